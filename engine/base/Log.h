@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Text.h"
+
+namespace engine {
+
+class Object;
+
+enum class LogLevel { Info, Warning, Error };
+
+/// The game's log: one line each, on the standard error stream. May be called from any thread.
+struct Log {
+  static void Info(std::string_view line, const Object* about = nullptr);
+  static void Warning(std::string_view line, const Object* about = nullptr);
+  static void Error(std::string_view line, const Object* about = nullptr);
+
+  /// Logs the exception being handled; call it from a catch block.
+  static void Exception(std::string_view where, const Object* about = nullptr);
+
+  /// The text of the exception being handled.
+  static std::string CurrentException();
+};
+
+/// Holds back the log while it lives, so that a test can read it.
+class LogCapture {
+ public:
+  struct Line {
+    LogLevel level;
+    std::string text;
+  };
+
+  LogCapture();
+  ~LogCapture();
+  LogCapture(const LogCapture&) = delete;
+
+  const std::vector<Line>& Lines() const { return lines_; }
+  int Count(LogLevel level) const;
+  bool Contains(std::string_view words) const;
+  void Clear() { lines_.clear(); }
+
+ private:
+  friend struct Log;
+  std::vector<Line> lines_;
+  LogCapture* outer_;
+};
+
+}  // namespace engine

@@ -1,0 +1,26 @@
+#include "engine/base/Static.h"
+
+#include <vector>
+
+namespace engine {
+namespace {
+
+struct Entry {
+  void* value;
+  void (*reset)(void*);
+};
+
+std::vector<Entry>& Entries() {
+  static auto* entries = new std::vector<Entry>;  // outlives the statics of every library
+  return *entries;
+}
+
+}  // namespace
+
+void EnrolStatic(void* value, void (*reset)(void*)) { Entries().push_back({value, reset}); }
+
+void ResetStatics() {
+  for (const Entry& entry : Entries()) entry.reset(entry.value);
+}
+
+}  // namespace engine

@@ -1,0 +1,23 @@
+#pragma once
+
+namespace engine {
+
+/// The clocks, in seconds. They stand still within a frame; inside a fixed step `time` and
+/// `deltaTime` are those of the fixed clock.
+struct Time {
+  static inline float time = 0;
+  static inline float deltaTime = 0;
+  static inline float unscaledTime = 0;
+  static inline float unscaledDeltaTime = 0;
+  static inline float smoothDeltaTime = 0;
+  static inline float fixedDeltaTime = 0.02f;  ///< length of a fixed step; may be written
+  static inline float timeScale = 1;           ///< 0 stops the game's time; may be written
+  static inline int frameCount = 0;
+  static inline bool inFixedStep = false;
+
+  /// Since the start of the game; goes on within a frame.
+  static float realtimeSinceStartup() { return static_cast<float>(realtimeSinceStartupAsDouble()); }
+  static double realtimeSinceStartupAsDouble();
+};
+
+}  // namespace engine

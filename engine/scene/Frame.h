@@ -1,0 +1,29 @@
+#pragma once
+
+namespace engine {
+
+/// The order of everything that happens in a frame. Systems hook themselves into it once, from a
+/// static in their .cpp:
+///
+///   static const bool hooked = Frame::On(Frame::kPhysics, &StepPhysics);
+struct Frame {
+  enum Stage {
+    kInput,      ///< first: devices are read; edges hold for the whole frame
+    kPhysics,    ///< once in each fixed step, after FixedUpdate: bodies move, contacts are told
+    kAnimation,  ///< after Update and the routines
+    kParticles,
+    kAudio,    ///< after LateUpdate
+    kDrawing,  ///< cameras, then canvases, then OnGUI
+    kReset,    ///< a new game begins in this process: forget everything
+    kStages
+  };
+  static bool On(Stage stage, void (*work)());
+
+  /// Lets one frame pass; `delta` is real seconds since the last one, capped at 1/3.
+  static void Run(float delta);
+
+  /// Tells all components that the application ends.
+  static void Quit();
+};
+
+}  // namespace engine

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Quaternion.h"
+#include "engine/base/Tracked.h"
+#include "engine/base/TypeInfo.h"
+#include "engine/base/Vector.h"
+
+namespace engine {
+
+class Component;
+class GameObject;
+class Transform;
+
+/// Base of game objects, components and assets.
+class Object : public Tracked {
+ public:
+  static const TypeInfo& Info();
+  virtual const TypeInfo& Type() const { return Info(); }
+
+  /// A component goes by the name of its game object.
+  virtual const std::string& Name() const { return name_; }
+  virtual void SetName(std::string name) { name_ = std::move(name); }
+
+  /// Destroys an object, or a single component, at the end of the frame or `delay` seconds of game
+  /// time later. Until then it works and tests alive. Harmless for none and when repeated.
+  static void Destroy(Ref<Object> target, float delay = 0);
+  /// Destroys at once. Only for callers that can't wait for the end of the frame.
+  static void DestroyImmediate(Ref<Object> target);
+
+  /// Keeps a root object when scenes are replaced.
+  static void DontDestroyOnLoad(Ref<Object> target);
+
+  /// Copies a prefab, a live object, a component of either (with its whole object) or an asset.
+  /// References inside the copied tree point into the copy. Awake and OnEnable run before it
+  /// returns if the copy is active. Gives none for none.
+  template <class T>
+  static Ref<T> Instantiate(Ref<T> original, Ref<Transform> parent = {}, bool keepWorldPose = false) {
+    return Cast<T>(Copy(Ref<Object>(original), parent, keepWorldPose, nullptr, nullptr));
+  }
+  template <class T>
+  static Ref<T> Instantiate(Ref<T> original, Vector3 position, Quaternion rotation,
+                            Ref<Transform> parent = {}) {
+    return Cast<T>(Copy(Ref<Object>(original), parent, false, &position, &rotation));
+  }
+
+  /// Every living T in the scenes, in order of creation.
+  template <class T>
+  static std::vector<Ref<T>> FindObjectsOfType(bool includeInactive = false) {
+    std::vector<Ref<T>> found;
+    for (Component* component : AllComponents(includeInactive))
+      if (T* match = dynamic_cast<T*>(component)) found.push_back(match);
+    return found;
+  }
+  template <class T>
+  static Ref<T> FindObjectOfType(bool includeInactive = false) {
+    for (Component* component : AllComponents(includeInactive))
+      if (T* match = dynamic_cast<T*>(component)) return match;
+    return {};
+  }
+
+ private:
+  template <class T>
+  static Ref<T> Cast(Object* copy) {
+    return dynamic_cast<T*>(copy);
+  }
+  static Object* Copy(Ref<Object> original, Ref<Transform> parent, bool keepWorldPose,
+                      const Vector3* position, const Quaternion* rotation);
+  static std::vector<Component*> AllComponents(bool includeInactive);
+
+  std::string name_;
+};
+
+/// Data without a place in a scene: materials, meshes, settings, sounds. Derive, add TYPE and
+/// DESCRIBE, and it can be written as a text file and loaded with Resources::Load.
+class Asset : public Object {
+ public:
+  static const TypeInfo& Info();
+  const TypeInfo& Type() const override { return Info(); }
+
+  /// Where it came from, below assets/ and without extension; empty when made in code.
+  const std::string& Path() const { return path_; }
+  void SetPath(std::string path) { path_ = std::move(path); }
+
+  /// Its fields have just been read or copied.
+  virtual void OnLoaded() {}
+
+ private:
+  std::string path_;
+};
+
+}  // namespace engine
