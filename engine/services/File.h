@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+/// A file or folder could not be read or written; the text names it and says why.
+struct FileError : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+/// Whole files, read and written so that nothing is ever lost halfway. Any thread.
+struct File {
+  /// None when there is no such file. Throws FileError when there is one that can't be read.
+  static std::optional<std::string> Read(const std::string& path);
+
+  /// Puts the content under that name as a whole or not at all, also when the power fails: what was
+  /// there before stays until the new content is safe on disk. Makes missing folders. Throws
+  /// FileError.
+  static void Write(const std::string& path, std::string_view content);
+
+  /// Renames a damaged file to a free name beside it, so that nothing overwrites it, and gives that
+  /// name. Throws FileError.
+  static std::string SetAside(const std::string& path);
+};
+
+}  // namespace engine
