@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <concepts>
 #include <cstdint>
 #include <map>
@@ -73,6 +72,9 @@ struct Kind {
 
   const std::vector<Field>& Fields() const;  ///< of a record; empty when it was never described
   bool Is(const Kind& other) const { return this == &other || *type == *other.type; }
+
+ private:
+  mutable const std::vector<Field>* fields_ = nullptr;
 };
 
 template <class T>

@@ -54,11 +54,13 @@ class Component : public Object {
  protected:
   /// Its configured fields were written from outside: read from data, copied or tuned by name.
   virtual void OnFieldsChanged() {}
+  /// It is a fresh copy of `original`: take over what is no field but belongs to it.
+  virtual void OnCopied(const Component& /*original*/) {}
 
  private:
   friend class GameObject;
   friend struct Life;
-  friend struct Fields;
+  friend struct Copier;
   std::uint64_t serial_ = 0;  ///< order of creation
   std::uint32_t place_ = 0;   ///< in the list of all components
 };

@@ -13,7 +13,7 @@ struct Frame {
     kAnimation,  ///< after Update and the routines
     kParticles,
     kAudio,    ///< after LateUpdate
-    kDrawing,  ///< cameras, then canvases, then OnGUI
+    kDrawing,  ///< cameras, then canvases, then OnGUI (SendOnGUI)
     kReset,    ///< a new game begins in this process: forget everything
     kStages
   };
@@ -22,8 +22,14 @@ struct Frame {
   /// Lets one frame pass; `delta` is real seconds since the last one, capped at 1/3.
   static void Run(float delta);
 
+  /// Lets all components draw with GUI; called by the system that draws it.
+  static void SendOnGUI();
+
   /// Tells all components that the application ends.
   static void Quit();
+
+  /// Ends everything and puts all clocks and statics back: a new game in the same process.
+  static void Reset();
 };
 
 }  // namespace engine

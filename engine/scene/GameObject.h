@@ -22,6 +22,9 @@ class GameObject final : public Object {
   /// A new, empty, active object in the active scene, or below `parent`.
   static Ref<GameObject> Create(std::string name = "GameObject", Ref<Transform> parent = {});
 
+  /// The root of a prefab: outside any scene, without messages; to be copied with Instantiate.
+  static Ref<GameObject> CreatePrefab(std::string name);
+
   std::string tag = "Untagged";
   int layer = 0;  ///< 0 to 31; see Layers.h
   bool isStatic = false;
@@ -136,13 +139,17 @@ class GameObject final : public Object {
                std::vector<void*>& found) const;
   void Send(std::string_view name, const std::type_info* type, const void* argument, Reach reach,
             ReceiverNeed need);
+  void CollectAbove(Matcher match, bool onlyFirst, std::vector<void*>& found) const;
   Component* Add(Component* component);
+  void ReplaceTransform(Transform& next);
+  static GameObject* Make(std::string name, bool isPrefab);
 
   std::vector<Component*> components_;
   Scene* scene_ = nullptr;  ///< of the root; see GetScene
   bool activeSelf_ = true;
   bool activeInHierarchy_ = false;
   bool isPrefab_ = false;
+  bool dying_ = false;
 };
 
 }  // namespace engine

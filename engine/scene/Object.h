@@ -62,6 +62,8 @@ class Object : public Tracked {
   }
 
  private:
+  friend struct Life;
+
   template <class T>
   static Ref<T> Cast(Object* copy) {
     return dynamic_cast<T*>(copy);
@@ -74,9 +76,12 @@ class Object : public Tracked {
 };
 
 /// Data without a place in a scene: materials, meshes, settings, sounds. Derive, add TYPE and
-/// DESCRIBE, and it can be written as a text file and loaded with Resources::Load.
+/// DESCRIBE, and it can be written as a text file and loaded with Resources::Load. Made with `new`;
+/// it lives until it is destroyed or the game ends.
 class Asset : public Object {
  public:
+  Asset();
+  ~Asset() override;
   static const TypeInfo& Info();
   const TypeInfo& Type() const override { return Info(); }
 
@@ -88,7 +93,9 @@ class Asset : public Object {
   virtual void OnLoaded() {}
 
  private:
+  friend struct Life;
   std::string path_;
+  std::uint32_t place_ = 0;  ///< in the list of all assets
 };
 
 }  // namespace engine

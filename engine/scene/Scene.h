@@ -23,6 +23,7 @@ class Scene : public Tracked {
   // The scenes that are open. SceneManager loads and unloads them.
   static Scene& Open(std::string name);
   static void Close(Ref<Scene> scene);
+  static void CloseAll();
   static const std::vector<Scene*>& All();
   static Scene& Active();  ///< receives new root objects
   static void SetActive(Ref<Scene> scene);

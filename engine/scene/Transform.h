@@ -114,7 +114,9 @@ class Transform : public Component {
   }
   void Settle() const;
   void Attach(Transform* parent);
-  void Detach();
+  void Detach();  ///< from its parent or its scene
+  void TakeOver(Transform& before);
+  void Place(Transform* parent, bool keepWorldPose);
   std::vector<Transform*>* Siblings() const;
   void OnFieldsChanged() override { MarkMoved(); }
 

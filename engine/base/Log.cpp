@@ -1,0 +1,77 @@
+#include "engine/base/Log.h"
+
+#include <cstdio>
+#include <exception>
+#include <mutex>
+
+#include "engine/scene/Object.h"
+
+namespace engine {
+namespace {
+
+std::mutex lock;
+LogCapture* capture = nullptr;
+
+}  // namespace
+
+static void Write(LogLevel level, std::string_view line, const Object* about,
+                  std::vector<LogCapture::Line>* held) {
+  std::string text = about ? Text(line, " [", about->Name(), "]") : std::string(line);
+  if (held) {
+    held->push_back({level, std::move(text)});
+    return;
+  }
+  static constexpr const char* kMarks[] = {"", "warning: ", "error: "};
+  std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], text.c_str());
+}
+
+void Log::Info(std::string_view line, const Object* about) {
+  std::lock_guard guard(lock);
+  Write(LogLevel::Info, line, about, capture ? &capture->lines_ : nullptr);
+}
+void Log::Warning(std::string_view line, const Object* about) {
+  std::lock_guard guard(lock);
+  Write(LogLevel::Warning, line, about, capture ? &capture->lines_ : nullptr);
+}
+void Log::Error(std::string_view line, const Object* about) {
+  std::lock_guard guard(lock);
+  Write(LogLevel::Error, line, about, capture ? &capture->lines_ : nullptr);
+}
+
+std::string Log::CurrentException() {
+  try {
+    throw;
+  } catch (const std::exception& failure) {
+    return failure.what();
+  } catch (...) {
+    return "an exception of unknown type";
+  }
+}
+
+void Log::Exception(std::string_view where, const Object* about) {
+  Error(Text(where, ": ", CurrentException()), about);
+}
+
+LogCapture::LogCapture() {
+  std::lock_guard guard(lock);
+  outer_ = std::exchange(capture, this);
+}
+
+LogCapture::~LogCapture() {
+  std::lock_guard guard(lock);
+  capture = outer_;
+}
+
+int LogCapture::Count(LogLevel level) const {
+  int count = 0;
+  for (const Line& line : lines_) count += line.level == level;
+  return count;
+}
+
+bool LogCapture::Contains(std::string_view words) const {
+  for (const Line& line : lines_)
+    if (line.text.find(words) != line.text.npos) return true;
+  return false;
+}
+
+}  // namespace engine

@@ -1,0 +1,86 @@
+#include "engine/base/TypeInfo.h"
+
+#include <map>
+
+#include "engine/base/Kind.h"
+
+namespace engine {
+namespace {
+
+// Filled by the statics of every library, in any order, and outliving them.
+template <class Key, class Value>
+std::map<Key, Value>& Table() {
+  static auto* table = new std::map<Key, Value>;
+  return *table;
+}
+
+using InfoMaker = const TypeInfo& (*)();
+struct RecordFields {
+  std::vector<Field> (*make)();
+  std::vector<Field> fields;
+  bool made = false;
+};
+
+}  // namespace
+
+bool TypeInfo::IsA(const TypeInfo& other) const {
+  for (const TypeInfo* type = this; type; type = type->base)
+    if (type == &other) return true;
+  return false;
+}
+
+const Field* TypeInfo::FindField(std::string_view name) const {
+  for (auto field = fields.rbegin(); field != fields.rend(); ++field)
+    if (field->name == name) return &*field;
+  return nullptr;
+}
+
+const Operation* TypeInfo::FindOperation(std::string_view name) const {
+  for (auto operation = operations.rbegin(); operation != operations.rend(); ++operation)
+    if (operation->name == name) return &*operation;
+  return nullptr;
+}
+
+const TypeInfo* TypeInfo::Find(std::string_view name) {
+  auto& table = Table<std::string_view, InfoMaker>();
+  const auto found = table.find(name);
+  return found == table.end() ? nullptr : &found->second();
+}
+
+std::vector<const TypeInfo*> TypeInfo::All() {
+  std::vector<const TypeInfo*> all;
+  for (const auto& [name, info] : Table<std::string_view, InfoMaker>()) all.push_back(&info());
+  return all;
+}
+
+bool TypeInfo::Enrol(std::string_view name, const TypeInfo& (*info)()) {
+  return Table<std::string_view, InfoMaker>().emplace(name, info).second;
+}
+
+const std::vector<Field>& Kind::Fields() const {
+  static const std::vector<Field> none;
+  if (fields_) return *fields_;
+  auto& table = Table<std::string_view, RecordFields>();
+  const auto found = table.find(type->name());
+  if (found == table.end()) return *(fields_ = &none);
+  RecordFields& record = found->second;
+  if (!record.made) {
+    record.made = true;
+    record.fields = record.make();
+  }
+  return *(fields_ = &record.fields);
+}
+
+bool EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)()) {
+  return Table<std::string_view, RecordFields>().emplace(type.name(), RecordFields{fields, {}}).second;
+}
+
+const std::vector<EnumName>& EnumNames(const std::type_info& type) {
+  return Table<std::string_view, std::vector<EnumName>>()[type.name()];
+}
+
+bool EnrolEnum(const std::type_info& type, std::vector<EnumName> names) {
+  return Table<std::string_view, std::vector<EnumName>>().emplace(type.name(), std::move(names)).second;
+}
+
+}  // namespace engine

@@ -1,0 +1,107 @@
+#include "engine/scene/Frame.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "engine/base/Log.h"
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Life.h"
+#include "engine/scene/Messenger.h"
+#include "engine/scene/Scene.h"
+
+namespace engine {
+namespace {
+
+constexpr float kLongestFrame = 1 / 3.f;
+
+// Doubles, so that the clocks don't lose steps in a long run; Time shows them as floats.
+double gameTime, realTime, fixedTime;
+
+std::vector<void (*)()>& Work(Frame::Stage stage) {
+  static auto* work = new std::array<std::vector<void (*)()>, Frame::kStages>;
+  return (*work)[stage];
+}
+
+void Do(Frame::Stage stage) {
+  for (void (*work)() : Work(stage)) {
+    try {
+      work();
+    } catch (...) {
+      Log::Exception("Frame");
+    }
+  }
+}
+
+void RunFixedSteps() {
+  const float time = Time::time, delta = Time::deltaTime;
+  Time::inFixedStep = true;
+  while (Time::fixedDeltaTime > 0 && fixedTime + Time::fixedDeltaTime <= gameTime + 1e-9) {
+    fixedTime += Time::fixedDeltaTime;
+    Time::time = static_cast<float>(fixedTime);
+    Time::deltaTime = Time::fixedDeltaTime;
+    Life::Run<Life::kFixedUpdate>();
+    Do(Frame::kPhysics);
+    Routines::RunAfterFixedStep();
+  }
+  Time::inFixedStep = false;
+  Time::time = time;
+  Time::deltaTime = delta;
+}
+
+}  // namespace
+
+bool Frame::On(Stage stage, void (*work)()) {
+  Work(stage).push_back(work);
+  return true;
+}
+
+void Frame::Run(float delta) {
+  delta = std::clamp(delta, 0.f, kLongestFrame);
+  ++Time::frameCount;
+  realTime += delta;
+  gameTime += double(delta) * Time::timeScale;
+  Time::unscaledDeltaTime = delta;
+  Time::unscaledTime = static_cast<float>(realTime);
+  Time::deltaTime = delta * Time::timeScale;
+  Time::time = static_cast<float>(gameTime);
+  Time::smoothDeltaTime += (Time::deltaTime - Time::smoothDeltaTime) * 0.2f;
+
+  Do(kInput);
+  RunFixedSteps();
+  Life::Run<Life::kUpdate>();
+  Routines::RunAfterUpdate();
+  Do(kAnimation);
+  Do(kParticles);
+  Life::Run<Life::kLateUpdate>();
+  Do(kAudio);
+  Do(kDrawing);
+  Routines::RunAtFrameEnd();
+  Life::KillCondemned();
+  Life::FreeDead();
+}
+
+void Frame::SendOnGUI() { Life::Run<Life::kGui>(); }
+
+void Frame::Quit() {
+  for (const Ref<Behaviour>& behaviour : Object::FindObjectsOfType<Behaviour>())
+    if (behaviour)
+      Messenger::SendTo<&Messenger::OnApplicationQuit>(*behaviour, MessageIndex::OnApplicationQuit);
+}
+
+void Frame::Reset() {
+  Life::KillAll();
+  Scene::CloseAll();
+  Do(kReset);
+  ResetStatics();
+  Life::KillAll();
+  gameTime = realTime = fixedTime = 0;
+  Time::time = Time::deltaTime = Time::unscaledTime = Time::unscaledDeltaTime = 0;
+  Time::smoothDeltaTime = 0;
+  Time::fixedDeltaTime = 0.02f;
+  Time::timeScale = 1;
+  Time::frameCount = 0;
+}
+
+}  // namespace engine

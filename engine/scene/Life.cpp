@@ -1,0 +1,318 @@
+#include "engine/scene/Life.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/scene/Messenger.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+namespace {
+
+struct Condemned {
+  Ref<Object> target;
+  double due;
+};
+
+std::vector<Component*> everything;  // living components, in no order
+std::vector<Asset*> assets;
+std::uint64_t nextSerial = 1;
+std::vector<Condemned> condemned;
+std::vector<Object*> dead;  // ended; freed when no call can be on the stack
+
+// Behaviours that override each pass, in order of enabling. Places of those that left are null.
+struct PassList {
+  std::vector<Behaviour*> members;
+  bool holes = false;
+};
+PassList passes[4];
+constexpr MessageIndex kPassMessage[] = {MessageIndex::FixedUpdate, MessageIndex::Update,
+                                         MessageIndex::LateUpdate, MessageIndex::OnGUI};
+std::vector<Ref<Behaviour>> waitingForStart;
+
+constexpr std::uint64_t kListed = Bit(MessageIndex::Start) | Bit(MessageIndex::FixedUpdate) |
+                                  Bit(MessageIndex::Update) | Bit(MessageIndex::LateUpdate) |
+                                  Bit(MessageIndex::OnGUI);
+
+bool IsAlive(const Tracked& target) { return Slots::Find(target.Id()); }
+
+void GatherObjects(GameObject& root, std::vector<GameObject*>& found) {
+  found.push_back(&root);
+  for (Transform* child : root.transform->Children()) GatherObjects(*child->gameObject, found);
+}
+
+}  // namespace
+
+// ---- The list of all components ----------------------------------------------------------------
+
+void Life::Add(Component& component) {
+  component.serial_ = nextSerial++;
+  component.place_ = static_cast<std::uint32_t>(everything.size());
+  everything.push_back(&component);
+}
+
+void Life::Remove(Component& component) {
+  Component* last = everything.back();
+  everything[component.place_] = last;
+  last->place_ = component.place_;
+  everything.pop_back();
+}
+
+void Life::Add(Asset& asset) {
+  asset.place_ = static_cast<std::uint32_t>(assets.size());
+  assets.push_back(&asset);
+}
+
+void Life::Remove(Asset& asset) {
+  assets[asset.place_] = assets.back();
+  assets[asset.place_]->place_ = asset.place_;
+  assets.pop_back();
+}
+
+std::vector<Component*> Object::AllComponents(bool includeInactive) {
+  std::vector<Component*> found;
+  for (Component* component : everything) {
+    const GameObject& object = *component->gameObject;
+    if (object.IsPrefab() || !(includeInactive || object.activeInHierarchy())) continue;
+    found.push_back(component);
+  }
+  std::sort(found.begin(), found.end(),
+            [](auto* a, auto* b) { return Life::IsOlder(*a, *b); });
+  return found;
+}
+
+// ---- Coming and going --------------------------------------------------------------------------
+
+void Life::SetActive(GameObject& root, bool active) {
+  if (root.isPrefab_ || root.activeInHierarchy_ == active) return;
+
+  // All flags first, then the messages, since these may change anything.
+  std::vector<Ref<Behaviour>> told;
+  auto mark = [&](auto& self, GameObject& object) -> void {
+    object.activeInHierarchy_ = active;
+    for (Component* component : object.components_)
+      if (component->Type().IsA(Behaviour::Info())) told.push_back(static_cast<Behaviour*>(component));
+    for (Transform* child : object.transform->Children())
+      if (child->gameObject->activeSelf_) self(self, *child->gameObject);
+  };
+  mark(mark, root);
+
+  for (Behaviour& behaviour : Alive(told)) {
+    if (active) {
+      Enter(behaviour);
+    } else if (!behaviour.gameObject->activeInHierarchy_) {
+      Leave(behaviour);
+      if (std::exchange(behaviour.hosts_, false)) Routines::StopAll(behaviour);
+    }
+  }
+}
+
+void Life::Enter(Behaviour& it) {
+  if (!it.gameObject->activeInHierarchy_) return;
+  if (!it.awoken_) {
+    it.awoken_ = true;
+    Messenger::SendTo<&Messenger::Awake>(it, MessageIndex::Awake);
+  }
+  if (!it.enabled_ || it.live_ || !IsAlive(it) || !it.gameObject->activeInHierarchy_) return;
+  it.live_ = true;
+  Enlist(it);
+  Messenger::SendTo<&Messenger::OnEnable>(it, MessageIndex::OnEnable);
+}
+
+void Life::Leave(Behaviour& it) {
+  if (!it.live_) return;
+  it.live_ = false;
+  Delist(it);
+  Messenger::SendTo<&Messenger::OnDisable>(it, MessageIndex::OnDisable);
+}
+
+void Life::Enlist(Behaviour& it) {
+  const std::uint64_t messages = it.Type().messages;
+  if (!(messages & kListed)) return;
+  if (!it.started_ && messages & Bit(MessageIndex::Start)) waitingForStart.push_back(&it);
+  for (int pass = 0; pass < Behaviour::kPasses; ++pass) {
+    if (!(messages & Bit(kPassMessage[pass]))) continue;
+    passes[pass].members.push_back(&it);
+    it.passPlace_[pass] = static_cast<std::uint32_t>(passes[pass].members.size());
+  }
+}
+
+void Life::Delist(Behaviour& it) {
+  for (int pass = 0; pass < Behaviour::kPasses; ++pass) {
+    const std::uint32_t place = std::exchange(it.passPlace_[pass], 0);
+    if (!place) continue;
+    passes[pass].members[place - 1] = nullptr;
+    passes[pass].holes = true;
+  }
+}
+
+// ---- The passes --------------------------------------------------------------------------------
+
+void Life::RunStarts() {
+  for (std::size_t i = 0; i < waitingForStart.size(); ++i) {
+    Behaviour* it = waitingForStart[i].Get();
+    if (!it || !it->live_ || it->started_) continue;
+    it->started_ = true;
+    Messenger::SendTo<&Messenger::Start>(*it, MessageIndex::Start);
+  }
+  waitingForStart.clear();
+}
+
+template <Life::Pass pass>
+void Life::Run() {
+  RunStarts();
+  PassList& list = passes[pass];
+  for (std::size_t i = 0, end = list.members.size(); i < end; ++i) {
+    Behaviour* it = list.members[i];
+    if (!it) continue;
+    try {
+      if constexpr (pass == kFixedUpdate) it->FixedUpdate();
+      if constexpr (pass == kUpdate) it->Update();
+      if constexpr (pass == kLateUpdate) it->LateUpdate();
+      if constexpr (pass == kGui) it->OnGUI();
+    } catch (...) {
+      Messenger::Failed(*it, kPassMessage[pass]);
+    }
+  }
+  if (!std::exchange(list.holes, false)) return;
+  std::uint32_t place = 0;
+  for (Behaviour* it : list.members) {
+    if (!it) continue;
+    list.members[place] = it;
+    it->passPlace_[pass] = ++place;
+  }
+  list.members.resize(place);
+}
+template void Life::Run<Life::kFixedUpdate>();
+template void Life::Run<Life::kUpdate>();
+template void Life::Run<Life::kLateUpdate>();
+template void Life::Run<Life::kGui>();
+
+// ---- The end -----------------------------------------------------------------------------------
+
+void Object::Destroy(Ref<Object> target, float delay) {
+  if (target) condemned.push_back({target, delay > 0 ? Time::time + double(delay) : 0});
+}
+
+void Object::DestroyImmediate(Ref<Object> target) {
+  if (Object* it = target.Get()) Life::Kill(*it);
+}
+
+void Life::KillCondemned() {
+  std::size_t kept = 0;
+  for (std::size_t i = 0; i < condemned.size(); ++i) {
+    const Condemned entry = condemned[i];
+    Object* target = entry.target.Get();
+    if (target && entry.due > Time::time) {
+      condemned[kept++] = entry;
+    } else if (target) {
+      Kill(*target);
+    }
+  }
+  condemned.resize(kept);
+}
+
+void Life::Kill(Object& target) {
+  if (auto* object = dynamic_cast<GameObject*>(&target)) return KillTree(*object);
+  if (dynamic_cast<Transform*>(&target)) {
+    return Log::Error("A transform can't be destroyed without its object", &target);
+  }
+  if (auto* component = dynamic_cast<Component*>(&target)) return KillComponent(*component);
+  Bury(target);
+}
+
+void Life::KillTree(GameObject& root) {
+  if (std::exchange(root.dying_, true)) return;
+  SetActive(root, false);
+
+  std::vector<GameObject*> objects;
+  GatherObjects(root, objects);
+  for (GameObject* object : objects) {
+    object->dying_ = true;
+    for (std::size_t i = 0; i < object->components_.size(); ++i)
+      if (object->components_[i]->Type().IsA(Behaviour::Info()))
+        EndMessages(static_cast<Behaviour&>(*object->components_[i]));
+  }
+
+  objects.clear();  // the last messages may have changed the tree
+  GatherObjects(root, objects);
+  root.transform->Detach();
+  for (GameObject* object : objects) {
+    for (Component* component : object->components_) {
+      Remove(*component);
+      Bury(*component);
+    }
+    Bury(*object);
+  }
+}
+
+void Life::KillComponent(Component& component) {
+  if (component.Type().IsA(Behaviour::Info())) {
+    auto& behaviour = static_cast<Behaviour&>(component);
+    Leave(behaviour);
+    EndMessages(behaviour);
+  }
+  if (!IsAlive(component)) return;  // its last message has destroyed it already
+  std::erase(component.gameObject->components_, &component);
+  Remove(component);
+  Bury(component);
+}
+
+void Life::EndMessages(Behaviour& behaviour) {
+  if (std::exchange(behaviour.hosts_, false)) Routines::StopAll(behaviour);
+  if (std::exchange(behaviour.awoken_, false))
+    Messenger::SendTo<&Messenger::OnDestroy>(behaviour, MessageIndex::OnDestroy);
+}
+
+void Life::Bury(Object& target) {
+  if (!IsAlive(target)) return;
+  target.Expire();
+  dead.push_back(&target);
+}
+
+void Life::FreeDead() {
+  while (!dead.empty()) {
+    std::vector<Object*> batch;
+    batch.swap(dead);
+    for (Object* object : batch) delete object;
+  }
+}
+
+void Life::KillAll() {
+  while (!everything.empty()) KillTree(*everything.back()->gameObject->transform->Root()->gameObject);
+  condemned.clear();
+  waitingForStart.clear();
+  for (PassList& pass : passes) pass = {};
+  nextSerial = 1;
+  FreeDead();
+  while (!assets.empty()) delete assets.back();
+}
+
+// ---- Behaviour ---------------------------------------------------------------------------------
+
+void Behaviour::SetEnabled(bool enabled) {
+  if (enabled_ == enabled) return;
+  enabled_ = enabled;
+  if (!enabled)
+    Life::Leave(*this);
+  else if (awoken_)  // if not, its first activation is still to come
+    Life::Enter(*this);
+}
+
+RoutineHandle Behaviour::StartCoroutine(Routine routine) {
+  return Routines::Start(*this, std::move(routine));
+}
+void Behaviour::StopCoroutine(RoutineHandle routine) { Routines::Stop(routine); }
+void Behaviour::StopAllCoroutines() { Routines::StopAll(*this); }
+
+void Messenger::Failed(const Component& component, MessageIndex message) {
+  static constexpr std::string_view kNames[] = {
+#define ENGINE_MESSAGE(name) #name,
+      ENGINE_MESSAGES(ENGINE_MESSAGE)
+#undef ENGINE_MESSAGE
+  };
+  Log::Exception(Text(component.Type().name, ".", kNames[static_cast<int>(message)]), &component);
+}
+
+}  // namespace engine

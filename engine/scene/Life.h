@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/scene/Behaviour.h"
+
+namespace engine {
+
+/// For engine/scene alone: who is told what and when, and how objects end.
+struct Life {
+  enum Pass { kFixedUpdate, kUpdate, kLateUpdate, kGui };
+
+  /// Puts a new component into the list of all; `Remove` takes it out.
+  static void Add(Component& component);
+  static void Remove(Component& component);
+  static void Add(Asset& asset);
+  static void Remove(Asset& asset);
+  static bool IsOlder(const Component& a, const Component& b) { return a.serial_ < b.serial_; }
+
+  /// Turns a tree on or off after one of its ancestors, or itself, has been; sends what follows.
+  static void SetActive(GameObject& root, bool active);
+  /// Awake and OnEnable, as far as they are due.
+  static void Enter(Behaviour& behaviour);
+  /// OnDisable, if it is due.
+  static void Leave(Behaviour& behaviour);
+
+  static void RunStarts();
+  template <Pass pass>
+  static void Run();
+
+  /// Ends an object, a component or an asset now; memory is kept until FreeDead.
+  static void Kill(Object& target);
+  static void KillCondemned();
+  static void FreeDead();
+  /// Ends everything there is, prefabs and assets included.
+  static void KillAll();
+
+ private:
+  static void KillTree(GameObject& root);
+  static void KillComponent(Component& component);
+  static void EndMessages(Behaviour& behaviour);
+  static void Bury(Object& target);
+  static void Enlist(Behaviour& behaviour);
+  static void Delist(Behaviour& behaviour);
+};
+
+/// The routines of all components, in order of their start.
+class Routines {
+ public:
+  static RoutineHandle Start(Behaviour& host, Routine routine);
+  static void Stop(RoutineHandle routine);
+  static void StopAll(const Behaviour& host);
+
+  static void RunAfterUpdate();
+  static void RunAfterFixedStep() { RunWaitingFor(Routine::promise_type::kFixedStep); }
+  static void RunAtFrameEnd() { RunWaitingFor(Routine::promise_type::kFrameEnd); }
+
+ private:
+  static void RunWaitingFor(Routine::promise_type::Wait wait);
+  static void GoOn(std::size_t index);
+  static void Finish(std::size_t index);
+  static void Sweep();
+};
+
+}  // namespace engine

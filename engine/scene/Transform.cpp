@@ -1,0 +1,228 @@
+#include "engine/scene/Transform.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/scene/Describe.h"
+#include "engine/scene/Life.h"
+#include "engine/scene/Scene.h"
+
+namespace engine {
+
+DESCRIBE(Transform)
+
+static std::vector<Ref<Transform>> movedOn[Transform::kChannels];
+
+Transform::~Transform() = default;
+
+// ---- Pose --------------------------------------------------------------------------------------
+
+void Transform::MarkMoved() {
+  if (moved_) return;  // then so are all below it
+  moved_ = true;
+  if (const auto unlisted = static_cast<std::uint8_t>(watched_ & ~listed_)) {
+    listed_ |= unlisted;
+    for (int channel = 0; channel < kChannels; ++channel)
+      if (unlisted >> channel & 1) movedOn[channel].push_back(this);
+  }
+  for (Transform* child : children_) child->MarkMoved();
+}
+
+void Transform::Settle() const {
+  const Matrix4x4 local = Matrix4x4::TRS(localPosition_, localRotation_, localScale_);
+  if (parent_) {
+    const Pose& above = parent_->World();
+    world_.matrix = above.matrix * local;
+    world_.position = above.matrix.MultiplyPoint3x4(localPosition_);
+    world_.rotation = above.rotation * localRotation_;
+  } else {
+    world_ = {local, localPosition_, localRotation_};
+  }
+  moved_ = false;
+  ++changes_;
+}
+
+void Transform::Watch(Channel channel, bool on) {
+  const auto bit = static_cast<std::uint8_t>(1 << channel);
+  watched_ = on ? watched_ | bit : watched_ & ~bit;
+}
+
+std::vector<Ref<Transform>> Transform::TakeMoved(Channel channel) {
+  std::vector<Ref<Transform>> moved;
+  moved.swap(movedOn[channel]);
+  for (Transform& transform : Alive(moved)) transform.listed_ &= ~(1 << channel);
+  return moved;
+}
+
+void Transform::SetLocalPosition(Vector3 position) {
+  localPosition_ = position;
+  MarkMoved();
+}
+
+void Transform::SetLocalRotation(Quaternion rotation) {
+  localRotation_ = rotation;
+  MarkMoved();
+}
+
+void Transform::SetLocalScale(Vector3 scale) {
+  localScale_ = scale;
+  MarkMoved();
+}
+
+Vector3 Transform::LossyScale() const {
+  Vector3 scale = localScale_;
+  for (const Transform* up = parent_; up; up = up->parent_) scale = Scale(scale, up->localScale_);
+  return scale;
+}
+
+void Transform::SetPosition(Vector3 position) {
+  SetLocalPosition(parent_ ? parent_->InverseTransformPoint(position) : position);
+}
+
+void Transform::SetRotation(Quaternion rotation) {
+  SetLocalRotation(parent_ ? Inverse(parent_->Rotation()) * rotation : rotation);
+}
+
+void Transform::SetPositionAndRotation(Vector3 position, Quaternion rotation) {
+  SetPosition(position);
+  SetRotation(rotation);
+}
+
+void Transform::Translate(Vector3 way, bool inWorld) {
+  SetPosition(Position() + (inWorld ? way : Rotation() * way));
+}
+
+void Transform::Rotate(Vector3 degrees, bool inWorld) {
+  const Quaternion turn = Quaternion::Euler(degrees);
+  if (inWorld)
+    SetRotation(turn * Rotation());
+  else
+    SetLocalRotation(localRotation_ * turn);
+}
+
+void Transform::Rotate(Vector3 axis, float degrees, bool inWorld) {
+  const Quaternion turn = Quaternion::AngleAxis(degrees, axis);
+  if (inWorld)
+    SetRotation(turn * Rotation());
+  else
+    SetLocalRotation(localRotation_ * turn);
+}
+
+void Transform::RotateAround(Vector3 point, Vector3 axis, float degrees) {
+  const Quaternion turn = Quaternion::AngleAxis(degrees, axis);
+  SetPositionAndRotation(point + turn * (Position() - point), turn * Rotation());
+}
+
+void Transform::LookAt(Vector3 target, Vector3 up) {
+  SetRotation(Quaternion::LookRotation(target - Position(), up));
+}
+
+Vector3 Transform::InverseTransformPoint(Vector3 point) const {
+  return WorldToLocal().MultiplyPoint3x4(point);
+}
+Vector3 Transform::InverseTransformDirection(Vector3 direction) const {
+  return Inverse(Rotation()) * direction;
+}
+Vector3 Transform::InverseTransformVector(Vector3 vector) const {
+  return WorldToLocal().MultiplyVector(vector);
+}
+
+// ---- Family ------------------------------------------------------------------------------------
+
+std::vector<Transform*>* Transform::Siblings() const {
+  if (parent_) return &parent_->children_;
+  return gameObject->scene_ ? &gameObject->scene_->roots_ : nullptr;
+}
+
+void Transform::Detach() {
+  if (auto* siblings = Siblings()) std::erase(*siblings, this);
+  parent_ = nullptr;
+  gameObject->scene_ = nullptr;
+}
+
+void Transform::Attach(Transform* parent) {
+  Scene* scene = parent ? nullptr : Ref<Scene>(gameObject->GetScene()).Get();
+  Detach();
+  parent_ = parent;
+  if (parent) {
+    parent->children_.push_back(this);
+  } else if (scene) {
+    gameObject->scene_ = scene;
+    scene->roots_.push_back(this);
+  }
+}
+
+void Transform::Place(Transform* next, bool keepWorldPose) {
+  const Vector3 position = Position(), scale = LossyScale();
+  const Quaternion rotation = Rotation();
+  Attach(next);
+  if (keepWorldPose) {
+    const Vector3 above = next ? next->LossyScale() : Vector3::One;
+    localScale_ = {above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0,
+                   above.z ? scale.z / above.z : 0};
+    SetPositionAndRotation(position, rotation);
+  }
+  MarkMoved();
+}
+
+void Transform::SetParent(Ref<Transform> parent, bool keepWorldPose) {
+  Transform* next = parent.Get();
+  if (next == parent_) return;
+  if (next && next->IsChildOf(*this)) throw std::invalid_argument("An object can't be its own parent");
+  Place(next, keepWorldPose);
+
+  GameObject& object = *gameObject;
+  if (!object.dying_)
+    Life::SetActive(object, object.activeSelf_ && (!next || next->gameObject->activeInHierarchy_));
+}
+
+Ref<Transform> Transform::Root() const {
+  const Transform* root = this;
+  while (root->parent_) root = root->parent_;
+  return const_cast<Transform*>(root);
+}
+
+bool Transform::IsChildOf(const Transform& other) const {
+  for (const Transform* up = this; up; up = up->parent_)
+    if (up == &other) return true;
+  return false;
+}
+
+void Transform::DetachChildren() {
+  while (!children_.empty()) children_.front()->SetParent(nullptr);
+}
+
+int Transform::SiblingIndex() const {
+  const auto* siblings = Siblings();
+  if (!siblings) return 0;
+  return static_cast<int>(std::find(siblings->begin(), siblings->end(), this) - siblings->begin());
+}
+
+void Transform::SetSiblingIndex(int index) {
+  auto* siblings = Siblings();
+  if (!siblings) return;
+  std::erase(*siblings, this);
+  index = std::clamp(index, 0, static_cast<int>(siblings->size()));
+  siblings->insert(siblings->begin() + index, this);
+}
+
+Ref<Transform> Transform::Find(std::string_view path) const {
+  const std::size_t slash = path.find('/');
+  for (Transform* child : children_) {
+    if (child->Name() != path.substr(0, slash)) continue;
+    return slash == path.npos ? Ref<Transform>(child) : child->Find(path.substr(slash + 1));
+  }
+  return {};
+}
+
+void Transform::TakeOver(Transform& before) {
+  localPosition_ = before.localPosition_;
+  localRotation_ = before.localRotation_;
+  localScale_ = before.localScale_;
+  parent_ = before.parent_;
+  if (auto* siblings = Siblings()) std::replace(siblings->begin(), siblings->end(), &before, this);
+  children_ = std::move(before.children_);
+  for (Transform* child : children_) child->parent_ = this;
+}
+
+}  // namespace engine

@@ -1,0 +1,204 @@
+#include <gmock/gmock.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+
+namespace engine {
+namespace {
+
+std::vector<std::string> told;
+
+/// Writes down what it is told, and does something of its own when told a certain thing.
+class Witness : public Behaviour {
+ public:
+  std::string on;
+  void (*act)(Witness& self) = nullptr;
+  Ref<Witness> other;
+
+  void Hear(const std::string& word) { Note(word); }
+
+ protected:
+  void Awake() override { Note("Awake"); }
+  void OnEnable() override { Note("OnEnable"); }
+  void Start() override { Note("Start"); }
+  void FixedUpdate() override { Note("FixedUpdate"); }
+  void Update() override { Note("Update"); }
+  void LateUpdate() override { Note("LateUpdate"); }
+  void OnDisable() override { Note("OnDisable"); }
+  void OnDestroy() override { Note("OnDestroy"); }
+
+ private:
+  void Note(const std::string& what) {
+    told.push_back(Name() + "." + what);
+    if (act && what == on) std::exchange(act, nullptr)(*this);
+  }
+  TYPE(Witness, Behaviour)
+};
+DESCRIBE(Witness, FIELDS(on, other), CALLS(Hear))
+
+class Life : public testing::Test {
+ protected:
+  Life() { told.clear(); }
+
+  Ref<Witness> Make(std::string name, std::string on = "", void (*act)(Witness&) = nullptr) {
+    auto object = world.Create(name);
+    object->SetActive(false);
+    auto witness = object->AddComponent<Witness>();
+    witness->on = on;
+    witness->act = act;
+    return witness;
+  }
+  std::vector<std::string> Take() { return std::exchange(told, {}); }
+
+  World world;
+};
+
+using testing::ElementsAre;
+
+TEST_F(Life, MessagesComeInOrder) {
+  auto a = Make("a");
+  EXPECT_THAT(Take(), ElementsAre());
+  a->gameObject->SetActive(true);
+  EXPECT_THAT(Take(), ElementsAre("a.Awake", "a.OnEnable"));
+  world.Step(0.02f);
+  EXPECT_THAT(Take(), ElementsAre("a.Start", "a.FixedUpdate", "a.Update", "a.LateUpdate"));
+  a->SetEnabled(false);
+  world.Step(0.02f);
+  EXPECT_THAT(Take(), ElementsAre("a.OnDisable"));
+  a->gameObject->SetActive(false);
+  a->SetEnabled(true);
+  EXPECT_THAT(Take(), ElementsAre());
+  a->gameObject->SetActive(true);
+  EXPECT_THAT(Take(), ElementsAre("a.OnEnable"));
+  Object::Destroy(a);
+  EXPECT_TRUE(a);
+  world.Step(0);
+  EXPECT_THAT(Take(), ElementsAre("a.Update", "a.LateUpdate", "a.OnDisable", "a.OnDestroy"));
+  EXPECT_FALSE(a);
+}
+
+TEST_F(Life, ComponentsMayDoAnythingInsideAMessage) {
+  struct Case {
+    const char* on;
+    void (*act)(Witness&);
+    std::vector<std::string> expected;  // from activation on, through one frame of 0.02 s
+  };
+  const Case cases[] = {
+      {"Awake", [](Witness& it) { it.SetEnabled(false); }, {"a.Awake"}},
+      {"Awake", [](Witness& it) { it.gameObject->SetActive(false); }, {"a.Awake"}},
+      {"Awake", [](Witness& it) { Object::DestroyImmediate(it.gameObject); },
+       {"a.Awake", "a.OnDestroy"}},
+      {"Update",
+       [](Witness& it) {
+         it.SetEnabled(false);
+         it.SetEnabled(true);
+       },
+       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.OnDisable",
+        "a.OnEnable", "a.LateUpdate"}},
+      {"Update", [](Witness& it) { Object::Destroy(it.gameObject); },
+       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.LateUpdate",
+        "a.OnDisable", "a.OnDestroy"}},
+      {"Update", [](Witness& it) { Object::DestroyImmediate(it.gameObject); },
+       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.OnDisable",
+        "a.OnDestroy"}},
+      {"Update", [](Witness&) { GameObject::Create("b")->AddComponent<Witness>(); },
+       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "b.Awake", "b.OnEnable",
+        "b.Start", "a.LateUpdate", "b.LateUpdate"}},
+      {"OnDisable", [](Witness& it) { it.gameObject->SetActive(true); },
+       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.LateUpdate"}},
+  };
+  for (const Case& entry : cases) {
+    auto a = Make("a", entry.on, entry.act);
+    a->gameObject->SetActive(true);
+    world.Step(0.02f);
+    EXPECT_EQ(Take(), entry.expected) << "acting on " << entry.on;
+    for (auto& left : Object::FindObjectsOfType<Witness>(true)) {
+      left->act = nullptr;
+      Object::DestroyImmediate(left->gameObject);
+    }
+    world.Step(0);
+    Take();
+  }
+}
+
+TEST_F(Life, ATreeDiesAsAWhole) {
+  auto parent = Make("parent"), child = Make("child"), sleeper = Make("sleeper");
+  child->transform->SetParent(parent->transform);
+  sleeper->transform->SetParent(parent->transform);
+  child->gameObject->SetActive(true);
+  parent->gameObject->SetActive(true);
+  static bool wasThere;
+  parent->on = "OnDestroy";
+  parent->other = child;
+  parent->act = [](Witness& it) { wasThere = bool(it.other); };
+  Take();
+  Object::Destroy(parent->gameObject);
+  world.Step(0);
+  EXPECT_THAT(Take(), ElementsAre("parent.Start", "child.Start", "parent.Update", "child.Update",
+                                  "parent.LateUpdate", "child.LateUpdate", "parent.OnDisable",
+                                  "child.OnDisable", "parent.OnDestroy", "child.OnDestroy"));
+  EXPECT_TRUE(wasThere);
+  EXPECT_FALSE(child);
+  EXPECT_FALSE(sleeper);
+}
+
+TEST_F(Life, AnExceptionEndsOneMessageOnly) {
+  auto a = Make("a", "Update", [](Witness&) { throw std::runtime_error("it rattles"); });
+  auto b = Make("b");
+  a->gameObject->SetActive(true);
+  b->gameObject->SetActive(true);
+  Take();
+  LogCapture log;
+  world.Step(0);
+  EXPECT_THAT(Take(), ElementsAre("a.Start", "b.Start", "a.Update", "b.Update", "a.LateUpdate",
+                                  "b.LateUpdate"));
+  ASSERT_EQ(log.Count(LogLevel::Error), 1);
+  EXPECT_EQ(log.Lines()[0].text, "Witness.Update: it rattles [a]");
+}
+
+TEST_F(Life, ReferencesOutliveTheirTargets) {
+  auto a = Make("a"), b = Make("b");
+  const auto copy = a;
+  Object::DestroyImmediate(a->gameObject);
+  world.Step(0);
+  auto c = Make("c");  // may live where a lived
+  EXPECT_FALSE(a);
+  EXPECT_TRUE(a.IsLost());
+  EXPECT_EQ(a, copy);
+  EXPECT_NE(a, b);
+  EXPECT_NE(a, c);
+  EXPECT_THROW(a->SetEnabled(true), MissingReference);
+  EXPECT_THROW(Ref<Witness>()->SetEnabled(true), MissingReference);
+}
+
+TEST_F(Life, CopiesReferToThemselvesInsideAndToTheSameThingsOutside) {
+  auto outside = Make("outside"), root = Make("root"), leaf = Make("leaf");
+  leaf->transform->SetParent(root->transform);
+  root->other = leaf;
+  leaf->other = outside;
+  const auto copy = Object::Instantiate(root);
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->Name(), "root(Clone)");
+  const auto copiedLeaf = copy->GetComponentsInChildren<Witness>(true).at(1);
+  EXPECT_EQ(copy->other, copiedLeaf);
+  EXPECT_NE(copy->other, leaf);
+  EXPECT_EQ(copiedLeaf->other, outside);
+}
+
+TEST_F(Life, NamedMessagesFindTheirOperation) {
+  auto a = Make("a");
+  a->gameObject->SendMessage("Hear", std::string("nothing"));  // inactive
+  a->gameObject->SetActive(true);
+  a->SetEnabled(false);
+  Take();
+  a->gameObject->SendMessage("Hear", std::string("bell"));
+  EXPECT_THAT(Take(), ElementsAre("a.bell"));
+  LogCapture log;
+  a->gameObject->SendMessage("Hear", 3);
+  a->gameObject->SendMessage("Sing", ReceiverNeed::Required);
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
+}  // namespace
+}  // namespace engine
