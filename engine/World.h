@@ -8,7 +8,8 @@
 
 namespace engine {
 
-/// A game of its own for a test: everything starts anew, nothing is drawn, time passes only in Step.
+/// A game of its own for a test: everything starts anew, nothing is drawn, time passes only in
+/// Step.
 ///
 ///   World world;
 ///   auto bell = world.Spawn("props/bell")->GetComponent<AlarmBell>();

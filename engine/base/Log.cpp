@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <exception>
 #include <mutex>
+#include <utility>
 
 #include "engine/scene/Object.h"
 

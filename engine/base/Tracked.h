@@ -74,8 +74,8 @@ class Ref {
   Ref(std::nullptr_t) {}
   Ref(T* target) : handle_(target ? IdOf(target) : Handle{}) {}
   template <class U>
-    requires(!std::is_same_v<T, U> && std::is_convertible_v<U*, T*>)
-  Ref(const Ref<U>& other) : handle_(other.Id()) {}
+  requires(!std::is_same_v<T, U> && std::is_convertible_v<U*, T*>) Ref(const Ref<U>& other)
+      : handle_(other.Id()) {}
 
   /// From an identity; its object must be a T.
   static Ref From(Handle handle) {
@@ -165,7 +165,5 @@ struct std::hash<engine::Handle> {
 };
 template <class T>
 struct std::hash<engine::Ref<T>> {
-  std::size_t operator()(engine::Ref<T> ref) const {
-    return std::hash<engine::Handle>()(ref.Id());
-  }
+  std::size_t operator()(engine::Ref<T> ref) const { return std::hash<engine::Handle>()(ref.Id()); }
 };

@@ -72,7 +72,9 @@ const std::vector<Field>& Kind::Fields() const {
 }
 
 bool EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)()) {
-  return Table<std::string_view, RecordFields>().emplace(type.name(), RecordFields{fields, {}}).second;
+  return Table<std::string_view, RecordFields>()
+      .emplace(type.name(), RecordFields{fields, {}})
+      .second;
 }
 
 const std::vector<EnumName>& EnumNames(const std::type_info& type) {
@@ -80,7 +82,9 @@ const std::vector<EnumName>& EnumNames(const std::type_info& type) {
 }
 
 bool EnrolEnum(const std::type_info& type, std::vector<EnumName> names) {
-  return Table<std::string_view, std::vector<EnumName>>().emplace(type.name(), std::move(names)).second;
+  return Table<std::string_view, std::vector<EnumName>>()
+      .emplace(type.name(), std::move(names))
+      .second;
 }
 
 }  // namespace engine

@@ -38,7 +38,8 @@ struct TypeInfo {
   Object* (*make)() = nullptr;  ///< null for abstract classes
   std::uint64_t messages = 0;   ///< the engine messages that the class overrides; see Messages.h
   std::vector<Field> fields;    ///< in order of declaration, inherited ones first
-  std::vector<Operation> operations;  ///< the same; a later one of the same name hides an earlier one
+  std::vector<Operation>
+      operations;  ///< the same; a later one of the same name hides an earlier one
 
   bool IsA(const TypeInfo& other) const;
   const Field* FindField(std::string_view name) const;
@@ -60,5 +61,5 @@ struct TypeInfo {
                                                                         \
  private:                                                               \
   using Self = T;                                                       \
-  using Parent = Base;                                                  \
+  using Super = Base;                                                   \
   static const bool described_;

@@ -22,8 +22,8 @@ class Behaviour : public Component {
   static const TypeInfo& Info();
   const TypeInfo& Type() const override { return Info(); }
 
-  /// A disabled one gets no Start, no updates and no OnGUI; contacts, named messages and calls still
-  /// reach it, and its routines go on.
+  /// A disabled one gets no Start, no updates and no OnGUI; contacts, named messages and calls
+  /// still reach it, and its routines go on.
   bool enabled() const { return enabled_; }
   void SetEnabled(bool enabled);
   bool isActiveAndEnabled() const { return enabled_ && gameObject->activeInHierarchy(); }
@@ -86,10 +86,10 @@ class Behaviour : public Component {
   static constexpr int kPasses = 4;  ///< FixedUpdate, Update, LateUpdate, OnGUI
 
   bool enabled_ = true;
-  bool awoken_ = false;   ///< Awake has run
-  bool live_ = false;     ///< between OnEnable and OnDisable
-  bool started_ = false;  ///< Start has run
-  bool hosts_ = false;    ///< may have running routines
+  bool awoken_ = false;                    ///< Awake has run
+  bool live_ = false;                      ///< between OnEnable and OnDisable
+  bool started_ = false;                   ///< Start has run
+  bool hosts_ = false;                     ///< may have running routines
   std::uint32_t passPlace_[kPasses] = {};  ///< one more than its place in the list of each pass
 };
 

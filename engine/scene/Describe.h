@@ -70,41 +70,40 @@ Operation Describe(std::string_view name) {
 
 }  // namespace engine::detail
 
-#define ENGINE_OVERRIDE_BIT(message)                          \
-  (::engine::detail::Overrides(&S::message)                   \
-       ? ::engine::Bit(::engine::MessageIndex::message) : 0) |
+#define ENGINE_OVERRIDE_BIT(message) \
+  (::engine::detail::Overrides(&S::message) ? ::engine::Bit(::engine::MessageIndex::message) : 0) |
 
 /// Makes a class with TYPE in its body known: its fields and operations, inherited ones included.
 #define DESCRIBE(T, ...) DESCRIBE_AS(#T, T, __VA_ARGS__)
 
 /// The same under a name of your own, for classes whose names exist twice.
-#define DESCRIBE_AS(typeName, T, ...)                                                         \
-  const ::engine::TypeInfo& T::Info() {                                                       \
-    static const ::engine::TypeInfo info = [] {                                               \
-      ::engine::TypeInfo it = Parent::Info();                                                 \
-      it.name = typeName;                                                                     \
-      it.base = &Parent::Info();                                                              \
-      it.type = &typeid(T);                                                                   \
-      it.make = nullptr;                                                                      \
-      if constexpr (!std::is_abstract_v<T>) it.make = &::engine::detail::Make<T>;             \
-      it.messages = []<class S>() -> std::uint64_t {                                          \
-        if constexpr (std::is_base_of_v<::engine::Behaviour, S>)                              \
-          return ENGINE_MESSAGES(ENGINE_OVERRIDE_BIT) 0;                                      \
-        else                                                                                  \
-          return 0;                                                                           \
-      }.template operator()<T>();                                                             \
-      __VA_ARGS__;                                                                            \
-      return it;                                                                              \
-    }();                                                                                      \
-    return info;                                                                              \
-  }                                                                                           \
+#define DESCRIBE_AS(typeName, T, ...)                                             \
+  const ::engine::TypeInfo& T::Info() {                                           \
+    static const ::engine::TypeInfo info = [] {                                   \
+      ::engine::TypeInfo it = Super::Info();                                      \
+      it.name = typeName;                                                         \
+      it.base = &Super::Info();                                                   \
+      it.type = &typeid(T);                                                       \
+      it.make = nullptr;                                                          \
+      if constexpr (!std::is_abstract_v<T>) it.make = &::engine::detail::Make<T>; \
+      it.messages = []<class S>() -> std::uint64_t {                              \
+        if constexpr (std::is_base_of_v<::engine::Behaviour, S>)                  \
+          return ENGINE_MESSAGES(ENGINE_OVERRIDE_BIT) 0;                          \
+        else                                                                      \
+          return 0;                                                               \
+      }.template operator()<T>();                                                 \
+      __VA_ARGS__;                                                                \
+      return it;                                                                  \
+    }();                                                                          \
+    return info;                                                                  \
+  }                                                                               \
   const bool T::described_ = ::engine::TypeInfo::Enrol(typeName, &T::Info);
 
 #define FIELDS(...) FOR_EACH(ENGINE_FIELD, __VA_ARGS__) void()
-#define ENGINE_FIELD(f)                                                                       \
+#define ENGINE_FIELD(f)                                                                         \
   it.fields.push_back({::engine::detail::FieldName(#f), &::engine::KindOf<decltype(Self::f)>(), \
-                       [](void* owner) -> void* {                                             \
-                         return &static_cast<Self*>(static_cast<::engine::Object*>(owner))->f; \
+                       [](void* owner) -> void* {                                               \
+                         return &static_cast<Self*>(static_cast<::engine::Object*>(owner))->f;  \
                        }});
 
 #define CALLS(...) FOR_EACH(ENGINE_CALL, __VA_ARGS__) void()
@@ -114,26 +113,26 @@ Operation Describe(std::string_view name) {
 #define ALIAS(alias, c) it.operations.push_back(::engine::detail::Describe<&Self::c>(#alias))
 
 /// Makes a plain struct readable and writable by field names: RECORD(ShotEntry, weapon, count)
-#define RECORD(T, ...)                                                                         \
-  [[maybe_unused]] static const bool ENGINE_JOIN(recordIsDescribed, __COUNTER__) =             \
-      ::engine::EnrolRecord(typeid(T), [] {                                                    \
-        using Record = T;                                                                      \
-        std::vector<::engine::Field> fields;                                                   \
-        FOR_EACH(ENGINE_RECORD_FIELD, __VA_ARGS__)                                             \
-        return fields;                                                                         \
+#define RECORD(T, ...)                                                             \
+  [[maybe_unused]] static const bool ENGINE_JOIN(recordIsDescribed, __COUNTER__) = \
+      ::engine::EnrolRecord(typeid(T), [] {                                        \
+        using Record = T;                                                          \
+        std::vector<::engine::Field> fields;                                       \
+        FOR_EACH(ENGINE_RECORD_FIELD, __VA_ARGS__)                                 \
+        return fields;                                                             \
       });
 #define ENGINE_RECORD_FIELD(f)                                                                 \
   fields.push_back({::engine::detail::FieldName(#f), &::engine::KindOf<decltype(Record::f)>(), \
                     [](void* owner) -> void* { return &static_cast<Record*>(owner)->f; }});
 
 /// Lists the names of an enumeration's values.
-#define ENUM(T, ...)                                                              \
-  [[maybe_unused]] static const bool ENGINE_JOIN(enumIsDescribed, __COUNTER__) =  \
-      ::engine::EnrolEnum(typeid(T), [] {                                         \
-        using Enum = T;                                                           \
-        std::vector<::engine::EnumName> names;                                    \
-        FOR_EACH(ENGINE_ENUM_NAME, __VA_ARGS__)                                   \
-        return names;                                                             \
+#define ENUM(T, ...)                                                             \
+  [[maybe_unused]] static const bool ENGINE_JOIN(enumIsDescribed, __COUNTER__) = \
+      ::engine::EnrolEnum(typeid(T), [] {                                        \
+        using Enum = T;                                                          \
+        std::vector<::engine::EnumName> names;                                   \
+        FOR_EACH(ENGINE_ENUM_NAME, __VA_ARGS__)                                  \
+        return names;                                                            \
       }());
 #define ENGINE_ENUM_NAME(n) names.push_back({#n, static_cast<std::int64_t>(Enum::n)});
 

@@ -77,8 +77,7 @@ std::vector<Component*> Object::AllComponents(bool includeInactive) {
     if (object.IsPrefab() || !(includeInactive || object.activeInHierarchy())) continue;
     found.push_back(component);
   }
-  std::sort(found.begin(), found.end(),
-            [](auto* a, auto* b) { return Life::IsOlder(*a, *b); });
+  std::sort(found.begin(), found.end(), [](auto* a, auto* b) { return Life::IsOlder(*a, *b); });
   return found;
 }
 
@@ -92,7 +91,8 @@ void Life::SetActive(GameObject& root, bool active) {
   auto mark = [&](auto& self, GameObject& object) -> void {
     object.activeInHierarchy_ = active;
     for (Component* component : object.components_)
-      if (component->Type().IsA(Behaviour::Info())) told.push_back(static_cast<Behaviour*>(component));
+      if (component->Type().IsA(Behaviour::Info()))
+        told.push_back(static_cast<Behaviour*>(component));
     for (Transform* child : object.transform->Children())
       if (child->gameObject->activeSelf_) self(self, *child->gameObject);
   };
@@ -280,7 +280,8 @@ void Life::FreeDead() {
 }
 
 void Life::KillAll() {
-  while (!everything.empty()) KillTree(*everything.back()->gameObject->transform->Root()->gameObject);
+  while (!everything.empty())
+    KillTree(*everything.back()->gameObject->transform->Root()->gameObject);
   condemned.clear();
   waitingForStart.clear();
   for (PassList& pass : passes) pass = {};

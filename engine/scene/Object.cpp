@@ -64,7 +64,8 @@ struct Copier {
 
   static void CopyFields(const Object& from, Object& to) {
     for (const Field& field : from.Type().fields)
-      if (field.kind->copy) field.kind->copy(field.address(&to), field.address(const_cast<Object*>(&from)));
+      if (field.kind->copy)
+        field.kind->copy(field.address(&to), field.address(const_cast<Object*>(&from)));
   }
 
   GameObject& CopyTree(const GameObject& original, Transform* parent, bool isPrefab) {
@@ -121,7 +122,8 @@ struct Copier {
         for (const Field& field : kind.Fields())
           if (field.kind->holdsReferences) Redirect(*field.kind, field.address(value));
         return;
-      default: return;
+      default:
+        return;
     }
   }
 

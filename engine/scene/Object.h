@@ -37,7 +37,8 @@ class Object : public Tracked {
   /// References inside the copied tree point into the copy. Awake and OnEnable run before it
   /// returns if the copy is active. Gives none for none.
   template <class T>
-  static Ref<T> Instantiate(Ref<T> original, Ref<Transform> parent = {}, bool keepWorldPose = false) {
+  static Ref<T> Instantiate(Ref<T> original, Ref<Transform> parent = {},
+                            bool keepWorldPose = false) {
     return Cast<T>(Copy(Ref<Object>(original), parent, keepWorldPose, nullptr, nullptr));
   }
   template <class T>

@@ -143,9 +143,15 @@ void Routines::RunAfterUpdate() {
     if (routine.since == frame || !routine.frame || routine.inStretch) continue;
     bool due = false;
     switch (routine.wait) {
-      case Promise::kFrame: due = true; break;
-      case Promise::kGameTime: due = time >= routine.due; break;
-      case Promise::kRealTime: due = unscaled >= routine.due; break;
+      case Promise::kFrame:
+        due = true;
+        break;
+      case Promise::kGameTime:
+        due = time >= routine.due;
+        break;
+      case Promise::kRealTime:
+        due = unscaled >= routine.due;
+        break;
       case Promise::kCondition: {
         const Promise& top = routine.frame.promise();
         try {
@@ -157,7 +163,8 @@ void Routines::RunAfterUpdate() {
         break;
       }
       case Promise::kFixedStep:
-      case Promise::kFrameEnd: break;
+      case Promise::kFrameEnd:
+        break;
     }
     if (due && running[i].frame) GoOn(i);
   }

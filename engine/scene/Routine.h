@@ -64,7 +64,7 @@ struct Routine::promise_type : Tracked {
   promise_type() = default;
   /// For member functions: the object they belong to.
   template <class Self, class... Arguments>
-    requires std::derived_from<Self, Tracked>
+  requires std::derived_from<Self, Tracked>
   explicit promise_type(Self& self, Arguments&&...) : self(self.Id()) {}
 
   Handle self;

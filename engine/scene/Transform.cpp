@@ -71,7 +71,8 @@ void Transform::SetLocalScale(Vector3 scale) {
 
 Vector3 Transform::LossyScale() const {
   Vector3 scale = localScale_;
-  for (const Transform* up = parent_; up; up = up->parent_) scale = Scale(scale, up->localScale_);
+  for (const Transform* up = parent_; up; up = up->parent_)
+    scale = Vector3::Scale(scale, up->localScale_);
   return scale;
 }
 
@@ -80,7 +81,7 @@ void Transform::SetPosition(Vector3 position) {
 }
 
 void Transform::SetRotation(Quaternion rotation) {
-  SetLocalRotation(parent_ ? Inverse(parent_->Rotation()) * rotation : rotation);
+  SetLocalRotation(parent_ ? Quaternion::Inverse(parent_->Rotation()) * rotation : rotation);
 }
 
 void Transform::SetPositionAndRotation(Vector3 position, Quaternion rotation) {
@@ -121,7 +122,7 @@ Vector3 Transform::InverseTransformPoint(Vector3 point) const {
   return WorldToLocal().MultiplyPoint3x4(point);
 }
 Vector3 Transform::InverseTransformDirection(Vector3 direction) const {
-  return Inverse(Rotation()) * direction;
+  return Quaternion::Inverse(Rotation()) * direction;
 }
 Vector3 Transform::InverseTransformVector(Vector3 vector) const {
   return WorldToLocal().MultiplyVector(vector);
@@ -168,7 +169,8 @@ void Transform::Place(Transform* next, bool keepWorldPose) {
 void Transform::SetParent(Ref<Transform> parent, bool keepWorldPose) {
   Transform* next = parent.Get();
   if (next == parent_) return;
-  if (next && next->IsChildOf(*this)) throw std::invalid_argument("An object can't be its own parent");
+  if (next && next->IsChildOf(*this))
+    throw std::invalid_argument("An object can't be its own parent");
   Place(next, keepWorldPose);
 
   GameObject& object = *gameObject;

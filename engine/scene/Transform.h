@@ -37,9 +37,7 @@ class Transform : public Component {
   Vector3 Up() const { return Rotation() * Vector3::Up; }
   Vector3 Forward() const { return Rotation() * Vector3::Forward; }
   void SetForward(Vector3 direction) { SetRotation(Quaternion::LookRotation(direction)); }
-  void SetUp(Vector3 direction) {
-    SetRotation(Quaternion::FromToRotation(Vector3::Up, direction));
-  }
+  void SetUp(Vector3 direction) { SetRotation(Quaternion::FromToRotation(Vector3::Up, direction)); }
 
   /// Along its own axes, or along the world's.
   void Translate(Vector3 way, bool inWorld = false);
@@ -88,7 +86,8 @@ class Transform : public Component {
   /// all of them: those watched on a channel gather in its list when they move.
   enum Channel { kPhysics, kDrawing, kChannels };
   void Watch(Channel channel, bool on);
-  /// Takes the list of those moved since the last call. Read their poses, or they won't be listed again.
+  /// Takes the list of those moved since the last call. Read their poses, or they won't be listed
+  /// again.
   static std::vector<Ref<Transform>> TakeMoved(Channel channel);
 
   TYPE(Transform, Component)
@@ -99,6 +98,7 @@ class Transform : public Component {
 
  private:
   friend class GameObject;
+  friend class Object;
   friend class Scene;
   friend struct Life;
   friend struct Copier;
