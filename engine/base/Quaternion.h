@@ -25,6 +25,8 @@ struct Quaternion {
 
   /// Turns z along `forward` and y as near to `up` as that allows; identity along zero.
   static Quaternion LookRotation(Vector3 forward, Vector3 up = Vector3::Up);
+  /// The rotation that turns x, y and z into three axes of length 1 at right angles.
+  static Quaternion FromAxes(Vector3 right, Vector3 up, Vector3 forward);
   /// The short way from one direction to the other; identity when one of them is zero.
   static Quaternion FromToRotation(Vector3 from, Vector3 to);
 
@@ -74,7 +76,7 @@ struct Quaternion {
   constexpr Quaternion operator*(float factor) const {
     return {x * factor, y * factor, z * factor, w * factor};
   }
-  /// Equal but for rounding: within a sixth of a degree.
+  /// Equal but for rounding: within a sixth of a degree. All zero equals nothing.
   friend constexpr bool operator==(Quaternion a, Quaternion b) { return Dot(a, b) > 0.999999f; }
 };
 
