@@ -33,6 +33,7 @@ struct Profile {
   Vector2 point, normal;
 };
 void Lathe(Mesh& mesh, const std::vector<Profile>& profile, int sides) {
+  const auto first = static_cast<std::uint32_t>(mesh.vertices.size());
   for (std::size_t ring = 0; ring < profile.size(); ++ring) {
     for (int side = 0; side <= sides; ++side) {
       const float turn = static_cast<float>(side) / static_cast<float>(sides);
@@ -47,7 +48,7 @@ void Lathe(Mesh& mesh, const std::vector<Profile>& profile, int sides) {
   const auto row = static_cast<std::uint32_t>(sides + 1);
   for (std::uint32_t ring = 0; ring + 1 < profile.size(); ++ring) {
     for (std::uint32_t side = 0; side + 1 < row; ++side) {
-      const std::uint32_t a = ring * row + side, b = a + 1, c = a + row, d = c + 1;
+      const std::uint32_t a = first + ring * row + side, b = a + 1, c = a + row, d = c + 1;
       if (profile[ring].point.x > 0) indices.insert(indices.end(), {a, d, b});
       if (profile[ring + 1].point.x > 0) indices.insert(indices.end(), {a, c, d});
     }
@@ -93,15 +94,23 @@ Mesh* MakePrimitive(PrimitiveType type) {
         Face(mesh, out * 0.5f, Vector3::Cross(out, up), up);
       }
       break;
-    case PrimitiveType::Sphere: Lathe(mesh, Ball(0), 24); break;
-    case PrimitiveType::Capsule: Lathe(mesh, Ball(0.5f), 24); break;
+    case PrimitiveType::Sphere:
+      Lathe(mesh, Ball(0), 24);
+      break;
+    case PrimitiveType::Capsule:
+      Lathe(mesh, Ball(0.5f), 24);
+      break;
     case PrimitiveType::Cylinder:
       Lathe(mesh, {{{0, -1}, Vector2::Down}, {{0.5f, -1}, Vector2::Down}}, 24);
       Lathe(mesh, {{{0.5f, -1}, Vector2::Right}, {{0.5f, 1}, Vector2::Right}}, 24);
       Lathe(mesh, {{{0.5f, 1}, Vector2::Up}, {{0, 1}, Vector2::Up}}, 24);
       break;
-    case PrimitiveType::Plane: Face(mesh, {}, Vector3::Right * 10, Vector3::Forward * 10); break;
-    case PrimitiveType::Quad: Face(mesh, {}, Vector3::Right, Vector3::Up); break;
+    case PrimitiveType::Plane:
+      Face(mesh, {}, Vector3::Right * 10, Vector3::Forward * 10);
+      break;
+    case PrimitiveType::Quad:
+      Face(mesh, {}, Vector3::Right, Vector3::Up);
+      break;
   }
   mesh.SetName(std::string(EnumNames(typeid(PrimitiveType))[static_cast<std::size_t>(type)].name));
   mesh.Changed();
@@ -139,8 +148,8 @@ void Mesh::SetIndices(std::vector<std::uint32_t> indices, MeshTopology topology,
 const std::vector<std::uint32_t>& Mesh::Triangles(int subMesh) const {
   static const std::vector<std::uint32_t> none;
   const auto index = static_cast<std::size_t>(subMesh);
-  const bool found = index < subMeshes.size() &&
-                     subMeshes[index].topology == MeshTopology::Triangles;
+  const bool found =
+      index < subMeshes.size() && subMeshes[index].topology == MeshTopology::Triangles;
   return found ? subMeshes[index].indices : none;
 }
 
@@ -164,8 +173,8 @@ void Mesh::RecalculateNormals() {
     for (std::size_t i = 0; i + 2 < part.indices.size(); i += 3) {
       const std::uint32_t a = part.indices[i], b = part.indices[i + 1], c = part.indices[i + 2];
       if (std::max({a, b, c}) >= vertices.size()) continue;
-      const Vector3 normal =
-          Vector3::Cross(vertices[b] - vertices[a], vertices[c] - vertices[a]);  // longer when large
+      const Vector3 normal = Vector3::Cross(vertices[b] - vertices[a],
+                                            vertices[c] - vertices[a]);  // longer when large
       for (const std::uint32_t corner : {a, b, c}) normals[corner] += normal;
     }
   }
@@ -210,8 +219,8 @@ void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) 
 
     const std::size_t before = merged.vertices.size(), added = mesh->vertices.size();
     const Matrix4x4& matrix = part.transform;
-    const bool mirrored = matrix.Determinant() < 0;
-    const Matrix4x4 forNormals = matrix.Inverse().Transpose();
+    const bool mirrored = matrix.LossyScale().x < 0;
+    const Matrix4x4 forNormals = matrix.Inverse().Transposed();
     Append(merged.normals, mesh->normals, before, added, {});
     Append(merged.tangents, mesh->tangents, before, added, {});
     Append(merged.uv, mesh->uv, before, added, {});
@@ -254,8 +263,9 @@ void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) 
 
 std::string Mesh::Fault() const {
   const std::pair<std::string_view, std::size_t> lists[] = {
-      {"normals", normals.size()}, {"tangents", tangents.size()}, {"uv", uv.size()},
-      {"uv2", uv2.size()},         {"colors", colors.size()},     {"boneWeights", boneWeights.size()}};
+      {"normals", normals.size()}, {"tangents", tangents.size()},
+      {"uv", uv.size()},           {"uv2", uv2.size()},
+      {"colors", colors.size()},   {"boneWeights", boneWeights.size()}};
   for (const auto& [name, size] : lists)
     if (size != 0 && size != vertices.size())
       return Text(size, " ", name, " for ", vertices.size(), " vertices");

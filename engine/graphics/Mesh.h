@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Bounds.h"
 #include "engine/base/Color.h"
 #include "engine/base/Matrix4x4.h"
+#include "engine/base/Shapes.h"
 #include "engine/scene/Object.h"
 
 namespace engine {
@@ -86,8 +86,8 @@ class Mesh : public Asset {
   void RecalculateNormals();
   void RecalculateTangents();
 
-  /// Writes the parts into this mesh: all as one sub-mesh, or one sub-mesh each. Lists that only some
-  /// have are filled up with zeros, colours with white.
+  /// Writes the parts into this mesh: all as one sub-mesh, or one sub-mesh each. Lists that only
+  /// some have are filled up with zeros, colours with white.
   void Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes = true);
 
   /// Empty when sound; else what is wrong with its lists.
