@@ -1,0 +1,68 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/scene/Object.h"
+
+namespace engine {
+
+class GameObject;
+
+/// What lies below assets/, by name: read once, then shared by all, until the game ends. Writing to
+/// a loaded asset changes it for everybody, but never its file.
+///
+///   Resources::Load<Material>("stone")          assets/materials/stone.material
+///   Resources::Load<GameObject>("props/lever")  assets/prefabs/props/lever.prefab
+///   Resources::Load<GameSettings>("Game")       assets/settings/Game.asset, { "type": ... }
+///
+/// The files are JSON with comments. Assets list the fields of their class; how scenes and prefabs
+/// look is told in assets/README.md.
+class Resources {
+ public:
+  /// None when there is no such file or it holds something else; a broken one is logged once.
+  template <class T>
+  static Ref<T> Load(std::string_view name) {
+    return dynamic_cast<T*>(Load(name, typeid(T)).Get());
+  }
+
+  /// Everything of that class in a folder and below it, by name.
+  template <class T>
+  static std::vector<Ref<T>> LoadAll(std::string_view folder = "") {
+    std::vector<Ref<T>> found;
+    for (const std::string& name : Names(typeid(T), folder))
+      if (Ref<T> asset = Load<T>(name)) found.push_back(asset);
+    return found;
+  }
+
+  /// Says where the assets of a class lie, from a static in its .cpp:
+  ///
+  ///   static const bool kept = Resources::Keep<Mesh>("meshes", "mesh");
+  ///
+  /// Files that are no JSON come with a function that reads their text into a new T; what it throws
+  /// is logged as the file's fault.
+  template <class T>
+  static bool Keep(std::string_view folder, std::string_view extension,
+                   void (*read)(Asset& asset, const std::string& text) = nullptr) {
+    return Keep({folder, extension, &T::Info, read});
+  }
+
+  /// The name that Load knows an asset or a prefab by; empty when it was made in code.
+  static std::string NameOf(const Object& asset);
+
+  /// Reads every file below assets/ and logs what is wrong with them. Gives their number.
+  static int LoadEverything();
+
+ private:
+  struct Shelf {
+    std::string_view folder, extension;
+    const TypeInfo& (*type)();
+    void (*read)(Asset&, const std::string&);
+  };
+  static bool Keep(Shelf shelf);
+  static Ref<Object> Load(std::string_view name, const std::type_info& type);
+  static std::vector<std::string> Names(const std::type_info& type, std::string_view folder);
+};
+
+}  // namespace engine
