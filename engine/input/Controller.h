@@ -1,0 +1,73 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Tracked.h"
+
+namespace engine {
+
+enum class ControllerKind { Keyboard = 0, Mouse = 1, Joystick = 2, Custom = 20 };
+
+/// A whole axis, or its half to one side. Buttons are Full.
+enum class AxisRange { Full, Positive, Negative };
+
+/// What can be pressed or moved on a controller: a key, a button, an axis or half an axis. Keys and
+/// mouse buttons are numbered as in KeyCode.
+struct InputElement {
+  int id = 0;
+  AxisRange range = AxisRange::Full;
+  bool isAxis = false;
+
+  /// "Left Shift", "Mouse X", "Left Stick Up"; none when no such controller has it.
+  static std::optional<InputElement> Find(ControllerKind kind, std::string_view name);
+  std::string_view Name(ControllerKind kind) const;
+  bool operator==(const InputElement&) const = default;
+};
+
+/// A keyboard, a mouse or a game controller.
+class Controller : public Tracked {
+ public:
+  Controller(ControllerKind kind, int id, std::string name);
+  ~Controller() override;
+
+  const ControllerKind kind;
+  const int id;  ///< the first of its kind is 0
+  const std::string name;
+
+  /// How an element stands in this frame.
+  struct State {
+    float value = 0;        ///< 1 for a held button; pixels for mouse movement; else -1 to 1
+    bool pressed = false;   ///< went down since the last frame, perhaps up again too
+    bool released = false;  ///< the other way round
+    bool IsHeld() const { return value >= 0.5f; }
+  };
+  /// Half an axis is positive towards its side and 0 on the other.
+  State Read(InputElement element) const;
+
+  /// Motor 0 is the strong one, 1 the quick one. 0 seconds last until the next call.
+  void SetVibration(int motor, float level, float seconds = 0);
+  void StopVibration();
+  float VibrationLevel(int motor) const { return motors_[motor & 1].level; }
+
+ private:
+  friend struct InputEvents;
+
+  void BeginFrame();
+  void Set(int element, float value, bool add);
+
+  struct Spot {
+    float value = 0, previous = 0;
+    bool down[2] = {}, up[2] = {};  ///< to the positive and to the negative side
+  };
+  struct Motor {
+    float level = 0;
+    double end = 0;  ///< real time; 0 for none
+  };
+  std::vector<Spot> spots_;
+  Motor motors_[2];
+};
+
+}  // namespace engine

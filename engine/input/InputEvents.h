@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/base/Vector.h"
+#include "engine/input/Controller.h"
+#include "engine/input/KeyCode.h"
+
+namespace engine {
+
+/// What hands do to the controllers. Real devices, input scripts and tests all speak through here;
+/// it counts from the next frame on.
+///
+///   InputEvents::Press(KeyCode::W);
+///   world.Run(1);
+struct InputEvents {
+  static void Press(KeyCode key);
+  static void Release(KeyCode key);
+  static void MoveMouse(Vector2 pixels);     ///< y up
+  static void PointMouse(Vector2 position);  ///< from the lower left corner
+  static void TurnWheel(float notches);
+  static void Set(Ref<Controller> controller, std::string_view element, float value);
+
+  /// As if something bound to that action of the first player were held; 0 lets go.
+  static void SetAction(std::string_view action, float value = 1);
+};
+
+}  // namespace engine

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Listeners.h"
+#include "engine/input/ControllerMap.h"
+
+namespace engine {
+
+/// Waits until the player presses or moves something and binds it to an action.
+class InputMapper : public Tracked {
+ public:
+  struct Candidate {
+    Ref<Controller> controller;
+    InputElement element;
+    std::string elementName;
+  };
+  struct Conflict {
+    enum Response { Cancel, Replace, Add };
+    std::vector<Ref<ElementMap>> others;  ///< what the element does already in that map
+    Response response = Replace;          ///< written by the listener
+  };
+  struct Context {
+    int actionId = -1;
+    Ref<ControllerMap> map;
+    AxisRange actionRange = AxisRange::Full;
+    Ref<ElementMap> replaced;  ///< may be none
+  };
+
+  float timeOut = 0;  ///< real seconds; 0 waits for ever
+  bool ignoreMouseX = false, ignoreMouseY = false;
+  bool allowButtonsOnFullAxis = true;  ///< such a button then moves the positive side
+  Delegate<bool(const Candidate&)> isElementAllowed;  ///< none allows all
+
+  Listeners<Ref<ElementMap>> Mapped;
+  Listeners<> Stopped;
+  Listeners<> TimedOut;
+  Listeners<Conflict&> ConflictFound;
+  Listeners<const std::string&> Failed;
+
+  InputMapper();
+  ~InputMapper() override;
+  void Start(const Context& context);
+  void Stop();
+  bool IsListening() const { return listening_; }
+
+ private:
+  friend struct InputKit;
+  void Update();
+  void Bind(const Candidate& candidate);
+
+  Context context_;
+  bool listening_ = false;
+  float startTime_ = 0;
+};
+
+}  // namespace engine

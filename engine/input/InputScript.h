@@ -1,0 +1,42 @@
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine {
+
+/// Timed inputs, so that a game can be played without a person. One a line, in seconds since the
+/// script began:
+///
+///   # through the door and fire
+///   0.5  hold W 2            a key or an action, for so many seconds
+///   1    press Jump          until released
+///   1.2  release Jump
+///   1.5  axis MoveX -0.5     until set anew
+///   2    mouse 120 -40       moves by pixels, y up
+///   2.5  point 640 360       pixels from the lower left corner
+///   3    wheel -1
+///
+/// While a script plays, the real devices are not read.
+class InputScript {
+ public:
+  struct Step {
+    double time;
+    enum Kind { Press, Release, Axis, Mouse, Point, Wheel } kind;
+    std::string name;  ///< of a key or an action
+    float x = 0, y = 0;
+  };
+
+  /// Throws std::runtime_error with `file` and the line.
+  static InputScript Parse(std::string_view text, std::string_view file = "script");
+  static InputScript Load(const std::string& path);
+
+  void Play() const;
+  static bool IsPlaying();  ///< false once the last step is done
+
+  std::vector<Step> steps;  ///< by time
+};
+
+}  // namespace engine
