@@ -73,14 +73,16 @@ Quaternion Quaternion::FromToRotation(Vector3 from, Vector3 to) {
   from = from.Normalized();
   to = to.Normalized();
   if (ExactlyEqual()(from, Vector3::Zero) || ExactlyEqual()(to, Vector3::Zero)) return Identity;
-  const Vector3 middle = (from + to).Normalized();
-  if (!ExactlyEqual()(middle, Vector3::Zero)) {
-    const Vector3 axis = Vector3::Cross(from, middle);
-    return Quaternion(axis.x, axis.y, axis.z, Vector3::Dot(from, middle)).Normalized();
+  // Sine and cosine of half the angle, from the sides of the rhombus that the two span.
+  const float sine = (from - to).Magnitude() / 2, cosine = (from + to).Magnitude() / 2;
+  Vector3 axis = Vector3::Cross(from, to).Normalized();
+  if (cosine < sine) {
+    // Almost opposite the product has few good digits, and opposite any axis across will do.
+    if (ExactlyEqual()(axis, Vector3::Zero))
+      axis = Mathf::Abs(from.x) < 0.9f ? Vector3::Right : Vector3::Up;
+    axis = Vector3::ProjectOnPlane(axis, from).Normalized();
   }
-  // Opposite: half a turn about any axis across.
-  const Vector3 across = Vector3::Cross(Vector3::Right, from);
-  return AngleAxis(180, across.SqrMagnitude() > 1e-4f ? across : Vector3::Cross(Vector3::Up, from));
+  return Quaternion(axis.x * sine, axis.y * sine, axis.z * sine, cosine).Normalized();
 }
 
 float Quaternion::Angle(Quaternion a, Quaternion b) {
