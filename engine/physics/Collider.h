@@ -1,0 +1,141 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Shapes.h"
+#include "engine/scene/Behaviour.h"
+
+namespace engine {
+
+class Mesh;
+class Rigidbody;
+struct Form;
+struct Solid;
+
+/// A shape that things bump into, or, as a trigger, that notices what enters it. It belongs to the
+/// nearest Rigidbody on its object or above; without one it is part of the fixed world, where it
+/// may still be moved by its transform.
+class Collider : public Behaviour {
+ public:
+  ~Collider() override;
+
+  bool IsTrigger() const { return isTrigger_; }
+  void SetTrigger(bool trigger);
+
+  /// In the world, as things are now; also while it is disabled.
+  Bounds WorldBounds() const;
+  /// The point itself when it lies inside. For a mesh that isn't convex only its bounds count.
+  Vector3 ClosestPoint(Vector3 point) const;
+  /// None for parts of the fixed world.
+  Ref<Rigidbody> AttachedRigidbody() const;
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFieldsChanged() override { Changed(); }
+  /// Its shape has to be made anew.
+  void Changed();
+
+ private:
+  friend class PhysicsWorld;
+
+  virtual Form MakeForm() const = 0;
+
+  bool isTrigger_ = false;
+  Solid* solid_ = nullptr;  ///< what stands for it in the physics world
+
+  TYPE(Collider, Behaviour)
+};
+
+class BoxCollider : public Collider {
+ public:
+  Vector3 Center() const { return center_; }
+  Vector3 Size() const { return size_; }
+  void SetCenter(Vector3 center);
+  void SetSize(Vector3 size);
+
+ private:
+  Vector3 center_;
+  Vector3 size_ = Vector3::One;
+  Form MakeForm() const override;
+
+  TYPE(BoxCollider, Collider)
+};
+
+/// Stays round: of an uneven scale the largest axis counts.
+class SphereCollider : public Collider {
+ public:
+  Vector3 Center() const { return center_; }
+  float Radius() const { return radius_; }
+  void SetCenter(Vector3 center);
+  void SetRadius(float radius);
+
+ private:
+  Vector3 center_;
+  float radius_ = 0.5f;
+  Form MakeForm() const override;
+
+  TYPE(SphereCollider, Collider)
+};
+
+class CapsuleCollider : public Collider {
+ public:
+  enum class Axis { X, Y, Z };
+
+  Vector3 Center() const { return center_; }
+  float Radius() const { return radius_; }
+  float Height() const { return height_; }  ///< both round ends included
+  Axis Direction() const { return direction_; }
+  void SetCenter(Vector3 center);
+  void SetRadius(float radius);
+  void SetHeight(float height);
+  void SetDirection(Axis direction);
+
+ private:
+  Vector3 center_;
+  float radius_ = 0.5f;
+  float height_ = 2;
+  Axis direction_ = Axis::Y;
+  Form MakeForm() const override;
+
+  TYPE(CapsuleCollider, Collider)
+};
+
+/// The triangles of a mesh, which only fixed or kinematic things can have, or the convex hull
+/// around them, which serves everything and is also solid inside.
+class MeshCollider : public Collider {
+ public:
+  Ref<Mesh> SharedMesh() const { return mesh_; }
+  bool IsConvex() const { return convex_; }
+  /// Also after the mesh itself was changed.
+  void SetSharedMesh(Ref<Mesh> mesh);
+  void SetConvex(bool convex);
+
+ private:
+  Ref<Mesh> mesh_;
+  bool convex_ = false;
+  Form MakeForm() const override;
+
+  TYPE(MeshCollider, Collider)
+};
+
+/// Ground as a grid of heights. It begins at the object's position and is never turned or scaled.
+class TerrainCollider : public Collider {
+ public:
+  Vector3 Size() const { return size_; }
+  int Columns() const { return columns_; }
+  const std::vector<float>& Heights() const { return heights_; }
+  /// `columns` heights along x make a row, the rows follow each other along z; each is a share of
+  /// `size.y`, 0 to 1.
+  void SetHeights(std::vector<float> heights, int columns, Vector3 size);
+
+ private:
+  std::vector<float> heights_;
+  int columns_ = 0;
+  Vector3 size_ = {100, 10, 100};
+  Form MakeForm() const override;
+
+  TYPE(TerrainCollider, Collider)
+};
+
+}  // namespace engine
