@@ -1,0 +1,140 @@
+#include "engine/audio/AudioSource.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/Bus.h"
+#include "engine/base/Random.h"
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+ENUM(AudioRolloffMode, Logarithmic, Linear)
+DESCRIBE(AudioSource,
+         FIELDS(clip, volume, pitch, loop, mute, playOnAwake, spatialBlend, minDistance,
+                maxDistance, rolloffMode, dopplerLevel, bus),
+         CALLS(Play, Pause, UnPause, Stop))
+
+static Static<std::vector<Ref<AudioSource>>> sounding;
+static Static<RandomStream> takes;
+
+/// How the speeds of source and ears along the line between them bend the pitch.
+static float Doppler(Vector3 way, Vector3 velocity, float level) {
+  constexpr float kSpeedOfSound = 343;
+  const Vector3 along = way.Normalized();
+  const float towardsEars = Vector3::Dot(velocity, along) * level;
+  const float away = Vector3::Dot(Ears::Now().velocity, along) * level;
+  if (std::fabs(towardsEars) > 150 || std::fabs(away) > 150) return 1;  // put there, not flown
+  return (kSpeedOfSound - away) / (kSpeedOfSound - towardsEars);
+}
+
+Sound AudioSource::Start(const AudioClip& clip, float volume, float at) {
+  const Ref<AudioSource> self = this;
+  if (std::find(sounding->begin(), sounding->end(), self) == sounding->end()) {
+    sounding->push_back(self);
+    lastPosition_ = transform->Position();
+    doppler_ = 1;
+  }
+  Listen();
+  Hearing hearing = hearing_;
+  hearing.left *= volume;
+  hearing.right *= volume;
+  return Mixer::Start(clip.Take(takes->Range(0, clip.Takes())), hearing, at);
+}
+
+void AudioSource::Play() {
+  Mixer::Stop(main_);
+  paused_ = false;
+  if (clip && isActiveAndEnabled()) main_ = Start(*clip, 1, std::exchange(startAt_, 0));
+}
+
+void AudioSource::PlayOneShot(Ref<AudioClip> clip, float volumeScale) {
+  if (clip && isActiveAndEnabled())
+    oneShots_.push_back({Start(*clip, volumeScale, 0), volumeScale});
+}
+
+void AudioSource::Pause() { paused_ = true; }
+void AudioSource::UnPause() { paused_ = false; }
+
+void AudioSource::Stop() {
+  Mixer::Stop(main_);
+  for (const OneShot& shot : oneShots_) Mixer::Stop(shot.sound);
+  oneShots_.clear();
+  paused_ = false;
+}
+
+bool AudioSource::isPlaying() const {
+  return !paused_ && (Mixer::IsPlaying(main_) ||
+                      std::any_of(oneShots_.begin(), oneShots_.end(), [](const OneShot& shot) {
+                        return Mixer::IsPlaying(shot.sound);
+                      }));
+}
+
+float AudioSource::PlaybackTime() const {
+  return Mixer::IsPlaying(main_) ? Mixer::Position(main_) : startAt_;
+}
+
+void AudioSource::SetPlaybackTime(float seconds) {
+  startAt_ = seconds;
+  if (!Mixer::IsPlaying(main_)) return;
+  const bool paused = paused_;
+  Play();
+  if (paused) Pause();
+}
+
+void AudioSource::GetOutputData(std::vector<float>& samples, int channel) const {
+  std::fill(samples.begin(), samples.end(), 0.f);
+  Mixer::Look(main_, channel, samples);
+}
+
+void AudioSource::OnEnable() {
+  if (playOnAwake) Play();
+}
+
+void AudioSource::OnDisable() { Stop(); }
+
+void AudioSource::Listen() {
+  const Vector3 position = transform->Position();
+  const float distance = Vector3::Distance(position, Ears::Now().position);
+  const float near = Mathf::Max(minDistance, 0.01f), far = Mathf::Max(near, maxDistance);
+  const float reaches = rolloffMode == AudioRolloffMode::Linear
+                            ? 1 - Mathf::InverseLerp(near, far, distance)
+                            : near / Mathf::Clamp(distance, near, far);
+  const float loudness = mute ? 0 : volume * Bus::Volume(bus);
+  Ears::Now().Place(position, loudness * Mathf::Lerp(1, reaches, spatialBlend), spatialBlend, near,
+                    hearing_);
+  hearing_.pitch = paused_ ? 0 : Mathf::Max(0.f, pitch) * doppler_;
+  hearing_.loop = loop;
+}
+
+bool AudioSource::Refresh() {
+  const Vector3 position = transform->Position();
+  if (Time::unscaledDeltaTime > 0)
+    doppler_ =
+        Doppler(Ears::Now().position - position,
+                (position - lastPosition_) / Time::unscaledDeltaTime, dopplerLevel * spatialBlend);
+  lastPosition_ = position;
+
+  Listen();
+  Mixer::Set(main_, hearing_);
+  for (const OneShot& shot : oneShots_) {
+    Hearing hearing = hearing_;
+    hearing.left *= shot.volume;
+    hearing.right *= shot.volume;
+    hearing.loop = false;
+    Mixer::Set(shot.sound, hearing);
+  }
+  std::erase_if(oneShots_, [](const OneShot& shot) { return !Mixer::IsPlaying(shot.sound); });
+  return Mixer::IsPlaying(main_) || !oneShots_.empty();
+}
+
+void AudioSource::RefreshAll() {
+  std::erase_if(*sounding, [](Ref<AudioSource> source) { return !source || !source->Refresh(); });
+}
+
+}  // namespace engine

@@ -1,0 +1,255 @@
+#include "engine/audio/Mixer.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "engine/audio/AudioClip.h"
+#include "engine/base/Log.h"
+
+namespace engine {
+namespace {
+
+/// What the game knows of a sound.
+struct Voice {
+  std::shared_ptr<const AudioSamples> samples;  ///< none when it has ended
+  double position = 0;                          ///< in samples
+  Hearing hearing;
+  std::uint32_t serial = 0;
+  bool fresh = false;    ///< started since the clocks ran last
+  bool stopped = false;  ///< cut off, not played to its end
+};
+
+/// What the device knows of it.
+struct Playing {
+  std::shared_ptr<const AudioSamples> samples;
+  double position = 0;
+  Hearing now, wanted;
+  std::uint32_t serial = 0;
+};
+
+std::vector<Voice> voices;
+std::uint32_t lastSlot;
+
+std::mutex lock;  // guards the list below
+std::vector<Playing> playing;
+SDL_AudioDeviceID device;
+
+/// The device's thread must end before the lists do.
+struct AtExit {
+  ~AtExit() { Mixer::CloseDevice(); }
+} atExit;
+
+Voice* Find(Sound sound) {
+  if (!sound.serial || sound.slot >= voices.size()) return nullptr;
+  Voice& voice = voices[sound.slot];
+  return voice.serial == sound.serial && voice.samples ? &voice : nullptr;
+}
+
+/// The next free slot round the list, so that one that has just ended may ring out.
+std::uint32_t TakeSlot() {
+  for (std::size_t tries = 0; tries < voices.size(); ++tries) {
+    lastSlot = (lastSlot + 1) % voices.size();
+    if (!voices[lastSlot].samples) return lastSlot;
+  }
+  const std::size_t count = voices.size();
+  voices.resize(std::max<std::size_t>(64, count * 2));
+  return lastSlot = static_cast<std::uint32_t>(count);
+}
+
+/// A volume that moves evenly over a stretch, so that nothing clicks.
+struct Ramp {
+  Ramp(float from, float to, int frames, int done)
+      : step((to - from) / frames), first(from + step * done) {}
+  float step, first;
+  float operator[](int i) const { return first + step * i; }
+};
+
+/// Adds a stretch that doesn't reach the end.
+void Add(float* output, int frames, const Playing& it, Ramp left, Ramp right) {
+  const float* from = it.samples->values.data();
+  if (it.samples->channels == 1 && it.now.pitch == 1) {
+    from += static_cast<std::int64_t>(it.position);
+    for (int i = 0; i < frames; ++i) {
+      output[i * 2] += from[i] * left[i];
+      output[i * 2 + 1] += from[i] * right[i];
+    }
+    return;
+  }
+  constexpr double kOne = 1ll << 32;  // positions with 32 bits behind the point
+  auto at = static_cast<std::uint64_t>(it.position * kOne);
+  const auto step = static_cast<std::uint64_t>(it.now.pitch * kOne);
+  const int channels = it.samples->channels, other = channels - 1;
+  for (int i = 0; i < frames; ++i, at += step) {
+    const float* here = from + (at >> 32) * channels;
+    const float part = static_cast<float>(static_cast<std::uint32_t>(at) >> 8) * 0x1p-24f;
+    const float a = here[0] + (here[channels] - here[0]) * part;
+    const float b = here[other] + (here[channels + other] - here[other]) * part;
+    output[i * 2] += a * left[i];
+    output[i * 2 + 1] += b * right[i];
+  }
+}
+
+void Add(float* output, int frames, Playing& it) {
+  Hearing next = it.wanted;
+  if (next.pitch > 0)
+    it.now.pitch = next.pitch;
+  else
+    next.left = next.right = 0;  // standing still: it dies away in this stretch
+  const double end = static_cast<double>(it.samples->frames);
+  const bool audible = it.now.left + it.now.right + next.left + next.right > 0;
+  for (int done = 0; done < frames && it.now.pitch > 0;) {
+    const double room = std::ceil((end - it.position) / it.now.pitch);
+    const int rest = frames - done;
+    const int count = room < rest ? std::max(1, static_cast<int>(room)) : rest;
+    const Ramp left{it.now.left, next.left, frames, done},
+        right{it.now.right, next.right, frames, done};
+    if (audible) Add(output + done * 2, count, it, left, right);
+    done += count;
+    it.position += double(it.now.pitch) * count;
+    if (it.position < end) continue;
+    if (!next.loop) {
+      it.samples.reset();
+      return;
+    }
+    it.position = std::fmod(it.position, end);
+  }
+  it.now = next;
+}
+
+/// Leaves what is quiet as it is and bends what would be too loud.
+float Limit(float value) {
+  constexpr float kKnee = 0.7f, kRoom = 1 - kKnee;
+  const float over = std::fabs(value) - kKnee;
+  if (over <= 0) return value;
+  return std::copysign(kKnee + kRoom * over / (over + kRoom), value);
+}
+
+void Tell() {
+  const std::lock_guard guard(lock);
+  playing.resize(voices.size());
+  for (std::size_t i = 0; i < voices.size(); ++i) {
+    const Voice& voice = voices[i];
+    Playing& it = playing[i];
+    if (it.serial != voice.serial) {
+      it = {voice.samples, voice.position, voice.hearing, voice.hearing, voice.serial};
+    } else if (voice.samples) {
+      it.wanted = voice.hearing;
+    } else if (voice.stopped) {
+      it.wanted.left = it.wanted.right = 0;
+      if (it.now.left + it.now.right == 0) it.samples.reset();
+    }
+  }
+}
+
+void Fill(void*, std::uint8_t* bytes, int size) {
+  Mixer::Render(reinterpret_cast<float*>(bytes), size / static_cast<int>(sizeof(float) * 2));
+}
+
+}  // namespace
+
+Sound Mixer::Start(std::shared_ptr<const AudioSamples> samples, const Hearing& hearing,
+                   float atSeconds) {
+  if (!samples || samples->frames == 0) return {};
+  const std::uint32_t slot = TakeSlot();
+  Voice& voice = voices[slot];
+  const double last = static_cast<double>(samples->frames - 1);
+  voice.position = std::clamp(double(atSeconds) * AudioClip::kRate, 0.0, last);
+  voice.samples = std::move(samples);
+  voice.hearing = hearing;
+  voice.fresh = true;
+  voice.stopped = false;
+  return {slot, ++voice.serial};
+}
+
+bool Mixer::IsPlaying(Sound sound) { return Find(sound); }
+
+void Mixer::Set(Sound sound, const Hearing& hearing) {
+  if (Voice* voice = Find(sound)) voice->hearing = hearing;
+}
+
+void Mixer::Stop(Sound sound) {
+  if (Voice* voice = Find(sound)) {
+    voice->samples.reset();
+    voice->stopped = true;
+  }
+}
+
+float Mixer::Position(Sound sound) {
+  const Voice* voice = Find(sound);
+  return voice ? static_cast<float>(voice->position / AudioClip::kRate) : 0;
+}
+
+void Mixer::Look(Sound sound, int channel, std::span<float> values) {
+  const Voice* voice = Find(sound);
+  if (!voice) return;
+  const AudioSamples& samples = *voice->samples;
+  const int used = std::min(channel, samples.channels - 1);
+  std::int64_t at = static_cast<std::int64_t>(voice->position) - std::ssize(values);
+  const float volume = std::max(voice->hearing.left, voice->hearing.right);
+  for (float& value : values) {
+    if (at >= 0) value = samples.values[at * samples.channels + used] * volume;
+    ++at;
+  }
+}
+
+void Mixer::Advance(float seconds) {
+  Tell();  // first, so that a sound shorter than a frame is heard
+  for (Voice& voice : voices) {
+    if (!voice.samples || std::exchange(voice.fresh, false)) continue;
+    const double end = static_cast<double>(voice.samples->frames);
+    voice.position += double(seconds) * voice.hearing.pitch * AudioClip::kRate;
+    if (voice.position < end) continue;
+    if (voice.hearing.loop)
+      voice.position = std::fmod(voice.position, end);
+    else
+      voice.samples.reset();
+  }
+}
+
+void Mixer::Render(float* output, int frames) {
+  std::fill_n(output, frames * 2, 0.f);
+  const std::lock_guard guard(lock);
+  for (Playing& it : playing)
+    if (it.samples) Add(output, frames, it);
+  for (int i = 0; i < frames * 2; ++i) output[i] = Limit(output[i]);
+}
+
+bool Mixer::OpenDevice() {
+  if (device) return true;
+  SDL_AudioSpec spec{};
+  spec.freq = AudioClip::kRate;
+  spec.format = AUDIO_F32SYS;
+  spec.channels = 2;
+  spec.samples = 512;
+  spec.callback = &Fill;
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
+    device = SDL_OpenAudioDevice(nullptr, false, &spec, nullptr, 0);
+  if (!device) {
+    Log::Warning(Text("No sound: ", SDL_GetError()));
+    return false;
+  }
+  SDL_PauseAudioDevice(device, false);
+  return true;
+}
+
+void Mixer::CloseDevice() {
+  if (!device) return;
+  SDL_CloseAudioDevice(device);
+  device = 0;
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void Mixer::Reset() {
+  for (Voice& voice : voices) {
+    voice.stopped = voice.stopped || voice.samples;
+    voice.samples.reset();
+  }
+  Tell();
+}
+
+}  // namespace engine

@@ -1,0 +1,256 @@
+#include "engine/audio/SoundEngine.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/Bus.h"
+#include "engine/audio/SoundBank.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+ENUM(SoundResult, Success, Failed, FileNotFound, BankAlreadyLoaded)
+RECORD(SoundAction, play, volume, pitch, loop, reach, bus, state, stop, pause, resume, everywhere,
+       delay, fade)
+DESCRIBE(SoundBank, FIELDS(events, states, parameters))
+
+static const bool kept = Resources::Keep<SoundBank>("sounds", "bank");
+
+namespace {
+
+constexpr float kStateFade = 1.5f;  ///< seconds that a change of state takes to be heard
+constexpr float kLostFade = 0.2f;   ///< seconds in which loops end that have lost their object
+
+/// A sound that an event has started.
+struct Emission {
+  std::string event, bus, state;
+  Ref<GameObject> on;
+  bool placed = false;  ///< heard from a place
+  Vector3 place;
+  float reach = 0, volume = 1, pitch = 1;
+  bool loop = false, paused = false, ends = false;
+  float fade = 1, fadeSpeed = 0;  ///< 0 to 1, and how fast it goes up, or down when it ends
+  float stateFade = 1;
+  Sound sound;
+};
+
+/// An action whose time has yet to come.
+struct Delayed {
+  float left;
+  std::string event;
+  SoundAction action;
+  Ref<GameObject> on;
+};
+
+struct State {
+  std::vector<Ref<SoundBank>> banks;
+  std::map<std::string, std::string> states;
+  std::vector<Emission> emissions;
+  std::vector<Delayed> delayed;
+  std::map<std::string, Ref<AudioClip>> lastPlayed;  ///< by event
+  std::set<std::string> unknown;
+  RandomStream random;
+};
+Static<State> engineState;
+SoundCapture* capture;
+
+bool Matches(std::string_view event, std::string_view pattern) {
+  if (!pattern.ends_with('*')) return event == pattern;
+  pattern.remove_suffix(1);
+  return event.starts_with(pattern);
+}
+
+/// "Music/Fight" holds while the group Music is in Fight; nothing always holds.
+bool Holds(const std::string& condition) {
+  const std::size_t slash = condition.find('/');
+  if (slash == condition.npos) return true;
+  const auto found = engineState->states.find(condition.substr(0, slash));
+  return found != engineState->states.end() && condition.substr(slash + 1) == found->second;
+}
+
+void End(Emission& it, float seconds) {
+  it.ends = true;
+  it.fadeSpeed = seconds > 0 ? 1 / seconds : Mathf::kInfinity;
+}
+
+Hearing Listen(const Emission& it) {
+  Hearing hearing;
+  float volume = it.volume * it.fade * it.stateFade * Bus::Volume(it.bus);
+  if (it.placed) {
+    const float distance = Vector3::Distance(it.place, Ears::Now().position);
+    const float near = it.reach / 15, share = Mathf::Min(1.f, distance / it.reach);
+    volume *= near / Mathf::Max(distance, near) * (1 - share * share);
+    Ears::Now().Place(it.place, volume, 1, near, hearing);
+  } else {
+    hearing.left = hearing.right = volume;
+  }
+  hearing.pitch = it.paused ? 0 : it.pitch;
+  hearing.loop = it.loop;
+  return hearing;
+}
+
+Ref<AudioClip> Choose(const std::string& event, const std::vector<Ref<AudioClip>>& clips) {
+  Ref<AudioClip>& last = engineState->lastPlayed[event];
+  const int count = static_cast<int>(clips.size());
+  int index = engineState->random.Range(0, count);
+  if (count > 1 && clips[index] == last) index = (index + 1) % count;
+  return last = clips[index];
+}
+
+void Play(const std::string& event, const SoundAction& action, Ref<GameObject> on) {
+  const Ref<AudioClip> clip = Choose(event, action.play);
+  if (!clip) return;
+  Emission it;
+  it.event = event;
+  it.bus = action.bus;
+  it.state = action.state;
+  it.on = on;
+  it.placed = on && action.reach > 0;
+  if (it.placed) it.place = on->transform->Position();
+  it.reach = action.reach;
+  it.volume = action.volume;
+  it.pitch = engineState->random.Range(action.pitch.x, action.pitch.y);
+  it.loop = action.loop;
+  it.fade = action.fade > 0 ? 0 : 1;
+  it.fadeSpeed = action.fade > 0 ? 1 / action.fade : 0;
+  it.stateFade = Holds(it.state) ? 1 : 0;
+  it.sound = Mixer::Start(clip->Take(engineState->random.Range(0, clip->Takes())), Listen(it));
+  engineState->emissions.push_back(std::move(it));
+}
+
+void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on) {
+  for (Emission& it : engineState->emissions) {
+    if (!action.everywhere && it.on != on) continue;
+    if (Matches(it.event, action.stop)) End(it, action.fade);
+    if (Matches(it.event, action.pause)) it.paused = true;
+    if (Matches(it.event, action.resume)) it.paused = false;
+  }
+  if (!action.play.empty()) Play(event, action, on);
+}
+
+/// What the group's state does to buses; those that only its other states touch are let go.
+void ApplyState(const std::string& group, const std::string& state) {
+  std::map<std::string, float> volumes;
+  for (const SoundBank& bank : Alive(engineState->banks)) {
+    const auto found = bank.states.find(group);
+    if (found == bank.states.end()) continue;
+    for (const auto& [name, buses] : found->second)
+      for (const auto& [bus, volume] : buses)
+        if (name == state)
+          volumes[bus] = volume;
+        else
+          volumes.try_emplace(bus, 1.f);
+  }
+  for (const auto& [bus, volume] : volumes) Bus::SetVolume(bus, group, volume, kStateFade);
+}
+
+/// False when it has ended.
+bool GoOn(Emission& it, float seconds) {
+  if (it.placed && it.on) it.place = it.on->transform->Position();
+  if (it.on.IsLost() && it.loop && !it.ends) End(it, kLostFade);
+  it.fade = Mathf::MoveTowards(it.fade, it.ends ? 0 : 1, it.fadeSpeed * seconds);
+  it.stateFade = Mathf::MoveTowards(it.stateFade, Holds(it.state) ? 1 : 0, seconds / kStateFade);
+  if (it.ends && it.fade <= 0) Mixer::Stop(it.sound);
+  Mixer::Set(it.sound, Listen(it));
+  return Mixer::IsPlaying(it.sound);
+}
+
+}  // namespace
+
+SoundResult SoundEngine::LoadBank(std::string_view name) {
+  const Ref<SoundBank> bank = Resources::Load<SoundBank>(name);
+  if (!bank) return SoundResult::FileNotFound;
+  auto& banks = engineState->banks;
+  if (std::find(banks.begin(), banks.end(), bank) != banks.end())
+    return SoundResult::BankAlreadyLoaded;
+  banks.push_back(bank);
+  for (const auto& [group, state] : engineState->states) ApplyState(group, state);
+  return SoundResult::Success;
+}
+
+void SoundEngine::PostEvent(std::string_view event, Ref<GameObject> on) {
+  const std::string name(event);
+  for (SoundCapture* it = capture; it; it = it->outer_)
+    it->posts_.push_back({name, on, Time::time});
+
+  for (const SoundBank& bank : Alive(engineState->banks)) {
+    const auto found = bank.events.find(name);
+    if (found == bank.events.end()) continue;
+    for (const SoundAction& action : found->second) {
+      if (action.delay > 0)
+        engineState->delayed.push_back({action.delay, name, action, on});
+      else
+        Do(name, action, on);
+    }
+    return;
+  }
+  if (!engineState->banks.empty() && engineState->unknown.insert(name).second)
+    Log::Warning(Text("No sound bank knows the event ", name), on.Get());
+}
+
+void SoundEngine::SetState(std::string_view group, std::string_view state) {
+  const std::string name(group);
+  engineState->states[name] = state;
+  ApplyState(name, std::string(state));
+}
+
+void SoundEngine::SetParameter(std::string_view name, float value) {
+  const float share = Mathf::Clamp01(value / 100);
+  for (const SoundBank& bank : Alive(engineState->banks))
+    if (const auto found = bank.parameters.find(std::string(name)); found != bank.parameters.end())
+      Bus::SetVolume(found->second, name, share * share);  // sounds even to the ear
+}
+
+void SoundEngine::StopAll(Ref<GameObject> on) {
+  for (Emission& it : engineState->emissions)
+    if (it.on == on) End(it, 0);
+  std::erase_if(engineState->delayed, [on](const Delayed& it) { return it.on == on; });
+}
+
+void SoundEngine::Unregister(Ref<GameObject> object) {
+  for (Emission& it : engineState->emissions) {
+    if (it.on != object) continue;
+    it.on = {};
+    if (it.loop) End(it, kLostFade);
+  }
+}
+
+bool SoundEngine::IsPlaying(std::string_view event, Ref<GameObject> on) {
+  return std::any_of(
+      engineState->emissions.begin(), engineState->emissions.end(), [&](const Emission& it) {
+        return it.event == event && !it.ends && (!on || it.on == on) && Mixer::IsPlaying(it.sound);
+      });
+}
+
+void SoundEngine::Advance(float seconds) {
+  auto& delayed = engineState->delayed;
+  for (std::size_t i = 0; i < delayed.size();) {
+    if ((delayed[i].left -= seconds) > 0) {
+      ++i;
+      continue;
+    }
+    const Delayed due = std::move(delayed[i]);
+    delayed.erase(delayed.begin() + i);
+    Do(due.event, due.action, due.on);
+  }
+  std::erase_if(engineState->emissions, [seconds](Emission& it) { return !GoOn(it, seconds); });
+}
+
+SoundCapture::SoundCapture() : outer_(std::exchange(capture, this)) {}
+SoundCapture::~SoundCapture() { capture = outer_; }
+
+std::vector<std::string> SoundCapture::Events() const {
+  std::vector<std::string> events;
+  for (const Post& post : posts_) events.push_back(post.event);
+  return events;
+}
+
+}  // namespace engine

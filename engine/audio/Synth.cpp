@@ -1,0 +1,280 @@
+#include "engine/audio/Synth.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engine/base/Mathf.h"
+#include "engine/base/Random.h"
+
+namespace engine {
+namespace {
+
+constexpr int kRate = AudioClip::kRate;
+constexpr int kBlock = 32;  ///< envelope, pitch and filters are set anew this often
+
+int ToFrames(float seconds) { return std::max(0, static_cast<int>(seconds * kRate)); }
+
+/// Sine of a whole turn, exact to a few millionths.
+float Sine(float turn) {
+  turn -= std::floor(turn + 0.5f);
+  const float x = (turn > 0.25f ? 0.5f - turn : turn < -0.25f ? -0.5f - turn : turn) * 6.2831853f;
+  const float square = x * x;
+  return x * (1 + square * (-0.16666667f + square * (0.0083333f - square * 0.000195f)));
+}
+
+/// Rounds off the jump of a saw or square; without it they grate.
+float Round(float turn, float step) {
+  if (turn < step) {
+    turn /= step;
+    return turn + turn - turn * turn - 1;
+  }
+  if (turn > 1 - step) {
+    turn = (turn - 1) / step;
+    return turn * turn + turn + turn + 1;
+  }
+  return 0;
+}
+
+float Saw(float turn, float step) { return 2 * turn - 1 - Round(turn, step); }
+
+/// The same for the same place, so that noise too can go round.
+float Noise(std::uint32_t place) {
+  place = (place ^ place >> 16) * 0x7feb352du;
+  place = (place ^ place >> 15) * 0x846ca68bu;
+  return static_cast<float>(static_cast<std::int32_t>(place ^ place >> 16)) * 0x1p-31f;
+}
+
+/// Lets pass what is lower, or what is higher, than a frequency.
+class Filter {
+ public:
+  void Tune(float frequency, float ring) {
+    const float g = std::tan(Mathf::kPi * std::clamp(frequency, 10.f, kRate * 0.45f) / kRate);
+    k_ = 1.414f - 1.38f * Mathf::Clamp01(ring);
+    a1_ = 1 / (1 + g * (g + k_));
+    a2_ = g * a1_;
+    a3_ = g * a2_;
+  }
+  float Low(float input) {
+    Step(input);
+    return low_;
+  }
+  float High(float input) {
+    Step(input);
+    return input - k_ * band_ - low_;
+  }
+
+ private:
+  void Step(float input) {
+    const float rest = input - second_;
+    band_ = a1_ * first_ + a2_ * rest;
+    low_ = second_ + a2_ * first_ + a3_ * rest;
+    first_ = 2 * band_ - first_;
+    second_ = 2 * low_ - second_;
+  }
+  float k_ = 1, a1_ = 0, a2_ = 0, a3_ = 0;
+  float first_ = 0, second_ = 0, band_ = 0, low_ = 0;
+};
+
+/// 0 to 1 over the life of a tone.
+float Envelope(const SoundLayer& layer, float time) {
+  if (time < layer.attack) return time / layer.attack;
+  time -= layer.attack + layer.hold;
+  if (time <= 0) return 1;
+  if (time >= layer.decay) return 0;
+  constexpr float kEnd = 0.0067379f;  // e^-5
+  return (std::exp(-5 * time / layer.decay) - kEnd) / (1 - kEnd);
+}
+
+std::vector<float> Frequencies(const SoundLayer& layer) {
+  std::vector<float> frequencies;
+  for (std::size_t at = 0; at < layer.notes.size();) {
+    const std::size_t end = std::min(layer.notes.find(' ', at), layer.notes.size());
+    if (end > at) frequencies.push_back(NoteFrequency({&layer.notes[at], end - at}));
+    at = end + 1;
+  }
+  if (frequencies.empty()) frequencies.push_back(layer.frequency);
+  return frequencies;
+}
+
+}  // namespace
+
+float NoteFrequency(std::string_view note) {
+  static constexpr int kSteps[] = {0, 2, 3, 5, 7, 8, 10};  // A to G above A
+  if (note.empty() || note[0] < 'A' || note[0] > 'G') return 0;
+  int step = kSteps[note[0] - 'A'];
+  if (note[0] >= 'C') step -= 12;  // octaves begin at C
+  note.remove_prefix(1);
+  if (note.starts_with('#')) ++step;
+  if (note.starts_with('b')) --step;
+  if (note.starts_with('#') || note.starts_with('b')) note.remove_prefix(1);
+  if (note.size() != 1 || note[0] < '0' || note[0] > '9') return 0;
+  return 440 * std::exp2((note[0] - '4') + step / 12.f);
+}
+
+Synth::Synth(float seconds, bool loop, bool stereo, int take)
+    : left_(std::max(1, ToFrames(seconds))),
+      right_(stereo ? left_.size() : 0),
+      loop_(loop),
+      stereo_(stereo),
+      take_(take) {}
+
+void Synth::Add(const SoundLayer& layer) {
+  RandomStream stray(static_cast<int>(++seed_ * 977 + take_ * 31));
+  const std::vector<float> frequencies = Frequencies(layer);
+  const int tones = static_cast<int>(frequencies.size()) * std::max(1, layer.repeat);
+  for (int i = 0; i < tones; ++i) {
+    float frequency = frequencies[i % frequencies.size()];
+    float start = layer.start + i * layer.every;
+    float volume = layer.volume;
+    if (take_ > 0) {
+      frequency *= std::exp2(stray.Range(-0.6f, 0.6f) / 12);
+      volume *= stray.Range(0.85f, 1.f);
+    }
+    if (layer.scatter > 0) {
+      start += layer.every * layer.scatter * stray.Range(-0.5f, 0.5f);
+      volume *= 1 - layer.scatter * stray.value();
+    }
+    if (frequency > 0) AddTone(layer, frequency, std::max(0.f, start), volume);
+    ++seed_;
+  }
+}
+
+void Synth::AddTone(const SoundLayer& layer, float frequency, float start, float volume) {
+  const int size = static_cast<int>(left_.size()), first = ToFrames(start);
+  if (!loop_ && first >= size) return;
+  const bool lasting = layer.hold + layer.decay <= 0;
+  const float length = static_cast<float>(size) / kRate;
+  int count = lasting ? size - (loop_ ? 0 : first)
+                      : ToFrames(layer.attack + layer.hold + layer.decay) + kBlock;
+  if (!loop_) count = std::min(count, size - first);
+  float rate = layer.rate;
+  int warmUp = 0;
+  if (loop_ && lasting) {  // whole numbers of turns, and filters that have settled
+    frequency = std::max(1.f, std::round(frequency * length)) / length;
+    rate = std::max(1.f, std::round(rate * length)) / length;
+    warmUp = std::min(kRate / 4, size) / kBlock * kBlock;
+  }
+
+  const float toLeft = stereo_ ? std::sqrt((1 - layer.pan) / 2) : 1;
+  const float toRight = std::sqrt((1 + layer.pan) / 2);
+  const std::uint32_t noise = seed_ * 0x9E3779B9u + take_ * 0x85EBCA6Bu;
+  Filter low, high;
+  if (layer.highpass > 0) high.Tune(layer.highpass, 0);
+  if (layer.lowpass > 0) low.Tune(layer.lowpass, layer.ring);
+  const bool sweeps = layer.lowpass > 0 && layer.lowpassTo > 0;
+
+  double turn = std::fmod(double(frequency) * -warmUp / kRate, 1.0);
+  if (turn < 0) turn += 1;
+  float loudness = warmUp ? volume : 0;
+  for (int block = -warmUp; block < count; block += kBlock) {
+    const float time = static_cast<float>(block + kBlock) / kRate;
+    const float share = Mathf::Clamp01(static_cast<float>(block) / count);
+    const float swing = layer.vibrato || layer.tremolo ? Sine(rate * time) : 0;
+    const float bend = layer.slide * share + layer.vibrato * swing;
+    const auto step =
+        static_cast<float>(frequency * (bend != 0 ? std::exp2(bend / 12) : 1) / kRate);
+    float next = volume * (1 - layer.tremolo * (0.5f + 0.5f * swing));
+    if (!lasting)
+      next *= Envelope(layer, time);
+    else if (!loop_ && time < layer.attack)
+      next *= time / layer.attack;
+    if (sweeps)
+      low.Tune(layer.lowpass * std::pow(layer.lowpassTo / layer.lowpass, share), layer.ring);
+
+    const int end = std::min(kBlock, count - block);
+    int to = (first + std::max(0, block)) % size;
+    for (int i = 0; i < end; ++i) {
+      float value = 0;
+      const auto at = static_cast<float>(turn);
+      switch (layer.wave) {
+        case Wave::Sine:
+          value = Sine(at);
+          break;
+        case Wave::Triangle:
+          value = 1 - 4 * std::fabs(at - 0.5f);
+          break;
+        case Wave::Saw:
+          value = Saw(at, step);
+          break;
+        case Wave::Square:
+          value = Saw(at, step) - Saw(at < 0.5f ? at + 0.5f : at - 0.5f, step);
+          break;
+        case Wave::Noise:
+          value = Noise(noise + block + i + (block < 0 ? size : 0));
+          break;
+      }
+      turn += step;
+      if (turn >= 1) turn -= 1;
+      if (layer.highpass > 0) value = high.High(value);
+      if (layer.lowpass > 0) value = low.Low(value);
+      value *= loudness + (next - loudness) * i / kBlock;
+      if (block < 0) continue;
+      left_[to] += value * toLeft;
+      if (stereo_) right_[to] += value * toRight;
+      if (++to == size) to = 0;
+    }
+    loudness = next;
+  }
+}
+
+void Synth::AddRoom(float share, float seconds) {
+  if (share <= 0 || seconds <= 0) return;
+  constexpr int kLines = 8;
+  static constexpr float kLengths[kLines] = {.0297f, .0371f, .0411f, .0437f,
+                                             .0533f, .0619f, .0713f, .0791f};
+  std::array<std::vector<float>, kLines> lines;
+  std::array<float, kLines> keep{}, dull{};
+  std::array<std::size_t, kLines> at{};
+  for (int i = 0; i < kLines; ++i) {
+    lines[i].resize(ToFrames(kLengths[i]));
+    keep[i] = std::pow(10.f, -3 * kLengths[i] / seconds);
+  }
+
+  const std::size_t size = left_.size();
+  if (!loop_) {
+    left_.resize(size + ToFrames(seconds * 0.8f));
+    if (stereo_) right_.resize(left_.size());
+  }
+  const std::vector<float> dryLeft = left_, dryRight = right_;
+  for (int pass = loop_ ? 0 : 1; pass < 2; ++pass) {  // a loop's echo must have built up first
+    for (std::size_t i = 0; i < left_.size(); ++i) {
+      const float input = stereo_ ? (dryLeft[i] + dryRight[i]) / 2 : dryLeft[i];
+      std::array<float, kLines> out;
+      float sum = 0;
+      for (int line = 0; line < kLines; ++line) {
+        dull[line] += (lines[line][at[line]] - dull[line]) * 0.6f;
+        out[line] = dull[line] * keep[line];
+        sum += out[line];
+      }
+      for (int line = 0; line < kLines; ++line) {
+        lines[line][at[line]] = input + out[line] - sum * (2.f / kLines);
+        if (++at[line] == lines[line].size()) at[line] = 0;
+      }
+      if (pass == 0) continue;
+      const float a = out[0] - out[2] + out[4] - out[6], b = out[1] - out[3] + out[5] - out[7];
+      left_[i] = dryLeft[i] * (1 - share) + (stereo_ ? a : (a + b) * 0.7f) * share;
+      if (stereo_) right_[i] = dryRight[i] * (1 - share) + b * share;
+    }
+  }
+}
+
+AudioSamples Synth::Finish(float volume) && {
+  float loudest = 0;
+  for (const float value : left_) loudest = std::max(loudest, std::fabs(value));
+  for (const float value : right_) loudest = std::max(loudest, std::fabs(value));
+  const float scale = loudest > 0 ? volume / loudest : 0;
+
+  const int size = static_cast<int>(left_.size());
+  const int fade = loop_ ? 0 : std::min(size, kRate / 100);
+  std::vector<float> values;
+  values.reserve(left_.size() + right_.size());
+  for (int i = 0; i < size; ++i) {
+    const float gain = i > size - fade ? scale * (size - i) / fade : scale;
+    values.push_back(left_[i] * gain);
+    if (stereo_) values.push_back(right_[i] * gain);
+  }
+  return {std::move(values), stereo_ ? 2 : 1};
+}
+
+}  // namespace engine

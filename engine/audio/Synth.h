@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/audio/AudioClip.h"
+
+namespace engine {
+
+/// Works out a sound layer by layer.
+///
+/// In a loop everything goes round: what rings over the end is added to the beginning, and lasting
+/// tones are tuned so that they fit in a whole number of times.
+class Synth {
+ public:
+  Synth(float seconds, bool loop, bool stereo, int take);
+
+  void Add(const SoundLayer& layer);
+  /// Lets it ring in a room. Outside loops the sound gets longer by that.
+  void AddRoom(float share, float seconds);
+  /// Makes its loudest moment `volume`, so that it never clips, and its ends silent.
+  AudioSamples Finish(float volume) &&;
+
+ private:
+  void AddTone(const SoundLayer& layer, float frequency, float start, float volume);
+
+  std::vector<float> left_, right_;
+  bool loop_, stereo_;
+  int take_;
+  std::uint32_t seed_ = 0;
+};
+
+/// "A4" is 440 Hz; 0 when it is no note.
+float NoteFrequency(std::string_view note);
+
+}  // namespace engine
