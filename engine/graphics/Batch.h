@@ -1,0 +1,48 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/graphics/CommandBuffer.h"
+
+namespace engine {
+
+/// Coloured, textured triangles in pixels from the bottom left, drawn in the order they were added.
+/// Colours are those seen on the screen.
+///
+///   Batch batch;
+///   batch.AddRect({20, 20, 200, 40}, {0, 0, 1, 1}, Color::White, picture);
+///   Graphics::Draw(batch);
+class Batch {
+ public:
+  /// Nothing outside is drawn from here on.
+  void SetClip(std::optional<Rect> pixels) { clip_ = pixels; }
+  /// How what is added from here on is drawn; none for plain texture times colour.
+  void SetMaterial(Ref<Material> material) { material_ = material; }
+
+  /// A texture of none is white. Indices count from the first of these vertices.
+  void Add(std::span<const DrawVertex> vertices, std::span<const std::uint32_t> indices,
+           Ref<Texture> texture = {});
+  void AddRect(Rect pixels, Rect uv, Color32 color, Ref<Texture> texture = {});
+  void AddLine(Vector2 from, Vector2 to, float width, Color32 color);
+
+  void Clear() { runs_.clear(); }
+  bool IsEmpty() const { return runs_.empty(); }
+
+  struct Run {
+    Ref<Texture> texture;
+    Ref<Material> material;
+    std::optional<Rect> clip;
+    std::vector<DrawVertex> vertices;
+    std::vector<std::uint32_t> indices;
+  };
+  const std::vector<Run>& Runs() const { return runs_; }
+
+ private:
+  std::vector<Run> runs_;
+  std::optional<Rect> clip_;
+  Ref<Material> material_;
+};
+
+}  // namespace engine

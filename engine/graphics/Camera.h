@@ -1,0 +1,125 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "engine/base/Listeners.h"
+#include "engine/base/Matrix4x4.h"
+#include "engine/base/Shapes.h"
+#include "engine/base/Static.h"
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Layers.h"
+
+namespace engine {
+
+class Shader;
+
+enum class CameraClearFlags {
+  Skybox,  ///< the haze of the environment, or its sky
+  SolidColor,
+  Depth,  ///< keeps the picture of the camera before, and draws over it
+  Nothing
+};
+
+/// What a camera keeps for effects; they only ever add to it.
+struct DepthTextureMode {
+  enum : int { None = 0, Depth = 1, DepthNormals = 2, MotionVectors = 4 };
+};
+
+/// The moments of a camera's picture at which command buffers can run, in their order.
+enum class CameraEvent {
+  BeforeDepthTexture,
+  AfterDepthTexture,
+  BeforeDepthNormalsTexture,
+  AfterDepthNormalsTexture,
+  BeforeLighting,  ///< after all shadow maps
+  AfterLighting,
+  BeforeForwardOpaque,
+  AfterForwardOpaque,
+  BeforeSkybox,
+  AfterSkybox,
+  BeforeForwardAlpha,
+  AfterForwardAlpha,
+  BeforeImageEffects,
+  AfterImageEffects,
+  AfterEverything
+};
+
+/// An eye: draws what it sees to the screen or into a texture. Several draw in order of depth.
+class Camera : public Behaviour {
+ public:
+  float fieldOfView = 60;  ///< degrees from bottom to top
+  float nearClipPlane = 0.1f, farClipPlane = 500;
+  bool orthographic = false;
+  float orthographicSize = 5;  ///< half the height of what it sees, in metres
+  float depth = 0;             ///< higher ones draw later
+  LayerMask cullingMask = ~0u;
+  CameraClearFlags clearFlags = CameraClearFlags::Skybox;
+  Color backgroundColor = {0.1f, 0.05f, 0.2f};
+  Rect rect{0, 0, 1, 1};             ///< the part of the screen it fills, 0 to 1
+  Ref<RenderTexture> targetTexture;  ///< none for the screen
+  int depthTextureMode = DepthTextureMode::None;
+  bool allowHDR = true;        ///< off: no light brighter than white, no glow
+  bool useEnvironment = true;  ///< off: no haze, beams, tone curve or vignette, as maps want it
+
+  /// The enabled one tagged MainCamera that awoke first; may be none.
+  static Ref<Camera> main();
+  static std::vector<Ref<Camera>> AllCameras();  ///< enabled ones in the order they draw
+
+  int pixelWidth() const;
+  int pixelHeight() const;
+  float aspect() const;
+  void SetAspect(float aspect) { aspect_ = aspect; }  ///< until ResetAspect
+  void ResetAspect() { aspect_ = 0; }
+
+  Matrix4x4 projectionMatrix() const;
+  void SetProjectionMatrix(const Matrix4x4& matrix);  ///< until ResetProjectionMatrix
+  void ResetProjectionMatrix() { ownProjection_ = false; }
+  Matrix4x4 worldToCameraMatrix() const;
+  Matrix4x4 cameraToWorldMatrix() const { return worldToCameraMatrix().Inverse(); }
+
+  // Screen points are pixels from the bottom left, viewport points 0 to 1; z is the distance along
+  // the view. Behind the camera z is negative and x and y are mirrored.
+  Vector3 WorldToScreenPoint(Vector3 point) const;
+  Vector3 WorldToViewportPoint(Vector3 point) const;
+  Vector3 ScreenToWorldPoint(Vector3 point) const;
+  Vector3 ViewportToWorldPoint(Vector3 point) const;
+  Vector3 ScreenToViewportPoint(Vector3 point) const;
+  Ray ScreenPointToRay(Vector3 point) const;
+  Ray ViewportPointToRay(Vector3 point) const;
+
+  /// Left, right, bottom, top, near, far; their fronts look inwards.
+  std::array<Plane, 6> FrustumPlanes() const;
+  /// Whether a box lies at least partly in front of all planes.
+  static bool TestPlanesAABB(const std::array<Plane, 6>& planes, const Bounds& box);
+
+  void AddCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer);
+  void RemoveCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer);
+  const std::vector<Ref<CommandBuffer>>& CommandBuffers(CameraEvent event) const {
+    return buffers_[static_cast<std::size_t>(event)];
+  }
+
+  /// Draws now, into its target.
+  void Render();
+  /// Draws everything with one shader, as maps of depth or objects need it.
+  void RenderWithShader(Ref<Shader> shader);
+  void CopyFrom(const Camera& other);
+
+  // Told before and after any camera draws.
+  static inline Static<Listeners<Ref<Camera>>> onPreCull;
+  static inline Static<Listeners<Ref<Camera>>> onPreRender;
+  static inline Static<Listeners<Ref<Camera>>> onPostRender;
+
+ private:
+  static constexpr std::size_t kEvents = static_cast<std::size_t>(CameraEvent::AfterEverything) + 1;
+
+  float aspect_ = 0;
+  bool ownProjection_ = false;
+  Matrix4x4 projection_;
+  std::array<std::vector<Ref<CommandBuffer>>, kEvents> buffers_;
+
+  TYPE(Camera, Behaviour)
+};
+
+}  // namespace engine

@@ -1,0 +1,233 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "engine/graphics/Material.h"
+#include "engine/graphics/Mesh.h"
+#include "engine/graphics/Texture.h"
+
+namespace engine {
+
+class ComputeShader;
+class Renderer;
+
+/// What is drawn into or read from: a texture, or one that is known when the commands run.
+struct RenderTarget {
+  enum Kind : std::uint8_t {
+    None,
+    Camera,  ///< what the camera draws into; the screen outside of a camera
+    Active,  ///< what is drawn into at that moment; after a shadow map that map
+    Depth,   ///< the camera's depth texture
+    Texture,
+    Temporary  ///< by the name given to GetTemporary
+  };
+
+  Kind kind = None;
+  Ref<engine::Texture> texture;
+  PropertyId name;
+
+  RenderTarget() = default;
+  RenderTarget(Kind kind) : kind(kind) {}
+  template <class T>
+  requires std::convertible_to<T, Ref<engine::Texture>> RenderTarget(const T& texture)
+      : kind(Texture), texture(texture) {}
+  RenderTarget(PropertyId temporary) : kind(Temporary), name(temporary) {}
+
+  bool operator==(const RenderTarget&) const = default;
+};
+
+/// One vertex of shapes that are drawn once: canvases, debug lines, drawing by hand.
+struct DrawVertex {
+  Vector3 position;
+  Vector2 uv;
+  Color32 color{255, 255, 255, 255};
+};
+
+/// What a command buffer holds: plain values, in the order in which they run.
+namespace command {
+
+struct SetTarget {
+  std::vector<RenderTarget> colors;
+  RenderTarget depth;
+  int layer = -1;  ///< of a texture with several, for shadow maps
+};
+struct SetViewport {
+  Rect pixels;  ///< from the bottom left
+};
+struct Clear {
+  bool color = true, depth = true;
+  Color background;
+  float farthest = 1;
+};
+struct SetCamera {
+  Matrix4x4 view, projection;
+};
+/// One object in a draw of several: three rows of its matrix, and the lights that reach it.
+struct Instance {
+  Vector4 rows[3];
+  std::uint32_t lights[2] = {~0u, ~0u};  ///< a byte each; 255 ends the list
+};
+struct Draw {
+  Ref<Mesh> mesh;
+  int subMesh = 0;
+  std::shared_ptr<const MaterialState> material;  ///< as it was when this was recorded
+  int pass = 0;
+  std::shared_ptr<const MaterialPropertyBlock> properties;  ///< may be none
+  std::vector<Instance> instances;
+};
+struct DrawShape {
+  std::vector<DrawVertex> vertices;
+  std::vector<std::uint32_t> indices;
+  MeshTopology topology = MeshTopology::Triangles;
+  std::shared_ptr<const MaterialState> material;
+  int pass = 0;
+  std::shared_ptr<const MaterialPropertyBlock> properties;
+};
+struct DrawProcedural {  ///< no mesh: the shader places vertices by their number
+  Matrix4x4 matrix;
+  std::shared_ptr<const MaterialState> material;
+  int pass = 0;
+  MeshTopology topology = MeshTopology::Triangles;
+  int vertexCount = 0, instanceCount = 1;
+  Ref<ComputeBuffer> arguments;  ///< holds the two counts instead
+  std::shared_ptr<const MaterialPropertyBlock> properties;
+};
+struct Blit {
+  RenderTarget source, target;
+  std::shared_ptr<const MaterialState> material;  ///< none copies
+  int pass = -1;                                  ///< -1 runs all passes
+  std::shared_ptr<const MaterialPropertyBlock> properties;
+};
+struct SetGlobal {
+  MaterialPropertyBlock values;
+};
+struct SetGlobalTarget {
+  PropertyId name;
+  RenderTarget target;
+};
+struct SetKeyword {
+  std::string word;
+  bool on = true;
+};
+struct GetTemporary {
+  PropertyId name;
+  int width = 0, height = 0, depthBits = 0;
+  RenderTextureFormat format = RenderTextureFormat::Default;
+  FilterMode filter = FilterMode::Bilinear;
+};
+struct ReleaseTemporary {
+  PropertyId name;
+};
+struct Dispatch {
+  std::shared_ptr<const MaterialState> shader;
+  int kernel = 0;
+  int x = 1, y = 1, z = 1;
+};
+
+}  // namespace command
+
+using Command =
+    std::variant<command::SetTarget, command::SetViewport, command::Clear, command::SetCamera,
+                 command::Draw, command::DrawShape, command::DrawProcedural, command::Blit,
+                 command::SetGlobal, command::SetGlobalTarget, command::SetKeyword,
+                 command::GetTemporary, command::ReleaseTemporary, command::Dispatch>;
+
+/// Drawing that is written down now and happens later: when it is given to Graphics, or each time a
+/// camera or light comes to the event that it was added to. Materials and property blocks count as
+/// they are when a draw is recorded.
+class CommandBuffer : public Tracked {
+ public:
+  std::string name;
+
+  CommandBuffer() = default;
+  explicit CommandBuffer(std::string name) : name(std::move(name)) {}
+
+  void Clear() { commands_.clear(); }
+  const std::vector<Command>& Commands() const { return commands_; }
+  template <class T>
+  T& Add(T command) {
+    return std::get<T>(commands_.emplace_back(std::move(command)));
+  }
+
+  /// Without a depth target of its own a texture's own depth is used.
+  void SetRenderTarget(RenderTarget color, RenderTarget depth = {}) {
+    Add(command::SetTarget{{color}, depth});
+  }
+  void SetRenderTarget(std::vector<RenderTarget> colors, RenderTarget depth) {
+    Add(command::SetTarget{std::move(colors), depth});
+  }
+  void SetViewport(Rect pixels) { Add(command::SetViewport{pixels}); }
+  void ClearRenderTarget(bool depth, bool color, Color background, float farthest = 1) {
+    Add(command::Clear{color, depth, background, farthest});
+  }
+  void SetViewProjectionMatrices(const Matrix4x4& view, const Matrix4x4& projection) {
+    Add(command::SetCamera{view, projection});
+  }
+
+  /// Pass -1 draws all passes.
+  void DrawMesh(Ref<Mesh> mesh, const Matrix4x4& matrix, Ref<Material> material, int subMesh = 0,
+                int pass = -1, const MaterialPropertyBlock* properties = nullptr);
+  void DrawRenderer(Ref<Renderer> renderer, Ref<Material> material, int subMesh = 0, int pass = -1);
+  void DrawProcedural(const Matrix4x4& matrix, Ref<Material> material, int pass,
+                      MeshTopology topology, int vertexCount, int instanceCount = 1,
+                      const MaterialPropertyBlock* properties = nullptr);
+  /// The counts are the first two integers of the buffer.
+  void DrawProceduralIndirect(const Matrix4x4& matrix, Ref<Material> material, int pass,
+                              MeshTopology topology, Ref<ComputeBuffer> arguments);
+
+  /// Copies a picture, or runs it through a material that finds it as "mainTexture". Both may be
+  /// the same texture.
+  void Blit(RenderTarget source, RenderTarget target, Ref<Material> material = {}, int pass = -1,
+            const MaterialPropertyBlock* properties = nullptr);
+
+  /// A texture that is there until ReleaseTemporary and is found by its name, by shaders too.
+  /// Width or height -1 is that of the camera, -2 half of it and so on.
+  void GetTemporaryRT(PropertyId name, int width, int height, int depthBits = 0,
+                      FilterMode filter = FilterMode::Bilinear,
+                      RenderTextureFormat format = RenderTextureFormat::Default) {
+    Add(command::GetTemporary{name, width, height, depthBits, format, filter});
+  }
+  void ReleaseTemporaryRT(PropertyId name) { Add(command::ReleaseTemporary{name}); }
+
+  void SetGlobalFloat(PropertyId name, float value) { Globals().SetFloat(name, value); }
+  void SetGlobalInt(PropertyId name, int value) { Globals().SetInt(name, value); }
+  void SetGlobalVector(PropertyId name, Vector4 value) { Globals().SetVector(name, value); }
+  void SetGlobalColor(PropertyId name, Color value) { Globals().SetColor(name, value); }
+  void SetGlobalMatrix(PropertyId name, const Matrix4x4& value) {
+    Globals().SetMatrix(name, value);
+  }
+  void SetGlobalFloatArray(PropertyId name, std::span<const float> values) {
+    Globals().SetFloatArray(name, values);
+  }
+  void SetGlobalVectorArray(PropertyId name, std::span<const Vector4> values) {
+    Globals().SetVectorArray(name, values);
+  }
+  void SetGlobalMatrixArray(PropertyId name, std::span<const Matrix4x4> values) {
+    Globals().SetMatrixArray(name, values);
+  }
+  void SetGlobalTexture(PropertyId name, RenderTarget texture) {
+    Add(command::SetGlobalTarget{name, texture});
+  }
+  void SetGlobalBuffer(PropertyId name, Ref<ComputeBuffer> buffer) {
+    Globals().SetBuffer(name, buffer);
+  }
+  void EnableShaderKeyword(std::string_view word) {
+    Add(command::SetKeyword{std::string(word), true});
+  }
+  void DisableShaderKeyword(std::string_view word) {
+    Add(command::SetKeyword{std::string(word), false});
+  }
+
+  void DispatchCompute(const ComputeShader& shader, int kernel, int x, int y, int z);
+
+ private:
+  MaterialPropertyBlock& Globals() { return Add(command::SetGlobal{}).values; }
+
+  std::vector<Command> commands_;
+};
+
+}  // namespace engine

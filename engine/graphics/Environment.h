@@ -1,0 +1,79 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/scene/Behaviour.h"
+
+namespace engine {
+
+enum class AmbientMode { Skybox = 0, Trilight = 1, Flat = 3 };
+
+/// A colour that the air takes on at some distance.
+struct HazeColor {
+  Color color;
+  float distance = 0;  ///< metres
+};
+
+/// The light and air of a place, and how the camera's film takes them. Without one that is set the
+/// defaults hold: paper cut-outs before a low sun.
+class Environment : public Asset {
+ public:
+  // Light that comes from everywhere.
+  AmbientMode ambientMode = AmbientMode::Trilight;
+  Color ambientSkyColor{0.659f, 0.565f, 0.965f};      ///< from above; from everywhere when Flat
+  Color ambientEquatorColor{0.502f, 0.376f, 0.855f};  ///< from the sides
+  Color ambientGroundColor{0.816f, 0.251f, 0.353f};   ///< from below
+  float ambientIntensity = 0.52f;
+  float occlusion = 1.3f;     ///< how dark corners get: a power; 0 leaves them lit
+  float occlusionRadius = 6;  ///< metres, far away; close up a fifth
+  float edgeLight = 0.8f;     ///< how much lighter bevelled edges are, 0 to 1
+
+  // Haze, which layers the distance.
+  std::vector<HazeColor> haze = {{{0.227f, 0.078f, 0.439f}, 0},
+                                 {{0.573f, 0.125f, 0.424f}, 25},
+                                 {{0.918f, 0.251f, 0.275f}, 50},
+                                 {{1.0f, 0.541f, 0.333f}, 80},
+                                 {{1.0f, 0.835f, 0.604f}, 115}};  ///< up to 6, by distance
+  float hazeDistance = 108;   ///< metres after which about two thirds are haze; 0 for clear air
+  float hazeGround = 0.004f;  ///< more of it low down, per metre
+  float hazeGlow = 0.6f;      ///< how much of glowing things the haze leaves, 0 to 1
+
+  // The sun's rays in the air.
+  Color beamColor{1.0f, 0.541f, 0.333f};
+  float beams = 0.8f;          ///< 0 for none
+  float beamDensity = 0.008f;  ///< light scattered per metre
+
+  // The film.
+  float bloom = 1;  ///< strength of the glow around bright things; 0 for none
+  float bloomThreshold = 0.9f;
+  float exposure = 0;                      ///< stops
+  Color liftColor{0.18f, 0.055f, 0.471f};  ///< what black becomes
+  float lift = 0.25f;
+  float saturation = 1.05f;
+  float contrast = 0.45f;  ///< 0 to 1
+  float vignette = 0.12f;  ///< how much darker corners are
+  bool antialiasing = true;
+
+  /// The one in use.
+  static const Environment& Active();
+  static Ref<Environment> Get();  ///< none when the defaults are in use
+  static void Use(Ref<Environment> environment);
+
+  TYPE(Environment, Asset)
+};
+
+/// Puts an environment to use while it is enabled.
+class SceneEnvironment : public Behaviour {
+ public:
+  Ref<Environment> environment;
+
+ protected:
+  void OnEnable() override { Environment::Use(environment); }
+  void OnDisable() override;
+  void OnFieldsChanged() override;
+
+  TYPE(SceneEnvironment, Behaviour)
+};
+
+}  // namespace engine

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/graphics/Batch.h"
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/graphics/Renderer.h"
+
+namespace engine {
+
+class Camera;
+
+/// Drawing at once.
+class Graphics {
+ public:
+  /// Runs recorded commands now.
+  static void ExecuteCommandBuffer(const CommandBuffer& buffer);
+
+  /// Copies a picture, or runs it through a material that finds it as "mainTexture"; pass -1 runs
+  /// all passes. A target of none is the screen; source and target may be the same.
+  static void Blit(Ref<Texture> source, Ref<RenderTexture> target, Ref<Material> material = {},
+                   int pass = -1);
+  /// The source is read at up to four places, `offsets` pixels away; the shader finds them in
+  /// "uvs".
+  static void BlitMultiTap(Ref<Texture> source, Ref<RenderTexture> target, Ref<Material> material,
+                           std::span<const Vector2> offsets);
+  static void SetRenderTarget(Ref<RenderTexture> target);
+
+  /// Triangles in pixels; a target of none is the screen.
+  static void Draw(const Batch& batch, Ref<RenderTexture> target = {});
+
+  /// Shows a mesh in this frame only, as if an object had it; to all cameras or to one.
+  static void DrawMesh(Ref<Mesh> mesh, const Matrix4x4& matrix, Ref<Material> material,
+                       int layer = 0, Ref<Camera> camera = {}, int subMesh = 0,
+                       const MaterialPropertyBlock* properties = nullptr,
+                       ShadowCastingMode castShadows = ShadowCastingMode::On,
+                       bool receiveShadows = true);
+
+  /// A line in the world, over everything; it lasts for this frame or for `duration` seconds.
+  static void DrawLine(Vector3 from, Vector3 to, Color color = Color::White, float duration = 0);
+  static void DrawBox(const Bounds& box, Color color = Color::White, float duration = 0);
+
+  /// What comes after the cameras: canvases, then OnGUI. Called once, from a static in a .cpp.
+  enum Overlay { kCanvas, kGui, kOverlays };
+  static bool OnOverlay(Overlay overlay, void (*draw)());
+
+  /// Shows the frame: all cameras, then the overlays. Done by Frame when a screen is open.
+  static void DrawFrame();
+
+  /// Everything that was drawn in the last frame, when `keepRecord` is on.
+  static inline bool keepRecord = false;
+  static const CommandBuffer& Record();
+};
+
+/// What the machine can do.
+struct SystemInfo {
+  static bool SupportsComputeShaders();
+  static int GetGraphicsShaderLevel();  ///< 50 with compute shaders
+  static bool SupportsRenderTextureFormat(RenderTextureFormat format);
+  /// The name of the device that draws; empty when nothing does.
+  static const std::string& GraphicsDeviceName();
+};
+
+}  // namespace engine

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Layers.h"
+
+namespace engine {
+
+enum class LightType { Spot, Directional, Point };
+enum class LightShadows { None, Hard, Soft };
+enum class LightEvent {
+  AfterShadowMap,             ///< the map is the active target
+  AfterScreenspaceShadowMask  ///< of a directional light: right after that
+};
+
+/// Lights what its rays reach. A frame has room for 32 of them, an object for the 8 strongest; the
+/// strongest directional one is the sun, whose shadows reach furthest.
+class Light : public Behaviour {
+ public:
+  LightType type = LightType::Point;
+  Color color = Color::White;
+  float intensity = 1;
+  float range = 10;      ///< metres; not for directional ones
+  float spotAngle = 30;  ///< degrees, the whole cone
+  LightShadows shadows = LightShadows::None;
+  float shadowStrength = 1;  ///< 0 to 1
+  float shadowBias = 0.05f;  ///< metres that shadows keep off what casts them
+  float shadowNearPlane = 0.2f;
+  Ref<Texture> cookie;    ///< held before a spot or directional light
+  float cookieSize = 10;  ///< metres that a directional light's cookie spans
+  LayerMask cullingMask = ~0u;
+
+  void AddCommandBuffer(LightEvent event, Ref<CommandBuffer> buffer);
+  void RemoveCommandBuffer(LightEvent event, Ref<CommandBuffer> buffer);
+  const std::vector<Ref<CommandBuffer>>& CommandBuffers(LightEvent event) const {
+    return buffers_[static_cast<std::size_t>(event)];
+  }
+
+  static const std::vector<Light*>& All();
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  std::array<std::vector<Ref<CommandBuffer>>, 2> buffers_;
+
+  TYPE(Light, Behaviour)
+};
+
+}  // namespace engine

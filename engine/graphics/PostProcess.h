@@ -1,0 +1,236 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/scene/Behaviour.h"
+
+namespace engine {
+
+/// A setting of an effect. Its value counts only where it is overridden.
+template <class T>
+struct EffectParameter {
+  T value{};
+  bool overrideState = false;
+
+  EffectParameter() = default;
+  EffectParameter(T value) : value(value) {}
+  void Override(T newValue) {
+    value = newValue;
+    overrideState = true;
+  }
+  operator const T&() const { return value; }
+};
+
+using FloatParameter = EffectParameter<float>;
+using IntParameter = EffectParameter<int>;
+using BoolParameter = EffectParameter<bool>;
+using ColorParameter = EffectParameter<Color>;
+using Vector2Parameter = EffectParameter<Vector2>;
+using Vector4Parameter = EffectParameter<Vector4>;
+using TextureParameter = EffectParameter<Ref<Texture>>;
+
+/// What an effect works with while it draws.
+struct PostProcessContext {
+  CommandBuffer& commands;
+  RenderTarget source, destination;
+  int width, height;
+  Camera& camera;
+
+  /// The shader's values and keywords, kept for this effect from frame to frame.
+  Material& Sheet(std::string_view shader);
+  /// Source to destination through one pass of the sheet.
+  void BlitFullscreenTriangle(RenderTarget from, RenderTarget to, const Material& sheet,
+                              int pass = 0);
+  void BlitFullscreenTriangle(RenderTarget from, RenderTarget to);  ///< a plain copy
+
+  std::map<std::string, Ref<Material>, std::less<>>& sheets;
+};
+
+/// An effect over the whole picture, as profiles set it. A new one takes a class with parameters
+/// and a shader file of the same name below assets/shaders/effects, which finds the parameters by
+/// their names:
+///
+///   class Sepia : public PostProcessEffectSettings {
+///    public:
+///     FloatParameter strength = 1;
+///     TYPE(Sepia, PostProcessEffectSettings)
+///   };
+///   // .cpp
+///   DESCRIBE(Sepia, FIELDS(strength))
+///
+/// One that needs more has a PostProcessEffectRenderer.
+class PostProcessEffectSettings : public Asset {
+ public:
+  /// Before: on light as it is. After: on the colours of the finished picture.
+  enum Stage { BeforeStack, AfterStack, BuiltIn };
+
+  bool active = true;
+
+  virtual Stage stage() const { return AfterStack; }
+  /// Whether there is anything to do with these values.
+  virtual bool IsEnabledAndSupported() const { return active; }
+
+  TYPE(PostProcessEffectSettings, Asset)
+};
+
+/// Draws one effect; made once for each layer and kept, so that it may remember things.
+class PostProcessEffectRenderer {
+ public:
+  virtual ~PostProcessEffectRenderer() = default;
+  virtual void Render(PostProcessContext& context) = 0;
+
+  PostProcessEffectSettings* settings = nullptr;  ///< blended from all volumes; set before Render
+
+  /// Gives a settings class its renderer, from a static in its .cpp:
+  ///
+  ///   static const bool drawn = PostProcessEffectRenderer::For<Sepia, SepiaRenderer>();
+  template <class Settings, class Renderer>
+  static bool For() {
+    return Register(typeid(Settings), [] {
+      return std::unique_ptr<PostProcessEffectRenderer>(std::make_unique<Renderer>());
+    });
+  }
+
+ private:
+  static bool Register(const std::type_info& settings,
+                       std::unique_ptr<PostProcessEffectRenderer> (*make)());
+};
+
+/// Effects and their values.
+class PostProcessProfile : public Asset {
+ public:
+  std::vector<Ref<PostProcessEffectSettings>> settings;
+
+  /// The settings of one effect; none when the profile has none.
+  template <class T>
+  Ref<T> GetSetting() const {
+    for (const auto& setting : settings)
+      if (T* found = dynamic_cast<T*>(setting.Get())) return found;
+    return {};
+  }
+  template <class T>
+  Ref<T> AddSettings() {
+    T* added = new T;
+    settings.push_back(added);
+    return added;
+  }
+
+  TYPE(PostProcessProfile, Asset)
+};
+
+/// Where a profile holds: everywhere, or inside the colliders of its object and `blendDistance`
+/// around.
+class PostProcessVolume : public Behaviour {
+ public:
+  Ref<PostProcessProfile> sharedProfile;
+  bool isGlobal = true;
+  float blendDistance = 0;
+  float weight = 1;    ///< 0 to 1
+  float priority = 0;  ///< higher ones count over lower ones
+
+  /// Its own copy, made when first asked for; the shared one stays as it is.
+  Ref<PostProcessProfile> profile();
+  /// The copy if there is one, else the shared one.
+  Ref<PostProcessProfile> ProfileInUse() const { return own_ ? own_ : sharedProfile; }
+
+  static const std::vector<PostProcessVolume*>& All();
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  Ref<PostProcessProfile> own_;
+
+  TYPE(PostProcessVolume, Behaviour)
+};
+
+/// Lets the volumes act on the camera of its object.
+class PostProcessLayer : public Behaviour {
+ public:
+  LayerMask volumeLayer = ~0u;  ///< of the objects whose volumes count
+
+  // For the camera's drawing.
+  void Blend();  ///< works the settings out for where the camera is now
+  /// The blended settings of one effect; none when no volume has it.
+  template <class T>
+  const T* Find() const {
+    for (const auto& effect : effects_)
+      if (const T* found = dynamic_cast<const T*>(effect.settings.get())) return found;
+    return nullptr;
+  }
+  bool HasEffects(PostProcessEffectSettings::Stage stage) const;
+  /// Runs the effects of one stage. Gives what holds the picture then: `picture` or `spare`.
+  RenderTarget Render(PostProcessEffectSettings::Stage stage, CommandBuffer& commands,
+                      Camera& camera, RenderTarget picture, RenderTarget spare, int width,
+                      int height);
+
+  PostProcessLayer();
+  ~PostProcessLayer() override;
+
+ private:
+  struct Effect {
+    std::unique_ptr<PostProcessEffectSettings> settings;
+    std::unique_ptr<PostProcessEffectRenderer> renderer;
+    std::map<std::string, Ref<Material>, std::less<>> sheets;
+    bool present = false;  ///< in some volume, this frame
+  };
+  std::vector<Effect> effects_;
+
+  TYPE(PostProcessLayer, Behaviour)
+};
+
+// The effects that the stack brings along.
+
+class ColorGrading : public PostProcessEffectSettings {
+ public:
+  ColorParameter colorFilter = Color::White;  ///< multiplies the picture; may be above 1
+  FloatParameter postExposure = 0.f;          ///< stops
+  FloatParameter saturation = 0.f;            ///< -100 to 100
+  FloatParameter contrast = 0.f;              ///< -100 to 100
+  FloatParameter hueShift = 0.f;              ///< degrees
+  FloatParameter temperature = 0.f;           ///< -100 blue to 100 yellow
+  // Red, green, blue, and a fourth that is added to all three.
+  Vector4Parameter lift = Vector4(1, 1, 1, 0);   ///< dark tones
+  Vector4Parameter gamma = Vector4(1, 1, 1, 0);  ///< middle tones
+  Vector4Parameter gain = Vector4();             ///< strength of light tones, 0 for unchanged
+
+  Stage stage() const override { return BuiltIn; }
+  TYPE(ColorGrading, PostProcessEffectSettings)
+};
+
+class ChromaticAberration : public PostProcessEffectSettings {
+ public:
+  FloatParameter intensity = 0.f;  ///< 0 to 1
+
+  Stage stage() const override { return BuiltIn; }
+  TYPE(ChromaticAberration, PostProcessEffectSettings)
+};
+
+class DepthOfField : public PostProcessEffectSettings {
+ public:
+  FloatParameter focusDistance = 10.f;  ///< metres
+  FloatParameter aperture = 5.6f;       ///< f-stops: smaller ones blur more
+  FloatParameter focalLength = 50.f;    ///< millimetres: longer ones blur more
+
+  Stage stage() const override { return BuiltIn; }
+  TYPE(DepthOfField, PostProcessEffectSettings)
+};
+
+class Bloom : public PostProcessEffectSettings {
+ public:
+  FloatParameter intensity = 0.f;  ///< added to the environment's
+  FloatParameter threshold = 0.9f;
+  ColorParameter color = Color::White;
+
+  Stage stage() const override { return BuiltIn; }
+  TYPE(Bloom, PostProcessEffectSettings)
+};
+
+}  // namespace engine

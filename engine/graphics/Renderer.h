@@ -1,0 +1,79 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/graphics/Material.h"
+#include "engine/graphics/Mesh.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+class Camera;
+
+enum class ShadowCastingMode { Off, On, TwoSided, ShadowsOnly };
+
+/// A part of a renderer, ready to be drawn.
+struct DrawItem {
+  const Mesh* mesh = nullptr;
+  int subMesh = 0;
+  const Matrix4x4* matrix = nullptr;
+};
+
+/// Base of everything that is seen in the world.
+class Renderer : public Behaviour {
+ public:
+  ShadowCastingMode shadowCastingMode = ShadowCastingMode::On;
+  bool receiveShadows = true;
+  int sortingOrder = 0;  ///< among see-through things: higher ones are drawn later
+
+  /// Its own materials, copied from the shared ones when first asked for. Copies keep the name.
+  Ref<Material> material();
+  std::vector<Ref<Material>> materials();
+  /// Those that it shares with others; writing to one changes it everywhere.
+  Ref<Material> sharedMaterial() const { return materials_.empty() ? nullptr : materials_[0]; }
+  const std::vector<Ref<Material>>& sharedMaterials() const { return materials_; }
+  void SetMaterial(Ref<Material> material);
+  void SetMaterials(std::vector<Ref<Material>> materials);
+
+  /// Values that hold for this renderer alone and beat those of its materials.
+  void SetPropertyBlock(const MaterialPropertyBlock& block);
+  void GetPropertyBlock(MaterialPropertyBlock& block) const;
+  bool HasPropertyBlock() const { return block_ != nullptr; }
+
+  virtual Bounds localBounds() const = 0;
+  Bounds bounds() const;  ///< in the world
+  /// Whether a camera saw it, or its shadow, in the last frame that was drawn.
+  bool isVisible() const;
+
+  /// Brings what it draws up to date; asked when a camera sees it.
+  virtual void Prepare(const Camera& /*camera*/) {}
+  /// The sub-meshes to draw, one for each material.
+  virtual const Mesh* DrawnMesh() const = 0;
+  virtual const Matrix4x4& DrawnMatrix() const { return transform->LocalToWorld(); }
+
+  // For those who draw.
+  const std::shared_ptr<const MaterialPropertyBlock>& Block() const { return block_; }
+  static const std::vector<Renderer*>& All();
+  mutable int lastSeen = -1;  ///< the frame in which a camera saw it
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+  void OnFieldsChanged() override;
+
+ private:
+  Ref<Material> Own(std::size_t index);
+
+  Ref<Material> material_;  ///< in data: short for a list of one
+  std::vector<Ref<Material>> materials_;
+  std::vector<Ref<Material>> own_;  ///< copies it has made
+  std::shared_ptr<const MaterialPropertyBlock> block_;
+  std::size_t place_ = 0;  ///< in All()
+
+  TYPE(Renderer, Behaviour)
+};
+
+}  // namespace engine

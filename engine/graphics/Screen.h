@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Static.h"
+#include "engine/graphics/Texture.h"
+
+namespace engine {
+
+enum class FullScreenMode { FullScreenWindow = 1, Windowed = 3 };
+
+/// Where pictures end up: a window, or memory where there is none. Both show the same.
+class Screen {
+ public:
+  /// Opens a window; if that fails, an offscreen screen, with a line in the log.
+  static void Open(int width, int height, const std::string& title,
+                   FullScreenMode mode = FullScreenMode::Windowed);
+  /// Draws into memory.
+  static void OpenOffscreen(int width, int height);
+  /// Draws nothing, but goes through everything and keeps the record (Graphics::Record).
+  static void OpenNull(int width, int height);
+  static void Close();
+  static bool IsOpen();
+  static bool IsWindow();
+
+  // 1280 x 720 while none is open.
+  static int width();
+  static int height();
+  static void SetResolution(int width, int height, FullScreenMode mode);
+  static std::vector<Vector2Int> Resolutions();  ///< that full screen offers, small ones first
+
+  /// The picture as it is shown.
+  static Ref<RenderTexture> Picture();
+  /// Writes a texture, or the screen, as a PNG file. Throws FileError.
+  static void SavePicture(const std::string& path, Ref<RenderTexture> picture = {});
+  /// Its pixels, the bottom row first.
+  static std::vector<Color32> ReadPixels(Ref<RenderTexture> picture = {});
+
+  /// The window as SDL knows it, for those who read its events; null without one.
+  static void* Window();
+  /// Shows the picture in the window.
+  static void Present();
+};
+
+/// What players choose between beauty and speed.
+struct QualitySettings {
+  static inline Static<int> vSyncCount{1};        ///< 0 shows frames as soon as they are done
+  static inline Static<int> targetFrameRate{-1};  ///< frames a second at most; -1 for no limit
+  static inline Static<bool> shadows{true};
+  static inline Static<float> shadowDistance{150.f};  ///< metres from the camera
+
+  static const std::vector<std::string>& names();  ///< of the levels, the cheapest first
+  static int GetQualityLevel();
+  static void SetQualityLevel(int level);
+};
+
+}  // namespace engine
