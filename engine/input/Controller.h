@@ -41,11 +41,14 @@ class Controller : public Tracked {
   struct State {
     float value = 0;        ///< 1 for a held button; pixels for mouse movement; else -1 to 1
     bool pressed = false;   ///< went down since the last frame, perhaps up again too
-    bool released = false;  ///< the other way round
-    bool IsHeld() const { return value >= 0.5f; }
+    bool released = false;  ///< went up, perhaps down again too
+    bool IsHeld() const { return value >= kPressPoint; }
   };
   /// Half an axis is positive towards its side and 0 on the other.
   State Read(InputElement element) const;
+  State Read(int element) const { return Read(InputElement{element}); }
+  /// Buttons and halves of axes that went down in this frame.
+  std::vector<InputElement> PressedElements() const;
 
   /// Motor 0 is the strong one, 1 the quick one. 0 seconds last until the next call.
   void SetVibration(int motor, float level, float seconds = 0);
@@ -54,17 +57,21 @@ class Controller : public Tracked {
 
  private:
   friend struct InputEvents;
+  static constexpr float kPressPoint = 0.5f;  ///< how far an axis moves until it counts as pressed
 
   void BeginFrame();
-  void Set(int element, float value, bool add);
+  void Set(int element, float value);
 
+  struct Edges {
+    bool pressed = false, released = false;
+  };
   struct Spot {
-    float value = 0, previous = 0;
-    bool down[2] = {}, up[2] = {};  ///< to the positive and to the negative side
+    float value = 0;
+    Edges up, down;  ///< to the positive and to the negative side
   };
   struct Motor {
     float level = 0;
-    double end = 0;  ///< real time; 0 for none
+    float end = 0;
   };
   std::vector<Spot> spots_;
   Motor motors_[2];

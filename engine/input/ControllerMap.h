@@ -13,39 +13,31 @@ class ControllerMap;
 /// One binding: an element of a controller that moves one action.
 class ElementMap : public Tracked {
  public:
-  ElementMap(int id, ControllerMap& map, const InputAction& action, AxisRange actionRange,
-             InputElement element);
+  ElementMap(ControllerMap& map, const InputAction& action, AxisRange side, InputElement element);
 
   const int id;  ///< no other binding ever has it
   const Ref<ControllerMap> controllerMap;
-  const int actionId;
-  const std::string actionName;
-  const AxisRange actionRange;  ///< which side of an axis action it moves
+  const InputAction& action;
+  const AxisRange side;  ///< of an axis action; Positive for what only pushes one way
   const InputElement element;
   const std::string elementName;  ///< "Left Shift", "Mouse X"
-
-  /// Whether it is what a list of controls shows for the whole action or for one side of it.
-  bool BelongsTo(AxisRange range) const { return actionRange == range; }
 };
 
-/// What the elements of one controller do for one player.
+/// What the elements of one kind of controller do for one player, on all that he holds.
 class ControllerMap : public Tracked {
  public:
-  ControllerMap(ControllerKind kind, int controllerId, std::string category, std::string layout)
-      : kind(kind), controllerId(controllerId), category(category), layout(layout) {}
+  ControllerMap(ControllerKind kind, std::string_view category, std::string_view layout);
 
   const ControllerKind kind;
-  const int controllerId;
   const std::string category, layout;
   bool enabled = true;
 
-  const std::vector<std::unique_ptr<ElementMap>>& Bindings() const { return bindings_; }
   std::vector<Ref<ElementMap>> ElementMaps() const;
   std::vector<Ref<ElementMap>> ElementMapsOf(int actionId) const;
   Ref<ElementMap> GetElementMap(int id) const;
 
   /// Takes the place of `replaced`, if that is in this map.
-  Ref<ElementMap> Add(const InputAction& action, AxisRange actionRange, InputElement element,
+  Ref<ElementMap> Add(const InputAction& action, AxisRange side, InputElement element,
                       Ref<ElementMap> replaced = {});
   bool Delete(int elementMapId);
   void DeleteOf(int actionId);
@@ -55,7 +47,8 @@ class ControllerMap : public Tracked {
   InputBindings Write() const;
 
  private:
-  std::vector<std::unique_ptr<ElementMap>> bindings_;
+  friend class InputPlayer;
+  std::vector<std::unique_ptr<ElementMap>> all_;
 };
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "engine/base/Vector.h"
@@ -18,8 +19,9 @@ struct Input {
   static bool GetMouseButtonDown(int button);
   static bool GetMouseButtonUp(int button);
 
-  static Vector2 mousePosition();   ///< in pixels from the lower left corner of the window
-  static float mouseScrollDelta();  ///< notches of the wheel in this frame, up is positive
+  static Vector2 mousePosition();         ///< in pixels from the lower left corner of the window
+  static float mouseScrollDelta();        ///< notches of the wheel in this frame, up is positive
+  static const std::string& typedText();  ///< characters typed in this frame
 
   /// An axis action of the first player, by name.
   static float GetAxis(std::string_view name);

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
+#include "engine/base/Static.h"
 #include "engine/base/Vector.h"
 #include "engine/input/Controller.h"
 #include "engine/input/KeyCode.h"
@@ -16,13 +18,22 @@ namespace engine {
 struct InputEvents {
   static void Press(KeyCode key);
   static void Release(KeyCode key);
+  static void Type(std::string_view text);   ///< characters, for text fields
   static void MoveMouse(Vector2 pixels);     ///< y up
   static void PointMouse(Vector2 position);  ///< from the lower left corner
   static void TurnWheel(float notches);
-  static void Set(Ref<Controller> controller, std::string_view element, float value);
+  static void Set(Ref<Controller> controller, int element, float value);
 
-  /// As if something bound to that action of the first player were held; 0 lets go.
+  /// As if something bound to that action of the first player moved so far; 0 lets go.
   static void SetAction(std::string_view action, float value = 1);
+
+ private:
+  friend struct Input;
+  friend struct InputKit;
+  static void Deliver();
+
+  static inline Static<Vector2> pointer;
+  static inline Static<std::string> typed;
 };
 
 }  // namespace engine

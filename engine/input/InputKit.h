@@ -13,6 +13,9 @@ namespace engine {
 /// Players, controllers and actions. All of it is there as soon as somebody asks, also without any
 /// device.
 struct InputKit {
+  /// Starts anew with these actions and bindings. Without this call the game's own are taken.
+  static void Use(const InputSettings& settings);
+
   /// The player with that number; none when there are fewer.
   static Ref<InputPlayer> Player(int id = 0);
   static std::vector<Ref<InputPlayer>> Players();
@@ -20,6 +23,10 @@ struct InputKit {
   static const std::vector<InputAction>& Actions();
   static const InputAction* FindAction(std::string_view name);
   static const InputAction* FindAction(int id);
+
+  static const std::vector<InputMapData>& DefaultMaps();
+  static std::vector<Ref<InputBehaviour>> Behaviours();
+  static const InputBehaviour& BehaviourOf(const InputAction& action);
 
   static std::vector<Ref<Controller>> Controllers();
   static std::vector<Ref<Controller>> Joysticks();
@@ -33,6 +40,9 @@ struct InputKit {
   static void Disconnect(Ref<Controller> controller);
   /// Gives joysticks that nobody holds to the players with the fewest.
   static void AssignJoysticks();
+
+  /// Reads all devices for this frame; part of the frame.
+  static void Read();
 };
 
 }  // namespace engine

@@ -8,9 +8,16 @@
 
 namespace engine {
 
-/// Waits until the player presses or moves something and binds it to an action.
+/// Waits until the player presses or moves something and binds it to an action. Each mapper hears
+/// the controllers of its map's kind only; several may listen at once.
 class InputMapper : public Tracked {
  public:
+  struct Context {
+    int actionId = -1;
+    Ref<ControllerMap> map;
+    AxisRange side = AxisRange::Full;  ///< of an axis action; Full waits for a whole axis
+    Ref<ElementMap> replaced;          ///< may be none
+  };
   struct Candidate {
     Ref<Controller> controller;
     InputElement element;
@@ -20,12 +27,6 @@ class InputMapper : public Tracked {
     enum Response { Cancel, Replace, Add };
     std::vector<Ref<ElementMap>> others;  ///< what the element does already in that map
     Response response = Replace;          ///< written by the listener
-  };
-  struct Context {
-    int actionId = -1;
-    Ref<ControllerMap> map;
-    AxisRange actionRange = AxisRange::Full;
-    Ref<ElementMap> replaced;  ///< may be none
   };
 
   float timeOut = 0;  ///< real seconds; 0 waits for ever
@@ -39,19 +40,19 @@ class InputMapper : public Tracked {
   Listeners<Conflict&> ConflictFound;
   Listeners<const std::string&> Failed;
 
-  InputMapper();
-  ~InputMapper() override;
   void Start(const Context& context);
   void Stop();
-  bool IsListening() const { return listening_; }
+  bool IsListening() const;
+
+  /// Part of the frame.
+  static void UpdateAll();
 
  private:
-  friend struct InputKit;
   void Update();
+  std::vector<Candidate> Candidates() const;
   void Bind(const Candidate& candidate);
 
   Context context_;
-  bool listening_ = false;
   float startTime_ = 0;
 };
 

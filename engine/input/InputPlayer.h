@@ -38,19 +38,18 @@ class InputPlayer : public Tracked {
   /// The one that was pressed or moved last; none at first, and when it was pulled out.
   Ref<Controller> LastActiveController() const { return lastActive_; }
 
-  // What the elements of these controllers do. Maps stay when a controller is pulled out.
+  // What the elements of these controllers do. There are maps for every kind of controller, also
+  // while none is plugged in.
   std::vector<Ref<ControllerMap>> Maps() const;
-  Ref<ControllerMap> GetMap(ControllerKind kind, int controllerId, std::string_view category,
-                            std::string_view layout) const;
-  /// Makes the map as the settings have it, or puts it back to that. None when they have no such.
-  Ref<ControllerMap> LoadMap(ControllerKind kind, int controllerId, std::string_view category,
+  Ref<ControllerMap> GetMap(ControllerKind kind, std::string_view category = "Default",
+                            std::string_view layout = "Default") const;
+  /// Adds the map as the settings have it, or puts it back to that. None when they have no such.
+  Ref<ControllerMap> LoadMap(ControllerKind kind, std::string_view category,
                              std::string_view layout, bool enabled = true);
   void LoadDefaultMaps(ControllerKind kind);
   /// An empty layout means all. Gives the number of maps.
   int SetMapsEnabled(bool enabled, std::string_view category, std::string_view layout = "");
   int SetMapsEnabled(bool enabled, ControllerKind kind);
-
-  const std::vector<Ref<InputBehaviour>>& Behaviours() const;
 
   /// On all joysticks; see Controller. Other motors go on unless told to stop.
   void SetVibration(int motor, float level, float seconds = 0, bool stopOthers = false);
@@ -60,8 +59,15 @@ class InputPlayer : public Tracked {
   friend struct InputKit;
   friend struct InputEvents;
 
-  struct ActionState;
+  struct ActionState {
+    float value = 0, previous = 0;
+    bool held = false, pressed = false, released = false;
+    float pressTime = 0;        ///< real time of the last press
+    float simulated = 0;        ///< set by InputEvents
+    bool simulatedTap = false;  ///< went down since the last frame
+  };
   const ActionState& Find(std::string_view action) const;
+  void Simulate(std::string_view action, float value);
   void Update();
 
   std::vector<Ref<Controller>> controllers_;

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "engine/input/KeyCode.h"
 
 namespace engine {
 
@@ -14,7 +15,7 @@ namespace engine {
 ///   0.5  hold W 2            a key or an action, for so many seconds
 ///   1    press Jump          until released
 ///   1.2  release Jump
-///   1.5  axis MoveX -0.5     until set anew
+///   1.5  axis MoveX -0.5     an action, until set anew
 ///   2    mouse 120 -40       moves by pixels, y up
 ///   2.5  point 640 360       pixels from the lower left corner
 ///   3    wheel -1
@@ -22,21 +23,33 @@ namespace engine {
 /// While a script plays, the real devices are not read.
 class InputScript {
  public:
-  struct Step {
-    double time;
-    enum Kind { Press, Release, Axis, Mouse, Point, Wheel } kind;
-    std::string name;  ///< of a key or an action
-    float x = 0, y = 0;
-  };
-
-  /// Throws std::runtime_error with `file` and the line.
+  /// Throws std::runtime_error that names the file and the line.
   static InputScript Parse(std::string_view text, std::string_view file = "script");
   static InputScript Load(const std::string& path);
 
   void Play() const;
-  static bool IsPlaying();  ///< false once the last step is done
+  static bool IsPlaying();  ///< false once the last input is given
 
-  std::vector<Step> steps;  ///< by time
+  /// Part of the frame.
+  static void Advance();
+
+ private:
+  enum class Verb { Press, Release, Hold, Axis, Mouse, Point, Wheel };
+  struct Step {
+    float time = 0;
+    Verb verb = Verb::Press;
+    KeyCode key = KeyCode::None;  ///< or else:
+    std::string action;
+    float x = 0, y = 0;
+
+    void Do() const;
+  };
+  static Step ParseStep(std::string_view line);
+
+  std::vector<Step> steps_;  ///< by time
+
+  struct Running;
+  static Running& Current();
 };
 
 }  // namespace engine

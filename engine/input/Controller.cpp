@@ -1,0 +1,216 @@
+#include "engine/input/Controller.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/input/Devices.h"
+#include "engine/input/KeyCode.h"
+
+namespace engine {
+namespace {
+
+struct NamedElement {
+  InputElement element;
+  std::string name;
+};
+using Elements = std::vector<NamedElement>;
+
+Elements Keys() {
+  using enum KeyCode;
+  Elements keys;
+  auto add = [&](KeyCode key, std::string name) {
+    keys.push_back({{static_cast<int>(key)}, std::move(name)});
+  };
+  auto addRow = [&](KeyCode first, int count, std::string_view prefix, char mark) {
+    for (int i = 0; i < count; ++i)
+      add(static_cast<KeyCode>(static_cast<int>(first) + i), Text(prefix, char(mark + i)));
+  };
+  addRow(A, 26, "", 'A');
+  addRow(Alpha0, 10, "", '0');
+  addRow(Keypad0, 10, "Keypad ", '0');
+  addRow(F1, 9, "F", '1');
+  addRow(F10, 3, "F1", '0');
+  for (const char sign : std::string_view("',-./;=[\\]`")) add(static_cast<KeyCode>(sign), {sign});
+
+  static constexpr std::pair<KeyCode, const char*> kOthers[] = {
+      {Backspace, "Backspace"},
+      {Tab, "Tab"},
+      {Return, "Return"},
+      {Pause, "Pause"},
+      {Escape, "Escape"},
+      {Space, "Space"},
+      {Delete, "Delete"},
+      {KeypadPeriod, "Keypad ."},
+      {KeypadDivide, "Keypad /"},
+      {KeypadMultiply, "Keypad *"},
+      {KeypadMinus, "Keypad -"},
+      {KeypadPlus, "Keypad +"},
+      {KeypadEnter, "Keypad Enter"},
+      {UpArrow, "Up Arrow"},
+      {DownArrow, "Down Arrow"},
+      {RightArrow, "Right Arrow"},
+      {LeftArrow, "Left Arrow"},
+      {Insert, "Insert"},
+      {Home, "Home"},
+      {End, "End"},
+      {PageUp, "Page Up"},
+      {PageDown, "Page Down"},
+      {NumLock, "Num Lock"},
+      {CapsLock, "Caps Lock"},
+      {ScrollLock, "Scroll Lock"},
+      {RightShift, "Right Shift"},
+      {LeftShift, "Left Shift"},
+      {RightControl, "Right Control"},
+      {LeftControl, "Left Control"},
+      {RightAlt, "Right Alt"},
+      {LeftAlt, "Left Alt"},
+      {Print, "Print"},
+  };
+  for (const auto& [key, name] : kOthers) add(key, name);
+  return keys;
+}
+
+void AddAxis(Elements& elements, int id, std::string name, std::string up, std::string down) {
+  elements.push_back({{id, AxisRange::Full, true}, std::move(name)});
+  elements.push_back({{id, AxisRange::Positive, true}, std::move(up)});
+  elements.push_back({{id, AxisRange::Negative, true}, std::move(down)});
+}
+
+Elements MouseElements() {
+  Elements elements;
+  const char* buttons[] = {"Left Mouse Button", "Right Mouse Button", "Middle Mouse Button",
+                           "Mouse Button 4", "Mouse Button 5"};
+  int key = static_cast<int>(KeyCode::Mouse0);
+  for (const char* name : buttons) elements.push_back({{key++}, name});
+  AddAxis(elements, kMouseX, "Mouse X", "Mouse Right", "Mouse Left");
+  AddAxis(elements, kMouseY, "Mouse Y", "Mouse Up", "Mouse Down");
+  AddAxis(elements, kMouseWheel, "Mouse Wheel", "Mouse Wheel Up", "Mouse Wheel Down");
+  return elements;
+}
+
+Elements JoystickElements() {
+  Elements elements;
+  // In the order of the machine's own numbers.
+  const char* buttons[] = {"A",
+                           "B",
+                           "X",
+                           "Y",
+                           "Back",
+                           "Guide",
+                           "Start",
+                           "Left Stick Button",
+                           "Right Stick Button",
+                           "Left Shoulder",
+                           "Right Shoulder",
+                           "D-Pad Up",
+                           "D-Pad Down",
+                           "D-Pad Left",
+                           "D-Pad Right"};
+  int button = 0;
+  for (const char* name : buttons) elements.push_back({{button++}, name});
+  int axis = kFirstJoystickAxis;
+  for (const char* stick : {"Left Stick", "Right Stick"}) {
+    AddAxis(elements, axis++, Text(stick, " X"), Text(stick, " Right"), Text(stick, " Left"));
+    AddAxis(elements, axis++, Text(stick, " Y"), Text(stick, " Up"), Text(stick, " Down"));
+  }
+  // Triggers only go one way.
+  for (const char* name : {"Left Trigger", "Right Trigger"})
+    elements.push_back({{axis++, AxisRange::Positive, true}, name});
+  return elements;
+}
+
+const Elements& ElementsOf(ControllerKind kind) {
+  static const Elements keyboard = Keys(), mouse = MouseElements(), joystick = JoystickElements();
+  static const Elements none;
+  switch (kind) {
+    case ControllerKind::Keyboard:
+      return keyboard;
+    case ControllerKind::Mouse:
+      return mouse;
+    case ControllerKind::Joystick:
+      return joystick;
+    case ControllerKind::Custom:
+      return none;
+  }
+  return none;
+}
+
+}  // namespace
+
+std::optional<InputElement> InputElement::Find(ControllerKind kind, std::string_view name) {
+  for (const NamedElement& entry : ElementsOf(kind))
+    if (entry.name == name) return entry.element;
+  return {};
+}
+
+std::string_view InputElement::Name(ControllerKind kind) const {
+  for (const NamedElement& entry : ElementsOf(kind))
+    if (entry.element == *this) return entry.name;
+  return {};
+}
+
+Controller::Controller(ControllerKind kind, int id, std::string name)
+    : kind(kind), id(id), name(std::move(name)) {}
+
+Controller::~Controller() = default;
+
+Controller::State Controller::Read(InputElement element) const {
+  if (static_cast<std::size_t>(element.id) >= spots_.size()) return {};
+  const Spot& spot = spots_[element.id];
+  switch (element.range) {
+    case AxisRange::Full:
+      return {spot.value, spot.up.pressed || spot.down.pressed,
+              spot.up.released || spot.down.released};
+    case AxisRange::Positive:
+      return {std::max(spot.value, 0.f), spot.up.pressed, spot.up.released};
+    case AxisRange::Negative:
+      return {std::max(-spot.value, 0.f), spot.down.pressed, spot.down.released};
+  }
+  return {};
+}
+
+void Controller::BeginFrame() {
+  for (Spot& spot : spots_) spot.up = spot.down = {};
+  for (const int motor : {0, 1})
+    if (motors_[motor].level && Time::unscaledTime >= motors_[motor].end) SetVibration(motor, 0);
+  if (kind == ControllerKind::Mouse)
+    for (const int axis : {kMouseX, kMouseY, kMouseWheel}) Set(axis, 0);
+}
+
+void Controller::Set(int element, float value) {
+  if (static_cast<std::size_t>(element) >= spots_.size()) spots_.resize(element + 1);
+  Spot& spot = spots_[element];
+  auto cross = [](Edges& edges, bool before, bool now) {
+    edges.pressed |= now && !before;
+    edges.released |= before && !now;
+  };
+  cross(spot.up, spot.value >= kPressPoint, value >= kPressPoint);
+  cross(spot.down, spot.value <= -kPressPoint, value <= -kPressPoint);
+  spot.value = value;
+}
+
+std::vector<InputElement> Controller::PressedElements() const {
+  std::vector<InputElement> pressed;
+  for (const NamedElement& entry : ElementsOf(kind))
+    if (!(entry.element.isAxis && entry.element.range == AxisRange::Full) &&
+        Read(entry.element).pressed)
+      pressed.push_back(entry.element);
+  return pressed;
+}
+
+void Controller::SetVibration(int motor, float level, float seconds) {
+  if (motor < 0 || motor > 1) return;
+  motors_[motor] = {std::clamp(level, 0.f, 1.f),
+                    seconds > 0 ? Time::unscaledTime + seconds : std::numeric_limits<float>::max()};
+  Devices::Vibrate(*this);
+}
+
+void Controller::StopVibration() {
+  motors_[0] = motors_[1] = {};
+  Devices::Vibrate(*this);
+}
+
+}  // namespace engine

@@ -1,0 +1,205 @@
+#include "engine/input/Devices.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "engine/base/Log.h"
+#include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
+
+namespace engine {
+namespace {
+
+constexpr float kDeadZone = 0.15f;  // of a stick; what lies beyond is spread over the whole range
+
+struct Joystick {
+  SDL_GameController* device;
+  SDL_JoystickID id;
+  Ref<Controller> controller;
+};
+std::vector<Joystick> joysticks;
+bool open = false;
+
+KeyCode FindKey(SDL_Keycode key) {
+  using enum KeyCode;
+  if (key > 0 && key < 128) return static_cast<KeyCode>(key);
+  if (key >= SDLK_F1 && key <= SDLK_F12)
+    return static_cast<KeyCode>(static_cast<int>(F1) + key - SDLK_F1);
+  if (key >= SDLK_KP_1 && key <= SDLK_KP_9)
+    return static_cast<KeyCode>(static_cast<int>(Keypad1) + key - SDLK_KP_1);
+  static constexpr std::pair<SDL_Keycode, KeyCode> kOthers[] = {
+      {SDLK_KP_0, Keypad0},
+      {SDLK_KP_PERIOD, KeypadPeriod},
+      {SDLK_KP_DIVIDE, KeypadDivide},
+      {SDLK_KP_MULTIPLY, KeypadMultiply},
+      {SDLK_KP_MINUS, KeypadMinus},
+      {SDLK_KP_PLUS, KeypadPlus},
+      {SDLK_KP_ENTER, KeypadEnter},
+      {SDLK_UP, UpArrow},
+      {SDLK_DOWN, DownArrow},
+      {SDLK_RIGHT, RightArrow},
+      {SDLK_LEFT, LeftArrow},
+      {SDLK_INSERT, Insert},
+      {SDLK_HOME, Home},
+      {SDLK_END, End},
+      {SDLK_PAGEUP, PageUp},
+      {SDLK_PAGEDOWN, PageDown},
+      {SDLK_PAUSE, Pause},
+      {SDLK_NUMLOCKCLEAR, NumLock},
+      {SDLK_CAPSLOCK, CapsLock},
+      {SDLK_SCROLLLOCK, ScrollLock},
+      {SDLK_RSHIFT, RightShift},
+      {SDLK_LSHIFT, LeftShift},
+      {SDLK_RCTRL, RightControl},
+      {SDLK_LCTRL, LeftControl},
+      {SDLK_RALT, RightAlt},
+      {SDLK_LALT, LeftAlt},
+      {SDLK_PRINTSCREEN, Print},
+  };
+  for (const auto& [code, name] : kOthers)
+    if (code == key) return name;
+  return None;
+}
+
+void SetKey(KeyCode key, bool down) {
+  if (key == KeyCode::None) return;
+  down ? InputEvents::Press(key) : InputEvents::Release(key);
+}
+
+KeyCode FindMouseButton(int button) {
+  switch (button) {
+    case SDL_BUTTON_LEFT:
+      return KeyCode::Mouse0;
+    case SDL_BUTTON_RIGHT:
+      return KeyCode::Mouse1;
+    case SDL_BUTTON_MIDDLE:
+      return KeyCode::Mouse2;
+    case SDL_BUTTON_X1:
+      return KeyCode::Mouse3;
+    case SDL_BUTTON_X2:
+      return KeyCode::Mouse4;
+    default:
+      return KeyCode::None;
+  }
+}
+
+void MoveMouse(const SDL_MouseMotionEvent& motion) {
+  InputEvents::MoveMouse({float(motion.xrel), float(-motion.yrel)});
+  if (SDL_GetRelativeMouseMode()) return;
+  int width = 0, height = 0;
+  SDL_GetWindowSize(SDL_GetWindowFromID(motion.windowID), &width, &height);
+  InputEvents::PointMouse({float(motion.x), float(height - motion.y)});
+}
+
+void Add(int index) {
+  SDL_GameController* device = SDL_GameControllerOpen(index);
+  if (!device) {
+    Log::Warning(Text("A controller can't be used: ", SDL_GetError()));
+    return;
+  }
+  joysticks.push_back({device, SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(device)), {}});
+}
+
+void Remove(SDL_JoystickID id) {
+  const auto found = std::find_if(joysticks.begin(), joysticks.end(),
+                                  [=](const Joystick& joystick) { return joystick.id == id; });
+  if (found == joysticks.end()) return;
+  const Joystick gone = *found;
+  joysticks.erase(found);
+  if (gone.controller) InputKit::Disconnect(gone.controller);
+  SDL_GameControllerClose(gone.device);
+}
+
+void Set(SDL_JoystickID id, int element, float value) {
+  for (const Joystick& joystick : joysticks)
+    if (joystick.id == id) InputEvents::Set(joystick.controller, element, value);
+}
+
+void MoveStick(const SDL_ControllerAxisEvent& axis) {
+  const float raw = std::clamp(axis.value / 32767.f, -1.f, 1.f);
+  const float beyond = std::max(std::abs(raw) - kDeadZone, 0.f) / (1 - kDeadZone);
+  const bool upsideDown =
+      axis.axis == SDL_CONTROLLER_AXIS_LEFTY || axis.axis == SDL_CONTROLLER_AXIS_RIGHTY;
+  Set(axis.which, kFirstJoystickAxis + axis.axis, std::copysign(beyond, upsideDown ? -raw : raw));
+}
+
+void Tell(const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      if (!event.key.repeat) SetKey(FindKey(event.key.keysym.sym), event.type == SDL_KEYDOWN);
+      break;
+    case SDL_TEXTINPUT:
+      InputEvents::Type(event.text.text);
+      break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+      SetKey(FindMouseButton(event.button.button), event.type == SDL_MOUSEBUTTONDOWN);
+      break;
+    case SDL_MOUSEMOTION:
+      MoveMouse(event.motion);
+      break;
+    case SDL_MOUSEWHEEL:
+      InputEvents::TurnWheel(event.wheel.preciseY);
+      break;
+    case SDL_CONTROLLERDEVICEADDED:
+      Add(event.cdevice.which);
+      break;
+    case SDL_CONTROLLERDEVICEREMOVED:
+      Remove(event.cdevice.which);
+      break;
+    case SDL_CONTROLLERBUTTONDOWN:
+    case SDL_CONTROLLERBUTTONUP:
+      Set(event.cbutton.which, event.cbutton.button, event.cbutton.state);
+      break;
+    case SDL_CONTROLLERAXISMOTION:
+      MoveStick(event.caxis);
+      break;
+  }
+}
+
+}  // namespace
+
+void Devices::Open() {
+  if (SDL_InitSubSystem(SDL_INIT_EVENTS | SDL_INIT_GAMECONTROLLER))
+    Log::Warning(Text("Game controllers can't be used: ", SDL_GetError()));
+  open = true;
+}
+
+void Devices::Read() {
+  if (!open) return;
+  SDL_PumpEvents();
+  // Those of the window are read by the screen.
+  SDL_Event event;
+  while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_KEYDOWN, SDL_FINGERDOWN - 1) == 1) {
+    Tell(event);
+    // Also when a new game has begun, which knows of none.
+    for (Joystick& joystick : joysticks) {
+      if (joystick.controller) continue;
+      const char* name = SDL_GameControllerName(joystick.device);
+      joystick.controller = InputKit::Connect(ControllerKind::Joystick, name ? name : "Controller");
+    }
+  }
+}
+
+void Devices::Vibrate(const Controller& controller) {
+  for (const Joystick& joystick : joysticks) {
+    if (joystick.controller.Get() != &controller) continue;
+    auto strength = [&](int motor) {
+      return static_cast<Uint16>(controller.VibrationLevel(motor) * 0xFFFF);
+    };
+    SDL_GameControllerRumble(joystick.device, strength(0), strength(1), 0xFFFF);
+  }
+}
+
+void Devices::SetCursor(bool visible, bool locked) {
+  if (!open) return;
+  SDL_SetRelativeMouseMode(locked ? SDL_TRUE : SDL_FALSE);
+  SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE);
+}
+
+}  // namespace engine

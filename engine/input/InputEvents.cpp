@@ -1,0 +1,96 @@
+#include "engine/input/InputEvents.h"
+
+#include <vector>
+
+#include "engine/input/Devices.h"
+#include "engine/input/InputKit.h"
+
+namespace engine {
+namespace {
+
+struct Event {
+  enum Kind { kSet, kMove, kPoint, kType, kAction } kind;
+  Ref<Controller> controller;
+  int element = 0;
+  float value = 0;
+  Vector2 position;
+  std::string text;  // typed, or the name of an action
+};
+Static<std::vector<Event>> waiting;
+
+Ref<Controller> First(ControllerKind kind) {
+  for (Ref<Controller> controller : InputKit::Controllers())
+    if (controller->kind == kind) return controller;
+  return {};
+}
+
+void SetKey(KeyCode key, float value) {
+  const bool ofMouse = key >= KeyCode::Mouse0;
+  InputEvents::Set(First(ofMouse ? ControllerKind::Mouse : ControllerKind::Keyboard),
+                   static_cast<int>(key), value);
+}
+
+void Move(int axis, float distance) {
+  waiting->push_back({Event::kMove, First(ControllerKind::Mouse), axis, distance, {}, {}});
+}
+
+}  // namespace
+
+void InputEvents::Press(KeyCode key) { SetKey(key, 1); }
+void InputEvents::Release(KeyCode key) { SetKey(key, 0); }
+
+void InputEvents::Type(std::string_view text) {
+  waiting->push_back({Event::kType, {}, 0, 0, {}, std::string(text)});
+}
+
+void InputEvents::MoveMouse(Vector2 pixels) {
+  Move(kMouseX, pixels.x);
+  Move(kMouseY, pixels.y);
+}
+
+void InputEvents::PointMouse(Vector2 position) {
+  waiting->push_back({Event::kPoint, {}, 0, 0, position, {}});
+}
+
+void InputEvents::TurnWheel(float notches) { Move(kMouseWheel, notches); }
+
+void InputEvents::Set(Ref<Controller> controller, int element, float value) {
+  waiting->push_back({Event::kSet, controller, element, value, {}, {}});
+}
+
+void InputEvents::SetAction(std::string_view action, float value) {
+  waiting->push_back({Event::kAction, {}, 0, value, {}, std::string(action)});
+}
+
+void InputEvents::Deliver() {
+  typed->clear();
+  for (Ref<Controller> controller : InputKit::Controllers()) controller->BeginFrame();
+
+  const std::vector<Event> events = std::exchange(*waiting, {});
+  for (const Event& event : events) {
+    switch (event.kind) {
+      case Event::kPoint:
+        *pointer = event.position;
+        break;
+      case Event::kType:
+        *typed += event.text;
+        break;
+      case Event::kAction:
+        InputKit::Player()->Simulate(event.text, event.value);
+        break;
+      case Event::kSet:
+      case Event::kMove: {
+        Controller* controller = event.controller.Get();
+        if (!controller) break;  // pulled out meanwhile
+        const bool moves = event.kind == Event::kMove;
+        controller->Set(event.element,
+                        event.value + (moves ? controller->Read(event.element).value : 0));
+        if (moves ? event.value != 0 : std::abs(event.value) >= Controller::kPressPoint)
+          for (Ref<InputPlayer> player : InputKit::Players())
+            if (player->Holds(controller)) player->lastActive_ = controller;
+      }
+    }
+  }
+}
+
+}  // namespace engine

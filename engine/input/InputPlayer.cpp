@@ -1,0 +1,185 @@
+#include "engine/input/InputPlayer.h"
+
+#include <algorithm>
+#include <functional>
+#include <set>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/input/InputKit.h"
+
+namespace engine {
+
+InputPlayer::InputPlayer(int id) : id(id), actions_(InputKit::Actions().size()) {}
+InputPlayer::~InputPlayer() = default;
+
+const InputPlayer::ActionState& InputPlayer::Find(std::string_view action) const {
+  static const ActionState none;
+  const InputAction* found = InputKit::FindAction(action);
+  if (found) return actions_[found - InputKit::Actions().data()];
+  static Static<std::set<std::string, std::less<>>> told;
+  if (told->emplace(action).second) Log::Warning(Text("There is no action named ", action));
+  return none;
+}
+
+bool InputPlayer::GetButton(std::string_view action) const { return Find(action).held; }
+bool InputPlayer::GetButtonDown(std::string_view action) const { return Find(action).pressed; }
+bool InputPlayer::GetButtonUp(std::string_view action) const { return Find(action).released; }
+float InputPlayer::GetAxis(std::string_view action) const { return Find(action).value; }
+float InputPlayer::GetAxisPrevious(std::string_view action) const { return Find(action).previous; }
+
+bool InputPlayer::GetAnyButton() const {
+  const std::vector<InputAction>& actions = InputKit::Actions();
+  for (std::size_t i = 0; i < actions.size(); ++i)
+    if (actions[i].type == InputActionType::Button && actions_[i].held) return true;
+  return false;
+}
+
+bool InputPlayer::GetButtonTimedPress(std::string_view action) const {
+  const ActionState& state = Find(action);
+  return (state.held || state.released) &&
+         Time::unscaledTime - state.pressTime >= InputKit::FindAction(action)->pressTime;
+}
+
+bool InputPlayer::GetButtonTimedPressUp(std::string_view action) const {
+  return GetButtonUp(action) && GetButtonTimedPress(action);
+}
+
+std::vector<Ref<Controller>> InputPlayer::Joysticks() const {
+  std::vector<Ref<Controller>> found;
+  for (Controller& controller : Alive(controllers_))
+    if (controller.kind == ControllerKind::Joystick) found.push_back(&controller);
+  return found;
+}
+
+bool InputPlayer::Holds(Ref<Controller> controller) const {
+  return std::find(controllers_.begin(), controllers_.end(), controller) != controllers_.end();
+}
+
+void InputPlayer::AddController(Ref<Controller> controller) {
+  for (Ref<InputPlayer> player : InputKit::Players()) player->RemoveController(controller);
+  controllers_.push_back(controller);
+}
+
+void InputPlayer::RemoveController(Ref<Controller> controller) {
+  std::erase(controllers_, controller);
+  if (lastActive_ == controller) lastActive_ = nullptr;
+}
+
+std::vector<Ref<ControllerMap>> InputPlayer::Maps() const {
+  std::vector<Ref<ControllerMap>> maps;
+  for (const auto& map : maps_) maps.push_back(map.get());
+  return maps;
+}
+
+Ref<ControllerMap> InputPlayer::GetMap(ControllerKind kind, std::string_view category,
+                                       std::string_view layout) const {
+  for (const auto& map : maps_)
+    if (map->kind == kind && map->category == category && map->layout == layout) return map.get();
+  return {};
+}
+
+Ref<ControllerMap> InputPlayer::LoadMap(ControllerKind kind, std::string_view category,
+                                        std::string_view layout, bool enabled) {
+  for (const InputMapData& data : InputKit::DefaultMaps()) {
+    if (data.controller != kind || data.category != category || data.layout != layout) continue;
+    Ref<ControllerMap> map = GetMap(kind, category, layout);
+    if (!map) {
+      maps_.push_back(std::make_unique<ControllerMap>(kind, category, layout));
+      map = maps_.back().get();
+    }
+    map->enabled = enabled;
+    map->Read(data.bindings);
+    return map;
+  }
+  return {};
+}
+
+void InputPlayer::LoadDefaultMaps(ControllerKind kind) {
+  for (const InputMapData& data : InputKit::DefaultMaps())
+    if (data.controller == kind && data.layout == "Default")
+      LoadMap(kind, data.category, data.layout);
+}
+
+int InputPlayer::SetMapsEnabled(bool enabled, std::string_view category, std::string_view layout) {
+  int count = 0;
+  for (const auto& map : maps_) {
+    if (map->category != category || (!layout.empty() && map->layout != layout)) continue;
+    map->enabled = enabled;
+    ++count;
+  }
+  return count;
+}
+
+int InputPlayer::SetMapsEnabled(bool enabled, ControllerKind kind) {
+  int count = 0;
+  for (const auto& map : maps_) {
+    if (map->kind != kind) continue;
+    map->enabled = enabled;
+    ++count;
+  }
+  return count;
+}
+
+void InputPlayer::SetVibration(int motor, float level, float seconds, bool stopOthers) {
+  if (stopOthers) StopVibration();
+  for (Ref<Controller> joystick : Joysticks()) joystick->SetVibration(motor, level, seconds);
+}
+
+void InputPlayer::StopVibration() {
+  for (Ref<Controller> joystick : Joysticks()) joystick->StopVibration();
+}
+
+void InputPlayer::Simulate(std::string_view action, float value) {
+  const InputAction* found = InputKit::FindAction(action);
+  if (!found) return;
+  ActionState& state = actions_[found - InputKit::Actions().data()];
+  state.simulatedTap |= value && !state.simulated;
+  state.simulated = value;
+}
+
+void InputPlayer::Update() {
+  struct Sum {
+    float keys = 0, sticks = 0, mouse = 0;
+    bool held = false, pressed = false;
+  };
+  const std::vector<InputAction>& actions = InputKit::Actions();
+  std::vector<Sum> sums(actions.size());
+  for (const auto& map : maps_) {
+    if (!map->enabled) continue;
+    for (const Controller& controller : Alive(controllers_)) {
+      if (controller.kind != map->kind) continue;
+      for (const auto& binding : map->all_) {
+        const Controller::State state = controller.Read(binding->element);
+        Sum& sum = sums[&binding->action - actions.data()];
+        const bool backwards = binding->side == AxisRange::Negative;
+        float& part = !binding->element.isAxis                ? sum.keys
+                      : map->kind == ControllerKind::Joystick ? sum.sticks
+                                                              : sum.mouse;
+        part += backwards ? -state.value : state.value;
+        if (backwards) continue;
+        sum.held |= state.IsHeld();
+        sum.pressed |= state.pressed;
+      }
+    }
+  }
+
+  for (std::size_t i = 0; i < actions.size(); ++i) {
+    ActionState& state = actions_[i];
+    const Sum& sum = sums[i];
+    const InputBehaviour& behaviour = InputKit::BehaviourOf(actions[i]);
+    state.previous = state.value;
+    state.value = std::clamp(sum.keys, -1.f, 1.f) * behaviour.keySensitivity +
+                  std::clamp(sum.sticks, -1.f, 1.f) * behaviour.joystickSensitivity +
+                  sum.mouse * behaviour.mouseSensitivity + state.simulated;
+
+    const bool wasHeld = state.held;
+    state.held = sum.held || state.simulated > 0;
+    state.pressed = !wasHeld && (state.held || sum.pressed || state.simulatedTap);
+    state.released = (wasHeld || state.pressed) && !state.held;
+    state.simulatedTap = false;
+    if (state.pressed) state.pressTime = Time::unscaledTime;
+  }
+}
+
+}  // namespace engine
