@@ -1,10 +1,14 @@
 #include "engine/World.h"
 
+#include "engine/base/Random.h"
 #include "engine/scene/Frame.h"
 
 namespace engine {
 
-World::World() { Frame::Reset(); }
+World::World() {
+  Frame::Reset();
+  Random::repeatable = true;
+}
 World::~World() { Frame::Reset(); }
 
 Ref<GameObject> World::Create(std::string name, Vector3 position) {

@@ -23,6 +23,14 @@ struct Mathf {
   static constexpr T Max(T a, T b) {
     return a < b ? b : a;
   }
+  template <class T, class... More>
+  static constexpr T Max(T a, T b, More... more) {
+    return Max(Max(a, b), more...);
+  }
+  template <class T, class... More>
+  static constexpr T Min(T a, T b, More... more) {
+    return Min(Min(a, b), more...);
+  }
   template <class T>
   static constexpr T Clamp(T value, T low, T high) {
     return value < low ? low : value > high ? high : value;

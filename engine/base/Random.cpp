@@ -1,5 +1,7 @@
 #include "engine/base/Random.h"
 
+#include <chrono>
+
 #include "engine/base/Static.h"
 
 namespace engine {
@@ -7,6 +9,14 @@ namespace engine {
 RandomStream& Random::Stream() {
   static Static<RandomStream> stream;
   return stream;
+}
+
+int Random::ClockSeed() {
+  static Static<int> calls;
+  const int call = ++*calls;
+  if (repeatable) return call;
+  const auto now = std::chrono::system_clock::now().time_since_epoch();
+  return static_cast<int>(std::chrono::duration_cast<std::chrono::microseconds>(now).count()) + call;
 }
 
 RandomStream::RandomStream(int seed) {

@@ -47,6 +47,11 @@ class RandomStream {
 
 /// The one sequence that everything random in the game's course is drawn from.
 struct Random {
+  /// A seed that no other call and no other run gets. With `repeatable`, which tests and replayed
+  /// runs set, every run gets the same ones.
+  static int ClockSeed();
+  static inline bool repeatable = false;
+
   static void InitState(int seed) { Stream() = RandomStream(seed); }
   /// All there is to save and restore: `RandomStream before = Random::Stream();`
   static RandomStream& Stream();

@@ -10,7 +10,7 @@ namespace engine {
 
 /// What vectors of every size have in common.
 template <class V>
-struct VectorMath {
+struct VectorBase {
   constexpr float SqrMagnitude() const { return V::Dot(Self(), Self()); }
   float Magnitude() const { return std::sqrt(SqrMagnitude()); }
   /// Zero when it is 1e-5 long or shorter.
@@ -70,7 +70,7 @@ struct VectorMath {
   constexpr const V& Self() const { return static_cast<const V&>(*this); }
 };
 
-struct Vector2 : VectorMath<Vector2> {
+struct Vector2 : VectorBase<Vector2> {
   float x = 0, y = 0;
 
   constexpr Vector2() = default;
@@ -99,7 +99,7 @@ struct Vector2 : VectorMath<Vector2> {
   constexpr Vector2 operator/(float divisor) const { return {x / divisor, y / divisor}; }
 };
 
-struct Vector3 : VectorMath<Vector3> {
+struct Vector3 : VectorBase<Vector3> {
   float x = 0, y = 0, z = 0;
 
   constexpr Vector3() = default;
@@ -152,7 +152,7 @@ struct Vector3 : VectorMath<Vector3> {
   }
 };
 
-struct Vector4 : VectorMath<Vector4> {
+struct Vector4 : VectorBase<Vector4> {
   float x = 0, y = 0, z = 0, w = 0;
 
   constexpr Vector4() = default;
