@@ -1,7 +1,6 @@
 #include "engine/audio/AudioListener.h"
 
 #include "engine/base/Static.h"
-#include "engine/graphics/Camera.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 
@@ -21,7 +20,7 @@ const Ears& Ears::Now() { return *ears; }
 
 void Ears::Advance(float seconds) {
   std::erase_if(*listeners, [](Ref<AudioListener> it) { return !it; });
-  const Component* hearing = Camera::main().Get();
+  AudioListener* hearing = nullptr;
   for (AudioListener& listener : Alive(*listeners))
     if (listener.isActiveAndEnabled()) hearing = &listener;
   if (!hearing) return;

@@ -37,31 +37,13 @@ struct MemberClass<R C::*> {
 template <class Signature>
 class Delegate;
 
-/// A callback that can be compared, removed and named: a receiver and one of its operations, or a
-/// free function. Made by Bind. It never keeps its receiver alive; whoever keeps delegates skips
-/// and drops those that are no longer IsAlive.
-template <class R, class... Arguments>
-class Delegate<R(Arguments...)> {
+/// A delegate whose signature is only known at run time, so that one list can hold several kinds.
+class AnyDelegate {
  public:
-  struct Target {
-    R (*invoke)(Tracked* receiver, Arguments... arguments);
-    std::string_view name;
-    bool free;
-  };
-
-  Delegate() = default;
-  Delegate(std::nullptr_t) {}
-  Delegate(Handle receiver, const Target& target) : receiver_(receiver), target_(&target) {}
-
-  /// Throws MissingReference when it is none or its receiver is gone.
-  R operator()(Arguments... arguments) const {
-    Tracked* receiver = Slots::Find(receiver_);
-    if (!target_ || (!receiver && !target_->free)) ThrowMissing(receiver_, typeid(Delegate));
-    return target_->invoke(receiver, static_cast<Arguments&&>(arguments)...);
-  }
+  AnyDelegate() = default;
 
   explicit operator bool() const { return target_; }
-  bool IsAlive() const { return target_ && (target_->free || Slots::Find(receiver_)); }
+  bool IsAlive() const { return target_ && !Slots::IsLost(receiver_); }
   std::string_view Name() const { return target_ ? target_->name : std::string_view(); }
 
   /// The object called, or none for a free function.
@@ -72,26 +54,78 @@ class Delegate<R(Arguments...)> {
     return dynamic_cast<T*>(Slots::Find(receiver_));
   }
 
-  friend bool operator==(const Delegate&, const Delegate&) = default;
+  /// With its signature; none when it has another one.
+  template <class Signature>
+  Delegate<Signature> As() const {
+    using Typed = Delegate<Signature>;
+    if (!target_ || target_->signature != &kSignature<Signature>) return {};
+    return Typed(receiver_, static_cast<const typename Typed::Target&>(*target_));
+  }
 
- private:
+  friend bool operator==(const AnyDelegate&, const AnyDelegate&) = default;
+
+ protected:
+  template <class Signature>
+  static inline const char kSignature = 0;  // only its address counts
+
+  struct Function {
+    std::string_view name;
+    const void* signature;
+  };
+  AnyDelegate(Handle receiver, const Function* target) : receiver_(receiver), target_(target) {}
+
   Handle receiver_;
-  const Target* target_ = nullptr;
+  const Function* target_ = nullptr;
+};
+
+/// A callback that can be compared, removed and named: a receiver and one of its operations, or a
+/// free function. Made by Bind. It never keeps its receiver alive; whoever keeps delegates skips
+/// and drops those that are no longer IsAlive.
+template <class R, class... Arguments>
+class Delegate<R(Arguments...)> : public AnyDelegate {
+ public:
+  struct Target : Function {
+    using Call = R (*)(Tracked* receiver, Arguments... arguments);
+    constexpr Target(Call invoke, std::string_view name)
+        : Function{name, &kSignature<R(Arguments...)>}, invoke(invoke) {}
+    Call invoke;
+  };
+
+  Delegate() = default;
+  Delegate(std::nullptr_t) {}
+  Delegate(Handle receiver, const Target& target) : AnyDelegate(receiver, &target) {}
+
+  /// Throws MissingReference when it is none or its receiver is gone.
+  R operator()(Arguments... arguments) const {
+    if (!IsAlive()) ThrowMissing(receiver_, typeid(Delegate));
+    return static_cast<const Target*>(target_)->invoke(Slots::Find(receiver_),
+                                                       static_cast<Arguments&&>(arguments)...);
+  }
+
+  friend bool operator==(const Delegate&, const Delegate&) = default;
 };
 
 /// What Bind gives; becomes a Delegate of any signature that F can be called with.
 template <auto F>
 struct Binding {
+  using Class = typename detail::MemberClass<decltype(F)>::Type;
+
+  template <class R, class... Arguments>
+  static constexpr bool kTakes = [] {
+    if constexpr (std::is_void_v<Class>)
+      return std::is_invocable_r_v<R, decltype(F), Arguments...>;
+    else
+      return std::is_invocable_r_v<R, decltype(F), Class&, Arguments...>;
+  }();
+
   Handle receiver;
 
   template <class R, class... Arguments>
-  operator Delegate<R(Arguments...)>() const {
+  requires(kTakes<R, Arguments...>) operator Delegate<R(Arguments...)>() const {
     return {receiver, kTarget<R, Arguments...>};
   }
 
  private:
-  using Class = typename detail::MemberClass<decltype(F)>::Type;
-
   template <class R, class... Arguments>
   static R Invoke(Tracked* receiver, Arguments... arguments) {
     if constexpr (std::is_void_v<Class>) {
@@ -103,8 +137,8 @@ struct Binding {
     }
   }
   template <class R, class... Arguments>
-  static inline const typename Delegate<R(Arguments...)>::Target kTarget{
-      &Invoke<R, Arguments...>, detail::FunctionName<F>(), std::is_void_v<Class>};
+  static inline const typename Delegate<R(Arguments...)>::Target kTarget{&Invoke<R, Arguments...>,
+                                                                         detail::FunctionName<F>()};
 };
 
 /// Bind<&AlarmBell::Ring>(this), or Bind<&FreeFunction>().

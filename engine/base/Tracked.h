@@ -33,6 +33,8 @@ class Slots {
     const Slot& slot = all_[handle.slot];
     return slot.generation == handle.generation ? slot.target : nullptr;
   }
+  /// Whether its object has died; "none" has not.
+  static bool IsLost(Handle handle) { return all_[handle.slot].generation != handle.generation; }
 
  private:
   struct Slot {
@@ -102,7 +104,7 @@ class Ref {
 
   Handle Id() const { return handle_; }
   /// Whether it referred to something that has been destroyed since.
-  bool IsLost() const { return handle_ && !*this; }
+  bool IsLost() const { return Slots::IsLost(handle_); }
 
   friend bool operator==(Ref a, Ref b) { return a.handle_ == b.handle_; }
   friend auto operator<=>(Ref a, Ref b) { return a.handle_ <=> b.handle_; }
