@@ -1,0 +1,69 @@
+// What the game's framework costs, beside the plain way of doing the same.
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "engine/World.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/core/GameEvent.h"
+
+static long allocations = 0;
+void* operator new(std::size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+namespace halvorn {
+
+/// Reports the allocations of one round.
+struct AllocationCount {
+  benchmark::State& state;
+  long before = allocations;
+  ~AllocationCount() {
+    state.counters["allocations"] =
+        benchmark::Counter(double(allocations - before), benchmark::Counter::kAvgIterations);
+  }
+};
+
+class Ear : public Behaviour {
+ public:
+  virtual void Hear() { ++heard; }
+  void OnRaised() { ++heard; }
+  int heard = 0;
+
+  TYPE(Ear, Behaviour)
+};
+DESCRIBE(Ear)
+
+static void TenVirtualCalls(benchmark::State& state) {
+  World world;
+  std::vector<Ear*> ears;
+  for (int i = 0; i < 10; ++i) ears.push_back(world.Create<Ear>().Get());
+  AllocationCount count{state};
+  for (auto _ : state) {
+    for (Ear* ear : ears) ear->Hear();
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(TenVirtualCalls);
+
+static void RaiseForTenListeners(benchmark::State& state) {
+  World world;
+  GameEvent event;
+  for (int i = 0; i < 10; ++i) event.AddListener(Bind<&Ear::OnRaised>(world.Create<Ear>()));
+  event.Raise();
+  AllocationCount count{state};
+  for (auto _ : state) {
+    event.Raise();
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(RaiseForTenListeners);
+
+}  // namespace halvorn
+
+BENCHMARK_MAIN();

@@ -1,0 +1,45 @@
+#include "halvorn/core/EventResponse.h"
+
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/core/EventDispatcher.h"
+
+namespace halvorn {
+
+DESCRIBE(EventCondition, FIELDS(invert))
+DESCRIBE(DelayedEventResponse, FIELDS(conditions, delay))
+DESCRIBE(LogMessageResponse, FIELDS(message))
+
+void DelayedEventResponse::Trigger(bool allowDelay) {
+  if (!EventUtility::AllConditionsMet(conditions)) return;
+  if (!allowDelay || delay == 0) return Respond();
+  if (auto dispatcher = EventDispatcher::Instance()) dispatcher->QueueResponse(*this, delay);
+}
+
+void LogMessageResponse::Respond() { Log::Info(message); }
+
+bool EventUtility::AllConditionsMet(const std::vector<Ref<EventCondition>>& conditions) {
+  for (const Ref<EventCondition>& condition : conditions) {
+    if (!condition)
+      Log::Warning("An event response has an empty place among its conditions");
+    else if (!condition->Check())
+      return false;
+  }
+  return true;
+}
+
+void EventUtility::TriggerResponses(const std::vector<Ref<DelayedEventResponse>>& responses) {
+  for (std::size_t i = 0; i < responses.size(); ++i) {
+    if (!responses[i]) {
+      Log::Warning("A channel has an empty place among its responses");
+      continue;
+    }
+    try {
+      responses[i]->Trigger();
+    } catch (...) {
+      Log::Exception("A response failed", responses[i].Get());
+    }
+  }
+}
+
+}  // namespace halvorn

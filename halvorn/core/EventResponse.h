@@ -1,0 +1,54 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/scene/Object.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Something that must hold for a response to run.
+class EventCondition : public Asset {
+ public:
+  bool invert = false;
+
+  bool Check() { return Test() != invert; }
+
+ protected:
+  virtual bool Test() = 0;
+
+  TYPE(EventCondition, Asset)
+};
+
+/// What a channel does by itself when it is raised.
+class DelayedEventResponse : public Asset {
+ public:
+  std::vector<Ref<EventCondition>> conditions;  ///< all must hold
+  float delay = 0;  ///< seconds of game time; the conditions are asked again when they are over
+
+  void Trigger(bool allowDelay = true);
+
+ protected:
+  virtual void Respond() = 0;
+
+  TYPE(DelayedEventResponse, Asset)
+};
+
+class LogMessageResponse : public DelayedEventResponse {
+ public:
+  std::string message;
+
+ protected:
+  void Respond() override;
+
+  TYPE(LogMessageResponse, DelayedEventResponse)
+};
+
+/// Empty places in the lists are reported and passed over.
+struct EventUtility {
+  static bool AllConditionsMet(const std::vector<Ref<EventCondition>>& conditions);
+  static void TriggerResponses(const std::vector<Ref<DelayedEventResponse>>& responses);
+};
+
+}  // namespace halvorn
