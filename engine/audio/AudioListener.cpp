@@ -1,6 +1,7 @@
 #include "engine/audio/AudioListener.h"
 
 #include "engine/base/Static.h"
+#include "engine/graphics/Camera.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 
@@ -20,7 +21,7 @@ const Ears& Ears::Now() { return *ears; }
 
 void Ears::Advance(float seconds) {
   std::erase_if(*listeners, [](Ref<AudioListener> it) { return !it; });
-  AudioListener* hearing = nullptr;
+  const Component* hearing = Camera::main().Get();
   for (AudioListener& listener : Alive(*listeners))
     if (listener.isActiveAndEnabled()) hearing = &listener;
   if (!hearing) return;

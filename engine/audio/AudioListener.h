@@ -6,7 +6,7 @@
 
 namespace engine {
 
-/// The player's ears. Of several, the one enabled last hears.
+/// The player's ears. Of several, the one enabled last hears; without any, the main camera.
 class AudioListener : public Behaviour {
  protected:
   void OnEnable() override;

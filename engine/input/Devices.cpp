@@ -7,9 +7,12 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Screen.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/scene/Frame.h"
 
 namespace engine {
 namespace {
@@ -92,7 +95,9 @@ void MoveMouse(const SDL_MouseMotionEvent& motion) {
   if (SDL_GetRelativeMouseMode()) return;
   int width = 0, height = 0;
   SDL_GetWindowSize(SDL_GetWindowFromID(motion.windowID), &width, &height);
-  InputEvents::PointMouse({float(motion.x), float(height - motion.y)});
+  if (width <= 0 || height <= 0) return;
+  InputEvents::PointMouse({float(motion.x) * Screen::width() / width,
+                           float(height - motion.y) * Screen::height() / height});
 }
 
 void Add(int index) {
@@ -129,6 +134,13 @@ void MoveStick(const SDL_ControllerAxisEvent& axis) {
 
 void Tell(const SDL_Event& event) {
   switch (event.type) {
+    case SDL_QUIT:
+      Application::Quit();
+      break;
+    case SDL_WINDOWEVENT:
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) Frame::SetFocused(true);
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Frame::SetFocused(false);
+      break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       if (!event.key.repeat) SetKey(FindKey(event.key.keysym.sym), event.type == SDL_KEYDOWN);
@@ -164,18 +176,12 @@ void Tell(const SDL_Event& event) {
 
 }  // namespace
 
-void Devices::Open() {
-  if (SDL_InitSubSystem(SDL_INIT_EVENTS | SDL_INIT_GAMECONTROLLER))
-    Log::Warning(Text("Game controllers can't be used: ", SDL_GetError()));
-  open = true;
-}
-
 void Devices::Read() {
-  if (!open) return;
-  SDL_PumpEvents();
-  // Those of the window are read by the screen.
+  if (!Screen::Window()) return;
+  if (!std::exchange(open, true) && SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER))
+    Log::Warning(Text("Game controllers can't be used: ", SDL_GetError()));
   SDL_Event event;
-  while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_KEYDOWN, SDL_FINGERDOWN - 1) == 1) {
+  while (SDL_PollEvent(&event)) {
     Tell(event);
     // Also when a new game has begun, which knows of none.
     for (Joystick& joystick : joysticks) {
@@ -197,7 +203,7 @@ void Devices::Vibrate(const Controller& controller) {
 }
 
 void Devices::SetCursor(bool visible, bool locked) {
-  if (!open) return;
+  if (!Screen::Window()) return;
   SDL_SetRelativeMouseMode(locked ? SDL_TRUE : SDL_FALSE);
   SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE);
 }

@@ -8,10 +8,8 @@ class Controller;
 constexpr int kMouseX = 340, kMouseY = 341, kMouseWheel = 342;
 constexpr int kFirstJoystickAxis = 32;
 
-/// The keyboard, mouse and game controllers of this machine. As long as they are not opened, the
-/// game plays without any.
+/// The keyboard, mouse and game controllers of this machine. Without a window there are none.
 struct Devices {
-  static void Open();  ///< once there is a window
   static void Read();  ///< tells InputEvents what happened since the last call
   static void Vibrate(const Controller& controller);
   static void SetCursor(bool visible, bool locked);

@@ -4,6 +4,7 @@
 #include <array>
 #include <vector>
 
+#include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
@@ -84,11 +85,18 @@ void Frame::Run(float delta) {
 
 void Frame::SendOnGUI() { Life::Run<Life::kGui>(); }
 
-void Frame::Quit() {
+template <auto Message, class... Arguments>
+static void SendToAll(MessageIndex index, Arguments... arguments) {
   for (const Ref<Behaviour>& behaviour : Object::FindObjectsOfType<Behaviour>())
-    if (behaviour)
-      Messenger::SendTo<&Messenger::OnApplicationQuit>(*behaviour, MessageIndex::OnApplicationQuit);
+    if (behaviour) Messenger::SendTo<Message>(*behaviour, index, arguments...);
 }
+
+void Frame::SetFocused(bool focused) {
+  Application::isFocused = focused;
+  SendToAll<&Messenger::OnApplicationFocus>(MessageIndex::OnApplicationFocus, focused);
+}
+
+void Frame::Quit() { SendToAll<&Messenger::OnApplicationQuit>(MessageIndex::OnApplicationQuit); }
 
 void Frame::Reset() {
   Life::KillAll();

@@ -25,6 +25,9 @@ struct Frame {
   /// Lets all components draw with GUI; called by the system that draws it.
   static void SendOnGUI();
 
+  /// Tells all components whether the window has the keyboard.
+  static void SetFocused(bool focused);
+
   /// Tells all components that the application ends.
   static void Quit();
 

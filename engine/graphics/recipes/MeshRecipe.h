@@ -1,0 +1,68 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Vector.h"
+
+namespace engine {
+
+class Mesh;
+
+/// What a recipe can start from. Lengths are in metres.
+enum class MeshShape {
+  Box,     ///< `size`
+  Disc,    ///< an upright ellipse: `size` is width, height and depth
+  Slab,    ///< `outline` in x and y, `size.z` deep
+  Stairs,  ///< as large as `size`, rising towards z in `steps`; starts at its lower front edge
+  Lathe,   ///< `outline` as (radius, height) from the bottom up, turned about the y axis
+  Tube,    ///< round, `size.x` wide and `size.y` high, along `path`
+  Band,    ///< the same with a square section
+};
+
+/// An upright area taken out of a Box, a Disc or a Slab, all the way through. It may stick out.
+struct MeshCut {
+  MeshShape shape = MeshShape::Disc;  ///< or Box, or Slab
+  Vector2 size;
+  Vector2 at;
+  std::vector<Vector2> outline;
+};
+
+/// A body, or a group of parts that are placed and painted together.
+struct MeshPart {
+  MeshShape shape = MeshShape::Box;
+  Vector3 size{1, 1, 1};
+  std::vector<Vector2> outline;
+  std::vector<Vector3> path;
+  std::vector<MeshCut> cuts;
+  int steps = 4;
+  int sides = 64;   ///< of whatever is round
+  int smooth = 1;   ///< pieces of the curve from one point of a path to the next; 1 is straight
+  float taper = 1;  ///< how wide a path ends, compared with its start; 0 is a point
+  float bevel = 0;  ///< width of the flat cut along sharp edges
+
+  // How it is painted. A part without a colour has that of its group.
+  std::string color;       ///< a name of the palette, or "#RRGGBB"
+  std::string bevelColor;  ///< a lighter `color` when empty
+  float glow = 0;          ///< light that it gives off, 0 to 8; 1 is white paper in the sun
+
+  // Where it stands. `turn` is in degrees, as in transforms.
+  Vector3 at, turn, scale{1, 1, 1};
+  int repeat = 1;  ///< how many there are; each is moved on by `step` and `stepTurn`
+  Vector3 step, stepTurn;
+  std::string mirror;  ///< "x" adds its mirror image on the other side of x = 0; also "xz", ...
+
+  std::vector<MeshPart> parts;  ///< makes it a group; `shape` is ignored then
+};
+
+/// Builds the parts into the mesh, with hard edges, vertex colours and everything in one sub-mesh.
+/// Throws std::invalid_argument when they can't be built.
+void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts);
+
+/// Builds all loaded meshes anew, after the palette has changed.
+void RepaintMeshes();
+
+/// How vertex colours tell what glows: alpha 1 is plain paint, below it lie up to 8 times white.
+constexpr float kMostGlow = 8;
+
+}  // namespace engine
