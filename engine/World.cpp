@@ -1,7 +1,11 @@
 #include "engine/World.h"
 
+#include <stdexcept>
+
 #include "engine/base/Random.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Frame.h"
+#include "engine/scene/Resources.h"
 
 namespace engine {
 
@@ -15,6 +19,12 @@ Ref<GameObject> World::Create(std::string name, Vector3 position) {
   auto object = GameObject::Create(std::move(name));
   object->transform->SetPosition(position);
   return object;
+}
+
+Ref<GameObject> World::Spawn(std::string_view prefab, Vector3 position, Quaternion rotation) {
+  const auto original = Resources::Load<GameObject>(prefab);
+  if (!original) throw std::invalid_argument(Text("There is no prefab \"", prefab, '"'));
+  return Object::Instantiate(original, position, rotation);
 }
 
 void World::Step(float delta) { Frame::Run(delta); }

@@ -51,9 +51,11 @@ class Component : public Object {
     gameObject->SendMessage(name, argument...);
   }
 
- protected:
   /// Its configured fields were written from outside: read from data, copied or tuned by name.
+  /// Whoever writes them calls this.
   virtual void OnFieldsChanged() {}
+
+ protected:
   /// It is a fresh copy of `original`: take over what is no field but belongs to it.
   virtual void OnCopied(const Component& /*original*/) {}
 

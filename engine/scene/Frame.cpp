@@ -69,6 +69,7 @@ void Frame::Run(float delta) {
   Time::time = static_cast<float>(gameTime);
   Time::smoothDeltaTime += (Time::deltaTime - Time::smoothDeltaTime) * 0.2f;
 
+  Do(kScenes);
   Do(kInput);
   RunFixedSteps();
   Life::Run<Life::kUpdate>();

@@ -8,7 +8,8 @@ namespace engine {
 ///   static const bool hooked = Frame::On(Frame::kPhysics, &StepPhysics);
 struct Frame {
   enum Stage {
-    kInput,      ///< first: devices are read; edges hold for the whole frame
+    kScenes,     ///< first: scenes come and go
+    kInput,      ///< devices are read; edges hold for the whole frame
     kPhysics,    ///< once in each fixed step, after FixedUpdate: bodies move, contacts are told
     kAnimation,  ///< after Update and the routines
     kParticles,

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/Kind.h"
 #include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Life.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Transform.h"
@@ -16,6 +16,7 @@ const TypeInfo& GameObject::Info() {
     it.name = "GameObject";
     it.base = &Object::Info();
     it.type = &typeid(GameObject);
+    it.operations = {detail::Describe<&GameObject::SetActive>("SetActive")};
     return it;
   }();
   return info;

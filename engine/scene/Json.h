@@ -64,11 +64,17 @@ class JsonReader {
   /// Fields of an object or a record; `owner` is what Field::address takes.
   void ReadFields(const Json& from, const std::vector<Field>& fields, void* owner,
                   std::string_view ownerName);
+  void ReadField(const Json& from, const std::vector<Field>& fields, void* owner,
+                 std::string_view ownerName);
 
   /// What a reference means: here, assets and prefabs by name.
   virtual void ReadReference(const Json& from, const Kind& kind, void* value);
 
-  bool refuseUnknown = false;  ///< a member that nobody knows is an error
+  bool refuseUnknown = false;  ///< members and names that nobody knows are errors
+
+ protected:
+  /// Sets a reference to an object or to its first fitting component; false if there is none.
+  static bool Refer(const Kind& kind, void* value, Object& target);
 };
 
 /// The other way round. References are written as names of assets, or null.

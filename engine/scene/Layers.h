@@ -6,6 +6,9 @@
 
 namespace engine {
 
+class JsonReader;
+struct Json;
+
 /// A choice of layers, a bit each. In data a list of names or numbers: ["Default", 12].
 struct LayerMask {
   std::uint32_t bits = 0;
@@ -25,6 +28,8 @@ struct Layers {
   static std::string NameOf(int layer);
   /// -1 for an unknown name.
   static int Find(std::string_view name);
+  /// A layer by name or number.
+  static int Read(JsonReader& reader, const Json& from);
 };
 
 }  // namespace engine

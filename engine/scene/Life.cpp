@@ -85,19 +85,35 @@ std::vector<Component*> Object::AllComponents(bool includeInactive) {
 
 void Life::SetActive(GameObject& root, bool active) {
   if (root.isPrefab_ || root.activeInHierarchy_ == active) return;
-
-  // All flags first, then the messages, since these may change anything.
   std::vector<Ref<Behaviour>> told;
-  auto mark = [&](auto& self, GameObject& object) -> void {
-    object.activeInHierarchy_ = active;
-    for (Component* component : object.components_)
-      if (component->Type().IsA(Behaviour::Info()))
-        told.push_back(static_cast<Behaviour*>(component));
-    for (Transform* child : object.transform->Children())
-      if (child->gameObject->activeSelf_) self(self, *child->gameObject);
-  };
-  mark(mark, root);
+  Mark(root, active, told);
+  Tell(told, active);
+}
 
+void Life::EnterScene(const std::vector<GameObject*>& roots, Scene& scene) {
+  std::vector<GameObject*> objects;
+  for (GameObject* root : roots) GatherObjects(*root, objects);
+  for (GameObject* object : objects) object->isPrefab_ = false;
+
+  std::vector<Ref<Behaviour>> told;
+  for (GameObject* root : roots) {
+    Scene::Move(*root, scene);
+    if (root->activeSelf_) Mark(*root, true, told);
+  }
+  Tell(told, true);
+}
+
+/// All flags first, then the messages, since these may change anything.
+void Life::Mark(GameObject& object, bool active, std::vector<Ref<Behaviour>>& told) {
+  object.activeInHierarchy_ = active;
+  for (Component* component : object.components_)
+    if (component->Type().IsA(Behaviour::Info()))
+      told.push_back(static_cast<Behaviour*>(component));
+  for (Transform* child : object.transform->Children())
+    if (child->gameObject->activeSelf_) Mark(*child->gameObject, active, told);
+}
+
+void Life::Tell(const std::vector<Ref<Behaviour>>& told, bool active) {
   for (Behaviour& behaviour : Alive(told)) {
     if (active) {
       Enter(behaviour);

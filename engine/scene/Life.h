@@ -19,6 +19,8 @@ struct Life {
 
   /// Turns a tree on or off after one of its ancestors, or itself, has been; sends what follows.
   static void SetActive(GameObject& root, bool active);
+  /// Takes trees that were built as prefabs into a scene; they wake up when all are there.
+  static void EnterScene(const std::vector<GameObject*>& roots, Scene& scene);
   /// Awake and OnEnable, as far as they are due.
   static void Enter(Behaviour& behaviour);
   /// OnDisable, if it is due.
@@ -36,6 +38,8 @@ struct Life {
   static void KillAll();
 
  private:
+  static void Mark(GameObject& object, bool active, std::vector<Ref<Behaviour>>& told);
+  static void Tell(const std::vector<Ref<Behaviour>>& told, bool active);
   static void KillTree(GameObject& root);
   static void KillComponent(Component& component);
   static void EndMessages(Behaviour& behaviour);

@@ -1,7 +1,7 @@
 #include "engine/scene/Object.h"
 
-#include "engine/base/Kind.h"
 #include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Life.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Transform.h"
@@ -33,7 +33,11 @@ const TypeInfo& Component::Info() {
   return info;
 }
 const TypeInfo& Behaviour::Info() {
-  static const TypeInfo info = Plain<Behaviour, Component>("Behaviour");
+  static const TypeInfo info = [] {
+    TypeInfo it = Plain<Behaviour, Component>("Behaviour");
+    it.operations = {detail::Describe<&Behaviour::SetEnabled>("SetEnabled")};
+    return it;
+  }();
   return info;
 }
 
@@ -131,9 +135,12 @@ struct Copier {
     for (const auto& [original, copy] : made)
       for (const Field& field : copy->Type().fields)
         if (field.kind->holdsReferences) Redirect(*field.kind, field.address(copy));
-    for (const auto& [original, copy] : made)
-      if (original->Type().IsA(Component::Info()))
-        static_cast<Component*>(copy)->OnCopied(*static_cast<const Component*>(original));
+    for (const auto& [original, copy] : made) {
+      if (!original->Type().IsA(Component::Info())) continue;
+      auto* component = static_cast<Component*>(copy);
+      component->OnFieldsChanged();
+      component->OnCopied(*static_cast<const Component*>(original));
+    }
   }
 };
 

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <typeinfo>
 #include <vector>
 
 #include "engine/scene/Object.h"
@@ -27,6 +28,10 @@ class Resources {
     return dynamic_cast<T*>(Load(name, typeid(T)).Get());
   }
 
+  /// The same for a class that is only known at run time. A component or an interface gives the
+  /// prefab that may have it.
+  static Ref<Object> Load(std::string_view name, const std::type_info& type);
+
   /// Everything of that class in a folder and below it, by name.
   template <class T>
   static std::vector<Ref<T>> LoadAll(std::string_view folder = "") {
@@ -45,7 +50,7 @@ class Resources {
   template <class T>
   static bool Keep(std::string_view folder, std::string_view extension,
                    void (*read)(Asset& asset, const std::string& text) = nullptr) {
-    return Keep({folder, extension, &T::Info, read});
+    return Keep(folder, extension, &T::Info, read);
   }
 
   /// The name that Load knows an asset or a prefab by; empty when it was made in code.
@@ -55,13 +60,9 @@ class Resources {
   static int LoadEverything();
 
  private:
-  struct Shelf {
-    std::string_view folder, extension;
-    const TypeInfo& (*type)();
-    void (*read)(Asset&, const std::string&);
-  };
-  static bool Keep(Shelf shelf);
-  static Ref<Object> Load(std::string_view name, const std::type_info& type);
+  struct Shelf;
+  static bool Keep(std::string_view folder, std::string_view extension, const TypeInfo& (*type)(),
+                   void (*read)(Asset&, const std::string&));
   static std::vector<std::string> Names(const std::type_info& type, std::string_view folder);
 };
 

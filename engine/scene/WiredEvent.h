@@ -31,8 +31,10 @@ class WiredEvent {
   struct Call {
     Ref<Object> target;  ///< a component, or a game object for its own operations
     std::string operation;
-    std::string constant;  ///< as JSON; empty for none
-    Ref<Object> asset;     ///< the constant, when it is an object
+    bool hasConstant = false;  ///< one of the following, as the operation wants it
+    double number = 0;
+    std::string text;
+    Ref<Object> object;
   };
   std::vector<Call> calls;
 

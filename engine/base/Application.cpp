@@ -1,0 +1,58 @@
+#include "engine/base/Application.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <stdexcept>
+
+#include "engine/base/Static.h"
+
+namespace engine {
+namespace {
+
+std::string dataFolder = ASSETS_FOLDER;
+std::string persistentFolder;
+
+// A folder for a game that was given none; it lives as long as that game.
+std::string scratchFolder;
+
+const std::string& ScratchFolder() {
+  if (!scratchFolder.empty()) return scratchFolder;
+  std::string path = std::filesystem::temp_directory_path() / "game-XXXXXX";
+  if (!mkdtemp(path.data())) throw std::runtime_error("No temporary folder can be made: " + path);
+  return scratchFolder = path;
+}
+
+void DropScratchFolder() {
+  std::error_code ignored;
+  if (!scratchFolder.empty()) std::filesystem::remove_all(scratchFolder, ignored);
+  scratchFolder.clear();
+}
+
+const bool enrolled = [] {
+  EnrolStatic(nullptr, [](void*) { DropScratchFolder(); });
+  return std::atexit(&DropScratchFolder) == 0;
+}();
+
+struct Ending {
+  bool isAskedFor = false;
+  int exitCode = 0;
+};
+Static<Ending> ending;
+
+}  // namespace
+
+const std::string& Application::dataPath() { return dataFolder; }
+void Application::SetDataPath(std::string folder) { dataFolder = std::move(folder); }
+
+const std::string& Application::persistentDataPath() {
+  return persistentFolder.empty() ? ScratchFolder() : persistentFolder;
+}
+void Application::SetPersistentDataPath(std::string folder) {
+  persistentFolder = std::move(folder);
+}
+
+void Application::Quit(int exitCode) { ending = {true, exitCode}; }
+bool Application::IsQuitting() { return ending->isAskedFor; }
+int Application::ExitCode() { return ending->exitCode; }
+
+}  // namespace engine

@@ -1,0 +1,257 @@
+#include "engine/scene/ObjectReader.h"
+
+#include <algorithm>
+
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Transform.h"
+#include "engine/services/File.h"
+
+namespace engine {
+namespace {
+
+std::string ReadText(JsonReader& reader, const Json& from) {
+  std::string text;
+  reader.Read(from, text);
+  return text;
+}
+
+}  // namespace
+
+ContentError::ContentError(std::string_view path, const std::exception& fault)
+    : runtime_error(Text("assets/", path, ": ", fault.what())) {}
+
+ObjectReader::ObjectReader() : wasPlaying_(std::exchange(Application::isPlaying, false)) {
+  refuseUnknown = true;
+}
+ObjectReader::~ObjectReader() { Application::isPlaying = wasPlaying_; }
+
+// ---- Files -------------------------------------------------------------------------------------
+
+const Json* ObjectReader::Open(const std::string& path) {
+  if (const auto known = files_.find(path); known != files_.end()) return &known->second;
+  const auto text = File::Read(Text(Application::dataPath(), "/", path));
+  return text ? &files_.emplace(path, Json::Parse(*text)).first->second : nullptr;
+}
+
+template <class Work>
+void ObjectReader::In(const std::string& path, Work work) {
+  Scope* const outer = scope_;
+  scope_ = &scopes_.emplace_back(Scope{path, outer, {}});
+  try {
+    work();
+  } catch (const JsonError& error) {
+    throw ContentError(path, error);
+  }
+  scope_ = outer;
+}
+
+GameObject* ObjectReader::BuildPrefab(const std::string& path) {
+  GameObject* root = nullptr;
+  In(path, [&] {
+    if (const Json* node = Open(path)) root = &Build(*node, nullptr, true);
+  });
+  return root;
+}
+
+bool ObjectReader::BuildScene(const std::string& path) {
+  const Json* scene = nullptr;
+  In(path, [&] {
+    if (!(scene = Open(path))) return;
+    for (const Json& item : scene->items) {
+      if (item.key != "objects" || item.shape != Json::kList)
+        throw JsonError(item, "A scene looks like { \"objects\": [ ... ] }");
+      for (const Json& node : item.items) Build(node, nullptr, true);
+    }
+  });
+  return scene;
+}
+
+// ---- Objects -----------------------------------------------------------------------------------
+
+GameObject& ObjectReader::Build(const Json& node, GameObject* parent, bool isRoot) {
+  if (node.shape != Json::kObject)
+    throw JsonError(node,
+                    Text("An object looks like { \"name\": ... }, not like ", node.Describe()));
+  if (const Json* prefab = node.Find("prefab")) {
+    GameObject& object = Nest(*prefab, parent);
+    Apply(node, object);
+    return object;
+  }
+  GameObject* object;
+  if (parent) {
+    object = GameObject::Create("GameObject", parent->transform).Get();
+    if (!isRoot) {
+      object->layer = parent->layer;
+      object->isStatic = parent->isStatic;
+    }
+  } else {
+    object = GameObject::CreatePrefab("GameObject").Get();
+    roots_.push_back(object);
+  }
+  Apply(node, *object);
+  return *object;
+}
+
+GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
+  const std::string name = ReadText(*this, prefab), path = Text("prefabs/", name, ".prefab");
+  for (const Scope* scope = scope_; scope; scope = scope->outer)
+    if (scope->path == path)
+      throw JsonError(prefab, Text(prefab.Describe(), " is nested in itself"));
+
+  GameObject* object = nullptr;
+  In(path, [&] {
+    const Json* node = Open(path);
+    if (!node) return;
+    object = &Build(*node, parent, true);
+    if (!node->Find("name")) object->SetName(name.substr(name.rfind('/') + 1));
+  });
+  if (!object) throw JsonError(prefab, Text("There is no prefab ", prefab.Describe()));
+  return *object;
+}
+
+void ObjectReader::Apply(const Json& node, GameObject& object) {
+  Transform& place = *object.transform;
+  for (const Json& item : node.items) {
+    const std::string& key = item.key;
+    if (key == "name") {
+      object.SetName(ReadText(*this, item));
+    } else if (key == "id") {
+      if (!scope_->ids.emplace(ReadText(*this, item), &object).second)
+        throw JsonError(item, Text("The id ", item.Describe(), " is taken"));
+    } else if (key == "tag") {
+      Read(item, object.tag);
+    } else if (key == "layer") {
+      object.layer = Layers::Read(*this, item);
+    } else if (key == "static") {
+      Read(item, object.isStatic);
+    } else if (key == "active") {
+      bool active = true;
+      Read(item, active);
+      object.SetActive(active);
+    } else if (key == "position") {
+      Vector3 position;
+      Read(item, position);
+      place.SetLocalPosition(position);
+    } else if (key == "rotation") {
+      Quaternion rotation;
+      Read(item, rotation);
+      place.SetLocalRotation(rotation);
+    } else if (key == "scale") {
+      Vector3 scale = Vector3::One * static_cast<float>(item.number);
+      if (item.shape == Json::kList) Read(item, scale);
+      place.SetLocalScale(scale);
+    } else if (key != "prefab" && key != "components" && key != "children" && key != "overrides") {
+      throw JsonError(item, Text("An object has no \"", key, "\"; what is special goes into ",
+                                 "\"components\""));
+    }
+  }
+
+  if (const Json* components = node.Find("components")) ApplyComponents(*components, object);
+  if (const Json* children = node.Find("children"))
+    for (const Json& child : children->items) Build(child, &object, false);
+  if (const Json* overrides = node.Find("overrides")) {
+    for (const Json& inner : overrides->items) {
+      const Ref<Transform> target = object.transform->Find(inner.key);
+      if (!target)
+        throw JsonError(inner, Text("The prefab has no object \"", inner.key, "\" to override"));
+      Apply(inner, *target->gameObject);
+    }
+  }
+}
+
+void ObjectReader::ApplyComponents(const Json& components, GameObject& object) {
+  for (const Json& item : components.items) {
+    const TypeInfo* type = TypeInfo::Find(item.key);
+    if (!type || !type->make || !type->IsA(Component::Info()))
+      throw JsonError(item, Text("There is no component \"", item.key, '"'));
+
+    // What a nested prefab has already is changed; the rest is added.
+    std::vector<Component*> present;
+    for (Component* component : object.Components())
+      if (&component->Type() == type) present.push_back(component);
+
+    const bool isList = item.shape == Json::kList;
+    const std::size_t count = isList ? item.items.size() : 1;
+    for (std::size_t i = 0; i < count; ++i) {
+      Component& component = i < present.size() ? *present[i] : *object.AddComponent(*type);
+      parts_.push_back({&component, isList ? &item.items[i] : &item, scope_});
+    }
+  }
+}
+
+// ---- Fields ------------------------------------------------------------------------------------
+
+void ObjectReader::Fill() {
+  for (const Part& part : parts_) {
+    part_ = &part;
+    try {
+      FillPart(part);
+    } catch (const JsonError& error) {
+      throw ContentError(part.scope->path, error);
+    }
+  }
+  for (const Part& part : parts_) part.component->OnFieldsChanged();
+}
+
+void ObjectReader::FillPart(const Part& part) {
+  const TypeInfo& type = part.component->Type();
+  if (part.fields->shape != Json::kObject)
+    throw JsonError(*part.fields, Text(type.name, " needs { \"field\": value }"));
+  for (const Json& item : part.fields->items) {
+    if (item.key == "enabled" && type.IsA(Behaviour::Info())) {
+      bool enabled = true;
+      Read(item, enabled);
+      static_cast<Behaviour*>(part.component)->SetEnabled(enabled);
+    } else {
+      ReadField(item, type.fields, static_cast<Object*>(part.component), type.name);
+    }
+  }
+}
+
+/// "#bell" is an object of the same file by its id, "#" the one that refers; both may go on with a
+/// path of names, "#bell/Clapper". Everything else is an asset or a prefab.
+void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value) {
+  if (!part_ || from.shape != Json::kText || !from.text.starts_with('#'))
+    return JsonReader::ReadReference(from, kind, value);
+  GameObject* target = Find(std::string_view(from.text).substr(1));
+  if (!target) throw JsonError(from, Text("There is no object ", from.Describe()));
+  if (!Refer(kind, value, *target))
+    throw JsonError(from, Text(from.Describe(), " has no ", TypeName(*kind.target)));
+}
+
+GameObject* ObjectReader::Find(std::string_view reference) const {
+  const std::size_t slash = reference.find('/');
+  const auto& ids = part_->scope->ids;
+  const auto named = ids.find(reference.substr(0, slash));
+  GameObject* object = named != ids.end() ? named->second : nullptr;
+  if (slash == 0 || reference.empty()) object = part_->component->gameObject;
+  if (!object || slash == reference.npos) return object;
+  const Ref<Transform> below = object->transform->Find(reference.substr(slash + 1));
+  return below ? below->gameObject : nullptr;
+}
+
+void ObjectReader::Discard() {
+  for (GameObject* root : roots_) Object::DestroyImmediate(root);
+  roots_.clear();
+}
+
+std::optional<std::vector<GameObject*>> ReadScene(const std::string& name) {
+  ObjectReader reader;
+  try {
+    if (!reader.BuildScene(Text("scenes/", name, ".scene"))) {
+      Log::Error(Text("There is no scene \"", name, '"'));
+      return {};
+    }
+    reader.Fill();
+    return reader.Roots();
+  } catch (const std::exception& fault) {
+    Log::Error(fault.what());
+    reader.Discard();
+    return {};
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <list>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/scene/GameObject.h"
+#include "engine/scene/Json.h"
+
+namespace engine {
+
+/// A fault in a file below assets/.
+struct ContentError : std::runtime_error {
+  ContentError(std::string_view path, const std::exception& fault);
+};
+
+/// Builds what prefabs, scenes and assets describe; objects stay outside any scene. First all
+/// objects and components, then their fields: so everything may refer to everything. Errors name
+/// file and line. For engine/scene alone.
+class ObjectReader : public JsonReader {
+ public:
+  ObjectReader();
+  ~ObjectReader() override;
+
+  /// The path goes from assets/ on. None when there is no such file.
+  GameObject* BuildPrefab(const std::string& path);
+  /// False when there is no such file.
+  bool BuildScene(const std::string& path);
+  void Fill();
+
+  const std::vector<GameObject*>& Roots() const { return roots_; }
+  /// Destroys what was built, after an error.
+  void Discard();
+
+ private:
+  /// One use of a file: ids hold within it.
+  struct Scope {
+    std::string path;
+    const Scope* outer;
+    std::map<std::string, GameObject*, std::less<>> ids;
+  };
+  struct Part {
+    Component* component;
+    const Json* fields;
+    const Scope* scope;
+  };
+
+  const Json* Open(const std::string& path);
+  GameObject& Nest(const Json& prefab, GameObject* parent);
+  /// Layer and static flag hold for everything below, up to the `isRoot` of a nested prefab.
+  GameObject& Build(const Json& node, GameObject* parent, bool isRoot);
+  void Apply(const Json& node, GameObject& object);
+  void ApplyComponents(const Json& components, GameObject& object);
+  void FillPart(const Part& part);
+  void ReadReference(const Json& from, const Kind& kind, void* value) override;
+  GameObject* Find(std::string_view reference) const;
+
+  /// Runs `work` inside a new scope; errors get its path.
+  template <class Work>
+  void In(const std::string& path, Work work);
+
+  std::map<std::string, Json> files_;
+  std::list<Scope> scopes_;
+  std::vector<GameObject*> roots_;
+  std::vector<Part> parts_;
+  Scope* scope_ = nullptr;      ///< being built
+  const Part* part_ = nullptr;  ///< being filled
+  const bool wasPlaying_;
+};
+
+/// The roots of a scene, ready for Life::EnterScene. None when it is missing or broken; that is
+/// logged.
+std::optional<std::vector<GameObject*>> ReadScene(const std::string& name);
+
+}  // namespace engine

@@ -1,0 +1,61 @@
+#include "engine/scene/Preferences.h"
+
+#include <map>
+
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
+#include "engine/base/Static.h"
+#include "engine/scene/Json.h"
+#include "engine/services/File.h"
+
+namespace engine {
+namespace {
+
+struct Store {
+  bool isRead = false;
+  std::map<std::string, std::string> texts;
+};
+Static<Store> store;
+
+std::string Path() { return Text(Application::persistentDataPath(), "/preferences.json"); }
+
+std::map<std::string, std::string>& Texts() {
+  if (std::exchange(store->isRead, true)) return store->texts;
+  try {
+    if (const auto text = File::Read(Path())) ReadJsonText(*text, store->texts);
+  } catch (const JsonError& fault) {
+    Log::Error(Text(Path(), ": ", fault.what(), "; it was put aside as ", File::SetAside(Path())));
+    store->texts.clear();
+  } catch (const FileError& fault) {
+    Log::Error(fault.what());
+  }
+  return store->texts;
+}
+
+void Write() {
+  try {
+    File::Write(Path(), ToJsonText(store->texts));
+  } catch (const FileError& fault) {
+    Log::Error(fault.what());
+  }
+}
+
+}  // namespace
+
+std::string Preferences::GetString(std::string_view key, std::string_view fallback) {
+  const auto found = Texts().find(std::string(key));
+  return found == Texts().end() ? std::string(fallback) : found->second;
+}
+
+void Preferences::SetString(std::string_view key, std::string_view value) {
+  Texts()[std::string(key)] = value;
+  Write();
+}
+
+bool Preferences::HasKey(std::string_view key) { return Texts().contains(std::string(key)); }
+
+void Preferences::DeleteKey(std::string_view key) {
+  if (Texts().erase(std::string(key))) Write();
+}
+
+}  // namespace engine

@@ -1,0 +1,296 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/base/Color.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/WiredEvent.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace engine {
+namespace {
+
+enum class Tune { Dull, Bright };
+ENUM(Tune, Dull, Bright)
+
+class Metal : public Asset {
+ public:
+  float density = 1;
+  Color color = Color::White;
+  Ref<Metal> alloyedWith;
+  bool isLoaded = false;
+
+  void OnLoaded() override { isLoaded = true; }
+
+  TYPE(Metal, Asset)
+};
+DESCRIBE(Metal, FIELDS(density, color, alloyedWith))
+
+struct Stroke {
+  float force = 1;
+  Ref<Transform> from;
+};
+RECORD(Stroke, force, from)
+
+class TestBell : public Behaviour {
+ public:
+  float ringTime = 4;
+  int size = 1;
+  Tune tune = Tune::Dull;
+  Ref<Metal> metal;
+  Ref<TestBell> partner;
+  Ref<GameObject> spare;
+  std::vector<Stroke> strokes;
+  WiredEvent onRung;
+  int rung = 0;
+  float height = 0;
+
+  static inline Static<std::vector<std::string>> awake;
+
+  void Ring() {
+    ++rung;
+    onRung.Invoke();
+  }
+  void SetHeight(float to) { height = to; }
+
+ protected:
+  void Awake() override { awake->push_back(Name()); }
+
+  TYPE(TestBell, Behaviour)
+};
+DESCRIBE(TestBell, FIELDS(ringTime, size, tune, metal, partner, spare, strokes, onRung),
+         CALLS(Ring, SetHeight))
+
+/// An assets folder of its own.
+class Content : public testing::Test {
+ protected:
+  Content() {
+    Application::SetDataPath(folder_);
+    std::filesystem::remove_all(folder_);
+  }
+  ~Content() override {
+    std::filesystem::remove_all(folder_);
+    Application::SetDataPath(before_);
+  }
+  void Write(const std::string& path, std::string_view text) {
+    const std::filesystem::path file = std::filesystem::path(folder_) / path;
+    std::filesystem::create_directories(file.parent_path());
+    std::ofstream(file) << text;
+  }
+
+  World world_;
+
+ private:
+  const std::string before_ = Application::dataPath();
+  const std::string folder_ = testing::TempDir() + "content" + std::to_string(getpid());
+};
+
+TEST_F(Content, AssetsAreReadOnceAndSharedAndMayReferToEachOther) {
+  Write("settings/bronze.asset", R"({ "type": "Metal", // comments are welcome
+    "density": 8.7, "color": "#ff8000", "alloyedWith": "tin" })");
+  Write("settings/tin.asset", R"({ "type": "Metal", "alloyedWith": "bronze" })");
+
+  const auto bronze = Resources::Load<Metal>("bronze");
+  ASSERT_TRUE(bronze);
+  EXPECT_TRUE(bronze->isLoaded);
+  EXPECT_FLOAT_EQ(bronze->density, 8.7f);
+  EXPECT_EQ(bronze->color, Color(1, 128 / 255.f, 0));
+  EXPECT_EQ(bronze->alloyedWith->Name(), "tin");
+  EXPECT_EQ(bronze->alloyedWith->alloyedWith, bronze);
+  EXPECT_EQ(Resources::Load<Metal>("bronze"), bronze);
+  EXPECT_EQ(Resources::LoadAll<Metal>().size(), 2u);
+  EXPECT_EQ(Resources::NameOf(*bronze), "bronze");
+
+  EXPECT_FALSE(Resources::Load<Metal>("gold"));
+  EXPECT_FALSE(Resources::Load<GameObject>("bronze"));
+  EXPECT_FALSE(Resources::Load<Metal>("../settings/bronze"));
+}
+
+constexpr std::string_view kTower = R"({
+  "layer": 12,
+  "components": { "TestBell": { "partner": "#small", "ringTime": 9 } },
+  "children": [
+    { "name": "Small", "id": "small", "position": [0, 6, 0], "scale": 2,
+      "components": { "TestBell": [
+        { "partner": "#", "onRung": [["#small", "SetHeight", 3], ["#small/Clapper", "SetActive", false]],
+          "strokes": [{ "force": 2, "from": "#small" }, {}] },
+        { "size": 2, "enabled": false } ] },
+      "children": [{ "name": "Clapper", "layer": 0 }] }
+  ]})";
+
+TEST_F(Content, PrefabsBecomeIndependentTreesWithTheirOwnReferences) {
+  Write("prefabs/props/tower.prefab", kTower);
+  const auto tower = world_.Spawn("props/tower", {1, 0, 0});
+  const auto other = world_.Spawn("props/tower");
+
+  const auto bell = tower->GetComponent<TestBell>();
+  const auto small = bell->partner;
+  ASSERT_TRUE(small);
+  EXPECT_EQ(small->transform->Position(), Vector3(1, 6, 0));
+  EXPECT_TRUE(small->transform->IsChildOf(*tower->transform));
+  EXPECT_NE(small, other->GetComponent<TestBell>()->partner);
+  EXPECT_EQ(small->gameObject->layer, 12);
+  EXPECT_EQ(small->strokes.at(0).from, small->transform);
+  EXPECT_FLOAT_EQ(small->strokes.at(1).force, 1);
+  EXPECT_EQ(small->GetComponents<TestBell>().size(), 2u);
+  EXPECT_FALSE(small->GetComponents<TestBell>()[1]->enabled());
+
+  const auto clapper = small->transform->Find("Clapper");
+  EXPECT_EQ(clapper->gameObject->layer, 0);
+  small->Ring();
+  EXPECT_FLOAT_EQ(small->height, 3);
+  EXPECT_FALSE(clapper->gameObject->activeSelf());
+  EXPECT_TRUE(other->transform->Find("Small/Clapper")->gameObject->activeSelf());
+}
+
+TEST_F(Content, NestedPrefabsAreOverriddenWhereTheyAreUsed) {
+  Write("prefabs/props/tower.prefab", kTower);
+  Write("prefabs/town.prefab", R"({ "layer": 3, "children": [
+    { "prefab": "props/tower", "id": "west", "position": [-5, 0, 0] },
+    { "prefab": "props/tower", "name": "East",
+      "components": { "TestBell": { "ringTime": 1, "partner": "#west/Small" } },
+      "overrides": { "Small": { "active": false, "components": { "TestBell": { "size": 7 } } } } }
+  ]})");
+  const auto town = world_.Spawn("town");
+  const auto west = town->transform->Find("tower")->GetComponent<TestBell>();
+  const auto east = town->transform->Find("East")->GetComponent<TestBell>();
+
+  EXPECT_FLOAT_EQ(west->ringTime, 9);
+  EXPECT_FLOAT_EQ(east->ringTime, 1);
+  EXPECT_EQ(west->gameObject->layer, 12);
+  EXPECT_EQ(east->partner, west->partner);
+  const auto small = east->transform->Find("Small");
+  EXPECT_FALSE(small->gameObject->activeSelf());
+  EXPECT_EQ(small->GetComponent<TestBell>()->size, 7);
+  EXPECT_EQ(small->GetComponent<TestBell>()->partner->transform, small.Get());
+}
+
+TEST_F(Content, PrefabsMayReferToPrefabsThatNestThem) {
+  Write("prefabs/door.prefab",
+        R"({ "components": { "TestBell": { "spare": "room", "size": 5 } } })");
+  Write("prefabs/room.prefab", R"({ "children": [{ "prefab": "door" }] })");
+  const auto door = world_.Spawn("door")->GetComponent<TestBell>();
+  const auto room = Object::Instantiate(door->spare);
+  EXPECT_EQ(room->GetComponentInChildren<TestBell>()->size, 5);
+}
+
+TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
+  const std::pair<const char*, const char*> faults[] = {
+      {R"({ "components": { "TestBell": {
+            "ringTimme": 3 } } })",
+       "line 2: TestBell has no field \"ringTimme\""},
+      {R"({ "components": { "TestBell": { "ringTime": "long" } } })", "\"long\" is not a number"},
+      {R"({ "components": { "TestBell": { "size": 1.5 } } })", "1.5 is not a whole number"},
+      {R"({ "components": { "TestBell": { "size": 5000000000 } } })", "fits"},
+      {R"({ "components": { "TestBell": { "tune": "Loud" } } })", "one of Dull, Bright"},
+      {R"({ "components": { "TestBell": { "partner": "#clock" } } })", "no object \"#clock\""},
+      {R"({ "id": "a", "components": { "TestBell": { "metal": "#a" } } })", "has no Metal"},
+      {R"({ "components": { "TestBell": { "metal": "gold" } } })", "no Metal \"gold\""},
+      {R"({ "components": { "TestBell": { "onRung": [["#", "Rnig"]] } } })", "operation \"Rnig\""},
+      {R"({ "components": { "TestBell": { "onRung": [["#", "Ring", 1]] } } })", "takes a value"},
+      {R"({ "components": { "Bel": {} } })", "no component \"Bel\""},
+      {R"({ "components": { "Behaviour": {} } })", "no component \"Behaviour\""},
+      {R"({ "children": [{ "prefab": "nowhere" }] })", "no prefab \"nowhere\""},
+      {R"({ "children": [{ "prefab": "broken" }] })", "nested in itself"},
+      {R"({ "colour": "red" })", "\"colour\""},
+      {R"({ "layer": "Sky" })", "no layer \"Sky\""},
+      {R"({ "layer": 32 })", "32"},
+      {R"({ "children": [{ "id": "a" }, { "id": "a" }] })", "\"a\" is taken"},
+      {R"({ "name": "a", "name": "b" })", "\"name\" stands here twice"},
+      {R"({ "name": "a" )", "line 1"},
+      {"", "unexpected end"},
+  };
+  for (const auto& [text, words] : faults) {
+    SCOPED_TRACE(text);
+    World world;
+    LogCapture log;
+    Write("prefabs/broken.prefab", text);
+    EXPECT_FALSE(Resources::Load<GameObject>("broken"));
+    EXPECT_FALSE(Resources::Load<GameObject>("broken"));
+    ASSERT_EQ(log.Lines().size(), 1u);
+    EXPECT_THAT(log.Lines()[0].text, HasSubstr(words));
+    EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/prefabs/broken.prefab: "));
+  }
+}
+
+class Witness : public Tracked {
+ public:
+  std::vector<std::string> notices;
+  void Loaded(Ref<Scene> scene, LoadSceneMode) {
+    notices.push_back("loaded " + scene->name + " with " + std::to_string(TestBell::awake->size()));
+  }
+  void Unloaded(Ref<Scene> scene) {
+    const auto left = Object::FindObjectsOfType<TestBell>().size();
+    notices.push_back("unloaded " + scene->name + ", left " + std::to_string(left));
+  }
+};
+
+TEST_F(Content, ScenesComeAndGoByName) {
+  Write("scenes/town.scene", R"({ "objects": [
+    { "name": "A", "components": { "TestBell": { "partner": "#b" } } },
+    { "name": "B", "id": "b", "components": { "TestBell": {} } } ] })");
+  Write("scenes/field.scene",
+        R"({ "objects": [{ "name": "C", "components": { "TestBell": {} } }] })");
+  Write("scenes/bad.scene", R"({ "objects": [{ "nme": "C" }] })");
+  Witness witness;
+  SceneManager::sceneLoaded->Add(Bind<&Witness::Loaded>(&witness));
+  SceneManager::sceneUnloaded->Add(Bind<&Witness::Unloaded>(&witness));
+
+  SceneManager::LoadScene("town");
+  EXPECT_FALSE(SceneManager::GetSceneByName("town"));
+  world_.Step();
+  const auto town = SceneManager::GetActiveScene();
+  EXPECT_EQ(town->name, "town");
+  EXPECT_THAT(*TestBell::awake, ElementsAre("A", "B"));
+  EXPECT_EQ(GameObject::Find("A")->GetComponent<TestBell>()->partner->Name(), "B");
+
+  {
+    LogCapture log;
+    EXPECT_FALSE(SceneManager::LoadSceneNow("bad"));
+    EXPECT_FALSE(SceneManager::LoadSceneNow("nowhere"));
+    EXPECT_TRUE(log.Contains("assets/scenes/bad.scene: line 1: "));
+    EXPECT_TRUE(log.Contains("There is no scene \"nowhere\""));
+    EXPECT_TRUE(town);
+  }
+
+  const auto loading = SceneManager::LoadSceneAsync("field", LoadSceneMode::Additive);
+  loading->allowSceneActivation = false;
+  world_.Run(1);
+  EXPECT_FLOAT_EQ(loading->progress, 0.9f);
+  EXPECT_FALSE(GameObject::Find("C"));
+  loading->allowSceneActivation = true;
+  world_.Step();
+  EXPECT_TRUE(loading->isDone);
+  EXPECT_EQ(GameObject::Find("C")->GetScene()->name, "field");
+  EXPECT_EQ(SceneManager::GetActiveScene(), town);
+
+  SceneManager::UnloadSceneAsync(town);
+  world_.Step();
+  EXPECT_FALSE(town);
+  EXPECT_EQ(SceneManager::GetActiveScene()->name, "field");
+  SceneManager::LoadScene("town");
+  world_.Step();
+  EXPECT_EQ(Scene::All().size(), 1u);
+  EXPECT_THAT(witness.notices,
+              ElementsAre("unloaded Untitled, left 0", "loaded town with 2", "loaded field with 3",
+                          "unloaded town, left 1", "unloaded field, left 0", "loaded town with 5"));
+}
+
+TEST(Assets, AllOfThemCanBeRead) {
+  World world;
+  LogCapture log;
+  EXPECT_GT(Resources::LoadEverything(), 0);
+  for (const auto& line : log.Lines()) ADD_FAILURE() << line.text;
+}
+
+}  // namespace
+}  // namespace engine
