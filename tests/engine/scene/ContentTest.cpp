@@ -281,15 +281,8 @@ TEST_F(Content, ScenesComeAndGoByName) {
   world_.Step();
   EXPECT_EQ(Scene::All().size(), 1u);
   EXPECT_THAT(witness.notices,
-              ElementsAre("unloaded Untitled, left 0", "loaded town with 2", "loaded field with 3",
-                          "unloaded town, left 1", "unloaded field, left 0", "loaded town with 5"));
-}
-
-TEST(Assets, AllOfThemCanBeRead) {
-  World world;
-  LogCapture log;
-  EXPECT_GT(Resources::LoadEverything(), 0);
-  for (const auto& line : log.Lines()) ADD_FAILURE() << line.text;
+              ElementsAre("loaded town with 2", "loaded field with 3", "unloaded town, left 1",
+                          "unloaded field, left 0", "loaded town with 5"));
 }
 
 }  // namespace

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/scene/Layers.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// What the numbered layers hold. The numbers are fixed, since masks all over the code and data
+/// rest on them. Content uses the same names, from assets/settings/Layers.asset.
+struct Layer {
+  enum Number : int {
+    Default = 0,
+    IgnoreRaycast = 2,   ///< no query sees it unless it asks for this layer
+    CapturedParts = 8,   ///< renderers of an enemy in pieces while physics moves them
+    Solid = 12,          ///< floors, walls and all that stands fast
+    SolidDetail = 13,    ///< the same, but flying agents don't steer around it
+    Obstacle = 14,       ///< stops beams; agents fly through
+    Breakable = 17,      ///< takes damage
+    Deflector = 18,      ///< turns projectiles back
+    DeflectedShot = 19,  ///< a projectile that was turned back
+    Debris = 22,         ///< passes through the player's body
+    PlayerBody = 23,     ///< limbs of the player; off at death
+    ThrownWeapon = 24,   ///< on its way out
+    Actor = 25,          ///< enemies' bodies
+    HiddenSegment = 27,  ///< parts of a tether that aren't out yet
+    Platform = 28,       ///< carries who stands on it
+    Shell = 29,          ///< empty cases, which don't touch each other
+    Player = 30,         ///< the capsule that walks and gets hit
+    FirstPerson = 31,    ///< weapon and hands, drawn by a camera of their own
+  };
+};
+
+/// What blocks sight and movement.
+inline constexpr LayerMask kSolidLayers = 1 << Layer::Solid | 1 << Layer::SolidDetail;
+
+}  // namespace halvorn
