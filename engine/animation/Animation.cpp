@@ -1,0 +1,98 @@
+#include "engine/animation/Animation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "engine/base/Log.h"
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+DESCRIBE(Animation, FIELDS(clip, clips, playAutomatically), ALIAS(Play, PlayClip), CALLS(Stop))
+
+static Static<std::vector<Ref<Animation>>> animations;
+
+/// The state of a clip by name, or by the last part of its path; without a name, of `clip`.
+int Animation::Find(std::string_view name) {
+  const auto matches = [&](const Ref<AnimationClip>& it) {
+    if (!it) return false;
+    if (name.empty()) return it == clip;
+    const std::string path = Resources::NameOf(*it);
+    return it->Name() == name || path == name || path.ends_with("/" + std::string(name));
+  };
+  for (std::size_t i = 0; i < states_.size(); ++i)
+    if (matches(states_[i].clip)) return static_cast<int>(i);
+  const auto listed = std::find_if(clips.begin(), clips.end(), matches);
+  if (listed == clips.end() && !matches(clip)) return -1;
+  states_.push_back({listed != clips.end() ? *listed : clip});
+  return static_cast<int>(states_.size()) - 1;
+}
+
+AnimationState& Animation::State(std::string_view name) {
+  const int index = Find(name);
+  if (index < 0) throw std::invalid_argument(Text("No animation clip named ", name));
+  return states_[index];
+}
+
+void Animation::Play(std::string_view name) { CrossFade(name, 0); }
+
+void Animation::CrossFade(std::string_view name, float seconds) {
+  const int index = Find(name);
+  if (index < 0) return Log::Warning(Text("No animation clip named ", name), this);
+  if (index != playing_) {
+    targets_.clear();
+    from_.clear();
+    for (const AnimatedValue& value : states_[index].clip->Values()) {
+      targets_.emplace_back(value, *transform);
+      from_.push_back(targets_.back().rest);
+    }
+    fade_ = seconds > 0 ? 0 : 1;
+    fadeSpeed_ = seconds > 0 ? 1 / seconds : 0;
+  }
+  playing_ = index;
+}
+
+void Animation::Stop() {
+  if (playing_ >= 0) states_[playing_].normalizedTime = 0;
+  playing_ = -1;
+}
+
+void Animation::OnEnable() {
+  animations->push_back(this);
+  if (playAutomatically && clip) Play();
+}
+
+void Animation::OnDisable() {
+  Stop();
+  std::erase(*animations, Ref<Animation>(this));
+}
+
+void Animation::Advance(float seconds) {
+  if (playing_ < 0) return;
+  AnimationState& state = states_[playing_];
+  const AnimationClip& moving = *state.clip;
+  const float before = state.normalizedTime;
+  const float time = state.normalizedTime += seconds * state.speed / moving.length;
+  const bool over = !moving.loop && (state.speed < 0 ? time <= 0 : time >= 1);
+
+  static std::vector<Vector4> pose;
+  pose.resize(targets_.size());
+  moving.Sample((moving.loop ? time - std::floor(time) : time) * moving.length, pose.data());
+  fade_ = Mathf::Min(1.f, fade_ + fadeSpeed_ * seconds);
+  for (std::size_t i = 0; i < targets_.size(); ++i)
+    targets_[i].Write(fade_ < 1 ? BlendAnimated(targets_[i].property, from_[i], pose[i], fade_)
+                                : pose[i]);
+  if (over) Stop();
+  if (time > before) moving.SendEvents(*this, before > 0 ? before : -1e-5f, time);
+}
+
+void Animation::AdvanceAll() {
+  for (Animation& animation : Alive(*animations)) animation.Advance(Time::deltaTime);
+}
+
+}  // namespace engine

@@ -1,0 +1,17 @@
+// The animation's share of a frame.
+#include "engine/animation/Animation.h"
+#include "engine/animation/Animator.h"
+#include "engine/animation/InverseKinematics.h"
+#include "engine/scene/Frame.h"
+
+namespace engine {
+
+static void Animate() {
+  Animation::AdvanceAll();
+  Animator::AdvanceAll();
+  InverseKinematics::SolveAll();
+}
+
+static const bool hooked = Frame::On(Frame::kAnimation, &Animate);
+
+}  // namespace engine

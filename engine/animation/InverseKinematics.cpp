@@ -1,0 +1,87 @@
+#include "engine/animation/InverseKinematics.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Static.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+DESCRIBE(InverseKinematics, FIELDS(weight, target))
+DESCRIBE(LookAtSolver, FIELDS(bones, axis, limit))
+DESCRIBE(LimbSolver, FIELDS(upper, lower, end, bendTowards, turnEnd))
+
+static Static<std::vector<Ref<InverseKinematics>>> solvers;
+
+void InverseKinematics::OnEnable() { solvers->push_back(this); }
+
+void InverseKinematics::OnDisable() {
+  PutBack();
+  std::erase(*solvers, Ref<InverseKinematics>(this));
+}
+
+void InverseKinematics::PutBack() {
+  const auto same = [](Quaternion a, Quaternion b) {
+    return a.x == b.x && a.y == b.y && a.z == b.z && a.w == b.w;
+  };
+  for (const Turned& it : turned_)
+    if (it.bone && same(it.bone->LocalRotation(), it.after)) it.bone->SetLocalRotation(it.before);
+  turned_.clear();
+}
+
+void InverseKinematics::SolveAll() {
+  for (InverseKinematics& solver : Alive(*solvers)) {
+    solver.PutBack();
+    if (!solver.target || solver.weight <= 0) continue;
+    for (const Ref<Transform>& bone : solver.Bones())
+      if (bone) solver.turned_.push_back({bone, bone->LocalRotation(), {}});
+    solver.Solve();
+    for (Turned& it : solver.turned_) it.after = it.bone->LocalRotation();
+  }
+}
+
+static void Turn(Transform& bone, Vector3 from, Vector3 to, float share = 1) {
+  const Quaternion turn = Quaternion::FromToRotation(from, to);
+  bone.SetRotation(Quaternion::Slerp(Quaternion::Identity, turn, share) * bone.Rotation());
+}
+
+std::vector<Ref<Transform>> LookAtSolver::Bones() const {
+  return bones.empty() ? std::vector<Ref<Transform>>{transform} : bones;
+}
+
+void LookAtSolver::Solve() {
+  const std::vector<Ref<Transform>> chain = Bones();
+  const Transform& eyes = *chain.back();
+  const Vector3 before = eyes.Rotation() * axis;
+  const Vector3 way = (target->Position() - eyes.Position()).Normalized();
+  const float reach = limit * Mathf::kDeg2Rad;
+  const Vector3 seen = Vector3::RotateTowards(before, way, reach, 0);
+  const Vector3 wanted = Vector3::Slerp(before, seen, weight);
+  float left = static_cast<float>(chain.size());
+  for (const Ref<Transform>& bone : chain) Turn(*bone, eyes.Rotation() * axis, wanted, 1 / left--);
+}
+
+std::vector<Ref<Transform>> LimbSolver::Bones() const { return {upper, lower, end}; }
+
+void LimbSolver::Solve() {
+  const Vector3 root = upper->Position(), joint = lower->Position(), tip = end->Position();
+  const float a = Vector3::Distance(root, joint), b = Vector3::Distance(joint, tip);
+  const Vector3 goal = Vector3::Lerp(tip, target->Position(), weight);
+  const Vector3 way = (goal - root).Normalized();
+  const float far = Mathf::Clamp(Vector3::Distance(root, goal), Mathf::Abs(a - b) + 1e-3f,
+                                 Mathf::Max(a + b - 1e-3f, 1e-3f));
+
+  const Vector3 pole = bendTowards ? bendTowards->Position() : joint;
+  Vector3 side = Vector3::ProjectOnPlane(pole - root, way).Normalized();
+  if (side == Vector3::Zero) side = Vector3::ProjectOnPlane(upper->Up(), way).Normalized();
+  const float along = Mathf::Clamp((a * a + far * far - b * b) / (2 * far), -a, a);
+  const Vector3 bent = root + way * along + side * std::sqrt(a * a - along * along);
+
+  Turn(*upper, joint - root, bent - root);
+  Turn(*lower, end->Position() - lower->Position(), root + way * far - lower->Position());
+  if (turnEnd) end->SetRotation(Quaternion::Slerp(end->Rotation(), target->Rotation(), weight));
+}
+
+}  // namespace engine
