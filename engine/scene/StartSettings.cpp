@@ -1,0 +1,9 @@
+#include "engine/scene/StartSettings.h"
+
+#include "engine/scene/Describe.h"
+
+namespace engine {
+
+DESCRIBE(StartSettings, FIELDS(title, scene, folder))
+
+}  // namespace engine

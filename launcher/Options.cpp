@@ -1,0 +1,87 @@
+#include "launcher/Options.h"
+
+#include <algorithm>
+#include <charconv>
+#include <stdexcept>
+
+#include "engine/base/Text.h"
+
+using engine::Text;
+
+namespace {
+
+struct Option {
+  const char* name;
+  const char* value;  ///< what it wants; empty for switches
+  const char* help;
+  void (*set)(Options&, const std::string& value);
+};
+
+template <class Number>
+Number Read(std::string_view text, Number lowest) {
+  Number number{};
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size() || !(number >= lowest))
+    throw std::invalid_argument(Text("a number from ", lowest, " on"));
+  return number;
+}
+
+constexpr Option kOptions[] = {
+    {"--offscreen", "", "play without a window",
+     [](Options& it, const std::string&) { it.offscreen = true; }},
+    {"--size", "WxH", "size of the picture, 1280x720 if not given",
+     [](Options& it, const std::string& value) {
+       const std::size_t x = value.find('x');
+       if (x == value.npos) throw std::invalid_argument("a size like 1280x720");
+       it.width = Read(value.substr(0, x), 16);
+       it.height = Read(value.substr(x + 1), 16);
+     }},
+    {"--frames", "N", "end after N frames",
+     [](Options& it, const std::string& value) { it.frames = Read(value, 1); }},
+    {"--step", "SECONDS", "let each frame take so long, so that runs repeat exactly",
+     [](Options& it, const std::string& value) { it.step = Read(value, 0.0001f); }},
+    {"--shot", "FILE.png", "keep the last picture",
+     [](Options& it, const std::string& value) { it.shot = value; }},
+    {"--every", "SECONDS", "keep further pictures beside it, numbered",
+     [](Options& it, const std::string& value) { it.every = Read(value, 0.01f); }},
+    {"--script", "FILE", "play these timed inputs; engine/input/InputScript.h tells how they look",
+     [](Options& it, const std::string& value) { it.script = value; }},
+    {"--scene", "NAME", "begin with assets/scenes/NAME.scene",
+     [](Options& it, const std::string& value) { it.scene = value; }},
+    {"--data", "FOLDER", "keep saves and options there",
+     [](Options& it, const std::string& value) { it.data = value; }},
+    {"--help", "", "show this", [](Options& it, const std::string&) { it.help = true; }},
+};
+
+}  // namespace
+
+Options::Options(const std::vector<std::string>& arguments) {
+  for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
+    if (*argument == "--") {
+      rest.assign(argument + 1, arguments.end());
+      break;
+    }
+    const auto option = std::find_if(std::begin(kOptions), std::end(kOptions),
+                                     [&](const Option& it) { return it.name == *argument; });
+    if (option == std::end(kOptions))
+      throw std::invalid_argument(Text("There is no option ", *argument, "; --help lists them"));
+    if (*option->value && ++argument == arguments.end())
+      throw std::invalid_argument(Text(option->name, " needs a value: ", option->value));
+    try {
+      option->set(*this, *argument);
+    } catch (const std::invalid_argument& wanted) {
+      throw std::invalid_argument(
+          Text(option->name, " wants ", wanted.what(), ", not \"", *argument, '"'));
+    }
+  }
+  if (every > 0 && shot.empty()) throw std::invalid_argument("--every needs --shot");
+}
+
+std::string Options::Help() {
+  std::string help = "./play [options] [-- what the game itself is told]\n\n";
+  for (const Option& option : kOptions) {
+    const std::string start = Text("  ", option.name, " ", option.value);
+    help += Text(start, std::string(24 - start.size(), ' '), option.help, "\n");
+  }
+  return help;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/// What the command line asks for.
+struct Options {
+  bool offscreen = false;
+  int width = 1280, height = 720;
+  int frames = 0;    ///< to play; 0 for as long as the player likes
+  float step = 0;    ///< seconds of each frame; 0 for as long as it really took
+  std::string shot;  ///< where the last picture goes
+  float every = 0;   ///< seconds between further pictures; 0 for none
+  std::string script;
+  std::string scene;
+  std::string data;
+  bool help = false;
+  std::vector<std::string> rest;  ///< for the game itself
+
+  /// Throws std::invalid_argument that tells what is wrong.
+  explicit Options(const std::vector<std::string>& arguments);
+
+  static std::string Help();
+};

@@ -1,0 +1,115 @@
+// Loads the game library, opens the screen and lets frame after frame pass.
+
+#include <dlfcn.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <stdexcept>
+#include <thread>
+
+#include "engine/base/Application.h"
+#include "engine/base/Random.h"
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/InputScript.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/StartSettings.h"
+#include "launcher/Options.h"
+
+using namespace engine;
+
+namespace {
+
+/// The folder for saves: made when missing, and known to be writable.
+std::string DataFolder(const Options& options, const StartSettings& settings) {
+  namespace fs = std::filesystem;
+  fs::path folder = options.data;
+  if (folder.empty()) {
+    const char* data = std::getenv("XDG_DATA_HOME");
+    const char* home = std::getenv("HOME");
+    folder = data && *data ? fs::path(data) : fs::path(home ? home : ".") / ".local/share";
+    folder /= settings.folder;
+  }
+  std::error_code error;
+  fs::create_directories(folder, error);
+  if (error || access(folder.c_str(), W_OK) != 0)
+    throw std::runtime_error(
+        Text("Nothing can be saved in ", folder.string(), "; choose a folder with --data"));
+  return fs::absolute(folder);
+}
+
+/// "pictures/run.png" as "pictures/run-03.png".
+std::string Numbered(const std::string& path, int number) {
+  std::filesystem::path numbered = path;
+  numbered.replace_filename(Text(numbered.stem().string(), number < 10 ? "-0" : "-", number,
+                                 numbered.extension().string()));
+  return numbered;
+}
+
+void Play(const Options& options) {
+  using Clock = std::chrono::steady_clock;
+  auto before = Clock::now();
+  float nextShot = options.every;
+  for (int frame = 0, shots = 0; !Application::IsQuitting(); ++frame) {
+    if (options.frames && frame == options.frames) break;
+    const auto now = Clock::now();
+    const std::chrono::duration<float> passed = now - std::exchange(before, now);
+    Frame::Run(options.step > 0 ? options.step : passed.count());
+    Screen::Present();
+
+    if (options.every > 0 && Time::unscaledTime >= nextShot) {
+      Screen::SavePicture(Numbered(options.shot, ++shots));
+      nextShot += options.every;
+    }
+    const int rate = *QualitySettings::targetFrameRate;
+    if (rate > 0 && !options.step)
+      std::this_thread::sleep_until(now + std::chrono::duration<double>(1.0 / rate));
+  }
+  if (!options.shot.empty()) Screen::SavePicture(options.shot);
+}
+
+int Run(const std::vector<std::string>& arguments) {
+  const Options options(arguments);
+  if (options.help) {
+    std::fputs(Options::Help().c_str(), stdout);
+    return 0;
+  }
+  if (!dlopen("libHalvorn.so", RTLD_NOW | RTLD_GLOBAL)) throw std::runtime_error(dlerror());
+
+  const auto settings = Resources::Load<StartSettings>("Start");
+  if (!settings) throw std::runtime_error("assets/settings/Start.asset is missing or broken");
+  Application::arguments = options.rest;
+  Application::SetPersistentDataPath(DataFolder(options, *settings));
+  Random::repeatable = options.step > 0;
+  if (!options.script.empty()) InputScript::Load(options.script).Play();
+
+  if (options.offscreen)
+    Screen::OpenOffscreen(options.width, options.height);
+  else
+    Screen::Open(options.width, options.height, settings->title);
+  const std::string scene = options.scene.empty() ? settings->scene : options.scene;
+  if (!SceneManager::LoadSceneNow(scene)) return 1;  // the log says why
+
+  Play(options);
+  Frame::Quit();
+  const int exitCode = Application::ExitCode();
+  Frame::Reset();
+  Screen::Close();
+  return exitCode;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  try {
+    return Run({arguments + 1, arguments + count});
+  } catch (const std::exception& fault) {
+    std::fprintf(stderr, "%s\n", fault.what());
+    return 1;
+  }
+}
