@@ -9,6 +9,7 @@ namespace halvorn {
 DESCRIBE(EventCondition, FIELDS(invert))
 DESCRIBE(DelayedEventResponse, FIELDS(conditions, delay))
 DESCRIBE(LogMessageResponse, FIELDS(message))
+DESCRIBE(EngineEventResponse, FIELDS(onRespond))
 
 void DelayedEventResponse::Trigger(bool allowDelay) {
   if (!EventUtility::AllConditionsMet(conditions)) return;
@@ -17,6 +18,7 @@ void DelayedEventResponse::Trigger(bool allowDelay) {
 }
 
 void LogMessageResponse::Respond() { Log::Info(message); }
+void EngineEventResponse::Respond() { onRespond.Invoke(); }
 
 bool EventUtility::AllConditionsMet(const std::vector<Ref<EventCondition>>& conditions) {
   for (const Ref<EventCondition>& condition : conditions) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/scene/Object.h"
+#include "engine/scene/WiredEvent.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
@@ -43,6 +44,16 @@ class LogMessageResponse : public DelayedEventResponse {
   void Respond() override;
 
   TYPE(LogMessageResponse, DelayedEventResponse)
+};
+
+class EngineEventResponse : public DelayedEventResponse {
+ public:
+  WiredEvent onRespond;
+
+ protected:
+  void Respond() override;
+
+  TYPE(EngineEventResponse, DelayedEventResponse)
 };
 
 /// Empty places in the lists are reported and passed over.

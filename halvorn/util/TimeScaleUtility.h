@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Slow motion and pause. Keeps the length of a physics step in proportion to the time scale, so
+/// that a game second always has the same number of steps.
+class TimeScaleUtility {
+ public:
+  static constexpr float minTimeScale = 0.1f;
+  static constexpr float maxTimeScale = 1;
+
+  /// Within the limits; warns when it had to be limited.
+  static float ClampScale(float scale);
+  static void SetTimeScale(float scale);
+  static float CurrentTimeScale() { return Time::timeScale; }
+
+  /// One frame of the way to the target; `speed` is the part covered in a sixtieth of a game
+  /// second.
+  static void StepTowards(float target, float speed);
+
+  /// Stops the time, and lets it go on at the scale it had.
+  static void SetPaused(bool paused);
+  static bool IsPaused() { return *paused_; }
+
+  /// What quantities that are counted per physics step are to be multiplied with.
+  static float FixedStepScale() { return 1 / (0.02f / Time::fixedDeltaTime * Time::timeScale); }
+
+ private:
+  static inline Static<bool> paused_;
+  static inline Static<float> savedTimeScale_{1};
+  static inline Static<float> baseFixedDeltaTime_;  ///< at scale 1; 0 until the first use
+};
+
+}  // namespace halvorn
