@@ -1,0 +1,106 @@
+#include "engine/graphics/recipes/MeshRecipe.h"
+
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "engine/graphics/Mesh.h"
+#include "engine/scene/Json.h"
+
+namespace engine {
+namespace {
+
+using Edge = std::pair<std::array<float, 3>, std::array<float, 3>>;
+
+/// Counts edges that don't have exactly one neighbour running the other way.
+int OpenEdges(const Mesh& mesh) {
+  std::map<Edge, int> balance;
+  const auto key = [](Vector3 v) { return std::array{v.x + 0.f, v.y + 0.f, v.z + 0.f}; };
+  const auto& indices = mesh.Triangles();
+  for (std::size_t i = 0; i < indices.size(); ++i) {
+    const Vector3 from = mesh.vertices[indices[i]];
+    const Vector3 to = mesh.vertices[indices[i % 3 == 2 ? i - 2 : i + 1]];
+    ++balance[{key(from), key(to)}];
+    --balance[{key(to), key(from)}];
+  }
+  return static_cast<int>(
+      std::ranges::count_if(balance, [](const auto& entry) { return entry.second != 0; }));
+}
+
+/// Positive when the triangles show their front outside.
+float Volume(const Mesh& mesh) {
+  const auto& indices = mesh.Triangles();
+  double volume = 0;
+  for (std::size_t i = 0; i < indices.size(); i += 3)
+    volume +=
+        Vector3::Dot(mesh.vertices[indices[i]],
+                     Vector3::Cross(mesh.vertices[indices[i + 1]], mesh.vertices[indices[i + 2]])) /
+        6;
+  return static_cast<float>(volume);
+}
+
+/// Triangles whose normal does not fit the way they turn.
+int WrongNormals(const Mesh& mesh) {
+  const auto& indices = mesh.Triangles();
+  int wrong = 0;
+  for (std::size_t i = 0; i < indices.size(); i += 3) {
+    const Vector3 a = mesh.vertices[indices[i]];
+    const Vector3 across =
+        Vector3::Cross(mesh.vertices[indices[i + 1]] - a, mesh.vertices[indices[i + 2]] - a);
+    if (across.Magnitude() > 1e-4f)
+      wrong += Vector3::Dot(across.Normalized(), mesh.normals[indices[i]]) < 0.9f;
+  }
+  return wrong;
+}
+
+std::vector<MeshPart> Parts(const char* text) { return FromJsonText<std::vector<MeshPart>>(text); }
+
+TEST(MeshRecipe, EveryShapeIsAClosedBodyWithItsFrontOutside) {
+  const struct {
+    const char* recipe;
+    float volume;
+  } cases[] = {
+      {R"([{"size": [2, 3, 4]}])", 24},
+      {R"([{"size": [2, 3, 4], "bevel": 0.2}])", 23.32f},
+      {R"([{"shape": "Disc", "size": [2, 2, 1]}])", 3.137f},
+      {R"([{"shape": "Disc", "size": [2, 2, 1], "bevel": 0.1}])", 3.07f},
+      // A ring, a half disc, and an arch whose opening reaches below its foot.
+      {R"([{"shape": "Disc", "size": [4, 4, 1], "bevel": 0.1, "cuts": [{"size": [2, 2]}]}])", 9.2f},
+      {R"([{"shape": "Disc", "size": [8, 8, 1.2], "bevel": 0.3,
+            "cuts": [{"shape": "Box", "size": [9, 9], "at": [0, -4.5]}]}])",
+       28.1f},
+      {R"([{"size": [10, 6, 2], "bevel": 0.2, "cuts": [{"size": [6, 8], "at": [0, -3]}]}])", 80.8f},
+      {R"([{"size": [9, 3, 1], "cuts": [{"size": [2, 2], "at": [-3, 0]}, {"size": [2, 2]},
+                                        {"shape": "Box", "size": [1, 1], "at": [3, 0]}]}])",
+       19.73f},
+      {R"([{"shape": "Slab", "size": [0, 0, 2], "bevel": 0.1,
+            "outline": [[0, 0], [3, 0], [3, 1], [1, 1], [1, 3], [0, 3]]}])",
+       9.83f},
+      {R"([{"shape": "Stairs", "size": [4, 2, 4], "steps": 4}])", 20},
+      {R"([{"shape": "Stairs", "size": [4, 2, 4], "steps": 4, "bevel": 0.1}])", 19.8f},
+      {R"([{"shape": "Lathe", "outline": [[1, 0], [1, 1], [0.5, 2]]}])", 4.97f},
+      {R"([{"shape": "Lathe", "outline": [[0, 0], [1, 1], [0, 2]], "sides": 6, "bevel": 0.1}])",
+       1.7f},
+      {R"([{"shape": "Tube", "size": [1, 1, 0], "path": [[0, 0, 0], [0, 0, 3], [0, 2, 5]]}])", 4.4f},
+      {R"([{"shape": "Tube", "size": [1, 1, 0], "path": [[0, 0, 0], [0, 3, 0]], "taper": 0}])",
+       0.785f},
+      {R"([{"shape": "Band", "size": [2, 0.5, 0], "path": [[0, 0, 0], [3, 0, 3], [0, 0, 9]],
+            "smooth": 12, "bevel": 0.1}])",
+       10.9f},
+      {R"([{"parts": [{"size": [1, 1, 1], "at": [3, 0, 0], "repeat": 3, "stepTurn": [0, 30, 0]}],
+            "mirror": "xz", "scale": [1, 2, 1], "turn": [0, 10, 0]}])",
+       24},
+  };
+  for (const auto& [recipe, volume] : cases) {
+    SCOPED_TRACE(recipe);
+    Mesh mesh;
+    ASSERT_NO_THROW(BuildMesh(mesh, Parts(recipe)));
+    EXPECT_EQ(mesh.Fault(), "");
+    EXPECT_EQ(OpenEdges(mesh), 0);
+    EXPECT_EQ(WrongNormals(mesh), 0);
+    EXPECT_NEAR(Volume(mesh), volume, volume * 0.01f);
+  }
+}
+
+}  // namespace
+}  // namespace engine
