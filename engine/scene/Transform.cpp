@@ -56,6 +56,7 @@ std::vector<Ref<Transform>> Transform::TakeMoved(Channel channel) {
 
 void Transform::SetLocalPosition(Vector3 position) {
   localPosition_ = position;
+  OnPlaced();
   MarkMoved();
 }
 
@@ -157,6 +158,7 @@ void Transform::Place(Transform* next, bool keepWorldPose) {
   const Vector3 position = Position(), scale = LossyScale();
   const Quaternion rotation = Rotation();
   Attach(next);
+  OnParentChanged();
   if (keepWorldPose) {
     const Vector3 above = next ? next->LossyScale() : Vector3::One;
     localScale_ = {above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0,
@@ -225,6 +227,7 @@ void Transform::TakeOver(Transform& before) {
   if (auto* siblings = Siblings()) std::replace(siblings->begin(), siblings->end(), &before, this);
   children_ = std::move(before.children_);
   for (Transform* child : children_) child->parent_ = this;
+  OnPlaced();
 }
 
 }  // namespace engine

@@ -96,6 +96,10 @@ class Transform : public Component {
   /// Its own values or those of a parent changed; the world pose is worked out when next asked for.
   void MarkMoved();
 
+  // For kinds of transforms that place themselves in their parent.
+  virtual void OnPlaced() {}         ///< its local position was written
+  virtual void OnParentChanged() {}  ///< it hangs on another transform now
+
  private:
   friend class GameObject;
   friend class Object;
