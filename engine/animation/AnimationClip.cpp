@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
@@ -168,8 +167,6 @@ AnimatedTarget::AnimatedTarget(const AnimatedValue& value, const Transform& root
   transform_ =
       value.path.empty() ? Ref<Transform>(root.gameObject->transform) : root.Find(value.path);
   if (property == AnimatedValue::kBlendShape && transform_) {
-    face_ = transform_->GetComponent<SkinnedMeshRenderer>();
-    if (face_) shape_ = face_->FindBlendShape(value.shape);
   }
   rest = Read();
 }
@@ -187,7 +184,7 @@ Vector4 AnimatedTarget::Read() const {
     case AnimatedValue::kScale:
       return Vector4(transform->LocalScale());
     case AnimatedValue::kBlendShape:
-      return {shape_ >= 0 && face_ ? face_->GetBlendShapeWeight(shape_) : 0, 0};
+      return {0, 0};
   }
   return {};
 }
@@ -211,7 +208,6 @@ void AnimatedTarget::Write(Vector4 value) {
       if (!same(transform->LocalScale())) transform->SetLocalScale(Vector3(value));
       break;
     case AnimatedValue::kBlendShape:
-      if (shape_ >= 0 && face_) face_->SetBlendShapeWeight(shape_, value.x);
       break;
   }
 }

@@ -351,8 +351,9 @@ void ParticleSystem::Collide(float seconds) {
 void ParticleSystem::TellHits() {
   std::vector<Ref<GameObject>> told;
   for (const ParticleCollisionEvent& hit : hits_) {
-    const Ref<GameObject> other = hit.collider->gameObject;
-    if (std::find(told.begin(), told.end(), other) == told.end()) told.push_back(other);
+    const Collider* collider = hit.collider.Get();
+    if (collider && std::find(told.begin(), told.end(), collider->gameObject) == told.end())
+      told.push_back(collider->gameObject);
   }
   for (GameObject& other : Alive(told)) {
     constexpr auto kMessage = MessageIndex::OnParticleCollision;
@@ -364,8 +365,10 @@ void ParticleSystem::TellHits() {
 std::vector<ParticleCollisionEvent> ParticleSystem::GetCollisionEvents(
     const GameObject& other) const {
   std::vector<ParticleCollisionEvent> events;
-  for (const ParticleCollisionEvent& hit : hits_)
-    if (hit.collider && hit.collider->gameObject == &other) events.push_back(hit);
+  for (const ParticleCollisionEvent& hit : hits_) {
+    const Collider* collider = hit.collider.Get();
+    if (collider && collider->gameObject == &other) events.push_back(hit);
+  }
   return events;
 }
 
