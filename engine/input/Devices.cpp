@@ -143,6 +143,8 @@ void Tell(const SDL_Event& event) {
       break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_BACKSPACE)
+        InputEvents::Type("\b");
       if (!event.key.repeat) SetKey(FindKey(event.key.keysym.sym), event.type == SDL_KEYDOWN);
       break;
     case SDL_TEXTINPUT:

@@ -34,6 +34,18 @@ Vector2 Input::mousePosition() { return *InputEvents::pointer; }
 float Input::mouseScrollDelta() { return Read(kMouseWheel).value; }
 const std::string& Input::typedText() { return *InputEvents::typed; }
 
+void Input::Edit(std::string& text) {
+  for (const char letter : typedText()) {
+    if (letter != '\b') {
+      text += letter;
+      continue;
+    }
+    // A character of UTF-8 has one first byte and maybe more, which look like 10xxxxxx.
+    while (!text.empty() && (text.back() & 0xC0) == 0x80) text.pop_back();
+    if (!text.empty()) text.pop_back();
+  }
+}
+
 float Input::GetAxis(std::string_view name) { return InputKit::Player()->GetAxis(name); }
 
 bool Cursor::IsLocked() { return *locked; }

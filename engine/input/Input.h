@@ -21,7 +21,9 @@ struct Input {
 
   static Vector2 mousePosition();         ///< in pixels from the lower left corner of the window
   static float mouseScrollDelta();        ///< notches of the wheel in this frame, up is positive
-  static const std::string& typedText();  ///< characters typed in this frame
+  static const std::string& typedText();  ///< in this frame; Backspace is '\b'
+  /// Applies what was typed in this frame.
+  static void Edit(std::string& text);
 
   /// An axis action of the first player, by name.
   static float GetAxis(std::string_view name);

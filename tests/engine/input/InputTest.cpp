@@ -12,6 +12,7 @@
 #include "engine/input/InputKit.h"
 #include "engine/input/InputMapper.h"
 #include "engine/input/InputScript.h"
+#include "engine/scene/Json.h"
 
 namespace engine {
 namespace {
@@ -22,20 +23,24 @@ class InputTest : public testing::Test {
  protected:
   InputTest() {
     InputSettings settings;
-    settings.actions = {
-        {.id = 1, .name = "Jump"},
-        {.id = 2, .name = "Fire"},
-        {.id = 3, .name = "MoveX", .type = InputActionType::Axis},
-        {.id = 4, .name = "LookX", .type = InputActionType::Axis, .behaviour = "Look"}};
-    settings.behaviours.emplace_back().name = "Look";
-    settings.behaviours[0].mouseSensitivity = 0.5f;
-    settings.maps = {
-        {.controller = ControllerKind::Keyboard,
-         .bindings = {{"Jump", {"Space", "J"}}, {"MoveX+", {"D"}}, {"MoveX-", {"A"}}}},
-        {.controller = ControllerKind::Mouse,
-         .bindings = {{"Fire", {"Left Mouse Button", "Mouse Wheel Up"}}, {"LookX", {"Mouse X"}}}},
-        {.controller = ControllerKind::Joystick,
-         .bindings = {{"Jump", {"A"}}, {"Fire", {"Right Trigger"}}, {"MoveX", {"Left Stick X"}}}}};
+    ReadJsonText(R"({
+      "actions": [
+        { "id": 1, "name": "Jump" },
+        { "id": 2, "name": "Fire" },
+        { "id": 3, "name": "MoveX", "type": "Axis" },
+        { "id": 4, "name": "LookX", "type": "Axis", "behaviour": "Look" }
+      ],
+      "behaviours": [{ "name": "Look", "mouseSensitivity": 0.5 }],
+      "maps": [
+        { "controller": "Keyboard",
+          "bindings": { "Jump": ["Space", "J"], "MoveX+": ["D"], "MoveX-": ["A"] } },
+        { "controller": "Mouse",
+          "bindings": { "Fire": ["Left Mouse Button", "Mouse Wheel Up"], "LookX": ["Mouse X"] } },
+        { "controller": "Joystick",
+          "bindings": { "Jump": ["A"], "Fire": ["Right Trigger"], "MoveX": ["Left Stick X"] } }
+      ]
+    })",
+                 settings);
     InputKit::Use(settings);
   }
 
@@ -226,9 +231,8 @@ TEST_F(InputTest, StoresBindingsAndLeavesOutWhatMakesNoSense) {
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 3), ElementsAre("D", "A"));
 
   LogCapture log;
-  auto entry = drawer->entries.begin();
-  for (const char* damaged : {R"({"Jump":["K","Lever"],"Fly":["F"]})", "{\"Jump\""})
-    (entry++)->second = damaged;
+  drawer->Set("player0/keyboard/Default/Default", R"({"Jump":["K","Lever"],"Fly":["F"]})");
+  drawer->Set("player0/mouse/Default/Default", R"({"Fire":)");
   store->Load();
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 1), ElementsAre("K"));
   EXPECT_THAT(Bound(ControllerKind::Mouse, 2), ElementsAre("Left Mouse Button", "Mouse Wheel Up"));

@@ -1,0 +1,88 @@
+#include "engine/services/FeedbackForm.h"
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+
+#include "engine/base/Application.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/services/File.h"
+
+namespace engine {
+
+DESCRIBE(FeedbackForm, CALLS(Close, Send))
+DESCRIBE(FeedbackElement, FIELDS(order))
+
+void FeedbackReport::Section::AppendLine(std::string_view line) { text += Text(line, "\n"); }
+
+FeedbackReport::Section& FeedbackReport::AddSection(std::string title, int order) {
+  const auto place = std::find_if(sections.begin(), sections.end(),
+                                  [=](const Section& section) { return section.order > order; });
+  return *sections.insert(place, {std::move(title), order, {}});
+}
+
+FeedbackReport::Section* FeedbackReport::FindSection(std::string_view title) {
+  for (Section& section : sections)
+    if (section.title == title) return &section;
+  return nullptr;
+}
+
+void FeedbackReport::AttachFile(std::string fileName, std::string bytes) {
+  attachments.push_back({std::move(fileName), std::move(bytes)});
+}
+
+std::string FeedbackReport::Write(const std::string& folder) const {
+  const std::time_t now = std::time(nullptr);
+  char stamp[32];
+  std::strftime(stamp, sizeof stamp, "%Y-%m-%d %H-%M-%S", std::localtime(&now));
+  std::string own = Text(folder, "/", stamp);
+  for (int number = 2; std::filesystem::exists(own); ++number)
+    own = Text(folder, "/", stamp, " (", number, ")");
+
+  std::string text = Text(title, "\n\n", message, "\n");
+  for (const Section& section : sections) text += Text("\n", section.title, "\n", section.text);
+  File::Write(own + "/report.txt", text);
+  for (const Attachment& attachment : attachments) {
+    // Names come from outside; they may not lead elsewhere.
+    const std::string name = std::filesystem::path(attachment.fileName).filename();
+    File::Write(Text(own, "/", name), attachment.bytes);
+  }
+  return own;
+}
+
+Ref<FeedbackForm> FeedbackForm::Instance() { return FindObjectOfType<FeedbackForm>(); }
+
+void FeedbackForm::Open(std::string text) {
+  report = {};
+  report.message = std::move(text);
+  isShown_ = true;
+}
+
+void FeedbackForm::Send() {
+  const auto elements = GetComponentsInChildren<FeedbackElement>();
+  for (FeedbackElement& element : Alive(elements)) {
+    try {
+      element.FillReport();
+    } catch (...) {
+      Log::Exception("A part of the report is missing", &element);
+    }
+  }
+  try {
+    Log::Info(
+        Text("The report is in ", report.Write(Application::persistentDataPath() + "/reports")));
+  } catch (const FileError& error) {
+    Log::Error(error.what(), this);
+    return;
+  }
+  Close();
+  Completed();
+}
+
+void FeedbackForm::Update() {
+  if (!isShown_) return;
+  Input::Edit(report.message);
+  if (Input::GetKeyDown(KeyCode::Return)) Send();
+}
+
+}  // namespace engine

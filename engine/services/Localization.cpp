@@ -1,0 +1,115 @@
+#include "engine/services/Localization.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+#include "engine/base/Log.h"
+#include "engine/base/Static.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/Preferences.h"
+#include "engine/scene/Resources.h"
+
+namespace engine {
+
+DESCRIBE(TermTable, FIELDS(language, code, fallback, terms))
+
+namespace {
+
+constexpr std::string_view kPreference = "language";
+
+std::unique_ptr<LanguageSource> source;
+Static<std::string> current;  // empty until asked for
+
+const bool hooked = Frame::On(Frame::kReset, [] { source = nullptr; });
+const bool kept = Resources::Keep<TermTable>("texts", "texts");
+
+}  // namespace
+
+void LanguageSource::Add(const TermTable& table) {
+  const auto [place, isNew] = byName_.try_emplace(table.language);
+  Language& language = place->second;
+  if (isNew) languages_.push_back(table.language);
+  if (!table.code.empty()) language.code = table.code;
+  if (!table.fallback.empty()) language.fallback = table.fallback;
+  for (const auto& [category, terms] : table.terms)
+    for (const auto& [term, text] : terms) language.texts[Text(category, kSeparator, term)] = text;
+  std::stable_partition(languages_.begin(), languages_.end(), [&](const std::string& name) {
+    return byName_.find(name)->second.fallback.empty();
+  });
+}
+
+std::vector<std::string> LanguageSource::Terms() const {
+  std::vector<std::string> terms;
+  for (const auto& [name, language] : byName_)
+    for (const auto& [term, text] : language.texts) terms.push_back(term);
+  std::sort(terms.begin(), terms.end());
+  terms.erase(std::unique(terms.begin(), terms.end()), terms.end());
+  return terms;
+}
+
+std::optional<std::string> LanguageSource::Translate(std::string_view term,
+                                                     std::string_view language) const {
+  // As many steps as there are languages: two may fall back to each other by mistake.
+  for (std::size_t step = 0; step < languages_.size(); ++step) {
+    const auto found = byName_.find(language);
+    if (found == byName_.end()) return {};
+    const auto text = found->second.texts.find(term);
+    if (text != found->second.texts.end()) return text->second;
+    language = found->second.fallback;
+  }
+  return {};
+}
+
+std::string LanguageSource::LanguageOfCode(std::string_view code) const {
+  for (const auto& [name, language] : byName_)
+    if (language.code == code) return name;
+  return {};
+}
+
+LanguageSource& Localization::Source() {
+  if (source) return *source;
+  source = std::make_unique<LanguageSource>();
+  const std::vector<Ref<TermTable>> tables = Resources::LoadAll<TermTable>();
+  for (const TermTable& table : Alive(tables)) source->Add(table);
+  if (tables.empty()) Log::Error("There are no texts to translate with");
+  return *source;
+}
+
+bool Localization::IsSupported(std::string_view language) {
+  const std::vector<std::string>& all = Source().Languages();
+  return std::find(all.begin(), all.end(), language) != all.end();
+}
+
+const std::string& Localization::CurrentLanguage() {
+  if (!current->empty()) return *current;
+  const std::string stored = Preferences::GetString(kPreference);
+  const std::vector<std::string>& all = Source().Languages();
+  if (IsSupported(stored) || all.empty()) {
+    current = stored;
+  } else {
+    current = all.front();
+  }
+  return *current;
+}
+
+void Localization::SetCurrentLanguage(std::string_view language) {
+  current = std::string(language);
+  Preferences::SetString(kPreference, language);
+}
+
+std::string Localization::SystemLanguage() {
+  std::string code;
+  for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    const char* value = std::getenv(variable);
+    if (!value || !*value) continue;
+    code = value;  // "de_DE.UTF-8"
+    break;
+  }
+  code.resize(std::min(code.find_first_of("_.@"), code.size()));
+  const std::string language = Source().LanguageOfCode(code);
+  return language.empty() ? code : language;
+}
+
+}  // namespace engine
