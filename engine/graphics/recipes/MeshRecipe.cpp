@@ -91,7 +91,7 @@ Solid MakeSolid(const MeshPart& part) {
           part.shape == MeshShape::Band ? RectangleLoop(size) : EllipseLoop(size, part.sides),
           SmoothPath(part.path, part.smooth), part.taper, part.bevel);
     default: {
-      Outline outline{FlatLoop(part.shape, size, part.outline, part.sides, {})};
+      Contour outline{FlatLoop(part.shape, size, part.outline, part.sides, {})};
       for (const MeshCut& cut : part.cuts)
         outline = Cut(outline, FlatLoop(cut.shape, cut.size, cut.outline, part.sides, cut.at));
       return Slab(outline, part.size.z, part.bevel);

@@ -52,13 +52,13 @@ std::vector<Piece> CutCorners(const Loop& loop, float width, bool open) {
 
 }  // namespace
 
-Solid Slab(const Outline& shape, float depth, float bevel) {
+Solid Slab(const Contour& shape, float depth, float bevel) {
   if (depth <= bevel * 2) throw std::invalid_argument("the bevel is as deep as the part");
   const float front = -depth / 2, back = depth / 2;
   const auto at = [](Vector2 point, float z) { return Vector3(point, z); };
 
   Solid solid;
-  Outline face;
+  Contour face;
   for (const Loop& loop : shape) {
     if (bevel <= 0) {
       for (std::size_t i = 0; i < loop.size(); ++i) {

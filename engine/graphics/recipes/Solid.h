@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/base/Matrix4x4.h"
-#include "engine/graphics/recipes/Outline.h"
+#include "engine/graphics/recipes/Contour.h"
 
 namespace engine {
 
@@ -17,7 +17,7 @@ struct Triangle {
 using Solid = std::vector<Triangle>;
 
 /// An outline with a thickness, half of it on each side of z = 0.
-Solid Slab(const Outline& shape, float depth, float bevel = 0);
+Solid Slab(const Contour& shape, float depth, float bevel = 0);
 
 /// A profile of (radius, height), from the bottom up, turned about the y axis.
 Solid Lathe(const Loop& profile, int sides, float bevel = 0);

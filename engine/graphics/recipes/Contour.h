@@ -11,7 +11,7 @@ using Loop = std::vector<Vector2>;
 
 /// A flat shape of any form: what is solid lies on the left of its loops. So outer edges run
 /// counter-clockwise and the edges of holes clockwise.
-using Outline = std::vector<Loop>;
+using Contour = std::vector<Loop>;
 
 Loop RectangleLoop(Vector2 size, Vector2 center = {});
 /// Starts half a side off the axes, so that a cut through the middle meets no corner.
@@ -19,10 +19,10 @@ Loop EllipseLoop(Vector2 size, int sides, Vector2 center = {});
 float SignedArea(const Loop& loop);  ///< positive when it runs counter-clockwise
 
 /// What is left of `shape` without the area inside `hole`, which may stick out of it.
-Outline Cut(const Outline& shape, Loop hole);
+Contour Cut(const Contour& shape, Loop hole);
 
 /// Corners of triangles, counter-clockwise, that fill the outline and use no other points.
-std::vector<Vector2> Fill(const Outline& shape);
+std::vector<Vector2> Fill(const Contour& shape);
 
 /// A loop moved inwards by `width`, and what lies between the two: its bevel. Corners that stick
 /// out are cut off, so that the bevel goes round them too.

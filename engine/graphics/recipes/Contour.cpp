@@ -1,4 +1,4 @@
-#include "engine/graphics/recipes/Outline.h"
+#include "engine/graphics/recipes/Contour.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -13,7 +13,7 @@ struct Edge {
   Vector2 from, to;
 };
 
-std::vector<Edge> EdgesOf(const Outline& shape) {
+std::vector<Edge> EdgesOf(const Contour& shape) {
   std::vector<Edge> edges;
   for (const Loop& loop : shape)
     for (std::size_t i = 0; i < loop.size(); ++i)
@@ -69,8 +69,8 @@ void BreakAtCrossings(std::vector<Edge>& first, std::vector<Edge>& second) {
 }
 
 /// Follows edges from end to start until they close.
-Outline Join(std::vector<Edge> edges) {
-  Outline shape;
+Contour Join(std::vector<Edge> edges) {
+  Contour shape;
   while (!edges.empty()) {
     Loop loop{edges.back().from};
     Vector2 at = edges.back().to;
@@ -185,7 +185,7 @@ float SignedArea(const Loop& loop) {
   return area;
 }
 
-Outline Cut(const Outline& shape, Loop hole) {
+Contour Cut(const Contour& shape, Loop hole) {
   if (SignedArea(hole) > 0) std::ranges::reverse(hole);
   std::vector<Edge> edges = EdgesOf(shape), cut = EdgesOf({hole});
   const std::vector<Edge> wholeShape = edges, wholeCut = cut;
@@ -204,7 +204,7 @@ Outline Cut(const Outline& shape, Loop hole) {
   return Join(std::move(kept));
 }
 
-std::vector<Vector2> Fill(const Outline& shape) {
+std::vector<Vector2> Fill(const Contour& shape) {
   std::vector<Vector2> triangles;
   for (const Loop& outer : shape) {
     if (SignedArea(outer) <= 0) continue;

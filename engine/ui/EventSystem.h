@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/base/Vector.h"
+#include "engine/scene/GameObject.h"
+
+namespace engine {
+
+/// What a pointer message tells.
+struct PointerEventData {
+  Vector2 position;              ///< pixels from the lower left
+  Vector2 delta;                 ///< since the last frame
+  Vector2 pressPosition;         ///< where the button went down
+  float scrollDelta = 0;         ///< notches of the wheel
+  int button = 0;                ///< 0 left, 1 right, 2 middle
+  Ref<GameObject> pointerEnter;  ///< the object under the pointer
+};
+
+/// Tells canvas elements what the mouse does on screen canvases, and knows which is selected.
+///
+/// The topmost graphic that takes the pointer gets it. Enter and exit go to all objects from there
+/// up, the others to the first that has a component for them. A locked cursor points at nothing.
+struct EventSystem {
+  /// None when nothing is selected.
+  static Ref<GameObject> CurrentSelected();
+  static void SetSelected(Ref<GameObject> object);
+
+  /// The graphics' object under a point on the screen; none beside them.
+  static Ref<GameObject> Raycast(Vector2 pixel);
+  /// Whether the pointer is over some part of a canvas that takes it.
+  static bool IsPointerOverGameObject();
+
+  /// Reads the mouse and sends the messages; a part of each frame.
+  static void Update();
+};
+
+/// Where a point on the screen lies in the space of a rectangle.
+Vector2 ScreenPointToLocalPoint(const Transform& rectangle, Vector2 pixel);
+
+}  // namespace engine

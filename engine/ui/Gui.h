@@ -1,0 +1,45 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/base/Color.h"
+#include "engine/base/Matrix4x4.h"
+#include "engine/base/Shapes.h"
+#include "engine/base/Static.h"
+#include "engine/ui/Label.h"
+
+namespace engine {
+
+class Texture;
+
+struct GUIStyle {
+  float fontSize = 14;  ///< pixels
+  Color textColor = Color::White;
+  bool bold = false;
+  bool wordWrap = false;
+  TextAnchor alignment = TextAnchor::UpperLeft;
+};
+
+/// Drawing over everything, from OnGUI. Rectangles are pixels from the upper left, y downwards.
+struct GUI {
+  // They hold for what is drawn after them in the same OnGUI, and start anew in the next one.
+  static inline Color color;
+  static inline Matrix4x4 matrix;
+
+  /// Negative widths and heights mirror the texture about that edge.
+  static void DrawTexture(Rect place, Ref<Texture> texture);
+  static void Box(Rect place, std::string_view text = {});
+  static void Label(Rect place, std::string_view text, const GUIStyle& style = {});
+  static void DrawLine(Vector2 from, Vector2 to, float width = 1);
+  /// True in the frame in which it is clicked.
+  static bool Button(Rect place, std::string_view text);
+  /// The new state.
+  static bool Toggle(Rect place, bool on, std::string_view text);
+
+  /// Turns what is drawn from here on about a point, clockwise.
+  static void RotateAroundPivot(float degrees, Vector2 pivot);
+
+  static Vector2 SizeOf(std::string_view text, const GUIStyle& style = {});
+};
+
+}  // namespace engine

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+
+namespace engine {
+
+/// A component that gives rectangles their size and place. The passes run from the outermost
+/// rectangle inwards, first all horizontal ones, then all vertical ones.
+class LayoutController : public Behaviour {
+ public:
+  virtual void SetLayoutHorizontal() = 0;
+  virtual void SetLayoutVertical() = 0;
+
+  TYPE(LayoutController, Behaviour)
+};
+
+/// Lines up its active children.
+class LayoutGroup : public LayoutController {
+ public:
+  Vector4 padding;  ///< left, bottom, right, top
+  float spacing = 0;
+  TextAnchor childAlignment = TextAnchor::UpperLeft;
+  // Whether children get the size they would like to have, or keep theirs.
+  bool childControlWidth = false, childControlHeight = false;
+  // Whether children share what is left over.
+  bool childForceExpandWidth = false, childForceExpandHeight = false;
+
+  void SetLayoutHorizontal() override { Arrange(Axis::Horizontal); }
+  void SetLayoutVertical() override { Arrange(Axis::Vertical); }
+  /// What its children need, with padding and spacing.
+  float PreferredSize(Axis axis) const;
+
+ protected:
+  virtual Axis Direction() const = 0;
+
+ private:
+  void Arrange(Axis axis);
+
+  TYPE(LayoutGroup, LayoutController)
+};
+
+/// Side by side, from the left.
+class HorizontalLayoutGroup : public LayoutGroup {
+  Axis Direction() const override { return Axis::Horizontal; }
+  TYPE(HorizontalLayoutGroup, LayoutGroup)
+};
+
+/// One below the other, from the top.
+class VerticalLayoutGroup : public LayoutGroup {
+  Axis Direction() const override { return Axis::Vertical; }
+  TYPE(VerticalLayoutGroup, LayoutGroup)
+};
+
+/// Makes its own rectangle as large as its text, image or layout group would like it.
+class ContentSizeFitter : public LayoutController {
+ public:
+  bool fitWidth = false, fitHeight = false;
+
+  void SetLayoutHorizontal() override;
+  void SetLayoutVertical() override;
+
+  TYPE(ContentSizeFitter, LayoutController)
+};
+
+struct LayoutRebuilder {
+  /// Lays out a rectangle and all below it now; their sizes are current when it returns.
+  static void ForceRebuildLayoutImmediate(RectTransform& rectangle);
+};
+
+/// The size that the contents of a rectangle would like it to have; its own when they have no wish.
+float PreferredSize(const RectTransform& rectangle, Axis axis);
+
+}  // namespace engine
