@@ -246,10 +246,11 @@ void Mixer::CloseDevice() {
 
 void Mixer::Reset() {
   for (Voice& voice : voices) {
-    voice.stopped = voice.stopped || voice.samples;
     voice.samples.reset();
+    voice.stopped = true;
   }
-  Tell();
+  const std::lock_guard guard(lock);
+  for (Playing& it : playing) it.wanted.left = it.wanted.right = 0;
 }
 
 }  // namespace engine

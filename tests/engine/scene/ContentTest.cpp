@@ -1,8 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <filesystem>
-#include <fstream>
-
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/base/Color.h"
@@ -12,6 +9,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/WiredEvent.h"
+#include "tests/engine/Content.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -69,30 +67,6 @@ class TestBell : public Behaviour {
 };
 DESCRIBE(TestBell, FIELDS(ringTime, size, tune, metal, partner, spare, strokes, onRung),
          CALLS(Ring, SetHeight))
-
-/// An assets folder of its own.
-class Content : public testing::Test {
- protected:
-  Content() {
-    Application::SetDataPath(folder_);
-    std::filesystem::remove_all(folder_);
-  }
-  ~Content() override {
-    std::filesystem::remove_all(folder_);
-    Application::SetDataPath(before_);
-  }
-  void Write(const std::string& path, std::string_view text) {
-    const std::filesystem::path file = std::filesystem::path(folder_) / path;
-    std::filesystem::create_directories(file.parent_path());
-    std::ofstream(file) << text;
-  }
-
-  World world_;
-
- private:
-  const std::string before_ = Application::dataPath();
-  const std::string folder_ = testing::TempDir() + "content" + std::to_string(getpid());
-};
 
 TEST_F(Content, AssetsAreReadOnceAndSharedAndMayReferToEachOther) {
   Write("settings/bronze.asset", R"({ "type": "Metal", // comments are welcome

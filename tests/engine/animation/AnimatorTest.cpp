@@ -1,0 +1,200 @@
+#include <gmock/gmock.h>
+
+#include "engine/animation/Animation.h"
+#include "engine/animation/Animator.h"
+#include "engine/animation/InverseKinematics.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "tests/engine/Content.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace engine {
+namespace {
+
+/// Writes down what clips call.
+class Listener : public Behaviour {
+ public:
+  std::vector<std::string> heard;
+  void Creak() { heard.push_back("Creak"); }
+  void Step(int foot) { heard.push_back("Step " + std::to_string(foot)); }
+
+  TYPE(Listener, Behaviour)
+};
+DESCRIBE(Listener, CALLS(Creak, Step))
+
+class LightsUp : public AnimatorStateBehaviour {
+ public:
+  static inline Static<std::vector<std::string>> told;
+  void OnEnterState(Animator&, const AnimatorStateInfo& state, int) override {
+    told->push_back("in " + std::string(state.name));
+  }
+  void OnExitState(Animator&, const AnimatorStateInfo& state, int) override {
+    told->push_back("out " + std::string(state.name));
+  }
+
+  TYPE(LightsUp, AnimatorStateBehaviour)
+};
+DESCRIBE(LightsUp)
+
+class Animated : public Content {
+ protected:
+  Animated() {
+    Write("animations/open.clip", R"({ "length": 0.5,
+      "tracks": { "Lid": { "rotation": [[0, 0, 0, 0], [0.5, 0, 0, 90]] } },
+      "events": [[0, "Step", 1], [0.25, "Creak"], [0.5, "Step", 2]] })");
+    Write("animations/spin.clip", R"({ "length": 1, "loop": true,
+      "tracks": { "Lid": { "position": [[0, 0, 0, 0], [0.5, 0, 2, 0], [1, 0, 0, 0]] } },
+      "events": [[0.5, "Creak"]] })");
+    Write("animations/chest.animator", R"({
+      "floats": { "haste": 1 }, "bools": { "locked": false }, "triggers": ["use"],
+      "layers": [{ "start": "Closed",
+        "states": {
+          "Closed": { "next": [{ "to": "Opening", "when": ["use", "!locked"], "fade": 0 }] },
+          "Opening": { "clip": "open", "speedBy": "haste", "behaviours": ["LightsUp"],
+                       "next": [{ "to": "Spinning", "after": 1, "fade": 0.2 }] },
+          "Spinning": { "clip": "spin" } } }] })");
+    chest = world_.Create("Chest");
+    lid = GameObject::Create("Lid", chest->transform)->transform;
+    listener = chest->AddComponent<Listener>();
+  }
+
+  Ref<Animator> Animate() {
+    chest->SetActive(false);
+    const auto animator = chest->AddComponent<Animator>();
+    animator->controller = Resources::Load<AnimatorController>("chest");
+    chest->SetActive(true);
+    return animator;
+  }
+
+  Ref<GameObject> chest;
+  Ref<Transform> lid;
+  Ref<Listener> listener;
+};
+
+TEST_F(Animated, AStateWaitsForTheEndOfItsClip) {
+  const auto animator = Animate();
+  animator->SetBool("locked", true);
+  animator->SetTrigger("use");
+  world_.Run(0.1f);
+  EXPECT_TRUE(animator->GetCurrentState().IsName("Closed"));
+  EXPECT_TRUE(animator->GetBool("use")) << "a trigger waits until it is used";
+
+  animator->SetBool(Animator::StringToHash("locked"), false);
+  world_.Step();
+  EXPECT_TRUE(animator->GetCurrentState().IsName("Opening"));
+  EXPECT_FALSE(animator->GetBool("use"));
+  world_.Run(0.25f);
+  EXPECT_NEAR(animator->GetCurrentState().normalizedTime, 0.5f, 0.01f);
+  EXPECT_FLOAT_EQ(animator->GetCurrentClip()->length, 0.5f);
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 45, 2);
+  world_.Run(0.2f);
+  EXPECT_TRUE(animator->GetCurrentState().IsName("Opening"));
+  world_.Run(0.1f);
+  EXPECT_TRUE(animator->GetCurrentState().IsName("Spinning"));
+  EXPECT_TRUE(animator->IsInTransition());
+  EXPECT_GT(lid->LocalEulerAngles().z, 20) << "the old pose fades out";
+  world_.Run(0.2f);
+  EXPECT_FALSE(animator->IsInTransition());
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 0, 0.1f);
+
+  EXPECT_THAT(listener->heard, ElementsAre("Step 1", "Creak", "Step 2"));
+  EXPECT_THAT(*LightsUp::told, ElementsAre("in Opening", "out Opening"));
+  world_.Run(1);
+  EXPECT_EQ(listener->heard.size(), 4u) << "a loop calls once a round";
+}
+
+TEST_F(Animated, StatesArePlayedByNameAndFromAnyMoment) {
+  const auto animator = Animate();
+  animator->speed = 0;
+  animator->Play("Opening", 0, 0.5f);
+  world_.Run(1);
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 45, 1);
+  animator->Play("Opening");
+  EXPECT_FLOAT_EQ(animator->GetCurrentState().normalizedTime, 0.5f);
+
+  animator->speed = 1;
+  animator->SetFloat("haste", 2);
+  world_.Run(0.1f);
+  EXPECT_NEAR(animator->GetCurrentState().normalizedTime, 0.9f, 0.01f);
+
+  LogCapture log;
+  for (int i = 0; i < 3; ++i) animator->SetBool("nonsense", true);
+  EXPECT_EQ(log.Lines().size(), 1u);
+}
+
+TEST_F(Animated, ABrokenTableSaysWhatIsWrongAndStillPlays) {
+  Write("animations/broken.animator", R"({ "layers": [{ "start": "A", "states": {
+    "A": { "length": 2, "next": [{ "to": "B", "when": ["speed >> 2"] }, { "to": "Nowhere" },
+                                 { "to": "B", "after": 1 }] },
+    "B": {} } }], "floats": { "speed": 0 } })");
+  LogCapture log;
+  const auto animator = Animate();
+  animator->controller = Resources::Load<AnimatorController>("broken");
+  EXPECT_EQ(log.Count(LogLevel::Error), 2);
+  EXPECT_TRUE(log.Contains("broken"));
+  world_.Run(1.9f);
+  EXPECT_TRUE(animator->GetCurrentState().IsName("A"));
+  world_.Run(0.2f);
+  EXPECT_TRUE(animator->GetCurrentState().IsName("B"));
+}
+
+TEST_F(Animated, SingleClipsPlayForwardsAndBackwards) {
+  const auto animation = chest->AddComponent<Animation>();
+  animation->clip = Resources::Load<AnimationClip>("open");
+  animation->clips = {animation->clip, Resources::Load<AnimationClip>("spin")};
+  animation->Play();
+  world_.Run(0.6f);
+  EXPECT_FALSE(animation->isPlaying());
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 90, 0.1f);
+
+  animation->State("open").speed = -1;
+  animation->State("open").normalizedTime = 1;
+  animation->Play("open");
+  world_.Run(0.25f);
+  EXPECT_TRUE(animation->isPlaying());
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 45, 2);
+  world_.Run(0.3f);
+  EXPECT_FALSE(animation->isPlaying());
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 0, 0.1f);
+
+  animation->CrossFade("spin", 0.5f);
+  world_.Run(0.25f);
+  EXPECT_NEAR(lid->LocalPosition().y, 0.5f, 0.1f) << "half of the way to half of two metres";
+  LogCapture log;
+  animation->Play("nonsense");
+  EXPECT_EQ(log.Lines().size(), 1u);
+}
+
+TEST(InverseKinematics, LimbsReachAndHeadsTurnAsFarAsTheirWeightSays) {
+  World world;
+  const auto target = world.Create("Target", {1, 0, 1})->transform;
+  const auto upper = world.Create("Upper")->transform;
+  const auto lower = GameObject::Create("Lower", upper)->transform;
+  const auto end = GameObject::Create("End", lower)->transform;
+  lower->SetLocalPosition({0, -1, 0.01f});
+  end->SetLocalPosition({0, -1, -0.01f});
+  const auto limb = upper->gameObject->AddComponent<LimbSolver>();
+  limb->upper = upper, limb->lower = lower, limb->end = end, limb->target = target;
+
+  const auto head = world.Create("Head")->transform;
+  const auto look = head->gameObject->AddComponent<LookAtSolver>();
+  look->target = target;
+  look->weight = 0.5f;
+  world.Run(0.5f);
+  EXPECT_LT(Vector3::Distance(end->Position(), target->Position()), 0.01f);
+  EXPECT_NEAR(Vector3::Distance(lower->Position(), upper->Position()), 1, 0.01f);
+  EXPECT_NEAR(head->EulerAngles().y, 22.5f, 0.5f) << "it must not turn further every frame";
+
+  look->limit = 10;
+  look->weight = 1;
+  target->SetPosition({0, -5, 0});
+  world.Step();
+  EXPECT_NEAR(Vector3::Angle(head->Forward(), Vector3::Forward), 10, 0.1f);
+  EXPECT_NEAR(end->Position().y, -2, 0.02f) << "out of reach it is stretched";
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,127 @@
+#include "engine/particles/ParticleSystem.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/scene/Json.h"
+
+namespace engine {
+namespace {
+
+class Particles : public testing::Test {
+ protected:
+  Ref<ParticleSystem> Make(Ref<Transform> parent = {}) {
+    const auto system = GameObject::Create("Sparks", parent)->AddComponent<ParticleSystem>();
+    system->main.startLifetime = 1;
+    system->main.startSpeed = 0;
+    system->emission.rateOverTime = 0;
+    return system;
+  }
+  World world;
+};
+
+TEST_F(Particles, ComeAtTheirRateAndLiveTheirTime) {
+  const auto system = Make();
+  system->emission.rateOverTime = 60;
+  world.Run(0.5f);
+  EXPECT_NEAR(system->particleCount(), 30, 1);
+  world.Run(2);
+  EXPECT_NEAR(system->particleCount(), 60, 2);
+
+  system->Stop();
+  EXPECT_TRUE(system->IsAlive());
+  EXPECT_FALSE(system->isPlaying());
+  world.Run(1.1f);
+  EXPECT_EQ(system->particleCount(), 0);
+  EXPECT_FALSE(system->IsAlive());
+}
+
+TEST_F(Particles, BurstsComeOnceARoundAndCanBeSilenced) {
+  const auto system = Make();
+  system->main.duration = 0.5f;
+  system->emission.bursts = {
+      {.time = 0.2f, .minCount = 5, .maxCount = 5, .cycles = 2, .interval = 0.1f}};
+  world.Run(0.25f);
+  EXPECT_EQ(system->particleCount(), 5);
+  world.Run(0.2f);
+  EXPECT_EQ(system->particleCount(), 10);
+  system->emission.bursts[0].minCount = system->emission.bursts[0].maxCount = 0;
+  world.Run(0.5f);
+  EXPECT_EQ(system->particleCount(), 10);
+}
+
+TEST_F(Particles, AreCopiedOutAndWrittenBackAsAWhole) {
+  const auto system = Make();
+  system->Emit(10);
+  std::vector<Particle> particles;
+  ASSERT_EQ(system->GetParticles(particles), 10);
+  for (Particle& particle : particles) {
+    particle.position = {1, 0, 0};
+    particle.velocity = {0, 3, 0};
+  }
+  system->SetParticles(particles, 4);
+  EXPECT_EQ(system->particleCount(), 4);
+  world.Run(0.5f);
+  for (const Particle& particle : system->Particles()) {
+    EXPECT_EQ(particle.position.x, 1);
+    EXPECT_NEAR(particle.position.y, 1.5f, 0.01f);
+    EXPECT_NEAR(particle.remainingLifetime, 0.5f, 0.01f);
+  }
+}
+
+TEST_F(Particles, SteppingByHandDoesNotPauseThem) {
+  const auto system = Make();
+  system->emission.rateOverTime = 100;
+  Time::timeScale = 0;
+  world.Run(0.2f);
+  EXPECT_EQ(system->particleCount(), 0);
+  system->Simulate(0.1f, true, false);
+  EXPECT_NEAR(system->particleCount(), 10, 1);
+  EXPECT_TRUE(system->isPlaying());
+  Time::timeScale = 1;
+  world.Run(0.1f);
+  EXPECT_NEAR(system->particleCount(), 20, 2);
+  system->Simulate(0.05f, true, true);
+  EXPECT_NEAR(system->particleCount(), 5, 1);
+}
+
+TEST_F(Particles, ASystemIsAliveAsLongAsThoseBelowIt) {
+  const auto above = Make(), below = Make(above->transform);
+  above->main.loop = below->main.loop = false;
+  above->main.duration = below->main.duration = 0.1f;
+  below->Emit(1);
+  world.Run(0.5f);
+  EXPECT_FALSE(above->IsAlive(false));
+  EXPECT_TRUE(above->IsAlive());
+  above->Stop();
+  world.Run(0.6f);
+  EXPECT_FALSE(above->IsAlive());
+}
+
+TEST_F(Particles, FollowTheirSpace) {
+  const auto local = Make(), free = Make();
+  free->main.simulationSpace = ParticleSystemSimulationSpace::World;
+  free->shape.type = local->shape.type = ParticleSystemShapeType::Point;
+  for (const auto& system : {local, free}) {
+    system->Emit(1);
+    system->transform->SetPosition({10, 0, 0});
+    EXPECT_EQ(system->Particles()[0].position, Vector3::Zero);
+  }
+  EXPECT_EQ(local->SimulationToWorld().MultiplyPoint3x4({}), Vector3(10, 0, 0));
+  EXPECT_EQ(free->SimulationToWorld().MultiplyPoint3x4({}), Vector3::Zero);
+}
+
+TEST_F(Particles, ReadFromDataAsOneWouldWriteThem) {
+  const auto system = Make();
+  ReadJsonText(R"({ "main": { "startSize": [0.1, 0.3], "startSpeed": 4,
+                              "startColor": ["#ff0000", "#00ff00"] },
+                    "emission": { "rateOverTime": 12, "bursts": [{ "minCount": 2 }] } })",
+               *system);
+  EXPECT_FLOAT_EQ(system->main.startSize.max, 0.3f);
+  EXPECT_FLOAT_EQ(system->main.startSpeed.min, 4);
+  EXPECT_EQ(system->main.startColor.max, Color::Green);
+  EXPECT_EQ(system->emission.bursts.at(0).minCount, 2);
+}
+
+}  // namespace
+}  // namespace engine
