@@ -5,6 +5,7 @@
 #include <typeinfo>
 #include <vector>
 
+#include "engine/base/QuickCast.h"
 #include "engine/scene/Object.h"
 
 namespace engine {
@@ -123,7 +124,7 @@ class GameObject final : public Object {
 
   template <class T>
   static void* Match(Component& component) {
-    return dynamic_cast<T*>(&component);
+    return QuickCast<T>(component);
   }
   template <class T>
   std::vector<Ref<T>> Every(Reach reach, bool includeInactive) const {
