@@ -6,7 +6,10 @@
 
 #include "engine/World.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
 #include "halvorn/core/GameEvent.h"
+#include "halvorn/util/ObjectPool.h"
+#include "halvorn/util/TimerScheduler.h"
 
 static long allocations = 0;
 void* operator new(std::size_t size) {
@@ -63,6 +66,41 @@ static void RaiseForTenListeners(benchmark::State& state) {
   }
 }
 BENCHMARK(RaiseForTenListeners);
+
+/// What a small effect looks like: three objects, four components.
+static Ref<GameObject> MakePrefab() {
+  const auto prefab = GameObject::CreatePrefab("Spark");
+  for (int i = 0; i < 2; ++i) {
+    prefab->AddComponent<Ear>();
+    GameObject::Create("Part", prefab->transform)->AddComponent<Ear>();
+  }
+  return prefab;
+}
+
+static void InstantiateAndDestroy(benchmark::State& state) {
+  World world;
+  const auto prefab = MakePrefab();
+  for (auto _ : state) Object::DestroyImmediate(Object::Instantiate(prefab));
+}
+BENCHMARK(InstantiateAndDestroy)->Iterations(200000);
+
+static void SpawnAndDespawn(benchmark::State& state) {
+  World world;
+  const auto prefab = MakePrefab();
+  world.Create<ObjectPool>();
+  for (int i = 0; i < 2; ++i) ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
+  AllocationCount count{state};
+  for (auto _ : state) ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
+}
+BENCHMARK(SpawnAndDespawn);
+
+static void FrameWithTenThousandTimers(benchmark::State& state) {
+  World world;
+  const auto ear = world.Create<Ear>();
+  for (int i = 0; i < 10000; ++i) TimerScheduler::Schedule(1e6f, Bind<&Ear::OnRaised>(ear));
+  for (auto _ : state) world.Step(0.001f);
+}
+BENCHMARK(FrameWithTenThousandTimers)->Unit(benchmark::kMicrosecond);
 
 }  // namespace halvorn
 

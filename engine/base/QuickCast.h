@@ -6,8 +6,8 @@
 
 namespace engine {
 
-/// dynamic_cast for hot paths: it remembers, for each class that it has met, where the T lies in it.
-/// Main thread only.
+/// dynamic_cast for hot paths: it remembers, for each class that it has met, where the T lies in
+/// it. Main thread only.
 template <class T, class From>
 T* QuickCast(From& object) {
   static constexpr std::ptrdiff_t kNone = PTRDIFF_MIN;
