@@ -27,6 +27,7 @@ struct Operation {
   std::vector<const Kind*> parameters;
   const Kind* result;  ///< null when it gives nothing back
   void (*invoke)(Object& self, void* const* arguments, void* result);
+  bool isStatic;  ///< works on any `self`
 };
 
 /// What is known of a class at run time: everything that looks a class, a field or an operation up
@@ -39,7 +40,8 @@ struct TypeInfo {
   std::uint64_t messages = 0;   ///< the engine messages that the class overrides; see Messages.h
   std::vector<Field> fields;    ///< in order of declaration, inherited ones first
   std::vector<Operation>
-      operations;  ///< the same; a later one of the same name hides an earlier one
+      operations;              ///< the same; a later one of the same name hides an earlier one
+  std::vector<Field> statics;  ///< values of the class itself, for the console; no data sets them
 
   bool IsA(const TypeInfo& other) const;
   const Field* FindField(std::string_view name) const;

@@ -1,6 +1,6 @@
 // For .cpp files: the short lists that make a class, a record or an enumeration known by name.
 //
-//   DESCRIBE(AlarmBell, FIELDS(ringTime, loudness), CALLS(Ring))
+//   DESCRIBE(AlarmBell, FIELDS(ringTime, loudness), CALLS(Ring), STATICS(allSilent))
 //   RECORD(ShotEntry, weapon, count)
 //   ENUM(Ease, Linear, InOut)
 //
@@ -12,6 +12,7 @@
 
 #include "engine/base/ForEach.h"
 #include "engine/base/Kind.h"
+#include "engine/base/Static.h"
 #include "engine/base/TypeInfo.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Messages.h"
@@ -32,12 +33,31 @@ Object* Make() {
   return new T;
 }
 
-/// Makes an Operation of a member function; arguments arrive as pointers to values.
+template <class T>
+Field DescribeStatic(std::string_view name, void* (*address)(void*), T&) {
+  return {name, &KindOf<T>(), address};
+}
+template <class T>
+Field DescribeStatic(std::string_view name, void* (*address)(void*), Static<T>& value) {
+  return DescribeStatic(name, address, *value);
+}
+template <class T>
+void* AddressOf(T& value) {
+  return &value;
+}
+template <class T>
+void* AddressOf(Static<T>& value) {
+  return &*value;
+}
+
+/// Makes an Operation of a member function, or of a static one with C = Object; arguments arrive as
+/// pointers to values.
 template <class C, class R, class... A>
 struct Signature {
   template <auto F>
   static Operation Describe(std::string_view name) {
-    Operation operation{name, {&KindOf<std::remove_cvref_t<A>>()...}, nullptr, nullptr};
+    Operation operation{
+        name, {&KindOf<std::remove_cvref_t<A>>()...}, nullptr, nullptr, kIsStatic<F>};
     if constexpr (!std::is_void_v<R>) operation.result = &KindOf<std::remove_cvref_t<R>>();
     operation.invoke = [](Object& self, void* const* arguments, void* result) {
       Invoke<F>(static_cast<C&>(self), arguments, result, std::index_sequence_for<A...>());
@@ -46,13 +66,22 @@ struct Signature {
   }
 
  private:
+  template <auto F>
+  static constexpr bool kIsStatic = !std::is_member_function_pointer_v<decltype(F)>;
+
   template <auto F, std::size_t... I>
-  static void Invoke(C& self, [[maybe_unused]] void* const* arguments,
+  static void Invoke([[maybe_unused]] C& self, [[maybe_unused]] void* const* arguments,
                      [[maybe_unused]] void* result, std::index_sequence<I...>) {
+    auto call = [&]() -> R {
+      if constexpr (kIsStatic<F>)
+        return F(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
+      else
+        return (self.*F)(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
+    };
     if constexpr (std::is_void_v<R>) {
-      (self.*F)(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
+      call();
     } else {
-      decltype(auto) value = (self.*F)(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
+      decltype(auto) value = call();
       if (result) *static_cast<std::remove_cvref_t<R>*>(result) = value;
     }
   }
@@ -62,6 +91,8 @@ template <class C, class R, class... A>
 Signature<C, R, A...> SignatureOf(R (C::*)(A...));
 template <class C, class R, class... A>
 Signature<C, R, A...> SignatureOf(R (C::*)(A...) const);
+template <class R, class... A>
+Signature<Object, R, A...> SignatureOf(R (*)(A...));
 
 template <auto F>
 Operation Describe(std::string_view name) {
@@ -105,6 +136,13 @@ Operation Describe(std::string_view name) {
                        [](void* owner) -> void* {                                               \
                          return &static_cast<Self*>(static_cast<::engine::Object*>(owner))->f;  \
                        }});
+
+/// Values of the class itself, which the console may set.
+#define STATICS(...) FOR_EACH(ENGINE_STATIC, __VA_ARGS__) void()
+#define ENGINE_STATIC(s)                                 \
+  it.statics.push_back(::engine::detail::DescribeStatic( \
+      ::engine::detail::FieldName(#s),                   \
+      [](void*) -> void* { return ::engine::detail::AddressOf(Self::s); }, Self::s));
 
 #define CALLS(...) FOR_EACH(ENGINE_CALL, __VA_ARGS__) void()
 #define ENGINE_CALL(c) it.operations.push_back(::engine::detail::Describe<&Self::c>(#c));
