@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Listeners.h"
+#include "engine/input/KeyCode.h"
+#include "engine/scene/Behaviour.h"
+
+namespace engine {
+
+/// The developer's console: shows the log and runs commands (CommandLine.h). While it is open, the
+/// game should take no input of its own.
+class Console : public Behaviour {
+ public:
+  KeyCode toggleKey = KeyCode::F1;
+
+  Listeners<> Opened;
+  Listeners<> Closed;
+
+  static Ref<Console> Instance();  ///< may be none
+  bool IsOpen() const { return isOpen_; }
+  void SetOpen(bool open);
+
+  /// As if it were typed; result or failure go to the log.
+  void Run(const std::string& line);
+
+ protected:
+  void OnEnable() override;
+  void Update() override;
+
+ private:
+  bool isOpen_ = false;
+  std::string line_;                  ///< being typed
+  std::vector<std::string> history_;  ///< the newest last
+  std::size_t recalled_ = 0;          ///< how far back the shown line lies
+
+  TYPE(Console, Behaviour)
+};
+
+}  // namespace engine

@@ -1,0 +1,129 @@
+#include "engine/services/Console.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/base/Static.h"
+#include "engine/input/InputEvents.h"
+#include "engine/scene/Describe.h"
+#include "engine/services/CommandLine.h"
+
+namespace engine {
+namespace {
+
+enum class Mood { Calm, Cross };
+ENUM(Mood, Calm, Cross)
+
+struct Parrot : Behaviour {
+  static inline Static<bool> allSilent;
+  static inline float pitch = 1;
+  static int Count(int first, int second) { return first + second; }
+
+  Vector3 colour;
+  Mood mood = Mood::Calm;
+  std::string Say(const std::string& words, int times) {
+    if (times < 0) throw std::out_of_range("It can't unsay anything");
+    std::string said;
+    while (times--) said += words;
+    return said;
+  }
+  void SetMood(Mood now) { mood = now; }
+  void Fly() {}
+  TYPE(Parrot, Behaviour)
+};
+DESCRIBE(Parrot, FIELDS(colour, mood), CALLS(Say, SetMood, Fly, Count), STATICS(allSilent, pitch))
+
+struct Gull : Behaviour {
+  void Fly() {}
+  TYPE(Gull, Behaviour)
+};
+DESCRIBE(Gull, CALLS(Fly))
+
+TEST(CommandLine, CallsAndSetsByName) {
+  World world;
+  const auto parrot = world.Create<Parrot>();
+  struct Case {
+    const char* line;
+    const char* printed;
+  };
+  for (const auto& [line, printed] : {
+           Case{"Say \"oh no\" 2", "oh nooh no"},
+           {"  parrot.say hi 1 ", "hi"},
+           {"Say \"\" 3", ""},
+           {"Count 2 40", "42"},
+           {"SetMood Cross", ""},
+           {"Parrot.mood", "Parrot.mood = \"Cross\""},
+           {"Parrot.colour 1,0.5,-2", "Parrot.colour = [1,0.5,-2]"},
+           {"allSilent", "Parrot.allSilent = false"},
+           {"allsilent ON", "Parrot.allSilent = true"},
+           {"pitch 1.5", "Parrot.pitch = 1.5"},
+           {"", ""},
+       })
+    EXPECT_EQ(RunCommand(line), printed) << line;
+  EXPECT_EQ(parrot->colour, Vector3(1, 0.5f, -2));
+  EXPECT_TRUE(*Parrot::allSilent);
+}
+
+TEST(CommandLine, SaysWhatIsWrong) {
+  World world;
+  world.Create<Parrot>();
+  struct Case {
+    const char* line;
+    const char* words;
+  };
+  for (const auto& [line, words] : {
+           Case{"Sing", "Sing"},
+           {"Parrot.Sing", "Parrot.Sing"},
+           {"Fly", "Gull.Fly, Parrot.Fly"},
+           {"Gull.Fly", "no Gull"},
+           {"Say hi", "2 arguments"},
+           {"Say hi often", "often"},
+           {"Say \"hi 2", "quote"},
+           {"Say hi -1", "unsay"},
+           {"SetMood sad", "sad"},
+           {"allSilent maybe", "maybe"},
+           {"Parrot.colour 1,2", "3"},
+       }) {
+    try {
+      RunCommand(line);
+      ADD_FAILURE() << line;
+    } catch (const std::exception& error) {
+      EXPECT_NE(std::string_view(error.what()).find(words), std::string_view::npos) << error.what();
+    }
+  }
+}
+
+TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
+  struct Listener : Tracked {
+    void Count() { ++opened; }
+    int opened = 0;
+  } listener;
+  World world;
+  EXPECT_FALSE(Console::Instance());
+  const auto parrot = world.Create<Parrot>();
+  const auto console = world.Create<Console>();
+  console->Opened.Add(Bind<&Listener::Count>(&listener));
+  EXPECT_EQ(Console::Instance(), console);
+
+  auto type = [&](std::string_view text, KeyCode key) {
+    InputEvents::Type(text);
+    InputEvents::Press(key);
+    world.Step();
+    InputEvents::Release(key);
+    world.Step();
+  };
+  type("`", console->toggleKey);
+  EXPECT_TRUE(console->IsOpen());
+  LogCapture log;
+  type("SetMood Crossx\b", KeyCode::Return);
+  EXPECT_EQ(parrot->mood, Mood::Cross);
+  type("Say hi -1", KeyCode::Return);
+  EXPECT_TRUE(log.Contains("It can't unsay anything"));
+  type("", console->toggleKey);
+  EXPECT_FALSE(console->IsOpen());
+  EXPECT_EQ(listener.opened, 1);
+}
+
+}  // namespace
+}  // namespace engine
