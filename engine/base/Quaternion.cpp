@@ -46,19 +46,24 @@ void Quaternion::ToAngleAxis(float& degrees, Vector3& axis) const {
 }
 
 Quaternion Quaternion::FromAxes(Vector3 right, Vector3 up, Vector3 forward) {
-  // Of the four squares the largest is worked out first, so that no digits are lost.
+  // Four times the square of one component. The largest is taken, so that no digits are lost.
   const float trace = right.x + up.y + forward.z;
+  float square;
   Quaternion q;
   if (trace > 0) {
-    q = {up.z - forward.y, forward.x - right.z, right.y - up.x, 1 + trace};
-  } else if (right.x >= up.y && right.x >= forward.z) {
-    q = {1 + right.x - up.y - forward.z, right.y + up.x, right.z + forward.x, up.z - forward.y};
-  } else if (up.y >= forward.z) {
-    q = {right.y + up.x, 1 + up.y - right.x - forward.z, up.z + forward.y, forward.x - right.z};
+    square = 1 + trace;
+    q = {up.z - forward.y, forward.x - right.z, right.y - up.x, square};
+  } else if (right.x > up.y && right.x > forward.z) {
+    square = 1 + right.x - up.y - forward.z;
+    q = {square, right.y + up.x, right.z + forward.x, up.z - forward.y};
+  } else if (up.y > forward.z) {
+    square = 1 + up.y - right.x - forward.z;
+    q = {right.y + up.x, square, up.z + forward.y, forward.x - right.z};
   } else {
-    q = {right.z + forward.x, up.z + forward.y, 1 + forward.z - right.x - up.y, right.y - up.x};
+    square = 1 + forward.z - right.x - up.y;
+    q = {right.z + forward.x, up.z + forward.y, square, right.y - up.x};
   }
-  return q.Normalized();
+  return q * (0.5f / std::sqrt(square));
 }
 
 Quaternion Quaternion::LookRotation(Vector3 forward, Vector3 up) {
