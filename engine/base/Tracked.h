@@ -126,6 +126,7 @@ template <class T>
 class Alive {
  public:
   explicit Alive(const std::vector<Ref<T>>& list) : list_(list) {}
+  explicit Alive(std::vector<Ref<T>>&&) = delete;  // would be gone before the walk begins
 
   class Iterator {
    public:

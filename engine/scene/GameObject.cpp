@@ -49,6 +49,7 @@ Component* GameObject::Add(Component* component) {
     return component;
   }
   components_.push_back(component);
+  messages_ |= component->Type().messages;
   if (component->Type().IsA(Behaviour::Info())) Life::Enter(static_cast<Behaviour&>(*component));
   return component;
 }

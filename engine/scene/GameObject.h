@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <typeinfo>
@@ -76,6 +77,8 @@ class GameObject final : public Object {
     return Every<T>(kParents, includeInactive);
   }
   const std::vector<Component*>& Components() const { return components_; }
+  /// Bits of all engine messages that its components override, or did before they were removed.
+  std::uint64_t Messages() const { return messages_; }
 
   /// Calls the operation of that name on each of its components that has one with such an argument
   /// (or with none). Disabled components are reached, inactive objects are not.
@@ -146,6 +149,7 @@ class GameObject final : public Object {
   static GameObject* Make(std::string name, bool isPrefab);
 
   std::vector<Component*> components_;
+  std::uint64_t messages_ = 0;
   Scene* scene_ = nullptr;  ///< of the root; see GetScene
   bool activeSelf_ = true;
   bool activeInHierarchy_ = false;

@@ -79,6 +79,7 @@ struct Copier {
     copy.isStatic = original.isStatic;
     copy.activeSelf_ = original.activeSelf_;
     copy.isPrefab_ = isPrefab;
+    copy.messages_ = original.messages_;
     copy.components_.reserve(original.components_.size());
     Note(original, copy);
 

@@ -45,6 +45,7 @@ void Transform::Settle() const {
 void Transform::Watch(Channel channel, bool on) {
   const auto bit = static_cast<std::uint8_t>(1 << channel);
   watched_ = on ? watched_ | bit : watched_ & ~bit;
+  World();  // while its pose waits to be worked out, no further move is noticed
 }
 
 std::vector<Ref<Transform>> Transform::TakeMoved(Channel channel) {
