@@ -21,12 +21,13 @@ class CharacterController : public Collider {
   Vector3 velocity;         ///< metres per second, really covered by the last Move
   bool isGrounded = false;  ///< whether the last Move ended on ground
 
-  /// Goes `way`, or as far as it can. Tells both sides of each contact (OnControllerColliderHit on
-  /// this object) before it returns.
+  /// Goes `way`, or as far as it can. Sends OnControllerColliderHit for each contact before it
+  /// returns.
   void Move(Vector3 way);
 
  private:
   Form MakeForm() const override;
+  bool Fits(const Form& form) const override;
 
   TYPE(CharacterController, Collider)
 };

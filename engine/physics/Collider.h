@@ -40,6 +40,8 @@ class Collider : public Behaviour {
   friend class PhysicsWorld;
 
   virtual Form MakeForm() const = 0;
+  /// False when fields without a setter say something else by now.
+  virtual bool Fits(const Form&) const { return true; }
 
   bool isTrigger_ = false;
   Solid* solid_ = nullptr;  ///< what stands for it in the physics world

@@ -1,0 +1,292 @@
+#include "engine/physics/CharacterController.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/PhysicsWorld.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Messenger.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+DESCRIBE(CharacterController, FIELDS(radius, height, center, slopeLimit, stepOffset))
+
+namespace {
+
+Vec Level(const Vec& v) { return {v.x(), 0, v.z()}; }
+
+/// What was touched on one part of a move. `way` goes up, level or down, never the whole way: that
+/// points down under a steady push, and then no loose thing would ever be pushed.
+struct Contact {
+  Touch touch;
+  Vec way;
+};
+
+/// Works out one move. All places are relative to where it begins.
+///
+/// Two outlines serve it. The *tall* one is longer by the gap at both ends; it moves up and down
+/// and rests, so the gap below is exact along the vertical on every slope. The *bare* one moves
+/// level, above unevenness lower than the gap and almost up to the walls; `Settle` then lifts it
+/// and pushes it back to where it keeps its gap.
+class Mover {
+ public:
+  Mover(const CharacterController& controller, const Vec& start, const Vec& way)
+      : radius_(controller.radius),
+        height_(std::max(controller.height, 2 * controller.radius)),
+        step_(controller.stepOffset),
+        walkable_(std::cos(controller.slopeLimit * Mathf::kDeg2Rad) - 1e-4f) {
+    Gather(controller, start, way);
+  }
+
+  /// Gives where it ends.
+  Vec Go(const Vec& way) {
+    inside_ = std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& piece) {
+      return !IsFar(piece, Bare(kZero), kZero, radius_) &&
+             Nearest(Bare(kZero), piece).distance < radius_;
+    });
+    Vec at = kZero;
+    if (way.y() > 0) at = Vertical(at, way.y());
+    at = Sideways(at, Level(way), way.y() <= 0);
+    if (way.y() < 0) at = Vertical(at, way.y());
+    return at;
+  }
+
+  const std::vector<Contact>& Contacts() const { return contacts_; }
+
+ private:
+  static constexpr float kGap = CharacterController::kSkinWidth;
+  static constexpr float kPush = 0.2f;     // metres a move out of what it is inside of
+  static constexpr float kEase = 0.02f;    // metres a move back to the full gap
+  static constexpr float kShell = 0.004f;  // metres a level sweep leaves to a wall
+  static constexpr float kNoise = 2e-5f;   // metres not worth a correction
+  static constexpr float kCarries = 0.2f;  // least normal.y that can carry the body (78 degrees)
+
+  Axis Bare(const Vec& p) const { return {p + kUp * radius_, kUp * (height_ - 2 * radius_)}; }
+  Axis Tall(const Vec& p) const {
+    return {p + kUp * (radius_ - kGap), kUp * (height_ - 2 * (radius_ - kGap))};
+  }
+  bool IsWalkable(const Vec& normal) const { return normal.y() >= walkable_; }
+
+  void Gather(const CharacterController& controller, const Vec& start, const Vec& way) {
+    const Vec side = Level(way);
+    const Vec ahead = side.isZero() ? way : way + side.normalized() * radius_;  // for steps
+    const float room = radius_ + kGap + kPush;
+    const Box space =
+        Box{Vec(-room, -kGap - kPush, -room), Vec(room, height_ + kGap + kPush + step_, room)}
+            .Along(ahead);
+    const Solid& self = PhysicsWorld::Shaped(controller);
+    for (const Solid* solid : PhysicsWorld::Get().Around({space.low + start, space.high + start})) {
+      if (solid->isTrigger || solid->collider.transform->IsChildOf(*controller.transform) ||
+          !PhysicsWorld::MayTouch(self, *solid))
+        continue;
+      btTransform pose = solid->Pose();
+      pose.setOrigin(pose.getOrigin() - start);
+      AddPieces(solid, *solid->form.shape, pose, space, kZero, pieces_);
+    }
+  }
+
+  Touch First(const Axis& axis, float radius, const Vec& way) const {
+    Touch first;
+    for (const Piece& piece : pieces_)
+      if (!IsFar(piece, axis, way, radius)) Sweep(piece, axis, radius, way, first);
+    return first;
+  }
+
+  void Report(const Touch& touch, const Vec& way) {
+    for (const Contact& known : contacts_)
+      if (known.touch.solid == touch.solid && known.way.dot(way) > 0) return;
+    contacts_.push_back({touch, way});
+  }
+
+  /// Up or down until something carries or stops it. It never slides along what it lands on:
+  /// standing on a slope under a steady push must not creep. Only walls make it give way.
+  Vec Vertical(Vec at, float rise) {
+    for (int i = 0; i < 4; ++i) {
+      const Vec way = kUp * rise;
+      const Touch hit = First(Tall(at), radius_, way);
+      at += way * hit.time;
+      rise *= 1 - hit.time;
+      if (!hit.solid) break;
+      Report(hit, way);
+      if (std::fabs(hit.normal.y()) > kCarries || stepped_) break;
+      at = Settle(at, kZero);
+    }
+    return at;
+  }
+
+  /// Level, or along walkable ground without losing level distance; around walls.
+  Vec Slide(const Vec& start, const Vec& side) {
+    Vec at = start, rest = side, ground = kUp, walls[4];
+    int count = 0;
+    for (int i = 0; i < 4 && rest.length2() > 1e-12f; ++i) {
+      const Vec way = rest - kUp * (ground.dot(rest) / ground.y());
+      // Each round may come a little nearer, so that no wall stops the way along itself.
+      const Touch hit = First(Bare(at), radius_ + kShell * (1 - 0.2f * i), way);
+      at += way * hit.time;
+      rest *= 1 - hit.time;
+      if (!hit.solid && !count) at = {start.x() + side.x(), at.y(), start.z() + side.z()};
+      if (!hit.solid) break;
+      if (IsWalkable(hit.normal)) {
+        ground = hit.normal;
+        continue;
+      }
+      Report(hit, side);
+      const Vec wall = Level(hit.normal);
+      walls[count++] = wall.length() > 0.05f ? wall.normalized() : -side.normalized();
+      for (int w = 0; w < count; ++w) rest -= walls[w] * std::min(0.f, rest.dot(walls[w]));
+      for (int w = 0; w < count; ++w)
+        if (rest.dot(walls[w]) < -0.02f * rest.length()) rest = kZero;  // a corner
+      if (rest.dot(side) <= 0) break;
+    }
+    Vec push = Settle(at, side) - at;
+    blocked_ = count > 0 || Level(push).length() > kNoise;
+    // Its own way may be undone at once; what others did to it only gently.
+    const float most = side.length() + (inside_ ? kPush : kEase);
+    for (int i = 0; i < 10 && Level(at + push - start).length() > most; ++i) push *= 0.8f;
+    return at + push;
+  }
+
+  /// Slides; when that is blocked, tries again from a step higher and keeps the better way.
+  Vec Sideways(const Vec& at, const Vec& side, bool mayStep) {
+    const std::size_t before = contacts_.size();
+    const Vec plain = Slide(at, side);
+    if (!blocked_ || !mayStep || step_ <= 0 || side.length2() < 1e-12f) return plain;
+    if (!First(Tall(at), radius_, kUp * -0.1f).solid) return plain;  // in the air
+
+    const std::size_t after = contacts_.size();
+    const Vec ahead = side.normalized();
+    const float lift = step_ * First(Tall(at), radius_, kUp * step_).time;
+    const Vec raised = Slide(at + kUp * lift, side);
+    contacts_.resize(after);
+    if ((raised - plain).dot(ahead) < 1e-4f) return plain;
+
+    // The touched point counts, not the feet: a round body on an edge is lower than the edge.
+    const float highest = at.y() - kGap + step_ + 1e-3f;
+    const auto stands = [&](const Touch& landing) {
+      return landing.solid && IsWalkable(landing.normal) && landing.point.y() <= highest;
+    };
+    // On its first steps up the body leans on an edge, which says nothing: a steep slope or a wall
+    // too high feels the same. So look where it would stand a little further on.
+    const Vec drop = kUp * (at.y() - raised.y());
+    const Touch landing = First(Tall(raised), radius_, drop);
+    const float edge = radius_ * (1 - std::sqrt(1 - walkable_ * walkable_)) + 0.05f;
+    bool good = stands(landing);
+    for (float further = edge; !good && further <= edge + kGap; further += kGap) {
+      const Vec on = ahead * (further * First(Bare(raised), radius_, ahead * further).time);
+      good = stands(First(Tall(raised + on), radius_, drop));
+    }
+    if (!good) return plain;
+    contacts_.resize(before);
+    stepped_ = true;
+    return raised + drop * landing.time;
+  }
+
+  /// What a touch asks for. Up and down the tall outline holds the gap already; walls need it here.
+  static float Want(const Vec& n) { return kGap * std::max(0.f, 1 - std::fabs(n.y()) / kCarries); }
+  /// The push that gains one metre of distance. Ground pushes straight up and flat ceilings
+  /// straight down, all else level: so no slope makes the body creep, and no steep one lifts it.
+  Vec Out(const Vec& normal) const {
+    const bool upright = IsWalkable(normal) || normal.y() < -0.99f;
+    return upright ? kUp / normal.y() : Level(normal) / Level(normal).length2();
+  }
+
+  /// Restores the gap and leaves what the body is inside of; stays where that can't be done.
+  Vec Settle(const Vec& at, const Vec& side) {
+    near_.clear();
+    for (const Piece& piece : pieces_) {
+      if (IsFar(piece, Tall(at), kZero, radius_ + kGap + kPush)) continue;
+      Touch touch = Nearest(Tall(at), piece);
+      touch.distance -= radius_;
+      if (touch.distance < kGap + kPush) near_.push_back(touch);
+    }
+    std::sort(near_.begin(), near_.end());
+    std::size_t kept = 0;
+    for (const Touch& touch : near_) {
+      // The next triangle or box of the same wall is nearest at its edge and would push askew.
+      const bool covered = std::any_of(near_.begin(), near_.begin() + kept, [&](const Touch& k) {
+        return std::fabs(k.normal.dot(touch.point - k.point)) < 1e-4f;
+      });
+      if (covered) continue;
+      if (Want(touch.normal) - touch.distance > 1e-4f && !IsWalkable(touch.normal) &&
+          touch.normal.dot(side) < -1e-4f * side.length())
+        Report(touch, side);
+      near_[kept++] = touch;
+    }
+    near_.resize(kept);
+    for (const float share : {1.f, 0.5f, 0.25f, 0.f}) {  // of the gap, where there is little room
+      Vec push = kZero;
+      for (int i = 0; i < 100; ++i) {
+        float worst = kNoise;
+        const Touch* pressing = nullptr;
+        for (const Touch& touch : near_) {
+          const float need = Want(touch.normal) * share - touch.distance - touch.normal.dot(push);
+          if (need > worst) worst = need, pressing = &touch;
+        }
+        if (!pressing) {
+          push.setY(std::min(push.y(), kPush));
+          return i == 0 ? at : at + push * First(Bare(at), radius_, push).time;
+        }
+        push += Out(pressing->normal) * worst;
+      }
+    }
+    return at;
+  }
+
+  const float radius_, height_, step_, walkable_;
+  bool inside_ = false, blocked_ = false, stepped_ = false;
+  std::vector<Piece> pieces_;
+  std::vector<Touch> near_;
+  std::vector<Contact> contacts_;
+};
+
+}  // namespace
+
+Form CharacterController::MakeForm() const {
+  if (!(radius > 0) || !std::isfinite(radius + height)) return {};
+  const float length = std::max(0.f, height - 2 * radius);
+  return {std::make_shared<btCapsuleShape>(radius, length),
+          btTransform(btQuaternion::getIdentity(), ToBullet(center))};
+}
+
+bool CharacterController::Fits(const Form& form) const {
+  if (!form.shape) return !(radius > 0);
+  const auto& capsule = static_cast<const btCapsuleShape&>(*form.shape);
+  return capsule.getRadius() == radius &&
+         capsule.getHalfHeight() == std::max(0.f, height - 2 * radius) / 2 &&
+         ExactlyEqual()(FromBullet(form.place.getOrigin()), center);
+}
+
+void CharacterController::Move(Vector3 way) {
+  if (!std::isfinite(way.SqrMagnitude())) {
+    Log::Error("Refused a move that is no number", this);
+    return;
+  }
+  if (!isActiveAndEnabled()) return;
+  const Vector3 position = transform->Position();
+  const Vector3 feet = position + center - Vector3::Up * (Mathf::Max(height / 2, radius));
+  Mover mover(*this, ToBullet(feet), ToBullet(way));
+  const Vector3 moved = FromBullet(mover.Go(ToBullet(way)));
+  transform->SetPosition(position + moved);  // bit for bit where it wanted to if nothing was there
+  velocity = Time::deltaTime > 0 ? (transform->Position() - position) / Time::deltaTime : Vector3();
+
+  isGrounded = false;
+  std::vector<ControllerColliderHit> hits;
+  for (const Contact& contact : mover.Contacts()) {
+    Solid& solid = const_cast<Solid&>(*contact.touch.solid);
+    const auto& thing = solid.body ? static_cast<Component&>(solid.body->component)
+                                   : static_cast<Component&>(solid.collider);
+    isGrounded |= contact.way.y() < 0 && contact.touch.normal.y() > 0;
+    hits.push_back({this, &solid.collider, solid.body ? &solid.body->component : nullptr,
+                    thing.gameObject, thing.transform, FromBullet(contact.touch.point) + feet,
+                    FromBullet(contact.touch.normal), FromBullet(contact.way.normalized()),
+                    contact.way.length()});
+  }
+  for (const ControllerColliderHit& hit : hits)
+    if (hit.collider)
+      Messenger::Send<&Messenger::OnControllerColliderHit>(
+          *gameObject, MessageIndex::OnControllerColliderHit, hit);
+}
+
+}  // namespace engine

@@ -1,0 +1,257 @@
+#include "engine/physics/Collider.h"
+
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletCollision/CollisionShapes/btHeightfieldTerrainShape.h>
+#include <LinearMath/btConvexHullComputer.h>
+
+#include <algorithm>
+#include <map>
+
+#include "engine/base/Log.h"
+#include "engine/graphics/Mesh.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/PhysicsWorld.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+DESCRIBE(Collider, FIELDS(isTrigger_))
+DESCRIBE(BoxCollider, FIELDS(center_, size_))
+DESCRIBE(SphereCollider, FIELDS(center_, radius_))
+DESCRIBE(CapsuleCollider, FIELDS(center_, radius_, height_, direction_))
+DESCRIBE(MeshCollider, FIELDS(mesh_, convex_))
+DESCRIBE(TerrainCollider, FIELDS(heights_, columns_, size_))
+ENUM(CapsuleCollider::Axis, X, Y, Z)
+
+namespace {
+
+/// Thinner things than this have no extent.
+constexpr float kThinnest = 1e-5f;
+
+Vector3 Extent(const Transform& transform) {
+  const Vector3 scale = transform.LossyScale();
+  return {Mathf::Abs(scale.x), Mathf::Abs(scale.y), Mathf::Abs(scale.z)};
+}
+
+btTransform At(Vector3 center, const Transform& transform) {
+  return btTransform(btQuaternion::getIdentity(),
+                     ToBullet(Vector3::Scale(center, transform.LossyScale())));
+}
+
+bool IsSound(Vector3 v) { return std::isfinite(v.x + v.y + v.z); }
+
+Form LeftOut(const Collider& collider, std::string_view why) {
+  Log::Error(Text(collider.Type().name, " is left out of the world: ", why), &collider);
+  return {};
+}
+
+/// The triangles of a mesh at one scale, with all that Bullet reads of them.
+struct ScaledMesh {
+  std::vector<Vec> corners;
+  std::vector<int> indices;
+  std::unique_ptr<btTriangleIndexVertexArray> triangles;
+  std::unique_ptr<btBvhTriangleMeshShape> shape;
+
+  ScaledMesh(const Mesh& mesh, Vector3 scale) {
+    for (const Vector3& vertex : mesh.vertices)
+      corners.push_back(ToBullet(Vector3::Scale(vertex, scale)));
+    const bool isMirrored = scale.x * scale.y * scale.z < 0;
+    for (int part = 0; part < mesh.SubMeshCount(); ++part) {
+      const auto& all = mesh.Triangles(part);
+      for (std::size_t i = 0; i + 2 < all.size(); i += 3)
+        for (const std::size_t at : {i, i + (isMirrored ? 2 : 1), i + (isMirrored ? 1 : 2)})
+          indices.push_back(static_cast<int>(all[at]));
+    }
+    const auto isSound = [&](int i) {
+      return i < static_cast<int>(corners.size()) && std::isfinite(corners[i].length2());
+    };
+    if (indices.empty() || !std::all_of(indices.begin(), indices.end(), isSound)) return;
+    triangles = std::make_unique<btTriangleIndexVertexArray>(indices.size() / 3, indices.data(),
+                                                             3 * sizeof(int), corners.size(),
+                                                             corners[0].m_floats, sizeof(Vec));
+    shape = std::make_unique<btBvhTriangleMeshShape>(triangles.get(), true);
+  }
+};
+
+/// Colliders with the same mesh and scale share the search tree over it, which takes long to build.
+std::shared_ptr<ScaledMesh> Scaled(const Mesh& mesh, Vector3 scale) {
+  using Key = std::tuple<Handle, std::uint32_t, float, float, float>;
+  static std::map<Key, std::weak_ptr<ScaledMesh>> all;
+  auto& known = all[{mesh.Id(), mesh.Version(), scale.x, scale.y, scale.z}];
+  std::shared_ptr<ScaledMesh> scaled = known.lock();
+  if (scaled) return scaled;
+  known = scaled = std::make_shared<ScaledMesh>(mesh, scale);
+  std::erase_if(all, [](const auto& entry) { return entry.second.expired(); });
+  return scaled;
+}
+
+}  // namespace
+
+// ---- Every collider ----------------------------------------------------------------------------
+
+Collider::~Collider() { delete solid_; }
+
+void Collider::OnEnable() { PhysicsWorld::Get().Enter(*this); }
+void Collider::OnDisable() { PhysicsWorld::Get().Leave(*this); }
+
+void Collider::Changed() {
+  if (!solid_) return;
+  solid_->isFormed = false;
+  PhysicsWorld::Get().Changed(*this);
+}
+
+void Collider::SetTrigger(bool trigger) {
+  if (isTrigger_ == trigger) return;
+  isTrigger_ = trigger;
+  if (solid_) PhysicsWorld::Get().Changed(*this);
+}
+
+Bounds Collider::WorldBounds() const {
+  const Solid& solid = PhysicsWorld::Shaped(*this);
+  if (!solid.form.shape) return {transform->Position(), Vector3::Zero};
+  Vec low, high;
+  solid.form.shape->getAabb(solid.PoseAt(transform->Position(), transform->Rotation()), low, high);
+  return Bounds::MinMax(FromBullet(low), FromBullet(high));
+}
+
+Vector3 Collider::ClosestPoint(Vector3 point) const {
+  return Physics::ClosestPoint(point, *this, transform->Position(), transform->Rotation());
+}
+
+Ref<Rigidbody> Collider::AttachedRigidbody() const { return PhysicsWorld::RigidbodyOf(*this); }
+
+// ---- Shapes ------------------------------------------------------------------------------------
+
+void BoxCollider::SetCenter(Vector3 center) {
+  center_ = center;
+  Changed();
+}
+void BoxCollider::SetSize(Vector3 size) {
+  size_ = size;
+  Changed();
+}
+
+Form BoxCollider::MakeForm() const {
+  const Vector3 half = Vector3::Scale(size_, Extent(*transform)) / 2;
+  const float least = std::min({Mathf::Abs(half.x), Mathf::Abs(half.y), Mathf::Abs(half.z)});
+  if (!IsSound(half) || !IsSound(center_)) return LeftOut(*this, "its size is no number");
+  if (least < kThinnest) return LeftOut(*this, "it has no extent");
+  return {std::make_shared<btBoxShape>(ToBullet(half).absolute()), At(center_, *transform)};
+}
+
+void SphereCollider::SetCenter(Vector3 center) {
+  center_ = center;
+  Changed();
+}
+void SphereCollider::SetRadius(float radius) {
+  radius_ = radius;
+  Changed();
+}
+
+Form SphereCollider::MakeForm() const {
+  const Vector3 extent = Extent(*transform);
+  const float radius = radius_ * std::max({extent.x, extent.y, extent.z});
+  if (!std::isfinite(radius) || !IsSound(center_)) return LeftOut(*this, "its size is no number");
+  if (radius < kThinnest) return LeftOut(*this, "it has no extent");
+  return {std::make_shared<btSphereShape>(radius), At(center_, *transform)};
+}
+
+void CapsuleCollider::SetCenter(Vector3 center) {
+  center_ = center;
+  Changed();
+}
+void CapsuleCollider::SetRadius(float radius) {
+  radius_ = radius;
+  Changed();
+}
+void CapsuleCollider::SetHeight(float height) {
+  height_ = height;
+  Changed();
+}
+void CapsuleCollider::SetDirection(Axis direction) {
+  direction_ = direction;
+  Changed();
+}
+
+Form CapsuleCollider::MakeForm() const {
+  const Vec extent = ToBullet(Extent(*transform));
+  const int up = static_cast<int>(direction_);
+  const float radius = radius_ * std::max(extent[(up + 1) % 3], extent[(up + 2) % 3]);
+  const float length = std::max(0.f, height_ * extent[up] - 2 * radius);
+  if (!std::isfinite(radius + length) || !IsSound(center_))
+    return LeftOut(*this, "its size is no number");
+  if (radius < kThinnest) return LeftOut(*this, "it has no extent");
+  std::shared_ptr<btCollisionShape> shape;
+  if (up == 0) shape = std::make_shared<btCapsuleShapeX>(radius, length);
+  if (up == 1) shape = std::make_shared<btCapsuleShape>(radius, length);
+  if (up == 2) shape = std::make_shared<btCapsuleShapeZ>(radius, length);
+  return {shape, At(center_, *transform)};
+}
+
+void MeshCollider::SetSharedMesh(Ref<Mesh> mesh) {
+  mesh_ = mesh;
+  Changed();
+}
+void MeshCollider::SetConvex(bool convex) {
+  convex_ = convex;
+  Changed();
+}
+
+Form MeshCollider::MakeForm() const {
+  const Mesh* mesh = mesh_.Get();
+  if (!mesh) return {};  // it may get one later
+  const Vector3 extent = Extent(*transform);
+  if (std::min({extent.x, extent.y, extent.z}) < kThinnest)
+    return LeftOut(*this, "it has no extent");
+  const auto scaled = Scaled(*mesh, transform->LossyScale());
+  if (!scaled->shape) return LeftOut(*this, "its mesh has no sound triangles");
+  if (!convex_) {
+    // Bullet hangs the owner on the shape, so each collider needs one; the tree is shared.
+    const std::shared_ptr<btBvhTriangleMeshShape> shape(
+        new btBvhTriangleMeshShape(scaled->triangles.get(), true, false),
+        [scaled](btBvhTriangleMeshShape* shape) { delete shape; });
+    shape->setOptimizedBvh(scaled->shape->getOptimizedBvh());
+    return {shape};
+  }
+  btConvexHullComputer hull;
+  hull.compute(scaled->corners[0].m_floats, sizeof(Vec), static_cast<int>(scaled->corners.size()),
+               0, 0);
+  const auto shape = std::make_shared<btConvexHullShape>();
+  for (int i = 0; i < hull.vertices.size(); ++i) shape->addPoint(hull.vertices[i], false);
+  shape->recalcLocalAabb();
+  shape->setMargin(0.005f);
+  if (hull.vertices.size() < 4 || !shape->initializePolyhedralFeatures() ||
+      shape->getConvexPolyhedron()->m_faces.size() < 4)
+    return LeftOut(*this, "its hull is flat");
+  return {shape};
+}
+
+void TerrainCollider::SetHeights(std::vector<float> heights, int columns, Vector3 size) {
+  heights_ = std::move(heights);
+  columns_ = columns;
+  size_ = size;
+  Changed();
+}
+
+Form TerrainCollider::MakeForm() const {
+  if (heights_.empty()) return {};  // it may get some later
+  const int rows = columns_ > 0 ? static_cast<int>(heights_.size()) / columns_ : 0;
+  if (columns_ < 2 || rows < 2 || rows * columns_ != static_cast<int>(heights_.size()))
+    return LeftOut(*this, "its heights don't fill a grid");
+  if (!IsSound(size_) || std::min({size_.x, size_.y, size_.z}) < kThinnest)
+    return LeftOut(*this, "it has no extent");
+  if (!std::all_of(heights_.begin(), heights_.end(), [](float h) { return std::isfinite(h); }))
+    return LeftOut(*this, "a height is no number");
+  const auto [low, high] = std::minmax_element(heights_.begin(), heights_.end());
+  const auto heights = std::make_shared<std::vector<float>>(heights_);
+  const std::shared_ptr<btHeightfieldTerrainShape> shape(
+      new btHeightfieldTerrainShape(columns_, rows, heights->data(), *low, *high, 1, false),
+      [heights](btHeightfieldTerrainShape* shape) { delete shape; });
+  shape->setLocalScaling(Vec(size_.x / (columns_ - 1), size_.y, size_.z / (rows - 1)));
+  // Bullet puts the middle of the box around it at the origin.
+  const Vec middle(size_.x / 2, (*low + *high) / 2 * size_.y, size_.z / 2);
+  return {shape, btTransform(btQuaternion::getIdentity(), middle)};
+}
+
+}  // namespace engine

@@ -1,0 +1,396 @@
+#include "engine/physics/Geometry.h"
+
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletCollision/CollisionShapes/btHeightfieldTerrainShape.h>
+#include <BulletCollision/CollisionShapes/btPolyhedralConvexShape.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace engine {
+namespace {
+
+constexpr float kNever = 1e9f;
+
+// ---- Distances from an axis --------------------------------------------------------------------
+
+Touch Apart(const Vec& onAxis, const Vec& onPiece) {
+  const Vec apart = onAxis - onPiece;
+  const float distance = apart.length();
+  return {distance, distance > 0 ? apart / distance : kUp, onPiece};
+}
+
+Touch NearLine(const Axis& axis, const Vec& p, const Vec& q) {
+  const Vec line = q - p, apart = axis.foot - p;
+  const float aa = axis.length.length2(), ll = line.length2(), al = line.dot(axis.length);
+  const float la = line.dot(apart), ya = axis.length.dot(apart), det = aa * ll - al * al;
+  const auto share = [](float a, float b) { return b > 0 ? std::clamp(a / b, 0.f, 1.f) : 0.f; };
+  const float first = det > 1e-9f * aa * ll ? share(al * la - ya * ll, det) : 0;
+  const float onLine = share(al * first + la, ll), onAxis = share(al * onLine - ya, aa);
+  return Apart(axis.foot + axis.length * onAxis, p + line * onLine);
+}
+
+bool IsAbove(const Piece& t, const Vec& on) {
+  const auto isLeft = [&](const Vec& p, const Vec& q) {
+    return (q - p).cross(on - p).dot(t.face) >= 0;
+  };
+  return isLeft(t.a, t.b) && isLeft(t.b, t.c) && isLeft(t.c, t.a);
+}
+
+Touch NearTriangle(const Axis& axis, const Piece& t) {
+  const float foot = t.face.dot(axis.foot - t.a), top = foot + t.face.dot(axis.length);
+  if (t.isSkin && foot <= 0 && top <= 0) return {kNever};  // the core knows more
+  const bool crosses = foot * top < 0, footFirst = std::fabs(foot) <= std::fabs(top);
+  const float least = footFirst ? std::fabs(foot) : std::fabs(top);
+  const float nearest = crosses ? foot / (foot - top) : footFirst ? 0 : 1;
+  const Vec end = axis.foot + axis.length * nearest;
+  // Above the face, the way straight down to it is the shortest.
+  const Vec on = end - t.face * t.face.dot(end - t.a);
+  if (IsAbove(t, on)) {
+    if (!crosses) return Apart(end, on);
+    return {-least, (footFirst ? top : foot) > 0 ? t.face : -t.face, on};  // pierced
+  }
+  return std::min({NearLine(axis, t.a, t.b), NearLine(axis, t.b, t.c), NearLine(axis, t.c, t.a)});
+}
+
+Touch NearBox(const Axis& axis, const Piece& box) {
+  const btMatrix3x3& turn = box.pose.getBasis();
+  const Vec foot = (axis.foot - box.pose.getOrigin()) * turn, way = axis.length * turn;
+  const auto onBox = [&](Vec p) {
+    for (int i = 0; i < 3; ++i) p[i] = std::clamp(p[i], -box.half[i], box.half[i]);
+    return p;
+  };
+  // The slope of the squared distance along the axis only rises: find where it is zero.
+  const auto slope = [&](float t) { return way.dot(foot + way * t - onBox(foot + way * t)); };
+  float to = slope(0) >= 0 ? 0 : 1, from = slope(1) <= 0 ? to : 0;
+  for (int i = 0; i < 24 && from < to; ++i) {
+    const float middle = (from + to) / 2;
+    (slope(middle) < 0 ? from : to) = middle;
+  }
+  const Vec at = foot + way * to;
+  Touch near = Apart(at, onBox(at));
+  if (near.distance < 1e-6f) {  // inside: out through the face with the shortest way
+    near.distance = -kNever;
+    for (int i = 0; i < 6; ++i) {
+      const float sign = i < 3 ? 1 : -1, p = sign * foot[i % 3], q = p + sign * way[i % 3];
+      if (std::min(p, q) - box.half[i % 3] <= near.distance) continue;
+      near.distance = std::min(p, q) - box.half[i % 3];
+      near.normal = kZero;
+      near.normal[i % 3] = sign;
+    }
+  }
+  return {near.distance, turn * near.normal, box.pose * near.point};
+}
+
+Vec NormalOf(const btFace& face) { return {face.m_plane[0], face.m_plane[1], face.m_plane[2]}; }
+
+/// Inside a hull the way out leads through the nearest face; outside, its triangles answer.
+Touch NearCore(const Axis& axis, const Piece& core) {
+  const btMatrix3x3& turn = core.pose.getBasis();
+  const Vec foot = (axis.foot - core.pose.getOrigin()) * turn, top = foot + axis.length * turn;
+  Touch near{-kNever};
+  for (int i = 0; i < core.hull->m_faces.size(); ++i) {
+    const btFace& face = core.hull->m_faces[i];
+    const Vec normal = NormalOf(face);
+    const float a = normal.dot(foot), b = normal.dot(top);
+    const float distance = std::min(a, b) + face.m_plane[3];
+    if (distance >= 0) return {kNever};
+    if (distance <= near.distance) continue;
+    near.distance = distance;
+    near.normal = turn * normal;
+    near.point = core.pose * ((a < b ? foot : top) - normal * distance);
+  }
+  return near;
+}
+
+// ---- Pieces ------------------------------------------------------------------------------------
+
+class Gatherer : public btTriangleCallback {
+ public:
+  Gatherer(const Solid* solid, const Box& space, const Vec& way, std::vector<Piece>& pieces)
+      : solid_(solid), space_(space), whole_(space.Along(way)), way_(way), pieces_(pieces) {}
+
+  void Add(const btCollisionShape& shape, const btTransform& pose) {
+    Piece piece{Piece::kRound, solid_, pose};
+    shape.getAabb(pose, piece.bounds.low, piece.bounds.high);
+    if (!piece.bounds.Meets(whole_)) return;
+    pose_ = pose;
+    if (shape.isConcave()) {
+      AddTriangles(shape);
+    } else if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE) {
+      piece.kind = Piece::kBox;  // "without margin" a box is smaller on each side
+      piece.half = static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin();
+      pieces_.push_back(piece);
+    } else if (shape.isPolyhedral()) {
+      piece.kind = Piece::kCore;
+      piece.hull = static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron();
+      pieces_.push_back(piece);
+      isSkin_ = true;
+      const auto& corners = piece.hull->m_vertices;
+      for (int f = 0; f < piece.hull->m_faces.size(); ++f) {
+        const auto& at = piece.hull->m_faces[f].m_indices;
+        for (int i = 2; i < at.size(); ++i)
+          AddTriangle(corners[at[0]], corners[at[i - 1]], corners[at[i]],
+                      NormalOf(piece.hull->m_faces[f]));
+      }
+    } else {  // sphere or capsule: all margin around a point or a line
+      Vec half = kZero;
+      if (shape.getShapeType() == CAPSULE_SHAPE_PROXYTYPE) {
+        const auto& capsule = static_cast<const btCapsuleShape&>(shape);
+        half[capsule.getUpAxis()] = capsule.getHalfHeight();
+      }
+      piece.radius = shape.getMargin();
+      piece.a = pose * -half;
+      piece.b = pose * half;
+      pieces_.push_back(piece);
+    }
+  }
+
+  void processTriangle(Vec* corners, int, int) override {
+    const Vec normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
+    AddTriangle(corners[0], corners[1], corners[2], isMirrored_ ? -normal : normal);
+  }
+
+ private:
+  void AddTriangles(const btCollisionShape& shape) {
+    const btTransform inverse = pose_.inverse();
+    const Vec way = inverse.getBasis() * way_;
+    Box local;
+    btTransformAabb(space_.low, space_.high, 0, inverse, local.low, local.high);
+    if (shape.getShapeType() == TRIANGLE_MESH_SHAPE_PROXYTYPE && way.length2() > 1) {
+      // A long way through a big mesh: only what lies along it.
+      const Vec center = (local.low + local.high) / 2, half = (local.high - local.low) / 2;
+      auto& mesh =
+          const_cast<btBvhTriangleMeshShape&>(static_cast<const btBvhTriangleMeshShape&>(shape));
+      mesh.performConvexcast(this, center, center + way, -half, half);
+      return;
+    }
+    const Vec& scale = shape.getLocalScaling();
+    isMirrored_ = scale.x() * scale.y() * scale.z() < 0;
+    const Box whole = local.Along(way);
+    static_cast<const btConcaveShape&>(shape).processAllTriangles(this, whole.low, whole.high);
+  }
+
+  void AddTriangle(const Vec& p, const Vec& q, const Vec& r, const Vec& normal) {
+    const Vec a = pose_ * p, b = pose_ * q, c = pose_ * r;
+    Piece piece{Piece::kTriangle, solid_, pose_, {a, a}, a, b, c, pose_.getBasis() * normal};
+    for (const Vec& corner : {b, c}) {
+      piece.bounds.low.setMin(corner);
+      piece.bounds.high.setMax(corner);
+    }
+    const float size = piece.face.length();
+    if (size < 1e-8f || !piece.bounds.Meets(whole_)) return;
+    piece.face /= size;
+    if ((b - a).cross(c - a).dot(piece.face) < 0) std::swap(piece.b, piece.c);
+    piece.isSkin = isSkin_;
+    pieces_.push_back(piece);
+  }
+
+  const Solid* solid_;
+  const Box space_, whole_;
+  const Vec way_;
+  std::vector<Piece>& pieces_;
+  btTransform pose_;
+  bool isSkin_ = false, isMirrored_ = false;
+};
+
+// ---- Flat-sided bodies -------------------------------------------------------------------------
+
+/// Corners, and the directions of faces and edges, of a flat-sided piece.
+struct Facets {
+  std::vector<Vec> corners, normals, edges;
+
+  explicit Facets(const Piece& piece) {
+    const btMatrix3x3& turn = piece.pose.getBasis();
+    if (piece.kind == Piece::kTriangle) {
+      corners = {piece.a, piece.b, piece.c};
+      normals = {piece.face};
+      edges = {piece.b - piece.a, piece.c - piece.b, piece.a - piece.c};
+    } else if (piece.kind == Piece::kBox) {
+      for (int i = 0; i < 8; ++i)
+        corners.push_back(piece.pose * Vec(i & 1 ? piece.half.x() : -piece.half.x(),
+                                           i & 2 ? piece.half.y() : -piece.half.y(),
+                                           i & 4 ? piece.half.z() : -piece.half.z()));
+      for (int i = 0; i < 3; ++i) normals.push_back(turn.getColumn(i));
+      edges = normals;
+    } else {
+      const btConvexPolyhedron& hull = *piece.hull;
+      for (int i = 0; i < hull.m_vertices.size(); ++i)
+        corners.push_back(piece.pose * hull.m_vertices[i]);
+      for (int i = 0; i < hull.m_faces.size(); ++i)
+        normals.push_back(turn * NormalOf(hull.m_faces[i]));
+      for (int i = 0; i < hull.m_uniqueEdges.size(); ++i)
+        edges.push_back(turn * hull.m_uniqueEdges[i]);
+    }
+  }
+
+  /// From where to where it reaches along a direction.
+  std::pair<float, float> Span(const Vec& along) const {
+    float least = kNever, most = -kNever;
+    for (const Vec& corner : corners) {
+      least = std::min(least, along.dot(corner));
+      most = std::max(most, along.dot(corner));
+    }
+    return {least, most};
+  }
+};
+
+/// Two flat-sided bodies are apart when they are so along a normal of one of them or along a
+/// direction at right angles to an edge of each. Calls `visit` with each such direction.
+template <class Visit>
+void EachSeparation(const Facets& a, const Facets& b, Visit visit) {
+  for (const Vec& normal : a.normals) visit(normal);
+  for (const Vec& normal : b.normals) visit(normal);
+  for (const Vec& p : a.edges)
+    for (const Vec& q : b.edges) {
+      const Vec across = p.cross(q);
+      const float length = across.length();
+      if (length > 1e-4f * p.length() * q.length()) visit(across / length);
+    }
+}
+
+Vec Middle(const Facets& facets) {
+  Vec sum = kZero;
+  for (const Vec& corner : facets.corners) sum += corner;
+  return sum / float(facets.corners.size());
+}
+
+}  // namespace
+
+void AddPieces(const Solid* solid, const btCollisionShape& shape, const btTransform& pose,
+               const Box& space, const Vec& way, std::vector<Piece>& pieces) {
+  Gatherer(solid, space, way, pieces).Add(shape, pose);
+}
+
+Touch Nearest(const Axis& axis, const Piece& piece) {
+  Touch near = piece.kind == Piece::kTriangle ? NearTriangle(axis, piece)
+               : piece.kind == Piece::kBox    ? NearBox(axis, piece)
+               : piece.kind == Piece::kCore   ? NearCore(axis, piece)
+                                              : NearLine(axis, piece.a, piece.b);
+  near.distance -= piece.radius;
+  near.point += near.normal * piece.radius;
+  near.solid = piece.solid;
+  return near;
+}
+
+bool IsFar(const Piece& piece, const Axis& axis, const Vec& way, float radius) {
+  if (!piece.bounds.Meets(axis.Bounds(radius).Along(way))) return true;
+  const float a = piece.face.dot(axis.foot - piece.a), b = a + piece.face.dot(axis.length);
+  const float moved = piece.face.dot(way);  // all zero but for triangles
+  const auto [least, most] = std::minmax({a, b, a + moved, b + moved});
+  return least > radius || most < -radius;
+}
+
+bool Sweep(const Piece& piece, const Axis& axis, float radius, const Vec& way, Touch& first) {
+  const float speed = way.length();
+  if (piece.kind == Piece::kTriangle && radius == 0) {  // a ray: no thickness to stop Newton
+    const float closing = -piece.face.dot(way);
+    const float time = closing != 0 ? piece.face.dot(axis.foot - piece.a) / closing : -1;
+    const Vec at = axis.foot + way * time;
+    if (time < 0 || time >= first.time || !IsAbove(piece, at)) return false;
+    first = {0, closing > 0 ? piece.face : -piece.face, at, piece.solid, time};
+    return true;
+  }
+  float time = 0;
+  for (int i = 0; i < 64 && time < first.time; ++i) {
+    Touch near = Nearest(axis.At(way * time), piece);
+    near.time = time;
+    const float closing = -near.normal.dot(way), room = near.distance - radius;
+    if (closing <= 1e-6f) return false;  // passing or leaving, also when it began inside
+    if (room <= 1e-5f + 1e-6f * time * speed) return first = near, true;
+    time += std::max(room / closing, 1e-7f);
+  }
+  return false;
+}
+
+Touch Between(const Piece& body, const Piece& piece) {
+  if (body.kind == Piece::kRound) {
+    Touch near = Nearest({body.a, body.b - body.a}, piece);
+    near.distance -= body.radius;
+    return near;
+  }
+  if (piece.kind == Piece::kRound) {
+    Touch near = Nearest({piece.a, piece.b - piece.a}, body);
+    near.distance -= piece.radius;
+    near.normal = -near.normal;
+    near.solid = piece.solid;
+    return near;
+  }
+  const Facets a(body), b(piece);
+  Touch near{-kNever};
+  EachSeparation(a, b, [&](const Vec& along) {
+    const auto [lowA, highA] = a.Span(along);
+    const auto [lowB, highB] = b.Span(along);
+    const float above = lowA - highB, below = lowB - highA;
+    if (std::max(above, below) <= near.distance) return;
+    near.distance = std::max(above, below);
+    near.normal = above > below ? along : -along;
+  });
+  near.point = Middle(a) - near.normal * near.normal.dot(Middle(a) - Middle(b)) / 2;
+  near.solid = piece.solid;
+  return near;
+}
+
+bool SweepBox(const Piece& piece, const Piece& box, const Vec& way, Touch& first) {
+  if (piece.kind == Piece::kRound) {  // the other way round it is a round body that meets a box
+    Touch touch;
+    touch.time = first.time;
+    if (!Sweep(box, {piece.a, piece.b - piece.a}, piece.radius, -way, touch)) return false;
+    touch.point += way * touch.time;
+    touch.normal = -touch.normal;
+    touch.solid = piece.solid;
+    first = touch;
+    return true;
+  }
+  const Facets a(box), b(piece);
+  float enter = -kNever, leave = first.time;
+  Vec normal = -way.normalized();
+  EachSeparation(a, b, [&](const Vec& along) {
+    const auto [lowA, highA] = a.Span(along);
+    const auto [lowB, highB] = b.Span(along);
+    const float speed = along.dot(way);
+    if (std::fabs(speed) < 1e-9f) {
+      if (lowA >= highB || lowB >= highA) leave = -kNever;
+      return;
+    }
+    const float from = speed > 0 ? (lowB - highA) / speed : (highB - lowA) / speed;
+    const float to = speed > 0 ? (highB - lowA) / speed : (lowB - highA) / speed;
+    leave = std::min(leave, to);
+    if (from <= enter) return;
+    enter = from;
+    normal = speed > 0 ? -along : along;
+  });
+  if (enter >= leave || enter < -1e-4f) return false;
+  const float time = std::max(enter, 0.f);
+  // The corner of the box that reaches farthest towards the piece, or the piece's own.
+  const auto farthest = [&](const Facets& facets, const Vec& along) {
+    Vec sum = kZero;
+    int count = 0;
+    const float most = facets.Span(along).second;
+    for (const Vec& corner : facets.corners)
+      if (along.dot(corner) > most - 1e-4f) sum += corner, ++count;
+    return std::pair(Vec(sum / float(count)), count);
+  };
+  const auto [onBox, boxCorners] = farthest(a, -normal);
+  const auto [onPiece, pieceCorners] = farthest(b, normal);
+  first = {0, normal, boxCorners <= pieceCorners ? onBox + way * time : onPiece, piece.solid, time};
+  return true;
+}
+
+Vec FaceBehind(const Piece& piece, const Touch& touch, const Vec& way) {
+  if (piece.kind == Piece::kTriangle) return piece.face;
+  if (piece.kind != Piece::kBox) return touch.normal;
+  const btMatrix3x3& turn = piece.pose.getBasis();
+  const Vec on = (touch.point - piece.pose.getOrigin()) * turn, going = way * turn;
+  Vec normal = touch.normal;
+  float most = 0;
+  for (int i = 0; i < 3; ++i) {
+    const float sign = on[i] < 0 ? -1 : 1, against = -sign * going[i];
+    if (std::fabs(on[i]) < piece.half[i] - 1e-3f || against <= most) continue;
+    most = against;
+    normal = turn.getColumn(i) * sign;
+  }
+  return normal;
+}
+
+}  // namespace engine

@@ -1,0 +1,664 @@
+#include "engine/physics/PhysicsWorld.h"
+
+#include <BulletCollision/CollisionDispatch/btCompoundCollisionAlgorithm.h>
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/Transform.h"
+
+extern btShapePairCallback
+    gCompoundCompoundChildShapePairCallback;  // Bullet declares only the other
+
+namespace engine {
+namespace {
+
+// Fixed things never meet each other.
+enum Group { kFixed = 1, kMoving = 2 };
+
+std::unique_ptr<PhysicsWorld> world;
+
+bool StepIsHooked = Frame::On(Frame::kPhysics, [] { PhysicsWorld::Get().Step(Time::deltaTime); });
+bool ResetIsHooked = Frame::On(Frame::kReset, &PhysicsWorld::Reset);
+
+Solid* SolidOf(const btCollisionShape& shape) {
+  return static_cast<Solid*>(shape.getUserPointer());
+}
+
+Box BoxAround(const btCollisionShape& shape, const btTransform& pose) {
+  Box box;
+  shape.getAabb(pose, box.low, box.high);
+  return box;
+}
+
+/// In cubic metres, roughly; only used to weigh the parts of a body against each other.
+float VolumeOf(const btCollisionShape& shape) {
+  const Box box = BoxAround(shape, btTransform::getIdentity());
+  const Vec size = box.high - box.low;
+  return size.x() * size.y() * size.z();
+}
+
+bool IsDynamic(const btCollisionObject& object) {
+  const btRigidBody* body = btRigidBody::upcast(&object);
+  return body && body->getInvMass() > 0;
+}
+
+}  // namespace
+
+/// Bullet's own, but without the step that orders its tree by memory addresses: contacts would then
+/// come in another order in every run.
+class PhysicsWorld::Broadphase : public btDbvtBroadphase {
+ public:
+  void calculateOverlappingPairs(btDispatcher* dispatcher) override {
+    if (btDbvtNode* leaf = m_sets[0].m_root) {  // improve the tree leaf by leaf
+      for (unsigned path = m_sets[0].m_opath++; leaf->isinternal(); path >>= 1)
+        leaf = leaf->childs[path & 1];
+      m_sets[0].update(leaf);
+    }
+    m_stageCurrent = (m_stageCurrent + 1) % STAGECOUNT;
+    while (btDbvtProxy* still = m_stageRoots[m_stageCurrent]) Settle(*still);
+    RemoveOldPairs(dispatcher);
+    performDeferredRemoval(dispatcher);
+  }
+
+ private:
+  /// Moves what hasn't moved for a while into the tree of still things.
+  void Settle(btDbvtProxy& proxy) {
+    btDbvtProxy*& root = m_stageRoots[proxy.stage];
+    (proxy.links[0] ? proxy.links[0]->links[1] : root) = proxy.links[1];
+    if (proxy.links[1]) proxy.links[1]->links[0] = proxy.links[0];
+    btDbvtProxy*& stillRoot = m_stageRoots[STAGECOUNT];
+    proxy.links[0] = nullptr;
+    proxy.links[1] = stillRoot;
+    if (stillRoot) stillRoot->links[0] = &proxy;
+    stillRoot = &proxy;
+
+    m_sets[0].remove(proxy.leaf);
+    proxy.leaf = m_sets[1].insert(btDbvtVolume::FromMM(proxy.m_aabbMin, proxy.m_aabbMax), &proxy);
+    proxy.stage = STAGECOUNT;
+    m_needcleanup = true;
+  }
+
+  void RemoveOldPairs(btDispatcher* dispatcher) {
+    if (!m_needcleanup) return;
+    m_needcleanup = false;
+    btBroadphasePairArray& pairs = m_paircache->getOverlappingPairArray();
+    for (int i = pairs.size() - 1; i >= 0; --i) {
+      auto* a = static_cast<btDbvtProxy*>(pairs[i].m_pProxy0);
+      auto* b = static_cast<btDbvtProxy*>(pairs[i].m_pProxy1);
+      if (!Intersect(a->leaf->volume, b->leaf->volume))
+        m_paircache->removeOverlappingPair(a, b, dispatcher);
+    }
+  }
+};
+
+// ---- Stand-ins ---------------------------------------------------------------------------------
+
+btTransform Solid::Pose() const {
+  return own ? own->getWorldTransform() : body->bullet.getWorldTransform() * place;
+}
+
+btTransform Solid::PoseAt(Vector3 position, Quaternion rotation) const {
+  const bool isUpright =  // terrain and character controllers never turn
+      isController || form.shape->getShapeType() == TERRAIN_SHAPE_PROXYTYPE;
+  return ToBullet(position, isUpright ? Quaternion::Identity : rotation) * form.place;
+}
+
+Body::Body(Rigidbody& component)
+    : component(component), bullet(btRigidBody::btRigidBodyConstructionInfo(1, nullptr, nullptr)) {
+  bullet.setUserPointer(this);
+  bullet.setFriction(0.6f);
+  // Bullet's own limits put slow things to sleep in mid-air.
+  bullet.setSleepingThresholds(0.1f, 0.15f);
+}
+
+Solid& PhysicsWorld::Shaped(const Collider& collider) {
+  auto& shaped = const_cast<Collider&>(collider);
+  if (!shaped.solid_) shaped.solid_ = new Solid(shaped);
+  Solid& solid = *shaped.solid_;
+  const Vector3 scale = collider.transform->LossyScale();
+  if (solid.isFormed && ExactlyEqual()(scale, solid.scale) && collider.Fits(solid.form))
+    return solid;
+  solid.isFormed = true;
+  solid.scale = scale;
+  solid.form = collider.MakeForm();
+  if (solid.form.shape) solid.form.shape->setUserPointer(&solid);
+  return solid;
+}
+
+Ref<Rigidbody> PhysicsWorld::RigidbodyOf(const Collider& collider) {
+  const Body* body = BodyAbove(collider.transform);
+  return body ? &body->component : nullptr;
+}
+
+Bounds PhysicsWorld::BoundsOf(const Body& body) {
+  Vec low, high;
+  body.bullet.getAabb(low, high);
+  return Bounds::MinMax(FromBullet(low), FromBullet(high));
+}
+
+// ---- The world ---------------------------------------------------------------------------------
+
+PhysicsWorld& PhysicsWorld::Get() {
+  if (!world) world = std::make_unique<PhysicsWorld>();
+  return *world;
+}
+
+void PhysicsWorld::Reset() {
+  world.reset();
+  Transform::TakeMoved(Transform::kPhysics);
+  std::fill_n(ignoredLayers, 32, 0);
+}
+
+PhysicsWorld::PhysicsWorld()
+    : configuration_(std::make_unique<btDefaultCollisionConfiguration>()),
+      dispatcher_(std::make_unique<btCollisionDispatcher>(configuration_.get())),
+      broadphase_(std::make_unique<Broadphase>()),
+      solver_(std::make_unique<btSequentialImpulseConstraintSolver>()),
+      bullet_(std::make_unique<btDiscreteDynamicsWorld>(dispatcher_.get(), broadphase_.get(),
+                                                        solver_.get(), configuration_.get())) {
+  bullet_->setGravity(kZero);  // each body feels it as its Rigidbody says
+  bullet_->setForceUpdateAllAabbs(false);
+  dispatcher_->setNearCallback(&PhysicsWorld::Near);
+  gCompoundChildShapePairCallback = gCompoundCompoundChildShapePairCallback =
+      [](const btCollisionShape* a, const btCollisionShape* b) {
+        return !SolidOf(*a) || !SolidOf(*b) || MayTouch(*SolidOf(*a), *SolidOf(*b));
+      };
+}
+
+PhysicsWorld::~PhysicsWorld() = default;
+
+void PhysicsWorld::Enter(Collider& collider) {
+  Solid& solid = Shaped(collider);
+  collider.transform->Watch(Transform::kPhysics, true);
+  solid.order = nextOrder_++;
+  solid.isPresent = true;
+  solid.isController = collider.Type().IsA(CharacterController::Info());
+  if (solid.isController) controllers_.push_back(&solid);
+  Changed(collider);
+}
+
+void PhysicsWorld::Leave(Collider& collider) {
+  Solid* solid = collider.solid_;
+  if (!solid || !solid->isPresent) return;
+  TakeOut(*solid);
+  solid->isPresent = false;
+  std::erase(controllers_, solid);
+  contacts_.Forget(collider);
+}
+
+void PhysicsWorld::Changed(Collider& collider) {
+  Solid* solid = collider.solid_;
+  if (!solid || !solid->isPresent || solid->isWaiting) return;
+  solid->isWaiting = true;
+  waitingColliders_.push_back(&collider);
+}
+
+void PhysicsWorld::Enter(Rigidbody& rigidbody) {
+  auto* body = new Body(rigidbody);
+  rigidbody.body_ = body;
+  bodies_.push_back(body);
+  rigidbody.transform->Watch(Transform::kPhysics, true);
+  body->bullet.setLinearVelocity(ToBullet(rigidbody.velocity_));
+  body->bullet.setAngularVelocity(ToBullet(rigidbody.angularVelocity_));
+  isOutOfOrder_ = true;
+  Changed(rigidbody);
+  for (const auto below = rigidbody.GetComponentsInChildren<Collider>(true);
+       Collider & collider : Alive(below))
+    Changed(collider);
+}
+
+void PhysicsWorld::Leave(Rigidbody& rigidbody) {
+  Body* body = rigidbody.body_;
+  if (!body) return;
+  rigidbody.body_ = nullptr;
+  while (!body->solids.empty()) {
+    Solid& solid = *body->solids.back();
+    TakeOut(solid);
+    Changed(solid.collider);
+  }
+  for (const auto below = rigidbody.GetComponentsInChildren<Collider>(true);
+       Collider & collider : Alive(below))
+    if (collider.solid_ && collider.solid_->body == body) {  // its triggers
+      collider.solid_->body = nullptr;
+      Changed(collider);
+    }
+  if (body->bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&body->bullet);
+  std::erase(bodies_, body);
+  isOutOfOrder_ = hasNews_ = true;
+  delete body;
+}
+
+void PhysicsWorld::Changed(Rigidbody& rigidbody) {
+  Body* body = rigidbody.body_;
+  if (!body || body->isWaiting) return;
+  body->isWaiting = true;
+  waitingBodies_.push_back(&rigidbody);
+}
+
+// ---- From the scene into Bullet ----------------------------------------------------------------
+
+void PhysicsWorld::Sync() {
+  for (const auto moved = Transform::TakeMoved(Transform::kPhysics);
+       Transform & transform : Alive(moved))
+    Follow(transform);
+  for (Solid* solid : controllers_)
+    if (!solid->collider.Fits(solid->form)) Changed(solid->collider);
+  if (waitingColliders_.empty() && waitingBodies_.empty()) return;
+  // Bringing one in may log, but calls no component: the lists only grow by what is done here.
+  for (std::size_t i = 0; i < waitingColliders_.size(); ++i)
+    if (Collider* collider = waitingColliders_[i].Get(); collider && collider->solid_->isWaiting)
+      Bring(*collider->solid_);
+  waitingColliders_.clear();
+  for (std::size_t i = 0; i < waitingBodies_.size(); ++i)
+    if (Rigidbody* rigidbody = waitingBodies_[i].Get(); rigidbody && rigidbody->body_)
+      Assemble(*rigidbody->body_);
+  waitingBodies_.clear();
+}
+
+void PhysicsWorld::Follow(Transform& transform) {
+  transform.ChangeCount();  // or it won't be listed again
+  bool isNeeded = false;
+  for (Component* component : transform.gameObject->Components()) {
+    if (component->Type().IsA(Collider::Info())) {
+      Solid* solid = static_cast<Collider*>(component)->solid_;
+      if (!solid || !solid->isPresent) continue;
+      isNeeded = true;
+      Follow(*solid);
+    } else if (component->Type().IsA(Rigidbody::Info())) {
+      Body* body = static_cast<Rigidbody*>(component)->body_;
+      if (!body) continue;
+      isNeeded = true;
+      Follow(*body);
+    }
+  }
+  if (!isNeeded) transform.Watch(Transform::kPhysics, false);
+}
+
+void PhysicsWorld::Follow(Solid& solid) {
+  if (solid.isWaiting) return;
+  const Transform& transform = *solid.collider.transform;
+  if (BodyAbove(solid.collider.transform) != solid.body ||
+      !ExactlyEqual()(transform.LossyScale(), solid.scale)) {
+    Changed(solid.collider);
+  } else if (solid.own) {
+    Place(solid);
+  } else if (solid.body && solid.body->component.gameObject != solid.collider.gameObject) {
+    // Most often it has only moved along with its body.
+    const Transform& above = *solid.body->component.transform;
+    const btTransform place = ToBullet(above.Position(), above.Rotation()).inverse() *
+                              ToBullet(transform.Position(), transform.Rotation()) *
+                              solid.form.place;
+    const btTransform known =
+        btTransform(btQuaternion::getIdentity(), solid.body->center) * solid.place;
+    const float moved = (place.getOrigin() - known.getOrigin()).length2();
+    const float turned = place.getRotation().dot(known.getRotation());
+    if (moved > 1e-7f || std::fabs(turned) < 0.999999f) Changed(solid.body->component);
+  }
+}
+
+void PhysicsWorld::Follow(Body& body) {
+  const Transform& transform = *body.component.transform;
+  const std::uint32_t now = transform.ChangeCount();
+  if (now == body.seen) return;
+  body.seen = now;
+  btTransform pose = ToBullet(transform.Position(), transform.Rotation());
+  pose.setOrigin(pose * body.center);
+  const btTransform& before = body.bullet.getWorldTransform();
+  const bool hasMoved = !(pose == before);
+  body.bullet.setWorldTransform(pose);
+  body.bullet.setInterpolationWorldTransform(pose);
+  body.bullet.updateInertiaTensor();
+  if (!body.bullet.getBroadphaseHandle()) return;
+  bullet_->updateSingleAabb(&body.bullet);
+  if (hasMoved) body.bullet.activate(true);
+  hasNews_ = true;
+}
+
+Body* PhysicsWorld::BodyAbove(Ref<Transform> transform) {
+  for (const Transform* up = transform.Get(); up; up = up->Parent().Get())
+    for (Component* component : up->gameObject->Components())
+      if (component->Type().IsA(Rigidbody::Info()))
+        if (Body* body = static_cast<Rigidbody*>(component)->body_) return body;
+  return nullptr;
+}
+
+void PhysicsWorld::Bring(Solid& solid) {
+  TakeOut(solid);
+  solid.isWaiting = false;
+  if (!solid.isPresent) return;
+  Shaped(solid.collider);
+  if (!solid.form.shape) return;
+  solid.isTrigger = solid.collider.IsTrigger();
+  solid.layer = solid.Layer();
+  solid.body = BodyAbove(solid.collider.transform);
+  hasNews_ = true;
+  if (solid.body && !solid.isTrigger && !solid.isController) {
+    solid.body->solids.push_back(&solid);
+    Changed(solid.body->component);
+    return;
+  }
+  solid.own = std::make_unique<btCollisionObject>();
+  solid.own->setCollisionShape(solid.form.shape.get());
+  solid.own->setUserPointer(nullptr);
+  solid.own->setFriction(0.6f);
+  solid.own->setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT);
+  if (solid.isTrigger)
+    solid.own->setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT |
+                                 btCollisionObject::CF_NO_CONTACT_RESPONSE);
+  solid.own->forceActivationState(ISLAND_SLEEPING);
+  Place(solid);
+}
+
+void PhysicsWorld::TakeOut(Solid& solid) {
+  if (solid.own) {
+    std::erase(restless_, &solid);
+    btBroadphaseProxy* proxy = solid.own->getBroadphaseHandle();
+    if (!solid.isTrigger) WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
+    broadphase_->getOverlappingPairCache()->cleanProxyFromPairs(proxy, dispatcher_.get());
+    broadphase_->destroyProxy(proxy, dispatcher_.get());
+    solid.own.reset();
+    hasNews_ = true;
+  } else if (solid.body) {
+    std::erase(solid.body->solids, &solid);
+    Changed(solid.body->component);
+  }
+  solid.body = nullptr;
+}
+
+/// Puts a Bullet object of its own where its collider is.
+void PhysicsWorld::Place(Solid& solid) {
+  const Transform& transform = *solid.collider.transform;
+  const btTransform pose = solid.PoseAt(transform.Position(), transform.Rotation());
+  const Box box = BoxAround(*solid.form.shape, pose);
+  btCollisionObject& object = *solid.own;
+  object.setWorldTransform(pose);
+  object.setInterpolationWorldTransform(pose);
+  hasNews_ = true;
+  if (btBroadphaseProxy* proxy = object.getBroadphaseHandle()) {
+    broadphase_->setAabb(proxy, box.low, box.high, dispatcher_.get());
+  } else {
+    // Not through Bullet's world: that would look at each fixed thing in every step.
+    const bool moves = solid.body || solid.isController;
+    object.setBroadphaseHandle(broadphase_->createProxy(
+        box.low, box.high, solid.form.shape->getShapeType(), &object, moves ? kMoving : kFixed,
+        moves ? kMoving | kFixed : kMoving, dispatcher_.get()));
+  }
+  if (solid.isTrigger || object.isActive()) return;
+  object.forceActivationState(ACTIVE_TAG);  // wakes what leans on it
+  restless_.push_back(&solid);
+}
+
+/// Makes one Bullet shape of all solid colliders of a body.
+void PhysicsWorld::Assemble(Body& body) {
+  body.isWaiting = false;
+  btRigidBody& bullet = body.bullet;
+  const Transform& transform = *body.component.transform;
+  const btTransform pose = ToBullet(transform.Position(), transform.Rotation());
+  const bool isDynamic = body.IsDynamic();
+  if (bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&bullet);
+
+  std::vector<Solid*> parts;
+  float volume = 0;
+  body.center = kZero;
+  std::sort(body.solids.begin(), body.solids.end(),
+            [](const Solid* a, const Solid* b) { return a->order < b->order; });
+  for (Solid* solid : body.solids) {
+    const Transform& at = *solid->collider.transform;
+    solid->place = pose.inverse() * ToBullet(at.Position(), at.Rotation()) * solid->form.place;
+    if (isDynamic && solid->form.shape->isConcave()) {
+      Log::Warning("A moving body can only have meshes that are convex; this one is left out",
+                   &solid->collider);
+      continue;
+    }
+    parts.push_back(solid);
+    const float share = VolumeOf(*solid->form.shape);
+    volume += share;
+    body.center += solid->place.getOrigin() * share;
+  }
+  if (volume > 0) body.center /= volume;
+  for (Solid* solid : body.solids) solid->place.setOrigin(solid->place.getOrigin() - body.center);
+
+  static btEmptyShape nothing;
+  btCollisionShape* shape = &nothing;
+  body.compound.reset();
+  if (parts.size() == 1 && parts[0]->place.getRotation().w() > 0.9999999f) {
+    shape = parts[0]->form.shape.get();
+  } else if (!parts.empty()) {
+    body.compound = std::make_unique<btCompoundShape>();
+    for (Solid* solid : parts) body.compound->addChildShape(solid->place, solid->form.shape.get());
+    shape = body.compound.get();
+  }
+
+  Vec inertia(1, 1, 1);
+  const float mass = isDynamic ? body.component.Mass() : 0;
+  if (isDynamic && !parts.empty()) shape->calculateLocalInertia(mass, inertia);
+  bullet.setCollisionShape(shape);
+  bullet.setMassProps(mass, inertia);
+  const int fixed = btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT;
+  bullet.setCollisionFlags((bullet.getCollisionFlags() & ~fixed) |
+                           (isDynamic ? 0 : btCollisionObject::CF_KINEMATIC_OBJECT));
+  const int freeze = body.component.Constraints();
+  const auto free = [&](int x, int y, int z) {
+    return Vec(!(freeze & x), !(freeze & y), !(freeze & z));
+  };
+  bullet.setLinearFactor(free(2, 4, 8));
+  bullet.setAngularFactor(free(16, 32, 64));
+  body.seen = transform.ChangeCount();
+  const btTransform at(pose.getBasis(), pose * body.center);
+  bullet.setWorldTransform(at);
+  bullet.setInterpolationWorldTransform(at);
+  bullet.updateInertiaTensor();
+  bullet_->addRigidBody(&bullet, kMoving, parts.empty() ? 0 : kMoving | kFixed);
+  bullet.activate(true);
+  hasNews_ = true;
+}
+
+// ---- Who is near whom --------------------------------------------------------------------------
+
+bool PhysicsWorld::MayTouch(const Solid& a, const Solid& b) {
+  if (ignoredLayers[a.Layer() & 31] >> (b.Layer() & 31) & 1) return false;
+  const auto& ignored = a.ignored.size() < b.ignored.size() ? a.ignored : b.ignored;
+  const Handle other = (&ignored == &a.ignored ? b : a).collider.Id();
+  return std::find(ignored.begin(), ignored.end(), other) == ignored.end();
+}
+
+void PhysicsWorld::JudgeAnew(Solid& solid) {
+  if (!solid.isPresent || solid.isWaiting) return;
+  btCollisionObject* object = solid.own    ? solid.own.get()
+                              : solid.body ? &solid.body->bullet
+                                           : nullptr;
+  if (!object || !object->getBroadphaseHandle()) return;
+  broadphase_->getOverlappingPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(),
+                                                              dispatcher_.get());
+  WakeAround({object->getBroadphaseHandle()->m_aabbMin, object->getBroadphaseHandle()->m_aabbMax});
+  hasNews_ = true;
+}
+
+void PhysicsWorld::JudgeAllAnew() {
+  auto& pairs = *broadphase_->getOverlappingPairCache();
+  for (int i = 0; i < pairs.getNumOverlappingPairs(); ++i)
+    pairs.cleanOverlappingPair(pairs.getOverlappingPairArray()[i], dispatcher_.get());
+  for (Body* body : bodies_) body->bullet.activate(true);
+}
+
+/// Bullet asks for each pair of objects whose bounds overlap.
+void PhysicsWorld::Near(btBroadphasePair& pair, btCollisionDispatcher& dispatcher,
+                        const btDispatcherInfo& info) {
+  const auto& a = *static_cast<const btCollisionObject*>(pair.m_pProxy0->m_clientObject);
+  const auto& b = *static_cast<const btCollisionObject*>(pair.m_pProxy1->m_clientObject);
+  if (!a.hasContactResponse() || !b.hasContactResponse()) {
+    world->contacts_.AddTriggerPair(a, b);
+    return;
+  }
+  if (!IsDynamic(a) && !IsDynamic(b)) return;
+  // Bullet filters the parts of compounds by itself, but keeps the contacts they had.
+  bool isNew = false, mayTouch = true;
+  const auto look = [&](const btCollisionShape& shape) {
+    Solid* solid = SolidOf(shape);
+    if (!solid || solid->layer == solid->Layer()) return solid;
+    solid->layer = solid->Layer();
+    isNew = true;
+    return solid;
+  };
+  const auto lookAll = [&](const btCollisionObject& object) -> Solid* {
+    const btCollisionShape& shape = *object.getCollisionShape();
+    if (!shape.isCompound()) return look(shape);
+    const auto& compound = static_cast<const btCompoundShape&>(shape);
+    for (int i = 0; i < compound.getNumChildShapes(); ++i) look(*compound.getChildShape(i));
+    return nullptr;
+  };
+  const Solid *onlyA = lookAll(a), *onlyB = lookAll(b);
+  if (onlyA && onlyB) mayTouch = MayTouch(*onlyA, *onlyB);
+  if (pair.m_algorithm && (isNew || !mayTouch)) {
+    world->broadphase_->getOverlappingPairCache()->cleanOverlappingPair(pair, &dispatcher);
+    a.activate();
+    b.activate();
+  }
+  if (mayTouch) btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+}
+
+const std::vector<Solid*>& PhysicsWorld::Around(const Box& space, const Vec& way) {
+  struct Finder : btBroadphaseRayCallback {
+    std::vector<Solid*>& found;
+    explicit Finder(std::vector<Solid*>& found) : found(found) {}
+    bool process(const btBroadphaseProxy* proxy) override {
+      const auto& object = *static_cast<const btCollisionObject*>(proxy->m_clientObject);
+      if (object.getInternalType() == btCollisionObject::CO_RIGID_BODY) {
+        const auto& solids = static_cast<const Body*>(object.getUserPointer())->solids;
+        found.insert(found.end(), solids.begin(), solids.end());
+      } else {
+        found.push_back(SolidOf(*object.getCollisionShape()));
+      }
+      return true;
+    }
+  };
+  Sync();
+  found_.clear();
+  Finder finder(found_);
+  const float length = way.length();
+  if (length < 1) {
+    const Box box = space.Along(way);
+    broadphase_->aabbTest(box.low, box.high, finder);
+  } else {
+    for (int i = 0; i < 3; ++i) {
+      finder.m_rayDirectionInverse[i] = way[i] == 0 ? 1e18f : length / way[i];
+      finder.m_signs[i] = finder.m_rayDirectionInverse[i] < 0;
+    }
+    finder.m_lambda_max = length;
+    const Vec center = (space.low + space.high) / 2;
+    broadphase_->rayTest(center, center + way, finder, space.low - center, space.high - center);
+  }
+  std::sort(found_.begin(), found_.end(),
+            [](const Solid* a, const Solid* b) { return a->order < b->order; });
+  return found_;
+}
+
+void PhysicsWorld::WakeAround(const Box& space) {
+  struct Waker : btBroadphaseAabbCallback {
+    bool process(const btBroadphaseProxy* proxy) override {
+      static_cast<btCollisionObject*>(proxy->m_clientObject)->activate();
+      return true;
+    }
+  } waker;
+  const Box box = space.Grown(0.05f);
+  broadphase_->aabbTest(box.low, box.high, waker);
+}
+
+// ---- Time passes -------------------------------------------------------------------------------
+
+void PhysicsWorld::Step(float delta) {
+  if (delta <= 0) return;
+  Sync();
+  if (isOutOfOrder_) Order();
+  for (Body* body : bodies_) {
+    Prepare(*body, delta);
+    hasNews_ |= body->wasAwake;
+  }
+  if (hasNews_) {
+    hasNews_ = false;
+    contacts_.ForgetTriggerPairs();
+    bullet_->stepSimulation(delta, 0);
+    for (Solid* solid : restless_) solid->own->forceActivationState(ISLAND_SLEEPING);
+    restless_.clear();
+    WriteBack();
+  }
+  contacts_.Tell(*dispatcher_);
+}
+
+/// Bodies below other bodies come after them, so that each can write its own pose.
+void PhysicsWorld::Order() {
+  isOutOfOrder_ = false;
+  for (Body* body : bodies_) {
+    body->depth = 0;
+    for (const Body* above = body; (above = BodyAbove(above->component.transform->Parent()));)
+      ++body->depth;
+  }
+  std::stable_sort(bodies_.begin(), bodies_.end(),
+                   [](const Body* a, const Body* b) { return a->depth < b->depth; });
+}
+
+void PhysicsWorld::Prepare(Body& body, float delta) {
+  btRigidBody& bullet = body.bullet;
+  if (body.target) {
+    btTransform pose = ToBullet(body.target->position, body.target->rotation);
+    pose.setOrigin(pose * body.center);
+    bullet.activate(true);
+    bullet.setWorldTransform(pose);  // Bullet works out the speed from the pose before
+  }
+  body.wasAwake = bullet.isActive();
+  if (!body.wasAwake) return;
+  body.velocityBefore = bullet.getLinearVelocity();
+  if (!body.IsDynamic()) return;
+  const Rigidbody& rigidbody = body.component;
+  const float kept = std::max(0.f, 1 - rigidbody.drag * delta);
+  const float spinKept = std::max(0.f, 1 - rigidbody.angularDrag * delta);
+  Vec spin = bullet.getAngularVelocity() * bullet.getAngularFactor() * spinKept;
+  const float speed = spin.length();
+  if (speed > rigidbody.maxAngularVelocity) spin *= rigidbody.maxAngularVelocity / speed;
+  bullet.setLinearVelocity(bullet.getLinearVelocity() * bullet.getLinearFactor() * kept);
+  bullet.setAngularVelocity(spin);
+  if (rigidbody.useGravity)
+    bullet.applyCentralForce(ToBullet(*Physics::gravity) * rigidbody.Mass());
+}
+
+void PhysicsWorld::WriteBack() {
+  const auto write = [](Body& body) {
+    const btTransform& pose = body.bullet.getWorldTransform();
+    Body::Target to{FromBullet(pose.getOrigin() - pose.getBasis() * body.center),
+                    FromBullet(pose.getRotation())};
+    if (body.target) to = *body.target;
+    Transform& transform = *body.component.transform;
+    transform.SetPositionAndRotation(to.position, to.rotation);
+    body.seen = transform.ChangeCount();
+  };
+  for (Body* body : bodies_) {
+    if (body->wasAwake) {
+      body->component.velocity_ = FromBullet(body->bullet.getLinearVelocity());
+      body->component.angularVelocity_ = FromBullet(body->bullet.getAngularVelocity());
+    }
+    // A body below another one goes its own way, even asleep.
+    const bool isDragged = body->depth > 0 && body->IsDynamic() &&
+                           body->component.transform->ChangeCount() != body->seen;
+    if ((body->wasAwake && body->IsDynamic()) || body->target || isDragged) write(*body);
+    body->target.reset();
+  }
+  // What else hangs on the bodies has moved along.
+  for (const auto moved = Transform::TakeMoved(Transform::kPhysics);
+       Transform & transform : Alive(moved)) {
+    transform.ChangeCount();
+    for (Component* component : transform.gameObject->Components()) {
+      if (component->Type().IsA(Collider::Info())) {
+        Solid* solid = static_cast<Collider*>(component)->solid_;
+        if (solid && solid->own && !solid->isWaiting) Place(*solid);
+      } else if (component->Type().IsA(Rigidbody::Info())) {
+        if (Body* body = static_cast<Rigidbody*>(component)->body_) Follow(*body);
+      }
+    }
+  }
+}
+
+}  // namespace engine

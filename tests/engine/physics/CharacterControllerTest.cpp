@@ -1,0 +1,197 @@
+#include "engine/physics/CharacterController.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <ostream>
+
+#include "engine/World.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Mesh.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/Physics.h"
+
+namespace engine {
+namespace {
+
+constexpr float kRadius = 0.63f, kGap = CharacterController::kSkinWidth;
+
+Ref<BoxCollider> Box(Vector3 at, Vector3 size) {
+  auto object = GameObject::Create("Box");
+  object->transform->SetPosition(at);
+  auto box = object->AddComponent<BoxCollider>();
+  box->SetSize(size);
+  return box;
+}
+
+/// A sheet of triangles, `point` giving its corners.
+void Sheet(int columns, int rows, const std::function<Vector3(int, int)>& point) {
+  auto* mesh = new Mesh;
+  std::vector<std::uint32_t> triangles;
+  for (int y = 0; y <= rows; ++y)
+    for (int x = 0; x <= columns; ++x) mesh->vertices.push_back(point(x, y));
+  for (int y = 0; y < rows; ++y)
+    for (int x = 0; x < columns; ++x) {
+      const std::uint32_t a = y * (columns + 1) + x, b = a + 1, c = a + columns + 1, d = c + 1;
+      triangles.insert(triangles.end(), {a, c, d, a, d, b});
+    }
+  mesh->SetTriangles(triangles);
+  GameObject::Create("Sheet")->AddComponent<MeshCollider>()->SetSharedMesh(mesh);
+}
+
+/// A way through something, walked so many times under a steady push down.
+struct Course {
+  const char* name;
+  std::function<void()> build;
+  Vector3 start, way;
+  int moves;
+  Vector3 end;
+  float stepOffset = 0.3f;
+
+  friend std::ostream& operator<<(std::ostream& out, const Course& c) { return out << c.name; }
+};
+
+struct Courses : testing::TestWithParam<Course> {};
+
+TEST_P(Courses, EndsWhereItShouldAndStandsStill) {
+  const Course& course = GetParam();
+  World world;
+  Time::deltaTime = 0.02f;
+  Box({0, -0.05f, 0}, {400, 0.1f, 400});
+  if (course.build) course.build();
+  auto body = world.Create<CharacterController>(course.start);
+  body->radius = kRadius;
+  body->height = 1.8f;
+  body->center = {0, 0.9f, 0};
+  body->stepOffset = course.stepOffset;
+
+  for (int i = 0; i < course.moves; ++i) body->Move(course.way);
+  const Vector3 end = body->transform->Position();
+  EXPECT_NEAR(end.x, course.end.x, 0.015f);
+  EXPECT_NEAR(end.y, course.end.y, 5e-4f);
+  EXPECT_NEAR(end.z, course.end.z, 0.015f);
+
+  for (int i = 0; i < 200; ++i) body->Move({0, -course.stepOffset, 0});
+  const Vector3 rest = body->transform->Position();
+  for (int i = 0; i < 100; ++i) {
+    body->Move({0, -course.stepOffset, 0});
+    ASSERT_LT(Vector3::Distance(rest, body->transform->Position()), 1e-5f);
+  }
+}
+
+Course Ramp(const char* name, float degrees, bool up) {
+  const float a = degrees * Mathf::kDeg2Rad, rise = std::tan(a);
+  const float lean = kRadius / std::cos(a) - kRadius;
+  const Vector3 top(5, 5 * rise + lean + kGap, 0), left(-3, kGap, 0);
+  const Vector3 foot(-lean / rise, kGap, 0);  // too steep to climb
+  return {name,
+          [rise] { Sheet(20, 9, [=](int x, int z) { return Vector3(x, x * rise, z - 5); }); },
+          up ? left : top,
+          {up ? 0.1f : -0.1f, -0.3f, 0},
+          80,
+          !up            ? left
+          : degrees < 45 ? top
+                         : foot};
+}
+
+Course Step(const char* name, float height, float offset) {
+  return {name,
+          [=] {
+            Box({5, height / 2, 0}, {10, height, 9});
+          },
+          {-3, kGap, 0},
+          {0.1f, -0.3f, 0},
+          60,
+          height > offset ? Vector3(-kRadius - kGap, kGap, 0) : Vector3(3, height + kGap, 0),
+          offset};
+}
+
+Course Corner(const char* name, float degrees) {
+  const float half = degrees / 2 * Mathf::kDeg2Rad;
+  return {name,
+          [=] {
+            for (const float side : {std::tan(half), -std::tan(half)})
+              Sheet(20, 4, [=](int x, int y) { return Vector3(-x, y - 1, side * x); });
+          },
+          {-6, kGap, 0.2f},
+          {0.1f, -0.3f, 0},
+          200,
+          {-(kRadius + kGap) / std::sin(half), kGap, 0}};
+}
+
+const auto kFlatSheet = [] {
+  Sheet(110, 10, [](int x, int z) { return Vector3(x - 5, 1, z - 5); });
+};
+const float kSlant = std::sqrt(1 / 3.f);
+const float kHeadroom = 1.8f + 2 * kGap - kRadius + kRadius * 2 * kSlant;
+
+INSTANTIATE_TEST_SUITE_P(
+    All, Courses,
+    testing::Values(
+        Course{"flat", nullptr, {0, kGap, 0}, {0.1f, -0.3f, 0}, 1000, {100, kGap, 0}},
+        Course{"flat triangles",
+               kFlatSheet,
+               {0, 1 + kGap, 0},
+               {0.1f, -0.3f, 0},
+               1000,
+               {100, 1 + kGap, 0}},
+        Course{"fall at 100 m/s on 10 cm", nullptr, {0, 19, 0}, {0, -2, 0}, 20, {0, kGap, 0}},
+        Course{"fall at 100 m/s on triangles",
+               kFlatSheet,
+               {0, 19, 0},
+               {0, -2, 0},
+               20,
+               {0, 1 + kGap, 0}},
+        Ramp("up 20 degrees", 20, true), Ramp("down 20 degrees", 20, false),
+        Ramp("up 40 degrees", 40, true), Ramp("down 40 degrees", 40, false),
+        Ramp("not up 60 degrees", 60, true), Ramp("down 60 degrees", 60, false),
+        Step("step of 30 cm", 0.3f, 0.3f), Step("step of 80 cm", 0.8f, 0.8f),
+        Step("no step of 85 cm", 0.85f, 0.8f), Corner("corner of 90 degrees", 90),
+        Corner("corner of 30 degrees", 30),
+        Course{"lowering ceiling",
+               [] { Sheet(9, 9, [](int x, int z) { return Vector3(-x, x * kSlant, z - 5); }); },
+               {-8, kGap, 0},
+               {0.1f, -0.3f, 0},
+               200,
+               {-kHeadroom / kSlant, kGap, 0}},
+        Course{"doorway a little wider than it",
+               [] {
+                 for (const float side : {1.f, -1.f})
+                   Box({0, 1, side * (kRadius + kGap + 2.005f)}, {0.3f, 3, 4});
+               },
+               {-3, kGap, 0},
+               {0.1f, -0.3f, 0},
+               60,
+               {3, kGap, 0}},
+        Course{"along a wall of many boxes",
+               [] {
+                 for (int i = 0; i < 140; ++i) Box({i * 0.5f - 5, 1, 1.5f}, {0.5f, 4, 1});
+               },
+               {0, kGap, 0},
+               {0.1f, -0.3f, 0.05f},
+               500,
+               {50, kGap, 1 - kRadius - kGap}},
+        Course{
+            "along a wall of triangles",
+            [] { Sheet(140, 4, [](int x, int y) { return Vector3(x * 0.5f - 5, y - 0.5f, 1); }); },
+            {0, kGap, 0},
+            {0.1f, -0.3f, 0.05f},
+            500,
+            {50, kGap, 1 - kRadius - kGap}},
+        Course{"out of a pillar",
+               [] {
+                 Box({0, 1, 0}, {1, 2, 1});
+               },
+               {0.2f, -0.3f, 0},
+               {0, -0.3f, 0},
+               20,
+               {0.5f + kRadius + kGap, kGap, 0}}),
+    [](const auto& course) {
+      std::string name;
+      for (const char letter : std::string(course.param.name))
+        name += isalnum(letter) ? letter : '_';
+      return name;
+    });
+
+}  // namespace
+}  // namespace engine
