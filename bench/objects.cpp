@@ -1,0 +1,119 @@
+// What the object model costs, beside the plain code it stands in for.
+//
+//   Update/turning      at most 3 times Loop/turning
+//   Routines/waiting    under 2 % of a frame at 60 Hz: 333 us
+//   Instantiate/prefab  at most 10 times New/prefab
+
+#include <benchmark/benchmark.h>
+
+#include <memory>
+#include <vector>
+
+#include "engine/World.h"
+#include "engine/scene/Describe.h"
+
+namespace engine {
+namespace {
+
+constexpr int kObjects = 10000;
+const Quaternion kTurn = Quaternion::Euler({0, 1, 0});
+
+class Turner : public Behaviour {
+ protected:
+  void Update() override { transform->SetLocalRotation(transform->LocalRotation() * kTurn); }
+
+  TYPE(Turner, Behaviour)
+};
+DESCRIBE(Turner)
+
+class Waiter : public Behaviour {
+ protected:
+  void Start() override { StartCoroutine(Wait()); }
+
+ private:
+  Routine Wait() {
+    for (;;) co_await Seconds(1000);
+  }
+
+  TYPE(Waiter, Behaviour)
+};
+DESCRIBE(Waiter)
+
+struct Shape {
+  std::vector<float> sides{1, 2, 3};
+  std::string label;
+};
+RECORD(Shape, sides, label)
+
+class Part : public Behaviour {
+ public:
+  float weight = 1;
+  std::string label = "part of a machine";
+  std::vector<Shape> shapes{2};
+  Ref<Part> next;
+
+  TYPE(Part, Behaviour)
+};
+DESCRIBE(Part, FIELDS(weight, label, shapes, next))
+
+void LoopTurning(benchmark::State& state) {
+  std::vector<Quaternion> rotations(kObjects, Quaternion::Identity);
+  for (auto _ : state) {
+    for (Quaternion& rotation : rotations) rotation = rotation * kTurn;
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(LoopTurning)->Name("Loop/turning")->Unit(benchmark::kMicrosecond);
+
+void UpdateTurning(benchmark::State& state) {
+  World world;
+  for (int i = 0; i < kObjects; ++i) world.Create<Turner>();
+  for (auto _ : state) world.Step(0.001f);  // too short for a fixed step in most of them
+}
+BENCHMARK(UpdateTurning)->Name("Update/turning")->Unit(benchmark::kMicrosecond);
+
+void RoutinesWaiting(benchmark::State& state) {
+  World world;
+  for (int i = 0; i < kObjects; ++i) world.Create<Waiter>();
+  world.Step();
+  for (auto _ : state) world.Step(0.001f);
+}
+BENCHMARK(RoutinesWaiting)->Name("Routines/waiting")->Unit(benchmark::kMicrosecond);
+
+void NewPrefab(benchmark::State& state) {
+  for (auto _ : state) {
+    std::unique_ptr<Object> parts[30];
+    for (int i = 0; i < 10; ++i) {
+      parts[i] = std::make_unique<Transform>();
+      parts[i + 10] = std::make_unique<Part>();
+      parts[i + 20] = std::make_unique<Part>();
+    }
+    benchmark::DoNotOptimize(parts);
+  }
+}
+BENCHMARK(NewPrefab)->Name("New/prefab");
+
+void InstantiatePrefab(benchmark::State& state) {
+  World world;
+  const auto prefab = GameObject::CreatePrefab("Machine");
+  Ref<Part> last;
+  for (int i = 0; i < 10; ++i) {
+    const auto object = i ? GameObject::Create("Part", Ref(prefab->transform)) : prefab;
+    object->AddComponent<Part>()->next = last;
+    last = object->AddComponent<Part>();
+  }
+  int made = 0;
+  for (auto _ : state) {
+    Object::DestroyImmediate(Object::Instantiate(prefab));
+    if (++made % 1000) continue;
+    state.PauseTiming();
+    world.Step(0);  // frees them
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(InstantiatePrefab)->Name("Instantiate/prefab");
+
+}  // namespace
+}  // namespace engine
+
+BENCHMARK_MAIN();
