@@ -10,17 +10,21 @@
 #include <vector>
 
 #include "engine/World.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 
 namespace engine {
 namespace {
 
 constexpr int kObjects = 10000;
-const Quaternion kTurn = Quaternion::Euler({0, 1, 0});
+constexpr float kFrame = 0.001f;  // too short for a fixed step in most of them
 
 class Turner : public Behaviour {
+ public:
+  Vector3 speed{0, 90, 10};  ///< degrees a second
+
  protected:
-  void Update() override { transform->SetLocalRotation(transform->LocalRotation() * kTurn); }
+  void Update() override { transform->Rotate(speed * Time::deltaTime); }
 
   TYPE(Turner, Behaviour)
 };
@@ -58,8 +62,9 @@ DESCRIBE(Part, FIELDS(weight, label, shapes, next))
 
 void LoopTurning(benchmark::State& state) {
   std::vector<Quaternion> rotations(kObjects, Quaternion::Identity);
+  const std::vector<Vector3> speeds(kObjects, Vector3(0, 90, 10));
   for (auto _ : state) {
-    for (Quaternion& rotation : rotations) rotation = rotation * kTurn;
+    for (int i = 0; i < kObjects; ++i) rotations[i] *= Quaternion::Euler(speeds[i] * kFrame);
     benchmark::ClobberMemory();
   }
 }
@@ -68,7 +73,7 @@ BENCHMARK(LoopTurning)->Name("Loop/turning")->Unit(benchmark::kMicrosecond);
 void UpdateTurning(benchmark::State& state) {
   World world;
   for (int i = 0; i < kObjects; ++i) world.Create<Turner>();
-  for (auto _ : state) world.Step(0.001f);  // too short for a fixed step in most of them
+  for (auto _ : state) world.Step(kFrame);
 }
 BENCHMARK(UpdateTurning)->Name("Update/turning")->Unit(benchmark::kMicrosecond);
 
@@ -76,7 +81,7 @@ void RoutinesWaiting(benchmark::State& state) {
   World world;
   for (int i = 0; i < kObjects; ++i) world.Create<Waiter>();
   world.Step();
-  for (auto _ : state) world.Step(0.001f);
+  for (auto _ : state) world.Step(kFrame);
 }
 BENCHMARK(RoutinesWaiting)->Name("Routines/waiting")->Unit(benchmark::kMicrosecond);
 

@@ -27,6 +27,9 @@ class GameObject final : public Object {
   /// The root of a prefab: outside any scene, without messages; to be copied with Instantiate.
   static Ref<GameObject> CreatePrefab(std::string name);
 
+  const std::string& Name() const override { return name_; }
+  void SetName(std::string name) override { name_ = std::move(name); }
+
   std::string tag = "Untagged";
   int layer = 0;  ///< 0 to 31; see Layers.h
   bool isStatic = false;
@@ -148,6 +151,7 @@ class GameObject final : public Object {
   void ReplaceTransform(Transform& next);
   static GameObject* Make(std::string name, bool isPrefab);
 
+  std::string name_;
   std::vector<Component*> components_;
   std::uint64_t messages_ = 0;
   Scene* scene_ = nullptr;  ///< of the root; see GetScene

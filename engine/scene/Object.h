@@ -21,8 +21,8 @@ class Object : public Tracked {
   virtual const TypeInfo& Type() const { return Info(); }
 
   /// A component goes by the name of its game object.
-  virtual const std::string& Name() const { return name_; }
-  virtual void SetName(std::string name) { name_ = std::move(name); }
+  virtual const std::string& Name() const = 0;
+  virtual void SetName(std::string name) = 0;
 
   /// Destroys an object, or a single component, at the end of the frame or `delay` seconds of game
   /// time later. Until then it works and tests alive. Harmless for none and when repeated.
@@ -72,8 +72,6 @@ class Object : public Tracked {
   static Object* Copy(Ref<Object> original, Ref<Transform> parent, bool keepWorldPose,
                       const Vector3* position, const Quaternion* rotation);
   static std::vector<Component*> AllComponents(bool includeInactive);
-
-  std::string name_;
 };
 
 /// Data without a place in a scene: materials, meshes, settings, sounds. Derive, add TYPE and
@@ -86,6 +84,9 @@ class Asset : public Object {
   static const TypeInfo& Info();
   const TypeInfo& Type() const override { return Info(); }
 
+  const std::string& Name() const override { return name_; }
+  void SetName(std::string name) override { name_ = std::move(name); }
+
   /// Where it came from, below assets/ and without extension; empty when made in code.
   const std::string& Path() const { return path_; }
   void SetPath(std::string path) { path_ = std::move(path); }
@@ -95,7 +96,7 @@ class Asset : public Object {
 
  private:
   friend struct Life;
-  std::string path_;
+  std::string name_, path_;
   std::uint32_t place_ = 0;  ///< in the list of all assets
 };
 

@@ -17,8 +17,8 @@ Transform::~Transform() = default;
 
 // ---- Pose --------------------------------------------------------------------------------------
 
-void Transform::MarkMoved() {
-  if (moved_) return;  // then so are all below it
+/// What has moved already has told those below it.
+void Transform::SpreadMove() {
   moved_ = true;
   if (const auto unlisted = static_cast<std::uint8_t>(watched_ & ~listed_)) {
     listed_ |= unlisted;
@@ -53,22 +53,6 @@ std::vector<Ref<Transform>> Transform::TakeMoved(Channel channel) {
   moved.swap(movedOn[channel]);
   for (Transform& transform : Alive(moved)) transform.listed_ &= ~(1 << channel);
   return moved;
-}
-
-void Transform::SetLocalPosition(Vector3 position) {
-  localPosition_ = position;
-  OnPlaced();
-  MarkMoved();
-}
-
-void Transform::SetLocalRotation(Quaternion rotation) {
-  localRotation_ = rotation;
-  MarkMoved();
-}
-
-void Transform::SetLocalScale(Vector3 scale) {
-  localScale_ = scale;
-  MarkMoved();
 }
 
 Vector3 Transform::LossyScale() const {

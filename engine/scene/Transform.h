@@ -18,9 +18,19 @@ class Transform : public Component {
   Quaternion LocalRotation() const { return localRotation_; }
   Vector3 LocalScale() const { return localScale_; }
   Vector3 LocalEulerAngles() const { return localRotation_.EulerAngles(); }
-  void SetLocalPosition(Vector3 position);
-  void SetLocalRotation(Quaternion rotation);
-  void SetLocalScale(Vector3 scale);
+  void SetLocalPosition(Vector3 position) {
+    localPosition_ = position;
+    OnPlaced();
+    MarkMoved();
+  }
+  void SetLocalRotation(Quaternion rotation) {
+    localRotation_ = rotation;
+    MarkMoved();
+  }
+  void SetLocalScale(Vector3 scale) {
+    localScale_ = scale;
+    MarkMoved();
+  }
   void SetLocalEulerAngles(Vector3 degrees) { SetLocalRotation(Quaternion::Euler(degrees)); }
 
   Vector3 Position() const { return parent_ ? World().position : localPosition_; }
@@ -94,7 +104,9 @@ class Transform : public Component {
 
  protected:
   /// Its own values or those of a parent changed; the world pose is worked out when next asked for.
-  void MarkMoved();
+  void MarkMoved() {
+    if (!moved_) SpreadMove();
+  }
 
   // For kinds of transforms that place themselves in their parent.
   virtual void OnPlaced() {}         ///< its local position was written
@@ -116,6 +128,7 @@ class Transform : public Component {
     if (moved_) Settle();
     return world_;
   }
+  void SpreadMove();
   void Settle() const;
   void Attach(Transform* parent);
   void Detach();  ///< from its parent or its scene
@@ -124,16 +137,17 @@ class Transform : public Component {
   std::vector<Transform*>* Siblings() const;
   void OnFieldsChanged() override { MarkMoved(); }
 
-  Vector3 localPosition_;
-  Quaternion localRotation_ = Quaternion::Identity;
-  Vector3 localScale_ = Vector3::One;
-  Transform* parent_ = nullptr;
-  std::vector<Transform*> children_;
-  mutable Pose world_;
-  mutable std::uint32_t changes_ = 0;
+  // What most calls touch stands first, so that it shares a line of the cache.
   mutable bool moved_ = true;
   std::uint8_t watched_ = 0;  ///< a bit a channel
   std::uint8_t listed_ = 0;
+  Quaternion localRotation_ = Quaternion::Identity;
+  Vector3 localPosition_;
+  Vector3 localScale_ = Vector3::One;
+  std::vector<Transform*> children_;
+  Transform* parent_ = nullptr;
+  mutable std::uint32_t changes_ = 0;
+  mutable Pose world_;
 };
 
 }  // namespace engine
