@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include "engine/audio/Mixer.h"
 #include "engine/base/Application.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
@@ -92,6 +93,7 @@ int Run(const std::vector<std::string>& arguments) {
     Screen::OpenOffscreen(options.width, options.height);
   else
     Screen::Open(options.width, options.height, settings->title);
+  if (!options.offscreen) Mixer::OpenDevice();
   const std::string scene = options.scene.empty() ? settings->scene : options.scene;
   if (!SceneManager::LoadSceneNow(scene)) return 1;  // the log says why
 

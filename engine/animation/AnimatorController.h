@@ -47,7 +47,13 @@ class AnimatorStateBehaviour : public Asset {
   TYPE(AnimatorStateBehaviour, Asset)
 };
 
-/// A table of states, assets/animations/NAME.animator. See door.animator there.
+/// A table of states, assets/animations/NAME.animator:
+///
+///   { "triggers": ["use"],
+///     "layers": [{ "start": "Closed", "states": {
+///       "Closed": { "next": [{ "to": "Opening", "when": ["use"] }] },
+///       "Opening": { "clip": "door/open", "next": [{ "to": "Open", "after": 1 }] },
+///       "Open": { "clip": "door/stand-open" } } }] }
 class AnimatorController : public Asset {
  public:
   // Parameters and their first values.

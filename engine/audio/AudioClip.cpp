@@ -1,7 +1,11 @@
 #include "engine/audio/AudioClip.h"
 
+#include <future>
+#include <map>
+
 #include "engine/audio/Synth.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
 
 namespace engine {
@@ -21,26 +25,40 @@ AudioSamples::AudioSamples(std::vector<float> from, int channels)
   for (int i = 0; frames > 0 && i < channels; ++i) values.push_back(values[i]);
 }
 
+// Sounds are worked out in the background, once for each recipe: the same text is the same sound,
+// in every game of this process.
+static std::map<std::string, std::shared_future<AudioClip::TakeList>> cooking;
+
 void AudioClip::OnLoaded() {
   samples_.clear();
-  for (int take = 0; take < std::max(1, takes_); ++take) {
-    Synth synth(length_, loop_, stereo_, take);
-    for (const SoundLayer& layer : layers_) synth.Add(layer);
-    synth.AddRoom(room_, roomTime_);
-    samples_.push_back(std::make_shared<AudioSamples>(std::move(synth).Finish(volume_)));
-  }
+  recipe_ = ToJsonText(*this, false);
+  std::shared_future<TakeList>& cooked = cooking[recipe_];
+  if (cooked.valid()) return;
+  const auto cook = [=, layers = layers_, length = length_, loop = loop_, stereo = stereo_,
+                     room = room_, roomTime = roomTime_, volume = volume_](int take) {
+    Synth synth(length, loop, stereo, take);
+    for (const SoundLayer& layer : layers) synth.Add(layer);
+    synth.AddRoom(room, roomTime);
+    return std::make_shared<const AudioSamples>(std::move(synth).Finish(volume));
+  };
+  cooked = std::async(std::launch::async, [cook, count = std::max(1, takes_)] {
+    TakeList takes;
+    for (int take = 0; take < count; ++take) takes.push_back(cook(take));
+    return takes;
+  });
 }
 
-void AudioClip::SetSamples(std::vector<float> values, int channels) {
-  samples_ = {std::make_shared<AudioSamples>(std::move(values), channels)};
+const AudioClip::TakeList& AudioClip::Samples() const {
+  if (samples_.empty() && !recipe_.empty()) samples_ = cooking[recipe_].get();
+  return samples_;
 }
 
 float AudioClip::Length() const {
-  return samples_.empty() ? 0 : static_cast<float>(samples_[0]->frames) / kRate;
+  return Samples().empty() ? 0 : static_cast<float>(samples_[0]->frames) / kRate;
 }
 
 std::shared_ptr<const AudioSamples> AudioClip::Take(int index) const {
-  return samples_.empty() ? nullptr : samples_[index % samples_.size()];
+  return Samples().empty() ? nullptr : samples_[index % samples_.size()];
 }
 
 }  // namespace engine

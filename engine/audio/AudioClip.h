@@ -49,20 +49,25 @@ struct AudioSamples {
   std::int64_t frames;
 };
 
-/// A sound to be played. Its recipe, assets/sounds/NAME.sound, is worked out when it is loaded.
+/// A sound to be played. Its recipe, assets/sounds/NAME.sound, is worked out in the background when
+/// it is loaded; whoever asks too early waits.
 class AudioClip : public Asset {
  public:
   static constexpr int kRate = 48000;
+  using TakeList = std::vector<std::shared_ptr<const AudioSamples>>;
 
   /// Seconds.
   float Length() const;
   /// One of its takes.
   std::shared_ptr<const AudioSamples> Take(int index) const;
-  int Takes() const { return static_cast<int>(samples_.size()); }
+  int Takes() const { return static_cast<int>(Samples().size()); }
   bool IsLoop() const { return loop_; }
 
   /// Replaces what it sounds like.
-  void SetSamples(std::vector<float> values, int channels = 1);
+  void SetSamples(std::vector<float> values, int channels = 1) {
+    SetSamples(std::make_shared<AudioSamples>(std::move(values), channels));
+  }
+  void SetSamples(std::shared_ptr<const AudioSamples> samples) { samples_ = {std::move(samples)}; }
 
   void OnLoaded() override;
 
@@ -76,7 +81,10 @@ class AudioClip : public Asset {
   float roomTime_ = 1;  ///< seconds until the echo is gone
   std::vector<SoundLayer> layers_;
 
-  std::vector<std::shared_ptr<const AudioSamples>> samples_;
+  const TakeList& Samples() const;
+
+  std::string recipe_;  ///< as text
+  mutable TakeList samples_;
 
   TYPE(AudioClip, Asset)
 };

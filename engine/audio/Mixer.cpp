@@ -197,6 +197,11 @@ void Mixer::Look(Sound sound, int channel, std::span<float> values) {
   }
 }
 
+void Mixer::Write(AudioSamples& samples, std::int64_t at, std::span<const float> values) {
+  const std::lock_guard guard(lock);
+  std::copy(values.begin(), values.end(), samples.values.begin() + at);
+}
+
 void Mixer::Advance(float seconds) {
   Tell();  // first, so that a sound shorter than a frame is heard
   for (Voice& voice : voices) {

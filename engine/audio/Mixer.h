@@ -33,6 +33,9 @@ class Mixer {
   /// Copies the values that were played last; leaves them when it has ended.
   static void Look(Sound sound, int channel, std::span<float> values);
 
+  /// Replaces values of a sound that may be playing.
+  static void Write(AudioSamples& samples, std::int64_t at, std::span<const float> values);
+
   /// Lets the clocks run and tells the device what has changed.
   static void Advance(float seconds);
 

@@ -13,7 +13,9 @@ namespace {
 constexpr int kRate = AudioClip::kRate;
 constexpr int kBlock = 32;  ///< envelope, pitch and filters are set anew this often
 
-int ToFrames(float seconds) { return std::max(0, static_cast<int>(seconds * kRate)); }
+constexpr float kLongest = 300;  ///< seconds
+
+int ToFrames(float seconds) { return static_cast<int>(std::clamp(seconds, 0.f, kLongest) * kRate); }
 
 /// Sine of a whole turn, exact to a few millionths.
 float Sine(float turn) {

@@ -1,0 +1,33 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/World.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/scene/Resources.h"
+
+namespace halvorn {
+
+TEST(Sounds, AreHeardAndNeitherClipNorClick) {
+  engine::World world;
+  for (const auto& clip : engine::Resources::LoadAll<engine::AudioClip>()) {
+    SCOPED_TRACE(clip->Name());
+    for (int take = 0; take < clip->Takes(); ++take) {
+      const auto samples = clip->Take(take);
+      const auto& values = samples->values;
+      const std::size_t end = samples->frames * samples->channels;
+      float loudest = 0, quickest = 0;
+      for (std::size_t i = samples->channels; i < end; ++i) {
+        loudest = std::max(loudest, std::fabs(values[i]));
+        quickest = std::max(quickest, std::fabs(values[i] - values[i - samples->channels]));
+      }
+      EXPECT_GT(loudest, 0.05f);
+      EXPECT_LT(loudest, 0.95f);
+      // From its last value it goes back to the first, or to silence, which is where it begins.
+      EXPECT_LE(std::fabs(values[end] - values[end - samples->channels]), quickest);
+      EXPECT_TRUE(clip->IsLoop() || std::fabs(values[0]) < 0.01f);
+    }
+  }
+}
+
+}  // namespace halvorn
