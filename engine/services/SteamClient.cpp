@@ -1,9 +1,9 @@
 #include "engine/services/SteamClient.h"
 
-#include <algorithm>
 #include <cstdlib>
+#include <functional>
+#include <map>
 #include <stdexcept>
-#include <vector>
 
 #include "engine/base/Application.h"
 #include "engine/scene/Json.h"
@@ -14,9 +14,11 @@ namespace {
 
 std::string Path() { return Application::persistentDataPath() + "/achievements.json"; }
 
-std::vector<std::string> ReadAchievements() {
+using Achievements = std::map<std::string, bool, std::less<>>;
+
+Achievements ReadAchievements() {
   try {
-    if (const auto text = File::Read(Path())) return FromJsonText<std::vector<std::string>>(*text);
+    if (const auto text = File::Read(Path())) return FromJsonText<Achievements>(*text);
   } catch (const JsonError& error) {
     Log::Error(Text("The achievements can't be read: ", error.what(), "; the file is now ",
                     File::SetAside(Path())));
@@ -36,15 +38,22 @@ std::string SteamClient::Name() {
 }
 
 bool SteamClient::IsAchieved(std::string_view achievement) {
-  const std::vector<std::string> all = ReadAchievements();
-  return std::find(all.begin(), all.end(), achievement) != all.end();
+  try {
+    return ReadAchievements().contains(achievement);
+  } catch (const FileError& error) {
+    Log::Error(error.what());
+    return false;
+  }
 }
 
 void SteamClient::Achieve(std::string_view achievement) {
-  std::vector<std::string> all = ReadAchievements();
-  if (std::find(all.begin(), all.end(), achievement) != all.end()) return;
-  all.emplace_back(achievement);
-  File::Write(Path(), ToJsonText(all));
+  try {
+    Achievements all = ReadAchievements();
+    if (!all.emplace(achievement, true).second) return;
+    File::Write(Path(), ToJsonText(all));
+  } catch (const FileError& error) {
+    Log::Error(error.what());
+  }
 }
 
 }  // namespace engine

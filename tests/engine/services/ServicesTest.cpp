@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Preferences.h"
+#include "engine/services/FeedbackForm.h"
+#include "engine/services/File.h"
+#include "engine/services/Localization.h"
+#include "engine/services/SteamClient.h"
+#include "engine/services/VideoPlayer.h"
+
+namespace engine {
+namespace {
+
+TEST(LanguageSource, FallsBackFromLanguageToLanguage) {
+  TermTable english, german, bavarian;
+  english.language = "English";
+  english.terms = {{"Menu", {{"Play", "Play"}, {"Quit", "Quit"}, {"Rest", "Rest"}}}};
+  german.language = "German";
+  german.fallback = "English";
+  german.terms = {{"Menu", {{"Play", "Spielen"}, {"Quit", "Beenden"}}}};
+  bavarian.language = "Bavarian";
+  bavarian.fallback = "German";
+  bavarian.terms = {{"Menu", {{"Quit", "Pfiat di"}}}};
+  LanguageSource source;
+  for (const TermTable* table : {&bavarian, &english, &german}) source.Add(*table);
+
+  EXPECT_EQ(source.Languages()[0], "English");
+  EXPECT_EQ(source.Translate("Menu/Quit", "Bavarian"), "Pfiat di");
+  EXPECT_EQ(source.Translate("Menu/Play", "Bavarian"), "Spielen");
+  EXPECT_EQ(source.Translate("Menu/Rest", "Bavarian"), "Rest");
+  EXPECT_EQ(source.Translate("Menu/Sleep", "Bavarian"), std::nullopt);
+  EXPECT_EQ(source.Translate("Menu/Play", "Klingon"), std::nullopt);
+
+  english.fallback = "Bavarian";
+  source.Add(english);
+  EXPECT_EQ(source.Translate("Menu/Sleep", "German"), std::nullopt) << "a ring of fallbacks ends";
+}
+
+TEST(Localization, RemembersTheLanguage) {
+  World world;
+  EXPECT_EQ(Localization::CurrentLanguage(), "English");
+  setenv("LC_ALL", "de_AT.UTF-8", true);
+  EXPECT_EQ(Localization::SystemLanguage(), "German");
+  setenv("LC_ALL", "xx", true);
+  EXPECT_EQ(Localization::SystemLanguage(), "xx");
+  EXPECT_FALSE(Localization::IsSupported("xx"));
+  unsetenv("LC_ALL");
+  Localization::SetCurrentLanguage("German");
+  EXPECT_EQ(Preferences::GetString("language"), "German");
+}
+
+TEST(SteamClient, KeepsAchievementsInAFile) {
+  World world;
+  EXPECT_THROW(SteamClient::Init(1), std::runtime_error);
+  EXPECT_FALSE(SteamClient::IsAchieved("FirstSteps"));
+  SteamClient::Achieve("FirstSteps");
+  SteamClient::Achieve("SecondWind");
+  EXPECT_TRUE(SteamClient::IsAchieved("FirstSteps"));
+
+  const std::string path = Application::persistentDataPath() + "/achievements.json";
+  File::Write(path, "{ half");
+  LogCapture log;
+  SteamClient::Achieve("ThirdRail");
+  EXPECT_TRUE(SteamClient::IsAchieved("ThirdRail"));
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+  EXPECT_EQ(File::Read(path + ".damaged1"), "{ half");
+}
+
+struct Notes : FeedbackElement {
+  void FillReport() override {
+    Form()->report.AddSection("Run", order).AppendLine("Floor 3");
+    Form()->report.AttachFile("../../profile.json", "{}");
+    throw std::runtime_error("no more to say");
+  }
+};
+
+TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
+  World world;
+  const auto form = world.Create<FeedbackForm>();
+  form->gameObject->AddComponent<Notes>();
+  LogCapture log;
+  for (const char* message : {"It is too dark", "It is still too dark"}) {
+    form->Open(message);
+    form->Send();
+    EXPECT_FALSE(form->IsShown());
+  }
+  const std::string reports = Application::persistentDataPath() + "/reports";
+  int count = 0;
+  for (const auto& report : std::filesystem::directory_iterator(reports)) {
+    ++count;
+    const std::string text = File::Read(report.path() / "report.txt").value();
+    EXPECT_NE(text.find("too dark\n"), text.npos);
+    EXPECT_NE(text.find("Run\nFloor 3"), text.npos);
+    EXPECT_EQ(File::Read(report.path() / "profile.json"), "{}");
+  }
+  EXPECT_EQ(count, 2);
+}
+
+TEST(VideoPlayer, EndsInTimeAlsoWithoutAFilm) {
+  World world;
+  const auto player = world.Create<VideoPlayer>();
+  player->Play();
+  EXPECT_FALSE(player->isPlaying());
+
+  VideoClip clip;
+  clip.length = 2;
+  player->clip = &clip;
+  player->Play();
+  world.Run(1);
+  player->playbackSpeed = 0;  // the game stands still
+  world.Run(1);
+  EXPECT_TRUE(player->isPlaying());
+  player->playbackSpeed = 1;
+  world.Run(1.1f);
+  EXPECT_FALSE(player->isPlaying());
+  EXPECT_EQ(player->time(), 2);
+}
+
+}  // namespace
+}  // namespace engine
