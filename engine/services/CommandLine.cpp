@@ -160,7 +160,7 @@ std::string Call(const Meaning& meaning, const std::vector<std::string>& words) 
     arguments.push_back(values.back().data.get());
     Read(words[i + 1], *operation.parameters[i], arguments.back());
   }
-  static Object nobody;
+  static Component nobody;  // whom the operation does not need
   Object& self = meaning.needsObject ? FindObject(*meaning.type) : nobody;
   if (!operation.result || !operation.result->make) {
     operation.invoke(self, arguments.data(), nullptr);
