@@ -57,31 +57,28 @@ Quaternion VectorOps::RotationFromAxes(Vector3, Vector3 y, Vector3 z) {
   return Quaternion::LookRotation(z, y);
 }
 
+/// Gives both a length of 1 and turns the second until it stands across. Returns second x first.
+static Vector3 Straighten(Vector3& first, Vector3& second) {
+  first = first.Normalized();
+  const Vector3 third = Vector3::Cross(second, first).Normalized();
+  second = Vector3::Cross(first, third).Normalized();
+  return third;
+}
+
 Quaternion VectorOps::OrthoRotationZY(Vector3& z, Vector3& y) {
-  z = Normalize(z);
-  const Vector3 x = Normalize(Cross(y, z));
-  y = Normalize(Cross(z, x));
+  const Vector3 x = Straighten(z, y);
   return RotationFromAxes(x, y, z);
 }
-
 Quaternion VectorOps::OrthoRotationXY(Vector3& x, Vector3& y) {
-  x = Normalize(x);
-  const Vector3 z = Normalize(Cross(x, y));
-  y = Normalize(Cross(z, x));
+  const Vector3 z = -Straighten(x, y);
   return RotationFromAxes(x, y, z);
 }
-
 Quaternion VectorOps::OrthoRotationXZ(Vector3& x, Vector3& z) {
-  x = Normalize(x);
-  const Vector3 y = Normalize(Cross(z, x));
-  z = Normalize(Cross(x, y));
+  const Vector3 y = Straighten(x, z);
   return RotationFromAxes(x, y, z);
 }
-
 Quaternion VectorOps::OrthoRotationYX(Vector3& y, Vector3& x) {
-  y = Normalize(y);
-  const Vector3 z = Normalize(Cross(x, y));
-  x = Normalize(Cross(y, z));
+  const Vector3 z = Straighten(y, x);
   return RotationFromAxes(x, y, z);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/base/Matrix4x4.h"
 #include "engine/base/Random.h"
 #include "engine/base/Shapes.h"
+#include "engine/scene/Json.h"
 
 namespace engine {
 
@@ -246,6 +247,16 @@ TEST(Curve, RunsSmoothlyThroughItsKeys) {
       {AnimationCurve::Constant(4), 1, 4},
   };
   for (const auto& [curve, time, value] : cases) EXPECT_FLOAT_EQ(curve.Evaluate(time), value);
+}
+
+TEST(Curve, IsWrittenAsItsKeys) {
+  const auto curve = FromJsonText<AnimationCurve>("[[1, 5], [0, 0, 2, 2]]");
+  EXPECT_EQ(ToJsonText(curve, false), "[[0,0,2,2],[1,5]]");
+  const auto gradient = FromJsonText<Gradient>(R"([[0, "#F00"], [1, [0, 1, 0, 0]]])");
+  EXPECT_EQ(gradient.Evaluate(0.5f), Color(0.5f, 0.5f, 0, 0.5f));
+  EXPECT_EQ(FromJsonText<Gradient>(ToJsonText(gradient)).Evaluate(0.25f), gradient.Evaluate(0.25f));
+  EXPECT_THROW(FromJsonText<AnimationCurve>("[[1]]"), JsonError);
+  EXPECT_THROW(FromJsonText<Gradient>("[1]"), JsonError);
 }
 
 TEST(Curve, GradientsBlendColourAndOpacityApart) {
