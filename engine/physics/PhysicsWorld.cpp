@@ -115,6 +115,15 @@ Body::Body(Rigidbody& component)
   bullet.setSleepingThresholds(0.1f, 0.15f);
 }
 
+void Body::Freeze() {
+  const int freeze = component.Constraints();
+  const auto free = [&](int x, int y, int z) {
+    return Vec(!(freeze & x), !(freeze & y), !(freeze & z));
+  };
+  bullet.setLinearFactor(free(2, 4, 8));
+  bullet.setAngularFactor(free(16, 32, 64));
+}
+
 Solid& PhysicsWorld::Shaped(const Collider& collider) {
   auto& shaped = const_cast<Collider&>(collider);
   if (!shaped.solid_) shaped.solid_ = new Solid(shaped);
@@ -204,6 +213,7 @@ void PhysicsWorld::Enter(Rigidbody& rigidbody) {
   rigidbody.transform->Watch(Transform::kPhysics, true);
   body->bullet.setLinearVelocity(ToBullet(rigidbody.velocity_));
   body->bullet.setAngularVelocity(ToBullet(rigidbody.angularVelocity_));
+  body->Freeze();
   isOutOfOrder_ = true;
   Changed(rigidbody);
   for (const auto below = rigidbody.GetComponentsInChildren<Collider>(true);
@@ -259,8 +269,32 @@ void PhysicsWorld::Sync() {
   waitingBodies_.clear();
 }
 
+/// A pose that is no number would spread through all that touches it: the object goes back to where
+/// it was last known to be.
+void PhysicsWorld::Refuse(Transform& transform) {
+  const auto isSound = [](const Transform& at) {
+    const Quaternion turn = at.Rotation();
+    return std::isfinite(at.Position().SqrMagnitude() + Quaternion::Dot(turn, turn));
+  };
+  if (isSound(transform)) return;
+  Transform* worst = &transform;
+  while (worst->Parent() && !isSound(*worst->Parent())) worst = worst->Parent().Get();
+  Log::Error("Refused a pose that is no number", worst);
+  worst->SetLocalPosition({});
+  worst->SetLocalRotation(Quaternion::Identity);
+  for (Component* component : worst->gameObject->Components()) {
+    if (!component->Type().IsA(Collider::Info())) continue;
+    const Solid* solid = StandIn(*static_cast<Collider*>(component));
+    if (!solid || (!solid->own && !solid->body)) continue;
+    const btTransform known = solid->Pose() * solid->form.place.inverse();
+    worst->SetPositionAndRotation(FromBullet(known.getOrigin()), FromBullet(known.getRotation()));
+    break;
+  }
+}
+
 void PhysicsWorld::Follow(Transform& transform) {
   transform.ChangeCount();  // or it won't be listed again
+  Refuse(transform);
   bool isNeeded = false;
   for (Component* component : transform.gameObject->Components()) {
     if (component->Type().IsA(Collider::Info())) {
@@ -332,6 +366,7 @@ void PhysicsWorld::Bring(Solid& solid) {
   if (!solid.isPresent) return;
   Shaped(solid.collider);
   if (!solid.form.shape) return;
+  Refuse(*solid.collider.transform);
   solid.isTrigger = solid.collider.IsTrigger();
   solid.layer = solid.Layer();
   solid.body = BodyAbove(solid.collider.transform);
@@ -397,6 +432,7 @@ void PhysicsWorld::Assemble(Body& body) {
   body.isWaiting = false;
   btRigidBody& bullet = body.bullet;
   const Transform& transform = *body.component.transform;
+  Refuse(*body.component.transform);
   const btTransform pose = ToBullet(transform.Position(), transform.Rotation());
   const bool isDynamic = body.IsDynamic();
   if (bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&bullet);
@@ -441,12 +477,7 @@ void PhysicsWorld::Assemble(Body& body) {
   const int fixed = btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT;
   bullet.setCollisionFlags((bullet.getCollisionFlags() & ~fixed) |
                            (isDynamic ? 0 : btCollisionObject::CF_KINEMATIC_OBJECT));
-  const int freeze = body.component.Constraints();
-  const auto free = [&](int x, int y, int z) {
-    return Vec(!(freeze & x), !(freeze & y), !(freeze & z));
-  };
-  bullet.setLinearFactor(free(2, 4, 8));
-  bullet.setAngularFactor(free(16, 32, 64));
+  body.Freeze();
   body.seen = transform.ChangeCount();
   const btTransform at(pose.getBasis(), pose * body.center);
   bullet.setWorldTransform(at);
@@ -584,6 +615,8 @@ void PhysicsWorld::Step(float delta) {
     bullet_->stepSimulation(delta, 0);
     for (Solid* solid : restless_) solid->own->forceActivationState(ISLAND_SLEEPING);
     restless_.clear();
+    for (Body* body : bodies_)
+      if (body->component.continuous && body->wasAwake && body->IsDynamic()) Catch(*body);
     WriteBack();
   }
   contacts_.Tell(*dispatcher_);
@@ -612,6 +645,7 @@ void PhysicsWorld::Prepare(Body& body, float delta) {
   body.wasAwake = bullet.isActive();
   if (!body.wasAwake) return;
   body.velocityBefore = bullet.getLinearVelocity();
+  body.placeBefore = bullet.getWorldTransform().getOrigin();
   if (!body.IsDynamic()) return;
   const Rigidbody& rigidbody = body.component;
   const float kept = std::max(0.f, 1 - rigidbody.drag * delta);
@@ -623,6 +657,47 @@ void PhysicsWorld::Prepare(Body& body, float delta) {
   bullet.setAngularVelocity(spin);
   if (rigidbody.useGravity)
     bullet.applyCentralForce(ToBullet(*Physics::gravity) * rigidbody.Mass());
+}
+
+/// Puts a fast body back to where it first met something on its way; the next step then sees the
+/// two touch. Bullet does this too, but not for bodies of several parts.
+void PhysicsWorld::Catch(Body& body) {
+  constexpr float kNear = 0.01f;  // what was so near before the step has been dealt with in it
+  btTransform pose = body.bullet.getWorldTransform();
+  const Vec way = pose.getOrigin() - body.placeBefore;
+  Box start = BoxAround(*body.bullet.getCollisionShape(), pose);
+  const Vec size = start.high - start.low;
+  if (way.length() < std::min({size.x(), size.y(), size.z()}) / 2) return;
+  start.low -= way;
+  start.high -= way;
+
+  std::vector<Piece> own, others;
+  pose.setOrigin(kZero);  // all places are relative to where it was
+  for (const Solid* solid : body.solids)
+    AddPieces(solid, *solid->form.shape, pose * solid->place, Box{size * -2, size * 2}, kZero, own);
+  for (const Solid* solid : Around(start, way)) {
+    if (solid->isTrigger || solid->body == &body) continue;
+    btTransform at = solid->Pose();
+    at.setOrigin(at.getOrigin() - body.placeBefore);
+    AddPieces(solid, *solid->form.shape, at,
+              {start.low - body.placeBefore, start.high - body.placeBefore}, way, others);
+  }
+  Touch first;
+  for (const Piece& part : own) {
+    if (part.kind == Piece::kTriangle) continue;  // the hull's core serves for all of it
+    for (const Piece& piece : others) {
+      if (!MayTouch(*part.solid, *piece.solid) || Between(part, piece).distance < kNear) continue;
+      if (part.kind == Piece::kRound)
+        Sweep(piece, {part.a, part.b - part.a}, part.radius, way, first);
+      else
+        SweepBox(piece, part, way, first);
+    }
+  }
+  if (!first.solid) return;
+  pose.setOrigin(body.placeBefore + way * first.time);
+  body.bullet.setWorldTransform(pose);
+  body.bullet.setInterpolationWorldTransform(pose);
+  bullet_->updateSingleAabb(&body.bullet);
 }
 
 void PhysicsWorld::WriteBack() {

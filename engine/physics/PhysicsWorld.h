@@ -64,11 +64,14 @@ struct Body {
   };
   std::optional<Target> target;  ///< where a kinematic one goes in the next step
   Vec velocityBefore = kZero;    ///< the last step
+  Vec placeBefore = kZero;       ///< of the centre of mass
   bool isWaiting = false;        ///< to be put together again
   bool wasAwake = false;         ///< when the last step began
   int depth = 0;                 ///< how many bodies its object is below
 
   bool IsDynamic() const { return !component.IsKinematic(); }
+  /// Holds the motions that the component's constraints name.
+  void Freeze();
 };
 
 class PhysicsWorld {
@@ -124,6 +127,7 @@ class PhysicsWorld {
   static void Near(btBroadphasePair& pair, btCollisionDispatcher& dispatcher,
                    const btDispatcherInfo& info);
 
+  static void Refuse(Transform& transform);
   void Follow(Transform& transform);
   void Follow(Solid& solid);
   void Follow(Body& body);
@@ -135,6 +139,7 @@ class PhysicsWorld {
 
   void Order();
   void Prepare(Body& body, float delta);
+  void Catch(Body& body);
   void WriteBack();
 
   std::unique_ptr<btDefaultCollisionConfiguration> configuration_;

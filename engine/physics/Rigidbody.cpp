@@ -53,7 +53,9 @@ void Rigidbody::SetKinematic(bool kinematic) {
 void Rigidbody::SetConstraints(int freeze) {
   if (constraints_ == freeze) return;
   constraints_ = freeze;
-  if (body_) PhysicsWorld::Get().Changed(*this);
+  if (!body_) return;
+  body_->Freeze();
+  WakeUp();
 }
 
 void Rigidbody::SetVelocity(Vector3 velocity) {
@@ -87,6 +89,7 @@ void Rigidbody::SetRotation(Quaternion rotation) {
 }
 
 Vector3 Rigidbody::WorldCenterOfMass() const {
+  PhysicsWorld::Get().Sync();
   return Position() + (body_ ? Rotation() * FromBullet(body_->center) : Vector3::Zero);
 }
 
@@ -132,6 +135,7 @@ void Rigidbody::AddRelativeForce(Vector3 force, ForceMode mode) {
 
 void Rigidbody::AddTorque(Vector3 torque, ForceMode mode) {
   if (!IsSound(*this, torque, "torque") || !body_ || isKinematic_) return;
+  PhysicsWorld::Get().Sync();
   WakeUp();
   if (mode == ForceMode::VelocityChange || mode == ForceMode::Acceleration) {
     // Here inertia is what mass is for forces.
@@ -154,6 +158,7 @@ void Rigidbody::AddForceAtPosition(Vector3 force, Vector3 position, ForceMode mo
 void Rigidbody::AddExplosionForce(float force, Vector3 center, float radius, float upwards,
                                   ForceMode mode) {
   if (!IsSound(*this, center + Vector3(force, radius, upwards), "force") || !body_) return;
+  PhysicsWorld::Get().Sync();
   const Bounds bounds = PhysicsWorld::BoundsOf(*body_);
   const float distance = Vector3::Distance(bounds.ClosestPoint(center), center);
   if (radius > 0 && distance > radius) return;

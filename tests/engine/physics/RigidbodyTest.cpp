@@ -1,0 +1,197 @@
+#include "engine/physics/Rigidbody.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+namespace {
+
+struct Bodies : testing::Test {
+  World world;
+
+  Ref<BoxCollider> Box(Vector3 at, Vector3 size = Vector3::One) {
+    auto box = world.Create<BoxCollider>(at);
+    box->SetSize(size);
+    return box;
+  }
+  Ref<Rigidbody> Body(Vector3 at, Vector3 size = Vector3::One) {
+    return Box(at, size)->gameObject->AddComponent<Rigidbody>();
+  }
+  Ref<Rigidbody> Floating(Vector3 at = {}) {
+    auto body = Body(at);
+    body->useGravity = false;
+    body->angularDrag = 0;
+    return body;
+  }
+  void Step(int steps = 1) {
+    for (int i = 0; i < steps; ++i) world.Step(Time::fixedDeltaTime);
+  }
+};
+
+TEST_F(Bodies, TakeForcesByTheirModes) {
+  const struct {
+    ForceMode mode;
+    float speed;
+  } all[] = {{ForceMode::Force, 0.05f},
+             {ForceMode::Acceleration, 0.2f},
+             {ForceMode::Impulse, 2.5f},
+             {ForceMode::VelocityChange, 10}};
+  for (const auto& [mode, speed] : all) {
+    auto body = Floating();
+    body->SetMass(4);
+    body->AddForce({10, 0, 0}, mode);
+    Step();
+    EXPECT_NEAR(body->Velocity().x, speed, 1e-4f);
+    EXPECT_NEAR(body->Position().x, speed * 0.02f, 1e-4f);
+    Step();
+    EXPECT_NEAR(body->Velocity().x, speed, 1e-4f) << "a force lasts one step";
+    Object::DestroyImmediate(body->gameObject);
+  }
+}
+
+TEST_F(Bodies, LoseSpeedByDragAndKeepFrozenAxes) {
+  auto body = Floating();
+  body->drag = 5;
+  body->SetVelocity({1, 0, 0});
+  Step(2);
+  EXPECT_NEAR(body->Velocity().x, 0.81f, 1e-4f);
+
+  auto frozen = Floating({0, 5, 0});
+  frozen->SetConstraints(Rigidbody::kFreezePositionX | Rigidbody::kFreezeRotation);
+  frozen->SetVelocity({1, 2, 0});
+  frozen->AddForceAtPosition({5, 5, 5}, {1, 6, 0}, ForceMode::Impulse);
+  Step();
+  EXPECT_EQ(frozen->Velocity(), Vector3(0, 7, 5));
+  EXPECT_EQ(frozen->AngularVelocity(), Vector3::Zero);
+}
+
+TEST_F(Bodies, PushedBesideTheirCentreTurn) {
+  auto body = Floating();
+  body->AddForceAtPosition({0, 0, 1}, {0.5f, 0, 0}, ForceMode::Impulse);
+  Step();
+  EXPECT_NEAR(body->Velocity().z, 1, 1e-4f);
+  EXPECT_NEAR(body->AngularVelocity().y, -3, 1e-3f);  // a cube's inertia is a sixth
+  EXPECT_NEAR(body->GetPointVelocity(body->Position() + body->transform->Right() * 0.5f).z, 2.5f,
+              0.01f);
+}
+
+TEST_F(Bodies, AreBlownAwayLessWithDistance) {
+  auto near = Floating({2, 0, 0}), far = Floating({5, 0, 0}), out = Floating({12, 0, 0});
+  for (const auto& body : {near, far, out})
+    body->AddExplosionForce(10, {0, 0, 0}, 10, 0, ForceMode::Impulse);
+  Step();
+  EXPECT_NEAR(near->Velocity().x, 8.5f, 0.1f);
+  EXPECT_NEAR(far->Velocity().x, 5.5f, 0.1f);
+  EXPECT_EQ(out->Velocity(), Vector3::Zero);
+}
+
+TEST_F(Bodies, RideOnKinematicOnes) {
+  auto platform = Body({0, -0.5f, 0}, {6, 1, 6});
+  platform->SetKinematic(true);
+  auto rider = Body({0, 0.5f, 0});
+  Step(50);
+  for (int i = 0; i < 100; ++i) {
+    platform->MovePosition(platform->Position() + Vector3(0.02f, 0.01f, 0));
+    Step();
+  }
+  EXPECT_EQ(platform->Position(), Vector3(2, 0.5f, 0));
+  EXPECT_NEAR(rider->Position().x, 2, 0.1f);
+  EXPECT_NEAR(rider->Position().y, 1.5f, 0.02f);
+}
+
+TEST_F(Bodies, BelowOthersGoTheirOwnWay) {
+  auto parent = Floating(), child = Floating({0, 3, 0});
+  auto held = Floating({0, -3, 0});
+  held->SetKinematic(true);
+  child->transform->SetParent(parent->transform);
+  held->transform->SetParent(parent->transform);
+  Step(200);  // all asleep
+  parent->SetVelocity({1, 0, 0});
+  Step(50);
+  EXPECT_NEAR(parent->Position().x, 1, 1e-3f);
+  EXPECT_EQ(child->Position(), Vector3(0, 3, 0));
+  EXPECT_NEAR(held->Position().x, 1, 1e-3f) << "what is kinematic follows its parent";
+  parent->transform->SetPosition({0, 10, 0});
+  EXPECT_NEAR(child->Position().y, 13, 1e-3f) << "a script moves all";
+}
+
+TEST_F(Bodies, SleepUntilTheirGroundIsTakenAway) {
+  auto floor = Box({0, -0.5f, 0}, {9, 1, 9});
+  auto body = Body({0, 0.5f, 0}), above = Body({0, 1.5f, 0});
+  world.Run(4);
+  EXPECT_TRUE(body->IsSleeping());
+  floor->gameObject->SetActive(false);
+  world.Run(0.5f);
+  EXPECT_LT(body->Position().y, -0.2f);
+  EXPECT_LT(above->Position().y, 0.8f);
+}
+
+TEST_F(Bodies, ContinuousOnesDontFlyThroughWalls) {
+  Box({10, 0, 0}, {0.05f, 9, 9});
+  auto slow = Floating({0, 3, 0}), fast = Floating({0, -3, 0});
+  auto part = world.Create<SphereCollider>({0, -2, 0});  // makes a compound of it
+  part->transform->SetParent(fast->transform);
+  fast->continuous = true;
+  for (const auto& body : {slow, fast}) body->SetVelocity({200, 0, 0});
+  Step(20);
+  EXPECT_GT(slow->Position().x, 20);
+  EXPECT_LT(fast->Position().x, 9.6f);
+}
+
+TEST_F(Bodies, RefuseWhatIsNoNumber) {
+  auto body = Floating({1, 2, 3});
+  Step();
+  const float nan = std::nanf(""), infinite = Mathf::kInfinity;
+  LogCapture log;
+  body->AddForce({nan, 0, 0});
+  body->AddForceAtPosition({0, infinite, 0}, {});
+  body->SetVelocity({0, 0, infinite});
+  body->MovePosition({nan, nan, nan});
+  body->transform->SetPosition({nan, 0, 0});
+  Step();
+  EXPECT_EQ(log.Count(LogLevel::Error), 5);
+  EXPECT_EQ(body->Position(), Vector3(1, 2, 3));
+
+  log.Clear();
+  Box({}, {1, 0, 1});
+  Box({})->transform->SetLocalScale({0, 1, 1});
+  EXPECT_FALSE(Physics::CheckSphere({}, 1));
+  EXPECT_EQ(log.Count(LogLevel::Error), 2);
+}
+
+/// Where a tumbling heap ends, bit for bit.
+std::vector<Vector3> Heap() {
+  World world;
+  std::vector<Ref<Transform>> parts;
+  auto floor = world.Create<BoxCollider>({0, -0.5f, 0});
+  floor->SetSize({50, 1, 50});
+  for (int i = 0; i < 60; ++i) {
+    auto object = world.Create("part", {i % 3 * 0.4f, 1 + i * 0.7f, i % 5 * 0.3f});
+    if (i % 2)
+      object->AddComponent<BoxCollider>();
+    else
+      object->AddComponent<SphereCollider>();
+    object->AddComponent<Rigidbody>();
+    parts.push_back(object->transform);
+  }
+  world.Run(4);
+  std::vector<Vector3> ends;
+  for (const auto& part : parts) ends.push_back(part->Position());
+  return ends;
+}
+
+TEST(Physics, RepeatsExactly) {
+  const std::vector<Vector3> first = Heap();
+  std::vector<std::unique_ptr<char[]>> elsewhere;  // other addresses
+  for (int i = 0; i < 1000; ++i) elsewhere.emplace_back(new char[i * 7 % 900 + 16]);
+  const std::vector<Vector3> second = Heap();
+  EXPECT_TRUE(std::equal(first.begin(), first.end(), second.begin(), ExactlyEqual()));
+}
+
+}  // namespace
+}  // namespace engine
