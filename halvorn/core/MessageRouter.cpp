@@ -44,14 +44,14 @@ void MessageRouter::Awake() {
   while (!pending_.empty()) {
     const Ref<Component> component = pending_.back();
     pending_.pop_back();
-    if (component) Bind(*component);
+    if (component) BindHandlers(*component);
   }
 }
 
 void MessageRouter::Register(Ref<Component> component) {
   if (!component) return Log::Error("There is no component to register with the router", this);
   if (initialised_)
-    Bind(*component);
+    BindHandlers(*component);
   else
     pending_.push_back(component);
 }
@@ -62,7 +62,7 @@ void MessageRouter::Unregister(Ref<Component> component) {
   for (RouterMessage* message : messages_) message->Unbind(*component);
 }
 
-void MessageRouter::Bind(Component& component) {
+void MessageRouter::BindHandlers(Component& component) {
   for (const Operation* operation : HandlersOf(component.Type())) {
     const auto found = slots_.find(std::string(operation->name));
     if (found == slots_.end()) continue;

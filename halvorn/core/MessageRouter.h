@@ -37,7 +37,7 @@ class MessageRouter : public Behaviour {
  private:
   friend class RouterMessage;
 
-  void Bind(Component& component);
+  void BindHandlers(Component& component);
   bool CheckHandlerSignature(const Component& component, const Operation& operation,
                              const HandlerSlot& slot) const;
 

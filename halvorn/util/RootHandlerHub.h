@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "halvorn/core/MessageRouter.h"
+
+namespace halvorn {
+
+class FrameworkBehaviour;
+class TimedToggle;
+
+/// A router that also switches the profiles of all parts of its tree. An activity registered here
+/// turns the profile of its own name on everywhere while it lasts.
+class RootHandlerHub : public MessageRouter {
+ public:
+  /// The parts that have no other part on their parent, in the order of the tree.
+  const std::vector<Ref<FrameworkBehaviour>>& Components() const { return components_; }
+
+  void RegisterTarget(TimedToggle& toggle);
+
+  /// FrameworkBehaviour::SetProfileActive on all of them.
+  void Broadcast(std::string_view profile, bool active, bool recursive = true,
+                 bool includeInactive = false);
+  /// Brings the profiles in line with all activities.
+  void ApplyToggleStates();
+  void ResetParameters();
+
+ protected:
+  void Awake() override;
+
+ private:
+  struct ProfileSwitch;
+  std::vector<Ref<FrameworkBehaviour>> components_;
+  std::vector<std::shared_ptr<ProfileSwitch>> switches_;
+
+  TYPE(RootHandlerHub, MessageRouter)
+};
+
+}  // namespace halvorn

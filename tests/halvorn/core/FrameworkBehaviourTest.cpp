@@ -1,0 +1,126 @@
+#include "halvorn/core/FrameworkBehaviour.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/core/TimedToggle.h"
+#include "halvorn/util/RootHandlerHub.h"
+
+namespace halvorn {
+namespace {
+
+class Engine : public FrameworkBehaviour {
+ public:
+  float power = 1;
+  float noise = 2;
+  int changes = 0;
+  void OnParametersChanged() override { ++changes; }
+
+ protected:
+  void Awake() override { GatherParts(); }
+
+  TYPE(Engine, FrameworkBehaviour)
+};
+DESCRIBE(Engine, FIELDS(power, noise))
+
+ParameterProfile Profile(std::string name, std::string text, std::vector<int> suppresses = {}) {
+  ParameterProfile profile;
+  profile.name = std::move(name);
+  auto* asset = new TextAsset;
+  asset->text = "type Engine\n" + text;
+  profile.textAsset = asset;
+  profile.suppresses = std::move(suppresses);
+  return profile;
+}
+
+class Ship : public RootHandlerHub {
+ public:
+  TimedToggle Boost{this, "Boost"};
+
+ protected:
+  void Awake() override {
+    RootHandlerHub::Awake();
+    RegisterTarget(Boost);
+  }
+
+  TYPE(Ship, RootHandlerHub)
+};
+DESCRIBE(Ship)
+
+TEST(FrameworkBehaviour, SwitchesItsValuesByProfile) {
+  World world;
+  const auto object = world.Create();
+  object->SetActive(false);
+  const auto engine = object->AddComponent<Engine>();
+  engine->power = 3;  // as set in a scene
+  engine->profiles = {Profile("Boost", "power 9"), Profile("Quiet", "power 5\nnoise 0", {0})};
+  object->SetActive(true);
+  EXPECT_EQ(engine->power, 3);
+
+  engine->SetProfileActive("Boost", true);
+  EXPECT_EQ(engine->power, 9);
+  EXPECT_EQ(engine->noise, 2);
+  engine->SetProfileActive("Quiet", true);  // suppresses the first
+  EXPECT_EQ(engine->power, 5);
+  engine->profiles[1].suppresses.clear();
+  engine->Parameters().ReloadAll();
+  EXPECT_EQ(engine->power, 9);  // the first in the list wins
+  EXPECT_EQ(engine->noise, 0);
+
+  const int before = engine->changes;
+  engine->SetProfileActive("Unknown", true);
+  EXPECT_EQ(engine->changes, before);
+  EXPECT_FALSE(engine->IsProfileActive("Unknown"));
+  LogCapture log;
+  engine->SetProfileActive("Default", false);
+  EXPECT_EQ(log.Count(LogLevel::Warning), 1);
+  engine->ReloadParameters();
+  EXPECT_EQ(engine->power, 3);
+  EXPECT_EQ(engine->noise, 2);
+  EXPECT_FALSE(engine->IsProfileActive("Quiet"));
+}
+
+TEST(FrameworkBehaviour, PutsItsOwnValuesLast) {
+  World world;
+  const auto object = world.Create();
+  object->SetActive(false);
+  const auto engine = object->AddComponent<Engine>();
+  ParameterProfile own;
+  own.name = "Default";
+  engine->profiles = {own, Profile("Quiet", "noise 0"), Profile("Boost", "power 9", {0, 1})};
+  LogCapture log;
+  object->SetActive(true);
+  EXPECT_TRUE(log.Lines().empty());
+  EXPECT_EQ(engine->profiles[2].name, "Default");
+  EXPECT_EQ(engine->profiles[1].suppresses, (std::vector{2, 0}));  // the same two as before
+}
+
+TEST(RootHandlerHub, SwitchesProfilesWithItsActivities) {
+  World world;
+  const auto ship = world.Create("Ship");
+  ship->SetActive(false);
+  const auto hub = ship->AddComponent<Ship>();
+  std::vector<Ref<Engine>> engines;  // one below the other
+  for (Ref<Transform> parent = ship->transform; engines.size() < 3;) {
+    const auto object = GameObject::Create("Engine", parent);
+    engines.push_back(object->AddComponent<Engine>());
+    engines.back()->profiles = {Profile("Boost", "power 9")};
+    parent = object->transform;
+  }
+  ship->SetActive(true);
+  ASSERT_EQ(hub->Components().size(), 1u);
+  EXPECT_EQ(engines[0]->childParts.size(), 1u);
+  EXPECT_EQ(engines[0]->rootParts.size(), 2u);
+
+  engines[2]->SetEnabled(false);
+  hub->Boost.TryActivate();
+  EXPECT_EQ(engines[1]->power, 9);
+  EXPECT_EQ(engines[2]->power, 1);
+  hub->Boost.Deactivate();
+  EXPECT_EQ(engines[1]->power, 1);
+}
+
+}  // namespace
+}  // namespace halvorn
