@@ -1,5 +1,7 @@
 #include "engine/base/Color.h"
 
+#include <cmath>
+
 #include <cstring>
 
 namespace engine {
@@ -48,6 +50,20 @@ void Color::RGBToHSV(Color color, float& hue, float& saturation, float& value) {
                        : value == g ? 2 + (b - r) / range
                                     : 4 + (r - g) / range;
   hue = Mathf::Repeat(sector / 6, 1);
+}
+
+Color Color::Linear() const {
+  const auto light = [](float shown) {
+    return shown <= 0.04045f ? shown / 12.92f : std::pow((shown + 0.055f) / 1.055f, 2.4f);
+  };
+  return {light(r), light(g), light(b), a};
+}
+
+Color Color::Gamma() const {
+  const auto shown = [](float light) {
+    return light <= 0.0031308f ? light * 12.92f : 1.055f * std::pow(light, 1 / 2.4f) - 0.055f;
+  };
+  return {shown(r), shown(g), shown(b), a};
 }
 
 }  // namespace engine

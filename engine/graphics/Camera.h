@@ -111,6 +111,10 @@ class Camera : public Behaviour {
   static inline Static<Listeners<Ref<Camera>>> onPreRender;
   static inline Static<Listeners<Ref<Camera>>> onPostRender;
 
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
  private:
   static constexpr std::size_t kEvents = static_cast<std::size_t>(CameraEvent::AfterEverything) + 1;
 

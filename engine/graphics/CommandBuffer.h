@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <variant>
@@ -66,10 +67,23 @@ struct Clear {
 struct SetCamera {
   Matrix4x4 view, projection;
 };
+/// What RenderTarget::Camera and RenderTarget::Depth mean from here on.
+struct SetCameraTargets {
+  RenderTarget color, depth;
+};
+/// Numbers that all shaders share, laid out as they declare them.
+struct SetBlock {
+  int binding = 0;
+  std::vector<Vector4> values;
+};
 /// One object in a draw of several: three rows of its matrix, and the lights that reach it.
 struct Instance {
   Vector4 rows[3];
   std::uint32_t lights[2] = {~0u, ~0u};  ///< a byte each; 255 ends the list
+  std::uint32_t shadeless = 0;           ///< 1: no shadows fall on it
+
+  Instance() = default;
+  explicit Instance(const Matrix4x4& matrix) : rows{matrix.Row(0), matrix.Row(1), matrix.Row(2)} {}
 };
 struct Draw {
   Ref<Mesh> mesh;
@@ -78,11 +92,13 @@ struct Draw {
   int pass = 0;
   std::shared_ptr<const MaterialPropertyBlock> properties;  ///< may be none
   std::vector<Instance> instances;
+  bool mirrored = false;  ///< their matrices turn the mesh inside out
 };
 struct DrawShape {
   std::vector<DrawVertex> vertices;
   std::vector<std::uint32_t> indices;
   MeshTopology topology = MeshTopology::Triangles;
+  std::optional<Rect> clip;  ///< in pixels
   std::shared_ptr<const MaterialState> material;
   int pass = 0;
   std::shared_ptr<const MaterialPropertyBlock> properties;
@@ -101,6 +117,7 @@ struct Blit {
   std::shared_ptr<const MaterialState> material;  ///< none copies
   int pass = -1;                                  ///< -1 runs all passes
   std::shared_ptr<const MaterialPropertyBlock> properties;
+  std::optional<Rect> viewport;  ///< the part of the target to fill, in pixels
 };
 struct SetGlobal {
   MaterialPropertyBlock values;
@@ -132,9 +149,10 @@ struct Dispatch {
 
 using Command =
     std::variant<command::SetTarget, command::SetViewport, command::Clear, command::SetCamera,
-                 command::Draw, command::DrawShape, command::DrawProcedural, command::Blit,
-                 command::SetGlobal, command::SetGlobalTarget, command::SetKeyword,
-                 command::GetTemporary, command::ReleaseTemporary, command::Dispatch>;
+                 command::SetCameraTargets, command::SetBlock, command::Draw, command::DrawShape,
+                 command::DrawProcedural, command::Blit, command::SetGlobal,
+                 command::SetGlobalTarget, command::SetKeyword, command::GetTemporary,
+                 command::ReleaseTemporary, command::Dispatch>;
 
 /// Drawing that is written down now and happens later: when it is given to Graphics, or each time a
 /// camera or light comes to the event that it was added to. Materials and property blocks count as
@@ -152,6 +170,8 @@ class CommandBuffer : public Tracked {
   T& Add(T command) {
     return std::get<T>(commands_.emplace_back(std::move(command)));
   }
+
+  void Add(Command command) { commands_.push_back(std::move(command)); }
 
   /// Without a depth target of its own a texture's own depth is used.
   void SetRenderTarget(RenderTarget color, RenderTarget depth = {}) {

@@ -10,13 +10,13 @@ namespace engine {
 
 struct DeviceBuffer;
 
+enum class ComputeBufferType { Structured, Append, IndirectArguments };
+
 /// Records that shaders read and write.
 class ComputeBuffer : public Asset {
  public:
-  enum Type { Structured, Append, IndirectArguments };
-
   ComputeBuffer() = default;
-  ComputeBuffer(int count, int stride, Type type = Structured);
+  ComputeBuffer(int count, int stride, ComputeBufferType type = ComputeBufferType::Structured);
 
   int count() const { return count_; }
   int stride() const { return stride_; }  ///< bytes of one record
@@ -42,7 +42,6 @@ class ComputeBuffer : public Asset {
   void Release() { device.reset(); }
   bool IsValid() const { return count_ > 0 && stride_ > 0; }
 
-  Type type() const { return type_; }
   mutable std::shared_ptr<DeviceBuffer> device;
 
  private:
@@ -50,7 +49,6 @@ class ComputeBuffer : public Asset {
   void Read(std::span<std::byte> bytes) const;
 
   int count_ = 0, stride_ = 0;
-  Type type_ = Structured;
 
   TYPE(ComputeBuffer, Asset)
 };

@@ -27,7 +27,6 @@ class Environment : public Asset {
   float ambientIntensity = 0.52f;
   float occlusion = 1.3f;     ///< how dark corners get: a power; 0 leaves them lit
   float occlusionRadius = 6;  ///< metres, far away; close up a fifth
-  float edgeLight = 0.8f;     ///< how much lighter bevelled edges are, 0 to 1
 
   // Haze, which layers the distance.
   std::vector<HazeColor> haze = {{{0.227f, 0.078f, 0.439f}, 0},

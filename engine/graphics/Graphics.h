@@ -48,6 +48,7 @@ class Graphics {
   /// Everything that was drawn in the last frame, when `keepRecord` is on.
   static inline bool keepRecord = false;
   static const CommandBuffer& Record();
+  static void Write(const Command& command);  ///< into the record
 };
 
 /// What the machine can do.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -13,6 +14,7 @@
 namespace engine {
 
 class Mesh;
+struct DeviceMesh;
 
 enum class MeshTopology { Triangles, Lines, Points };
 enum class IndexFormat { UInt16, UInt32 };
@@ -51,7 +53,7 @@ class Mesh : public Asset {
   std::vector<Vector3> normals;
   std::vector<Vector4> tangents;  ///< w is the side of the bitangent, 1 or -1
   std::vector<Vector2> uv, uv2;
-  std::vector<Color32> colors;
+  std::vector<Color32> colors;  ///< alpha below 1 glows, as recipes/MeshRecipe.h has it
   std::vector<BoneWeight> boneWeights;
 
   std::vector<Matrix4x4> bindposes;  ///< from the mesh into each bone
@@ -97,6 +99,9 @@ class Mesh : public Asset {
   static Ref<Mesh> Primitive(PrimitiveType type);
 
   void OnLoaded() override { Changed(); }
+
+  /// What the graphics device keeps of it.
+  mutable std::shared_ptr<DeviceMesh> device;
 
  private:
   std::uint32_t version_ = 0;

@@ -17,10 +17,10 @@ class MeshFilter {
   void SetMesh(Ref<Mesh> mesh) { mesh_ = mesh; }
 
  protected:
-  virtual ~MeshFilter();
+  virtual ~MeshFilter() = default;
 
   Ref<Mesh> mesh_;
-  Ref<Mesh> own_;
+  Ref<Mesh> ownMesh_;
 };
 
 /// Shows a mesh, with one material for each of its sub-meshes.
@@ -28,6 +28,9 @@ class MeshRenderer : public Renderer, public MeshFilter {
  public:
   Bounds localBounds() const override;
   const Mesh* DrawnMesh() const override { return mesh_.Get(); }
+
+ protected:
+  void OnDestroy() override;
 
   TYPE(MeshRenderer, Renderer)
 };

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -74,7 +73,7 @@ class PostProcessEffectSettings : public Asset {
 
   virtual Stage stage() const { return AfterStack; }
   /// Whether there is anything to do with these values.
-  virtual bool IsEnabledAndSupported() const { return active; }
+  virtual bool IsEnabledAndSupported() const { return true; }
 
   TYPE(PostProcessEffectSettings, Asset)
 };
@@ -102,7 +101,8 @@ class PostProcessEffectRenderer {
                        std::unique_ptr<PostProcessEffectRenderer> (*make)());
 };
 
-/// Effects and their values.
+/// Effects and their values. As text: { "ColorGrading": { "saturation": -20 } }, where what is
+/// named is overridden.
 class PostProcessProfile : public Asset {
  public:
   std::vector<Ref<PostProcessEffectSettings>> settings;
@@ -157,19 +157,18 @@ class PostProcessLayer : public Behaviour {
   LayerMask volumeLayer = ~0u;  ///< of the objects whose volumes count
 
   // For the camera's drawing.
-  void Blend();  ///< works the settings out for where the camera is now
+  void Blend(const Camera& camera);  ///< works the settings out for where the camera is now
+  /// Runs the effects of one stage over the picture.
+  void Render(PostProcessEffectSettings::Stage stage, CommandBuffer& commands, Camera& camera,
+              Ref<RenderTexture> picture);
   /// The blended settings of one effect; none when no volume has it.
   template <class T>
   const T* Find() const {
     for (const auto& effect : effects_)
-      if (const T* found = dynamic_cast<const T*>(effect.settings.get())) return found;
+      if (const T* found = dynamic_cast<const T*>(effect.settings.get()); found && effect.active)
+        return found;
     return nullptr;
   }
-  bool HasEffects(PostProcessEffectSettings::Stage stage) const;
-  /// Runs the effects of one stage. Gives what holds the picture then: `picture` or `spare`.
-  RenderTarget Render(PostProcessEffectSettings::Stage stage, CommandBuffer& commands,
-                      Camera& camera, RenderTarget picture, RenderTarget spare, int width,
-                      int height);
 
   PostProcessLayer();
   ~PostProcessLayer() override;
@@ -179,7 +178,7 @@ class PostProcessLayer : public Behaviour {
     std::unique_ptr<PostProcessEffectSettings> settings;
     std::unique_ptr<PostProcessEffectRenderer> renderer;
     std::map<std::string, Ref<Material>, std::less<>> sheets;
-    bool present = false;  ///< in some volume, this frame
+    bool active = false;  ///< in some volume, this frame
   };
   std::vector<Effect> effects_;
 
@@ -199,7 +198,7 @@ class ColorGrading : public PostProcessEffectSettings {
   // Red, green, blue, and a fourth that is added to all three.
   Vector4Parameter lift = Vector4(1, 1, 1, 0);   ///< dark tones
   Vector4Parameter gamma = Vector4(1, 1, 1, 0);  ///< middle tones
-  Vector4Parameter gain = Vector4();             ///< strength of light tones, 0 for unchanged
+  Vector4Parameter gain = Vector4(1, 1, 1, 0);   ///< light tones
 
   Stage stage() const override { return BuiltIn; }
   TYPE(ColorGrading, PostProcessEffectSettings)
@@ -217,7 +216,7 @@ class DepthOfField : public PostProcessEffectSettings {
  public:
   FloatParameter focusDistance = 10.f;  ///< metres
   FloatParameter aperture = 5.6f;       ///< f-stops: smaller ones blur more
-  FloatParameter focalLength = 50.f;    ///< millimetres: longer ones blur more
+  FloatParameter focalLength = 1.f;     ///< millimetres: 1 is sharp, longer ones blur more
 
   Stage stage() const override { return BuiltIn; }
   TYPE(DepthOfField, PostProcessEffectSettings)

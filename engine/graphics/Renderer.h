@@ -14,12 +14,8 @@ class Camera;
 
 enum class ShadowCastingMode { Off, On, TwoSided, ShadowsOnly };
 
-/// A part of a renderer, ready to be drawn.
-struct DrawItem {
-  const Mesh* mesh = nullptr;
-  int subMesh = 0;
-  const Matrix4x4* matrix = nullptr;
-};
+/// The box around a box that a matrix has moved, turned and scaled.
+Bounds Transformed(const Bounds& box, const Matrix4x4& matrix);
 
 /// Base of everything that is seen in the world.
 class Renderer : public Behaviour {

@@ -23,6 +23,7 @@ struct PassState {
   Test test = Less;
   bool writeDepth = true;
   std::uint8_t writeMask = 15;  ///< red 1, green 2, blue 4, alpha 8
+  std::uint8_t bias = 0;        ///< pushes surfaces away, more where they are steep
 };
 
 /// A program for the graphics device: a file below assets/shaders. How they are written is told in
@@ -55,6 +56,8 @@ class Shader : public Asset {
   const Input* FindInput(PropertyId name) const;
   const std::vector<std::string>& Keywords() const { return keywords_; }
   int renderQueue() const { return renderQueue_; }
+  /// The files it was read from, numbered as in its source.
+  const std::vector<std::string>& Files() const { return files_; }
 
   // Values that every shader sees unless its material has them.
   static void SetGlobalFloat(PropertyId name, float value) { Globals().SetFloat(name, value); }
@@ -83,7 +86,7 @@ class Shader : public Asset {
  private:
   std::vector<Pass> passes_;
   std::vector<Input> inputs_;
-  std::vector<std::string> keywords_;
+  std::vector<std::string> keywords_, files_;
   int renderQueue_ = 2000;
 
   TYPE(Shader, Asset)

@@ -138,6 +138,8 @@ class RenderTexture : public Texture {
                 RenderTextureFormat format = RenderTextureFormat::Default);
 
   int depthBits() const { return depthBits_; }  ///< 0 for none
+  int layers() const { return layers_; }        ///< pictures of that size, one behind the other
+  void SetLayers(int layers);                   ///< releases it when it differs
   RenderTextureFormat format() const { return format_; }
 
   /// Gives its memory back; its size may then be changed. Used again it is empty.
@@ -151,6 +153,8 @@ class RenderTexture : public Texture {
                                          RenderTextureFormat format = RenderTextureFormat::Default);
   static void ReleaseTemporary(Ref<RenderTexture> texture);  ///< harmless for none
 
+  mutable std::uint64_t writes = 0;  ///< how often something began to draw into it
+
   // Hints of other devices; what they mark stays as it is here.
   void DiscardContents() {}
   void MarkRestoreExpected() {}
@@ -159,7 +163,7 @@ class RenderTexture : public Texture {
 
  private:
   Vector2Int size_{256, 256};
-  int depthBits_ = 0;
+  int depthBits_ = 0, layers_ = 1;
   RenderTextureFormat format_ = RenderTextureFormat::Default;
 
   TYPE(RenderTexture, Texture)

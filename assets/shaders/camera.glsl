@@ -1,0 +1,21 @@
+// What every shader knows of the camera and the time.
+layout(std140, binding = 0) uniform CameraBlock {
+  mat4 view, projection, viewProjection, inverseViewProjection;
+  vec4 cameraPosition;  // w is 1 for orthographic cameras
+  vec4 targetSize;      // width, height and their inverses
+  vec4 time;            // game time, real time, frame length, frame number
+};
+
+// Colours are amounts of light while they are mixed. These take them from and to the screen.
+vec3 ToLight(vec3 shown) {
+  return shown * (shown * (shown * 0.305306 + 0.682171) + 0.012523);
+}
+vec3 ToScreen(vec3 light) {
+  return max(1.055 * pow(max(light, 0), vec3(0.416667)) - 0.055, 0);
+}
+
+// The place in the world of a point of the screen (0 to 1) whose depth was sampled.
+vec3 WorldAt(vec2 screen, float depth) {
+  vec4 place = inverseViewProjection * vec4(vec3(screen, depth) * 2 - 1, 1);
+  return place.xyz / place.w;
+}

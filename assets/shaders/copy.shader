@@ -1,0 +1,5 @@
+// A picture as it is.
+#include "effect.glsl"
+
+#pass
+void main() { result = texture(mainTexture, uv); }

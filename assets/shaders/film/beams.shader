@@ -1,0 +1,43 @@
+// The sun's rays in the air: steps along the view through the sun's shadow maps, at a quarter of the
+// size, smoothed and laid over the picture.
+#include "effect.glsl"
+#include "lighting.glsl"
+
+uniform sampler2D depthTexture;
+uniform vec4 beamColor = vec4(1);
+uniform float density = 0.008;
+
+#pass
+void main() {
+  vec3 way = WorldAt(uv, texture(depthTexture, uv).r) - cameraPosition.xyz;
+  float distance = min(length(way), sunShadow.z);
+  way = normalize(way);
+  const int kSteps = 16;
+  ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
+  float start = (float((pixel.x * 4 + pixel.y * 7) & 15) + 0.5) / 16;
+  float lit = 0;
+  for (int i = 0; i < kSteps; ++i) {
+    float along = (float(i) + start) / kSteps * distance;
+    vec3 place = cameraPosition.xyz + way * along;
+    int map = along < sunShadow.y ? 0 : 1;
+    vec3 at = (sunMatrix[map] * vec4(place, 1)).xyz;
+    lit += texture(sunShadows, vec4(at.xy, map, at.z)) * exp(-along * 0.012);
+  }
+  const float g = 0.35;  // scattered forwards
+  float phase = (1 - g * g) / pow(1 + g * g - 2 * g * dot(way, toSun.xyz), 1.5);
+  result = vec4(lit / kSteps * distance * phase);
+}
+
+#pass
+void main() {
+  float sum = 0;
+  for (int y = -1; y <= 1; y += 2)
+    for (int x = -1; x <= 1; x += 2)
+      sum += texture(mainTexture, uv + vec2(x, y) * mainTextureTexel.xy).r;
+  result = vec4(sum / 4);
+}
+
+#pass blend=add
+void main() {
+  result = vec4(beamColor.rgb * sunColor.rgb * texture(mainTexture, uv).r * density, 0);
+}

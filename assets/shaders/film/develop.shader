@@ -1,0 +1,58 @@
+// From light to the colours of the screen: glow, grading, tone curve, vignette.
+#include "effect.glsl"
+
+uniform sampler2D glowTexture;
+uniform vec4 glowColor = vec4(1);
+uniform float exposure = 1, fringe = 0;
+
+uniform vec4 colorFilter = vec4(1);
+uniform vec4 balance = vec4(1);
+uniform vec4 grade = vec4(1, 1, 0, 0);  // saturation, contrast, turn of the hue
+uniform vec4 gradeLift = vec4(1, 1, 1, 0), gradeGamma = vec4(1, 1, 1, 0), gradeGain = vec4(1, 1, 1, 0);
+
+uniform vec4 liftColor = vec4(0);
+uniform float lift = 0, saturation = 1, contrast = 0, vignette = 0, curve = 1;
+
+vec3 Saturate(vec3 color, float amount) {
+  return mix(vec3(dot(color, vec3(0.2126, 0.7152, 0.0722))), color, amount);
+}
+
+// Straight up to 0.6, then ever flatter.
+vec3 Curve(vec3 light) {
+  vec3 over = max(light - 0.6, 0);
+  return min(light, 0.6) + 0.4 * (1 - exp(-2.25 * over));
+}
+
+vec3 Grade(vec3 light) {
+  light *= colorFilter.rgb * balance.rgb;
+  light = light * (gradeGain.rgb + gradeGain.w) + (gradeLift.rgb - 1 + gradeLift.w) * 0.1;
+  light = pow(max(light, 0), 1 / max(gradeGamma.rgb + gradeGamma.w, 0.01));
+  if (grade.z != 0) {  // around the grey axis
+    float c = cos(grade.z), s = sin(grade.z) * 0.57735;
+    light = light * c + cross(vec3(1), light) * s + dot(vec3(1), light) / 3 * (1 - c);
+  }
+  light = Saturate(light, grade.x);
+  return max(mix(vec3(0.18), light, grade.y), 0);
+}
+
+#pass
+void main() {
+  vec3 light = texture(mainTexture, uv).rgb;
+  if (fringe > 0) {
+    vec2 way = (uv - 0.5) * dot(uv - 0.5, uv - 0.5) * fringe * 0.1;
+    light.r = texture(mainTexture, uv + way).r;
+    light.b = texture(mainTexture, uv - way).b;
+  }
+  light = (light + texture(glowTexture, uv).rgb * glowColor.rgb) * exposure;
+  light = Grade(light);
+  if (curve > 0) {
+    light += lift * liftColor.rgb * max(1 - light, 0);
+    float brightest = max(light.r, max(light.g, light.b));
+    vec3 together = light * (Curve(vec3(brightest)).r / max(brightest, 1e-4));
+    light = mix(Curve(light), together, 0.6);
+  }
+  vec3 color = clamp(Saturate(ToScreen(light), saturation), 0, 1);
+  color = mix(color, color * color * (3 - 2 * color), contrast);
+  vec2 off = uv - 0.5;
+  result = vec4(color * (1 - vignette * smoothstep(0.1, 0.5, dot(off, off))), 1);
+}

@@ -1,0 +1,123 @@
+// How light falls on surfaces and what the air adds on the way to the eye.
+#include "camera.glsl"
+
+struct LocalLight {
+  vec4 position;   // w: 0 spot, 1 directional, 2 point
+  vec4 color;      // w: 1 / range
+  vec4 direction;  // w: cosine of the outer cone
+  vec4 more;       // sharpness of the cone, first shadow map or -1, strength and bias of the shadow
+};
+
+layout(std140, binding = 1) uniform LightBlock {
+  vec4 toSun;      // w is 0 when there is none
+  vec4 sunColor;
+  vec4 sunShadow;  // strength, reach of the near map, reach of the far one, bias
+  mat4 sunMatrix[2];
+  vec4 ambientSky;      // w: power of dark corners
+  vec4 ambientEquator;
+  vec4 ambientGround;
+  vec4 haze[6];         // as seen on the screen; w is the distance
+  vec4 air;             // 1 / distance of the haze, more near the ground, what it leaves of glow
+  LocalLight lights[32];
+  mat4 lightMatrix[16];
+};
+
+uniform sampler2DArrayShadow sunShadows;
+uniform sampler2DArrayShadow lightShadows;
+uniform sampler2D occlusionTexture;
+
+#keywords COOKIES
+#ifdef COOKIES
+uniform sampler2D sunCookie, spotCookie;
+uniform mat4 sunCookieMatrix, spotCookieMatrix;
+uniform float spotCookieLight;
+#endif
+
+// 1 in the sun, 0 in shadow.
+float SunAt(vec3 place, vec3 normal) {
+  if (sunShadow.x == 0) return 1;
+  float distance = length(place - cameraPosition.xyz);
+  if (distance > sunShadow.z) return 1;
+  int map = distance < sunShadow.y ? 0 : 1;
+  vec3 lifted = place + normal * (sunShadow.w * (map == 0 ? 1 : 3));
+  vec3 at = (sunMatrix[map] * vec4(lifted, 1)).xyz;
+  float lit = texture(sunShadows, vec4(at.xy, map, at.z));
+  return mix(1, lit, sunShadow.x);
+}
+
+float LightShadowAt(LocalLight light, vec3 place, vec3 normal) {
+  int map = int(light.more.y);
+  if (map < 0) return 1;
+  if (light.position.w > 1.5) {  // the side of the cube around a point light
+    vec3 way = place - light.position.xyz, size = abs(way);
+    if (size.x >= max(size.y, size.z)) map += way.x > 0 ? 0 : 1;
+    else if (size.y >= size.z) map += way.y > 0 ? 2 : 3;
+    else map += way.z > 0 ? 4 : 5;
+  }
+  vec4 at = lightMatrix[map] * vec4(place + normal * light.more.w, 1);
+  at.xyz /= at.w;
+  return mix(1, texture(lightShadows, vec4(at.xy, map, at.z)), light.more.z);
+}
+
+vec3 LocalLightAt(int index, vec3 place, vec3 normal, bool shadows) {
+  LocalLight light = lights[index];
+  if (light.position.w == 1) return light.color.rgb * max(dot(normal, -light.direction.xyz), 0);
+  vec3 way = light.position.xyz - place;
+  float distance = length(way), near = distance * light.color.w;
+  float strength = max(1 - near * near, 0);
+  strength *= strength * max(dot(normal, way / distance) * 0.9 + 0.1, 0);
+  if (light.position.w == 0)
+    strength *= clamp((dot(-way / distance, light.direction.xyz) - light.direction.w) * light.more.x, 0, 1);
+  if (strength <= 0) return vec3(0);
+  if (shadows) strength *= LightShadowAt(light, place, normal);
+#ifdef COOKIES
+  if (index == int(spotCookieLight)) {
+    vec4 at = spotCookieMatrix * vec4(place, 1);
+    strength *= texture(spotCookie, at.xy / at.w).r;
+  }
+#endif
+  return light.color.rgb * strength;
+}
+
+// All light that falls on a place. White things (`neutral` 1) keep cool shadows from tinting them.
+vec3 LightAt(vec3 place, vec3 normal, uvec3 chosen, vec2 pixel, float neutral) {
+  float dark = pow(texture(occlusionTexture, pixel * targetSize.zw).r, ambientSky.w);
+  vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
+  vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
+  float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
+  ambient = mix(ambient, vec3(grey), 0.4 * neutral) * (1 + 0.2 * neutral) * dark;
+
+  bool shadows = chosen.z == 0;
+  vec3 light = ambient;
+  float facing = dot(normal, toSun.xyz) * toSun.w;
+  if (facing > 0) {
+    float sun = facing * (shadows ? SunAt(place, normal) : 1);
+#ifdef COOKIES
+    sun *= texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
+#endif
+    light += sunColor.rgb * sun;
+  }
+  for (int i = 0; i < 8; ++i) {
+    uint index = (i < 4 ? chosen.x : chosen.y) >> (i & 3) * 8 & 255u;
+    if (index == 255u) break;
+    light += LocalLightAt(int(index), place, normal, shadows);
+  }
+  return light;
+}
+
+// The colour of the air over a distance, as light.
+vec3 HazeColor(float distance, float height) {
+  float along = distance * (1 - 0.25 * clamp(height / 32, 0, 1));
+  vec3 color = haze[0].rgb;
+  for (int i = 1; i < 6; ++i)
+    color = mix(color, haze[i].rgb,
+                clamp((along - haze[i - 1].w) / (haze[i].w - haze[i - 1].w), 0, 1));
+  return ToLight(color) * (1 + 0.0015 * min(distance, 100));
+}
+
+// How much of what is seen the air replaces.
+float HazeAmount(float distance, float height) {
+  float share = distance * air.x;
+  float low = max(distance - 4, 0) * (0.0015 + air.y * exp(-max(height, 0) / 9));
+  return air.x > 0 ? 1 - exp(-(share * share + low)) : 0;
+}

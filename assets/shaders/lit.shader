@@ -1,0 +1,43 @@
+// Almost everything in the world: flat colours in sun and shade.
+#include "surface.glsl"
+#include "lighting.glsl"
+#keywords TEXTURED CUTOUT
+
+uniform vec4 color = vec4(1);
+uniform vec4 emissionColor = vec4(1);  // multiplies the colour where it glows
+uniform float emission = 0;            // 1 is as bright as the screen gets; more blooms
+uniform float clarity = 0;             // how much of it the haze leaves, 0 to 1
+#ifdef TEXTURED
+uniform sampler2D mainTexture;
+uniform vec4 mainTextureTiling = vec4(1, 1, 0, 0);
+#endif
+
+#pass
+void main() {
+  vec3 albedo = color.rgb * surface.color.rgb;
+#ifdef TEXTURED
+  vec4 picture = texture(mainTexture, surface.uv * mainTextureTiling.xy + mainTextureTiling.zw);
+#ifdef CUTOUT
+  if (picture.a < 0.5) discard;
+#endif
+  albedo *= ToLight(picture.rgb);
+#endif
+
+  // White things are machines: the cool light of shadows tints them less, and they stand out from
+  // the haze.
+  float brightest = max(albedo.r, max(albedo.g, albedo.b));
+  float least = min(albedo.r, min(albedo.g, albedo.b));
+  float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001)) * smoothstep(0.4, 0.7, brightest);
+
+  vec3 normal = normalize(surface.normal);
+  vec3 toEye = cameraPosition.xyz - surface.position;
+  float distance = length(toEye);
+  vec3 light = LightAt(surface.position, normal, surface.lights, gl_FragCoord.xy, white);
+  light += white * 0.12 * max(dot(normal, toEye / distance), 0);
+
+  float amount = HazeAmount(distance, surface.position.y);
+  vec3 seen = mix(albedo * light, HazeColor(distance, surface.position.y),
+                  amount * (1 - max(clarity, white * 0.35)));
+  vec3 glow = albedo * (emissionColor.rgb * emission + (1 - surface.color.a) * 8);
+  result = vec4(seen + glow * (1 - amount * (1 - air.z)), 1);
+}

@@ -1,0 +1,52 @@
+// For things in the world: brings a vertex stage along. A pass with a #vertex stage of its own fills
+// `surface` and gl_Position itself.
+#include "camera.glsl"
+
+#ifdef VERTEX
+layout(location = 0) in vec3 vertexPosition;
+layout(location = 1) in vec3 vertexNormal;
+layout(location = 2) in vec4 vertexTangent;
+layout(location = 3) in vec2 vertexUv;
+layout(location = 4) in vec2 vertexUv2;
+layout(location = 5) in vec4 vertexColor;
+layout(location = 6) in vec4 row0;  // of the object's matrix
+layout(location = 7) in vec4 row1;
+layout(location = 8) in vec4 row2;
+layout(location = 9) in uvec3 objectLights;
+#define WAY out
+invariant gl_Position;
+#else
+#define WAY in
+#endif
+
+WAY Surface {
+  vec3 position;  // in the world
+  vec3 normal;
+  vec2 uv;
+  vec4 color;          // of the vertex, as light; alpha below 1 glows
+  flat uvec3 lights;   // numbers of the lights that reach it, then 1 where no shadows fall
+} surface;
+
+#ifdef VERTEX
+vec3 ToWorld(vec3 place) {
+  vec4 p = vec4(place, 1);
+  return vec3(dot(row0, p), dot(row1, p), dot(row2, p));
+}
+vec3 NormalToWorld(vec3 n) {  // right for uneven scales too
+  return normalize(vec3(dot(cross(row1.xyz, row2.xyz), n), dot(cross(row2.xyz, row0.xyz), n),
+                        dot(cross(row0.xyz, row1.xyz), n)));
+}
+void PlaceSurface(vec3 place, vec3 normal) {
+  surface.position = ToWorld(place);
+  surface.normal = NormalToWorld(normal);
+  surface.uv = vertexUv;
+  surface.color = vec4(ToLight(vertexColor.rgb), vertexColor.a);
+  surface.lights = objectLights;
+  gl_Position = viewProjection * vec4(surface.position, 1);
+}
+#ifndef OWN_VERTEX
+void main() { PlaceSurface(vertexPosition, vertexNormal); }
+#endif
+#else
+layout(location = 0) out vec4 result;
+#endif

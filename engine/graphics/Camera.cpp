@@ -1,0 +1,160 @@
+#include "engine/graphics/Camera.h"
+
+#include <algorithm>
+
+#include "engine/graphics/Pipeline.h"
+#include "engine/graphics/Screen.h"
+#include "engine/scene/Describe.h"
+
+namespace engine {
+
+ENUM(CameraClearFlags, Skybox, SolidColor, Depth, Nothing)
+DESCRIBE(Camera, FIELDS(fieldOfView, nearClipPlane, farClipPlane, orthographic, orthographicSize,
+                        depth, cullingMask, clearFlags, backgroundColor, rect, targetTexture,
+                        depthTextureMode, allowHDR, useEnvironment))
+
+static std::vector<Camera*> enabledOnes;  // in order of enabling
+
+void Camera::OnEnable() { enabledOnes.push_back(this); }
+void Camera::OnDisable() { std::erase(enabledOnes, this); }
+
+Ref<Camera> Camera::main() {
+  for (Camera* camera : enabledOnes)
+    if (camera->gameObject->tag == "MainCamera") return camera;
+  return {};
+}
+
+std::vector<Ref<Camera>> Camera::AllCameras() {
+  std::vector<Ref<Camera>> all(enabledOnes.begin(), enabledOnes.end());
+  std::stable_sort(all.begin(), all.end(),
+                   [](const Ref<Camera>& a, const Ref<Camera>& b) { return a->depth < b->depth; });
+  return all;
+}
+
+int Camera::pixelWidth() const {
+  const int whole = targetTexture ? targetTexture->width() : Screen::width();
+  return Mathf::Max(1, Mathf::RoundToInt(static_cast<float>(whole) * rect.width));
+}
+int Camera::pixelHeight() const {
+  const int whole = targetTexture ? targetTexture->height() : Screen::height();
+  return Mathf::Max(1, Mathf::RoundToInt(static_cast<float>(whole) * rect.height));
+}
+
+float Camera::aspect() const {
+  return aspect_ > 0 ? aspect_
+                     : static_cast<float>(pixelWidth()) / static_cast<float>(pixelHeight());
+}
+
+Matrix4x4 Camera::projectionMatrix() const {
+  if (ownProjection_) return projection_;
+  if (!orthographic)
+    return Matrix4x4::Perspective(fieldOfView, aspect(), nearClipPlane, farClipPlane);
+  const float height = orthographicSize, width = height * aspect();
+  return Matrix4x4::Ortho(-width, width, -height, height, nearClipPlane, farClipPlane);
+}
+
+void Camera::SetProjectionMatrix(const Matrix4x4& matrix) {
+  projection_ = matrix;
+  ownProjection_ = true;
+}
+
+Matrix4x4 Camera::worldToCameraMatrix() const {
+  // The scale of its object doesn't count.
+  const Matrix4x4 pose = Matrix4x4::TRS(transform->Position(), transform->Rotation(), Vector3::One);
+  return Matrix4x4::Scale({1, 1, -1}) * pose.Inverse();
+}
+
+Vector3 Camera::WorldToViewportPoint(Vector3 point) const {
+  const Vector3 seen = worldToCameraMatrix().MultiplyPoint3x4(point);
+  const Vector4 clip = projectionMatrix() * Vector4(seen, 1);
+  const float w = clip.w != 0 ? clip.w : 1e-6f;
+  return {clip.x / w * 0.5f + 0.5f, clip.y / w * 0.5f + 0.5f, -seen.z};
+}
+
+Vector3 Camera::WorldToScreenPoint(Vector3 point) const {
+  const Vector3 at = WorldToViewportPoint(point);
+  const float width = static_cast<float>(pixelWidth()), height = static_cast<float>(pixelHeight());
+  return {(at.x + rect.x / rect.width) * width, (at.y + rect.y / rect.height) * height, at.z};
+}
+
+Vector3 Camera::ScreenToViewportPoint(Vector3 point) const {
+  const float width = static_cast<float>(pixelWidth()), height = static_cast<float>(pixelHeight());
+  return {point.x / width - rect.x / rect.width, point.y / height - rect.y / rect.height, point.z};
+}
+
+Vector3 Camera::ViewportToWorldPoint(Vector3 point) const {
+  const Matrix4x4 projection = projectionMatrix();
+  // Where that distance lies in the depth of the clip space.
+  const Vector4 depth = projection * Vector4(0, 0, -point.z, 1);
+  const Vector3 clip{point.x * 2 - 1, point.y * 2 - 1, depth.w != 0 ? depth.z / depth.w : 0};
+  return (projection * worldToCameraMatrix()).Inverse().MultiplyPoint(clip);
+}
+
+Vector3 Camera::ScreenToWorldPoint(Vector3 point) const {
+  return ViewportToWorldPoint(ScreenToViewportPoint(point));
+}
+
+Ray Camera::ViewportPointToRay(Vector3 point) const {
+  const Vector3 start = ViewportToWorldPoint({point.x, point.y, nearClipPlane});
+  const Vector3 further = ViewportToWorldPoint({point.x, point.y, nearClipPlane + 1});
+  return {start, further - start};
+}
+
+Ray Camera::ScreenPointToRay(Vector3 point) const {
+  return ViewportPointToRay(ScreenToViewportPoint(point));
+}
+
+std::array<Plane, 6> Camera::FrustumPlanes() const {
+  const Matrix4x4 clip = projectionMatrix() * worldToCameraMatrix();
+  std::array<Plane, 6> planes;
+  for (int i = 0; i < 6; ++i) {
+    const Vector4 side = clip.Row(3) + clip.Row(i / 2) * (i % 2 == 0 ? 1.0f : -1.0f);
+    const float length = Vector3(side).Magnitude();
+    planes[static_cast<std::size_t>(i)].normal = Vector3(side) / length;
+    planes[static_cast<std::size_t>(i)].distance = side.w / length;
+  }
+  return planes;
+}
+
+bool Camera::TestPlanesAABB(const std::array<Plane, 6>& planes, const Bounds& box) {
+  for (const Plane& plane : planes) {
+    const float reach = Mathf::Abs(plane.normal.x) * box.extents.x +
+                        Mathf::Abs(plane.normal.y) * box.extents.y +
+                        Mathf::Abs(plane.normal.z) * box.extents.z;
+    if (plane.GetDistanceToPoint(box.center) < -reach) return false;
+  }
+  return true;
+}
+
+void Camera::AddCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer) {
+  buffers_[static_cast<std::size_t>(event)].push_back(buffer);
+}
+
+void Camera::RemoveCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer) {
+  std::erase(buffers_[static_cast<std::size_t>(event)], buffer);
+}
+
+void Camera::Render() { Pipeline::Render({this}); }
+void Camera::RenderWithShader(Ref<Shader> shader) { Pipeline::Render({this}, shader); }
+
+void Camera::CopyFrom(const Camera& other) {
+  fieldOfView = other.fieldOfView;
+  nearClipPlane = other.nearClipPlane;
+  farClipPlane = other.farClipPlane;
+  orthographic = other.orthographic;
+  orthographicSize = other.orthographicSize;
+  depth = other.depth;
+  cullingMask = other.cullingMask;
+  clearFlags = other.clearFlags;
+  backgroundColor = other.backgroundColor;
+  rect = other.rect;
+  targetTexture = other.targetTexture;
+  allowHDR = other.allowHDR;
+  useEnvironment = other.useEnvironment;
+  aspect_ = other.aspect_;
+  ownProjection_ = other.ownProjection_;
+  projection_ = other.projection_;
+  transform->SetPositionAndRotation(other.transform->Position(), other.transform->Rotation());
+}
+
+}  // namespace engine

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+
+#include "engine/graphics/CommandBuffer.h"
+
+namespace engine {
+
+/// What runs commands. Without OpenGL this one does nothing but keep the record; see
+/// OpenGLDevice.cpp for the other.
+class Device {
+ public:
+  virtual ~Device() = default;
+
+  static Device& Get();
+  static void Set(std::unique_ptr<Device> device);  ///< none for the idle one
+
+  /// Runs the commands now, and writes them down if Graphics::keepRecord is on.
+  void Execute(std::span<const Command> commands);
+  void Execute(const CommandBuffer& buffer) { Execute(buffer.Commands()); }
+
+  /// Of what is drawn into right now.
+  virtual Vector2 TargetSize() const { return {1280, 720}; }
+
+  /// Prepares a shader; false, and a line in the log for each fault, when it is broken.
+  virtual bool Compile(const Shader&) { return true; }
+
+  /// The bottom row first.
+  virtual std::vector<Color32> ReadPixels(RenderTexture& texture) {
+    return std::vector<Color32>(static_cast<std::size_t>(texture.width()) *
+                                static_cast<std::size_t>(texture.height()));
+  }
+  virtual void WriteBuffer(const ComputeBuffer&, std::span<const std::byte>) {}
+  virtual void ReadBuffer(const ComputeBuffer&, std::span<std::byte>) {}
+  virtual void SetCounter(const ComputeBuffer&, std::uint32_t) {}
+  virtual void CopyCounter(const ComputeBuffer&, const ComputeBuffer&, int /*offset*/) {}
+
+  /// Puts a finished picture into the window's own memory.
+  virtual void Show(RenderTexture&, int /*width*/, int /*height*/) {}
+
+  virtual const std::string& Name() const;  ///< empty for the idle one
+  bool IsIdle() const { return Name().empty(); }
+
+ protected:
+  virtual void Run(std::span<const Command>) {}
+};
+
+/// For the window or offscreen context that is current on this thread.
+std::unique_ptr<Device> MakeOpenGLDevice();
+
+}  // namespace engine

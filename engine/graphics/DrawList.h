@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/graphics/Renderer.h"
+
+namespace engine {
+
+/// A renderer, or a guest of one frame, as it stands in the world now.
+struct Subject {
+  Bounds bounds;
+  Renderer* renderer = nullptr;  ///< null for guests
+  int guest = -1;
+  int layer = 0;
+  ShadowCastingMode casts = ShadowCastingMode::On;
+};
+
+/// Things to draw, put in an order in which equal ones become a single draw.
+class DrawList {
+ public:
+  /// Solid things come side by side when they are alike, see-through ones from far to near.
+  enum { kTransparent = 2500 };
+
+  struct Item {
+    std::uint64_t key = 0;
+    const Mesh* mesh = nullptr;
+    int subMesh = 0;
+    const std::shared_ptr<const MaterialState>* material = nullptr;
+    const std::shared_ptr<const MaterialPropertyBlock>* properties = nullptr;
+    bool mirrored = false;
+    command::Instance instance;
+  };
+
+  void Add(const Item& item) { items_.push_back(item); }
+  void Clear() { items_.clear(); }
+  bool IsEmpty() const { return items_.empty(); }
+  void Sort();
+
+  /// With their materials: every pass but those named "depth". The replacement, if there is one,
+  /// draws them all.
+  void Record(CommandBuffer& commands,
+              const std::shared_ptr<const MaterialState>& replacement) const;
+  /// Only how far they are: by the pass "depth" of their shader, or a plain one for all.
+  void RecordDepth(CommandBuffer& commands, bool forShadows) const;
+
+ private:
+  std::vector<Item> items_;
+};
+
+}  // namespace engine

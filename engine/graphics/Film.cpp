@@ -1,0 +1,157 @@
+#include "engine/graphics/Film.h"
+
+#include <cmath>
+#include <map>
+
+#include "engine/base/Static.h"
+#include "engine/graphics/PostProcess.h"
+
+namespace engine {
+namespace {
+
+/// The film's own materials, by the name of their shader.
+Material& Use(const char* shader) {
+  static Static<std::map<std::string, Ref<Material>>> materials;
+  Ref<Material>& material = (*materials)[shader];
+  if (!material) material = new Material(Text("film/", shader));
+  return *material;
+}
+
+Ref<RenderTexture> Part(const Texture& of, int divisor, RenderTextureFormat format) {
+  return RenderTexture::GetTemporary(Mathf::Max(1, of.width() / divisor),
+                                     Mathf::Max(1, of.height() / divisor), 0, format);
+}
+
+/// A glow in three sizes, from what is brighter than the threshold. Null when there is none.
+Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, float threshold) {
+  Material& bloom = Use("bloom");
+  bloom.SetFloat("threshold", threshold);
+  constexpr int kSizes = 5;
+  Ref<RenderTexture> levels[kSizes];
+  Ref<RenderTexture> source = picture;
+  for (int i = 0; i < kSizes; ++i) {  // smaller and smaller
+    levels[i] = Part(*source, i == 0 ? 4 : 2, RenderTextureFormat::DefaultHDR);
+    commands.Blit(source, levels[i], &bloom, i == 0 ? 0 : 1);
+    source = levels[i];
+  }
+  for (int i = kSizes - 1; i > 0; --i) {  // and back, each added to the next
+    commands.Blit(levels[i], levels[i - 1], &bloom, 2);
+    RenderTexture::ReleaseTemporary(levels[i]);
+  }
+  return levels[0];
+}
+
+void Blur(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
+          const DepthOfField& lens) {
+  Material& blur = Use("focus");
+  blur.SetFloat("focusDistance", lens.focusDistance);
+  // The size of a far point's image on a sensor 24 mm high, as a share of the picture's height.
+  const float focal = lens.focalLength / 1000;
+  const float distance = Mathf::Max(lens.focusDistance.value, focal * 1.01f);
+  blur.SetFloat(
+      "blurSize",
+      focal * focal / (Mathf::Max(lens.aperture.value, 0.1f) * (distance - focal)) / 0.024f * 4);
+  blur.SetTexture("depthTexture", depth);
+  const Ref<RenderTexture> half = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
+  const Ref<RenderTexture> soft = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
+  commands.Blit(picture, half, &blur, 0);
+  commands.Blit(half, soft, &blur, 1);
+  commands.Blit(soft, picture, &blur, 2);
+  RenderTexture::ReleaseTemporary(half);
+  RenderTexture::ReleaseTemporary(soft);
+}
+
+void SetGrading(Material& develop, const ColorGrading* grading) {
+  const ColorGrading none;
+  const ColorGrading& use = grading ? *grading : none;
+  develop.SetVector("colorFilter",
+                    Vector4(use.colorFilter.value) * std::exp2(use.postExposure.value));
+  const float warmth = use.temperature / 100;
+  develop.SetVector("balance", Vector4(1 + warmth * 0.25f, 1, 1 - warmth * 0.25f, 0));
+  develop.SetVector("grade", Vector4(1 + use.saturation / 100, 1 + use.contrast / 100,
+                                     use.hueShift * Mathf::kDeg2Rad, 0));
+  develop.SetVector("gradeLift", use.lift);
+  develop.SetVector("gradeGamma", use.gamma);
+  develop.SetVector("gradeGain", use.gain);
+}
+
+}  // namespace
+
+void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Environment& air) {
+  Material& occlusion = Use("occlusion");
+  occlusion.SetFloat("radius", air.occlusionRadius);
+  occlusion.SetTexture("depthTexture", depth);
+  const Ref<RenderTexture> rough = Part(*depth, 2, RenderTextureFormat::R8);
+  const Ref<RenderTexture> smooth = Part(*depth, 2, RenderTextureFormat::R8);
+  commands.Blit({}, rough, &occlusion, 0);
+  commands.Blit(rough, smooth, &occlusion, 1);
+  commands.SetGlobalTexture("occlusionTexture", smooth);
+  // Both go back to the pool now: nobody else takes one before this camera is done with it.
+  RenderTexture::ReleaseTemporary(rough);
+  RenderTexture::ReleaseTemporary(smooth);
+}
+
+void Film::LeaveUnoccluded(CommandBuffer& commands) {
+  commands.SetGlobalTexture("occlusionTexture", Texture2D::White());
+}
+
+void Film::AddBeams(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
+                    const Environment& air) {
+  Material& beams = Use("beams");
+  beams.SetTexture("depthTexture", depth);
+  beams.SetColor("beamColor", air.beamColor);
+  beams.SetFloat("density", air.beamDensity * air.beams);
+  const Ref<RenderTexture> rough = Part(*picture, 4, RenderTextureFormat::RHalf);
+  const Ref<RenderTexture> smooth = Part(*picture, 4, RenderTextureFormat::RHalf);
+  commands.Blit({}, rough, &beams, 0);
+  commands.Blit(rough, smooth, &beams, 1);
+  commands.Blit(smooth, picture, &beams, 2);
+  RenderTexture::ReleaseTemporary(rough);
+  RenderTexture::ReleaseTemporary(smooth);
+}
+
+void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
+                   Ref<RenderTexture> target, Rect viewport, const Environment& air, Camera& camera,
+                   const PostProcessLayer* layer) {
+  const DepthOfField* lens = layer ? layer->Find<DepthOfField>() : nullptr;
+  if (lens && lens->focalLength > 1 && depth) Blur(commands, picture, depth, *lens);
+
+  Material& develop = Use("develop");
+  SetGrading(develop, layer ? layer->Find<ColorGrading>() : nullptr);
+  const ChromaticAberration* fringe = layer ? layer->Find<ChromaticAberration>() : nullptr;
+  develop.SetFloat("fringe", fringe ? fringe->intensity.value : 0);
+
+  const bool plain = !camera.useEnvironment;
+  const Bloom* more = layer ? layer->Find<Bloom>() : nullptr;
+  const float strength = (plain ? 0 : air.bloom) + (more ? more->intensity.value : 0);
+  Ref<RenderTexture> glow;
+  if (strength > 0 && camera.allowHDR)
+    glow = Glow(commands, picture, more ? more->threshold.value : air.bloomThreshold);
+  develop.SetTexture("glowTexture", glow ? Ref<Texture>(glow) : Texture2D::Black());
+  develop.SetVector("glowColor", Vector4(more ? more->color.value : Color::White) * strength);
+
+  develop.SetFloat("exposure", std::exp2(plain ? 0 : air.exposure));
+  develop.SetColor("liftColor", air.liftColor);
+  develop.SetFloat("lift", plain ? 0 : air.lift);
+  develop.SetFloat("saturation", plain ? 1 : air.saturation);
+  develop.SetFloat("contrast", plain ? 0 : air.contrast);
+  develop.SetFloat("vignette", plain ? 0 : air.vignette);
+  develop.SetFloat("curve", plain ? 0 : 1);
+
+  const bool smooth = air.antialiasing && !plain;
+  const Ref<RenderTexture> sharp =
+      smooth ? Part(*picture, 1, RenderTextureFormat::Default) : nullptr;
+  commands.Add(command::Blit{picture,
+                             smooth ? sharp : target,
+                             develop.Snapshot(),
+                             0,
+                             {},
+                             smooth ? std::optional<Rect>() : viewport});
+  if (smooth) {
+    commands.Add(command::Blit{sharp, target, Use("smooth").Snapshot(), 0, {}, viewport});
+    RenderTexture::ReleaseTemporary(sharp);
+  }
+  RenderTexture::ReleaseTemporary(glow);
+}
+
+}  // namespace engine

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
+
+namespace engine {
+
+/// Turns cameras into commands: what they see, how it is lit, and the film it is caught on.
+class Pipeline {
+ public:
+  /// Every enabled camera, in order of depth.
+  static void RenderAll();
+  /// Cameras that draw over each other into one picture. A replacement shader draws everything, and
+  /// the environment is left out.
+  static void Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> replacement = {});
+
+  /// Something that is shown in this frame only (Graphics::DrawMesh).
+  struct Guest {
+    Ref<Mesh> mesh;
+    int subMesh;
+    Matrix4x4 matrix;
+    std::shared_ptr<const MaterialState> material;
+    std::shared_ptr<const MaterialPropertyBlock> properties;
+    int queue, layer;
+    Ref<Camera> camera;
+    ShadowCastingMode castShadows;
+    bool receiveShadows;
+  };
+  static void Invite(Guest guest);
+  static void ForgetGuests();
+};
+
+}  // namespace engine

@@ -1,0 +1,89 @@
+#include "engine/graphics/Renderer.h"
+
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+
+namespace engine {
+
+ENUM(ShadowCastingMode, Off, On, TwoSided, ShadowsOnly)
+DESCRIBE(Renderer, FIELDS(shadowCastingMode, receiveShadows, sortingOrder, material_, materials_))
+
+static std::vector<Renderer*> enabledOnes;
+
+const std::vector<Renderer*>& Renderer::All() { return enabledOnes; }
+
+void Renderer::OnEnable() {
+  place_ = enabledOnes.size();
+  enabledOnes.push_back(this);
+}
+
+void Renderer::OnDisable() {
+  enabledOnes.back()->place_ = place_;
+  std::swap(enabledOnes[place_], enabledOnes.back());
+  enabledOnes.pop_back();
+}
+
+void Renderer::OnDestroy() {
+  for (const Ref<Material>& copy : own_) Destroy(copy);
+}
+
+void Renderer::OnFieldsChanged() {
+  if (!material_) return;
+  if (materials_.empty()) materials_.resize(1);
+  materials_[0] = material_;
+  material_ = nullptr;
+}
+
+Ref<Material> Renderer::Own(std::size_t index) {
+  const Ref<Material> shared = materials_[index];
+  for (const Ref<Material>& copy : own_)
+    if (copy == shared) return shared;
+  if (!shared) return {};
+  materials_[index] = own_.emplace_back(Instantiate(shared));
+  return materials_[index];
+}
+
+Ref<Material> Renderer::material() { return materials_.empty() ? nullptr : Own(0); }
+
+std::vector<Ref<Material>> Renderer::materials() {
+  for (std::size_t i = 0; i < materials_.size(); ++i) Own(i);
+  return materials_;
+}
+
+void Renderer::SetMaterial(Ref<Material> material) {
+  if (materials_.empty()) materials_.resize(1);
+  materials_[0] = material;
+}
+
+void Renderer::SetMaterials(std::vector<Ref<Material>> materials) {
+  materials_ = std::move(materials);
+}
+
+void Renderer::SetPropertyBlock(const MaterialPropertyBlock& block) {
+  block_ = block.IsEmpty() ? nullptr : std::make_shared<const MaterialPropertyBlock>(block);
+}
+
+void Renderer::GetPropertyBlock(MaterialPropertyBlock& block) const {
+  if (block_)
+    block = *block_;
+  else
+    block.Clear();
+}
+
+Bounds Transformed(const Bounds& box, const Matrix4x4& matrix) {
+  Bounds moved;
+  moved.center = matrix.MultiplyPoint3x4(box.center);
+  for (int row = 0; row < 3; ++row) {
+    (&moved.extents.x)[row] = Mathf::Abs(matrix(row, 0)) * box.extents.x +
+                              Mathf::Abs(matrix(row, 1)) * box.extents.y +
+                              Mathf::Abs(matrix(row, 2)) * box.extents.z;
+  }
+  return moved;
+}
+
+Bounds Renderer::bounds() const { return Transformed(localBounds(), DrawnMatrix()); }
+
+bool Renderer::isVisible() const { return lastSeen >= 0 && lastSeen >= Time::frameCount - 1; }
+
+}  // namespace engine

@@ -1,0 +1,230 @@
+#include "engine/graphics/Screen.h"
+
+#include <SDL.h>
+#include <epoxy/egl.h>
+#include <zlib.h>
+
+#include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
+#include "engine/services/File.h"
+
+namespace engine {
+namespace {
+
+struct Opened {
+  bool open = false;
+  int width = 1280, height = 720;
+  SDL_Window* window = nullptr;
+  SDL_GLContext context = nullptr;
+  EGLDisplay display = EGL_NO_DISPLAY;
+  EGLContext offscreen = EGL_NO_CONTEXT;
+  Ref<RenderTexture> picture;
+};
+Opened screen;
+
+bool OpenWindow(const std::string& title, FullScreenMode mode) {
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+  const std::uint32_t full =
+      mode == FullScreenMode::FullScreenWindow ? std::uint32_t{SDL_WINDOW_FULLSCREEN_DESKTOP} : 0;
+  screen.window =
+      SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, screen.width,
+                       screen.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | full);
+  if (!screen.window) return false;
+  screen.context = SDL_GL_CreateContext(screen.window);
+  return screen.context;
+}
+
+bool OpenEgl() {
+  screen.display =
+      eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+  if (!eglInitialize(screen.display, nullptr, nullptr)) {
+    screen.display = eglGetDisplay(EGL_DEFAULT_DISPLAY);
+    if (!eglInitialize(screen.display, nullptr, nullptr)) return false;
+  }
+  if (!eglBindAPI(EGL_OPENGL_API)) return false;
+  const EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION,
+                           4,
+                           EGL_CONTEXT_MINOR_VERSION,
+                           5,
+                           EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                           EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
+                           EGL_NONE};
+  screen.offscreen = eglCreateContext(screen.display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, wanted);
+  return screen.offscreen != EGL_NO_CONTEXT &&
+         eglMakeCurrent(screen.display, EGL_NO_SURFACE, EGL_NO_SURFACE, screen.offscreen);
+}
+
+void CloseContexts() {
+  if (screen.context) SDL_GL_DeleteContext(screen.context);
+  if (screen.window) SDL_DestroyWindow(screen.window);
+  if (screen.offscreen != EGL_NO_CONTEXT) {
+    eglMakeCurrent(screen.display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroyContext(screen.display, screen.offscreen);
+  }
+  if (screen.display != EGL_NO_DISPLAY) eglTerminate(screen.display);
+  screen.context = nullptr;
+  screen.window = nullptr;
+  screen.offscreen = EGL_NO_CONTEXT;
+  screen.display = EGL_NO_DISPLAY;
+}
+
+void Begin(int width, int height) {
+  Screen::Close();
+  screen.width = Mathf::Max(width, 1);
+  screen.height = Mathf::Max(height, 1);
+  screen.open = true;
+}
+
+void Append32(std::string& text, std::uint32_t number) {
+  for (int shift = 24; shift >= 0; shift -= 8) text += static_cast<char>(number >> shift);
+}
+
+void AppendChunk(std::string& png, const char* name, const std::string& data) {
+  Append32(png, static_cast<std::uint32_t>(data.size()));
+  const std::string body = name + data;
+  png += body;
+  Append32(png, static_cast<std::uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(body.data()),
+                                                 static_cast<uInt>(body.size()))));
+}
+
+std::string ToPng(int width, int height, const std::vector<Color32>& pixels) {
+  std::string rows;
+  rows.reserve(static_cast<std::size_t>(height) * (static_cast<std::size_t>(width) * 3 + 1));
+  for (int y = height - 1; y >= 0; --y) {  // the top row first
+    rows += '\0';
+    for (int x = 0; x < width; ++x) {
+      const Color32 pixel = pixels[static_cast<std::size_t>(y * width + x)];
+      rows += static_cast<char>(pixel.r);
+      rows += static_cast<char>(pixel.g);
+      rows += static_cast<char>(pixel.b);
+    }
+  }
+  uLongf size = compressBound(static_cast<uLong>(rows.size()));
+  std::string packed(size, '\0');
+  compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
+            reinterpret_cast<const Bytef*>(rows.data()), static_cast<uLong>(rows.size()), 6);
+  packed.resize(size);
+
+  std::string header;
+  Append32(header, static_cast<std::uint32_t>(width));
+  Append32(header, static_cast<std::uint32_t>(height));
+  header += std::string("\x08\x02\0\0\0", 5);  // eight bits, red green blue
+  std::string png = "\x89PNG\r\n\x1a\n";
+  AppendChunk(png, "IHDR", header);
+  AppendChunk(png, "IDAT", packed);
+  AppendChunk(png, "IEND", "");
+  return png;
+}
+
+}  // namespace
+
+void Screen::Open(int width, int height, const std::string& title, FullScreenMode mode) {
+  Begin(width, height);
+  if (OpenWindow(title, mode)) {
+    Device::Set(MakeOpenGLDevice());
+    return;
+  }
+  Log::Warning(Text("No window: ", SDL_GetError()));
+  CloseContexts();
+  OpenOffscreen(width, height);
+}
+
+void Screen::OpenOffscreen(int width, int height) {
+  Begin(width, height);
+  if (OpenEgl()) {
+    Device::Set(MakeOpenGLDevice());
+    return;
+  }
+  CloseContexts();
+  Log::Warning("No OpenGL 4.5 here: nothing will be drawn");
+}
+
+void Screen::OpenNull(int width, int height) { Begin(width, height); }
+
+void Screen::Close() {
+  if (!screen.open) return;
+  Device::Set(nullptr);
+  CloseContexts();
+  Object::DestroyImmediate(screen.picture);
+  screen = {};
+}
+
+bool Screen::IsOpen() { return screen.open; }
+bool Screen::IsWindow() { return screen.window; }
+int Screen::width() { return screen.width; }
+int Screen::height() { return screen.height; }
+void* Screen::Window() { return screen.window; }
+
+void Screen::SetResolution(int width, int height, FullScreenMode mode) {
+  if (width < 1 || height < 1) return;
+  screen.width = width;
+  screen.height = height;
+  if (!screen.window) return;
+  const bool full = mode == FullScreenMode::FullScreenWindow;
+  SDL_SetWindowFullscreen(screen.window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!full) SDL_SetWindowSize(screen.window, width, height);
+}
+
+std::vector<Vector2Int> Screen::Resolutions() {
+  std::vector<Vector2Int> sizes;
+  for (int i = screen.window ? SDL_GetNumDisplayModes(0) - 1 : -1; i >= 0; --i) {
+    SDL_DisplayMode mode;
+    if (SDL_GetDisplayMode(0, i, &mode) == 0) sizes.emplace_back(mode.w, mode.h);
+  }
+  if (sizes.empty()) sizes.emplace_back(screen.width, screen.height);
+  return sizes;
+}
+
+Ref<RenderTexture> Screen::Picture() {
+  if (!screen.open) return {};
+  if (!screen.picture) screen.picture = new RenderTexture(screen.width, screen.height);
+  screen.picture->SetSize(screen.width, screen.height);
+  return screen.picture;
+}
+
+std::vector<Color32> Screen::ReadPixels(Ref<RenderTexture> picture) {
+  if (!picture) picture = Picture();
+  return picture ? Device::Get().ReadPixels(*picture) : std::vector<Color32>();
+}
+
+void Screen::SavePicture(const std::string& path, Ref<RenderTexture> picture) {
+  if (!picture) picture = Picture();
+  if (picture) File::Write(path, ToPng(picture->width(), picture->height(), ReadPixels(picture)));
+}
+
+void Screen::Present() {
+  const Ref<RenderTexture> picture = Picture();
+  if (screen.window && picture) {
+    int width, height;
+    SDL_GL_GetDrawableSize(screen.window, &width, &height);
+    Device::Get().Show(*picture, width, height);
+    SDL_GL_SetSwapInterval(QualitySettings::vSyncCount > 0 ? 1 : 0);
+    SDL_GL_SwapWindow(screen.window);
+    const bool full = SDL_GetWindowFlags(screen.window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
+    if (!full && width > 0 && height > 0) {  // the player has pulled its edge
+      screen.width = width;
+      screen.height = height;
+    }
+  }
+}
+
+// ---- Quality
+
+static Static<int> level{2};
+
+const std::vector<std::string>& QualitySettings::names() {
+  static const std::vector<std::string> names{"Low", "Medium", "High"};
+  return names;
+}
+int QualitySettings::GetQualityLevel() { return level; }
+void QualitySettings::SetQualityLevel(int newLevel) {
+  level = Mathf::Clamp(newLevel, 0, static_cast<int>(names().size()) - 1);
+  shadows = level > 0;
+  shadowDistance = level == 1 ? 80.0f : 150.0f;
+}
+
+}  // namespace engine
