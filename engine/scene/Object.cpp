@@ -21,6 +21,11 @@ const TypeInfo& Object::Info() {
   static const TypeInfo info = Plain<Object, Object>("Object");
   return info;
 }
+const std::string& Object::Name() const {
+  static const std::string none;
+  return none;
+}
+
 const TypeInfo& Asset::Info() {
   static const TypeInfo info = Plain<Asset, Object>("Asset");
   return info;

@@ -21,8 +21,8 @@ class Object : public Tracked {
   virtual const TypeInfo& Type() const { return Info(); }
 
   /// A component goes by the name of its game object.
-  virtual const std::string& Name() const = 0;
-  virtual void SetName(std::string name) = 0;
+  virtual const std::string& Name() const;
+  virtual void SetName(std::string /*name*/) {}
 
   /// Destroys an object, or a single component, at the end of the frame or `delay` seconds of game
   /// time later. Until then it works and tests alive. Harmless for none and when repeated.
