@@ -81,7 +81,7 @@ class TimerScheduler : public Behaviour {
       explicit Argument(T value) : value(std::move(value)) {}
       void Call(const AnyDelegate& callback) const override { callback.As<void(T)>()(value); }
       std::string Describe() const override {
-        if constexpr (requires { Text(value); })
+        if constexpr (std::is_arithmetic_v<T> || std::is_convertible_v<T, std::string_view>)
           return Text(value);
         else
           return TypeName(typeid(T));
