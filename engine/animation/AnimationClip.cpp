@@ -141,15 +141,15 @@ void AnimationClip::Sample(float seconds, Vector4* values) const {
     values[i] = values[i] / std::sqrt(values[i].SqrMagnitude());
 }
 
-void AnimationClip::SendEvents(const Component& on, float after, float upTo) const {
+void AnimationClip::SendEvents(const Component& on, double after, double upTo) const {
   WiredEvent due;
   for (const AnimationEvent& event : events) {
     // How often its moment has come by then.
-    const auto times = [&](float round) {
-      const float count = std::floor(round - event.time / length) + 1;
-      return loop ? count : Mathf::Clamp(count, 0.f, 1.f);
+    const auto times = [&](double round) {
+      const double count = std::floor(round - event.time / length) + 1;
+      return loop ? count : Mathf::Clamp(count, 0.0, 1.0);
     };
-    for (float count = times(after); count < times(upTo); ++count) {
+    for (double count = times(after); count < times(upTo); ++count) {
       for (Component* component : on.gameObject->Components()) {
         if (!component->Type().FindOperation(event.call.operation)) continue;
         due.calls.push_back(event.call);

@@ -59,7 +59,7 @@ class AnimationClip : public Asset {
   void Sample(float seconds, Vector4* values) const;
 
   /// Makes the calls that lie after one moment and up to another, both in rounds since it began.
-  void SendEvents(const Component& on, float after, float upTo) const;
+  void SendEvents(const Component& on, double after, double upTo) const;
 
  private:
   static constexpr float kRate = 60;  ///< samples a second

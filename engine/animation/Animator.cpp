@@ -19,8 +19,8 @@ struct Animator::Notice {
   Ref<AnimatorStateBehaviour> behaviour;  ///< none for a clip's event
   bool enters;
   int layer, state;
-  float time;
-  float seen;  ///< the clip's events after this and up to `time` are due
+  double time;
+  double seen;  ///< the clip's events after this and up to `time` are due
 };
 Static<std::vector<Animator::Notice>> Animator::notices_;
 
@@ -46,18 +46,23 @@ const AnimatorController* Animator::Table() {
   const AnimatorController* table = controller.Get();
   if (bound_ == controller) return table;
   bound_ = controller;
+  for (AnimatedTarget& target : targets_) target.Write(target.rest);
+  targets_.clear();
+  Restart();
+  return table;
+}
+
+void Animator::Restart() {
   parameters_.clear();
   layers_.clear();
-  targets_.clear();
-  if (!table) return nullptr;
-  for (const auto& parameter : table->Parameters()) parameters_.push_back(parameter.value);
-  for (const auto& from : table->Layers()) {
+  if (!bound_) return;
+  for (const auto& parameter : bound_->Parameters()) parameters_.push_back(parameter.value);
+  for (const auto& from : bound_->Layers()) {
     Layer& layer = layers_.emplace_back();
     layer.weight = from.weight;
     layer.state = -1;
     Change(static_cast<int>(layers_.size()) - 1, from.start, 0, 0);
   }
-  return table;
 }
 
 int Animator::FindParameter(Key name) const {
@@ -82,10 +87,10 @@ float Animator::Get(Key name) const {
 
 // ---- States ------------------------------------------------------------------------------------
 
-void Animator::Change(int index, int state, float normalizedTime, float fade) {
+void Animator::Change(int index, int state, double normalizedTime, float fade) {
   Layer& layer = layers_[index];
   const auto& states = bound_->Layers()[index].states;
-  const auto notify = [&](int which, float time, bool enters) {
+  const auto notify = [&](int which, double time, bool enters) {
     for (const auto& behaviour : states[which].behaviours)
       notices_->push_back({this, behaviour, enters, index, which, time, time});
   };
@@ -99,7 +104,7 @@ void Animator::Change(int index, int state, float normalizedTime, float fade) {
   layer.fadeSpeed = fade > 0 ? 1 / fade : 0;
   layer.state = state;
   layer.time = normalizedTime;
-  layer.seen = normalizedTime - 1e-5f;
+  layer.seen = normalizedTime - 1e-5;
 }
 
 void Animator::Go(Key state, int layer, float normalizedTime, float fade) {
@@ -116,9 +121,9 @@ void Animator::Go(Key state, int layer, float normalizedTime, float fade) {
   Change(layer, index, normalizedTime, fade);
 }
 
-AnimatorStateInfo Animator::Describe(int layer, int state, float time) const {
+AnimatorStateInfo Animator::Describe(int layer, int state, double time) const {
   const auto& it = bound_->Layers()[layer].states[state];
-  return {it.name, it.hash, time, it.length};
+  return {it.name, it.hash, static_cast<float>(time), it.length};
 }
 
 AnimatorStateInfo Animator::GetCurrentState(int layer) const {
@@ -147,8 +152,8 @@ void Animator::SetLayerWeight(int layer, float weight) {
 // ---- Steps -------------------------------------------------------------------------------------
 
 void Animator::OnEnable() {
-  if (!keepState && !wasDisabledAlone_) bound_ = {};
   Table();
+  if (!keepState && !wasDisabledAlone_) Restart();
   animators->push_back(this);
 }
 
@@ -216,13 +221,13 @@ void Animator::StepLayer(int index, float seconds) {
   FollowTransitions(index);
 }
 
-void Animator::Overlay(const AnimatorController::State& state, float time, Vector4* pose) const {
+void Animator::Overlay(const AnimatorController::State& state, double time, Vector4* pose) const {
   if (state.clip < 0) return;
   const auto& [clip, places] = bound_->Clips()[state.clip];
   static std::vector<Vector4> values;
   values.resize(places.size());
   time = clip->loop ? time - std::floor(time) : time;
-  clip->Sample(time * clip->length, values.data());
+  clip->Sample(static_cast<float>(time) * clip->length, values.data());
   for (std::size_t i = 0; i < places.size(); ++i) pose[places[i]] = values[i];
 }
 

@@ -75,10 +75,10 @@ class Animator : public Behaviour {
 
  private:
   struct Layer {
-    int state = 0, before = -1;      ///< the second fades out
-    float time = 0, timeBefore = 0;  ///< rounds
-    float seen = 0;                  ///< up to where events have been sent
-    float fade = 1, fadeSpeed = 0;   ///< 0 to 1
+    int state = 0, before = -1;       ///< the second fades out
+    double time = 0, timeBefore = 0;  ///< rounds
+    double seen = 0;                  ///< up to where events have been sent
+    float fade = 1, fadeSpeed = 0;    ///< 0 to 1
     float weight = 1;
   };
   /// A message that follows from a step; sent when all poses are written.
@@ -86,6 +86,7 @@ class Animator : public Behaviour {
   static Static<std::vector<Notice>> notices_;
 
   const AnimatorController* Table();
+  void Restart();
   bool IsBound(int layer) const {
     return bound_ && layer >= 0 && layer < static_cast<int>(layers_.size());
   }
@@ -93,12 +94,12 @@ class Animator : public Behaviour {
   void Set(Key name, float value);
   float Get(Key name) const;
   void Go(Key state, int layer, float normalizedTime, float fade);
-  void Change(int layer, int state, float normalizedTime, float fade);
-  AnimatorStateInfo Describe(int layer, int state, float time) const;
+  void Change(int layer, int state, double normalizedTime, float fade);
+  AnimatorStateInfo Describe(int layer, int state, double time) const;
   bool Fits(const AnimatorController::Transition& transition, const Layer& layer) const;
   void FollowTransitions(int layer);
   void StepLayer(int layer, float seconds);
-  void Overlay(const AnimatorController::State& state, float time, Vector4* pose) const;
+  void Overlay(const AnimatorController::State& state, double time, Vector4* pose) const;
   void Pose();
   static void Send(const Notice& notice);
 

@@ -33,7 +33,7 @@ static float Doppler(Vector3 way, Vector3 velocity, float level) {
   return (kSpeedOfSound - away) / (kSpeedOfSound - towardsEars);
 }
 
-Sound AudioSource::Start(const AudioClip& clip, float volume, float at) {
+Sound AudioSource::Start(const AudioClip& clip, float volume, bool loop, float at) {
   const Ref<AudioSource> self = this;
   if (std::find(sounding->begin(), sounding->end(), self) == sounding->end()) {
     sounding->push_back(self);
@@ -44,18 +44,19 @@ Sound AudioSource::Start(const AudioClip& clip, float volume, float at) {
   Hearing hearing = hearing_;
   hearing.left *= volume;
   hearing.right *= volume;
+  hearing.loop = loop;
   return Mixer::Start(clip.Take(takes->Range(0, clip.Takes())), hearing, at);
 }
 
 void AudioSource::Play() {
   Mixer::Stop(main_);
   paused_ = false;
-  if (clip && isActiveAndEnabled()) main_ = Start(*clip, 1, std::exchange(startAt_, 0));
+  if (clip && isActiveAndEnabled()) main_ = Start(*clip, 1, loop, std::exchange(startAt_, 0));
 }
 
 void AudioSource::PlayOneShot(Ref<AudioClip> clip, float volumeScale) {
   if (clip && isActiveAndEnabled())
-    oneShots_.push_back({Start(*clip, volumeScale, 0), volumeScale});
+    oneShots_.push_back({Start(*clip, volumeScale, false, 0), volumeScale});
 }
 
 void AudioSource::Pause() { paused_ = true; }

@@ -127,8 +127,7 @@ void ParticleSystem::OnDisable() {
 
 void ParticleSystem::AdvanceAll() {
   if (Time::deltaTime <= 0) return;
-  const std::vector<Ref<ParticleSystem>> now = *systems;
-  for (ParticleSystem& system : Alive(now))
+  for (ParticleSystem& system : Alive(*systems))
     if (system.state_ != State::Paused) system.Advance(Time::deltaTime);
 }
 
