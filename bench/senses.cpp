@@ -5,6 +5,8 @@
 #include "engine/animation/Animator.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/graphics/Camera.h"
+#include "engine/particles/ParticleRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 
 namespace engine {
@@ -12,9 +14,8 @@ namespace {
 
 constexpr float kFrame = 1 / 60.f;
 
-/// 20,000 particles in ten systems that fall, slow down and are born anew.
-void Particles(benchmark::State& state) {
-  World world;
+/// Ten systems whose 20,000 particles fall, slow down and are born anew.
+void FillWithParticles(World& world) {
   for (int i = 0; i < 10; ++i) {
     const auto system = world.Create<ParticleSystem>();
     system->main.maxParticles = 2000;
@@ -26,9 +27,29 @@ void Particles(benchmark::State& state) {
   }
   world.Run(3);
   Time::deltaTime = kFrame;
+}
+
+void Particles(benchmark::State& state) {
+  World world;
+  FillWithParticles(world);
   for (auto _ : state) ParticleSystem::AdvanceAll();
 }
 BENCHMARK(Particles)->Unit(benchmark::kMicrosecond);
+
+/// What comes on top when a camera sees them all.
+void ParticlesSeen(benchmark::State& state) {
+  World world;
+  FillWithParticles(world);
+  const auto camera = world.Create<Camera>({0, 0, -20});
+  std::vector<Ref<ParticleRenderer>> renderers;
+  for (const auto& system : Object::FindObjectsOfType<ParticleSystem>())
+    renderers.push_back(system->gameObject->AddComponent<ParticleRenderer>());
+  for (auto _ : state) {
+    ++Time::frameCount;
+    for (const auto& renderer : renderers) renderer->Prepare(*camera);
+  }
+}
+BENCHMARK(ParticlesSeen)->Unit(benchmark::kMicrosecond);
 
 /// 64 sources around the ears, each at a pitch of its own; one second of sound.
 void Sources(benchmark::State& state) {

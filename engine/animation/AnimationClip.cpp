@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
@@ -167,6 +168,8 @@ AnimatedTarget::AnimatedTarget(const AnimatedValue& value, const Transform& root
   transform_ =
       value.path.empty() ? Ref<Transform>(root.gameObject->transform) : root.Find(value.path);
   if (property == AnimatedValue::kBlendShape && transform_) {
+    face_ = transform_->GetComponent<SkinnedMeshRenderer>();
+    if (face_) shape_ = face_->FindBlendShape(value.shape);
   }
   rest = Read();
 }
@@ -184,7 +187,7 @@ Vector4 AnimatedTarget::Read() const {
     case AnimatedValue::kScale:
       return Vector4(transform->LocalScale());
     case AnimatedValue::kBlendShape:
-      return {0, 0};
+      return {face_ ? face_->GetBlendShapeWeight(shape_) : 0, 0};
   }
   return {};
 }
@@ -208,6 +211,7 @@ void AnimatedTarget::Write(Vector4 value) {
       if (!same(transform->LocalScale())) transform->SetLocalScale(Vector3(value));
       break;
     case AnimatedValue::kBlendShape:
+      if (face_) face_->SetBlendShapeWeight(shape_, value.x);
       break;
   }
 }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/graphics/Camera.h"
+#include "engine/particles/ParticleRenderer.h"
 #include "engine/scene/Json.h"
 
 namespace engine {
@@ -109,6 +111,35 @@ TEST_F(Particles, FollowTheirSpace) {
   }
   EXPECT_EQ(local->SimulationToWorld().MultiplyPoint3x4({}), Vector3(10, 0, 0));
   EXPECT_EQ(free->SimulationToWorld().MultiplyPoint3x4({}), Vector3::Zero);
+}
+
+TEST_F(Particles, AreDrawnWhereTheyAreInTheirPresentSizeAndColour) {
+  const auto system = Make();
+  system->transform->SetPosition({5, 0, 0});
+  system->main.startColor = Color::Red;
+  system->sizeOverLifetime = AnimationCurve::Linear(0, 2, 1, 0);
+  system->Emit(3);
+  std::vector<Particle> particles;
+  system->GetParticles(particles);
+  for (Particle& particle : particles) particle.position = {0, 1, 0};
+  system->SetParticles(particles);
+  world.Run(0.5f);
+
+  const auto renderer = system->gameObject->AddComponent<ParticleRenderer>();
+  const auto camera = world.Create<Camera>({5, 1, -10});
+  renderer->Prepare(*camera);
+  const Mesh* mesh = renderer->DrawnMesh();
+  ASSERT_TRUE(mesh);
+  ASSERT_EQ(mesh->vertices.size(), 12u);
+  const Bounds square = Bounds::MinMax(mesh->vertices[0], mesh->vertices[2]);
+  EXPECT_EQ(square.center, Vector3(5, 1, 0));
+  EXPECT_NEAR(square.Size().x, 1, 0.05f);
+  EXPECT_EQ(mesh->colors[0], Color32(Color::Red));
+  EXPECT_TRUE(renderer->bounds().Contains(mesh->vertices[0]));
+
+  system->Clear();
+  renderer->Prepare(*camera);
+  EXPECT_FALSE(renderer->DrawnMesh());
 }
 
 TEST_F(Particles, ReadFromDataAsOneWouldWriteThem) {

@@ -1,0 +1,168 @@
+#include "engine/particles/ParticleRenderer.h"
+
+#include <array>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+
+namespace engine {
+
+ENUM(ParticleRenderMode, Billboard, Stretch, Mesh)
+DESCRIBE(ParticleRenderer, FIELDS(renderMode, lengthScale, velocityScale, mesh))
+
+ParticleRenderer::ParticleRenderer() : drawn_(std::make_unique<Mesh>()) {
+  shadowCastingMode = ShadowCastingMode::Off;
+}
+ParticleRenderer::~ParticleRenderer() = default;
+
+/// Size and colour over a particle's life, worked out once for all of them.
+struct ParticleRenderer::Look {
+  static constexpr int kSteps = 63;
+  std::array<float, kSteps + 1> size;
+  std::array<Color32, kSteps + 1> color;
+
+  explicit Look(const ParticleSystem& system) {
+    for (int i = 0; i <= kSteps; ++i) {
+      const float age = static_cast<float>(i) / kSteps;
+      size[i] = system.sizeOverLifetime.keys.empty() ? 1 : system.sizeOverLifetime.Evaluate(age);
+      color[i] = system.colorOverLifetime.Evaluate(age);
+    }
+  }
+  static int Step(const Particle& particle) {
+    const float age = 1 - particle.remainingLifetime / particle.startLifetime;
+    return static_cast<int>(Mathf::Clamp01(age) * kSteps + 0.5f);
+  }
+  static Color32 Times(Color32 a, Color32 b) {
+    const auto times = [](int x, int y) { return static_cast<std::uint8_t>((x * y + 127) / 255); };
+    return {times(a.r, b.r), times(a.g, b.g), times(a.b, b.b), times(a.a, b.a)};
+  }
+};
+
+Bounds ParticleRenderer::localBounds() const {
+  if (boundsFrame_ == Time::frameCount) return bounds_;
+  boundsFrame_ = Time::frameCount;
+  const Ref<ParticleSystem> system = GetComponent<ParticleSystem>();
+  if (!system || system->Particles().empty()) return bounds_ = {transform->Position(), {}};
+  const Matrix4x4 toWorld = system->SimulationToWorld();
+  Vector3 min = Vector3::One * Mathf::kInfinity, max = -min;
+  float reach = 0;
+  for (const Particle& particle : system->Particles()) {
+    min = Vector3::Min(min, particle.position);
+    max = Vector3::Max(max, particle.position);
+    reach = Mathf::Max(reach, particle.startSize);
+  }
+  const Bounds box = Bounds::MinMax(min, max);
+  Vector3 extents;
+  for (const Vector3 axis :
+       {Vector3(box.extents.x, 0, 0), Vector3(0, box.extents.y, 0), Vector3(0, 0, box.extents.z)}) {
+    const Vector3 turned = toWorld.MultiplyVector(axis);
+    extents += {Mathf::Abs(turned.x), Mathf::Abs(turned.y), Mathf::Abs(turned.z)};
+  }
+  bounds_ = {toWorld.MultiplyPoint3x4(box.center), extents * 2};
+  bounds_.Expand(reach * Mathf::Max(2.f, lengthScale * 2));
+  return bounds_;
+}
+
+const Mesh* ParticleRenderer::DrawnMesh() const {
+  return drawn_->vertices.empty() ? nullptr : drawn_.get();
+}
+
+void ParticleRenderer::Prepare(const Camera& camera) {
+  const Ref<ParticleSystem> system = GetComponent<ParticleSystem>();
+  if (!system || system->Particles().empty())
+    drawn_->Clear();
+  else if (renderMode == ParticleRenderMode::Mesh)
+    DrawMeshes(*system);
+  else
+    DrawSquares(*system, camera);
+  if (!sharedMaterial()) SetMaterial(Resources::Load<Material>("spark"));
+  drawn_->bounds = localBounds();
+  drawn_->Changed(true);
+}
+
+void ParticleRenderer::DrawSquares(const ParticleSystem& system, const Camera& camera) {
+  const Look look(system);
+  const Matrix4x4 toWorld = system.SimulationToWorld();
+  const Vector3 eye = camera.transform->Position();
+  const Vector3 right = camera.transform->Right(), up = camera.transform->Up();
+  const bool stretch = renderMode == ParticleRenderMode::Stretch;
+
+  // Corners and indices are the same for every particle: only new ones are written.
+  const std::size_t count = system.Particles().size(), before = drawn_->uv.size() / 4;
+  drawn_->vertices.resize(count * 4);
+  drawn_->colors.resize(count * 4);
+  drawn_->uv.resize(count * 4);
+  drawn_->subMeshes.resize(1);
+  auto& indices = drawn_->subMeshes[0].indices;
+  indices.resize(count * 6);
+  for (std::size_t i = before; i < count; ++i) {
+    constexpr Vector2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    constexpr std::uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
+    for (int corner = 0; corner < 4; ++corner) drawn_->uv[i * 4 + corner] = kCorners[corner];
+    for (int index = 0; index < 6; ++index)
+      indices[i * 6 + index] = static_cast<std::uint32_t>(i * 4) + kTriangles[index];
+  }
+
+  Vector3* vertex = drawn_->vertices.data();
+  Color32* color = drawn_->colors.data();
+  for (const Particle& particle : system.Particles()) {
+    const int step = Look::Step(particle);
+    const float half = particle.startSize * look.size[step] * 0.5f;
+    const Vector3 middle = toWorld.MultiplyPoint3x4(particle.position);
+    Vector3 across = right * half, along = up * half;
+    if (stretch) {
+      const Vector3 velocity = toWorld.MultiplyVector(particle.velocity);
+      const Vector3 way = velocity.Normalized();
+      across = Vector3::Cross(way, middle - eye).Normalized() * half;
+      along = way * (half * lengthScale + velocity.Magnitude() * velocityScale * 0.5f);
+    } else if (particle.rotation != 0) {
+      const float turn = particle.rotation * Mathf::kDeg2Rad;
+      const float c = std::cos(turn) * half, s = std::sin(turn) * half;
+      across = right * c - up * s;
+      along = right * s + up * c;
+    }
+    *vertex++ = middle - across - along;
+    *vertex++ = middle - across + along;
+    *vertex++ = middle + across + along;
+    *vertex++ = middle + across - along;
+    const Color32 shade = Look::Times(particle.startColor, look.color[step]);
+    color = std::fill_n(color, 4, shade);
+  }
+}
+
+void ParticleRenderer::DrawMeshes(const ParticleSystem& system) {
+  drawn_->Clear();
+  if (!mesh) return;
+  const Look look(system);
+  const Matrix4x4 toWorld = system.SimulationToWorld();
+  drawn_->subMeshes.resize(1);
+  auto& indices = drawn_->subMeshes[0].indices;
+  const bool shaded = mesh->normals.size() == mesh->vertices.size();
+  const bool coloured = mesh->colors.size() == mesh->vertices.size();
+  const bool textured = mesh->uv.size() == mesh->vertices.size();
+  for (const Particle& particle : system.Particles()) {
+    const int step = Look::Step(particle);
+    const float size = particle.startSize * look.size[step];
+    const Color32 shade = Look::Times(particle.startColor, look.color[step]);
+    const Vector3 middle = toWorld.MultiplyPoint3x4(particle.position);
+    // Each tumbles about an axis of its own.
+    const auto part = [&](int shift) {
+      return static_cast<float>(particle.randomSeed >> shift & 255) / 127.5f - 1;
+    };
+    const auto turn = Quaternion::AngleAxis(particle.rotation, {part(0), part(8), part(16)});
+    const auto first = static_cast<std::uint32_t>(drawn_->vertices.size());
+    for (std::size_t i = 0; i < mesh->vertices.size(); ++i) {
+      drawn_->vertices.push_back(middle + turn * (mesh->vertices[i] * size));
+      drawn_->colors.push_back(coloured ? Look::Times(shade, mesh->colors[i]) : shade);
+      if (shaded) drawn_->normals.push_back(turn * mesh->normals[i]);
+      if (textured) drawn_->uv.push_back(mesh->uv[i]);
+    }
+    for (const SubMesh& part : mesh->subMeshes)
+      for (const std::uint32_t index : part.indices) indices.push_back(first + index);
+  }
+}
+
+}  // namespace engine
