@@ -32,6 +32,7 @@ class HandlerSlot {
   const Kind* const parameter;  ///< null when handlers take nothing
   const Kind* const result;     ///< null when they give nothing
 
+  bool IsBound() const;
   void Bind(Component& target, const Operation& operation);
   /// Takes all handlers of an object off.
   void Unbind(const Tracked& target);

@@ -22,6 +22,11 @@ HandlerSlot::HandlerSlot(RouterMessage& message, std::string_view word, Binding 
   message.slots_.push_back(this);
 }
 
+bool HandlerSlot::IsBound() const {
+  return std::any_of(handlers_->begin(), handlers_->end(),
+                     [](const Handler& it) { return it.IsAlive(); });
+}
+
 void HandlerSlot::Bind(Component& target, const Operation& operation) {
   Add({&target, &operation, {}});
 }

@@ -74,16 +74,26 @@ class RouterQuery : public RouterMessage {
 };
 
 /// A value that one component keeps: `Vector3 OnGet_Position()`, `void OnSet_Position(Vector3)`.
-/// Without one it reads as zero, and writing does nothing.
+/// While nobody does, the router keeps what is written, beginning with `value`.
 template <class T>
 class RouterProperty : public RouterMessage {
  public:
-  RouterProperty(MessageRouter* router, std::string_view name) : RouterMessage(router, name) {}
-  T Get() const { return getter(); }
-  void Set(T value) const { setter(std::move(value)); }
+  RouterProperty(MessageRouter* router, std::string_view name, T value = {})
+      : RouterMessage(router, name), value_(std::move(value)) {}
+
+  T Get() const { return getter.IsBound() ? getter() : value_; }
+  void Set(T value) {
+    if (setter.IsBound())
+      setter(std::move(value));
+    else if (!getter.IsBound())
+      value_ = std::move(value);
+  }
 
   HandlerList<T()> getter{*this, HandlerWords::kGet, HandlerSlot::kReplaces};
   HandlerList<void(T)> setter{*this, HandlerWords::kSet, HandlerSlot::kReplaces};
+
+ private:
+  T value_;
 };
 
 }  // namespace halvorn

@@ -78,8 +78,9 @@ struct MessageRouterTest : testing::Test {
 TEST_F(MessageRouterTest, BindsComponentsByTheNamesOfTheirOperations) {
   EXPECT_EQ(hub->Count.Send(4), 0);
   EXPECT_TRUE(hub->Ready.Ask());
-  hub->Position.Set(Vector3::One);
   EXPECT_EQ(hub->Position.Get(), Vector3());
+  hub->Position.Set(Vector3::Up);
+  EXPECT_EQ(hub->Position.Get(), Vector3::Up);  // nobody else keeps it
 
   const auto a = Add("a");
   LogCapture log;
