@@ -5,10 +5,12 @@
 #include <new>
 
 #include "engine/World.h"
+#include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/GameEvent.h"
 #include "halvorn/util/ObjectPool.h"
+#include "halvorn/util/SpatialHashGrid.h"
 #include "halvorn/util/TimerScheduler.h"
 
 static long allocations = 0;
@@ -101,6 +103,16 @@ static void FrameWithTenThousandTimers(benchmark::State& state) {
   for (auto _ : state) world.Step(0.001f);
 }
 BENCHMARK(FrameWithTenThousandTimers)->Unit(benchmark::kMicrosecond);
+
+static void RadiusQueryAmongFiveThousand(benchmark::State& state) {
+  World world;
+  SpatialHashGrid<Ear> grid(10);
+  for (int i = 0; i < 5000; ++i) grid.Add(world.Create<Ear>(Random::insideUnitSphere() * 150));
+  std::vector<Ref<Ear>> found;
+  for (auto _ : state) grid.Query({20, 5, -30}, 20, true, false, found);
+  state.counters["found"] = double(found.size());
+}
+BENCHMARK(RadiusQueryAmongFiveThousand)->Unit(benchmark::kMicrosecond);
 
 }  // namespace halvorn
 

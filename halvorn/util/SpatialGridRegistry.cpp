@@ -1,0 +1,9 @@
+#include "halvorn/util/SpatialGridRegistry.h"
+
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(SpatialGridRegistry)
+
+}  // namespace halvorn
