@@ -7,6 +7,12 @@ namespace engine {
 class Rigidbody;
 struct Tie;
 
+enum class JointMotion { Locked, Limited, Free };
+
+struct JointLimits {
+  float min = 0, max = 0;  ///< degrees
+};
+
 /// Ties the Rigidbody of its object to another one, or to a place in the world. All fields may be
 /// written at any time and count from the next physics step on.
 class Joint : public Behaviour {
@@ -27,8 +33,17 @@ class Joint : public Behaviour {
   void OnEnable() override;
   void OnDisable() override;
 
+  /// How far the body can move along and turn about the axis, the second axis and the third. A
+  /// lower limit above the upper one sets it free.
+  struct Freedom {
+    JointLimits along[3], about[3];
+  };
+  virtual Freedom GetFreedom() const { return {}; }
+  virtual Vector3 SecondAxis() const { return Vector3::Up; }
+
  private:
-  friend class PhysicsWorld;
+  friend class Ties;
+
   Tie* tie_ = nullptr;  ///< what stands for it in the world
 
   TYPE(Joint, Behaviour)
@@ -39,15 +54,14 @@ class FixedJoint : public Joint {
   TYPE(FixedJoint, Joint)
 };
 
-struct JointLimits {
-  float min = 0, max = 0;  ///< degrees
-};
-
 /// Turns about `axis` only.
 class HingeJoint : public Joint {
  public:
   bool useLimits = false;
   JointLimits limits;
+
+ private:
+  Freedom GetFreedom() const override;
 
   TYPE(HingeJoint, Joint)
 };
@@ -60,10 +74,12 @@ class CharacterJoint : public Joint {
   float swing1Limit = 40;  ///< degrees about `swingAxis`
   float swing2Limit = 40;  ///< degrees about the third axis
 
+ private:
+  Freedom GetFreedom() const override;
+  Vector3 SecondAxis() const override { return swingAxis; }
+
   TYPE(CharacterJoint, Joint)
 };
-
-enum class JointMotion { Locked, Limited, Free };
 
 /// Each of the six motions by itself: along `axis`, `secondaryAxis` and the third, and about them.
 class ConfigurableJoint : public Joint {
@@ -76,6 +92,10 @@ class ConfigurableJoint : public Joint {
   JointLimits angularXLimits;  ///< degrees
   float angularYLimit = 0;     ///< degrees to either side
   float angularZLimit = 0;     ///< degrees to either side
+
+ private:
+  Freedom GetFreedom() const override;
+  Vector3 SecondAxis() const override { return secondaryAxis; }
 
   TYPE(ConfigurableJoint, Joint)
 };

@@ -277,7 +277,9 @@ void Physics::IgnoreCollision(Ref<Collider> a, Ref<Collider> b, bool ignore) {
                   [&](Handle known) { return known == other.Id() || !Slots::Find(known); });
     if (ignore) solid.ignored.push_back(other.Id());
   }
-  PhysicsWorld::Get().JudgeAnew(PhysicsWorld::Shaped(*a));
+  const Solid* solid = PhysicsWorld::StandIn(*a);
+  if (!solid || (!solid->own && !solid->body)) return;  // it comes into the world with this
+  PhysicsWorld::Get().JudgeAnew(solid->own ? *solid->own : solid->body->bullet);
 }
 
 }  // namespace engine

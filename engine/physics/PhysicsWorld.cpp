@@ -236,6 +236,7 @@ void PhysicsWorld::Leave(Rigidbody& rigidbody) {
       collider.solid_->body = nullptr;
       Changed(collider);
     }
+  ties.Leave(*body);
   if (body->bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&body->bullet);
   std::erase(bodies_, body);
   isOutOfOrder_ = hasNews_ = true;
@@ -497,15 +498,11 @@ bool PhysicsWorld::MayTouch(const Solid& a, const Solid& b) {
   return std::find(ignored.begin(), ignored.end(), other) == ignored.end();
 }
 
-void PhysicsWorld::JudgeAnew(Solid& solid) {
-  if (!solid.isPresent || solid.isWaiting) return;
-  btCollisionObject* object = solid.own    ? solid.own.get()
-                              : solid.body ? &solid.body->bullet
-                                           : nullptr;
-  if (!object || !object->getBroadphaseHandle()) return;
-  broadphase_->getOverlappingPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(),
-                                                              dispatcher_.get());
-  WakeAround({object->getBroadphaseHandle()->m_aabbMin, object->getBroadphaseHandle()->m_aabbMax});
+void PhysicsWorld::JudgeAnew(btCollisionObject& object) {
+  btBroadphaseProxy* proxy = object.getBroadphaseHandle();
+  if (!proxy) return;
+  broadphase_->getOverlappingPairCache()->cleanProxyFromPairs(proxy, dispatcher_.get());
+  WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
   hasNews_ = true;
 }
 
@@ -605,10 +602,9 @@ void PhysicsWorld::Step(float delta) {
   if (delta <= 0) return;
   Sync();
   if (isOutOfOrder_) Order();
-  for (Body* body : bodies_) {
-    Prepare(*body, delta);
-    hasNews_ |= body->wasAwake;
-  }
+  for (Body* body : bodies_) Prepare(*body, delta);
+  ties.Prepare(*bullet_, delta);
+  for (const Body* body : bodies_) hasNews_ |= body->bullet.isActive();
   if (hasNews_) {
     hasNews_ = false;
     contacts_.ForgetTriggerPairs();
@@ -618,6 +614,7 @@ void PhysicsWorld::Step(float delta) {
     for (Body* body : bodies_)
       if (body->component.continuous && body->wasAwake && body->IsDynamic()) Catch(*body);
     WriteBack();
+    ties.Break();
   }
   contacts_.Tell(*dispatcher_);
 }
@@ -711,14 +708,15 @@ void PhysicsWorld::WriteBack() {
     body.seen = transform.ChangeCount();
   };
   for (Body* body : bodies_) {
-    if (body->wasAwake) {
+    const bool moves = body->wasAwake || body->bullet.isActive();
+    if (moves) {
       body->component.velocity_ = FromBullet(body->bullet.getLinearVelocity());
       body->component.angularVelocity_ = FromBullet(body->bullet.getAngularVelocity());
     }
     // A body below another one goes its own way, even asleep.
     const bool isDragged = body->depth > 0 && body->IsDynamic() &&
                            body->component.transform->ChangeCount() != body->seen;
-    if ((body->wasAwake && body->IsDynamic()) || body->target || isDragged) write(*body);
+    if ((moves && body->IsDynamic()) || body->target || isDragged) write(*body);
     body->target.reset();
   }
   // What else hangs on the bodies has moved along.

@@ -11,8 +11,8 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contacts.h"
 #include "engine/physics/Geometry.h"
-#include "engine/physics/Joint.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/Ties.h"
 
 namespace engine {
 
@@ -97,6 +97,7 @@ class PhysicsWorld {
   static Solid* StandIn(const Collider& collider) {
     return collider.solid_ && collider.solid_->isPresent ? collider.solid_ : nullptr;
   }
+  static Body* StandIn(Ref<Rigidbody> rigidbody) { return rigidbody ? rigidbody->body_ : nullptr; }
   static Ref<Rigidbody> RigidbodyOf(const Collider& collider);
   static Bounds BoundsOf(const Body& body);
 
@@ -113,12 +114,11 @@ class PhysicsWorld {
   static bool MayTouch(const Solid& a, const Solid& b);
   static inline std::uint32_t ignoredLayers[32] = {};
   /// Pairs that touch are judged anew after a change of what may touch.
-  void JudgeAnew(Solid& solid);
+  void JudgeAnew(btCollisionObject& object);
   void JudgeAllAnew();
 
   btDiscreteDynamicsWorld& Bullet() { return *bullet_; }
-  /// Wakes the bodies that may lean on something there.
-  void WakeAround(const Box& space);
+  Ties ties;
 
  private:
   class Broadphase;
@@ -133,6 +133,8 @@ class PhysicsWorld {
   void Follow(Body& body);
   void Bring(Solid& solid);
   void TakeOut(Solid& solid);
+  /// Wakes the bodies that may lean on something there.
+  void WakeAround(const Box& space);
   void Place(Solid& solid);
   void Assemble(Body& body);
   static Body* BodyAbove(Ref<Transform> transform);

@@ -1,0 +1,96 @@
+#include "engine/physics/Physics.h"
+#include "engine/physics/PhysicsWorld.h"
+
+namespace engine {
+namespace {
+
+constexpr Color kFixed(0.4f, 0.5f, 0.6f), kAwake(1, 0.8f, 0.3f), kAsleep(0.5f, 0.4f, 0.2f),
+    kKinematic(0.4f, 0.8f, 1), kTrigger(0.3f, 1, 0.4f), kCharacter(1, 1, 1),
+    kContact(1, 0.2f, 0.2f);
+
+Color ColorOf(const Solid& solid) {
+  if (solid.isTrigger) return kTrigger;
+  if (solid.isController) return kCharacter;
+  if (!solid.body) return kFixed;
+  if (!solid.body->IsDynamic()) return kKinematic;
+  return solid.body->bullet.isActive() ? kAwake : kAsleep;
+}
+
+/// Half a circle from `x` over `y` to -x.
+template <class Draw>
+void Arc(const Vec& center, const Vec& x, const Vec& y, Draw draw) {
+  constexpr int kParts = 8;
+  Vec last = center + x;
+  for (int i = 1; i <= kParts; ++i) {
+    const float angle = Mathf::kPi * i / kParts;
+    const Vec next = center + x * std::cos(angle) + y * std::sin(angle);
+    draw(last, next);
+    last = next;
+  }
+}
+
+template <class Draw>
+void Outline(const Piece& piece, Draw draw) {
+  if (piece.kind == Piece::kTriangle) {
+    draw(piece.a, piece.b);
+    draw(piece.b, piece.c);
+    draw(piece.c, piece.a);
+  } else if (piece.kind == Piece::kBox) {
+    const auto corner = [&](int i) {
+      return piece.pose * Vec(i & 1 ? piece.half.x() : -piece.half.x(),
+                              i & 2 ? piece.half.y() : -piece.half.y(),
+                              i & 4 ? piece.half.z() : -piece.half.z());
+    };
+    for (int i = 0; i < 8; ++i)
+      for (const int axis : {1, 2, 4})
+        if (!(i & axis)) draw(corner(i), corner(i | axis));
+  } else if (piece.kind == Piece::kRound) {
+    Vec up = piece.b - piece.a;
+    up = up.length2() > 0 ? up.normalized() : kUp;
+    Vec side, ahead;
+    btPlaneSpace1(up, side, ahead);
+    up *= piece.radius, side *= piece.radius, ahead *= piece.radius;
+    for (const Vec& across : {side, ahead}) {
+      Arc(piece.b, across, up, draw);
+      Arc(piece.a, across, -up, draw);
+      for (const Vec& edge : {across, -across}) draw(piece.a + edge, piece.b + edge);
+    }
+    for (const Vec& end : {piece.a, piece.b}) {
+      Arc(end, side, ahead, draw);
+      Arc(end, -side, -ahead, draw);
+    }
+  }
+}
+
+}  // namespace
+
+std::vector<Physics::Line> Physics::DebugLines(Vector3 around, float reach) {
+  std::vector<Line> lines;
+  if (!*debugDrawing) return lines;
+  PhysicsWorld& world = PhysicsWorld::Get();
+  const Vec center = ToBullet(around);
+  const Box space = Box{center, center}.Grown(reach);
+  std::vector<Piece> pieces;
+  for (const Solid* solid : world.Around(space)) {
+    const Color color = ColorOf(*solid);
+    pieces.clear();
+    AddPieces(solid, *solid->form.shape, solid->Pose(), space, kZero, pieces);
+    for (const Piece& piece : pieces)
+      Outline(piece, [&](const Vec& from, const Vec& to) {
+        lines.push_back({FromBullet(from), FromBullet(to), color});
+      });
+  }
+  btDispatcher& dispatcher = *world.Bullet().getDispatcher();
+  for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+    const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+    for (int j = 0; j < manifold.getNumContacts(); ++j) {
+      const btManifoldPoint& point = manifold.getContactPoint(j);
+      const Vec at = point.getPositionWorldOnB();
+      if ((at - center).length2() < reach * reach)
+        lines.push_back({FromBullet(at), FromBullet(at + point.m_normalWorldOnB * 0.3f), kContact});
+    }
+  }
+  return lines;
+}
+
+}  // namespace engine
