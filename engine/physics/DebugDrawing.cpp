@@ -1,5 +1,9 @@
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Graphics.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/Transform.h"
 
 namespace engine {
 namespace {
@@ -62,14 +66,13 @@ void Outline(const Piece& piece, Draw draw) {
   }
 }
 
-}  // namespace
-
-std::vector<Physics::Line> Physics::DebugLines(Vector3 around, float reach) {
-  std::vector<Line> lines;
-  if (!*debugDrawing) return lines;
+void Show() {
+  constexpr float kReach = 40;
+  const Ref<Camera> camera = *Physics::debugDrawing ? Camera::main() : nullptr;
+  if (!camera) return;
   PhysicsWorld& world = PhysicsWorld::Get();
-  const Vec center = ToBullet(around);
-  const Box space = Box{center, center}.Grown(reach);
+  const Vec center = ToBullet(camera->transform->Position());
+  const Box space = Box{center, center}.Grown(kReach);
   std::vector<Piece> pieces;
   for (const Solid* solid : world.Around(space)) {
     const Color color = ColorOf(*solid);
@@ -77,7 +80,7 @@ std::vector<Physics::Line> Physics::DebugLines(Vector3 around, float reach) {
     AddPieces(solid, *solid->form.shape, solid->Pose(), space, kZero, pieces);
     for (const Piece& piece : pieces)
       Outline(piece, [&](const Vec& from, const Vec& to) {
-        lines.push_back({FromBullet(from), FromBullet(to), color});
+        Graphics::DrawLine(FromBullet(from), FromBullet(to), color);
       });
   }
   btDispatcher& dispatcher = *world.Bullet().getDispatcher();
@@ -86,11 +89,15 @@ std::vector<Physics::Line> Physics::DebugLines(Vector3 around, float reach) {
     for (int j = 0; j < manifold.getNumContacts(); ++j) {
       const btManifoldPoint& point = manifold.getContactPoint(j);
       const Vec at = point.getPositionWorldOnB();
-      if ((at - center).length2() < reach * reach)
-        lines.push_back({FromBullet(at), FromBullet(at + point.m_normalWorldOnB * 0.3f), kContact});
+      if ((at - center).length2() < kReach * kReach)
+        Graphics::DrawLine(FromBullet(at), FromBullet(at + point.m_normalWorldOnB * 0.3f),
+                           kContact);
     }
   }
-  return lines;
 }
 
+// After LateUpdate, when everything stands where it will be seen.
+const bool showIsHooked = Frame::On(Frame::kAudio, &Show);
+
+}  // namespace
 }  // namespace engine

@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "engine/base/Color.h"
 #include "engine/base/Quaternion.h"
 #include "engine/base/Shapes.h"
 #include "engine/base/Static.h"
@@ -138,14 +137,8 @@ struct Physics {
   /// The same for two colliders, as long as both live.
   static void IgnoreCollision(Ref<Collider> a, Ref<Collider> b, bool ignore = true);
 
-  /// Whether colliders, bodies and contacts are to be seen in the running game.
+  /// Shows colliders, bodies and contacts around the main camera.
   static inline Static<bool> debugDrawing{false};
-  struct Line {
-    Vector3 from, to;
-    Color color;
-  };
-  /// What there is to draw around a place, while debugDrawing is on; none otherwise.
-  static std::vector<Line> DebugLines(Vector3 around, float reach = 50);
 };
 
 }  // namespace engine
