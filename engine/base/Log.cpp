@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 
 #include <cstdio>
+#include <deque>
 #include <exception>
 #include <mutex>
 #include <utility>
@@ -13,6 +14,12 @@ namespace {
 std::mutex lock;
 LogCapture* capture = nullptr;
 
+constexpr std::size_t kRecentLines = 200;
+std::deque<LogLine>& Kept() {
+  static auto* kept = new std::deque<LogLine>;  // statics may log as they die
+  return *kept;
+}
+
 }  // namespace
 
 static void Write(LogLevel level, std::string_view line, const Object* about,
@@ -24,6 +31,8 @@ static void Write(LogLevel level, std::string_view line, const Object* about,
   }
   static constexpr const char* kMarks[] = {"", "warning: ", "error: "};
   std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], text.c_str());
+  Kept().push_back({level, std::move(text)});
+  if (Kept().size() > kRecentLines) Kept().pop_front();
 }
 
 void Log::Info(std::string_view line, const Object* about) {
@@ -37,6 +46,11 @@ void Log::Warning(std::string_view line, const Object* about) {
 void Log::Error(std::string_view line, const Object* about) {
   std::lock_guard guard(lock);
   Write(LogLevel::Error, line, about, capture ? &capture->lines_ : nullptr);
+}
+
+std::vector<LogLine> Log::Recent() {
+  std::lock_guard guard(lock);
+  return {Kept().begin(), Kept().end()};
 }
 
 std::string Log::CurrentException() {

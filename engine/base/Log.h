@@ -12,6 +12,11 @@ class Object;
 
 enum class LogLevel { Info, Warning, Error };
 
+struct LogLine {
+  LogLevel level;
+  std::string text;
+};
+
 /// The game's log: one line each, on the standard error stream. May be called from any thread.
 struct Log {
   static void Info(std::string_view line, const Object* about = nullptr);
@@ -23,15 +28,15 @@ struct Log {
 
   /// The text of the exception being handled.
   static std::string CurrentException();
+
+  /// The last 200 lines, the newest last.
+  static std::vector<LogLine> Recent();
 };
 
 /// Holds back the log while it lives, so that a test can read it.
 class LogCapture {
  public:
-  struct Line {
-    LogLevel level;
-    std::string text;
-  };
+  using Line = LogLine;
 
   LogCapture();
   ~LogCapture();

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "engine/base/Static.h"
+#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/CommandLine.h"
+#include "engine/ui/Gui.h"
 
 namespace engine {
 
@@ -47,6 +49,25 @@ void Console::Update() {
   history_.push_back(std::exchange(line_, ""));
   recalled_ = 0;
   Run(history_.back());
+}
+
+void Console::OnGUI() {
+  if (!isOpen_) return;
+  static constexpr Color kColors[] = {{0.9f, 0.9f, 0.9f}, {1, 0.8f, 0.4f}, {1, 0.45f, 0.4f}};
+  constexpr float kMargin = 12, kLineHeight = 20;
+  const float width = Screen::width(), height = Screen::height() * 0.5f;
+  GUI::color = {0, 0, 0, 0.85f};
+  GUI::Box({0, 0, width, height});
+  GUI::color = Color::White;
+
+  float y = height - kMargin - kLineHeight;
+  GUI::Label({kMargin, y, width, kLineHeight}, Text("> ", line_, "_"));
+  const std::vector<LogLine> lines = Log::Recent();
+  for (auto line = lines.rbegin(); line != lines.rend() && y > kMargin; ++line) {
+    y -= kLineHeight;
+    GUI::Label({kMargin, y, width, kLineHeight}, line->text,
+               {.textColor = kColors[static_cast<int>(line->level)]});
+  }
 }
 
 }  // namespace engine

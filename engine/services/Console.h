@@ -28,6 +28,7 @@ class Console : public Behaviour {
  protected:
   void OnEnable() override;
   void Update() override;
+  void OnGUI() override;
 
  private:
   bool isOpen_ = false;

@@ -5,14 +5,23 @@
 #include <filesystem>
 
 #include "engine/base/Application.h"
+#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/File.h"
+#include "engine/services/Localization.h"
+#include "engine/ui/Gui.h"
 
 namespace engine {
 
 DESCRIBE(FeedbackForm, CALLS(Close, Send))
 DESCRIBE(FeedbackElement, FIELDS(order))
+
+static std::string Translated(const std::string& text) {
+  return Localization::Source()
+      .Translate("Feedback/" + text, Localization::CurrentLanguage())
+      .value_or(text);
+}
 
 void FeedbackReport::Section::AppendLine(std::string_view line) { text += Text(line, "\n"); }
 
@@ -83,6 +92,23 @@ void FeedbackForm::Update() {
   if (!isShown_) return;
   Input::Edit(report.message);
   if (Input::GetKeyDown(KeyCode::Return)) Send();
+}
+
+void FeedbackForm::OnGUI() {
+  if (!isShown_) return;
+  const Vector2 size(640, 320);
+  const Rect form((Screen::width() - size.x) / 2, (Screen::height() - size.y) / 2, size.x, size.y);
+  const float margin = 20, button = 36;
+  GUI::color = {0.05f, 0.05f, 0.08f, 0.95f};
+  GUI::Box(form);
+  GUI::color = Color::White;
+  GUI::Label({form.x + margin, form.y + margin, size.x, button},
+             Translated("What is on your mind?"), {.fontSize = 22});
+  GUI::Label({form.x + margin, form.y + margin + button, size.x - 2 * margin, size.y - 4 * button},
+             report.message + "_", {.fontSize = 16, .wordWrap = true});
+  const float y = form.y + size.y - margin - button, width = (size.x - 3 * margin) / 2;
+  if (GUI::Button({form.x + margin, y, width, button}, Translated("Send"))) Send();
+  if (GUI::Button({form.x + 2 * margin + width, y, width, button}, Translated("Cancel"))) Close();
 }
 
 }  // namespace engine

@@ -50,6 +50,7 @@ class FeedbackForm : public Behaviour {
 
  protected:
   void Update() override;
+  void OnGUI() override;
 
  private:
   bool isShown_ = false;
