@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/Log.h"
 #include "engine/input/Devices.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputMapper.h"
@@ -25,7 +24,6 @@ std::unique_ptr<Kit> kit;
 Kit& Current() {
   if (!kit) {
     const Ref<InputSettings> settings = Resources::Load<InputSettings>("Input");
-    if (!settings) Log::Error("There are no actions to play with: settings/Input.asset is missing");
     InputKit::Use(settings ? *settings : InputSettings());
   }
   return *kit;
