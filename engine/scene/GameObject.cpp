@@ -66,7 +66,7 @@ void GameObject::ReplaceTransform(Transform& next) {
   components_.front() = &next;
   next.TakeOver(*before);
   Life::Remove(*before);
-  Life::Kill(*before);
+  Life::Bury(*before);
 }
 
 Ref<Component> GameObject::AddComponent(const TypeInfo& type) {

@@ -32,6 +32,8 @@ struct Life {
 
   /// Ends an object, a component or an asset now; memory is kept until FreeDead.
   static void Kill(Object& target);
+  /// The same without a word to anybody.
+  static void Bury(Object& target);
   static void KillCondemned();
   static void FreeDead();
   /// Ends everything there is, prefabs and assets included.
@@ -43,7 +45,6 @@ struct Life {
   static void KillTree(GameObject& root);
   static void KillComponent(Component& component);
   static void EndMessages(Behaviour& behaviour);
-  static void Bury(Object& target);
   static void Enlist(Behaviour& behaviour);
   static void Delist(Behaviour& behaviour);
 };
