@@ -78,6 +78,7 @@ void Frame::Run(float delta) {
   Do(kParticles);
   Life::Run<Life::kLateUpdate>();
   Do(kAudio);
+  Do(kLayout);
   Do(kDrawing);
   Routines::RunAtFrameEnd();
   Life::KillCondemned();

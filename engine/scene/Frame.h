@@ -14,6 +14,7 @@ struct Frame {
     kAnimation,  ///< after Update and the routines
     kParticles,
     kAudio,    ///< after LateUpdate
+    kLayout,   ///< canvases bring their sizes up to date
     kDrawing,  ///< cameras, then canvases, then OnGUI (SendOnGUI)
     kReset,    ///< a new game begins in this process: forget everything
     kStages

@@ -24,12 +24,13 @@ class Canvas : public Behaviour {
 
   /// The outermost canvas that shows a component; none without one.
   static Ref<Canvas> Of(const Component& component);
+  /// Those that have ever been active, in that order.
+  static const std::vector<Ref<Canvas>>& All();
 
  protected:
   void OnEnable() override;
 
  private:
-  friend struct CanvasDrawing;
   void FitScreen();
 
   TYPE(Canvas, Behaviour)

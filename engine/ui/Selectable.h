@@ -33,6 +33,9 @@ class Selectable : public Behaviour {
   /// Called whenever the state changes; tints the target graphic.
   virtual void ApplyState(SelectionState state, bool instant);
 
+  /// Notices groups that were switched off and on; a part of each frame.
+  static void RefreshAll();
+
  protected:
   void Awake() override;
   void OnEnable() override;
@@ -45,9 +48,8 @@ class Selectable : public Behaviour {
   void OnDeselect(const PointerEventData&) override { Refresh(); }
 
  private:
-  friend struct EventSystem;
   void SetPointer(bool inside, bool pressed);
-  void Refresh(bool instant = false);
+  void Refresh();
 
   bool inside_ = false, pressed_ = false;
   SelectionState applied_ = SelectionState::Normal;

@@ -1,0 +1,76 @@
+#include "engine/ui/Canvas.h"
+
+#include <algorithm>
+
+#include "engine/graphics/Screen.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Frame.h"
+#include "engine/ui/CanvasBoard.h"
+#include "engine/ui/Layout.h"
+
+namespace engine {
+
+ENUM(RenderMode, ScreenSpaceOverlay, WorldSpace)
+DESCRIBE(Canvas, FIELDS(renderMode, sortingOrder))
+DESCRIBE(CanvasScaler, FIELDS(referenceResolution))
+DESCRIBE(CanvasGroup, FIELDS(alpha_, interactable, blocksRaycasts))
+DESCRIBE(RectMask)
+
+static const bool hooked = Frame::On(Frame::kLayout, &Canvas::ForceUpdateCanvases);
+
+static Static<std::vector<Ref<Canvas>>> canvases;
+
+void Canvas::OnEnable() {
+  if (std::ranges::find(*canvases, Ref<Canvas>(this)) == canvases->end()) canvases->push_back(this);
+  if (renderMode == RenderMode::WorldSpace && !GetComponent<CanvasBoard>())
+    gameObject->AddComponent<CanvasBoard>();
+  FitScreen();
+}
+
+void Canvas::FitScreen() {
+  RectTransform* rectangle = RectTransform::Of(*this);
+  if (!rectangle || renderMode != RenderMode::ScreenSpaceOverlay || Of(*this) != Ref<Canvas>(this))
+    return;
+  const Vector2 pixels{static_cast<float>(Screen::width()), static_cast<float>(Screen::height())};
+  float scale = 1;
+  if (const Ref<CanvasScaler> scaler = GetComponent<CanvasScaler>(); scaler && scaler->enabled()) {
+    const Vector2 reference = scaler->referenceResolution;
+    scale = Mathf::Max(Mathf::Min(pixels.x / reference.x, pixels.y / reference.y), 1e-3f);
+  }
+  const Vector3 scales{scale, scale, scale}, middle(pixels / 2);
+  if (rectangle->LocalScale() != scales) rectangle->SetLocalScale(scales);
+  rectangle->SetPivot({0.5f, 0.5f});
+  rectangle->SetSize(pixels / scale);
+  if (rectangle->Position() != middle) rectangle->SetPosition(middle);
+}
+
+Ref<Canvas> Canvas::Of(const Component& component) {
+  Canvas* outermost = nullptr;
+  for (const Transform* up = component.transform; up; up = up->Parent().Get())
+    if (const Ref<Canvas> canvas = up->GetComponent<Canvas>()) outermost = canvas.Get();
+  return outermost;
+}
+
+const std::vector<Ref<Canvas>>& Canvas::All() {
+  std::erase_if(*canvases, [](Ref<Canvas> canvas) { return !canvas; });
+  return *canvases;
+}
+
+void Canvas::ForceUpdateCanvases() {
+  const std::vector<Ref<Canvas>> all = All();
+  for (Canvas& canvas : Alive(all)) {
+    if (!canvas.isActiveAndEnabled()) continue;
+    canvas.FitScreen();
+    if (RectTransform* rectangle = RectTransform::Of(canvas))
+      LayoutRebuilder::ForceRebuildLayoutImmediate(*rectangle);
+  }
+}
+
+bool CanvasGroup::AllowsUse(const GameObject& object) {
+  for (const Transform* up = object.transform; up; up = up->Parent().Get())
+    if (const Ref<CanvasGroup> group = up->GetComponent<CanvasGroup>())
+      if (group->enabled() && !group->interactable) return false;
+  return true;
+}
+
+}  // namespace engine

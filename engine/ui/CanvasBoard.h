@@ -1,0 +1,27 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "engine/graphics/Renderer.h"
+
+namespace engine {
+
+/// Shows a canvas in the world. The canvas adds it to its object by itself.
+class CanvasBoard : public Renderer {
+ public:
+  Bounds localBounds() const override;
+  void Prepare(const Camera& camera) override;
+  const Mesh* DrawnMesh() const override { return mesh_.get(); }
+
+  CanvasBoard();
+  ~CanvasBoard() override;
+
+ private:
+  std::unique_ptr<Mesh> mesh_;
+  std::map<Ref<Texture>, Ref<Material>> materialOf_;
+
+  TYPE(CanvasBoard, Renderer)
+};
+
+}  // namespace engine

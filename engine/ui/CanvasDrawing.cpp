@@ -1,0 +1,212 @@
+// Canvases on the screen and in the world: walks their trees and gathers what there is to see.
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+
+#include "engine/base/Log.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasBoard.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Sheet.h"
+
+namespace engine {
+
+DESCRIBE(CanvasBoard)
+
+namespace {
+
+/// What a component does for the picture, known by its class.
+enum Role { kNone, kGraphic, kGroup, kMask, kShadow, kCanvas };
+
+Role RoleOf(const TypeInfo& type) {
+  static std::unordered_map<const TypeInfo*, Role> known;
+  const auto [entry, isNew] = known.try_emplace(&type, kNone);
+  if (isNew)
+    for (const auto& [info, role] : {std::pair{&Graphic::Info(), kGraphic},
+                                     {&CanvasGroup::Info(), kGroup},
+                                     {&RectMask::Info(), kMask},
+                                     {&Shadow::Info(), kShadow},
+                                     {&Canvas::Info(), kCanvas}})
+      if (type.IsA(*info)) entry->second = role;
+  return entry->second;
+}
+
+/// The smallest upright rectangle round a rectangle.
+Rect BoxOf(const RectTransform& rectangle) {
+  const auto corners = rectangle.WorldCorners();
+  Vector2 low(corners[0]), high = low;
+  for (const Vector3 corner : corners) {
+    low = Vector2::Min(low, Vector2(corner));
+    high = Vector2::Max(high, Vector2(corner));
+  }
+  return Rect::MinMax(low, high);
+}
+
+Rect Common(Rect a, Rect b) {
+  const Vector2 low = Vector2::Max(a.Min(), b.Min());
+  return Rect::MinMax(low, Vector2::Max(low, Vector2::Min(a.Max(), b.Max())));
+}
+
+/// Walks a canvas from back to front. `Receiver` gets each graphic's sheet, the matrix that it is
+/// to be drawn with, and the mask round it.
+template <class Receiver>
+class Walk {
+ public:
+  Walk(const Matrix4x4& toTarget, float scale, Receiver receiver)
+      : toTarget_(toTarget), scale_(scale), receiver_(receiver) {}
+
+  void Go(const Transform& transform, float alpha = 1, std::optional<Rect> mask = {}) {
+    if (!transform.gameObject->activeSelf()) return;
+    const Graphic* graphic = nullptr;
+    shadows_.clear();
+    for (const Component* component : transform.gameObject->Components()) {
+      const Role role = RoleOf(component->Type());
+      if (role == kNone || !static_cast<const Behaviour*>(component)->enabled()) {
+        if (role == kCanvas) return;
+        continue;
+      }
+      if (role == kGraphic) graphic = static_cast<const Graphic*>(component);
+      if (role == kShadow) shadows_.push_back(static_cast<const Shadow*>(component));
+      if (role == kGroup) alpha *= static_cast<const CanvasGroup*>(component)->Alpha();
+      if (role == kMask)
+        if (const auto* rectangle = RectTransform::Of(*component))
+          mask = mask ? Common(*mask, BoxOf(*rectangle)) : BoxOf(*rectangle);
+    }
+    if (alpha <= 0) return;
+    if (graphic) Draw(*graphic, alpha, mask);
+    for (const Transform* child : transform.Children()) Go(*child, alpha, mask);
+  }
+
+ private:
+  void Draw(const Graphic& graphic, float alpha, const std::optional<Rect>& mask) {
+    const Color tint = graphic.Tint() * Color(1, 1, 1, alpha);
+    if (tint.a <= 0 || graphic.color.a <= 0) return;
+    const Matrix4x4 matrix = toTarget_ * graphic.transform->LocalToWorld();
+    sheet_.patches.clear();
+    sheet_.isUpright = scale_ == 0 && matrix(1, 0) == 0 && matrix(0, 1) == 0 && matrix(0, 0) > 0 &&
+                       matrix(0, 0) == matrix(1, 1);
+    sheet_.scale = scale_ != 0 ? scale_ : Vector3(matrix.columns[0]).Magnitude();
+    sheet_.origin = Vector2(matrix.Position());
+    try {
+      graphic.Draw(sheet_);
+    } catch (...) {
+      Log::Exception("Draw", &graphic);
+      return;
+    }
+    for (const Shadow* shadow : shadows_)
+      for (const Vector2 offset : shadow->Offsets())
+        for (Sheet::Patch patch : sheet_.patches) {
+          for (DrawVertex& vertex : patch.vertices) {
+            const Color paint = shadow->effectColor;
+            vertex.color = paint.WithAlpha(paint.a * vertex.color.a / 255);
+          }
+          Paint(patch, tint, matrix, offset, mask);
+        }
+    for (Sheet::Patch& patch : sheet_.patches) Paint(patch, tint, matrix, {}, mask);
+  }
+
+  void Paint(Sheet::Patch& patch, Color tint, const Matrix4x4& matrix, Vector2 offset,
+             const std::optional<Rect>& mask) {
+    const bool isPlain = tint == Color::White;
+    for (DrawVertex& vertex : patch.vertices) {
+      vertex.position = matrix.MultiplyPoint3x4(vertex.position + Vector3(offset));
+      if (!isPlain) vertex.color = Color(vertex.color) * tint;
+    }
+    receiver_(patch, mask);
+  }
+
+  Matrix4x4 toTarget_;
+  float scale_;  ///< pixels for each unit, for letters; 0 asks the matrix
+  Receiver receiver_;
+  Sheet sheet_;
+  std::vector<const Shadow*> shadows_;
+};
+
+void DrawScreenCanvases() {
+  std::vector<const Canvas*> shown;
+  for (const Ref<Canvas>& canvas : Canvas::All())
+    if (canvas->renderMode == RenderMode::ScreenSpaceOverlay && canvas->isActiveAndEnabled() &&
+        Canvas::Of(*canvas) == canvas)
+      shown.push_back(canvas.Get());
+  std::ranges::stable_sort(shown, {}, &Canvas::sortingOrder);
+
+  Batch batch;
+  for (const Canvas* canvas : shown) {
+    Walk walk(Matrix4x4::Identity, 0,
+              [&](const Sheet::Patch& patch, const std::optional<Rect>& mask) {
+                batch.SetClip(mask);
+                batch.Add(patch.vertices, patch.indices, patch.texture);
+              });
+    walk.Go(*canvas->transform);
+  }
+  if (!batch.IsEmpty()) Graphics::Draw(batch);
+}
+const bool hooked = Graphics::OnOverlay(Graphics::kCanvas, &DrawScreenCanvases);
+
+}  // namespace
+
+// ---- In the world ------------------------------------------------------------------------------
+
+CanvasBoard::CanvasBoard() : mesh_(std::make_unique<Mesh>()) {
+  shadowCastingMode = ShadowCastingMode::Off;
+}
+CanvasBoard::~CanvasBoard() = default;
+
+Bounds CanvasBoard::localBounds() const {
+  const RectTransform* rectangle = RectTransform::Of(*this);
+  if (!rectangle) return {};
+  const Rect rect = rectangle->GetRect();
+  return Bounds::MinMax(Vector3(rect.Min()), Vector3(rect.Max()));
+}
+
+void CanvasBoard::Prepare(const Camera&) {
+  constexpr float kLetterScale = 2;  // pixels of letters for each canvas unit
+  const std::size_t before = mesh_->vertices.size();
+  std::vector<Vector3> vertices;
+  std::vector<Vector2> uv;
+  std::vector<Color32> colors;
+  std::vector<SubMesh> parts;
+  std::vector<Ref<Texture>> textures;
+  Walk walk(transform->WorldToLocal(), kLetterScale,
+            [&](const Sheet::Patch& patch, const std::optional<Rect>&) {
+              if (textures.empty() || textures.back() != patch.texture) {
+                textures.push_back(patch.texture);
+                parts.emplace_back();
+              }
+              const auto first = static_cast<std::uint32_t>(vertices.size());
+              for (const DrawVertex& vertex : patch.vertices) {
+                vertices.push_back(vertex.position);
+                uv.push_back(vertex.uv);
+                colors.push_back(vertex.color);
+              }
+              for (const std::uint32_t index : patch.indices)
+                parts.back().indices.push_back(first + index);
+            });
+  const Ref<Canvas> canvas = GetComponent<Canvas>();
+  if (canvas && canvas->enabled()) walk.Go(*transform);
+  if (vertices.size() == before && colors == mesh_->colors &&
+      std::ranges::equal(vertices, mesh_->vertices, ExactlyEqual()) &&
+      std::ranges::equal(uv, mesh_->uv, ExactlyEqual()))
+    return;
+
+  mesh_->vertices = std::move(vertices);
+  mesh_->uv = std::move(uv);
+  mesh_->colors = std::move(colors);
+  mesh_->subMeshes = std::move(parts);
+  mesh_->Changed();
+  std::vector<Ref<Material>> materials;
+  for (const Ref<Texture>& texture : textures) {
+    Ref<Material>& material = materialOf_[texture];
+    if (!material) {
+      material = Instantiate(Resources::Load<Material>("sprite"));
+      if (material) material->SetMainTexture(texture ? texture : Ref<Texture>(Texture2D::White()));
+    }
+    materials.push_back(material);
+  }
+  SetMaterials(std::move(materials));
+}
+
+}  // namespace engine

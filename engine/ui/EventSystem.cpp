@@ -1,0 +1,150 @@
+#include "engine/ui/EventSystem.h"
+
+#include <algorithm>
+
+#include "engine/base/Static.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/Messenger.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Selectable.h"
+
+namespace engine {
+
+namespace {
+
+struct Pointer {
+  PointerEventData data;
+  Ref<GameObject> pressed[3];  ///< got the button's down message
+  Ref<GameObject> clicked[3];  ///< gets the click, if the button comes up over it
+  Ref<GameObject> dragged;
+};
+Static<Pointer> pointer;
+Static<Ref<GameObject>> selected;
+
+/// The first object from here up with an enabled component that wants the message.
+Ref<GameObject> HandlerOf(Ref<GameObject> object, MessageIndex message) {
+  for (Transform* up = object ? object->transform : nullptr; up; up = up->Parent().Get())
+    for (const Component* component : up->gameObject->Components())
+      if (Messenger::Wants(*component, message) &&
+          static_cast<const Behaviour*>(component)->enabled())
+        return up->gameObject;
+  return {};
+}
+
+template <auto Message>
+void Send(Ref<GameObject> object, MessageIndex index) {
+  if (!object) return;
+  const PointerEventData data = pointer->data;  // the message may let others follow
+  for (std::size_t i = 0; object && i < object->Components().size(); ++i) {
+    Component& component = *object->Components()[i];
+    if (object->activeInHierarchy() && Messenger::Wants(component, index) &&
+        static_cast<Behaviour&>(component).enabled())
+      Messenger::SendTo<Message>(component, index, data);
+  }
+}
+
+#define SEND(object, message) Send<&Messenger::message>(object, MessageIndex::message)
+
+/// An object and all above it, the nearest first.
+std::vector<Ref<GameObject>> PathOf(Ref<GameObject> object) {
+  std::vector<Ref<GameObject>> path;
+  for (Transform* up = object ? object->transform : nullptr; up; up = up->Parent().Get())
+    path.emplace_back(up->gameObject);
+  return path;
+}
+
+void MoveTo(Ref<GameObject> next) {
+  if (pointer->data.pointerEnter == next) return;
+  const std::vector<Ref<GameObject>> left = PathOf(pointer->data.pointerEnter);
+  const std::vector<Ref<GameObject>> entered = PathOf(next);
+  pointer->data.pointerEnter = next;
+  for (const Ref<GameObject>& object : left)
+    if (std::ranges::find(entered, object) == entered.end()) SEND(object, OnPointerExit);
+  for (const Ref<GameObject>& object : entered)
+    if (std::ranges::find(left, object) == left.end()) SEND(object, OnPointerEnter);
+}
+
+void ReadButton(int button) {
+  const Ref<GameObject> under = pointer->data.pointerEnter;
+  pointer->data.button = button;
+  if (Input::GetMouseButtonDown(button)) {
+    pointer->data.pressPosition = pointer->data.position;
+    pointer->pressed[button] = HandlerOf(under, MessageIndex::OnPointerDown);
+    pointer->clicked[button] = HandlerOf(under, MessageIndex::OnPointerClick);
+    if (button == 0) pointer->dragged = HandlerOf(under, MessageIndex::OnDrag);
+    SEND(pointer->pressed[button], OnPointerDown);
+    if (button == 0) SEND(pointer->dragged, OnBeginDrag);
+  }
+  if (button == 0 && pointer->data.delta != Vector2::Zero) SEND(pointer->dragged, OnDrag);
+  if (!Input::GetMouseButtonUp(button)) return;
+  SEND(std::exchange(pointer->pressed[button], {}), OnPointerUp);
+  const Ref<GameObject> clicked = std::exchange(pointer->clicked[button], {});
+  if (clicked && clicked == HandlerOf(under, MessageIndex::OnPointerClick))
+    SEND(clicked, OnPointerClick);
+  if (button == 0) SEND(std::exchange(pointer->dragged, {}), OnEndDrag);
+}
+
+/// The last graphic in drawing order that holds the point.
+Ref<GameObject> Topmost(const Transform& transform, Vector2 pixel) {
+  const GameObject& object = *transform.gameObject;
+  if (!object.activeSelf()) return {};
+  for (const Ref<CanvasGroup>& group : object.GetComponents<CanvasGroup>())
+    if (group->enabled() && !group->blocksRaycasts) return {};
+  const RectTransform* rectangle = RectTransform::Of(object.transform);
+  const bool isInside =
+      rectangle && rectangle->GetRect().Contains(ScreenPointToLocalPoint(transform, pixel));
+  if (!isInside && object.GetComponent<RectMask>()) return {};
+
+  for (std::size_t i = transform.Children().size(); i-- > 0;)
+    if (const Ref<GameObject> found = Topmost(*transform.Children()[i], pixel)) return found;
+  if (!isInside) return {};
+  const Ref<Graphic> graphic = object.GetComponent<Graphic>();
+  return graphic && graphic->enabled() && graphic->raycastTarget ? graphic->gameObject : nullptr;
+}
+
+}  // namespace
+
+static const bool hooked = Frame::On(Frame::kInput, &EventSystem::Update);
+
+Ref<GameObject> EventSystem::CurrentSelected() { return *selected; }
+
+void EventSystem::SetSelected(Ref<GameObject> object) {
+  if (*selected == object) return;
+  const Ref<GameObject> before = std::exchange(*selected, object);
+  SEND(before, OnDeselect);
+  SEND(object, OnSelect);
+}
+
+Ref<GameObject> EventSystem::Raycast(Vector2 pixel) {
+  std::vector<Canvas*> canvases;
+  for (const Ref<Canvas>& canvas : Canvas::All())
+    if (canvas->renderMode == RenderMode::ScreenSpaceOverlay && canvas->isActiveAndEnabled() &&
+        Canvas::Of(*canvas) == canvas)
+      canvases.push_back(canvas.Get());
+  std::ranges::stable_sort(canvases, {}, &Canvas::sortingOrder);
+  for (std::size_t i = canvases.size(); i-- > 0;)
+    if (const Ref<GameObject> found = Topmost(*canvases[i]->transform, pixel)) return found;
+  return {};
+}
+
+bool EventSystem::IsPointerOverGameObject() { return bool(pointer->data.pointerEnter); }
+
+void EventSystem::Update() {
+  const Vector2 position = Input::mousePosition();
+  pointer->data.delta = position - pointer->data.position;
+  pointer->data.position = position;
+  pointer->data.scrollDelta = Input::mouseScrollDelta();
+  MoveTo(Cursor::IsLocked() ? nullptr : Raycast(position));
+  for (const int button : {0, 1, 2}) ReadButton(button);
+  if (pointer->data.scrollDelta != 0)
+    SEND(HandlerOf(pointer->data.pointerEnter, MessageIndex::OnScroll), OnScroll);
+  Selectable::RefreshAll();
+}
+
+Vector2 ScreenPointToLocalPoint(const Transform& rectangle, Vector2 pixel) {
+  return Vector2(rectangle.InverseTransformPoint(Vector3(pixel)));
+}
+
+}  // namespace engine

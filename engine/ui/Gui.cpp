@@ -1,0 +1,107 @@
+#include "engine/ui/Gui.h"
+
+#include "engine/graphics/Graphics.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Frame.h"
+#include "engine/ui/Font.h"
+#include "engine/ui/Sheet.h"
+#include "engine/ui/TextLayout.h"
+
+namespace engine {
+
+namespace {
+
+Batch batch;
+const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
+
+/// Adds what a sheet holds; its space has y upwards and starts at the upper left corner.
+void Add(const Sheet& sheet) {
+  for (Sheet::Patch patch : sheet.patches) {
+    for (DrawVertex& vertex : patch.vertices) {
+      const Vector3 place =
+          GUI::matrix.MultiplyPoint({vertex.position.x, -vertex.position.y, vertex.position.z});
+      vertex.position = {place.x, Screen::height() - place.y, 0};
+      vertex.color = Color(vertex.color) * GUI::color;
+    }
+    batch.Add(patch.vertices, patch.indices, patch.texture);
+  }
+}
+
+Rect Upwards(Rect place) { return {place.x, -place.y - place.height, place.width, place.height}; }
+
+void DrawGui() {
+  batch.Clear();
+  GUI::color = Color::White;
+  GUI::matrix = Matrix4x4::Identity;
+  Frame::SendOnGUI();
+  if (!batch.IsEmpty()) Graphics::Draw(batch);
+}
+const bool hooked = Graphics::OnOverlay(Graphics::kGui, &DrawGui);
+
+}  // namespace
+
+void GUI::DrawTexture(Rect place, Ref<Texture> texture) {
+  Sheet sheet;
+  sheet.AddRect(Upwards(place), {0, 0, 1, 1}, Color::White, texture);
+  Add(sheet);
+}
+
+void GUI::Box(Rect place, std::string_view text) {
+  Sheet sheet;
+  sheet.AddRect(Upwards(place), {0, 0, 1, 1}, kPanel);
+  Add(sheet);
+  Label(place, text, {.alignment = TextAnchor::UpperCenter});
+}
+
+void GUI::Label(Rect place, std::string_view text, const GUIStyle& style) {
+  const Ref<Font> font = Font::Default();
+  const TextLayout layout =
+      LayOutText(text, *font, {.fontSize = style.fontSize, .bold = style.bold},
+                 style.wordWrap ? place.width : Mathf::kInfinity);
+  Sheet sheet;
+  sheet.isUpright = matrix == Matrix4x4::Identity;
+  sheet.AddText(layout, *font, Upwards(place), style.alignment, style.textColor);
+  Add(sheet);
+}
+
+Vector2 GUI::SizeOf(std::string_view text, const GUIStyle& style) {
+  return LayOutText(text, *Font::Default(), {.fontSize = style.fontSize, .bold = style.bold},
+                    Mathf::kInfinity)
+      .size;
+}
+
+void GUI::DrawLine(Vector2 from, Vector2 to, float width) {
+  const Vector2 side = Vector2::Perpendicular((to - from).Normalized()) * (width / 2);
+  const Vector2 corners[] = {from - side, from + side, to + side, to - side};
+  Vector2 flipped[4];
+  for (int i = 0; i < 4; ++i) flipped[i] = {corners[i].x, -corners[i].y};
+  Sheet sheet;
+  sheet.AddFan(flipped, std::array<Vector2, 4>(), Color::White, nullptr);
+  Add(sheet);
+}
+
+bool GUI::Button(Rect place, std::string_view text) {
+  const Vector2 mouse{Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
+  const bool isOver = !Cursor::IsLocked() && place.Contains(mouse);
+  Sheet sheet;
+  sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isOver ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
+  Add(sheet);
+  Label(place, text, {.alignment = TextAnchor::MiddleCenter});
+  return isOver && Input::GetMouseButtonUp(0);
+}
+
+bool GUI::Toggle(Rect place, bool on, std::string_view text) {
+  const float side = Mathf::Min(place.height, 16.0f);
+  const bool changed = Button({place.x, place.y, side, side}, on ? "x" : "");
+  Label({place.x + side + 4, place.y, place.width - side - 4, place.height}, text);
+  return on != changed;
+}
+
+void GUI::RotateAroundPivot(float degrees, Vector2 pivot) {
+  const Vector3 point(pivot);
+  matrix = matrix * Matrix4x4::Translate(point) *
+           Matrix4x4::Rotate(Quaternion::Euler({0, 0, degrees})) * Matrix4x4::Translate(-point);
+}
+
+}  // namespace engine

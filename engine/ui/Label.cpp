@@ -1,0 +1,68 @@
+#include "engine/ui/Label.h"
+
+#include <cmath>
+
+#include "engine/scene/Describe.h"
+#include "engine/ui/Font.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/Sheet.h"
+#include "engine/ui/TextLayout.h"
+
+namespace engine {
+
+ENUM(TextAnchor, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight,
+     LowerLeft, LowerCenter, LowerRight)
+DESCRIBE(Label,
+         FIELDS(text, font, fontSize, lineSpacing, alignment, wrap, richText, maxVisibleCharacters))
+
+/// The layouts of what the text was when they were last asked for.
+struct Label::Cache {
+  std::string text;
+  Ref<Font> font;
+  float fontSize = 0, lineSpacing = 0;
+  bool richText = false;
+
+  TextLayout natural;  ///< without breaks of its own
+  TextLayout wrapped;
+  float wrappedWidth = -1;
+};
+
+Label::Label() : cache_(std::make_unique<Cache>()) {}
+Label::~Label() = default;
+
+const TextLayout& Label::Layout(float width) const {
+  Cache& cache = *cache_;
+  const Ref<Font> used = font ? font : Font::Default();
+  const TextOptions options{fontSize, lineSpacing, richText, false};
+  if (cache.text != text || cache.font != used || cache.fontSize != fontSize ||
+      cache.lineSpacing != lineSpacing || cache.richText != richText) {
+    cache = {text, used, fontSize, lineSpacing, richText, {}, {}, -1};
+    cache.natural = LayOutText(text, *used, options, Mathf::kInfinity);
+  }
+  if (!wrap || cache.natural.size.x <= width) return cache.natural;
+  if (cache.wrappedWidth != width) {
+    cache.wrappedWidth = width;
+    cache.wrapped = LayOutText(text, *used, options, width);
+  }
+  return cache.wrapped;
+}
+
+int Label::CharacterCount() const {
+  return static_cast<int>(Layout(Mathf::kInfinity).characters.size());
+}
+
+Vector2 Label::PreferredSize() const {
+  const RectTransform* rectangle = RectTransform::Of(*this);
+  const float width = rectangle ? rectangle->Width() : Mathf::kInfinity;
+  return {Layout(Mathf::kInfinity).size.x, Layout(width).size.y};
+}
+
+void Label::Draw(Sheet& sheet) const {
+  const RectTransform* rectangle = RectTransform::Of(*this);
+  if (!rectangle || text.empty() || maxVisibleCharacters <= 0) return;
+  const Ref<Font> used = font ? font : Font::Default();
+  sheet.AddText(Layout(rectangle->Width()), *used, rectangle->GetRect(), alignment, color,
+                maxVisibleCharacters);
+}
+
+}  // namespace engine

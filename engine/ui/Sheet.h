@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/ui/Label.h"
+
+namespace engine {
+
+/// Flat, coloured shapes, in the order in which they are drawn.
+struct Sheet {
+  struct Patch {
+    Ref<Texture> texture;
+    std::vector<DrawVertex> vertices;
+    std::vector<std::uint32_t> indices;
+  };
+  std::vector<Patch> patches;
+
+  /// How it lies on the pixels that it will be seen on, so that letters are sharp: how many of them
+  /// a unit has, and, while it is upright, the pixel at zero.
+  float scale = 1;
+  bool isUpright = false;
+  Vector2 origin;
+
+  /// A convex shape with a corner more in each; corners and their places in the texture.
+  void AddFan(std::span<const Vector2> corners, std::span<const Vector2> uvs, Color32 color,
+              Ref<Texture> texture);
+  void AddRect(Rect place, Rect uv, Color32 color, Ref<Texture> texture = {});
+  void AddText(const TextLayout& layout, const Font& font, Rect place, TextAnchor alignment,
+               Color color, int visibleCharacters = 99999);
+};
+
+}  // namespace engine

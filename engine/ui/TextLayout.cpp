@@ -1,0 +1,162 @@
+#include "engine/ui/TextLayout.h"
+
+#include <algorithm>
+#include <charconv>
+#include <string>
+
+#include "engine/ui/Font.h"
+
+namespace engine {
+
+namespace {
+
+/// Takes one character off the front; what is no UTF-8 reads as U+FFFD.
+char32_t TakeCharacter(std::string_view& text) {
+  const auto first = static_cast<unsigned char>(text[0]);
+  const int more = first < 0x80 ? 0 : first >> 5 == 6 ? 1 : first >> 4 == 14 ? 2 : 3;
+  char32_t code = more == 0 ? first : first & (0x3f >> more);
+  text.remove_prefix(1);
+  if (first >= 0x80 && (first < 0xc2 || first > 0xf4)) return 0xfffd;
+  for (int i = 0; i < more; ++i) {
+    if (text.empty() || (static_cast<unsigned char>(text[0]) & 0xc0) != 0x80) return 0xfffd;
+    code = code << 6 | (static_cast<unsigned char>(text[0]) & 0x3f);
+    text.remove_prefix(1);
+  }
+  return code;
+}
+
+/// Looks of the text from here on; a tag that closes goes back to those before it opened.
+struct Look {
+  std::string_view tag;
+  float size;
+  bool bold = false, italic = false;
+  std::optional<Color> color;
+};
+
+class Reader {
+ public:
+  Reader(std::string_view text, const TextOptions& options) : text_(text), options_(options) {
+    looks_.push_back({{}, options.fontSize, options.bold, false, {}});
+  }
+
+  std::vector<TextLayout::Character> Read() {
+    std::vector<TextLayout::Character> characters;
+    while (!text_.empty()) {
+      if (options_.richText && text_[0] == '<' && TakeTag()) continue;
+      const char32_t code = TakeCharacter(text_);
+      const Look& look = looks_.back();
+      if (code != '\r')
+        characters.push_back({code, {}, look.size, look.bold, look.italic, look.color});
+    }
+    return characters;
+  }
+
+ private:
+  /// False when it is no tag after all.
+  bool TakeTag() {
+    const std::size_t end = text_.find('>');
+    if (end == text_.npos) return false;
+    std::string_view tag = text_.substr(1, end - 1);
+    if (tag.starts_with('/')) {
+      if (looks_.size() < 2 || looks_.back().tag != tag.substr(1)) return false;
+      looks_.pop_back();
+    } else {
+      const std::size_t equals = tag.find('=');
+      Look look = looks_.back();
+      look.tag = tag.substr(0, equals);
+      if (!Apply(look, equals == tag.npos ? std::string_view() : tag.substr(equals + 1)))
+        return false;
+      looks_.push_back(look);
+    }
+    text_.remove_prefix(end + 1);
+    return true;
+  }
+
+  bool Apply(Look& look, std::string_view value) const {
+    if (look.tag == "b") return look.bold = true;
+    if (look.tag == "i") return look.italic = true;
+    if (look.tag == "color") {
+      Color color;
+      if (!Color::TryParse(std::string(value).c_str(), color)) return false;
+      look.color = color;
+      return true;
+    }
+    if (look.tag != "size") return false;
+    float size = 0;
+    const auto [rest, error] = std::from_chars(value.data(), value.data() + value.size(), size);
+    if (error != std::errc() || size <= 0) return false;
+    const bool percent = rest != value.data() + value.size() && *rest == '%';
+    look.size = percent ? options_.fontSize * size / 100 : size;
+    return true;
+  }
+
+  std::string_view text_;
+  const TextOptions& options_;
+  std::vector<Look> looks_;
+};
+
+bool IsBlank(char32_t code) { return code == ' ' || code == '\t' || code == 0x3000; }
+/// Lines may end behind it: blanks, hyphens, and scripts that don't put blanks between words.
+bool MayEndLine(char32_t code) {
+  return IsBlank(code) || code == '-' || (code >= 0x2e80 && code < 0xd7b0);
+}
+
+}  // namespace
+
+TextLayout LayOutText(std::string_view utf8, const Font& font, const TextOptions& options,
+                      float width) {
+  constexpr float kSlack = 0.01f;  // a rectangle of the preferred width must hold its text
+  TextLayout layout;
+  layout.characters = Reader(utf8, options).Read();
+  auto& characters = layout.characters;
+  const int count = static_cast<int>(characters.size());
+
+  float top = 0;
+  for (int first = 0; first <= count;) {
+    // As many characters as fit, or up to the last place where the line may end.
+    int end = first, lastBreak = first;
+    float pen = 0, lineWidth = 0, widthAtBreak = 0;
+    bool isFull = false;
+    for (; end < count && characters[end].code != '\n'; ++end) {
+      TextLayout::Character& next = characters[end];
+      if (end > first)
+        pen += font.Kerning(characters[end - 1].code, next.code, next.bold) * next.size;
+      const float advance = font.Advance(next.code, next.bold) * next.size;
+      if (!IsBlank(next.code) && end > first && pen + advance > width + kSlack) {
+        isFull = true;
+        break;
+      }
+      next.pen.x = pen;
+      pen += advance;
+      if (!IsBlank(next.code)) lineWidth = pen;
+      if (MayEndLine(next.code)) {
+        lastBreak = end + 1;
+        widthAtBreak = lineWidth;
+      }
+    }
+    if (isFull && lastBreak > first) {
+      end = lastBreak;
+      lineWidth = widthAtBreak;
+    }
+
+    float size = end > first ? 0 : options.fontSize;
+    for (int i = first; i < end; ++i) size = std::max(size, characters[i].size);
+    const float height = size * font.LineHeight();
+    const float baseLine = top - size * font.Ascent();
+    for (int i = first; i < end; ++i) characters[i].pen.y = baseLine;
+    layout.lines.push_back({first, end, lineWidth});
+    layout.size.x = std::max(layout.size.x, lineWidth);
+    layout.size.y = height - top;
+    top -= height * options.lineSpacing;
+
+    if (!isFull) {  // it ended with the text or a line break, which stands on the line it ends
+      if (end == count) break;
+      characters[end].pen = {pen, baseLine};
+      ++end;
+    }
+    first = end;
+  }
+  return layout;
+}
+
+}  // namespace engine

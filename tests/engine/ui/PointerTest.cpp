@@ -1,0 +1,152 @@
+#include <gmock/gmock.h>
+
+#include "engine/World.h"
+#include "engine/input/Input.h"
+#include "engine/input/InputEvents.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/Selectable.h"
+
+namespace engine {
+namespace {
+
+std::string log;
+
+/// Writes down what it is told.
+class Diary : public Behaviour {
+ protected:
+  void OnPointerEnter(const PointerEventData&) override { Note("enter"); }
+  void OnPointerExit(const PointerEventData&) override { Note("exit"); }
+  void OnPointerDown(const PointerEventData&) override { Note("down"); }
+  void OnPointerUp(const PointerEventData&) override { Note("up"); }
+  void OnPointerClick(const PointerEventData&) override { Note("click"); }
+
+ private:
+  void Note(std::string_view what) { log += Text(Name(), " ", what, ", "); }
+
+  TYPE(Diary, Behaviour)
+};
+DESCRIBE(Diary)
+
+/// Remembers its states.
+class Key : public Button {
+ public:
+  std::vector<SelectionState> states;
+  void ApplyState(SelectionState state, bool instant) override {
+    Button::ApplyState(state, instant);
+    states.push_back(state);
+  }
+  void Count() { ++clicks; }
+  int clicks = 0;
+
+  TYPE(Key, Button)
+};
+DESCRIBE(Key)
+
+class PointerTest : public testing::Test {
+ protected:
+  PointerTest() {
+    log.clear();
+    canvas = GameObject::Create("Canvas");
+    canvas->AddComponent<RectTransform>();
+    canvas->AddComponent<Canvas>();
+    panel = Add("panel", canvas, {400, 400});
+    Add("left", panel, {100, 100}, {-100, 0});
+    Add("right", panel, {100, 100}, {100, 0});
+    world.Step();
+  }
+
+  static Ref<GameObject> Add(std::string name, Ref<GameObject> parent, Vector2 size,
+                             Vector2 position = {}) {
+    Ref<GameObject> object = GameObject::Create(std::move(name), parent->transform);
+    auto rectangle = object->AddComponent<RectTransform>();
+    rectangle->SetSizeDelta(size);
+    rectangle->SetAnchoredPosition(position);
+    object->AddComponent<Image>();
+    object->AddComponent<Diary>();
+    return object;
+  }
+  /// Moves the pointer, from the middle of the screen, and tells what follows.
+  std::string Point(float x, float y = 0) {
+    InputEvents::PointMouse({640 + x, 360 + y});
+    return Pass();
+  }
+  std::string Pass() {
+    log.clear();
+    world.Step();
+    return log;
+  }
+
+  World world;
+  Ref<GameObject> canvas, panel;
+};
+
+TEST_F(PointerTest, EnterAndExitGoToAllObjectsFromTheTopmostUp) {
+  EXPECT_EQ(Point(-100), "left enter, panel enter, ");
+  EXPECT_EQ(Point(100), "left exit, right enter, ");
+  EXPECT_EQ(Point(100, 150), "right exit, ");
+  EXPECT_EQ(Point(500), "panel exit, ");
+}
+
+TEST_F(PointerTest, AClickNeedsTheButtonToComeUpWhereItWentDown) {
+  Point(-100);
+  InputEvents::Press(KeyCode::Mouse0);
+  EXPECT_EQ(Pass(), "left down, ");
+  InputEvents::Release(KeyCode::Mouse0);
+  EXPECT_EQ(Pass(), "left up, left click, ");
+
+  InputEvents::Press(KeyCode::Mouse0);
+  Pass();
+  Point(100);
+  InputEvents::Release(KeyCode::Mouse0);
+  EXPECT_EQ(Pass(), "left up, ");
+}
+
+TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
+  auto group = panel->AddComponent<CanvasGroup>();
+  group->blocksRaycasts = false;
+  EXPECT_EQ(Point(-100), "");
+  group->blocksRaycasts = true;
+  EXPECT_EQ(Pass(), "left enter, panel enter, ");
+  Cursor::SetLocked(true);
+  EXPECT_EQ(Pass(), "left exit, panel exit, ");
+}
+
+TEST_F(PointerTest, ButtonsShowTheirStateAndObeyTheirGroup) {
+  using enum SelectionState;
+  auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
+  key->onClick.AddListener(Bind<&Key::Count>(key));
+  auto group = canvas->AddComponent<CanvasGroup>();
+
+  Point(300);
+  for (int click = 0; click < 2; ++click) {
+    InputEvents::Press(KeyCode::Mouse0);
+    Pass();
+    InputEvents::Release(KeyCode::Mouse0);
+    Pass();
+    group->interactable = false;
+    Pass();
+  }
+  EXPECT_EQ(key->clicks, 1);
+  EXPECT_THAT(key->states,
+              testing::ElementsAre(Normal, Highlighted, Pressed, Highlighted, Disabled));
+
+  group->interactable = true;
+  EventSystem::SetSelected(key->gameObject);
+  EXPECT_EQ(key->states.back(), Selected);
+}
+
+TEST_F(PointerTest, SlidersFollowTheirValue) {
+  auto slider = Add("slider", canvas, {200, 20}, {0, 300})->AddComponent<Slider>();
+  auto fill = Add("fill", slider->gameObject, {0, 0})->GetComponent<RectTransform>();
+  fill->SetAnchorMin({0, 0});
+  slider->fillRect = fill;
+  slider->SetValue(0.25f);
+  EXPECT_FLOAT_EQ(fill->Width(), 50);
+  slider->SetValue(7);
+  EXPECT_FLOAT_EQ(slider->Value(), 1);
+}
+
+}  // namespace
+}  // namespace engine
