@@ -83,8 +83,42 @@ class Mover {
         continue;
       btTransform pose = solid->Pose();
       pose.setOrigin(pose.getOrigin() - start);
+      const std::size_t first = pieces_.size();
       AddPieces(solid, *solid->form.shape, pose, space, kZero, pieces_);
+      if (solid->form.isClosed && AddWayOut(*solid, pose))
+        for (std::size_t i = first; i < pieces_.size(); ++i) pieces_[i].isSkin = true;
     }
+  }
+
+  /// Deep inside a closed surface there may be no triangle near. A big block then takes its place
+  /// that ends where the surface is nearest.
+  bool AddWayOut(const Solid& solid, const btTransform& pose) {
+    constexpr float kFar = 100;
+    const Vec middle = kUp * (height_ / 2);
+    Box bounds;
+    solid.form.shape->getAabb(pose, bounds.low, bounds.high);
+    if (!bounds.Meets({middle, middle})) return false;
+    std::vector<Piece> pieces;
+    Touch nearest;
+    nearest.time = kFar;
+    Vec out = kUp;
+    for (const Vec& way : {kUp, Vec(1, 0, 0), Vec(-1, 0, 0), Vec(0, 0, 1), Vec(0, 0, -1)}) {
+      pieces.clear();
+      AddPieces(&solid, *solid.form.shape, pose, {middle, middle}, way * kFar, pieces);
+      Touch first;
+      first.time = kFar;
+      bool isBack = false;
+      for (const Piece& piece : pieces)
+        if (Sweep(piece, {middle, kZero}, 0, way, first)) isBack = piece.face.dot(way) > 0;
+      if (!isBack && way == kUp) return false;  // outside
+      if (isBack && first.time < nearest.time) nearest = first, out = way;
+    }
+    Piece block{Piece::kBox, &solid, btTransform::getIdentity()};
+    block.half = Vec(kFar, kFar, kFar);
+    block.pose.setOrigin(middle + out * (nearest.time - kFar));
+    block.bounds = Box::Around(block.pose.getOrigin(), block.half);
+    pieces_.push_back(block);
+    return true;
   }
 
   Touch First(const Axis& axis, float radius, const Vec& way) const {

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/Mesh.h"
@@ -71,6 +72,35 @@ struct ScaledMesh {
                                                              3 * sizeof(int), corners.size(),
                                                              corners[0].m_floats, sizeof(Vec));
     shape = std::make_unique<btBvhTriangleMeshShape>(triangles.get(), true);
+    isClosed = FindClosed();
+  }
+
+  bool isClosed = false;
+
+ private:
+  /// Whether each edge is passed as often one way as the other way. Corners in the same place are
+  /// one.
+  bool FindClosed() const {
+    const auto isLess = [&](int a, int b) {
+      const Vec &p = corners[a], &q = corners[b];
+      return std::tuple(p.x(), p.y(), p.z()) < std::tuple(q.x(), q.y(), q.z());
+    };
+    std::vector<int> order(corners.size()), place(corners.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::sort(order.begin(), order.end(), isLess);
+    for (std::size_t i = 1; i < order.size(); ++i)
+      place[order[i]] = place[order[i - 1]] + isLess(order[i - 1], order[i]);
+
+    std::vector<std::pair<int, int>> there, back;
+    for (std::size_t i = 0; i < indices.size(); ++i) {
+      const int a = place[indices[i]], b = place[indices[i % 3 == 2 ? i - 2 : i + 1]];
+      if (a == b) continue;
+      there.push_back({a, b});
+      back.push_back({b, a});
+    }
+    std::sort(there.begin(), there.end());
+    std::sort(back.begin(), back.end());
+    return there == back;
   }
 };
 
@@ -212,7 +242,7 @@ Form MeshCollider::MakeForm() const {
         new btBvhTriangleMeshShape(scaled->triangles.get(), true, false),
         [scaled](btBvhTriangleMeshShape* shape) { delete shape; });
     shape->setOptimizedBvh(scaled->shape->getOptimizedBvh());
-    return {shape};
+    return {shape, btTransform::getIdentity(), scaled->isClosed};
   }
   btConvexHullComputer hull;
   hull.compute(scaled->corners[0].m_floats, sizeof(Vec), static_cast<int>(scaled->corners.size()),
@@ -251,7 +281,7 @@ Form TerrainCollider::MakeForm() const {
   shape->setLocalScaling(Vec(size_.x / (columns_ - 1), size_.y, size_.z / (rows - 1)));
   // Bullet puts the middle of the box around it at the origin.
   const Vec middle(size_.x / 2, (*low + *high) / 2 * size_.y, size_.z / 2);
-  return {shape, btTransform(btQuaternion::getIdentity(), middle)};
+  return {shape, btTransform(btQuaternion::getIdentity(), middle), true};
 }
 
 }  // namespace engine

@@ -48,6 +48,7 @@ Touch NearTriangle(const Axis& axis, const Piece& t) {
   const Vec on = end - t.face * t.face.dot(end - t.a);
   if (IsAbove(t, on)) {
     if (!crosses) return Apart(end, on);
+    if (t.isSkin) return {std::min(foot, top), t.face, on};
     return {-least, (footFirst ? top : foot) > 0 ? t.face : -t.face, on};  // pierced
   }
   return std::min({NearLine(axis, t.a, t.b), NearLine(axis, t.b, t.c), NearLine(axis, t.c, t.a)});

@@ -20,6 +20,7 @@ namespace engine {
 struct Form {
   std::shared_ptr<btCollisionShape> shape;  ///< none if it has no extent
   btTransform place = btTransform::getIdentity();
+  bool isClosed = false;  ///< of a surface: there is an inside behind it
 };
 
 /// What stands for a collider. Fixed things, triggers and character controllers are Bullet objects

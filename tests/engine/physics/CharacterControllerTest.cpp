@@ -6,10 +6,13 @@
 #include <ostream>
 
 #include "engine/World.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Mesh.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
 
 namespace engine {
 namespace {
@@ -37,6 +40,15 @@ void Sheet(int columns, int rows, const std::function<Vector3(int, int)>& point)
     }
   mesh->SetTriangles(triangles);
   GameObject::Create("Sheet")->AddComponent<MeshCollider>()->SetSharedMesh(mesh);
+}
+
+/// A block 6 m wide and 4 m high around the origin, as triangles or as their hull.
+void MeshBlock(bool isConvex) {
+  auto block = GameObject::Create("Block");
+  block->transform->SetLocalScale({6, 4, 6});
+  auto collider = block->AddComponent<MeshCollider>();
+  collider->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  collider->SetConvex(isConvex);
 }
 
 /// A way through something, walked so many times under a steady push down.
@@ -185,13 +197,95 @@ INSTANTIATE_TEST_SUITE_P(
                {0.2f, -0.3f, 0},
                {0, -0.3f, 0},
                20,
-               {0.5f + kRadius + kGap, kGap, 0}}),
+               {0.5f + kRadius + kGap, kGap, 0}},
+        Course{"out of a hull",
+               [] { MeshBlock(true); },
+               {1.5f, 0, 0},
+               {0, -0.3f, 0},
+               40,
+               {1.5f, 2 + kGap, 0}},
+        Course{"out of a closed mesh",
+               [] { MeshBlock(false); },
+               {2.4f, 0, 0},
+               {0, -0.3f, 0},
+               40,
+               {3 + kRadius + kGap, kGap, 0}}),
     [](const auto& course) {
       std::string name;
       for (const char letter : std::string(course.param.name))
         name += isalnum(letter) ? letter : '_';
       return name;
     });
+
+struct Walker : testing::Test {
+  World world;
+  Ref<CharacterController> body;
+
+  Walker() {
+    Time::deltaTime = 0.02f;
+    body = world.Create<CharacterController>({0, 1 + kGap, 0});
+  }
+  Vector3 Feet() const { return body->transform->Position() - Vector3::Up * (body->height / 2); }
+};
+
+TEST_F(Walker, RidesAPlatformThatMovesAndTurns) {
+  auto platform = Box({0, -0.5f, 0}, {6, 1, 6})->transform;
+  body->transform->SetPosition({1, 1 + kGap, 1});
+  Vector3 held = platform->InverseTransformPoint(body->transform->Position());
+  for (int i = 0; i < 1000; ++i) {
+    platform->SetPositionAndRotation({3 * std::sin(i * 0.02f), 2 * std::sin(i * 0.03f) - 0.5f, 0},
+                                     Quaternion::Euler(0, i * 0.5f, 0));
+    body->Move(platform->TransformPoint(held) - body->transform->Position());
+    body->Move({0, -0.3f, 0});
+  }
+  EXPECT_LT(Vector3::Distance(platform->TransformPoint(held), body->transform->Position()), 0.01f);
+}
+
+TEST_F(Walker, PassesThroughItsOwnPartsTriggersAndWhatItIgnores) {
+  Box({0, -0.5f, 0}, {50, 1, 50});
+  Box({0, 1, 0}, Vector3::One)->transform->SetParent(body->transform);
+  Box({2, 1, 0}, Vector3::One)->SetTrigger(true);
+  Physics::IgnoreCollision(Box({4, 1, 0}, Vector3::One), body);
+  Box({6, 1, 0}, Vector3::One)->gameObject->layer = 9;
+  Physics::IgnoreLayerCollision(0, 9);
+  Box({9, 1, 0}, Vector3::One);
+  for (int i = 0; i < 150; ++i) body->Move({0.1f, -0.3f, 0});
+  EXPECT_NEAR(body->transform->Position().x, 8.5f - body->radius - kGap, 1e-3f);
+  EXPECT_TRUE(body->isGrounded);
+  EXPECT_EQ(body->velocity, Vector3::Zero);
+}
+
+/// Pushes what it is told of, and writes down the ways.
+class Pusher : public Behaviour {
+ public:
+  std::vector<Vector3> ways;
+
+ protected:
+  void OnControllerColliderHit(const ControllerColliderHit& hit) override {
+    ways.push_back(hit.moveDirection);
+    if (hit.rigidbody && hit.moveDirection.y > -0.3f)
+      hit.rigidbody->SetVelocity(hit.moveDirection * 5);
+  }
+
+  TYPE(Pusher, Behaviour)
+};
+DESCRIBE(Pusher)
+
+TEST_F(Walker, IsToldOfWhatItTouchesWhileItMoves) {
+  auto pusher = body->gameObject->AddComponent<Pusher>();
+  Box({0, -0.5f, 0}, {50, 1, 50});
+  auto crate = Box({1.2f, 0.5f, 0}, Vector3::One)->gameObject->AddComponent<Rigidbody>();
+  body->Move({0.2f, -0.3f, 0});
+  ASSERT_EQ(pusher->ways.size(), 2u);
+  EXPECT_EQ(pusher->ways[0], Vector3::Right);
+  EXPECT_EQ(pusher->ways[1], Vector3::Down);
+  EXPECT_EQ(crate->Velocity(), Vector3(5, 0, 0));
+  EXPECT_NEAR(body->velocity.x, body->transform->Position().x / 0.02f, 1e-3f);
+
+  LogCapture log;
+  body->Move({std::nanf(""), 0, 0});
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
 
 }  // namespace
 }  // namespace engine
