@@ -12,6 +12,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/input/InputScript.h"
 #include "engine/scene/Frame.h"
 
 namespace engine {
@@ -132,7 +133,7 @@ void MoveStick(const SDL_ControllerAxisEvent& axis) {
   Set(axis.which, kFirstJoystickAxis + axis.axis, std::copysign(beyond, upsideDown ? -raw : raw));
 }
 
-void Tell(const SDL_Event& event) {
+void TellOfMachine(const SDL_Event& event) {
   switch (event.type) {
     case SDL_QUIT:
       Application::Quit();
@@ -141,6 +142,17 @@ void Tell(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) Frame::SetFocused(true);
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Frame::SetFocused(false);
       break;
+    case SDL_CONTROLLERDEVICEADDED:
+      Add(event.cdevice.which);
+      break;
+    case SDL_CONTROLLERDEVICEREMOVED:
+      Remove(event.cdevice.which);
+      break;
+  }
+}
+
+void TellOfHands(const SDL_Event& event) {
+  switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_BACKSPACE)
@@ -160,12 +172,6 @@ void Tell(const SDL_Event& event) {
     case SDL_MOUSEWHEEL:
       InputEvents::TurnWheel(event.wheel.preciseY);
       break;
-    case SDL_CONTROLLERDEVICEADDED:
-      Add(event.cdevice.which);
-      break;
-    case SDL_CONTROLLERDEVICEREMOVED:
-      Remove(event.cdevice.which);
-      break;
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP:
       Set(event.cbutton.which, event.cbutton.button, event.cbutton.state);
@@ -184,7 +190,8 @@ void Devices::Read() {
     Log::Warning(Text("Game controllers can't be used: ", SDL_GetError()));
   SDL_Event event;
   while (SDL_PollEvent(&event)) {
-    Tell(event);
+    TellOfMachine(event);
+    if (!InputScript::IsPlaying()) TellOfHands(event);
     // Also when a new game has begun, which knows of none.
     for (Joystick& joystick : joysticks) {
       if (joystick.controller) continue;

@@ -142,11 +142,8 @@ void InputKit::AssignJoysticks() {
 }
 
 void InputKit::Read() {
-  if (InputScript::IsPlaying()) {
-    InputScript::Advance();
-  } else {
-    Devices::Read();
-  }
+  Devices::Read();
+  InputScript::Advance();
   InputEvents::Deliver();
   for (Ref<InputPlayer> player : Players()) player->Update();
   InputMapper::UpdateAll();

@@ -1,6 +1,7 @@
 #include "engine/input/InputPlayer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <set>
 
@@ -169,8 +170,9 @@ void InputPlayer::Update() {
     const Sum& sum = sums[i];
     const InputBehaviour& behaviour = InputKit::BehaviourOf(actions[i]);
     state.previous = state.value;
-    state.value = std::clamp(sum.keys, -1.f, 1.f) * behaviour.keySensitivity +
-                  std::clamp(sum.sticks, -1.f, 1.f) * behaviour.joystickSensitivity +
+    const float keys = std::clamp(sum.keys, -1.f, 1.f) * behaviour.keySensitivity;
+    const float sticks = std::clamp(sum.sticks, -1.f, 1.f) * behaviour.joystickSensitivity;
+    state.value = (std::abs(keys) > std::abs(sticks) ? keys : sticks) +
                   sum.mouse * behaviour.mouseSensitivity + state.simulated;
 
     const bool wasHeld = state.held;

@@ -20,7 +20,7 @@ namespace engine {
 ///   2.5  point 640 360       pixels from the lower left corner
 ///   3    wheel -1
 ///
-/// While a script plays, the real devices are not read.
+/// While a script plays, real hands are ignored.
 class InputScript {
  public:
   /// Throws std::runtime_error that names the file and the line.

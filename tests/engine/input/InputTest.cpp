@@ -94,6 +94,20 @@ TEST_F(InputTest, SeesTapsThatAreShorterThanAFrame) {
   EXPECT_EQ(Edges("Fire"), "up ");
 }
 
+TEST_F(InputTest, TellsLongPressesFromShortOnes) {
+  for (const float length : {0.4f, 0.6f}) {
+    const bool isLong = length > 0.5f;
+    InputEvents::Press(KeyCode::Space);
+    world.Run(length);
+    EXPECT_EQ(Player().GetButtonTimedPress("Jump"), isLong);
+    InputEvents::Release(KeyCode::Space);
+    world.Step();
+    EXPECT_EQ(Player().GetButtonTimedPressUp("Jump"), isLong);
+    world.Step();
+    EXPECT_FALSE(Player().GetButtonTimedPress("Jump"));
+  }
+}
+
 TEST_F(InputTest, MovesAxesFromKeysSticksAndMouse) {
   const Ref<Controller> joystick = InputKit::Connect(ControllerKind::Joystick, "Pad");
   InputEvents::Press(KeyCode::A);
