@@ -82,9 +82,13 @@ static Ref<GameObject> MakePrefab() {
 static void InstantiateAndDestroy(benchmark::State& state) {
   World world;
   const auto prefab = MakePrefab();
-  for (auto _ : state) Object::DestroyImmediate(Object::Instantiate(prefab));
+  int count = 0;
+  for (auto _ : state) {
+    Object::Destroy(Object::Instantiate(prefab));
+    if (++count % 100 == 0) world.Step();
+  }
 }
-BENCHMARK(InstantiateAndDestroy)->Iterations(200000);
+BENCHMARK(InstantiateAndDestroy);
 
 static void SpawnAndDespawn(benchmark::State& state) {
   World world;

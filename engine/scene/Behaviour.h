@@ -19,6 +19,7 @@ struct PointerEventData;
 /// between are seen by Start.
 class Behaviour : public Component {
  public:
+  Behaviour() { isBehaviour_ = true; }
   static const TypeInfo& Info();
   const TypeInfo& Type() const override { return Info(); }
 

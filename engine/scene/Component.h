@@ -60,9 +60,11 @@ class Component : public Object {
   virtual void OnCopied(const Component& /*original*/) {}
 
  private:
+  friend class Behaviour;
   friend class GameObject;
   friend struct Life;
   friend struct Copier;
+  bool isBehaviour_ = false;
   std::uint64_t serial_ = 0;  ///< order of creation
   std::uint32_t place_ = 0;   ///< in the list of all components
 };

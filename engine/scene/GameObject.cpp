@@ -50,7 +50,7 @@ Component* GameObject::Add(Component* component) {
   }
   components_.push_back(component);
   messages_ |= component->Type().messages;
-  if (component->Type().IsA(Behaviour::Info())) Life::Enter(static_cast<Behaviour&>(*component));
+  if (component->isBehaviour_) Life::Enter(static_cast<Behaviour&>(*component));
   return component;
 }
 

@@ -34,6 +34,9 @@ std::vector<Ref<Behaviour>> waitingForStart;
 constexpr std::uint64_t kListed = Bit(MessageIndex::Start) | Bit(MessageIndex::FixedUpdate) |
                                   Bit(MessageIndex::Update) | Bit(MessageIndex::LateUpdate) |
                                   Bit(MessageIndex::OnGUI);
+/// Those that follow from being switched on or off.
+constexpr std::uint64_t kSwitched =
+    kListed | Bit(MessageIndex::Awake) | Bit(MessageIndex::OnEnable) | Bit(MessageIndex::OnDisable);
 
 bool IsAlive(const Tracked& target) { return Slots::Find(target.Id()); }
 
@@ -85,9 +88,13 @@ std::vector<Component*> Object::AllComponents(bool includeInactive) {
 
 void Life::SetActive(GameObject& root, bool active) {
   if (root.isPrefab_ || root.activeInHierarchy_ == active) return;
-  std::vector<Ref<Behaviour>> told;
+  // Objects are switched all the time, so the list is kept; what a message switches has its own.
+  static std::vector<Ref<Behaviour>> kept;
+  std::vector<Ref<Behaviour>> told = std::exchange(kept, {});
+  told.clear();
   Mark(root, active, told);
   Tell(told, active);
+  kept = std::move(told);
 }
 
 void Life::EnterScene(const std::vector<GameObject*>& roots, Scene& scene) {
@@ -106,9 +113,16 @@ void Life::EnterScene(const std::vector<GameObject*>& roots, Scene& scene) {
 /// All flags first, then the messages, since these may change anything.
 void Life::Mark(GameObject& object, bool active, std::vector<Ref<Behaviour>>& told) {
   object.activeInHierarchy_ = active;
-  for (Component* component : object.components_)
-    if (component->Type().IsA(Behaviour::Info()))
-      told.push_back(static_cast<Behaviour*>(component));
+  for (Component* component : object.components_) {
+    if (!component->isBehaviour_) continue;
+    auto& behaviour = static_cast<Behaviour&>(*component);
+    if (behaviour.hosts_ || behaviour.Type().messages & kSwitched) {
+      told.push_back(&behaviour);
+    } else {
+      behaviour.awoken_ |= active;
+      behaviour.live_ = active && behaviour.enabled_;
+    }
+  }
   for (Transform* child : object.transform->Children())
     if (child->gameObject->activeSelf_) Mark(*child->gameObject, active, told);
 }
@@ -247,7 +261,7 @@ void Life::KillTree(GameObject& root) {
   for (GameObject* object : objects) {
     object->dying_ = true;
     for (std::size_t i = 0; i < object->components_.size(); ++i)
-      if (object->components_[i]->Type().IsA(Behaviour::Info()))
+      if (object->components_[i]->isBehaviour_)
         EndMessages(static_cast<Behaviour&>(*object->components_[i]));
   }
 
@@ -264,7 +278,7 @@ void Life::KillTree(GameObject& root) {
 }
 
 void Life::KillComponent(Component& component) {
-  if (component.Type().IsA(Behaviour::Info())) {
+  if (component.isBehaviour_) {
     auto& behaviour = static_cast<Behaviour&>(component);
     Leave(behaviour);
     EndMessages(behaviour);

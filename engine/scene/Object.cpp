@@ -97,7 +97,7 @@ struct Copier {
       Life::Add(*to);
       CopyFields(*from, *to);
       Note(*from, *to);
-      if (from->Type().IsA(Behaviour::Info()))
+      if (from->isBehaviour_)
         static_cast<Behaviour*>(to)->enabled_ = static_cast<const Behaviour*>(from)->enabled_;
     }
 
