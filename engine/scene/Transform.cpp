@@ -140,16 +140,19 @@ void Transform::Attach(Transform* parent) {
 }
 
 void Transform::Place(Transform* next, bool keepWorldPose) {
+  if (!keepWorldPose) {
+    Attach(next);
+    OnParentChanged();
+    return MarkMoved();
+  }
   const Vector3 position = Position(), scale = LossyScale();
   const Quaternion rotation = Rotation();
   Attach(next);
   OnParentChanged();
-  if (keepWorldPose) {
-    const Vector3 above = next ? next->LossyScale() : Vector3::One;
-    localScale_ = {above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0,
-                   above.z ? scale.z / above.z : 0};
-    SetPositionAndRotation(position, rotation);
-  }
+  const Vector3 above = next ? next->LossyScale() : Vector3::One;
+  localScale_ = {above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0,
+                 above.z ? scale.z / above.z : 0};
+  SetPositionAndRotation(position, rotation);
   MarkMoved();
 }
 
