@@ -5,8 +5,10 @@
 #include <new>
 
 #include "engine/World.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/GameEvent.h"
 #include "halvorn/util/ObjectPool.h"
@@ -69,13 +71,12 @@ static void RaiseForTenListeners(benchmark::State& state) {
 }
 BENCHMARK(RaiseForTenListeners);
 
-/// What a small effect looks like: three objects, four components.
+/// A shower of sparks with its sound, as weapons make them all the time.
 static Ref<GameObject> MakePrefab() {
-  const auto prefab = GameObject::CreatePrefab("Spark");
-  for (int i = 0; i < 2; ++i) {
-    prefab->AddComponent<Ear>();
-    GameObject::Create("Part", prefab->transform)->AddComponent<Ear>();
-  }
+  const auto prefab = GameObject::CreatePrefab("Sparks");
+  prefab->AddComponent<AudioSource>();
+  for (int i = 0; i < 2; ++i)
+    GameObject::Create("Shower", prefab->transform)->AddComponent<ParticleSystem>();
   return prefab;
 }
 

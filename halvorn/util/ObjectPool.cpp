@@ -18,8 +18,10 @@ namespace {
 
 template <class Hook>
 void Gather(const GameObject& object, std::vector<Ref<Hook>>& hooks) {
-  for (Component* component : object.Components())
+  for (Component* component : object.Components()) {
+    if (component == object.transform) continue;
     if (auto* hook = QuickCast<Hook>(*component)) hooks.push_back(hook);
+  }
   for (const Transform* child : object.transform->Children()) Gather(*child->gameObject, hooks);
 }
 
