@@ -4,6 +4,7 @@ packages=(
   g++ cmake ninja-build pkg-config ccache mold
   libbullet-dev libsdl2-dev libepoxy-dev libegl-dev libgl1-mesa-dri libfreetype-dev
   nlohmann-json3-dev zlib1g-dev
+  fonts-manrope fonts-dejavu-core
   libgtest-dev libgmock-dev libbenchmark-dev
 )
 
