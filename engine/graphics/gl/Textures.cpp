@@ -132,7 +132,10 @@ struct TextureData {
 };
 
 DeviceTexture::~DeviceTexture() {
-  if (!contextIsAlive) return;
+  if (!contextIsAlive) {
+    framebuffers.clear();  // they went with it
+    return;
+  }
   for (const auto& [layer, view] : views) Forget(view);
   Forget(id);
   Forget(depth);
