@@ -1,9 +1,11 @@
 // Canvases on the screen and in the world: walks their trees and gathers what there is to see.
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <unordered_map>
 
 #include "engine/base/Log.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -162,15 +164,23 @@ Bounds CanvasBoard::localBounds() const {
   return Bounds::MinMax(Vector3(rect.Min()), Vector3(rect.Max()));
 }
 
-void CanvasBoard::Prepare(const Camera&) {
-  constexpr float kLetterScale = 2;  // pixels of letters for each canvas unit
-  const std::size_t before = mesh_->vertices.size();
+/// Pixels that a canvas unit takes on the screen, in steps, so that letters are seldom drawn anew.
+static float LetterScale(const Camera& camera, const CanvasBoard& board) {
+  const float unit = Vector3(board.transform->LocalToWorld().columns[1]).Magnitude();
+  const float distance = camera.WorldToScreenPoint(board.bounds().center).z;
+  const float pixels = static_cast<float>(camera.pixelHeight()) / 2 *
+                       camera.projectionMatrix()(1, 1) * unit /
+                       (camera.orthographic ? 1 : Mathf::Max(distance, camera.nearClipPlane));
+  return std::exp2(std::round(std::log2(Mathf::Clamp(pixels, 0.1f, 16.0f)) * 2) / 2);
+}
+
+void CanvasBoard::Prepare(const Camera& camera) {
   std::vector<Vector3> vertices;
   std::vector<Vector2> uv;
   std::vector<Color32> colors;
   std::vector<SubMesh> parts;
   std::vector<Ref<Texture>> textures;
-  Walk walk(transform->WorldToLocal(), kLetterScale,
+  Walk walk(transform->WorldToLocal(), LetterScale(camera, *this),
             [&](const Sheet::Patch& patch, const std::optional<Rect>&) {
               if (textures.empty() || textures.back() != patch.texture) {
                 textures.push_back(patch.texture);
@@ -187,8 +197,7 @@ void CanvasBoard::Prepare(const Camera&) {
             });
   const Ref<Canvas> canvas = GetComponent<Canvas>();
   if (canvas && canvas->enabled()) walk.Go(*transform);
-  if (vertices.size() == before && colors == mesh_->colors &&
-      std::ranges::equal(vertices, mesh_->vertices, ExactlyEqual()) &&
+  if (colors == mesh_->colors && std::ranges::equal(vertices, mesh_->vertices, ExactlyEqual()) &&
       std::ranges::equal(uv, mesh_->uv, ExactlyEqual()))
     return;
 

@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "engine/base/Log.h"
+#include "engine/base/Static.h"
 #include "engine/graphics/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -105,10 +106,10 @@ void Font::OnLoaded() {
 }
 
 Ref<Font> Font::Default() {
-  Ref<Font> font = Resources::Load<Font>("Default");
-  static Ref<Font> empty;  // texts then have measures, but no letters
-  if (!font && !empty) empty = new Font;
-  return font ? font : empty;
+  static Static<Ref<Font>> standard;
+  if (!*standard) standard = Resources::Load<Font>("Default");
+  if (!*standard) standard = new Font;  // texts then have measures, but no letters
+  return *standard;
 }
 
 float Font::Ascent() const {
@@ -157,22 +158,24 @@ const Glyph& Font::Draw(char32_t character, int pixels, int shift, bool bold) co
   FT_Outline_Translate(&slot->outline, shift * 16, 0);
   if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return glyph;
 
+  // With an empty pixel all round, so that edges stay soft when it is turned or stretched.
   const FT_Bitmap& bitmap = slot->bitmap;
-  const int width = static_cast<int>(bitmap.width), height = static_cast<int>(bitmap.rows);
-  if (width == 0 || height == 0 || std::max(width, height) > Atlas::kSide) return glyph;
+  const int columns = static_cast<int>(bitmap.width), rows = static_cast<int>(bitmap.rows);
+  const int width = columns + 2, height = rows + 2;
+  if (columns == 0 || rows == 0 || std::max(width, height) > Atlas::kSide) return glyph;
   const Vector2Int place = faces_->atlas.Take(width, height);
   Texture2D& page = faces_->atlas.Page();
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x)
-      page.SetPixel(place.x + x, place.y + height - 1 - y,
+  for (int y = 0; y < rows; ++y)
+    for (int x = 0; x < columns; ++x)
+      page.SetPixel(place.x + 1 + x, place.y + rows - y,
                     Color(1, 1, 1, bitmap.buffer[y * bitmap.pitch + x] / 255.f));
   page.Apply();
 
   constexpr float kSide = Atlas::kSide;
   glyph.texture = &page;
   glyph.uv = {place.x / kSide, place.y / kSide, width / kSide, height / kSide};
-  glyph.offset = {static_cast<float>(slot->bitmap_left),
-                  static_cast<float>(slot->bitmap_top - height)};
+  glyph.offset = {static_cast<float>(slot->bitmap_left - 1),
+                  static_cast<float>(slot->bitmap_top - rows - 1)};
   glyph.size = {static_cast<float>(width), static_cast<float>(height)};
   return glyph;
 }

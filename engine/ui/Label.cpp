@@ -1,6 +1,7 @@
 #include "engine/ui/Label.h"
 
 #include <cmath>
+#include <optional>
 
 #include "engine/scene/Describe.h"
 #include "engine/ui/Font.h"
@@ -25,6 +26,20 @@ struct Label::Cache {
   TextLayout natural;  ///< without breaks of its own
   TextLayout wrapped;
   float wrappedWidth = -1;
+
+  /// What the letters that were drawn last depend on, beside the layout.
+  struct Look {
+    Rect place;
+    TextAnchor alignment;
+    Color color;
+    int visibleCharacters;
+    float scale;
+    bool isUpright, wrap;
+    Vector2 withinPixel;
+    bool operator==(const Look&) const = default;
+  };
+  std::optional<Look> look;
+  std::vector<Sheet::Patch> letters;
 };
 
 Label::Label() : cache_(std::make_unique<Cache>()) {}
@@ -36,7 +51,7 @@ const TextLayout& Label::Layout(float width) const {
   const TextOptions options{fontSize, lineSpacing, richText, false};
   if (cache.text != text || cache.font != used || cache.fontSize != fontSize ||
       cache.lineSpacing != lineSpacing || cache.richText != richText) {
-    cache = {text, used, fontSize, lineSpacing, richText, {}, {}, -1};
+    cache = {text, used, fontSize, lineSpacing, richText, {}, {}, -1, {}, {}};
     cache.natural = LayOutText(text, *used, options, Mathf::kInfinity);
   }
   if (!wrap || cache.natural.size.x <= width) return cache.natural;
@@ -60,9 +75,18 @@ Vector2 Label::PreferredSize() const {
 void Label::Draw(Sheet& sheet) const {
   const RectTransform* rectangle = RectTransform::Of(*this);
   if (!rectangle || text.empty() || maxVisibleCharacters <= 0) return;
-  const Ref<Font> used = font ? font : Font::Default();
-  sheet.AddText(Layout(rectangle->Width()), *used, rectangle->GetRect(), alignment, color,
-                maxVisibleCharacters);
+  const TextLayout& layout = Layout(rectangle->Width());
+  const Vector2 withinPixel{sheet.origin.x - std::floor(sheet.origin.x),
+                            sheet.origin.y - std::floor(sheet.origin.y)};
+  const Cache::Look look{rectangle->GetRect(), alignment,       color,      maxVisibleCharacters,
+                         sheet.scale,          sheet.isUpright, wrap, withinPixel};
+  if (cache_->look != look) {
+    cache_->look = look;
+    Sheet letters{{}, sheet.scale, sheet.isUpright, withinPixel};
+    letters.AddText(layout, *cache_->font, look.place, alignment, color, maxVisibleCharacters);
+    cache_->letters = std::move(letters.patches);
+  }
+  sheet.patches.insert(sheet.patches.end(), cache_->letters.begin(), cache_->letters.end());
 }
 
 }  // namespace engine

@@ -1,0 +1,96 @@
+#include <gmock/gmock.h>
+
+#include "engine/World.h"
+#include "engine/graphics/Screen.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Gui.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int kWidth = 100, kHeight = 50;
+
+/// Draws in the right half, below the upper edge.
+class Marker : public Behaviour {
+ protected:
+  void OnGUI() override {
+    GUI::color = Color::Cyan;
+    GUI::DrawTexture({100, 0, -10, 5}, {});  // mirrored about its edge: from 90 to 100
+    GUI::RotateAroundPivot(90, {70, 0});
+    GUI::DrawTexture({70, 0, 4, 10}, {});  // turned clockwise: 60 to 70, 0 to 4
+  }
+  TYPE(Marker, Behaviour)
+};
+DESCRIBE(Marker)
+
+class PictureTest : public testing::Test {
+ protected:
+  PictureTest() {
+    Screen::OpenOffscreen(kWidth, kHeight);
+    canvas = GameObject::Create("Canvas");
+    canvas->AddComponent<RectTransform>();
+    canvas->AddComponent<Canvas>();
+    Add<Image>(canvas, {0, 0, kWidth, kHeight})->color = Color::Black;
+  }
+  ~PictureTest() override { Screen::Close(); }
+
+  /// `place` is in pixels from the parent's lower left corner.
+  template <class T>
+  Ref<T> Add(Ref<GameObject> parent, Rect place) {
+    auto object = GameObject::Create("Element", parent->transform);
+    auto rectangle = object->AddComponent<RectTransform>();
+    rectangle->SetAnchorMin({0, 0});
+    rectangle->SetAnchorMax({0, 0});
+    rectangle->SetPivot({0, 0});
+    rectangle->SetSizeDelta(place.Size());
+    rectangle->SetAnchoredPosition(place.Min());
+    return object->AddComponent<T>();
+  }
+  Color32 At(int x, int y) { return Screen::ReadPixels()[y * kWidth + x]; }
+
+  World world;
+  Ref<GameObject> canvas;
+};
+
+TEST_F(PictureTest, CanvasesShowTheirElementsFromBackToFront) {
+  auto red = Add<Image>(canvas, {10, 10, 20, 20});
+  red->color = Color::Red;
+  red->gameObject->AddComponent<RectMask>();
+  Add<Image>(red->gameObject, {10, 10, 20, 20})->color = Color::Blue;  // half of it is cut off
+
+  auto faint = Add<Image>(canvas, {10, 10, 5, 5});
+  faint->gameObject->AddComponent<CanvasGroup>()->SetAlpha(0.2f);
+
+  auto fill = Add<Image>(canvas, {40, 10, 20, 10});
+  fill->fillOrigin = 1;
+  fill->SetFillAmount(0.25f);
+
+  auto block = Add<Label>(canvas, {70, 10, 20, 40});
+  block->text = "\xe2\x96\x88";  // a full block
+  block->fontSize = 20;
+  block->color = Color::Green;
+  world.Step();
+
+  EXPECT_EQ(At(18, 18), Color32(255, 0, 0));
+  EXPECT_EQ(At(25, 25), Color32(0, 0, 255));
+  EXPECT_EQ(At(35, 25), Color32(0, 0, 0));
+  EXPECT_EQ(At(12, 12), Color32(255, 51, 51));
+  EXPECT_EQ(At(50, 15), Color32(0, 0, 0));
+  EXPECT_EQ(At(58, 15), Color32(255, 255, 255));
+  EXPECT_EQ(At(75, 35), Color32(0, 255, 0));
+}
+
+TEST_F(PictureTest, OnGUIDrawsOverCanvasesFromTheUpperLeft) {
+  world.Create<Marker>();
+  world.Step();
+  EXPECT_EQ(At(95, 48), Color32(0, 255, 255));
+  EXPECT_EQ(At(85, 48), Color32(0, 0, 0));
+  EXPECT_EQ(At(95, 40), Color32(0, 0, 0));
+  EXPECT_EQ(At(65, 48), Color32(0, 255, 255));
+  EXPECT_EQ(At(72, 45), Color32(0, 0, 0));
+}
+
+}  // namespace
+}  // namespace engine
