@@ -23,7 +23,7 @@ class ElementMap : public Tracked {
   const std::string elementName;  ///< "Left Shift", "Mouse X"
 };
 
-/// What the elements of one kind of controller do for one player, on all that he holds.
+/// What the elements of one kind of controller do for one player.
 class ControllerMap : public Tracked {
  public:
   ControllerMap(ControllerKind kind, std::string_view category, std::string_view layout);

@@ -4,13 +4,25 @@
 #include "engine/input/Devices.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/scene/Describe.h"
 
 namespace engine {
+
+ENUM(KeyCode, None, Backspace, Tab, Return, Pause, Escape, Space, Quote, Comma, Minus, Period,
+     Slash, Alpha0, Alpha1, Alpha2, Alpha3, Alpha4, Alpha5, Alpha6, Alpha7, Alpha8, Alpha9,
+     Semicolon, Equals, LeftBracket, Backslash, RightBracket, BackQuote, A, B, C, D, E, F, G, H, I,
+     J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z, Delete, Keypad0, Keypad1, Keypad2, Keypad3,
+     Keypad4, Keypad5, Keypad6, Keypad7, Keypad8, Keypad9, KeypadPeriod, KeypadDivide,
+     KeypadMultiply, KeypadMinus, KeypadPlus, KeypadEnter, UpArrow, DownArrow, RightArrow,
+     LeftArrow, Insert, Home, End, PageUp, PageDown, F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11,
+     F12, NumLock, CapsLock, ScrollLock, RightShift, LeftShift, RightControl, LeftControl, RightAlt,
+     LeftAlt, Print, Mouse0, Mouse1, Mouse2, Mouse3, Mouse4)
+
 namespace {
 
-Controller::State Read(int element) {
-  const bool ofMouse = element >= static_cast<int>(KeyCode::Mouse0);
-  return InputKit::Controllers()[ofMouse ? 1 : 0]->Read(element);
+Controller::State Read(KeyCode key) {
+  const Controller& owner = key >= KeyCode::Mouse0 ? InputKit::Mouse() : InputKit::Keyboard();
+  return owner.Read(static_cast<int>(key));
 }
 
 KeyCode Button(int number) {
@@ -23,15 +35,15 @@ void ShowCursor() { Devices::SetCursor(!*hidden, *locked); }
 
 }  // namespace
 
-bool Input::GetKey(KeyCode key) { return Read(static_cast<int>(key)).IsHeld(); }
-bool Input::GetKeyDown(KeyCode key) { return Read(static_cast<int>(key)).pressed; }
-bool Input::GetKeyUp(KeyCode key) { return Read(static_cast<int>(key)).released; }
+bool Input::GetKey(KeyCode key) { return Read(key).IsHeld(); }
+bool Input::GetKeyDown(KeyCode key) { return Read(key).pressed; }
+bool Input::GetKeyUp(KeyCode key) { return Read(key).released; }
 bool Input::GetMouseButton(int button) { return GetKey(Button(button)); }
 bool Input::GetMouseButtonDown(int button) { return GetKeyDown(Button(button)); }
 bool Input::GetMouseButtonUp(int button) { return GetKeyUp(Button(button)); }
 
 Vector2 Input::mousePosition() { return *InputEvents::pointer; }
-float Input::mouseScrollDelta() { return Read(kMouseWheel).value; }
+float Input::mouseScrollDelta() { return InputKit::Mouse().Read(kMouseWheel).value; }
 const std::string& Input::typedText() { return *InputEvents::typed; }
 
 void Input::Edit(std::string& text) {

@@ -18,20 +18,13 @@ struct Event {
 };
 Static<std::vector<Event>> waiting;
 
-Ref<Controller> First(ControllerKind kind) {
-  for (Ref<Controller> controller : InputKit::Controllers())
-    if (controller->kind == kind) return controller;
-  return {};
-}
-
 void SetKey(KeyCode key, float value) {
-  const bool ofMouse = key >= KeyCode::Mouse0;
-  InputEvents::Set(First(ofMouse ? ControllerKind::Mouse : ControllerKind::Keyboard),
-                   static_cast<int>(key), value);
+  Controller& owner = key >= KeyCode::Mouse0 ? InputKit::Mouse() : InputKit::Keyboard();
+  InputEvents::Set(&owner, static_cast<int>(key), value);
 }
 
 void Move(int axis, float distance) {
-  waiting->push_back({Event::kMove, First(ControllerKind::Mouse), axis, distance, {}, {}});
+  waiting->push_back({Event::kMove, &InputKit::Mouse(), axis, distance, {}, {}});
 }
 
 }  // namespace

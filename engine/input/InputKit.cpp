@@ -95,6 +95,9 @@ const InputBehaviour& InputKit::BehaviourOf(const InputAction& action) {
 
 std::vector<Ref<Controller>> InputKit::Controllers() { return RefsTo(Current().controllers); }
 
+Controller& InputKit::Keyboard() { return *Current().controllers[0]; }
+Controller& InputKit::Mouse() { return *Current().controllers[1]; }
+
 std::vector<Ref<Controller>> InputKit::Joysticks() {
   auto found = Controllers();
   std::erase_if(found, [](Ref<Controller> each) { return each->kind != ControllerKind::Joystick; });

@@ -29,6 +29,8 @@ struct InputKit {
   static const InputBehaviour& BehaviourOf(const InputAction& action);
 
   static std::vector<Ref<Controller>> Controllers();
+  static Controller& Keyboard();
+  static Controller& Mouse();
   static std::vector<Ref<Controller>> Joysticks();
 
   static inline Static<Listeners<Controller&>> ControllerConnected;

@@ -61,8 +61,12 @@ std::vector<InputMapper::Candidate> InputMapper::Candidates() const {
         if (element.id == kMouseX ? ignoreMouseX : ignoreMouseY) continue;
         if (controller->Read(element).value < kMouseStroke) continue;
       }
-      if (wantsAxis && element.isAxis) element.range = AxisRange::Full;
-      if (wantsAxis && !element.isAxis && !allowButtonsOnFullAxis) continue;
+      if (wantsAxis) {
+        const InputElement whole{element.id, AxisRange::Full, true};
+        const bool hasWhole = element.isAxis && !whole.Name(controller->kind).empty();
+        if (hasWhole) element = whole;
+        if (!hasWhole && !allowButtonsOnFullAxis) continue;
+      }
       candidates.push_back({controller, element, std::string(element.Name(controller->kind))});
     }
   }

@@ -213,6 +213,24 @@ TEST_F(RebindTest, BindsTheNextAllowedElementAndSolvesConflicts) {
   }
 }
 
+TEST_F(RebindTest, WaitsForAWholeAxisWhereOneIsWanted) {
+  const Ref<Controller> joystick = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const Ref<ControllerMap> map = Player().GetMap(ControllerKind::Joystick);
+  InputMapper mapper;
+  mapper.allowButtonsOnFullAxis = false;
+  mapper.Start({3, map, AxisRange::Full, map->ElementMapsOf(3)[0]});
+  Move(joystick, "A", 1);
+  Move(joystick, "Left Trigger", 1);
+  world.Step();
+  EXPECT_TRUE(mapper.IsListening()) << "they only go one way";
+  Move(joystick, "Right Stick Y", -0.8f);
+  world.Step();
+  EXPECT_THAT(Bound(ControllerKind::Joystick, 3), ElementsAre("Right Stick Y"));
+  EXPECT_FLOAT_EQ(Player().GetAxis("MoveX"), 0) << "from the next frame on";
+  world.Step();
+  EXPECT_FLOAT_EQ(Player().GetAxis("MoveX"), -0.8f);
+}
+
 TEST_F(RebindTest, GivesUpAfterItsTime) {
   InputMapper mapper;
   mapper.timeOut = 1;

@@ -6,6 +6,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Preferences.h"
+#include "engine/services/Browser.h"
 #include "engine/services/FeedbackForm.h"
 #include "engine/services/File.h"
 #include "engine/services/Localization.h"
@@ -68,6 +69,12 @@ TEST(SteamClient, KeepsAchievementsInAFile) {
   EXPECT_TRUE(SteamClient::IsAchieved("ThirdRail"));
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
   EXPECT_EQ(File::Read(path + ".damaged1"), "{ half");
+}
+
+TEST(Browser, RefusesWhatIsNoWebPage) {
+  for (const char* address :
+       {"", "file:///etc/passwd", "halvorn.example", "javascript:alert(1)", "https://a --help"})
+    EXPECT_THROW(OpenInBrowser(address), std::runtime_error) << address;
 }
 
 struct Notes : FeedbackElement {
