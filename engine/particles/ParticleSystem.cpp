@@ -177,8 +177,8 @@ void ParticleSystem::Advance(float seconds) {
   seconds *= main.simulationSpeed;
   if (seconds <= 0 || (state_ == State::Stopped && particles_.empty())) return;
   hits_.clear();
-  if (collision.enabled) Collide(seconds);
   Move(seconds);
+  if (collision.enabled) Collide(seconds);
   if (state_ != State::Stopped) Emerge(seconds);
   if (collision.sendMessages && !hits_.empty()) TellHits();
 }
@@ -325,7 +325,8 @@ Particle ParticleSystem::Make() {
 // ---- Collisions --------------------------------------------------------------------------------
 
 void ParticleSystem::Collide(float seconds) {
-  // Rays are dear: large systems look further ahead and take turns.
+  // Rays are dear: those of large systems take turns and look back on all that they have flown
+  // since.
   constexpr std::size_t kRays = 256;
   const std::size_t turns = (particles_.size() + kRays - 1) / kRays;
   if (turns == 0) return;
@@ -333,10 +334,11 @@ void ParticleSystem::Collide(float seconds) {
   for (std::size_t i = ++turn_ % turns; i < particles_.size(); i += turns) {
     Particle& particle = particles_[i];
     const Vector3 velocity = toWorld.MultiplyVector(particle.velocity);
-    const Vector3 from = toWorld.MultiplyPoint3x4(particle.position);
-    const float length = velocity.Magnitude() * seconds * static_cast<float>(turns);
-    if (length <= 0) continue;
-    const RaycastHit hit = Physics::Raycast(from, velocity, length, collision.collidesWith);
+    const float age = particle.startLifetime - particle.remainingLifetime;
+    const Vector3 way = velocity * Mathf::Min(seconds * static_cast<float>(turns), age);
+    const Vector3 to = toWorld.MultiplyPoint3x4(particle.position);
+    if (way == Vector3::Zero) continue;
+    const RaycastHit hit = Physics::Linecast(to - way, to, collision.collidesWith);
     if (!hit) continue;
     hits_.push_back({hit.collider, hit.point, hit.normal, velocity});
     const Vector3 into = Vector3::Project(velocity, hit.normal);

@@ -4,6 +4,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/animation/InverseKinematics.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "tests/engine/Content.h"
@@ -139,6 +140,21 @@ TEST_F(Animated, ABrokenTableSaysWhatIsWrongAndStillPlays) {
   EXPECT_TRUE(animator->GetCurrentState().IsName("A"));
   world_.Run(0.2f);
   EXPECT_TRUE(animator->GetCurrentState().IsName("B"));
+}
+
+TEST_F(Animated, FacesMoveByTheNamesOfTheirShapes) {
+  Write("animations/blink.clip", R"({ "length": 1,
+    "blendShapes": { "Lid": { "Shut": [[0, 0], [1, 100]], "Missing": [[0, 50]] } } })");
+  const Ref<Mesh> face = new Mesh;
+  face->blendShapes = {{"Smile", {}, {}}, {"Shut", {}, {}}};
+  const auto renderer = lid->gameObject->AddComponent<SkinnedMeshRenderer>();
+  renderer->sharedMesh = face;
+  const auto animation = chest->AddComponent<Animation>();
+  animation->clip = Resources::Load<AnimationClip>("blink");
+  animation->Play();
+  world_.Run(0.5f);
+  EXPECT_NEAR(renderer->GetBlendShapeWeight(1), 50, 2);
+  EXPECT_FLOAT_EQ(renderer->GetBlendShapeWeight(0), 0);
 }
 
 TEST_F(Animated, SingleClipsPlayForwardsAndBackwards) {

@@ -5,10 +5,29 @@
 #include "engine/World.h"
 #include "engine/graphics/Camera.h"
 #include "engine/particles/ParticleRenderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 
 namespace engine {
 namespace {
+
+/// Counts what particles do to it, or what its own do to others.
+class Feeler : public Behaviour {
+ public:
+  int touched = 0;
+  ParticleCollisionEvent last;
+
+ protected:
+  void OnParticleCollision(GameObject& other) override {
+    ++touched;
+    if (const auto own = GetComponent<ParticleSystem>())
+      last = own->GetCollisionEvents(other).at(0);
+  }
+
+  TYPE(Feeler, Behaviour)
+};
+DESCRIBE(Feeler)
 
 class Particles : public testing::Test {
  protected:
@@ -111,6 +130,28 @@ TEST_F(Particles, FollowTheirSpace) {
   }
   EXPECT_EQ(local->SimulationToWorld().MultiplyPoint3x4({}), Vector3(10, 0, 0));
   EXPECT_EQ(free->SimulationToWorld().MultiplyPoint3x4({}), Vector3::Zero);
+}
+
+TEST_F(Particles, BounceOffWhatTheyHitAndTellBothSides) {
+  const auto floor = world.Create<BoxCollider>({0, -0.5f, 0})->gameObject->AddComponent<Feeler>();
+  const auto system = Make();
+  const auto feeler = system->gameObject->AddComponent<Feeler>();
+  system->transform->SetPosition({0, 1, 0});
+  system->shape.radius = 0.1f;
+  system->main.startLifetime = 10;
+  system->main.gravityModifier = 1;
+  system->collision.enabled = true;
+  system->Emit(5);
+  world.Run(0.4f);
+  EXPECT_EQ(feeler->touched, 0);
+  world.Run(0.3f);
+  EXPECT_GT(floor->touched, 0);
+  EXPECT_EQ(feeler->touched, floor->touched);
+  EXPECT_NEAR(feeler->last.intersection.y, 0, 0.01f);
+  EXPECT_LT(feeler->last.velocity.y, -3);
+  world.Run(3);
+  for (const Particle& particle : system->Particles())
+    EXPECT_GT(particle.position.y, -1.02f) << "it must not sink in";
 }
 
 TEST_F(Particles, AreDrawnWhereTheyAreInTheirPresentSizeAndColour) {
