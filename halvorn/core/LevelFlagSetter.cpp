@@ -1,0 +1,14 @@
+#include "halvorn/core/LevelFlagSetter.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/level/LevelManager.h"
+
+namespace halvorn {
+
+DESCRIBE(LevelFlagSetter, CALLS(SetHoldPlayerFlag))
+
+void LevelFlagSetter::SetHoldPlayerFlag() {
+  LevelManager::Instance()->holdPlayerDuringBuild = true;
+}
+
+}  // namespace halvorn

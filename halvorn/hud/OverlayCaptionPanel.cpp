@@ -1,0 +1,15 @@
+#include "halvorn/hud/OverlayCaptionPanel.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/hud/CaptionSequence.h"
+
+namespace halvorn {
+
+DESCRIBE(CaptionSequence)
+DESCRIBE(OverlayCaptionPanel, FIELDS(plainMode, openTime))
+
+void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force) {
+  if (next && (!sequence || pauseGame || force)) sequence = next;
+}
+
+}  // namespace halvorn

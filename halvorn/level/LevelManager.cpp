@@ -1,0 +1,9 @@
+#include "halvorn/level/LevelManager.h"
+
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(LevelManager, FIELDS(holdPlayerDuringBuild))
+
+}  // namespace halvorn

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace halvorn {
+
+/// The level that is being played.
+class LevelManager : public SingletonBehaviour<LevelManager> {
+ public:
+  bool holdPlayerDuringBuild = false;  ///< the player waits at the start until the level stands
+
+  TYPE(LevelManager, SingletonBehaviour<LevelManager>)
+};
+
+}  // namespace halvorn

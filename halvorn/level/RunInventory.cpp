@@ -1,0 +1,9 @@
+#include "halvorn/level/RunInventory.h"
+
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(RunInventory)
+
+}  // namespace halvorn
