@@ -13,10 +13,12 @@ layout(std140, binding = 1) uniform LightBlock {
   vec4 sunColor;
   vec4 sunShadow;  // strength, reach of the near map, reach of the far one, bias
   mat4 sunMatrix[2];
-  vec4 ambientSky;      // w: power of dark corners
+  vec4 ambientSky;
   vec4 ambientEquator;
   vec4 ambientGround;
-  vec4 haze[6];         // as seen on the screen; w is the distance
+  vec4 hazeStart;       // the colour of near air, as seen on the screen
+  vec4 hazeStep[5];     // how it goes on: the change, and 1 / the length of the way it takes
+  vec4 hazeFrom[2];     // where each step begins
   vec4 air;             // 1 / distance of the haze, more near the ground, what it leaves of glow
   LocalLight lights[32];
   mat4 lightMatrix[16];
@@ -26,7 +28,8 @@ uniform sampler2DArrayShadow sunShadows;
 uniform sampler2DArrayShadow lightShadows;
 uniform sampler2D occlusionTexture;
 
-#keywords COOKIES
+// Masked branches cost as much as taken ones, so what is rarely needed has a word of its own.
+#keywords COOKIES LIGHTS
 #ifdef COOKIES
 uniform sampler2D sunCookie, spotCookie;
 uniform mat4 sunCookieMatrix, spotCookieMatrix;
@@ -35,14 +38,12 @@ uniform float spotCookieLight;
 
 // 1 in the sun, 0 in shadow.
 float SunAt(vec3 place, vec3 normal) {
-  if (sunShadow.x == 0) return 1;
   float distance = length(place - cameraPosition.xyz);
-  if (distance > sunShadow.z) return 1;
   int map = distance < sunShadow.y ? 0 : 1;
   vec3 lifted = place + normal * (sunShadow.w * (map == 0 ? 1 : 3));
   vec3 at = (sunMatrix[map] * vec4(lifted, 1)).xyz;
   float lit = texture(sunShadows, vec4(at.xy, map, at.z));
-  return mix(1, lit, sunShadow.x);
+  return distance < sunShadow.z ? mix(1, lit, sunShadow.x) : 1;
 }
 
 float LightShadowAt(LocalLight light, vec3 place, vec3 normal) {
@@ -81,37 +82,34 @@ vec3 LocalLightAt(int index, vec3 place, vec3 normal, bool shadows) {
 
 // All light that falls on a place. White things (`neutral` 1) keep cool shadows from tinting them.
 vec3 LightAt(vec3 place, vec3 normal, uvec3 chosen, vec2 pixel, float neutral) {
-  float dark = pow(texture(occlusionTexture, pixel * targetSize.zw).r, ambientSky.w);
+  float dark = texture(occlusionTexture, pixel * targetSize.zw).r;
   vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
   vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
   float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
   ambient = mix(ambient, vec3(grey), 0.4 * neutral) * (1 + 0.2 * neutral) * dark;
 
   bool shadows = chosen.z == 0;
-  vec3 light = ambient;
-  float facing = dot(normal, toSun.xyz) * toSun.w;
-  if (facing > 0) {
-    float sun = facing * (shadows ? SunAt(place, normal) : 1);
+  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w * (shadows ? SunAt(place, normal) : 1);
 #ifdef COOKIES
-    sun *= texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
+  sun *= texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
 #endif
-    light += sunColor.rgb * sun;
-  }
+  vec3 light = ambient + sunColor.rgb * sun;
+#ifdef LIGHTS
   for (int i = 0; i < 8; ++i) {
     uint index = (i < 4 ? chosen.x : chosen.y) >> (i & 3) * 8 & 255u;
     if (index == 255u) break;
     light += LocalLightAt(int(index), place, normal, shadows);
   }
+#endif
   return light;
 }
 
 // The colour of the air over a distance, as light.
 vec3 HazeColor(float distance, float height) {
   float along = distance * (1 - 0.25 * clamp(height / 32, 0, 1));
-  vec3 color = haze[0].rgb;
-  for (int i = 1; i < 6; ++i)
-    color = mix(color, haze[i].rgb,
-                clamp((along - haze[i - 1].w) / (haze[i].w - haze[i - 1].w), 0, 1));
+  vec3 color = hazeStart.rgb;
+  for (int i = 0; i < 5; ++i)
+    color += hazeStep[i].rgb * clamp((along - hazeFrom[i / 4][i & 3]) * hazeStep[i].w, 0, 1);
   return ToLight(color) * (1 + 0.0015 * min(distance, 100));
 }
 

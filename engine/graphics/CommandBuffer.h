@@ -93,6 +93,7 @@ struct Draw {
   std::shared_ptr<const MaterialPropertyBlock> properties;  ///< may be none
   std::vector<Instance> instances;
   bool mirrored = false;  ///< their matrices turn the mesh inside out
+  bool lit = false;       ///< local lights reach some of them
 };
 struct DrawShape {
   std::vector<DrawVertex> vertices;

@@ -1,12 +1,28 @@
 #include "engine/graphics/DrawList.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace engine {
 
 void DrawList::Sort() {
   std::stable_sort(items_.begin(), items_.end(),
                    [](const Item& a, const Item& b) { return a.key < b.key; });
+}
+
+std::uint64_t DrawList::Fingerprint() const {
+  std::uint64_t print = items_.size();
+  const auto mix = [&print](std::uint64_t bits) {
+    print = (print ^ bits) * 0x9E3779B97F4A7C15u;
+    print ^= print >> 29;
+  };
+  for (const Item& item : items_) {
+    mix(std::uint64_t(item.mesh->Id().slot) << 32 | item.mesh->Version());
+    std::uint64_t rows[sizeof item.instance.rows / 8];
+    std::memcpy(rows, item.instance.rows, sizeof rows);
+    for (const std::uint64_t bits : rows) mix(bits);
+  }
+  return print;
 }
 
 void DrawList::Record(CommandBuffer& commands,
@@ -19,12 +35,13 @@ void DrawList::Record(CommandBuffer& commands,
                        0,
                        *item.properties,
                        {},
-                       item.mirrored};
+                       item.mirrored,
+                       item.instance.lights[0] != ~0u};
     for (; first < items_.size(); ++first) {
       const Item& next = items_[first];
-      if (next.mesh != item.mesh || next.subMesh != item.subMesh ||
-          next.mirrored != item.mirrored || *next.material != *item.material ||
-          *next.properties != *item.properties)
+      if (next.mesh != item.mesh || (next.instance.lights[0] != ~0u) != draw.lit ||
+          next.subMesh != item.subMesh || next.mirrored != item.mirrored ||
+          *next.material != *item.material || *next.properties != *item.properties)
         break;
       draw.instances.push_back(next.instance);
     }

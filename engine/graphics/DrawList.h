@@ -35,6 +35,8 @@ class DrawList {
   void Add(const Item& item) { items_.push_back(item); }
   void Clear() { items_.clear(); }
   bool IsEmpty() const { return items_.empty(); }
+  /// The same as long as everything in it stands where it did.
+  std::uint64_t Fingerprint() const;
   void Sort();
 
   /// With their materials: every pass but those named "depth". The replacement, if there is one,

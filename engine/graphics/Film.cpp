@@ -22,10 +22,12 @@ Ref<RenderTexture> Part(const Texture& of, int divisor, RenderTextureFormat form
                                      Mathf::Max(1, of.height() / divisor), 0, format);
 }
 
-/// A glow in three sizes, from what is brighter than the threshold. Null when there is none.
-Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, float threshold) {
+/// A soft glow around what is brighter than the threshold, at a quarter of the size.
+Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, float threshold,
+                        Color color) {
   Material& bloom = Use("bloom");
   bloom.SetFloat("threshold", threshold);
+  bloom.SetVector("glowColor", Vector4(color) * 0.3f);  // it is the sum of five pictures
   constexpr int kSizes = 5;
   Ref<RenderTexture> levels[kSizes];
   Ref<RenderTexture> source = picture;
@@ -39,6 +41,22 @@ Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, flo
     RenderTexture::ReleaseTemporary(levels[i]);
   }
   return levels[0];
+}
+
+/// Adds the sun's rays to the glow.
+void AddBeams(CommandBuffer& commands, Ref<RenderTexture> glow, Ref<RenderTexture> depth,
+              const Environment& air) {
+  Material& beams = Use("beams");
+  beams.SetTexture("depthTexture", depth);
+  beams.SetColor("beamColor", air.beamColor);
+  beams.SetFloat("density", air.beamDensity * air.beams);
+  const Ref<RenderTexture> rough = Part(*glow, 1, RenderTextureFormat::RHalf);
+  const Ref<RenderTexture> smooth = Part(*glow, 1, RenderTextureFormat::RHalf);
+  commands.Blit({}, rough, &beams, 0);
+  commands.Blit(rough, smooth, &beams, 1);
+  commands.Blit(smooth, glow, &beams, 2);
+  RenderTexture::ReleaseTemporary(rough);
+  RenderTexture::ReleaseTemporary(smooth);
 }
 
 void Blur(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
@@ -61,9 +79,7 @@ void Blur(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture
   RenderTexture::ReleaseTemporary(soft);
 }
 
-void SetGrading(Material& develop, const ColorGrading* grading) {
-  const ColorGrading none;
-  const ColorGrading& use = grading ? *grading : none;
+void SetGrading(Material& develop, const ColorGrading& use) {
   develop.SetVector("colorFilter",
                     Vector4(use.colorFilter.value) * std::exp2(use.postExposure.value));
   const float warmth = use.temperature / 100;
@@ -80,6 +96,7 @@ void SetGrading(Material& develop, const ColorGrading* grading) {
 void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Environment& air) {
   Material& occlusion = Use("occlusion");
   occlusion.SetFloat("radius", air.occlusionRadius);
+  occlusion.SetFloat("power", air.occlusion);
   occlusion.SetTexture("depthTexture", depth);
   const Ref<RenderTexture> rough = Part(*depth, 2, RenderTextureFormat::R8);
   const Ref<RenderTexture> smooth = Part(*depth, 2, RenderTextureFormat::R8);
@@ -95,48 +112,41 @@ void Film::LeaveUnoccluded(CommandBuffer& commands) {
   commands.SetGlobalTexture("occlusionTexture", Texture2D::White());
 }
 
-void Film::AddBeams(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
-                    const Environment& air) {
-  Material& beams = Use("beams");
-  beams.SetTexture("depthTexture", depth);
-  beams.SetColor("beamColor", air.beamColor);
-  beams.SetFloat("density", air.beamDensity * air.beams);
-  const Ref<RenderTexture> rough = Part(*picture, 4, RenderTextureFormat::RHalf);
-  const Ref<RenderTexture> smooth = Part(*picture, 4, RenderTextureFormat::RHalf);
-  commands.Blit({}, rough, &beams, 0);
-  commands.Blit(rough, smooth, &beams, 1);
-  commands.Blit(smooth, picture, &beams, 2);
-  RenderTexture::ReleaseTemporary(rough);
-  RenderTexture::ReleaseTemporary(smooth);
-}
-
 void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
-                   Ref<RenderTexture> target, Rect viewport, const Environment& air, Camera& camera,
-                   const PostProcessLayer* layer) {
+                   Ref<RenderTexture> target, Rect viewport, const Environment& air,
+                   const Camera& camera, const PostProcessLayer* layer, bool sunInAir) {
   const DepthOfField* lens = layer ? layer->Find<DepthOfField>() : nullptr;
   if (lens && lens->focalLength > 1 && depth) Blur(commands, picture, depth, *lens);
-
-  Material& develop = Use("develop");
-  SetGrading(develop, layer ? layer->Find<ColorGrading>() : nullptr);
-  const ChromaticAberration* fringe = layer ? layer->Find<ChromaticAberration>() : nullptr;
-  develop.SetFloat("fringe", fringe ? fringe->intensity.value : 0);
 
   const bool plain = !camera.useEnvironment;
   const Bloom* more = layer ? layer->Find<Bloom>() : nullptr;
   const float strength = (plain ? 0 : air.bloom) + (more ? more->intensity.value : 0);
+  const bool hasBeams = !plain && air.beams > 0 && sunInAir;
   Ref<RenderTexture> glow;
-  if (strength > 0 && camera.allowHDR)
-    glow = Glow(commands, picture, more ? more->threshold.value : air.bloomThreshold);
-  develop.SetTexture("glowTexture", glow ? Ref<Texture>(glow) : Texture2D::Black());
-  develop.SetVector("glowColor", Vector4(more ? more->color.value : Color::White) * strength);
+  if (camera.allowHDR && (strength > 0 || hasBeams)) {
+    const Color color = (more ? more->color.value : Color::White) * strength;
+    glow = Glow(commands, picture, more ? more->threshold.value : air.bloomThreshold, color);
+    if (hasBeams) AddBeams(commands, glow, depth, air);
+  }
 
+  Material& develop = Use("develop");
+  const auto setWord = [&develop](std::string_view word, bool on) {
+    on ? develop.EnableKeyword(word) : develop.DisableKeyword(word);
+  };
+  const ColorGrading* grading = layer ? layer->Find<ColorGrading>() : nullptr;
+  if (grading) SetGrading(develop, *grading);
+  setWord("GRADE", grading);
+  const ChromaticAberration* fringe = layer ? layer->Find<ChromaticAberration>() : nullptr;
+  if (fringe) develop.SetFloat("fringe", fringe->intensity);
+  setWord("FRINGE", fringe && fringe->intensity > 0);
+  setWord("CURVE", !plain);
+  develop.SetTexture("glowTexture", glow ? Ref<Texture>(glow) : Texture2D::Black());
   develop.SetFloat("exposure", std::exp2(plain ? 0 : air.exposure));
   develop.SetColor("liftColor", air.liftColor);
-  develop.SetFloat("lift", plain ? 0 : air.lift);
+  develop.SetFloat("lift", air.lift);
   develop.SetFloat("saturation", plain ? 1 : air.saturation);
   develop.SetFloat("contrast", plain ? 0 : air.contrast);
   develop.SetFloat("vignette", plain ? 0 : air.vignette);
-  develop.SetFloat("curve", plain ? 0 : 1);
 
   const bool smooth = air.antialiasing && !plain;
   const Ref<RenderTexture> sharp =

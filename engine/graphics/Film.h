@@ -14,14 +14,11 @@ struct Film {
   static void Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Environment& air);
   static void LeaveUnoccluded(CommandBuffer& commands);
 
-  /// Lays the sun's rays over the picture.
-  static void AddBeams(CommandBuffer& commands, Ref<RenderTexture> picture,
-                       Ref<RenderTexture> depth, const Environment& air);
-
-  /// From amounts of light to colours of the screen, into a part of the target.
+  /// From amounts of light to colours of the screen, into a part of the target. `sunInAir`: its
+  /// shadow maps are there to draw beams by.
   static void Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
                       Ref<RenderTexture> target, Rect viewport, const Environment& air,
-                      Camera& camera, const PostProcessLayer* layer);
+                      const Camera& camera, const PostProcessLayer* layer, bool sunInAir);
 };
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "engine/base/Static.h"
 #include "engine/graphics/Camera.h"
@@ -16,9 +17,17 @@ constexpr int kSunMapSize = 2048, kLightMapSize = 512;
 
 Static<Ref<RenderTexture>> sunMap, lightMap;
 
+/// What a shadow map shows. As long as that stays it isn't drawn again.
+struct Shown {
+  Matrix4x4 view, projection;
+  std::uint64_t casters = 0;
+  bool operator==(const Shown&) const = default;
+};
+Static<std::map<std::pair<Handle, int>, Shown>> shown;  // by texture and layer
+
 Ref<RenderTexture> Maps(Static<Ref<RenderTexture>>& kept, int size, int layers) {
   if (!*kept) {
-    kept = Ref<RenderTexture>(new RenderTexture(size, size, 32, RenderTextureFormat::Depth));
+    kept = Ref<RenderTexture>(new RenderTexture(size, size, 16, RenderTextureFormat::Depth));
     (*kept)->SetLayers(layers);
   }
   return kept;
@@ -118,8 +127,8 @@ void Lighting::Choose(const Bounds& box, int layer, std::uint32_t lights[2]) con
 }
 
 void Lighting::AimSun(std::span<const Subject> subjects) {
-  // Each map covers a ball around a part of what the camera sees, in whole texels, so that the
-  // edges of shadows stand still while the camera moves.
+  // Each map covers a ball around a part of what the camera sees. It moves in large steps: shadows
+  // keep their edges, and mostly the map of the last frame still serves.
   const Vector3 forward = sun_->transform->Forward(), eye = camera_.transform->Position(),
                 look = camera_.transform->Forward();
   const float far = Mathf::Min(*QualitySettings::shadowDistance, camera_.farClipPlane);
@@ -137,12 +146,13 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
       middle = (start + end) / 2;
       radius = std::sqrt(tanX * tanX + tanY * tanY + (end - start) * (end - start) / 4);
     }
-    radius = std::ceil(radius);
+    constexpr float kStep = 0.125f;  // of the radius
+    radius = std::ceil(radius * (1 + kStep));
     const Matrix4x4 turn = ViewFrom({}, forward);
     Vector3 center = turn.MultiplyVector(eye + look * middle);
-    const float texel = 2 * radius / kSunMapSize;
-    center.x = std::floor(center.x / texel) * texel;
-    center.y = std::floor(center.y / texel) * texel;
+    const float step = radius * kStep;  // a whole number of texels
+    for (float* place : {&center.x, &center.y, &center.z})
+      *place = Mathf::Round(*place / step) * step;
 
     // As deep as what may throw a shadow into it.
     float nearest = center.z - radius, farthest = center.z + radius;
@@ -155,6 +165,7 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
         continue;
       farthest = Mathf::Max(farthest, at.z + size);
     }
+    farthest = std::ceil(farthest / 8) * 8;  // so that something small that moves changes nothing
     sunView_[i] = turn;
     sunProjection_[i] = Matrix4x4::Ortho(center.x - radius, center.x + radius, center.y - radius,
                                          center.y + radius, -farthest, -nearest);
@@ -171,8 +182,15 @@ void Lighting::DrawMap(Ref<RenderTexture> maps, int layer, const Matrix4x4& view
       continue;
     if (Camera::TestPlanesAABB(planes, subject.bounds)) fill(list, subject);
   }
+  const Shown wanted{view, projection, list.Fingerprint()};
+  Shown& last = (*shown)[{maps.Id(), layer}];
   CommandBuffer commands;
   commands.Add(command::SetTarget{{}, maps, layer});
+  if (last == wanted && maps->IsCreated()) {
+    Device::Get().Execute(commands);
+    return;
+  }
+  last = wanted;
   commands.Add(command::Clear{false, true, {}, 1});
   commands.SetViewProjectionMatrices(view, projection);
   list.RecordDepth(commands, true);
@@ -228,17 +246,27 @@ void Lighting::Publish(CommandBuffer& commands) const {
 
   const float ambient = air.ambientIntensity;
   const bool flat = air.ambientMode == AmbientMode::Flat;
-  block.push_back(ToLight(air.ambientSkyColor, ambient, air.occlusion));
+  block.push_back(ToLight(air.ambientSkyColor, ambient, 0));
   block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientEquatorColor, ambient, 0));
   block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientGroundColor, ambient, 0));
 
-  constexpr std::size_t kHazeColors = 6;
-  for (std::size_t i = 0; i < kHazeColors; ++i) {
-    const HazeColor haze =
-        air.haze.empty() ? HazeColor() : air.haze[std::min(i, air.haze.size() - 1)];
-    const float distance = i < air.haze.size() ? haze.distance : 1e6f + static_cast<float>(i);
-    block.push_back({haze.color.r, haze.color.g, haze.color.b, distance});
+  // The haze's colours as a start and steps from one to the next.
+  constexpr std::size_t kSteps = 5;
+  const auto& haze = air.haze;
+  block.push_back(haze.empty() ? Vector4() : Vector4(haze[0].color));
+  float from[8] = {};
+  for (std::size_t i = 0; i < kSteps; ++i) {
+    if (i + 1 < haze.size()) {
+      const Color change = haze[i + 1].color - haze[i].color;
+      const float way = Mathf::Max(haze[i + 1].distance - haze[i].distance, 0.01f);
+      block.push_back({change.r, change.g, change.b, 1 / way});
+      from[i] = haze[i].distance;
+    } else {
+      block.emplace_back();
+    }
   }
+  block.push_back({from[0], from[1], from[2], from[3]});
+  block.push_back({from[4], 0, 0, 0});
   const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || air.haze.empty();
   block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow, 0});
 

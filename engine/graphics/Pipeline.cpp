@@ -102,7 +102,8 @@ class Shot {
     replacement_ = state;
   }
 
-  void Draw(bool isFirst) {
+  /// Gives whether the sun threw shadows.
+  bool Draw(bool isFirst) {
     Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
     (*Camera::onPreCull)(&camera_);
     Messenger::Send<&Messenger::OnPreRender>(*camera_.gameObject, MessageIndex::OnPreRender);
@@ -134,15 +135,13 @@ class Shot {
     Run(CameraEvent::BeforeSkybox);
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
     Run(CameraEvent::AfterSkybox);
-    if (isFirst && camera_.useEnvironment && air_.beams > 0 && lighting.SunHasShadows() &&
-        !replacement_)
-      Film::AddBeams(commands_, picture_, depth_, air_);
     Run(CameraEvent::BeforeForwardAlpha);
     Aim();
     clear_.Record(commands_, replacement_);
     Run(CameraEvent::AfterForwardAlpha);
     Run(CameraEvent::BeforeImageEffects);
     Flush();
+    return lighting.SunHasShadows();
   }
 
  private:
@@ -194,7 +193,9 @@ class Shot {
     if (!all && camera_.clearFlags == CameraClearFlags::Nothing) return;
     const Color shown =
         camera_.clearFlags == CameraClearFlags::SolidColor ? camera_.backgroundColor : Color::Clear;
-    commands_.ClearRenderTarget(true, all, shown.Linear());
+    // The sky will cover everything that nothing else does.
+    const bool sky = camera_.clearFlags == CameraClearFlags::Skybox && !replacement_;
+    commands_.ClearRenderTarget(true, all && !sky, shown.Linear());
   }
 
   /// First only how far everything is: what follows then paints each pixel once, and effects know
@@ -304,9 +305,13 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   const Ref<RenderTexture> depth =
       RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth);
 
+  depth->filterMode = FilterMode::Point;
+  bool sunInAir = false;
   for (const Ref<Camera>& camera : cameras) {
     if (!camera) continue;  // gone since the list was made
-    Shot(*camera, picture, depth, air, replacement).Draw(camera == cameras[0]);
+    const bool isFirst = camera == cameras[0];
+    const bool sun = Shot(*camera, picture, depth, air, replacement).Draw(isFirst);
+    if (isFirst) sunInAir = sun;
     if (!replacement) picture = RunImageEffects(*camera, picture);
   }
 
@@ -330,7 +335,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   if (replacement)
     commands.Add(command::Blit{picture, target, {}, 0, {}, viewport});
   else
-    Film::Develop(commands, picture, depth, target, viewport, air, *last, layer);
+    Film::Develop(commands, picture, depth, target, viewport, air, *last, layer, sunInAir);
   if (layer && !replacement)
     layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, target);
   // What is drawn by hand from here on goes over the finished picture.

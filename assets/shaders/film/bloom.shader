@@ -2,6 +2,7 @@
 #include "effect.glsl"
 
 uniform float threshold = 0.9;
+uniform vec4 glowColor = vec4(1);
 
 vec3 Four(vec2 reach) {
   vec2 step = reach * mainTextureTexel.xy;
@@ -14,11 +15,11 @@ vec3 Four(vec2 reach) {
 void main() {
   vec3 light = min(Four(vec2(1)), 6);
   float brightest = max(light.r, max(light.g, light.b));
-  result = vec4(light * max(brightest - threshold, 0) / max(brightest, 0.001), 1);
+  result = vec4(glowColor.rgb * light * max(brightest - threshold, 0) / max(brightest, 0.001), 1);
 }
 
 #pass smaller
 void main() { result = vec4(Four(vec2(1)), 1); }
 
 #pass larger blend=add
-void main() { result = vec4(Four(vec2(1)), 1); }
+void main() { result = vec4(Four(vec2(1)) * 0.8, 1); }

@@ -1,8 +1,8 @@
 // From light to the colours of the screen: glow, grading, tone curve, vignette.
 #include "effect.glsl"
+#keywords GRADE FRINGE CURVE
 
 uniform sampler2D glowTexture;
-uniform vec4 glowColor = vec4(1);
 uniform float exposure = 1, fringe = 0;
 
 uniform vec4 colorFilter = vec4(1);
@@ -11,7 +11,7 @@ uniform vec4 grade = vec4(1, 1, 0, 0);  // saturation, contrast, turn of the hue
 uniform vec4 gradeLift = vec4(1, 1, 1, 0), gradeGamma = vec4(1, 1, 1, 0), gradeGain = vec4(1, 1, 1, 0);
 
 uniform vec4 liftColor = vec4(0);
-uniform float lift = 0, saturation = 1, contrast = 0, vignette = 0, curve = 1;
+uniform float lift = 0, saturation = 1, contrast = 0, vignette = 0;
 
 vec3 Saturate(vec3 color, float amount) {
   return mix(vec3(dot(color, vec3(0.2126, 0.7152, 0.0722))), color, amount);
@@ -37,22 +37,26 @@ vec3 Grade(vec3 light) {
 
 #pass
 void main() {
-  vec3 light = texture(mainTexture, uv).rgb;
-  if (fringe > 0) {
-    vec2 way = (uv - 0.5) * dot(uv - 0.5, uv - 0.5) * fringe * 0.1;
-    light.r = texture(mainTexture, uv + way).r;
-    light.b = texture(mainTexture, uv - way).b;
-  }
-  light = (light + texture(glowTexture, uv).rgb * glowColor.rgb) * exposure;
+  vec3 light = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0).rgb;
+#ifdef FRINGE
+  vec2 way = (uv - 0.5) * dot(uv - 0.5, uv - 0.5) * fringe * 0.1;
+  light.r = texture(mainTexture, uv + way).r;
+  light.b = texture(mainTexture, uv - way).b;
+#endif
+  light = (light + texture(glowTexture, uv).rgb) * exposure;
+#ifdef GRADE
   light = Grade(light);
-  if (curve > 0) {
-    light += lift * liftColor.rgb * max(1 - light, 0);
-    float brightest = max(light.r, max(light.g, light.b));
-    vec3 together = light * (Curve(vec3(brightest)).r / max(brightest, 1e-4));
-    light = mix(Curve(light), together, 0.6);
-  }
+#endif
+#ifdef CURVE
+  light += lift * liftColor.rgb * max(1 - light, 0);
+  float brightest = max(light.r, max(light.g, light.b));
+  vec3 each = Curve(light);
+  float most = max(each.r, max(each.g, each.b));
+  light = mix(each, light * (most / max(brightest, 1e-4)), 0.6);
+#endif
   vec3 color = clamp(Saturate(ToScreen(light), saturation), 0, 1);
   color = mix(color, color * color * (3 - 2 * color), contrast);
   vec2 off = uv - 0.5;
-  result = vec4(color * (1 - vignette * smoothstep(0.1, 0.5, dot(off, off))), 1);
+  color *= 1 - vignette * smoothstep(0.1, 0.5, dot(off, off));
+  result = vec4(color, dot(color, vec3(0.3, 0.59, 0.11)));  // brightness, for smoothing
 }

@@ -3,33 +3,36 @@
 
 uniform sampler2D depthTexture;
 uniform float radius = 6;  // metres, far away
+uniform float power = 1.3; // of the darkness
+
+// In the space of the camera: cheaper than in the world.
+vec3 PlaceAt(vec2 at) {
+  float depth = texture(depthTexture, at).r * 2 - 1;
+  float distance = cameraPosition.w == 1 ? (projection[3][2] - depth) / -projection[2][2]
+                                         : projection[3][2] / (depth + projection[2][2]);
+  vec2 side = (at * 2 - 1) / vec2(projection[0][0], projection[1][1]);
+  return vec3(cameraPosition.w == 1 ? side : side * distance, distance);
+}
 
 #pass
 void main() {
-  float depth = texture(depthTexture, uv).r;
-  if (depth == 1) {
-    result = vec4(1);
-    return;
-  }
-  vec3 place = WorldAt(uv, depth);
-  vec3 normal = normalize(cross(dFdy(place), dFdx(place)));
-  vec3 toEye = cameraPosition.xyz - place;
-  if (dot(normal, toEye) < 0) normal = -normal;
-  float distance = length(toEye);
-  float reach = mix(radius * 0.2, radius, clamp(distance / 25, 0, 1));
-  vec2 spread = vec2(projection[0][0], projection[1][1]) * 0.5 * reach / max(distance, 0.1);
-  spread = min(spread, 0.25);
+  vec3 place = PlaceAt(uv);
+  vec3 normal = normalize(cross(dFdx(place), dFdy(place)));
+  normal *= -sign(dot(normal, place));
+  float reach = mix(radius * 0.2, radius, clamp(place.z / 25, 0, 1));
+  vec2 spread = min(vec2(projection[0][0], projection[1][1]) * 0.5 * reach / place.z, 0.25);
 
   // Each pixel of a block of 4 x 4 looks in other directions; the next pass puts them together.
   ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
   float turn = float((pixel.x * 4 + pixel.y * 7) & 15) / 16 * 6.2832;
+  vec2 way = vec2(cos(turn), sin(turn));
+  const mat2 next = mat2(-0.7374, 0.6755, -0.6755, -0.7374);  // the golden angle
   float hidden = 0;
   for (int i = 0; i < 6; ++i) {
-    float angle = turn + float(i) * 2.39996;
-    vec2 at = uv + spread * sqrt((float(i) + 0.5) / 6) * vec2(cos(angle), sin(angle));
-    vec3 way = WorldAt(at, texture(depthTexture, at).r) - place;
-    float size = length(way);
-    hidden += max(dot(normal, way) / max(size, 0.001) - 0.08, 0) * max(1 - size / reach, 0);
+    vec3 other = PlaceAt(uv + spread * sqrt((float(i) + 0.5) / 6) * way) - place;
+    float closeness = inversesqrt(dot(other, other) + 1e-6);
+    hidden += max(dot(normal, other) * closeness - 0.08, 0) * max(1 - 1 / (closeness * reach), 0);
+    way = next * way;
   }
   result = vec4(clamp(1 - hidden * 0.45, 0, 1));
 }
@@ -40,5 +43,5 @@ void main() {
   for (int y = -1; y <= 1; y += 2)
     for (int x = -1; x <= 1; x += 2)
       sum += texture(mainTexture, uv + vec2(x, y) * mainTextureTexel.xy).r;
-  result = vec4(sum / 4);
+  result = vec4(pow(sum / 4, power));
 }

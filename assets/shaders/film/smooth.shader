@@ -1,26 +1,22 @@
 // Softens the steps along edges.
 #include "effect.glsl"
 
-float Brightness(vec3 color) { return dot(color, vec3(0.3, 0.59, 0.11)); }
-
 #pass
 void main() {
   vec2 texel = mainTextureTexel.xy;
-  vec3 center = texture(mainTexture, uv).rgb;
-  float m = Brightness(center);
-  float a = Brightness(texture(mainTexture, uv + vec2(-0.5, 0.5) * texel).rgb);
-  float b = Brightness(texture(mainTexture, uv + vec2(0.5, 0.5) * texel).rgb);
-  float c = Brightness(texture(mainTexture, uv + vec2(-0.5, -0.5) * texel).rgb);
-  float d = Brightness(texture(mainTexture, uv + vec2(0.5, -0.5) * texel).rgb);
-  float low = min(m, min(min(a, b), min(c, d))), high = max(m, max(max(a, b), max(c, d)));
-  result = vec4(center, 1);
-  if (high - low < max(0.03, high * 0.08)) return;
+  vec4 center = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0);
+  // The brightness of the pixels around, from the left to the right, in pairs.
+  vec4 below = textureGather(mainTexture, uv - 0.5 * texel, 3);  // left, middle, middle, left below
+  vec4 above = textureGather(mainTexture, uv + 0.5 * texel, 3);
+  float left = below.x, down = below.z, right = above.z, up = above.x;
+  float low = min(center.a, min(min(left, right), min(up, down)));
+  float high = max(center.a, max(max(left, right), max(up, down)));
 
-  vec2 along = vec2(c + d - a - b, a + c - b - d);
-  float weak = min(abs(along.x), abs(along.y)) + 0.02;
-  along = clamp(along / weak, -6, 6) * texel;
-  vec3 near = (texture(mainTexture, uv + along / 6).rgb + texture(mainTexture, uv - along / 6).rgb) / 2;
-  vec3 far = near / 2 + (texture(mainTexture, uv + along / 2).rgb + texture(mainTexture, uv - along / 2).rgb) / 4;
-  float reached = Brightness(far);
-  result.rgb = reached < low || reached > high ? near : far;
+  // Along the edge, which lies across the change.
+  vec2 change = vec2(right - left, up - down);
+  float size = length(change);
+  vec2 along = vec2(-change.y, change.x) / max(size, 1e-4) * texel;
+  vec3 blend = (texture(mainTexture, uv + along * 0.75).rgb + texture(mainTexture, uv - along * 0.75).rgb) / 2;
+  float step = smoothstep(0.04, 0.12, (high - low) / max(high, 0.2));
+  result = vec4(mix(center.rgb, blend, step * 0.75), 1);
 }

@@ -219,12 +219,9 @@ OpenGLDevice::OpenGLDevice() {
 
   glFrontFace(GL_CW);
   glEnable(GL_PROGRAM_POINT_SIZE);
-
 }
 
-OpenGLDevice::~OpenGLDevice() {
-  contextIsAlive = false;
-}
+OpenGLDevice::~OpenGLDevice() { contextIsAlive = false; }
 
 void OpenGLDevice::Run(std::span<const Command> commands) {
   ++run_;
@@ -377,14 +374,14 @@ void OpenGLDevice::Do(const command::SetBlock& command) {
 // ---- Materials
 
 bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int pass,
-                       const std::shared_ptr<const MaterialPropertyBlock>& properties,
-                       bool wantsCompute) {
+                       const std::shared_ptr<const MaterialPropertyBlock>& properties, bool lit) {
   const Shader* shader = material ? material->shader.Get() : nullptr;
   if (shader && (pass < 0 || pass >= shader->passCount())) return false;
   static const std::vector<std::string> kNone;
-  Program* program = shader ? &DeviceShader::Variant(*shader, pass, material->keywords) : nullptr;
+  Program* program =
+      shader ? &DeviceShader::Variant(*shader, pass, material->keywords, lit) : nullptr;
   if (!program || program->id == 0) {
-    if (wantsCompute) return false;
+    if (shader && !shader->Passes()[static_cast<std::size_t>(pass)].compute.empty()) return false;
     if (!loud_) {
       loud_ = new Shader;
       loud_->SetName("loud");
@@ -394,7 +391,7 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
     pass = 0;
     program = &DeviceShader::Variant(*shader, pass, kNone);
   }
-  if (!wantsCompute) SetState(shader->Passes()[static_cast<std::size_t>(pass)].state);
+  SetState(shader->Passes()[static_cast<std::size_t>(pass)].state);
   if (program == last_ && program->material == material && program->properties == properties &&
       program->globals == run_ && !source_)
     return true;
@@ -570,7 +567,7 @@ void OpenGLDevice::Do(const command::Draw& command) {
   const DeviceMesh& device = DeviceMesh::Of(*mesh, instances_);
   const auto index = static_cast<std::size_t>(command.subMesh);
   if (index >= device.parts.size() || device.parts[index].count == 0) return;
-  if (!Use(command.material, command.pass, command.properties)) return;
+  if (!Use(command.material, command.pass, command.properties, command.lit)) return;
   const DeviceMesh::Part& part = device.parts[index];
   glFrontFace(command.mirrored ? GL_CCW : GL_CW);
   glBindVertexArray(device.array);
@@ -656,7 +653,7 @@ void OpenGLDevice::Do(const command::Blit& command) {
 }
 
 void OpenGLDevice::Do(const command::Dispatch& command) {
-  if (!Use(command.shader, command.kernel, nullptr, true)) return;
+  if (!Use(command.shader, command.kernel, nullptr)) return;
   glDispatchCompute(static_cast<GLuint>(command.x), static_cast<GLuint>(command.y),
                     static_cast<GLuint>(command.z));
   glMemoryBarrier(GL_ALL_BARRIER_BITS);

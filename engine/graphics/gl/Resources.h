@@ -104,7 +104,8 @@ struct DeviceShader {
   ~DeviceShader();
 
   /// Compiled on first use. Its id is 0 when it is broken, which is logged once.
-  static Program& Variant(const Shader& shader, int pass, const std::vector<std::string>& keywords);
+  static Program& Variant(const Shader& shader, int pass, const std::vector<std::string>& keywords,
+                          bool lit = false);
 };
 
 struct DeviceBuffer {

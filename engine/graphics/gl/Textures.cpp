@@ -10,12 +10,13 @@ struct Format {
   GLenum internal, format, type;
 };
 
-Format FormatOf(RenderTextureFormat format) {
-  switch (format) {
+Format FormatOf(const RenderTexture& texture) {
+  switch (texture.format()) {
     case RenderTextureFormat::Default:
       return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
     case RenderTextureFormat::Depth:
-      return {GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_FLOAT};
+      return {texture.depthBits() == 16 ? GLenum{GL_DEPTH_COMPONENT16} : GL_DEPTH_COMPONENT32F,
+              GL_DEPTH_COMPONENT, GL_FLOAT};
     case RenderTextureFormat::ARGBHalf:
     case RenderTextureFormat::DefaultHDR:
       return {GL_RGBA16F, GL_RGBA, GL_FLOAT};
@@ -60,7 +61,7 @@ void MakeRenderTexture(const RenderTexture& texture) {
   const GLenum target = texture.layers() > 1 ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
   texture.device = Make(target);
   DeviceTexture& made = *texture.device;
-  const Format format = FormatOf(texture.format());
+  const Format format = FormatOf(texture);
   if (texture.layers() > 1)
     glTextureStorage3D(made.id, 1, format.internal, texture.width(), texture.height(),
                        texture.layers());
