@@ -119,7 +119,7 @@ void WalkInACrowdedRoom(benchmark::State& state) {
   auto body = world.Create<CharacterController>({0, 2, 0});
   int i = 0;
   for (auto _ : state) {
-    const float angle = ++i * 0.01f;
+    const float angle = ++i * 0.05f;
     body->Move({std::cos(angle) * 0.1f, -0.3f, std::sin(angle) * 0.1f});
   }
 }

@@ -60,6 +60,7 @@ class Mover {
   static constexpr float kPush = 0.2f;     // metres a move out of what it is inside of
   static constexpr float kEase = 0.02f;    // metres a move back to the full gap
   static constexpr float kShell = 0.004f;  // metres a level sweep leaves to a wall
+  static constexpr float kFar = 100;       // metres
   static constexpr float kNoise = 2e-5f;   // metres not worth a correction
   static constexpr float kCarries = 0.2f;  // least normal.y that can carry the body (78 degrees)
 
@@ -84,7 +85,7 @@ class Mover {
       btTransform pose = solid->Pose();
       pose.setOrigin(pose.getOrigin() - start);
       const std::size_t first = pieces_.size();
-      AddPieces(solid, *solid->form.shape, pose, space, kZero, pieces_);
+      AddPieces(solid, *solid->shape, pose, space, kZero, pieces_);
       if (solid->form.isClosed && AddWayOut(*solid, pose))
         for (std::size_t i = first; i < pieces_.size(); ++i) pieces_[i].isSkin = true;
     }
@@ -93,10 +94,9 @@ class Mover {
   /// Deep inside a closed surface there may be no triangle near. A big block then takes its place
   /// that ends where the surface is nearest.
   bool AddWayOut(const Solid& solid, const btTransform& pose) {
-    constexpr float kFar = 100;
     const Vec middle = kUp * (height_ / 2);
     Box bounds;
-    solid.form.shape->getAabb(pose, bounds.low, bounds.high);
+    solid.shape->getAabb(pose, bounds.low, bounds.high);
     if (!bounds.Meets({middle, middle})) return false;
     std::vector<Piece> pieces;
     Touch nearest;
@@ -104,7 +104,7 @@ class Mover {
     Vec out = kUp;
     for (const Vec& way : {kUp, Vec(1, 0, 0), Vec(-1, 0, 0), Vec(0, 0, 1), Vec(0, 0, -1)}) {
       pieces.clear();
-      AddPieces(&solid, *solid.form.shape, pose, {middle, middle}, way * kFar, pieces);
+      AddPieces(&solid, *solid.shape, pose, {middle, middle}, way * kFar, pieces);
       Touch first;
       first.time = kFar;
       bool isBack = false;
@@ -251,6 +251,7 @@ class Mover {
     near_.resize(kept);
     for (const float share : {1.f, 0.5f, 0.25f, 0.f}) {  // of the gap, where there is little room
       Vec push = kZero;
+      float before = kFar;  // the worst need some rounds ago: without room it stays
       for (int i = 0; i < 100; ++i) {
         float worst = kNoise;
         const Touch* pressing = nullptr;
@@ -262,6 +263,8 @@ class Mover {
           push.setY(std::min(push.y(), kPush));
           return i == 0 ? at : at + push * First(Bare(at), radius_, push).time;
         }
+        if (i % 16 == 15 && worst > before * 0.7f) break;
+        if (i % 16 == 15) before = worst;
         push += Out(pressing->normal) * worst;
       }
     }

@@ -53,11 +53,11 @@ bool Overlap(const Solid& a, const Solid& b) {
   piecesA.clear();
   piecesB.clear();
   Box box;
-  a.form.shape->getAabb(a.Pose(), box.low, box.high);
-  AddPieces(&b, *b.form.shape, b.Pose(), box, kZero, piecesB);
+  a.shape->getAabb(a.Pose(), box.low, box.high);
+  AddPieces(&b, *b.shape, b.Pose(), box, kZero, piecesB);
   if (piecesB.empty()) return false;
-  b.form.shape->getAabb(b.Pose(), box.low, box.high);
-  AddPieces(&a, *a.form.shape, a.Pose(), box, kZero, piecesA);
+  b.shape->getAabb(b.Pose(), box.low, box.high);
+  AddPieces(&a, *a.shape, a.Pose(), box, kZero, piecesA);
   for (const Piece& p : piecesA)
     for (const Piece& q : piecesB)
       if (Between(p, q).distance <= 0) return true;

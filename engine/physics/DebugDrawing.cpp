@@ -77,7 +77,7 @@ void Show() {
   for (const Solid* solid : world.Around(space)) {
     const Color color = ColorOf(*solid);
     pieces.clear();
-    AddPieces(solid, *solid->form.shape, solid->Pose(), space, kZero, pieces);
+    AddPieces(solid, *solid->shape, solid->Pose(), space, kZero, pieces);
     for (const Piece& piece : pieces)
       Outline(piece, [&](const Vec& from, const Vec& to) {
         Graphics::DrawLine(FromBullet(from), FromBullet(to), color);

@@ -149,7 +149,7 @@ class Gatherer : public btTriangleCallback {
 
   void processTriangle(Vec* corners, int, int) override {
     const Vec normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
-    AddTriangle(corners[0], corners[1], corners[2], isMirrored_ ? -normal : normal);
+    AddTriangle(corners[0], corners[1], corners[2], normal);
   }
 
  private:
@@ -166,25 +166,23 @@ class Gatherer : public btTriangleCallback {
       mesh.performConvexcast(this, center, center + way, -half, half);
       return;
     }
-    const Vec& scale = shape.getLocalScaling();
-    isMirrored_ = scale.x() * scale.y() * scale.z() < 0;
     const Box whole = local.Along(way);
     static_cast<const btConcaveShape&>(shape).processAllTriangles(this, whole.low, whole.high);
   }
 
   void AddTriangle(const Vec& p, const Vec& q, const Vec& r, const Vec& normal) {
     const Vec a = pose_ * p, b = pose_ * q, c = pose_ * r;
-    Piece piece{Piece::kTriangle, solid_, pose_, {a, a}, a, b, c, pose_.getBasis() * normal};
+    Box bounds{a, a};
     for (const Vec& corner : {b, c}) {
-      piece.bounds.low.setMin(corner);
-      piece.bounds.high.setMax(corner);
+      bounds.low.setMin(corner);
+      bounds.high.setMax(corner);
     }
-    const float size = piece.face.length();
-    if (size < 1e-8f || !piece.bounds.Meets(whole_)) return;
-    piece.face /= size;
-    if ((b - a).cross(c - a).dot(piece.face) < 0) std::swap(piece.b, piece.c);
-    piece.isSkin = isSkin_;
-    pieces_.push_back(piece);
+    const float size = normal.length();
+    if (size < 1e-8f || !bounds.Meets(whole_)) return;
+    const Vec face = pose_.getBasis() * normal / size;
+    const bool isTurned = (b - a).cross(c - a).dot(face) < 0;
+    pieces_.push_back({Piece::kTriangle, solid_, pose_, bounds, a, isTurned ? c : b,
+                       isTurned ? b : c, face, kZero, 0, isSkin_, nullptr});
   }
 
   const Solid* solid_;
@@ -192,7 +190,7 @@ class Gatherer : public btTriangleCallback {
   const Vec way_;
   std::vector<Piece>& pieces_;
   btTransform pose_;
-  bool isSkin_ = false, isMirrored_ = false;
+  bool isSkin_ = false;
 };
 
 // ---- Flat-sided bodies -------------------------------------------------------------------------

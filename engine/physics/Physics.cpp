@@ -45,7 +45,7 @@ const std::vector<Piece>& PiecesOf(const Solid& solid, const Probe& probe, const
   pieces.clear();
   btTransform pose = solid.Pose();
   pose.setOrigin(pose.getOrigin() - probe.origin);
-  AddPieces(&solid, *solid.form.shape, pose, probe.Bounds(), way, pieces);
+  AddPieces(&solid, *solid.shape, pose, probe.Bounds(), way, pieces);
   return pieces;
 }
 
@@ -85,7 +85,7 @@ Start Meet(const Solid& solid, const Probe& probe, const Vec& direction, Touch& 
     if (isSame) touch.time = std::min(touch.time, first.time);
     first = touch;
   }
-  if (start == Start::Inside && !solid.form.shape->isConcave()) first = none;
+  if (start == Start::Inside && !solid.shape->isConcave()) first = none;
   return start;
 }
 

@@ -21,8 +21,9 @@ enum Group { kFixed = 1, kMoving = 2 };
 
 std::unique_ptr<PhysicsWorld> world;
 
-bool StepIsHooked = Frame::On(Frame::kPhysics, [] { PhysicsWorld::Get().Step(Time::deltaTime); });
-bool ResetIsHooked = Frame::On(Frame::kReset, &PhysicsWorld::Reset);
+const bool stepIsHooked =
+    Frame::On(Frame::kPhysics, [] { PhysicsWorld::Get().Step(Time::deltaTime); });
+const bool resetIsHooked = Frame::On(Frame::kReset, &PhysicsWorld::Reset);
 
 Solid* SolidOf(const btCollisionShape& shape) {
   return static_cast<Solid*>(shape.getUserPointer());
@@ -34,95 +35,12 @@ Box BoxAround(const btCollisionShape& shape, const btTransform& pose) {
   return box;
 }
 
-/// In cubic metres, roughly; only used to weigh the parts of a body against each other.
-float VolumeOf(const btCollisionShape& shape) {
-  const Box box = BoxAround(shape, btTransform::getIdentity());
-  const Vec size = box.high - box.low;
-  return size.x() * size.y() * size.z();
-}
-
 bool IsDynamic(const btCollisionObject& object) {
   const btRigidBody* body = btRigidBody::upcast(&object);
   return body && body->getInvMass() > 0;
 }
 
 }  // namespace
-
-/// Bullet's own, but without the step that orders its tree by memory addresses: contacts would then
-/// come in another order in every run.
-class PhysicsWorld::Broadphase : public btDbvtBroadphase {
- public:
-  void calculateOverlappingPairs(btDispatcher* dispatcher) override {
-    if (btDbvtNode* leaf = m_sets[0].m_root) {  // improve the tree leaf by leaf
-      for (unsigned path = m_sets[0].m_opath++; leaf->isinternal(); path >>= 1)
-        leaf = leaf->childs[path & 1];
-      m_sets[0].update(leaf);
-    }
-    m_stageCurrent = (m_stageCurrent + 1) % STAGECOUNT;
-    while (btDbvtProxy* still = m_stageRoots[m_stageCurrent]) Settle(*still);
-    RemoveOldPairs(dispatcher);
-    performDeferredRemoval(dispatcher);
-  }
-
- private:
-  /// Moves what hasn't moved for a while into the tree of still things.
-  void Settle(btDbvtProxy& proxy) {
-    btDbvtProxy*& root = m_stageRoots[proxy.stage];
-    (proxy.links[0] ? proxy.links[0]->links[1] : root) = proxy.links[1];
-    if (proxy.links[1]) proxy.links[1]->links[0] = proxy.links[0];
-    btDbvtProxy*& stillRoot = m_stageRoots[STAGECOUNT];
-    proxy.links[0] = nullptr;
-    proxy.links[1] = stillRoot;
-    if (stillRoot) stillRoot->links[0] = &proxy;
-    stillRoot = &proxy;
-
-    m_sets[0].remove(proxy.leaf);
-    proxy.leaf = m_sets[1].insert(btDbvtVolume::FromMM(proxy.m_aabbMin, proxy.m_aabbMax), &proxy);
-    proxy.stage = STAGECOUNT;
-    m_needcleanup = true;
-  }
-
-  void RemoveOldPairs(btDispatcher* dispatcher) {
-    if (!m_needcleanup) return;
-    m_needcleanup = false;
-    btBroadphasePairArray& pairs = m_paircache->getOverlappingPairArray();
-    for (int i = pairs.size() - 1; i >= 0; --i) {
-      auto* a = static_cast<btDbvtProxy*>(pairs[i].m_pProxy0);
-      auto* b = static_cast<btDbvtProxy*>(pairs[i].m_pProxy1);
-      if (!Intersect(a->leaf->volume, b->leaf->volume))
-        m_paircache->removeOverlappingPair(a, b, dispatcher);
-    }
-  }
-};
-
-// ---- Stand-ins ---------------------------------------------------------------------------------
-
-btTransform Solid::Pose() const {
-  return own ? own->getWorldTransform() : body->bullet.getWorldTransform() * place;
-}
-
-btTransform Solid::PoseAt(Vector3 position, Quaternion rotation) const {
-  const bool isUpright =  // terrain and character controllers never turn
-      isController || form.shape->getShapeType() == TERRAIN_SHAPE_PROXYTYPE;
-  return ToBullet(position, isUpright ? Quaternion::Identity : rotation) * form.place;
-}
-
-Body::Body(Rigidbody& component)
-    : component(component), bullet(btRigidBody::btRigidBodyConstructionInfo(1, nullptr, nullptr)) {
-  bullet.setUserPointer(this);
-  bullet.setFriction(0.6f);
-  // Bullet's own limits put slow things to sleep in mid-air.
-  bullet.setSleepingThresholds(0.1f, 0.15f);
-}
-
-void Body::Freeze() {
-  const int freeze = component.Constraints();
-  const auto free = [&](int x, int y, int z) {
-    return Vec(!(freeze & x), !(freeze & y), !(freeze & z));
-  };
-  bullet.setLinearFactor(free(2, 4, 8));
-  bullet.setAngularFactor(free(16, 32, 64));
-}
 
 Solid& PhysicsWorld::Shaped(const Collider& collider) {
   auto& shaped = const_cast<Collider&>(collider);
@@ -135,6 +53,7 @@ Solid& PhysicsWorld::Shaped(const Collider& collider) {
   solid.scale = scale;
   solid.form = collider.MakeForm();
   if (solid.form.shape) solid.form.shape->setUserPointer(&solid);
+  if (solid.isPresent) world->Changed(shaped);
   return solid;
 }
 
@@ -183,7 +102,7 @@ PhysicsWorld::~PhysicsWorld() = default;
 void PhysicsWorld::Enter(Collider& collider) {
   Solid& solid = Shaped(collider);
   collider.transform->Watch(Transform::kPhysics, true);
-  solid.order = nextOrder_++;
+  if (solid.order == 0) solid.order = nextOrder_++;
   solid.isPresent = true;
   solid.isController = collider.Type().IsA(CharacterController::Info());
   if (solid.isController) controllers_.push_back(&solid);
@@ -336,20 +255,12 @@ void PhysicsWorld::Follow(Solid& solid) {
 }
 
 void PhysicsWorld::Follow(Body& body) {
-  const Transform& transform = *body.component.transform;
-  const std::uint32_t now = transform.ChangeCount();
-  if (now == body.seen) return;
-  body.seen = now;
-  btTransform pose = ToBullet(transform.Position(), transform.Rotation());
-  pose.setOrigin(pose * body.center);
-  const btTransform& before = body.bullet.getWorldTransform();
-  const bool hasMoved = !(pose == before);
-  body.bullet.setWorldTransform(pose);
-  body.bullet.setInterpolationWorldTransform(pose);
-  body.bullet.updateInertiaTensor();
+  if (body.component.transform->ChangeCount() == body.seen) return;
+  const btTransform before = body.bullet.getWorldTransform();
+  body.Follow();
   if (!body.bullet.getBroadphaseHandle()) return;
   bullet_->updateSingleAabb(&body.bullet);
-  if (hasMoved) body.bullet.activate(true);
+  if (!(body.bullet.getWorldTransform() == before)) body.bullet.activate(true);
   hasNews_ = true;
 }
 
@@ -363,10 +274,11 @@ Body* PhysicsWorld::BodyAbove(Ref<Transform> transform) {
 
 void PhysicsWorld::Bring(Solid& solid) {
   TakeOut(solid);
+  if (solid.isPresent) Shaped(solid.collider);
   solid.isWaiting = false;
   if (!solid.isPresent) return;
-  Shaped(solid.collider);
-  if (!solid.form.shape) return;
+  solid.shape = solid.form.shape;
+  if (!solid.shape) return;
   Refuse(*solid.collider.transform);
   solid.isTrigger = solid.collider.IsTrigger();
   solid.layer = solid.Layer();
@@ -378,8 +290,7 @@ void PhysicsWorld::Bring(Solid& solid) {
     return;
   }
   solid.own = std::make_unique<btCollisionObject>();
-  solid.own->setCollisionShape(solid.form.shape.get());
-  solid.own->setUserPointer(nullptr);
+  solid.own->setCollisionShape(solid.shape.get());
   solid.own->setFriction(0.6f);
   solid.own->setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT);
   if (solid.isTrigger)
@@ -409,7 +320,7 @@ void PhysicsWorld::TakeOut(Solid& solid) {
 void PhysicsWorld::Place(Solid& solid) {
   const Transform& transform = *solid.collider.transform;
   const btTransform pose = solid.PoseAt(transform.Position(), transform.Rotation());
-  const Box box = BoxAround(*solid.form.shape, pose);
+  const Box box = BoxAround(*solid.shape, pose);
   btCollisionObject& object = *solid.own;
   object.setWorldTransform(pose);
   object.setInterpolationWorldTransform(pose);
@@ -420,7 +331,7 @@ void PhysicsWorld::Place(Solid& solid) {
     // Not through Bullet's world: that would look at each fixed thing in every step.
     const bool moves = solid.body || solid.isController;
     object.setBroadphaseHandle(broadphase_->createProxy(
-        box.low, box.high, solid.form.shape->getShapeType(), &object, moves ? kMoving : kFixed,
+        box.low, box.high, solid.shape->getShapeType(), &object, moves ? kMoving : kFixed,
         moves ? kMoving | kFixed : kMoving, dispatcher_.get()));
   }
   if (solid.isTrigger || object.isActive()) return;
@@ -428,64 +339,13 @@ void PhysicsWorld::Place(Solid& solid) {
   restless_.push_back(&solid);
 }
 
-/// Makes one Bullet shape of all solid colliders of a body.
 void PhysicsWorld::Assemble(Body& body) {
   body.isWaiting = false;
-  btRigidBody& bullet = body.bullet;
-  const Transform& transform = *body.component.transform;
   Refuse(*body.component.transform);
-  const btTransform pose = ToBullet(transform.Position(), transform.Rotation());
-  const bool isDynamic = body.IsDynamic();
-  if (bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&bullet);
-
-  std::vector<Solid*> parts;
-  float volume = 0;
-  body.center = kZero;
-  std::sort(body.solids.begin(), body.solids.end(),
-            [](const Solid* a, const Solid* b) { return a->order < b->order; });
-  for (Solid* solid : body.solids) {
-    const Transform& at = *solid->collider.transform;
-    solid->place = pose.inverse() * ToBullet(at.Position(), at.Rotation()) * solid->form.place;
-    if (isDynamic && solid->form.shape->isConcave()) {
-      Log::Warning("A moving body can only have meshes that are convex; this one is left out",
-                   &solid->collider);
-      continue;
-    }
-    parts.push_back(solid);
-    const float share = VolumeOf(*solid->form.shape);
-    volume += share;
-    body.center += solid->place.getOrigin() * share;
-  }
-  if (volume > 0) body.center /= volume;
-  for (Solid* solid : body.solids) solid->place.setOrigin(solid->place.getOrigin() - body.center);
-
-  static btEmptyShape nothing;
-  btCollisionShape* shape = &nothing;
-  body.compound.reset();
-  if (parts.size() == 1 && parts[0]->place.getRotation().w() > 0.9999999f) {
-    shape = parts[0]->form.shape.get();
-  } else if (!parts.empty()) {
-    body.compound = std::make_unique<btCompoundShape>();
-    for (Solid* solid : parts) body.compound->addChildShape(solid->place, solid->form.shape.get());
-    shape = body.compound.get();
-  }
-
-  Vec inertia(1, 1, 1);
-  const float mass = isDynamic ? body.component.Mass() : 0;
-  if (isDynamic && !parts.empty()) shape->calculateLocalInertia(mass, inertia);
-  bullet.setCollisionShape(shape);
-  bullet.setMassProps(mass, inertia);
-  const int fixed = btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT;
-  bullet.setCollisionFlags((bullet.getCollisionFlags() & ~fixed) |
-                           (isDynamic ? 0 : btCollisionObject::CF_KINEMATIC_OBJECT));
-  body.Freeze();
-  body.seen = transform.ChangeCount();
-  const btTransform at(pose.getBasis(), pose * body.center);
-  bullet.setWorldTransform(at);
-  bullet.setInterpolationWorldTransform(at);
-  bullet.updateInertiaTensor();
-  bullet_->addRigidBody(&bullet, kMoving, parts.empty() ? 0 : kMoving | kFixed);
-  bullet.activate(true);
+  if (body.bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&body.bullet);
+  body.Build();
+  bullet_->addRigidBody(&body.bullet, kMoving, body.solids.empty() ? 0 : kMoving | kFixed);
+  body.bullet.activate(true);
   hasNews_ = true;
 }
 
@@ -671,12 +531,12 @@ void PhysicsWorld::Catch(Body& body) {
   std::vector<Piece> own, others;
   pose.setOrigin(kZero);  // all places are relative to where it was
   for (const Solid* solid : body.solids)
-    AddPieces(solid, *solid->form.shape, pose * solid->place, Box{size * -2, size * 2}, kZero, own);
+    AddPieces(solid, *solid->shape, pose * solid->place, Box{size * -2, size * 2}, kZero, own);
   for (const Solid* solid : Around(start, way)) {
     if (solid->isTrigger || solid->body == &body) continue;
     btTransform at = solid->Pose();
     at.setOrigin(at.getOrigin() - body.placeBefore);
-    AddPieces(solid, *solid->form.shape, at,
+    AddPieces(solid, *solid->shape, at,
               {start.low - body.placeBefore, start.high - body.placeBefore}, way, others);
   }
   Touch first;
@@ -716,7 +576,14 @@ void PhysicsWorld::WriteBack() {
     // A body below another one goes its own way, even asleep.
     const bool isDragged = body->depth > 0 && body->IsDynamic() &&
                            body->component.transform->ChangeCount() != body->seen;
-    if ((moves && body->IsDynamic()) || body->target || isDragged) write(*body);
+    if (!std::isfinite(body->bullet.getWorldTransform().getOrigin().length2())) {
+      Log::Error("Its speed has grown beyond all numbers; it stops", &body->component);
+      body->component.SetVelocity({});
+      body->component.SetAngularVelocity({});
+      body->Follow();
+    } else if ((moves && body->IsDynamic()) || body->target || isDragged) {
+      write(*body);
+    }
     body->target.reset();
   }
   // What else hangs on the bodies has moved along.
