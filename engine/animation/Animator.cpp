@@ -12,7 +12,8 @@
 
 namespace engine {
 
-DESCRIBE(Animator, FIELDS(controller, speed, keepState))
+DESCRIBE(Animator, FIELDS(controller, speed, keepState), ALIAS(Play, PlayNamed),
+         ALIAS(SetTrigger, SetTriggerNamed))
 
 struct Animator::Notice {
   Ref<Animator> to;
@@ -205,12 +206,12 @@ void Animator::StepLayer(int index, float seconds) {
   const auto& states = bound_->Layers()[index].states;
   const auto rounds = [&](const AnimatorController::State& state) {
     const float factor = state.speedBy >= 0 ? parameters_[state.speedBy] : 1;
-    return seconds * speed * state.speed * factor / state.length;
+    return seconds * state.speed * factor / state.length;
   };
   layer.time += rounds(states[layer.state]);
   if (layer.before >= 0) {
     layer.timeBefore += rounds(states[layer.before]);
-    layer.fade += layer.fadeSpeed * seconds;
+    layer.fade += layer.fadeSpeed * Mathf::Abs(seconds);
     if (layer.fade >= 1) layer.before = -1;
   }
 
@@ -275,12 +276,20 @@ void Animator::Send(const Notice& notice) {
   }
 }
 
+void Animator::Advance(float seconds) {
+  if (!Table()) return;
+  for (std::size_t i = 0; i < layers_.size() && speed != 0; ++i)
+    StepLayer(static_cast<int>(i), seconds * speed);
+  Pose();
+}
+
 void Animator::AdvanceAll() {
   for (Animator& animator : Alive(*animators)) {
-    if (!animator.Table()) continue;
-    for (std::size_t i = 0; i < animator.layers_.size(); ++i)
-      animator.StepLayer(static_cast<int>(i), Time::deltaTime);
-    animator.Pose();
+    try {
+      animator.Advance(Time::deltaTime);
+    } catch (...) {
+      Log::Exception("Animator", &animator);
+    }
   }
   // Only now, since they may change anything.
   std::vector<Notice> due;

@@ -38,7 +38,7 @@ class Animator : public Behaviour {
   static int StringToHash(std::string_view name);
 
   Ref<AnimatorController> controller;
-  float speed = 1;        ///< 0 freezes it
+  float speed = 1;        ///< 0 freezes it, the way to the next state included
   bool keepState = true;  ///< off: begins anew whenever its object is activated
 
   void SetBool(Key name, bool value) { Set(name, value); }
@@ -85,6 +85,10 @@ class Animator : public Behaviour {
   struct Notice;
   static Static<std::vector<Notice>> notices_;
 
+  // Known to data as Play and SetTrigger.
+  void PlayNamed(const std::string& state) { Play(state); }
+  void SetTriggerNamed(const std::string& name) { SetTrigger(name); }
+
   const AnimatorController* Table();
   void Restart();
   bool IsBound(int layer) const {
@@ -98,6 +102,7 @@ class Animator : public Behaviour {
   AnimatorStateInfo Describe(int layer, int state, double time) const;
   bool Fits(const AnimatorController::Transition& transition, const Layer& layer) const;
   void FollowTransitions(int layer);
+  void Advance(float seconds);
   void StepLayer(int layer, float seconds);
   void Overlay(const AnimatorController::State& state, double time, Vector4* pose) const;
   void Pose();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -31,14 +32,21 @@ void InverseKinematics::PutBack() {
   turned_.clear();
 }
 
+void InverseKinematics::Reach() {
+  PutBack();
+  if (!target || weight <= 0) return;
+  for (const Ref<Transform>& bone : Bones()) turned_.push_back({bone, bone->LocalRotation(), {}});
+  Solve();
+  for (Turned& it : turned_) it.after = it.bone->LocalRotation();
+}
+
 void InverseKinematics::SolveAll() {
   for (InverseKinematics& solver : Alive(*solvers)) {
-    solver.PutBack();
-    if (!solver.target || solver.weight <= 0) continue;
-    for (const Ref<Transform>& bone : solver.Bones())
-      if (bone) solver.turned_.push_back({bone, bone->LocalRotation(), {}});
-    solver.Solve();
-    for (Turned& it : solver.turned_) it.after = it.bone->LocalRotation();
+    try {
+      solver.Reach();
+    } catch (...) {
+      Log::Exception(solver.Type().name, &solver);
+    }
   }
 }
 

@@ -28,6 +28,7 @@ class InverseKinematics : public Behaviour {
     Quaternion before, after;
   };
   void PutBack();
+  void Reach();
   std::vector<Turned> turned_;
 
   TYPE(InverseKinematics, Behaviour)
