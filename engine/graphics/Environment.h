@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/base/Color.h"
@@ -11,7 +12,7 @@ enum class AmbientMode { Skybox = 0, Trilight = 1, Flat = 3 };
 
 /// A colour that the air takes on at some distance.
 struct HazeColor {
-  Color color;
+  std::string color;   ///< a name of the palette, or "#RRGGBB"
   float distance = 0;  ///< metres
 };
 
@@ -29,18 +30,18 @@ class Environment : public Asset {
   float occlusionRadius = 6;  ///< metres, far away; close up a fifth
 
   // Haze, which layers the distance.
-  std::vector<HazeColor> haze = {{{0.227f, 0.078f, 0.439f}, 0},
-                                 {{0.573f, 0.125f, 0.424f}, 25},
-                                 {{0.918f, 0.251f, 0.275f}, 50},
-                                 {{1.0f, 0.541f, 0.333f}, 80},
-                                 {{1.0f, 0.835f, 0.604f}, 115}};  ///< up to 6, by distance
+  std::vector<HazeColor> haze = {{"haze0", 0},
+                                 {"haze1", 25},
+                                 {"haze2", 50},
+                                 {"haze3", 80},
+                                 {"haze4", 115}};  ///< up to 6, by distance
   float hazeDistance = 108;   ///< metres after which about two thirds are haze; 0 for clear air
   float hazeGround = 0.004f;  ///< more of it low down, per metre
   float hazeGlow = 0.6f;      ///< how much of glowing things the haze leaves, 0 to 1
 
   // The sun's rays in the air.
-  Color beamColor{1.0f, 0.541f, 0.333f};
-  float beams = 0.8f;          ///< 0 for none
+  std::string beamColor = "haze3";
+  float beams = 0.3f;          ///< 0 for none
   float beamDensity = 0.008f;  ///< light scattered per metre
 
   // The film.

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/base/Static.h"
+#include "engine/graphics/Palette.h"
 #include "engine/graphics/PostProcess.h"
 
 namespace engine {
@@ -48,7 +49,7 @@ void AddBeams(CommandBuffer& commands, Ref<RenderTexture> glow, Ref<RenderTextur
               const Environment& air) {
   Material& beams = Use("beams");
   beams.SetTexture("depthTexture", depth);
-  beams.SetColor("beamColor", air.beamColor);
+  beams.SetColor("beamColor", Palette::Find(air.beamColor));
   beams.SetFloat("density", air.beamDensity * air.beams);
   const Ref<RenderTexture> rough = Part(*glow, 1, RenderTextureFormat::RHalf);
   const Ref<RenderTexture> smooth = Part(*glow, 1, RenderTextureFormat::RHalf);
@@ -149,6 +150,7 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
   develop.SetFloat("vignette", plain ? 0 : air.vignette);
 
   const bool smooth = air.antialiasing && !plain;
+  setWord("SMOOTHED", smooth);
   const Ref<RenderTexture> sharp =
       smooth ? Part(*picture, 1, RenderTextureFormat::Default) : nullptr;
   commands.Add(command::Blit{picture,

@@ -7,6 +7,7 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/Palette.h"
 #include "engine/graphics/Screen.h"
 
 namespace engine {
@@ -253,11 +254,12 @@ void Lighting::Publish(CommandBuffer& commands) const {
   // The haze's colours as a start and steps from one to the next.
   constexpr std::size_t kSteps = 5;
   const auto& haze = air.haze;
-  block.push_back(haze.empty() ? Vector4() : Vector4(haze[0].color));
+  const auto color = [&haze](std::size_t i) { return Palette::Find(haze[i].color); };
+  block.push_back(haze.empty() ? Vector4() : Vector4(color(0)));
   float from[8] = {};
   for (std::size_t i = 0; i < kSteps; ++i) {
     if (i + 1 < haze.size()) {
-      const Color change = haze[i + 1].color - haze[i].color;
+      const Color change = color(i + 1) - color(i);
       const float way = Mathf::Max(haze[i + 1].distance - haze[i].distance, 0.01f);
       block.push_back({change.r, change.g, change.b, 1 / way});
       from[i] = haze[i].distance;

@@ -1,6 +1,6 @@
 // From light to the colours of the screen: glow, grading, tone curve, vignette.
 #include "effect.glsl"
-#keywords GRADE FRINGE CURVE
+#keywords GRADE FRINGE CURVE SMOOTHED
 
 uniform sampler2D glowTexture;
 uniform float exposure = 1, fringe = 0;
@@ -37,7 +37,8 @@ vec3 Grade(vec3 light) {
 
 #pass
 void main() {
-  vec3 light = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0).rgb;
+  vec4 source = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0);
+  vec3 light = source.rgb;
 #ifdef FRINGE
   vec2 way = (uv - 0.5) * dot(uv - 0.5, uv - 0.5) * fringe * 0.1;
   light.r = texture(mainTexture, uv + way).r;
@@ -58,5 +59,9 @@ void main() {
   color = mix(color, color * color * (3 - 2 * color), contrast);
   vec2 off = uv - 0.5;
   color *= 1 - vignette * smoothstep(0.1, 0.5, dot(off, off));
-  result = vec4(color, dot(color, vec3(0.3, 0.59, 0.11)));  // brightness, for smoothing
+#ifdef SMOOTHED  // the next pass wants to know how bright it is
+  result = vec4(color, dot(color, vec3(0.3, 0.59, 0.11)));
+#else
+  result = vec4(color, source.a);
+#endif
 }

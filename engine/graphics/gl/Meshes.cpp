@@ -95,14 +95,14 @@ void Upload(const Mesh& mesh, DeviceMesh& made) {
 }  // namespace
 
 DeviceMesh::~DeviceMesh() {
-  if (!contextIsAlive) return;
+  if (IsLost()) return;
   glDeleteVertexArrays(1, &array);
   glDeleteBuffers(1, &vertices);
   glDeleteBuffers(1, &indices);
 }
 
 const DeviceMesh& DeviceMesh::Of(const Mesh& mesh, GLuint instances) {
-  if (!mesh.device) mesh.device = Make(instances);
+  if (!mesh.device || mesh.device->IsLost()) mesh.device = Make(instances);
   DeviceMesh& made = *mesh.device;
   if (made.version == mesh.Version()) return made;
   made.version = mesh.Version();

@@ -176,7 +176,8 @@ class OpenGLDevice : public Device {
 constexpr std::size_t kStreamed = 1 << 17;  // instances
 
 OpenGLDevice::OpenGLDevice() {
-  contextIsAlive = true;
+  static int contexts = 0;
+  currentContext = ++contexts;
   name_ = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
 
   glCreateBuffers(1, &instances_);
@@ -221,7 +222,10 @@ OpenGLDevice::OpenGLDevice() {
   glEnable(GL_PROGRAM_POINT_SIZE);
 }
 
-OpenGLDevice::~OpenGLDevice() { contextIsAlive = false; }
+OpenGLDevice::~OpenGLDevice() {
+  currentContext = 0;
+  ForgetFramebuffers();
+}
 
 void OpenGLDevice::Run(std::span<const Command> commands) {
   ++run_;

@@ -144,7 +144,7 @@ void Link(Program& program, const Shader& shader, const Shader::Pass& pass,
 }  // namespace
 
 DeviceShader::~DeviceShader() {
-  if (!contextIsAlive) return;
+  if (IsLost()) return;
   for (const auto& variants : passes)
     for (const auto& [keywords, program] : variants)
       if (program.id) glDeleteProgram(program.id);
@@ -158,7 +158,7 @@ Program& DeviceShader::Variant(const Shader& shader, int pass,
     if (std::find(keywords.begin(), keywords.end(), known[i]) != keywords.end() ||
         (lit && known[i] == "LIGHTS") || Shader::IsKeywordEnabled(known[i]))
       chosen |= 1u << i;
-  if (!shader.device) {
+  if (!shader.device || shader.device->IsLost()) {
     shader.device = std::make_shared<DeviceShader>();
     shader.device->passes.resize(shader.Passes().size());
   }
@@ -174,13 +174,13 @@ Program& DeviceShader::Variant(const Shader& shader, int pass,
 }
 
 DeviceBuffer::~DeviceBuffer() {
-  if (!contextIsAlive) return;
+  if (IsLost()) return;
   glDeleteBuffers(1, &id);
   glDeleteBuffers(1, &counter);
 }
 
 DeviceBuffer& DeviceBuffer::Of(const ComputeBuffer& buffer) {
-  if (!buffer.device) {
+  if (!buffer.device || buffer.device->IsLost()) {
     buffer.device = std::make_shared<DeviceBuffer>();
     glCreateBuffers(1, &buffer.device->id);
     glCreateBuffers(1, &buffer.device->counter);

@@ -14,10 +14,20 @@
 
 namespace engine {
 
-/// False once the context is gone: what outlives it must not touch OpenGL.
-inline bool contextIsAlive = false;
+/// Which context there is now; 0 for none. What was made in another is lost and must not be
+/// touched.
+inline int currentContext = 0;
 
-struct DeviceTexture {
+/// Something that OpenGL keeps.
+struct DeviceObject {
+  const int context = currentContext;
+
+  DeviceObject() = default;
+  DeviceObject(const DeviceObject&) = delete;
+  bool IsLost() const { return context != currentContext; }
+};
+
+struct DeviceTexture : DeviceObject {
   GLuint id = 0;
   GLuint depth = 0;  ///< of a render texture with colours and depth
   GLenum target = GL_TEXTURE_2D;
@@ -25,8 +35,6 @@ struct DeviceTexture {
   bool hasMips = false;
   std::map<int, GLuint> views;  ///< single layers, made when asked for
 
-  DeviceTexture() = default;
-  DeviceTexture(const DeviceTexture&) = delete;
   ~DeviceTexture();
 
   /// The texture of any kind, uploaded if it has changed.
@@ -36,8 +44,9 @@ struct DeviceTexture {
 
 /// The framebuffer for these textures. Depth may be 0; a layer of -1 means all.
 GLuint FramebufferFor(const std::vector<GLuint>& colors, GLuint depth, int layer);
+void ForgetFramebuffers();  ///< their context is gone
 
-struct DeviceMesh {
+struct DeviceMesh : DeviceObject {
   GLuint array = 0, vertices = 0, indices = 0;
   std::uint32_t version = 0;
   GLenum indexType = GL_UNSIGNED_SHORT;
@@ -48,8 +57,6 @@ struct DeviceMesh {
   };
   std::vector<Part> parts;
 
-  DeviceMesh() = default;
-  DeviceMesh(const DeviceMesh&) = delete;
   ~DeviceMesh();
 
   static const DeviceMesh& Of(const Mesh& mesh, GLuint instances);
@@ -96,11 +103,9 @@ struct Program {
   std::uint64_t globals = 0;
 };
 
-struct DeviceShader {
+struct DeviceShader : DeviceObject {
   std::vector<std::map<std::uint32_t, Program>> passes;  ///< by chosen keywords
 
-  DeviceShader() = default;
-  DeviceShader(const DeviceShader&) = delete;
   ~DeviceShader();
 
   /// Compiled on first use. Its id is 0 when it is broken, which is logged once.
@@ -108,11 +113,9 @@ struct DeviceShader {
                           bool lit = false);
 };
 
-struct DeviceBuffer {
+struct DeviceBuffer : DeviceObject {
   GLuint id = 0, counter = 0;
 
-  DeviceBuffer() = default;
-  DeviceBuffer(const DeviceBuffer&) = delete;
   ~DeviceBuffer();
 
   static DeviceBuffer& Of(const ComputeBuffer& buffer);

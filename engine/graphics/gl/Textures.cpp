@@ -133,16 +133,16 @@ struct TextureData {
 };
 
 DeviceTexture::~DeviceTexture() {
-  if (!contextIsAlive) {
-    framebuffers.clear();  // they went with it
-    return;
-  }
+  if (IsLost()) return;
   for (const auto& [layer, view] : views) Forget(view);
   Forget(id);
   Forget(depth);
 }
 
+void ForgetFramebuffers() { framebuffers.clear(); }
+
 DeviceTexture& DeviceTexture::Of(const Texture& texture) {
+  if (texture.device && texture.device->IsLost()) texture.device.reset();
   if (auto* target = dynamic_cast<const RenderTexture*>(&texture)) {
     if (!target->device) MakeRenderTexture(*target);
   } else if (auto* flat = dynamic_cast<const Texture2D*>(&texture)) {

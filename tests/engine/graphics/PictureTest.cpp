@@ -1,0 +1,379 @@
+// Small pictures, checked by a few pixels. Software OpenGL is enough for them; without any they are
+// left out.
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/ComputeShader.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/Environment.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/graphics/Immediate.h"
+#include "engine/graphics/Light.h"
+#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/PostProcess.h"
+#include "engine/graphics/Screen.h"
+#include "engine/scene/Describe.h"
+
+namespace engine {
+namespace {
+
+constexpr int kSize = 64;
+
+Ref<Shader> MakeShader(std::string_view text) {
+  auto* shader = new Shader;
+  shader->SetPath("shaders/made-here");
+  shader->Parse(std::string(text));
+  return shader;
+}
+
+class Picture : public testing::Test {
+ protected:
+  Picture() {
+    Screen::OpenOffscreen(kSize, kSize);
+    auto* air = new Environment;  // plain light: no haze, glow or film
+    air->hazeDistance = air->beams = air->bloom = air->occlusion = air->lift = air->vignette = 0;
+    air->contrast = 0;
+    air->ambientMode = AmbientMode::Flat;
+    air->ambientSkyColor = Color::White;
+    air->ambientIntensity = 0.1f;
+    air->antialiasing = false;
+    Environment::Use(air);
+  }
+  ~Picture() override { Screen::Close(); }
+  void SetUp() override {
+    if (Device::Get().IsIdle()) GTEST_SKIP() << "no OpenGL here";
+  }
+
+  Ref<Camera> AddCamera(Vector3 position = {0, 0, -3}) {
+    const Ref<Camera> camera = world_.Create<Camera>(position);
+    camera->gameObject->tag = "MainCamera";
+    camera->clearFlags = CameraClearFlags::SolidColor;
+    camera->backgroundColor = Color::Black;
+    return camera;
+  }
+  Ref<MeshRenderer> Add(PrimitiveType shape, Vector3 position, Color color) {
+    const Ref<MeshRenderer> renderer = world_.Create<MeshRenderer>(position);
+    renderer->SetSharedMesh(Mesh::Primitive(shape));
+    auto* material = new Material("lit");
+    material->SetColor(color);
+    renderer->SetMaterial(material);
+    return renderer;
+  }
+  Ref<Light> AddSun(Vector3 degrees) {
+    const Ref<Light> sun = world_.Create<Light>();
+    sun->type = LightType::Directional;
+    sun->transform->SetEulerAngles(degrees);
+    return sun;
+  }
+  Color32 Draw(int x, int y) {
+    world_.Step();
+    return At(x, y);
+  }
+  static Color32 At(int x, int y, Ref<RenderTexture> picture = {}) {
+    return Screen::ReadPixels(picture)[static_cast<std::size_t>(y * kSize + x)];
+  }
+
+  World world_;
+};
+
+TEST_F(Picture, ShowsALitCube) {
+  AddCamera();
+  AddSun({0, 0, 0});
+  const Ref<MeshRenderer> cube = Add(PrimitiveType::Cube, {}, Color::Red);
+  const Color32 front = Draw(32, 32);
+  EXPECT_GT(front.r, 200);
+  EXPECT_LT(front.g, 60);
+  EXPECT_EQ(At(2, 2), Color32(0, 0, 0));
+  EXPECT_TRUE(cube->isVisible());
+
+  cube->transform->Rotate({0, 180, 0});  // all sides of a cube are alike
+  EXPECT_EQ(Draw(32, 32), front);
+  cube->transform->SetPosition({0, 0, -10});  // behind the eye
+  EXPECT_EQ(Draw(32, 32), Color32(0, 0, 0));
+  Time::frameCount += 2;
+  EXPECT_FALSE(cube->isVisible());
+}
+
+TEST_F(Picture, ThrowsShadows) {
+  AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});  // looks down
+  const Ref<Light> sun = AddSun({90, 0, 0});
+  sun->shadows = LightShadows::Hard;
+  Add(PrimitiveType::Plane, {}, Color::White);
+  const Ref<MeshRenderer> roof = Add(PrimitiveType::Cube, {0, 2, 0}, Color::White);
+  roof->shadowCastingMode = ShadowCastingMode::ShadowsOnly;
+
+  EXPECT_LT(Draw(32, 32).r, 150);
+  EXPECT_GT(At(4, 4).r, 220);
+  roof->transform->SetPosition({30, 2, 0});
+  EXPECT_GT(Draw(32, 32).r, 220);
+
+  // The same from a lamp below the roof's new place.
+  sun->SetEnabled(false);
+  const Ref<Light> lamp = world_.Create<Light>({0, 3, 0});
+  lamp->intensity = 3;
+  lamp->shadows = LightShadows::Hard;
+  EXPECT_GT(Draw(32, 32).r, 200);
+  roof->transform->SetPosition({0, 1.5f, 0});
+  EXPECT_LT(Draw(32, 32).r, 150);
+}
+
+TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
+  const Ref<Camera> first = AddCamera();
+  AddSun({0, 0, 0});
+  first->cullingMask = ~(1u << 5);
+  Add(PrimitiveType::Quad, {}, Color::Red);
+  Add(PrimitiveType::Quad, {0, 0, 5}, Color::Green)->gameObject->layer = 5;  // behind the red one
+  EXPECT_GT(Draw(32, 32).r, 200);
+
+  const Ref<Camera> second = world_.Create<Camera>({0, 0, -3});
+  second->cullingMask = 1u << 5;
+  second->clearFlags = CameraClearFlags::Depth;
+  second->depth = 1;
+  const Color32 over = Draw(32, 32);
+  EXPECT_GT(over.g, 200);
+  EXPECT_LT(over.r, 100);
+  EXPECT_GT(At(25, 32).r, 200);  // the red one is larger
+
+  auto* map = new RenderTexture(kSize, kSize);
+  second->targetTexture = map;
+  second->clearFlags = CameraClearFlags::SolidColor;
+  second->backgroundColor = Color::Blue;
+  EXPECT_GT(Draw(32, 32).r, 200);
+  EXPECT_GT(At(32, 32, map).g, 200);
+  EXPECT_GT(At(2, 2, map).b, 200);
+}
+
+TEST_F(Picture, BlitsOntoItself) {
+  Ref<RenderTexture> picture = new RenderTexture(kSize, kSize);
+  CommandBuffer commands;
+  commands.SetRenderTarget(picture);
+  commands.ClearRenderTarget(false, true, Color(0.5f, 0.25f, 0, 1));
+  Graphics::ExecuteCommandBuffer(commands);
+  Material swap(MakeShader(R"(#include "effect.glsl"
+#pass
+void main() { result = texture(mainTexture, uv).bgra; }
+)"));
+  Graphics::Blit(picture, picture, &swap);
+  EXPECT_EQ(At(10, 10, picture), Color32(0, 64, 128));
+  Graphics::Blit(picture, picture, &swap);
+  EXPECT_EQ(At(10, 10, picture), Color32(128, 64, 0));
+}
+
+TEST_F(Picture, DrawsByHand) {
+  Graphics::SetRenderTarget({});
+  GL::Clear(true, true, Color::Black);
+  const Material colored("colored");
+  ASSERT_TRUE(colored.SetPass(0));
+  GL::PushMatrix();
+  GL::LoadOrtho();
+  GL::Begin(GL::Quads);
+  GL::Color(Color::Yellow);
+  for (const Vector2 corner :
+       {Vector2(0, 0), Vector2(0.5f, 0), Vector2(0.5f, 0.5f), Vector2(0, 0.5f)})
+    GL::Vertex(Vector3(corner));
+  GL::End();
+  GL::PopMatrix();
+  EXPECT_EQ(At(10, 10), Color32(Color::Yellow));
+  EXPECT_EQ(At(50, 10), Color32(Color::Black));
+
+  Batch batch;
+  batch.SetClip(Rect(0, 0, 60, 64));
+  batch.AddRect({40, 0, 24, 10}, {0, 0, 1, 1}, Color::Cyan);
+  Graphics::Draw(batch);
+  EXPECT_EQ(At(50, 5), Color32(Color::Cyan));
+  EXPECT_EQ(At(62, 5), Color32(Color::Black));
+  EXPECT_EQ(At(50, 15), Color32(Color::Black));
+}
+
+class Negative : public PostProcessEffectSettings {
+ public:
+  FloatParameter amount = 1.f;
+  TYPE(Negative, PostProcessEffectSettings)
+};
+DESCRIBE(Negative, FIELDS(amount))
+
+class NegativeRenderer : public PostProcessEffectRenderer {
+  void Render(PostProcessContext& context) override {
+    Material sheet(MakeShader(R"(#include "effect.glsl"
+uniform float amount = 0;
+#pass
+void main() { result = vec4(abs(amount - texture(mainTexture, uv).rgb), 1); }
+)"));
+    sheet.SetFloat("amount", static_cast<Negative*>(settings)->amount);
+    context.BlitFullscreenTriangle(context.source, context.destination, sheet);
+  }
+};
+const bool drawn = PostProcessEffectRenderer::For<Negative, NegativeRenderer>();
+
+/// Leaves the picture as it is by writing nothing.
+class Idler : public Behaviour {
+ public:
+  int calls = 0;
+
+ protected:
+  void OnRenderImage(RenderTexture&, RenderTexture*) override { ++calls; }
+  TYPE(Idler, Behaviour)
+};
+DESCRIBE(Idler)
+
+TEST_F(Picture, PassesThroughEffects) {
+  const Ref<Camera> camera = AddCamera();
+  AddSun({0, 0, 0});
+  Add(PrimitiveType::Quad, {}, Color::Red);
+  const Ref<Idler> idler = camera->gameObject->AddComponent<Idler>();
+  const Color32 before = Draw(32, 32);
+  EXPECT_GT(before.r, 200);
+  EXPECT_EQ(idler->calls, 1);
+
+  camera->gameObject->AddComponent<PostProcessLayer>();
+  const Ref<PostProcessVolume> volume = world_.Create<PostProcessVolume>();
+  const auto grading = volume->profile()->AddSettings<ColorGrading>();
+  grading->saturation.value = -100;  // not overridden: nothing happens
+  EXPECT_EQ(Draw(32, 32), before);
+  grading->saturation.overrideState = true;
+  const Color32 grey = Draw(32, 32);
+  EXPECT_NEAR(grey.r, grey.g, 3);
+  volume->weight = 0;
+  EXPECT_EQ(Draw(32, 32), before);
+
+  volume->weight = 1;
+  grading->active = false;
+  volume->profile()->AddSettings<Negative>();
+  EXPECT_NEAR(Draw(32, 32).r, 255 - before.r, 2);
+}
+
+TEST_F(Picture, ComputesInBuffers) {
+  ComputeBuffer numbers(8, sizeof(float)), arguments(1, 16, ComputeBufferType::IndirectArguments);
+  numbers.SetData(std::vector<float>{1, 2, 3, 4, 5, 6, 7, 8});
+  numbers.SetCounterValue(0);
+  ComputeShader shader;
+  shader.SetShader(MakeShader(R"(
+layout(local_size_x = 1) in;
+layout(std430) buffer numbers { float number[]; };
+layout(std430) buffer numbersCount { uint large; };
+uniform float factor = 1;
+#kernel Double
+void main() {
+  number[gl_GlobalInvocationID.x] *= factor;
+  if (number[gl_GlobalInvocationID.x] > 10) atomicAdd(large, 1u);
+}
+)"));
+  const int kernel = shader.FindKernel("Double");
+  ASSERT_EQ(kernel, 0);
+  shader.SetBuffer("numbers", &numbers);
+  shader.SetFloat("factor", 2);
+  shader.Dispatch(kernel, 8, 1, 1);
+  std::vector<float> result(8);
+  numbers.GetData(result);
+  EXPECT_EQ(result, (std::vector<float>{2, 4, 6, 8, 10, 12, 14, 16}));
+
+  ComputeBuffer::CopyCount(numbers, arguments, 4);
+  std::vector<int> counts(4);
+  arguments.GetData(counts);
+  EXPECT_EQ(counts[1], 3);  // of those above 10
+}
+
+TEST_F(Picture, EveryShaderCompiles) {
+  LogCapture log;
+  EXPECT_EQ(Shader::WarmupAllShaders(), 0);
+  for (const LogCapture::Line& line : log.Lines())
+    EXPECT_EQ(line.text.find("shader"), std::string::npos) << line.text;
+}
+
+TEST_F(Picture, NamesTheFaultOfAShaderAndDrawsLoudly) {
+  LogCapture log;
+  AddCamera();
+  Add(PrimitiveType::Quad, {}, Color::Red)->sharedMaterial()->SetShader(MakeShader(R"(
+#include "surface.glsl"
+#pass
+void main() { result = colour; }
+)"));
+  const Color32 loud = Draw(32, 32);
+  EXPECT_GT(loud.r, 200);
+  EXPECT_LT(loud.g, 60);
+  EXPECT_GT(loud.b, 200);
+  EXPECT_TRUE(log.Contains("shaders/made-here.shader:4: error: `colour' undeclared"));
+}
+
+TEST(Record, HoldsTheCommandsOfAFrameWithoutADevice) {
+  World world;
+  Screen::OpenNull(kSize, kSize);
+  Graphics::keepRecord = true;
+  world.Create<Camera>({0, 0, -5});
+  const Ref<Mesh> cube = Mesh::Primitive(PrimitiveType::Cube);
+  Ref<Material> material = new Material("lit");
+  for (int i = 0; i < 10; ++i) {
+    const auto renderer = world.Create<MeshRenderer>({static_cast<float>(i % 3), 0, 0});
+    renderer->SetSharedMesh(cube);
+    renderer->SetMaterial(material);
+  }
+  world.Step();
+  int draws = 0;
+  for (const Command& command : Graphics::Record().Commands()) {
+    const auto* draw = std::get_if<command::Draw>(&command);
+    if (!draw || draw->material != material->Snapshot()) continue;
+    ++draws;
+    EXPECT_EQ(draw->instances.size(), 10u);
+  }
+  EXPECT_EQ(draws, 1);  // all at once
+  Graphics::keepRecord = false;
+  Screen::Close();
+}
+
+TEST(CommandBuffer, KeepsMaterialsAsTheyWereWhenRecorded) {
+  World world;
+  Ref<Material> material = new Material("lit");
+  CommandBuffer commands;
+  const auto recorded = [&](std::size_t index) {
+    return std::get<command::Draw>(commands.Commands()[index])
+        .material->values.GetFloat("emission");
+  };
+  material->SetFloat("emission", 1);
+  commands.DrawMesh(Mesh::Primitive(PrimitiveType::Quad), Matrix4x4::Identity, material, 0, 0);
+  material->SetFloat("emission", 2);
+  commands.DrawMesh(Mesh::Primitive(PrimitiveType::Quad), Matrix4x4::Identity, material, 0, 0);
+  EXPECT_EQ(recorded(0), 1);
+  EXPECT_EQ(recorded(1), 2);
+}
+
+TEST(Renderer, CopiesMaterialsOnFirstUse) {
+  World world;
+  Ref<Material> shared = new Material("lit");
+  shared->SetName("stone");
+  shared->SetFloat("emission", 1);
+  const auto a = world.Create<MeshRenderer>(), b = world.Create<MeshRenderer>();
+  a->SetMaterial(shared);
+  b->SetMaterial(shared);
+  const Ref<Material> own = a->material();
+  EXPECT_NE(own, shared);
+  EXPECT_EQ(own, a->material());
+  EXPECT_EQ(own->Name(), "stone");
+  own->SetFloat("emission", 3);
+  EXPECT_EQ(shared->GetFloat("emission"), 1);
+  EXPECT_EQ(b->sharedMaterial(), shared);
+  EXPECT_TRUE(own->HasProperty("emission"));
+  EXPECT_FALSE(own->HasProperty("emision"));
+}
+
+TEST(Camera, FindsPointsOnTheScreenAndBack) {
+  World world;
+  const Ref<Camera> camera = world.Create<Camera>({1, 2, 3});
+  camera->transform->SetEulerAngles({10, 50, 0});
+  const Vector3 point = camera->transform->TransformPoint({0.5f, -0.25f, 4});
+  const Vector3 screen = camera->WorldToScreenPoint(point);
+  EXPECT_NEAR(screen.z, 4, 1e-4);
+  EXPECT_GT(screen.x, 640);
+  EXPECT_LT(screen.y, 360);  // from the bottom
+  EXPECT_LT(Vector3::Distance(camera->ScreenToWorldPoint(screen), point), 1e-3f);
+  const Ray ray = camera->ScreenPointToRay(screen);
+  EXPECT_LT(Vector3::Angle(ray.direction, point - ray.origin), 0.05f);
+  const Vector3 behind =
+      camera->WorldToViewportPoint(camera->transform->TransformPoint({1, 0, -4}));
+  EXPECT_LT(behind.z, 0);
+  EXPECT_LT(behind.x, 0.5f);  // mirrored
+}
+
+}  // namespace
+}  // namespace engine
