@@ -180,6 +180,7 @@ void SoundEngine::PostEvent(std::string_view event, Ref<GameObject> on) {
   const std::string name(event);
   for (SoundCapture* it = capture; it; it = it->outer_)
     it->posts_.push_back({name, on, Time::time});
+  if (on.IsLost()) return;
 
   for (const SoundBank& bank : Alive(engineState->banks)) {
     const auto found = bank.events.find(name);

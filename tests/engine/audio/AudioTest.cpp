@@ -108,6 +108,8 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
   Object::Destroy(b);
   world_.Run(0.4f);
   EXPECT_FALSE(SoundEngine::IsPlaying("Hum")) << "a loop must end with its object";
+  SoundEngine::PostEvent("Hum", b);
+  EXPECT_FALSE(SoundEngine::IsPlaying("Hum"));
 
   SoundEngine::PostEvent("Later", a);
   world_.Run(0.2f);
@@ -119,7 +121,7 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
   SoundEngine::StopAll(a);
   EXPECT_FALSE(SoundEngine::IsPlaying("Later"));
 
-  EXPECT_THAT(capture.Events(), ElementsAre("Hum", "Hum", "Hush", "Later"));
+  EXPECT_THAT(capture.Events(), ElementsAre("Hum", "Hum", "Hush", "Hum", "Later"));
   EXPECT_EQ(capture.Posts()[0].on, a);
 }
 
