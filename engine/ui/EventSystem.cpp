@@ -117,6 +117,8 @@ void EventSystem::SetSelected(Ref<GameObject> object) {
   SEND(object, OnSelect);
 }
 
+void EventSystem::Submit() { SEND(HandlerOf(*selected, MessageIndex::OnSubmit), OnSubmit); }
+
 Ref<GameObject> EventSystem::Raycast(Vector2 pixel) {
   std::vector<Canvas*> canvases;
   for (const Ref<Canvas>& canvas : Canvas::All())

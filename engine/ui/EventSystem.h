@@ -23,6 +23,8 @@ struct EventSystem {
   /// None when nothing is selected.
   static Ref<GameObject> CurrentSelected();
   static void SetSelected(Ref<GameObject> object);
+  /// Uses the selected one, as a click would: for keys and pads.
+  static void Submit();
 
   /// The graphics' object under a point on the screen; none beside them.
   static Ref<GameObject> Raycast(Vector2 pixel);

@@ -1,5 +1,6 @@
 #include "engine/ui/Graphic.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -13,7 +14,7 @@ namespace engine {
 
 ENUM(Image::FillMethod, Horizontal, Vertical, Radial)
 DESCRIBE(Graphic, FIELDS(color, raycastTarget))
-DESCRIBE(Image, FIELDS(sprite, fillMethod, fillOrigin, fillAmount_))
+DESCRIBE(Image, FIELDS(sprite, cornerRadius, lineWidth, fillMethod, fillOrigin, fillAmount_))
 DESCRIBE(RawImage, FIELDS(texture, uvRect))
 DESCRIBE(Shadow, FIELDS(effectColor, effectDistance))
 DESCRIBE(Outline)
@@ -49,20 +50,76 @@ Rect Within(Rect rect, Span x, Span y) {
           rect.height * (y.high - y.low)};
 }
 
-Vector2 At(Rect rect, Vector2 part) { return rect.Min() + Vector2::Scale(rect.Size(), part); }
-
-/// The part of the unit square that a hand sweeps, which starts at a side and turns clockwise.
-std::vector<Vector2> Sweep(int origin, float amount) {
-  const float start = 180 - 90 * static_cast<float>(origin), end = start + 360 * amount;
-  const auto onEdge = [](float degrees) {
-    const Vector2 way{std::sin(degrees * Mathf::kDeg2Rad), std::cos(degrees * Mathf::kDeg2Rad)};
-    return Vector2(0.5f, 0.5f) + way / (2 * Mathf::Max(Mathf::Abs(way.x), Mathf::Abs(way.y)));
-  };
-  std::vector<Vector2> corners{{0.5f, 0.5f}, onEdge(start)};
-  for (float corner = std::floor((start - 45) / 90 + 1) * 90 + 45; corner < end; corner += 90)
-    corners.push_back(onEdge(corner));
-  corners.push_back(onEdge(end));
+/// Clockwise from the middle of the upper side.
+std::vector<Vector2> Rounded(Rect place, float radius, float scale) {
+  radius = Mathf::Clamp(radius, 0.0f, Mathf::Min(place.width, place.height) / 2);
+  const int pieces = radius * scale < 0.5f ? 0 : Mathf::CeilToInt(std::sqrt(radius * scale) * 2);
+  const Vector2 reach = place.Size() / 2 - Vector2(radius, radius);
+  std::vector<Vector2> corners{place.Center() + Vector2(0, place.height / 2)};
+  for (int corner = 0; corner < 4; ++corner) {
+    const Vector2 middle =
+        place.Center() +
+        Vector2(corner < 2 ? reach.x : -reach.x, corner == 0 || corner == 3 ? reach.y : -reach.y);
+    for (int i = 0; i <= pieces; ++i) {
+      const float part = pieces == 0 ? 0.5f : static_cast<float>(i) / static_cast<float>(pieces);
+      const float angle = (static_cast<float>(corner) + part) * Mathf::kPi / 2;
+      const float reachOut = pieces == 0 ? radius * 1.41421356f : radius;
+      corners.push_back(middle + Vector2(std::sin(angle), std::cos(angle)) * reachOut);
+    }
+  }
+  corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+  if (corners.back() == corners.front()) corners.pop_back();
   return corners;
+}
+
+/// What a hand at the centre sweeps of a closed line: it starts at a side and turns clockwise.
+std::vector<Vector2> Swept(const std::vector<Vector2>& line, Vector2 center, int origin,
+                           float amount) {
+  const auto angleOf = [center](Vector2 point) {
+    return Mathf::Repeat(std::atan2(point.x - center.x, point.y - center.y) * Mathf::kRad2Deg, 360);
+  };
+  const float start = Mathf::Repeat(180 - 90 * static_cast<float>(origin), 360);
+  const auto onLine = [&](float degrees) {
+    const Vector2 way{std::sin(degrees * Mathf::kDeg2Rad), std::cos(degrees * Mathf::kDeg2Rad)};
+    for (std::size_t i = 0; i < line.size(); ++i) {
+      const Vector2 from = line[i] - center, edge = line[(i + 1) % line.size()] - line[i];
+      const float across = Vector2::Dot(Vector2::Perpendicular(way), edge);
+      if (across == 0) continue;
+      const float along = -Vector2::Dot(Vector2::Perpendicular(way), from) / across;
+      const Vector2 point = from + edge * along;
+      if (along >= 0 && along <= 1 && Vector2::Dot(point, way) > 0) return center + point;
+    }
+    return center;
+  };
+  std::vector<std::pair<float, Vector2>> between;
+  for (const Vector2 point : line) {
+    const float angle = Mathf::Repeat(angleOf(point) - start, 360);
+    if (angle > 0.01f && angle < amount * 360 - 0.01f) between.emplace_back(angle, point);
+  }
+  std::ranges::stable_sort(between, {}, &std::pair<float, Vector2>::first);
+  std::vector<Vector2> part{onLine(start)};
+  for (const auto& [angle, point] : between) part.push_back(point);
+  part.push_back(onLine(start + amount * 360));
+  return part;
+}
+
+/// A convex shape without what lies on the far side of a level or upright line.
+std::vector<Vector2> CutOff(const std::vector<Vector2>& corners, Rect kept) {
+  std::vector<Vector2> result = corners;
+  const auto cut = [&result](auto&& depth) {  // how far inside a point lies
+    const std::vector<Vector2> before = std::exchange(result, {});
+    for (std::size_t i = 0; i < before.size(); ++i) {
+      const Vector2 from = before[i], to = before[(i + 1) % before.size()];
+      const float a = depth(from), b = depth(to);
+      if (a >= 0) result.push_back(from);
+      if ((a >= 0) != (b >= 0)) result.push_back(Vector2::LerpUnclamped(from, to, a / (a - b)));
+    }
+  };
+  cut([kept](Vector2 point) { return point.x - kept.x; });
+  cut([kept](Vector2 point) { return kept.Max().x - point.x; });
+  cut([kept](Vector2 point) { return point.y - kept.y; });
+  cut([kept](Vector2 point) { return kept.Max().y - point.y; });
+  return result;
 }
 
 /// Nine parts, of which the corners keep their size.
@@ -95,29 +152,43 @@ void Image::Draw(Sheet& sheet) const {
   const RectTransform* rectangle = RectTransform::Of(*this);
   if (!rectangle || fillAmount_ <= 0) return;
   const Rect place = rectangle->GetRect();
-  const Sprite* shown = sprite.Get();
-  const Rect uv = shown ? shown->UvRect() : Rect(0, 0, 1, 1);
-  const Ref<Texture> texture = shown ? Ref<Texture>(shown->texture) : nullptr;
+  const Span part = fillOrigin == 0 ? Span{0, fillAmount_} : Span{1 - fillAmount_, 1};
+  const Span x = fillMethod == Horizontal ? part : Span();
+  const Span y = fillMethod == Vertical ? part : Span();
+  const bool isSwept = fillMethod == Radial && fillAmount_ < 1;
 
-  if (fillAmount_ >= 1) {
-    if (shown && shown->border.SqrMagnitude() > 0)
+  if (const Sprite* shown = sprite.Get()) {
+    const Rect uv = shown->UvRect();
+    if (isSwept) {
+      std::vector<Vector2> corners =
+          Swept(Rounded(place, 0, 1), place.Center(), fillOrigin, fillAmount_);
+      corners.insert(corners.begin(), place.Center());
+      std::vector<Vector2> uvs;
+      for (const Vector2 corner : corners)
+        uvs.push_back(uv.Min() + Vector2((corner.x - place.x) / place.width * uv.width,
+                                         (corner.y - place.y) / place.height * uv.height));
+      sheet.AddFan(corners, uvs, color, shown->texture);
+    } else if (fillAmount_ >= 1 && shown->border.SqrMagnitude() > 0) {
       AddFrame(sheet, place, *shown, UnitOf(*shown), color);
-    else
-      sheet.AddRect(place, uv, color, texture);
-  } else if (fillMethod == Radial) {
-    const std::vector<Vector2> parts = Sweep(fillOrigin, fillAmount_);
-    std::vector<Vector2> corners, uvs;
-    for (const Vector2 part : parts) {
-      corners.push_back(At(place, part));
-      uvs.push_back(At(uv, part));
+    } else {
+      sheet.AddRect(Within(place, x, y), Within(uv, x, y), color, shown->texture);
     }
-    sheet.AddFan(corners, uvs, color, texture);
-  } else {
-    const Span part = fillOrigin == 0 ? Span{0, fillAmount_} : Span{1 - fillAmount_, 1};
-    const Span x = fillMethod == Horizontal ? part : Span(),
-               y = fillMethod == Vertical ? part : Span();
-    sheet.AddRect(Within(place, x, y), Within(uv, x, y), color, texture);
+    return;
   }
+
+  if (cornerRadius <= 0 && lineWidth <= 0 && !isSwept)
+    return sheet.AddRect(Within(place, x, y), {0, 0, 1, 1}, color);
+  const float inset = lineWidth / 2;
+  const Rect edge{place.x + inset, place.y + inset, place.width - lineWidth,
+                  place.height - lineWidth};
+  std::vector<Vector2> corners = Rounded(edge, cornerRadius - inset, sheet.scale);
+  if (isSwept)
+    corners = Swept(corners, place.Center(), fillOrigin, fillAmount_);
+  else if (fillAmount_ < 1)
+    corners = CutOff(corners, Within(place, x, y));
+  if (lineWidth > 0) return sheet.AddLine(corners, !isSwept, lineWidth, color);
+  if (isSwept) corners.insert(corners.begin(), place.Center());
+  sheet.AddShape(corners, color);
 }
 
 Vector2 Image::PreferredSize() const {

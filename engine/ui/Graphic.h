@@ -38,13 +38,16 @@ class Graphic : public Behaviour {
   TYPE(Graphic, Behaviour)
 };
 
-/// A sprite, or a plain rectangle without one. A sprite with a border keeps its corners when it is
-/// stretched.
+/// A sprite; or without one a panel, disc or ring that is sharp at any size. A sprite with a border
+/// keeps its corners when it is stretched.
 class Image : public Graphic {
  public:
   enum FillMethod { Horizontal, Vertical, Radial };
 
   Ref<Sprite> sprite;
+  // Without a sprite, in canvas units:
+  float cornerRadius = 0;  ///< half of its height or more makes a disc or a lozenge
+  float lineWidth = 0;     ///< shows only a line along its edge; 0 fills it
   FillMethod fillMethod = Horizontal;
   /// Where the fill starts. Horizontal: 0 left, 1 right; Vertical: 0 bottom, 1 top; Radial: 0
   /// bottom, 1 right, 2 top, 3 left, and on clockwise.

@@ -1,5 +1,7 @@
 #include "engine/ui/Gui.h"
 
+#include <array>
+
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
@@ -72,12 +74,9 @@ Vector2 GUI::SizeOf(std::string_view text, const GUIStyle& style) {
 }
 
 void GUI::DrawLine(Vector2 from, Vector2 to, float width) {
-  const Vector2 side = Vector2::Perpendicular((to - from).Normalized()) * (width / 2);
-  const Vector2 corners[] = {from - side, from + side, to + side, to - side};
-  Vector2 flipped[4];
-  for (int i = 0; i < 4; ++i) flipped[i] = {corners[i].x, -corners[i].y};
   Sheet sheet;
-  sheet.AddFan(flipped, std::array<Vector2, 4>(), Color::White, nullptr);
+  sheet.AddLine(std::array{Vector2(from.x, -from.y), Vector2(to.x, -to.y)}, false, width,
+                Color::White);
   Add(sheet);
 }
 

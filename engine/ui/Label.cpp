@@ -78,8 +78,8 @@ void Label::Draw(Sheet& sheet) const {
   const TextLayout& layout = Layout(rectangle->Width());
   const Vector2 withinPixel{sheet.origin.x - std::floor(sheet.origin.x),
                             sheet.origin.y - std::floor(sheet.origin.y)};
-  const Cache::Look look{rectangle->GetRect(), alignment,       color,      maxVisibleCharacters,
-                         sheet.scale,          sheet.isUpright, wrap, withinPixel};
+  const Cache::Look look{rectangle->GetRect(), alignment,       color, maxVisibleCharacters,
+                         sheet.scale,          sheet.isUpright, wrap,  withinPixel};
   if (cache_->look != look) {
     cache_->look = look;
     Sheet letters{{}, sheet.scale, sheet.isUpright, withinPixel};

@@ -8,10 +8,14 @@
 
 namespace engine {
 
+Sheet::Patch& Sheet::PatchFor(Ref<Texture> texture) {
+  if (patches.empty() || patches.back().texture != texture) patches.push_back({texture, {}, {}});
+  return patches.back();
+}
+
 void Sheet::AddFan(std::span<const Vector2> corners, std::span<const Vector2> uvs, Color32 color,
                    Ref<Texture> texture) {
-  if (patches.empty() || patches.back().texture != texture) patches.push_back({texture, {}, {}});
-  Patch& patch = patches.back();
+  Patch& patch = PatchFor(texture);
   const auto first = static_cast<std::uint32_t>(patch.vertices.size());
   for (std::size_t i = 0; i < corners.size(); ++i)
     patch.vertices.push_back({Vector3(corners[i]), uvs[i], color});
@@ -26,6 +30,66 @@ static std::array<Vector2, 4> CornersOf(Rect rect) {
 
 void Sheet::AddRect(Rect place, Rect uv, Color32 color, Ref<Texture> texture) {
   AddFan(CornersOf(place), CornersOf(uv), color, texture);
+}
+
+/// For each point the way to the left that moves the lines on both sides of it by 1.
+static std::vector<Vector2> Sides(std::span<const Vector2> points, bool isClosed) {
+  const std::size_t count = points.size();
+  std::vector<Vector2> sides;
+  for (std::size_t i = 0; i < count; ++i) {
+    const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == count && !isClosed;
+    const Vector2 after = (points[(i + 1) % count] - points[i]).Normalized();
+    const Vector2 before = (points[i] - points[(i + count - 1) % count]).Normalized();
+    const Vector2 one = Vector2::Perpendicular(isFirst ? after : before);
+    const Vector2 other = Vector2::Perpendicular(isLast ? before : after);
+    sides.push_back((one + other) / Mathf::Max(1 + Vector2::Dot(one, other), 0.25f));
+  }
+  return sides;
+}
+
+void Sheet::AddShape(std::span<const Vector2> corners, Color32 color) {
+  if (corners.size() < 3) return;
+  const std::vector<Vector2> sides = Sides(corners, true);
+  const float half = 0.5f / scale;  // of a pixel
+  Patch& patch = PatchFor({});
+  const auto first = static_cast<std::uint32_t>(patch.vertices.size());
+  const auto count = static_cast<std::uint32_t>(corners.size());
+  Color32 clear = color;
+  clear.a = 0;
+  for (std::uint32_t i = 0; i < count; ++i) {
+    patch.vertices.push_back({Vector3(corners[i] - sides[i] * half), {}, color});
+    patch.vertices.push_back({Vector3(corners[i] + sides[i] * half), {}, clear});
+  }
+  for (std::uint32_t i = 0; i < count; ++i) {
+    const std::uint32_t inner = first + i * 2, next = first + (i + 1) % count * 2;
+    if (i > 1) patch.indices.insert(patch.indices.end(), {first, inner - 2, inner});
+    patch.indices.insert(patch.indices.end(), {inner, inner + 1, next + 1, inner, next + 1, next});
+  }
+}
+
+void Sheet::AddLine(std::span<const Vector2> points, bool isClosed, float width, Color32 color) {
+  if (points.size() < 2) return;
+  const std::vector<Vector2> sides = Sides(points, isClosed);
+  const float pixel = 1 / scale;
+  // Lines thinner than a pixel are fainter instead.
+  color.a = static_cast<std::uint8_t>(color.a * Mathf::Min(width * scale, 1.0f));
+  width = Mathf::Max(width, pixel);
+  Color32 clear = color;
+  clear.a = 0;
+  Patch& patch = PatchFor({});
+  const auto first = static_cast<std::uint32_t>(patch.vertices.size());
+  const auto count = static_cast<std::uint32_t>(points.size());
+  for (std::uint32_t i = 0; i < count; ++i)
+    for (const auto& [way, shade] : {std::pair{(width + pixel) / 2, clear},
+                                     {(width - pixel) / 2, color},
+                                     {(pixel - width) / 2, color},
+                                     {(-width - pixel) / 2, clear}})
+      patch.vertices.push_back({Vector3(points[i] + sides[i] * way), {}, shade});
+  for (std::uint32_t i = 0; i + (isClosed ? 0 : 1) < count; ++i)
+    for (std::uint32_t row = 0; row < 3; ++row) {
+      const std::uint32_t here = first + i * 4 + row, next = first + (i + 1) % count * 4 + row;
+      patch.indices.insert(patch.indices.end(), {here, next, next + 1, here, next + 1, here + 1});
+    }
 }
 
 void Sheet::AddText(const TextLayout& layout, const Font& font, Rect place, TextAnchor alignment,

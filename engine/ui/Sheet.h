@@ -26,8 +26,15 @@ struct Sheet {
   void AddFan(std::span<const Vector2> corners, std::span<const Vector2> uvs, Color32 color,
               Ref<Texture> texture);
   void AddRect(Rect place, Rect uv, Color32 color, Ref<Texture> texture = {});
+  /// Clockwise corners of a shape that can all be seen from the first one. Its edges are soft.
+  void AddShape(std::span<const Vector2> corners, Color32 color);
+  /// A line through all points, and back to the first when it is closed. Its edges are soft.
+  void AddLine(std::span<const Vector2> points, bool isClosed, float width, Color32 color);
   void AddText(const TextLayout& layout, const Font& font, Rect place, TextAnchor alignment,
                Color color, int visibleCharacters = 99999);
+
+ private:
+  Patch& PatchFor(Ref<Texture> texture);
 };
 
 }  // namespace engine

@@ -67,6 +67,8 @@ TEST_F(PictureTest, CanvasesShowTheirElementsFromBackToFront) {
   fill->fillOrigin = 1;
   fill->SetFillAmount(0.25f);
 
+  Add<Image>(canvas, {40, 30, 16, 16})->cornerRadius = 8;
+
   auto block = Add<Label>(canvas, {70, 10, 20, 40});
   block->text = "\xe2\x96\x88";  // a full block
   block->fontSize = 20;
@@ -79,6 +81,8 @@ TEST_F(PictureTest, CanvasesShowTheirElementsFromBackToFront) {
   EXPECT_EQ(At(12, 12), Color32(255, 51, 51));
   EXPECT_EQ(At(50, 15), Color32(0, 0, 0));
   EXPECT_EQ(At(58, 15), Color32(255, 255, 255));
+  EXPECT_EQ(At(48, 38), Color32(255, 255, 255));
+  EXPECT_EQ(At(41, 31), Color32(0, 0, 0));  // a disc has no corners
   EXPECT_EQ(At(75, 35), Color32(0, 255, 0));
 }
 

@@ -135,6 +135,8 @@ TEST_F(PointerTest, ButtonsShowTheirStateAndObeyTheirGroup) {
   group->interactable = true;
   EventSystem::SetSelected(key->gameObject);
   EXPECT_EQ(key->states.back(), Selected);
+  EventSystem::Submit();
+  EXPECT_EQ(key->clicks, 2);
 }
 
 TEST_F(PointerTest, SlidersFollowTheirValue) {
