@@ -46,7 +46,7 @@ build() {
   local folder=$1 target=$2 quiet=()
   shift 2
   if [[ ! -f $folder/build.ninja ]]; then
-    say "Preparing $folder"
+    say "Preparing $folder/"
     cmake -G Ninja -S . -B "$folder" "$@" >"$folder.log" 2>&1 || {
       cat "$folder.log" >&2
       rm -f "$folder.log" "$folder/CMakeCache.txt"
@@ -54,7 +54,7 @@ build() {
     }
     rm -f "$folder.log"
   fi
-  say "Building $folder"
+  say "Building in $folder/"
   [[ -t 1 ]] || quiet=(--quiet)
   ninja -C "$folder" "${quiet[@]}" "$target" || fail "The code doesn't build; the first error above says why."
 }

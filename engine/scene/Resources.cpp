@@ -189,7 +189,7 @@ std::string Resources::NameOf(const Object& asset) {
 int Resources::LoadEverything() {
   const std::vector<std::string> files = FilesIn("");
   for (const std::string& path : files) {
-    if (path.ends_with(".md")) continue;
+    if (path.ends_with(".md") || path.ends_with(".glsl")) continue;  // notes; parts of shaders
     const auto& shelves = Shelf::All();
     const auto shelf = std::find_if(shelves.begin(), shelves.end(), [&](const Shelf& shelf) {
       return !shelf.NameOf(path).empty();
