@@ -4,6 +4,7 @@
 #include <array>
 #include <map>
 #include <stdexcept>
+#include <unordered_map>
 
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
@@ -124,6 +125,24 @@ Color Lighter(Color color) {
   return {lighten(color.r), lighten(color.g), lighten(color.b), color.a};
 }
 
+/// The faces that meet at each point.
+using Meetings =
+    std::unordered_map<Vector3, std::vector<const Triangle*>, VectorHash, ExactlyEqual>;
+
+/// That of the face, or a mean with neighbours that lean almost the same way: curves look round,
+/// and all that is meant to be an edge stays one.
+Vector3 NormalAt(Vector3 corner, const Triangle& face, const Meetings& meetings) {
+  const float alike = std::cos(12 * Mathf::kDeg2Rad);
+  std::vector<Vector3> normals{face.normal};
+  for (const Triangle* other : meetings.at(corner))
+    if (other->bevel == face.bevel && Vector3::Dot(other->normal, face.normal) > alike &&
+        std::ranges::find(normals, other->normal) == normals.end())
+      normals.push_back(other->normal);
+  Vector3 sum;
+  for (const Vector3 normal : normals) sum += normal;
+  return sum.Normalized();
+}
+
 class Builder {
  public:
   explicit Builder(Mesh& mesh) : mesh_(mesh) {}
@@ -143,9 +162,13 @@ class Builder {
     const Solid solid = MakeSolid(part);
     Solid placed;
     for (const Matrix4x4& place : places) Append(placed, solid, group * place);
-    for (const Triangle& triangle : placed)
-      for (const Vector3 corner : triangle.corners)
-        indices_.push_back(Vertex(corner, triangle.normal, triangle.bevel ? bevel : color));
+    Meetings meetings;
+    for (const Triangle& face : placed)
+      for (const Vector3 corner : face.corners) meetings[corner].push_back(&face);
+    for (const Triangle& face : placed)
+      for (const Vector3 corner : face.corners)
+        indices_.push_back(
+            Vertex(corner, NormalAt(corner, face, meetings), face.bevel ? bevel : color));
   }
 
   void Finish() { mesh_.SetTriangles(std::move(indices_)); }

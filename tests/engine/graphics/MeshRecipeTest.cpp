@@ -4,8 +4,13 @@
 
 #include <map>
 
+#include "engine/base/Log.h"
 #include "engine/graphics/Mesh.h"
+#include "engine/graphics/Palette.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
+#include "engine/scene/Resources.h"
+#include "tests/engine/Content.h"
 
 namespace engine {
 namespace {
@@ -81,7 +86,8 @@ TEST(MeshRecipe, EveryShapeIsAClosedBodyWithItsFrontOutside) {
       {R"([{"shape": "Lathe", "outline": [[1, 0], [1, 1], [0.5, 2]]}])", 4.97f},
       {R"([{"shape": "Lathe", "outline": [[0, 0], [1, 1], [0, 2]], "sides": 6, "bevel": 0.1}])",
        1.7f},
-      {R"([{"shape": "Tube", "size": [1, 1, 0], "path": [[0, 0, 0], [0, 0, 3], [0, 2, 5]]}])", 4.4f},
+      {R"([{"shape": "Tube", "size": [1, 1, 0], "path": [[0, 0, 0], [0, 0, 3], [0, 2, 5]]}])",
+       4.4f},
       {R"([{"shape": "Tube", "size": [1, 1, 0], "path": [[0, 0, 0], [0, 3, 0]], "taper": 0}])",
        0.785f},
       {R"([{"shape": "Band", "size": [2, 0.5, 0], "path": [[0, 0, 0], [3, 0, 3], [0, 0, 9]],
@@ -99,6 +105,39 @@ TEST(MeshRecipe, EveryShapeIsAClosedBodyWithItsFrontOutside) {
     EXPECT_EQ(OpenEdges(mesh), 0);
     EXPECT_EQ(WrongNormals(mesh), 0);
     EXPECT_NEAR(Volume(mesh), volume, volume * 0.01f);
+  }
+}
+
+class MeshFile : public Content {};
+
+TEST_F(MeshFile, TakesItsColoursFromThePaletteInTheKeyInUse) {
+  Write("settings/Palette.asset",
+        R"({ "type": "Palette", "colors": { "wall": "#FF0000", "deep": "#000000" },
+             "keys": { "sea": { "wall": "#0000FF" } } })");
+  Write("meshes/gate.mesh", R"({ "parts": [{ "color": "wall" }] })");
+  const Ref<Mesh> gate = Resources::Load<Mesh>("gate");
+  ASSERT_TRUE(gate);
+  EXPECT_EQ(gate->colors[0], Color32(255, 0, 0));
+
+  Palette::UseKey("sea");
+  EXPECT_EQ(gate->colors[0], Color32(0, 0, 255));
+  EXPECT_EQ(Palette::Find("deep"), Color::Black);  // the key leaves it as it is
+}
+
+TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
+  const struct {
+    const char *recipe, *fault;
+  } cases[] = {
+      {R"([{ "size": [1, 1, 1], "bevel": 0.6 }])", "part 1: the bevel is as deep as the part"},
+      {R"([{}, { "size": [1, 0.2, 1], "bevel": 0.2 }])", "part 2: the bevel is too wide"},
+      {R"([{ "cuts": [{ "shape": "Stairs" }] }])", "only a Box, a Disc or a Slab"},
+  };
+  for (const auto& [recipe, fault] : cases) {
+    Write("meshes/broken.mesh", Text(R"({ "parts": )", recipe, "}"));
+    LogCapture log;
+    EXPECT_FALSE(Resources::Load<Mesh>("broken"));
+    EXPECT_TRUE(log.Contains(fault)) << fault;
+    Frame::Reset();
   }
 }
 
