@@ -30,6 +30,7 @@ AudioSamples::AudioSamples(std::vector<float> from, int channels)
 static std::map<std::string, std::shared_future<AudioClip::TakeList>> cooking;
 
 void AudioClip::OnLoaded() {
+  for (const SoundLayer& layer : layers_) NoteFrequencies(layer.notes);  // complains in time
   samples_.clear();
   recipe_ = ToJsonText(*this, false);
   std::shared_future<TakeList>& cooked = cooking[recipe_];

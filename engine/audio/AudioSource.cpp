@@ -33,7 +33,7 @@ static float Doppler(Vector3 way, Vector3 velocity, float level) {
   return (kSpeedOfSound - away) / (kSpeedOfSound - towardsEars);
 }
 
-Sound AudioSource::Start(const AudioClip& clip, float volume, bool loop, float at) {
+Sound AudioSource::Begin(const AudioClip& clip, float volume, bool loop, float at) {
   const Ref<AudioSource> self = this;
   if (std::find(sounding->begin(), sounding->end(), self) == sounding->end()) {
     sounding->push_back(self);
@@ -51,12 +51,12 @@ Sound AudioSource::Start(const AudioClip& clip, float volume, bool loop, float a
 void AudioSource::Play() {
   Mixer::Stop(main_);
   paused_ = false;
-  if (clip && isActiveAndEnabled()) main_ = Start(*clip, 1, loop, std::exchange(startAt_, 0));
+  if (clip && isActiveAndEnabled()) main_ = Begin(*clip, 1, loop, std::exchange(startAt_, 0));
 }
 
 void AudioSource::PlayOneShot(Ref<AudioClip> clip, float volumeScale) {
   if (clip && isActiveAndEnabled())
-    oneShots_.push_back({Start(*clip, volumeScale, false, 0), volumeScale});
+    oneShots_.push_back({Begin(*clip, volumeScale, false, 0), volumeScale});
 }
 
 void AudioSource::Pause() { paused_ = true; }

@@ -59,7 +59,7 @@ class AudioSource : public Behaviour {
     Sound sound;
     float volume;
   };
-  Sound Start(const AudioClip& clip, float volume, bool loop, float at);
+  Sound Begin(const AudioClip& clip, float volume, bool loop, float at);
   void Listen();
   bool Refresh();  ///< false when all has ended
 

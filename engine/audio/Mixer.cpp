@@ -137,6 +137,8 @@ void Tell() {
     Playing& it = playing[i];
     if (it.serial != voice.serial) {
       it = {voice.samples, voice.position, voice.hearing, voice.hearing, voice.serial};
+      // What begins in the middle of a sound swells up instead of clicking.
+      if (voice.hearing.loop || voice.position > 0) it.now.left = it.now.right = 0;
     } else if (voice.samples) {
       it.wanted = voice.hearing;
     } else if (voice.stopped) {

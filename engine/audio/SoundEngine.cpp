@@ -78,7 +78,8 @@ bool Holds(const std::string& condition) {
 
 void End(Emission& it, float seconds) {
   it.ends = true;
-  it.fadeSpeed = seconds > 0 ? 1 / seconds : Mathf::kInfinity;
+  it.fadeSpeed = seconds > 0 ? 1 / seconds : 0;
+  if (seconds <= 0) it.fade = 0;
 }
 
 Hearing Listen(const Emission& it) {

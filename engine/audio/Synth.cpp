@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <stdexcept>
 
 #include "engine/base/Mathf.h"
 #include "engine/base/Random.h"
+#include "engine/base/Text.h"
 
 namespace engine {
 namespace {
@@ -88,30 +90,30 @@ float Envelope(const SoundLayer& layer, float time) {
   return (std::exp(-5 * time / layer.decay) - kEnd) / (1 - kEnd);
 }
 
-std::vector<float> Frequencies(const SoundLayer& layer) {
-  std::vector<float> frequencies;
-  for (std::size_t at = 0; at < layer.notes.size();) {
-    const std::size_t end = std::min(layer.notes.find(' ', at), layer.notes.size());
-    if (end > at) frequencies.push_back(NoteFrequency({&layer.notes[at], end - at}));
-    at = end + 1;
-  }
-  if (frequencies.empty()) frequencies.push_back(layer.frequency);
-  return frequencies;
+/// "A4" is 440 Hz, "-" is 0.
+float Frequency(std::string_view note) {
+  if (note == "-") return 0;
+  static constexpr int kSteps[] = {0, 2, 3, 5, 7, 8, 10};  // A to G above A
+  const char letter = note.front(), octave = note.back();
+  const std::string_view sign = note.substr(1, note.size() - std::min<std::size_t>(2, note.size()));
+  if (letter < 'A' || letter > 'G' || octave < '0' || octave > '9' ||
+      (!sign.empty() && sign != "#" && sign != "b"))
+    throw std::invalid_argument(Text('"', note, "\" is no note"));
+  int step = kSteps[letter - 'A'] + (sign == "#") - (sign == "b");
+  if (letter >= 'C') step -= 12;  // octaves begin at C
+  return 440 * std::exp2((octave - '4') + step / 12.f);
 }
 
 }  // namespace
 
-float NoteFrequency(std::string_view note) {
-  static constexpr int kSteps[] = {0, 2, 3, 5, 7, 8, 10};  // A to G above A
-  if (note.empty() || note[0] < 'A' || note[0] > 'G') return 0;
-  int step = kSteps[note[0] - 'A'];
-  if (note[0] >= 'C') step -= 12;  // octaves begin at C
-  note.remove_prefix(1);
-  if (note.starts_with('#')) ++step;
-  if (note.starts_with('b')) --step;
-  if (note.starts_with('#') || note.starts_with('b')) note.remove_prefix(1);
-  if (note.size() != 1 || note[0] < '0' || note[0] > '9') return 0;
-  return 440 * std::exp2((note[0] - '4') + step / 12.f);
+std::vector<float> NoteFrequencies(std::string_view notes) {
+  std::vector<float> frequencies;
+  while (!notes.empty()) {
+    const std::size_t end = std::min(notes.find(' '), notes.size());
+    if (end > 0) frequencies.push_back(Frequency(notes.substr(0, end)));
+    notes.remove_prefix(std::min(end + 1, notes.size()));
+  }
+  return frequencies;
 }
 
 Synth::Synth(float seconds, bool loop, bool stereo, int take)
@@ -123,7 +125,8 @@ Synth::Synth(float seconds, bool loop, bool stereo, int take)
 
 void Synth::Add(const SoundLayer& layer) {
   RandomStream stray(static_cast<int>(++seed_ * 977 + take_ * 31));
-  const std::vector<float> frequencies = Frequencies(layer);
+  std::vector<float> frequencies = NoteFrequencies(layer.notes);
+  if (frequencies.empty()) frequencies.push_back(layer.frequency);
   const int tones = static_cast<int>(frequencies.size()) * std::max(1, layer.repeat);
   for (int i = 0; i < tones; ++i) {
     float frequency = frequencies[i % frequencies.size()];

@@ -27,7 +27,7 @@ class Synth {
   std::uint32_t seed_ = 0;
 };
 
-/// "A4" is 440 Hz; 0 when it is no note.
-float NoteFrequency(std::string_view note);
+/// "A4 Bb3 -" in Hz, 0 for a rest. Throws when one is no note.
+std::vector<float> NoteFrequencies(std::string_view notes);
 
 }  // namespace engine

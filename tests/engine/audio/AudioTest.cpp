@@ -128,7 +128,11 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
 TEST_F(Audio, FaultsAreToldOnceAndStaySilent) {
   Write("sounds/broken.bank", R"({ "events": { "Hum": [{ "play": "knock" }] } })");
   Write("sounds/good.bank", "{}");
+  Write("sounds/broken.sound", R"({ "layers": [{ "notes": "A4 H4" }] })");
   LogCapture log;
+  EXPECT_FALSE(Resources::Load<AudioClip>("broken"));
+  EXPECT_TRUE(log.Contains("H4"));
+  log.Clear();
   EXPECT_NE(SoundEngine::LoadBank("broken"), SoundResult::Success);
   EXPECT_EQ(log.Lines().size(), 1u);
   SoundEngine::LoadBank("good");
