@@ -80,13 +80,14 @@ vec3 LocalLightAt(int index, vec3 place, vec3 normal, bool shadows) {
   return light.color.rgb * strength;
 }
 
-// All light that falls on a place. White things (`neutral` 1) keep cool shadows from tinting them.
-vec3 LightAt(vec3 place, vec3 normal, uvec3 chosen, vec2 pixel, float neutral) {
+// All light that falls on a place. `white` things are not tinted that much by the cool light of
+// shadows, and get more of it: 0 to 1, and up to 4 far away.
+vec3 LightAt(vec3 place, vec3 normal, uvec3 chosen, vec2 pixel, float white) {
   float dark = texture(occlusionTexture, pixel * targetSize.zw).r;
   vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
   vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
   float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
-  ambient = mix(ambient, vec3(grey), 0.4 * neutral) * (1 + 0.2 * neutral) * dark;
+  ambient = mix(ambient, vec3(grey), 0.4 * min(white, 1)) * (1 + 0.2 * white) * dark;
 
   bool shadows = chosen.z == 0;
   float sun = max(dot(normal, toSun.xyz), 0) * toSun.w * (shadows ? SunAt(place, normal) : 1);

@@ -23,21 +23,21 @@ void main() {
   albedo *= ToLight(picture.rgb);
 #endif
 
-  // White things are machines: the cool light of shadows tints them less, and they stand out from
-  // the haze.
-  float brightest = max(albedo.r, max(albedo.g, albedo.b));
-  float least = min(albedo.r, min(albedo.g, albedo.b));
-  float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001)) * smoothstep(0.4, 0.7, brightest);
-
   vec3 normal = normalize(surface.normal);
   vec3 toEye = cameraPosition.xyz - surface.position;
   float distance = length(toEye);
-  vec3 light = LightAt(surface.position, normal, surface.lights, gl_FragCoord.xy, white);
-  light += white * 0.12 * max(dot(normal, toEye / distance), 0);
+
+  // White things are machines: they stand out from shadow and haze, more so when far away.
+  float brightest = max(albedo.r, max(albedo.g, albedo.b));
+  float least = min(albedo.r, min(albedo.g, albedo.b));
+  float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001)) * smoothstep(0.4, 0.7, brightest);
+  float far = white * smoothstep(8, 35, distance);
+  vec3 light = LightAt(surface.position, normal, surface.lights, gl_FragCoord.xy, white + 3 * far);
+  light += (0.12 * white + 0.48 * far) * max(dot(normal, toEye / distance), 0);
 
   float amount = HazeAmount(distance, surface.position.y);
   vec3 seen = mix(albedo * light, HazeColor(distance, surface.position.y),
-                  amount * (1 - max(clarity, white * 0.35)));
+                  amount * (1 - max(clarity, 0.25 * white + 0.2 * far)));
   vec3 glow = albedo * (emissionColor.rgb * emission + (1 - surface.color.a) * 8);
   result = vec4(seen + glow * (1 - amount * (1 - air.z)), 1);
 }

@@ -44,42 +44,6 @@ Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, flo
   return levels[0];
 }
 
-/// Adds the sun's rays to the glow.
-void AddBeams(CommandBuffer& commands, Ref<RenderTexture> glow, Ref<RenderTexture> depth,
-              const Environment& air) {
-  Material& beams = Use("beams");
-  beams.SetTexture("depthTexture", depth);
-  beams.SetColor("beamColor", Palette::Find(air.beamColor));
-  beams.SetFloat("density", air.beamDensity * air.beams);
-  const Ref<RenderTexture> rough = Part(*glow, 1, RenderTextureFormat::RHalf);
-  const Ref<RenderTexture> smooth = Part(*glow, 1, RenderTextureFormat::RHalf);
-  commands.Blit({}, rough, &beams, 0);
-  commands.Blit(rough, smooth, &beams, 1);
-  commands.Blit(smooth, glow, &beams, 2);
-  RenderTexture::ReleaseTemporary(rough);
-  RenderTexture::ReleaseTemporary(smooth);
-}
-
-void Blur(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
-          const DepthOfField& lens) {
-  Material& blur = Use("focus");
-  blur.SetFloat("focusDistance", lens.focusDistance);
-  // The size of a far point's image on a sensor 24 mm high, as a share of the picture's height.
-  const float focal = lens.focalLength / 1000;
-  const float distance = Mathf::Max(lens.focusDistance.value, focal * 1.01f);
-  blur.SetFloat(
-      "blurSize",
-      focal * focal / (Mathf::Max(lens.aperture.value, 0.1f) * (distance - focal)) / 0.024f * 4);
-  blur.SetTexture("depthTexture", depth);
-  const Ref<RenderTexture> half = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
-  const Ref<RenderTexture> soft = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
-  commands.Blit(picture, half, &blur, 0);
-  commands.Blit(half, soft, &blur, 1);
-  commands.Blit(soft, picture, &blur, 2);
-  RenderTexture::ReleaseTemporary(half);
-  RenderTexture::ReleaseTemporary(soft);
-}
-
 void SetGrading(Material& develop, const ColorGrading& use) {
   develop.SetVector("colorFilter",
                     Vector4(use.colorFilter.value) * std::exp2(use.postExposure.value));
@@ -113,21 +77,53 @@ void Film::LeaveUnoccluded(CommandBuffer& commands) {
   commands.SetGlobalTexture("occlusionTexture", Texture2D::White());
 }
 
-void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
-                   Ref<RenderTexture> target, Rect viewport, const Environment& air,
-                   const Camera& camera, const PostProcessLayer* layer, bool sunInAir) {
-  const DepthOfField* lens = layer ? layer->Find<DepthOfField>() : nullptr;
-  if (lens && lens->focalLength > 1 && depth) Blur(commands, picture, depth, *lens);
+Ref<RenderTexture> Film::MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth) {
+  Material& beams = Use("beams");
+  beams.SetTexture("depthTexture", depth);
+  const Ref<RenderTexture> rough = Part(*depth, 4, RenderTextureFormat::RHalf);
+  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::RHalf);
+  commands.Blit({}, rough, &beams, 0);
+  commands.Blit(rough, smooth, &beams, 1);
+  RenderTexture::ReleaseTemporary(rough);
+  return smooth;
+}
 
+void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
+                 const DepthOfField& lens) {
+  Material& blur = Use("focus");
+  blur.SetFloat("focusDistance", lens.focusDistance);
+  // The size of a far point's image on a sensor 24 mm high, as a share of the picture's height.
+  const float focal = lens.focalLength / 1000;
+  const float distance = Mathf::Max(lens.focusDistance.value, focal * 1.01f);
+  blur.SetFloat(
+      "blurSize",
+      focal * focal / (Mathf::Max(lens.aperture.value, 0.1f) * (distance - focal)) / 0.024f * 4);
+  blur.SetTexture("depthTexture", depth);
+  const Ref<RenderTexture> half = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
+  const Ref<RenderTexture> soft = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
+  commands.Blit(picture, half, &blur, 0);
+  commands.Blit(half, soft, &blur, 1);
+  commands.Blit(soft, picture, &blur, 2);
+  RenderTexture::ReleaseTemporary(half);
+  RenderTexture::ReleaseTemporary(soft);
+}
+
+void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> beams,
+                   Ref<RenderTexture> target, Rect viewport, const Environment& air,
+                   const Camera& camera, const PostProcessLayer* layer) {
   const bool plain = !camera.useEnvironment;
   const Bloom* more = layer ? layer->Find<Bloom>() : nullptr;
   const float strength = (plain ? 0 : air.bloom) + (more ? more->intensity.value : 0);
-  const bool hasBeams = !plain && air.beams > 0 && sunInAir;
   Ref<RenderTexture> glow;
-  if (camera.allowHDR && (strength > 0 || hasBeams)) {
+  if (camera.allowHDR && (strength > 0 || beams)) {
     const Color color = (more ? more->color.value : Color::White) * strength;
     glow = Glow(commands, picture, more ? more->threshold.value : air.bloomThreshold, color);
-    if (hasBeams) AddBeams(commands, glow, depth, air);
+    if (beams) {
+      Material& add = Use("beams");
+      add.SetColor("beamColor", Palette::Find(air.beamColor));
+      add.SetFloat("density", air.beamDensity * air.beams);
+      commands.Blit(beams, glow, &add, 2);
+    }
   }
 
   Material& develop = Use("develop");

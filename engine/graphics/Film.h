@@ -5,6 +5,7 @@
 
 namespace engine {
 
+class DepthOfField;
 class PostProcessLayer;
 
 /// What happens to a picture beyond drawing its objects: dark corners before, beams, glow and the
@@ -14,11 +15,17 @@ struct Film {
   static void Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Environment& air);
   static void LeaveUnoccluded(CommandBuffer& commands);
 
-  /// From amounts of light to colours of the screen, into a part of the target. `sunInAir`: its
-  /// shadow maps are there to draw beams by.
-  static void Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
+  /// How much of the sun's light the air scatters towards the eye, at a quarter of the size.
+  static Ref<RenderTexture> MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth);
+  /// Blurs what a lens would.
+  static void Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
+                    const DepthOfField& lens);
+
+  /// From amounts of light to colours of the screen, into a part of the target. There may be no
+  /// beams.
+  static void Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> beams,
                       Ref<RenderTexture> target, Rect viewport, const Environment& air,
-                      const Camera& camera, const PostProcessLayer* layer, bool sunInAir);
+                      const Camera& camera, const PostProcessLayer* layer);
 };
 
 }  // namespace engine

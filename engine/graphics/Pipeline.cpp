@@ -102,8 +102,8 @@ class Shot {
     replacement_ = state;
   }
 
-  /// Gives whether the sun threw shadows.
-  bool Draw(bool isFirst) {
+  /// Gives the sun's beams in the air; none when there aren't any.
+  Ref<RenderTexture> Draw(bool isFirst) {
     Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
     (*Camera::onPreCull)(&camera_);
     Messenger::Send<&Messenger::OnPreRender>(*camera_.gameObject, MessageIndex::OnPreRender);
@@ -135,13 +135,17 @@ class Shot {
     Run(CameraEvent::BeforeSkybox);
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
     Run(CameraEvent::AfterSkybox);
+    Ref<RenderTexture> beams;
+    if (isFirst && camera_.useEnvironment && air_.beams > 0 && lighting.SunHasShadows() &&
+        !replacement_)
+      beams = Film::MarchBeams(commands_, depth_);
     Run(CameraEvent::BeforeForwardAlpha);
     Aim();
     clear_.Record(commands_, replacement_);
     Run(CameraEvent::AfterForwardAlpha);
     Run(CameraEvent::BeforeImageEffects);
     Flush();
-    return lighting.SunHasShadows();
+    return beams;
   }
 
  private:
@@ -306,38 +310,42 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
       RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth);
 
   depth->filterMode = FilterMode::Point;
-  bool sunInAir = false;
+  PostProcessLayer* layer = nullptr;
+  for (const Ref<Camera>& camera : cameras) {
+    const Ref<PostProcessLayer> found = camera ? camera->GetComponent<PostProcessLayer>() : nullptr;
+    if (found && found->isActiveAndEnabled() && !replacement) layer = found.Get();
+  }
+  if (layer) layer->Blend(first);
+  Ref<RenderTexture> beams;
   for (const Ref<Camera>& camera : cameras) {
     if (!camera) continue;  // gone since the list was made
     const bool isFirst = camera == cameras[0];
-    const bool sun = Shot(*camera, picture, depth, air, replacement).Draw(isFirst);
-    if (isFirst) sunInAir = sun;
+    const Ref<RenderTexture> seen = Shot(*camera, picture, depth, air, replacement).Draw(isFirst);
+    if (isFirst) beams = seen;
+    const DepthOfField* lens = layer && isFirst ? layer->Find<DepthOfField>() : nullptr;
+    if (lens && lens->focalLength > 1) {
+      CommandBuffer commands;
+      Film::Focus(commands, picture, depth, *lens);
+      Device::Get().Execute(commands);
+    }
     if (!replacement) picture = RunImageEffects(*camera, picture);
   }
 
   CommandBuffer commands;
-  PostProcessLayer* layer = nullptr;
   Camera* last = nullptr;
-  for (const Ref<Camera>& camera : cameras) {
-    if (!camera) continue;
-    last = camera.Get();
-    const Ref<PostProcessLayer> found = camera->GetComponent<PostProcessLayer>();
-    if (found && found->isActiveAndEnabled()) layer = found.Get();
-  }
+  for (const Ref<Camera>& camera : cameras)
+    if (camera) last = camera.Get();
   if (!last) return;
   const Rect viewport(first.rect.x * static_cast<float>(target->width()),
                       first.rect.y * static_cast<float>(target->height()),
                       static_cast<float>(width), static_cast<float>(height));
-  if (layer && !replacement) {
-    layer->Blend(*last);
-    layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
-  }
+  if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
   if (replacement)
     commands.Add(command::Blit{picture, target, {}, 0, {}, viewport});
   else
-    Film::Develop(commands, picture, depth, target, viewport, air, *last, layer, sunInAir);
-  if (layer && !replacement)
-    layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, target);
+    Film::Develop(commands, picture, beams, target, viewport, air, *last, layer);
+  RenderTexture::ReleaseTemporary(beams);
+  if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, target);
   // What is drawn by hand from here on goes over the finished picture.
   commands.Add(command::SetCameraTargets{target, depth});
   commands.Add(command::SetTarget{{target}, {}, -1});

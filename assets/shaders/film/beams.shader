@@ -31,8 +31,8 @@ void main() {
 #pass
 void main() {
   float sum = 0;
-  for (int y = -1; y <= 1; y += 2)
-    for (int x = -1; x <= 1; x += 2)
+  for (float y = -0.5; y < 2; y += 2)  // between pixels: each look takes in four
+    for (float x = -0.5; x < 2; x += 2)
       sum += texture(mainTexture, uv + vec2(x, y) * mainTextureTexel.xy).r;
   result = vec4(sum / 4);
 }
