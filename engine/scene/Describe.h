@@ -33,21 +33,14 @@ Object* Make() {
   return new T;
 }
 
+// A value with static storage, whether it starts anew with every game or not.
 template <class T>
-Field DescribeStatic(std::string_view name, void* (*address)(void*), T&) {
-  return {name, &KindOf<T>(), address};
+T& Plain(T& value) {
+  return value;
 }
 template <class T>
-Field DescribeStatic(std::string_view name, void* (*address)(void*), Static<T>& value) {
-  return DescribeStatic(name, address, *value);
-}
-template <class T>
-void* AddressOf(T& value) {
-  return &value;
-}
-template <class T>
-void* AddressOf(Static<T>& value) {
-  return &*value;
+T& Plain(Static<T>& value) {
+  return *value;
 }
 
 /// Makes an Operation of a member function, or of a static one with C = Object; arguments arrive as
@@ -139,10 +132,11 @@ Operation Describe(std::string_view name) {
 
 /// Values of the class itself, which the console may set.
 #define STATICS(...) FOR_EACH(ENGINE_STATIC, __VA_ARGS__) void()
-#define ENGINE_STATIC(s)                                 \
-  it.statics.push_back(::engine::detail::DescribeStatic( \
-      ::engine::detail::FieldName(#s),                   \
-      [](void*) -> void* { return ::engine::detail::AddressOf(Self::s); }, Self::s));
+#define ENGINE_STATIC(s)                                                                         \
+  it.statics.push_back(                                                                          \
+      {::engine::detail::FieldName(#s),                                                          \
+       &::engine::KindOf<std::remove_reference_t<decltype(::engine::detail::Plain(Self::s))>>(), \
+       [](void*) -> void* { return &::engine::detail::Plain(Self::s); }});
 
 #define CALLS(...) FOR_EACH(ENGINE_CALL, __VA_ARGS__) void()
 #define ENGINE_CALL(c) it.operations.push_back(::engine::detail::Describe<&Self::c>(#c));
