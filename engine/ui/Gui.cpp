@@ -40,6 +40,10 @@ void DrawGui() {
   if (!batch.IsEmpty()) Graphics::Draw(batch);
 }
 const bool hooked = Graphics::OnOverlay(Graphics::kGui, &DrawGui);
+/// What OnGUI does beside drawing happens without a screen too.
+const bool hookedWithoutScreen = Frame::On(Frame::kDrawing, [] {
+  if (!Screen::IsOpen()) DrawGui();
+});
 
 }  // namespace
 
@@ -57,6 +61,7 @@ void GUI::Box(Rect place, std::string_view text) {
 }
 
 void GUI::Label(Rect place, std::string_view text, const GUIStyle& style) {
+  if (text.empty() || !Screen::IsOpen()) return;
   const Ref<Font> font = Font::Default();
   const TextLayout layout =
       LayOutText(text, *font, {.fontSize = style.fontSize, .bold = style.bold},

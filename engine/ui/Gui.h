@@ -22,7 +22,7 @@ struct GUIStyle {
 
 /// Drawing over everything, from OnGUI. Rectangles are pixels from the upper left, y downwards.
 struct GUI {
-  // They hold for what is drawn after them in the same OnGUI, and start anew in the next one.
+  // They hold for all that is drawn after them in a frame: restore what you change.
   static inline Color color;
   static inline Matrix4x4 matrix;
 

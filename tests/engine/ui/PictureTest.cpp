@@ -14,8 +14,12 @@ constexpr int kWidth = 100, kHeight = 50;
 
 /// Draws in the right half, below the upper edge.
 class Marker : public Behaviour {
+ public:
+  int calls = 0;
+
  protected:
   void OnGUI() override {
+    ++calls;
     GUI::color = Color::Cyan;
     GUI::DrawTexture({100, 0, -10, 5}, {});  // mirrored about its edge: from 90 to 100
     GUI::RotateAroundPivot(90, {70, 0});
@@ -94,6 +98,13 @@ TEST_F(PictureTest, OnGUIDrawsOverCanvasesFromTheUpperLeft) {
   EXPECT_EQ(At(95, 40), Color32(0, 0, 0));
   EXPECT_EQ(At(65, 48), Color32(0, 255, 255));
   EXPECT_EQ(At(72, 45), Color32(0, 0, 0));
+}
+
+TEST(GUI, IsCalledWithoutAScreenToo) {
+  World world;
+  auto marker = world.Create<Marker>();
+  world.Step();
+  EXPECT_EQ(marker->calls, 1);
 }
 
 }  // namespace
