@@ -151,7 +151,8 @@ struct Resources::Shelf {
 
 bool Resources::Keep(std::string_view folder, std::string_view extension, const TypeInfo& (*type)(),
                      void (*read)(Asset&, const std::string&)) {
-  Shelf::All().push_back({folder, extension, type, read});
+  auto& all = Shelf::All();
+  all.insert(all.end() - 1, {folder, extension, type, read});  // settings/ can hold any class
   return true;
 }
 
