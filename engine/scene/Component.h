@@ -61,12 +61,14 @@ class Component : public Object {
 
  private:
   friend class Behaviour;
+  friend class Messenger;
   friend class GameObject;
   friend struct Life;
   friend struct Copier;
+  std::uint64_t messages_ = 0;  ///< of its class; see TypeInfo
+  std::uint64_t serial_ = 0;    ///< order of creation
+  std::uint32_t place_ = 0;     ///< in the list of all components
   bool isBehaviour_ = false;
-  std::uint64_t serial_ = 0;  ///< order of creation
-  std::uint32_t place_ = 0;   ///< in the list of all components
 };
 
 }  // namespace engine

@@ -49,7 +49,7 @@ Component* GameObject::Add(Component* component) {
     return component;
   }
   components_.push_back(component);
-  messages_ |= component->Type().messages;
+  messages_ |= component->messages_;
   if (component->isBehaviour_) Life::Enter(static_cast<Behaviour&>(*component));
   return component;
 }

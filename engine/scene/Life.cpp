@@ -50,6 +50,7 @@ void GatherObjects(GameObject& root, std::vector<GameObject*>& found) {
 // ---- The list of all components ----------------------------------------------------------------
 
 void Life::Add(Component& component) {
+  component.messages_ = component.Type().messages;
   component.serial_ = nextSerial++;
   component.place_ = static_cast<std::uint32_t>(everything.size());
   everything.push_back(&component);
@@ -116,7 +117,7 @@ void Life::Mark(GameObject& object, bool active, std::vector<Ref<Behaviour>>& to
   for (Component* component : object.components_) {
     if (!component->isBehaviour_) continue;
     auto& behaviour = static_cast<Behaviour&>(*component);
-    if (behaviour.hosts_ || behaviour.Type().messages & kSwitched) {
+    if (behaviour.hosts_ || behaviour.messages_ & kSwitched) {
       told.push_back(&behaviour);
     } else {
       behaviour.awoken_ |= active;
@@ -158,7 +159,7 @@ void Life::Leave(Behaviour& it) {
 }
 
 void Life::Enlist(Behaviour& it) {
-  const std::uint64_t messages = it.Type().messages;
+  const std::uint64_t messages = it.messages_;
   if (!(messages & kListed)) return;
   if (!it.started_ && messages & Bit(MessageIndex::Start)) waitingForStart.push_back(&it);
   for (int pass = 0; pass < Behaviour::kPasses; ++pass) {

@@ -19,7 +19,7 @@ class Messenger : public Behaviour {
 #undef ENGINE_MESSAGE
 
   static bool Wants(const Component& component, MessageIndex message) {
-    return component.Type().messages & Bit(message);
+    return component.messages_ & Bit(message);
   }
 
   /// To one component, if it overrides the message.
