@@ -8,6 +8,8 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "engine/graphics/LineRenderer.h"
+#include "engine/graphics/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/GameEvent.h"
@@ -71,12 +73,13 @@ static void RaiseForTenListeners(benchmark::State& state) {
 }
 BENCHMARK(RaiseForTenListeners);
 
-/// A shower of sparks with its sound, as weapons make them all the time.
+/// A shot as weapons make them all the time: a body with a trail, a sound and a tail of sparks.
 static Ref<GameObject> MakePrefab() {
-  const auto prefab = GameObject::CreatePrefab("Sparks");
+  const auto prefab = GameObject::CreatePrefab("Shot");
+  prefab->AddComponent<MeshRenderer>();
   prefab->AddComponent<AudioSource>();
-  for (int i = 0; i < 2; ++i)
-    GameObject::Create("Shower", prefab->transform)->AddComponent<ParticleSystem>();
+  GameObject::Create("Trail", prefab->transform)->AddComponent<TrailRenderer>();
+  GameObject::Create("Sparks", prefab->transform)->AddComponent<ParticleSystem>();
   return prefab;
 }
 
@@ -96,8 +99,12 @@ static void SpawnAndDespawn(benchmark::State& state) {
   const auto prefab = MakePrefab();
   world.Create<ObjectPool>();
   for (int i = 0; i < 2; ++i) ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
-  AllocationCount count{state};
-  for (auto _ : state) ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
+  AllocationCount allocated{state};
+  int count = 0;
+  for (auto _ : state) {
+    ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
+    if (++count % 100 == 0) world.Step();
+  }
 }
 BENCHMARK(SpawnAndDespawn);
 
