@@ -67,10 +67,15 @@ struct Resources::Shelf {
   }
 
   bool HoldsPrefabs() const { return &type() == &GameObject::Info(); }
+  bool IsForAll() const { return &type() == &Asset::Info(); }
   /// Whether one may lie here. Components and interfaces are looked for on prefabs.
   bool MayHold(const std::type_info& wanted) const {
     const TypeInfo* info = InfoOf(wanted);
     if (!info || info->IsA(Component::Info())) return HoldsPrefabs();
+    if (IsForAll() && std::any_of(All().begin(), All().end(), [=](const Shelf& other) {
+          return !other.IsForAll() && info->IsA(other.type());
+        }))
+      return false;  // it has a shelf of its own
     return info->IsA(type()) || type().IsA(*info);
   }
 
