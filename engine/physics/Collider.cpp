@@ -76,6 +76,7 @@ struct ScaledMesh {
   }
 
   bool isClosed = false;
+  btTriangleInfoMap seams;  ///< filled when a body first touches one
 
  private:
   /// Whether each edge is passed as often one way as the other way. Corners in the same place are
@@ -242,6 +243,7 @@ Form MeshCollider::MakeForm() const {
         new btBvhTriangleMeshShape(scaled->triangles.get(), true, false),
         [scaled](btBvhTriangleMeshShape* shape) { delete shape; });
     shape->setOptimizedBvh(scaled->shape->getOptimizedBvh());
+    shape->setTriangleInfoMap(&scaled->seams);
     return {shape, btTransform::getIdentity(), scaled->isClosed};
   }
   btConvexHullComputer hull;

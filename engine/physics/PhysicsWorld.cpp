@@ -1,6 +1,7 @@
 #include "engine/physics/PhysicsWorld.h"
 
 #include <BulletCollision/CollisionDispatch/btCompoundCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 
 #include <algorithm>
 
@@ -38,6 +39,21 @@ Box BoxAround(const btCollisionShape& shape, const btTransform& pose) {
 bool IsDynamic(const btCollisionObject& object) {
   const btRigidBody* body = btRigidBody::upcast(&object);
   return body && body->getInvMass() > 0;
+}
+
+/// Lets bodies slide over the seams between the triangles of a plane, where Bullet would see edges.
+bool LevelSeams(btManifoldPoint& point, const btCollisionObjectWrapper* body, int, int,
+                const btCollisionObjectWrapper* mesh, int part, int triangle) {
+  auto* shape = const_cast<btBvhTriangleMeshShape*>(
+      static_cast<const btBvhTriangleMeshShape*>(mesh->getCollisionObject()->getCollisionShape()));
+  btTriangleInfoMap* seams = shape->getTriangleInfoMap();
+  if (seams->size() == 0) {
+    shape->setTriangleInfoMap(nullptr);  // Bullet takes one that is there for finished
+    btGenerateInternalEdgeInfo(shape, seams);
+    seams->insert(-1, {});  // this one is finished, even without seams
+  }
+  btAdjustInternalEdgeContacts(point, mesh, body, part, triangle);
+  return true;
 }
 
 }  // namespace
@@ -91,6 +107,7 @@ PhysicsWorld::PhysicsWorld()
   bullet_->setGravity(kZero);  // each body feels it as its Rigidbody says
   bullet_->setForceUpdateAllAabbs(false);
   dispatcher_->setNearCallback(&PhysicsWorld::Near);
+  gContactAddedCallback = &LevelSeams;
   gCompoundChildShapePairCallback = gCompoundCompoundChildShapePairCallback =
       [](const btCollisionShape* a, const btCollisionShape* b) {
         return !SolidOf(*a) || !SolidOf(*b) || MayTouch(*SolidOf(*a), *SolidOf(*b));
@@ -296,6 +313,9 @@ void PhysicsWorld::Bring(Solid& solid) {
   if (solid.isTrigger)
     solid.own->setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT |
                                  btCollisionObject::CF_NO_CONTACT_RESPONSE);
+  if (solid.shape->getShapeType() == TRIANGLE_MESH_SHAPE_PROXYTYPE)
+    solid.own->setCollisionFlags(solid.own->getCollisionFlags() |
+                                 btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
   solid.own->forceActivationState(ISLAND_SLEEPING);
   Place(solid);
 }

@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Mesh.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Transform.h"
 
@@ -141,6 +142,28 @@ TEST_F(Bodies, ContinuousOnesDontFlyThroughWalls) {
   Step(20);
   EXPECT_GT(slow->Position().x, 20);
   EXPECT_LT(fast->Position().x, 9.6f);
+}
+
+TEST_F(Bodies, DontStumbleOverTheSeamsOfAMesh) {
+  auto* mesh = new Mesh;
+  for (int i = 0; i < 40; ++i) {
+    const std::uint32_t a = 2 * i;
+    mesh->vertices.insert(mesh->vertices.end(), {Vector3(i, 0, -3), Vector3(i, 0, 3)});
+    if (i == 0)
+      mesh->subMeshes.resize(1);
+    else
+      mesh->subMeshes[0].indices.insert(mesh->subMeshes[0].indices.end(),
+                                        {a - 2, a - 1, a, a - 1, a + 1, a});
+  }
+  mesh->Changed();
+  world.Create<MeshCollider>()->SetSharedMesh(mesh);
+  auto body = Body({2, 0.5f, 0.3f});
+  body->SetVelocity({8, 0, 0});
+  for (int i = 0; i < 50; ++i) {
+    Step();
+    ASSERT_LT(std::fabs(body->Velocity().y), 0.3f);
+  }
+  EXPECT_GT(body->Position().x, 7);
 }
 
 TEST_F(Bodies, RefuseWhatIsNoNumber) {
