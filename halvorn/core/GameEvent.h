@@ -123,7 +123,7 @@ class GameEvent : public Tracked {
       try {
         call(listener);
       } catch (...) {
-        Log::Exception("A listener failed");
+        Log::Exception(Text("The listener ", listeners_[i].callback.Name()));
       }
     }
     if (respond) Respond();

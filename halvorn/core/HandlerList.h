@@ -61,6 +61,7 @@ class HandlerSlot {
   std::shared_ptr<const Handlers> handlers_ = std::make_shared<Handlers>();
 };
 
+/// The same with its signature: at most one argument, and maybe an answer.
 template <class Signature>
 class HandlerList;
 

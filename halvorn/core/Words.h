@@ -7,33 +7,37 @@ namespace halvorn {
 /// How the name of an operation begins that a component offers to its MessageRouter. The name of
 /// the message follows: `void OnStart_Jump()`, `Vector3 OnGet_Position()`.
 struct HandlerWords {
-  static constexpr std::string_view kEvent = "OnEvent_",  // void or a result; takes what is sent
-      kAsk = "OnAsk_",                                    // bool; takes what is asked about
-      kGet = "OnGet_",                                    // the value
-      kSet = "OnSet_",                                    // void; takes the value
-      kCanStart = "CanStart_",                            // bool
-      kCanStop = "CanStop_",                              // bool
-      kStart = "OnStart_",                                // void, as the rest
-      kStop = "OnStop_",                                  //
-      kStartRefused = "OnStartRefused_",                  //
-      kStopRefused = "OnStopRefused_";
-  static constexpr std::string_view kAll[] = {
-      kEvent, kCanStart, kCanStop, kStart, kStop, kAsk, kGet, kSet, kStartRefused, kStopRefused};
+  using Word = std::string_view;
+  // Events, requests, questions and values.
+  static constexpr Word kEvent = "OnEvent_";  ///< takes what is sent, may give an answer
+  static constexpr Word kAsk = "OnAsk_";      ///< takes what is asked about, gives a bool
+  static constexpr Word kGet = "OnGet_";      ///< gives the value
+  static constexpr Word kSet = "OnSet_";      ///< takes the value
+  // Activities. They take nothing; the first two give a bool.
+  static constexpr Word kCanStart = "CanStart_";
+  static constexpr Word kCanStop = "CanStop_";
+  static constexpr Word kStart = "OnStart_";
+  static constexpr Word kStop = "OnStop_";
+  static constexpr Word kStartRefused = "OnStartRefused_";
+  static constexpr Word kStopRefused = "OnStopRefused_";
+
+  static constexpr Word kAll[] = {kEvent,   kAsk,   kGet,  kSet,          kCanStart,
+                                  kCanStop, kStart, kStop, kStartRefused, kStopRefused};
 };
 
 /// The words of parameter texts: `type FirstPersonMotor`, `canFly true`.
 struct ParameterWords {
-  static constexpr std::string_view kType = "type", kTrue = "true", kFalse = "false";
-  /// The profile that holds a component's own values.
-  static constexpr std::string_view kDefaultProfile = "Default";
+  static constexpr std::string_view kType = "type";
+  static constexpr std::string_view kTrue = "true";
+  static constexpr std::string_view kFalse = "false";
+  static constexpr std::string_view kDefaultProfile = "Default";  ///< a component's own values
 };
 
-/// What the named event registry is used for.
+/// The names of the events that go through NamedEventRegistry.
 struct EventNames {
-  static constexpr std::string_view
-      kSpawn = "Spawn",      // (prefab, position, rotation) gives the new object
-      kDespawn = "Despawn",  // (object, delay in seconds)
-      kDamage = "Damage";    // (target, instigator, amount)
+  static constexpr std::string_view kSpawn = "Spawn";      ///< FrameworkPool::SpawnEvent
+  static constexpr std::string_view kDespawn = "Despawn";  ///< FrameworkPool::DespawnEvent
+  static constexpr std::string_view kDamage = "Damage";    ///< who is hurt, by whom, how much
 };
 
 }  // namespace halvorn

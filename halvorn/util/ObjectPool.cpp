@@ -20,7 +20,7 @@ template <class Hook>
 void Gather(const GameObject& object, std::vector<Ref<Hook>>& hooks) {
   for (Component* component : object.Components()) {
     if (component == object.transform) continue;
-    if (auto* hook = QuickCast<Hook>(*component)) hooks.push_back(hook);
+    if (QuickCast<Hook>(*component)) hooks.push_back(Ref<Hook>::From(component->Id()));
   }
   for (const Transform* child : object.transform->Children()) Gather(*child->gameObject, hooks);
 }
@@ -185,7 +185,7 @@ void ObjectPool::Despawn(Ref<GameObject> object, float delay, bool realTime) {
   }
   const auto self = Instance();
   self->Unschedule(*marker);
-  marker->despawnAt = (realTime ? Time::unscaledTime : Time::time) + delay;
+  marker->despawnAt = (realTime ? Time::unscaledTime : Time::time) + std::max(delay, 0.f);
   marker->unscaledDespawn = realTime;
   Schedule& schedule = realTime ? self->unscaledDespawns_ : self->scaledDespawns_;
   const auto place =
@@ -195,8 +195,8 @@ void ObjectPool::Despawn(Ref<GameObject> object, float delay, bool realTime) {
 }
 
 void ObjectPool::Unschedule(PooledObject& marker) {
-  if (marker.despawnAt == 0) return;
-  marker.despawnAt = 0;
+  if (marker.despawnAt < 0) return;
+  marker.despawnAt = -1;
   std::erase_if(marker.unscaledDespawn ? unscaledDespawns_ : scaledDespawns_,
                 [&](const ScheduledDespawn& it) { return it.marker == Ref(&marker); });
 }
@@ -204,6 +204,10 @@ void ObjectPool::Unschedule(PooledObject& marker) {
 void ObjectPool::DespawnNow(PooledObject& marker, bool keepActive) {
   if (marker.inPool) return Log::Warning("It is in its pool already", &marker);
   const auto self = Instance();
+  self->Unschedule(marker);
+  marker.inPool = true;
+  ++marker.useCount;
+
   GameObject& instance = *marker.gameObject;
   if (marker.destroyOnDespawn || self->poolingDisabled) {
     CallHooks(instance, &PoolHooks::OnDespawned);
@@ -216,19 +220,12 @@ void ObjectPool::DespawnNow(PooledObject& marker, bool keepActive) {
   }
   if (pool->generation != marker.generation) return Destroy(&instance);
   if (!keepActive) return self->Store(*pool, marker);
-
-  self->Unschedule(marker);
-  marker.inPool = true;
-  ++marker.useCount;
   pool->pending.push_back(&marker);
   self->pendingPools_.push_back(marker.prefab);
 }
 
 /// Puts an instance away until it is needed again.
 void ObjectPool::Store(PrefabPool& pool, PooledObject& marker) {
-  Unschedule(marker);
-  marker.inPool = true;
-  ++marker.useCount;
   GameObject& instance = *marker.gameObject;
   CallHooks(instance, &PoolHooks::OnDespawned);
   instance.SetActive(false);
@@ -264,8 +261,8 @@ void ObjectPool::ProcessDespawns(Schedule& schedule, float now) {
     const Ref<PooledObject> marker = schedule.front().marker;
     schedule.erase(schedule.begin());
     if (!marker) continue;
-    marker->despawnAt = 0;
-    if (!marker->inPool) DespawnNow(*marker);
+    marker->despawnAt = -1;
+    DespawnNow(*marker);
   }
 }
 

@@ -16,7 +16,7 @@ class PooledObject : public Behaviour {
   int generation = 0;            ///< of its pool when it was made
   int useCount = 0;              ///< goes up whenever it is handed back or out again
   bool inPool = false;           ///< handed back; nobody may use it
-  float despawnAt = 0;           ///< when a scheduled despawn is due; 0 without one
+  float despawnAt = -1;          ///< when a scheduled despawn is due; below 0 without one
   bool unscaledDespawn = false;  ///< in real time
 
   TYPE(PooledObject, Behaviour)
