@@ -18,7 +18,7 @@ DESCRIBE(RectMask)
 
 static const bool hooked = Frame::On(Frame::kLayout, &Canvas::ForceUpdateCanvases);
 
-static Static<std::vector<Ref<Canvas>>> canvases;
+static Static<std::vector<Ref<Canvas>>> canvases;  // that have ever been active
 
 void Canvas::OnEnable() {
   if (std::ranges::find(*canvases, Ref<Canvas>(this)) == canvases->end()) canvases->push_back(this);
@@ -51,13 +51,19 @@ Ref<Canvas> Canvas::Of(const Component& component) {
   return outermost;
 }
 
-const std::vector<Ref<Canvas>>& Canvas::All() {
-  std::erase_if(*canvases, [](Ref<Canvas> canvas) { return !canvas; });
-  return *canvases;
+std::vector<Canvas*> Canvas::OnScreen() {
+  std::vector<Canvas*> shown;
+  for (Canvas& canvas : Alive(*canvases))
+    if (canvas.renderMode == RenderMode::ScreenSpaceOverlay && canvas.isActiveAndEnabled() &&
+        Of(canvas) == Ref<Canvas>(&canvas))
+      shown.push_back(&canvas);
+  std::ranges::stable_sort(shown, {}, &Canvas::sortingOrder);
+  return shown;
 }
 
 void Canvas::ForceUpdateCanvases() {
-  const std::vector<Ref<Canvas>> all = All();
+  std::erase_if(*canvases, [](Ref<Canvas> canvas) { return !canvas; });
+  const std::vector<Ref<Canvas>> all = *canvases;
   for (Canvas& canvas : Alive(all)) {
     if (!canvas.isActiveAndEnabled()) continue;
     canvas.FitScreen();

@@ -24,8 +24,8 @@ class Canvas : public Behaviour {
 
   /// The outermost canvas that shows a component; none without one.
   static Ref<Canvas> Of(const Component& component);
-  /// Those that have ever been active, in that order.
-  static const std::vector<Ref<Canvas>>& All();
+  /// The outermost ones that the screen shows now, from back to front.
+  static std::vector<Canvas*> OnScreen();
 
  protected:
   void OnEnable() override;

@@ -17,6 +17,9 @@ class CanvasBoard : public Renderer {
   CanvasBoard();
   ~CanvasBoard() override;
 
+ protected:
+  void OnDestroy() override;
+
  private:
   std::unique_ptr<Mesh> mesh_;
   std::map<Ref<Texture>, Ref<Material>> materialOf_;

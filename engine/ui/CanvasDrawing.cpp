@@ -128,15 +128,8 @@ class Walk {
 };
 
 void DrawScreenCanvases() {
-  std::vector<const Canvas*> shown;
-  for (const Ref<Canvas>& canvas : Canvas::All())
-    if (canvas->renderMode == RenderMode::ScreenSpaceOverlay && canvas->isActiveAndEnabled() &&
-        Canvas::Of(*canvas) == canvas)
-      shown.push_back(canvas.Get());
-  std::ranges::stable_sort(shown, {}, &Canvas::sortingOrder);
-
   Batch batch;
-  for (const Canvas* canvas : shown) {
+  for (const Canvas* canvas : Canvas::OnScreen()) {
     Walk walk(Matrix4x4::Identity, 0,
               [&](const Sheet::Patch& patch, const std::optional<Rect>& mask) {
                 batch.SetClip(mask);
@@ -156,6 +149,11 @@ CanvasBoard::CanvasBoard() : mesh_(std::make_unique<Mesh>()) {
   shadowCastingMode = ShadowCastingMode::Off;
 }
 CanvasBoard::~CanvasBoard() = default;
+
+void CanvasBoard::OnDestroy() {
+  Renderer::OnDestroy();
+  for (const auto& [texture, material] : materialOf_) Destroy(material);
+}
 
 Bounds CanvasBoard::localBounds() const {
   const RectTransform* rectangle = RectTransform::Of(*this);

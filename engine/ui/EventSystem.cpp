@@ -120,12 +120,7 @@ void EventSystem::SetSelected(Ref<GameObject> object) {
 void EventSystem::Submit() { SEND(HandlerOf(*selected, MessageIndex::OnSubmit), OnSubmit); }
 
 Ref<GameObject> EventSystem::Raycast(Vector2 pixel) {
-  std::vector<Canvas*> canvases;
-  for (const Ref<Canvas>& canvas : Canvas::All())
-    if (canvas->renderMode == RenderMode::ScreenSpaceOverlay && canvas->isActiveAndEnabled() &&
-        Canvas::Of(*canvas) == canvas)
-      canvases.push_back(canvas.Get());
-  std::ranges::stable_sort(canvases, {}, &Canvas::sortingOrder);
+  const std::vector<Canvas*> canvases = Canvas::OnScreen();
   for (std::size_t i = canvases.size(); i-- > 0;)
     if (const Ref<GameObject> found = Topmost(*canvases[i]->transform, pixel)) return found;
   return {};

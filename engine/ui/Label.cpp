@@ -76,8 +76,10 @@ void Label::Draw(Sheet& sheet) const {
   const RectTransform* rectangle = RectTransform::Of(*this);
   if (!rectangle || text.empty() || maxVisibleCharacters <= 0) return;
   const TextLayout& layout = Layout(rectangle->Width());
-  const Vector2 withinPixel{sheet.origin.x - std::floor(sheet.origin.x),
-                            sheet.origin.y - std::floor(sheet.origin.y)};
+  Vector2 withinPixel;
+  if (sheet.isUpright)
+    withinPixel = {sheet.origin.x - std::floor(sheet.origin.x),
+                   sheet.origin.y - std::floor(sheet.origin.y)};
   const Cache::Look look{rectangle->GetRect(), alignment,       color, maxVisibleCharacters,
                          sheet.scale,          sheet.isUpright, wrap,  withinPixel};
   if (cache_->look != look) {
