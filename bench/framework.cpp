@@ -7,10 +7,10 @@
 #include "engine/World.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
-#include "engine/scene/Describe.h"
 #include "engine/graphics/LineRenderer.h"
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/GameEvent.h"
 #include "halvorn/util/ObjectPool.h"
@@ -47,6 +47,15 @@ class Ear : public Behaviour {
   TYPE(Ear, Behaviour)
 };
 DESCRIBE(Ear)
+
+/// With it, the compiler can't guess whom a virtual call reaches.
+class OtherEar : public Ear {
+ public:
+  void Hear() override { --heard; }
+
+  TYPE(OtherEar, Ear)
+};
+DESCRIBE(OtherEar)
 
 static void TenVirtualCalls(benchmark::State& state) {
   World world;

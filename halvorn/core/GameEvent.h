@@ -109,24 +109,24 @@ class GameEvent : public Tracked {
   /// the responses run too, at their place.
   template <class Call>
   void ForEachListener(bool respond, Call call) {
-    respond &= !responses.empty();
-    for (std::size_t i = 0; i < joined_; ++i) {
-      if (respond && listeners_[i].priority >= 0) {
-        respond = false;
-        Respond();
-      }
+    auto visit = [&](std::size_t i) {
       const EventListener& listener = listeners_[i];
       if (!listener.IsActive()) {
         untidy_ |= !listener.callback.IsAlive();
-        continue;
+        return;
       }
       try {
         call(listener);
       } catch (...) {
         Log::Exception(Text("The listener ", listeners_[i].callback.Name()));
       }
+    };
+    std::size_t i = 0;
+    if (respond && !responses.empty()) {
+      for (; i < joined_ && listeners_[i].priority < 0; ++i) visit(i);
+      Respond();
     }
-    if (respond) Respond();
+    for (; i < joined_; ++i) visit(i);
   }
 
  private:
