@@ -1,29 +1,25 @@
 #pragma once
 
 #include "engine/base/Application.h"
-#include "halvorn/core/TypeRegistry.h"
+#include "halvorn/core/SingletonBehaviour.h"
 
 namespace halvorn {
 
 /// A manager that nobody has to place: it makes itself when it is first asked for, on an object
-/// named after its class that survives scene changes.
+/// named after its class that survives scene changes. It isn't listed in the registry.
 template <class T>
-class PersistentSingletonBehaviour : public TypeRegistry {
+class PersistentSingletonBehaviour : public SingletonBehaviour<T> {
+  using Base = SingletonBehaviour<T>;
+
  public:
   /// None once the game is ending.
   static Ref<T> Instance() {
-    if (!*instance_ && !IsShuttingDown() && Application::isPlaying) Create();
-    return *instance_;
+    if (!Base::Instance() && !Base::IsShuttingDown() && Application::isPlaying) Create();
+    return Base::Instance();
   }
 
  protected:
-  void Awake() override {
-    Displace(*instance_);
-    instance_ = static_cast<T*>(this);
-  }
-  void OnDestroy() override {
-    if (*instance_ == Ref<T>(static_cast<T*>(this))) instance_ = Ref<T>();
-  }
+  void Awake() override { Base::TakeOver(); }
 
  private:
   static void Create() {
@@ -31,8 +27,6 @@ class PersistentSingletonBehaviour : public TypeRegistry {
     object->template AddComponent<T>();
     Object::DontDestroyOnLoad(object);
   }
-
-  static inline Static<Ref<T>> instance_;
 };
 
 }  // namespace halvorn

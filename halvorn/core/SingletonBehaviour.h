@@ -18,13 +18,16 @@ class SingletonBehaviour : public TypeRegistry {
 
  protected:
   void Awake() override {
-    Displace(*instance_);
-    instance_ = static_cast<T*>(this);
+    TakeOver();
     Register(*this);
   }
   void OnDestroy() override {
     if (*instance_ == Ref<T>(static_cast<T*>(this))) instance_ = Ref<T>();
     Unregister(*this);
+  }
+  void TakeOver() {
+    Displace(*instance_);
+    instance_ = static_cast<T*>(this);
   }
 
  private:
