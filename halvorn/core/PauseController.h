@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace halvorn {
+
+/// Decides alone whether the player's input is paused and how fast time passes. Whoever shows a
+/// menu asks for a pause and takes that back; time itself stops only while a scene loads.
+class PauseController : public SingletonBehaviour<PauseController> {
+ public:
+  void AddPauser(Ref<Behaviour> pauser);
+  void RemovePauser(Ref<Behaviour> pauser);
+  void ClearPausers();
+  /// The speed of time while nobody pauses.
+  void SetNormalTimeScale(float scale);
+  /// Brings pause and time scale in line with what is asked for.
+  void Apply();
+
+ private:
+  std::vector<Ref<Behaviour>> pausers_;
+  float normalTimeScale_ = 1;
+
+  TYPE(PauseController, SingletonBehaviour<PauseController>)
+};
+
+}  // namespace halvorn
