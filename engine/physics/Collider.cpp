@@ -154,15 +154,6 @@ Ref<Rigidbody> Collider::AttachedRigidbody() const { return PhysicsWorld::Rigidb
 
 // ---- Shapes ------------------------------------------------------------------------------------
 
-void BoxCollider::SetCenter(Vector3 center) {
-  center_ = center;
-  Changed();
-}
-void BoxCollider::SetSize(Vector3 size) {
-  size_ = size;
-  Changed();
-}
-
 Form BoxCollider::MakeForm() const {
   const Vector3 half = Vector3::Scale(size_, Extent(*transform)) / 2;
   const float least = std::min({Mathf::Abs(half.x), Mathf::Abs(half.y), Mathf::Abs(half.z)});
@@ -171,38 +162,12 @@ Form BoxCollider::MakeForm() const {
   return {std::make_shared<btBoxShape>(ToBullet(half).absolute()), At(center_, *transform)};
 }
 
-void SphereCollider::SetCenter(Vector3 center) {
-  center_ = center;
-  Changed();
-}
-void SphereCollider::SetRadius(float radius) {
-  radius_ = radius;
-  Changed();
-}
-
 Form SphereCollider::MakeForm() const {
   const Vector3 extent = Extent(*transform);
   const float radius = radius_ * std::max({extent.x, extent.y, extent.z});
   if (!std::isfinite(radius) || !IsSound(center_)) return LeftOut(*this, "its size is no number");
   if (radius < kThinnest) return LeftOut(*this, "it has no extent");
   return {std::make_shared<btSphereShape>(radius), At(center_, *transform)};
-}
-
-void CapsuleCollider::SetCenter(Vector3 center) {
-  center_ = center;
-  Changed();
-}
-void CapsuleCollider::SetRadius(float radius) {
-  radius_ = radius;
-  Changed();
-}
-void CapsuleCollider::SetHeight(float height) {
-  height_ = height;
-  Changed();
-}
-void CapsuleCollider::SetDirection(Axis direction) {
-  direction_ = direction;
-  Changed();
 }
 
 Form CapsuleCollider::MakeForm() const {
@@ -218,15 +183,6 @@ Form CapsuleCollider::MakeForm() const {
   if (up == 1) shape = std::make_shared<btCapsuleShape>(radius, length);
   if (up == 2) shape = std::make_shared<btCapsuleShapeZ>(radius, length);
   return {shape, At(center_, *transform)};
-}
-
-void MeshCollider::SetSharedMesh(Ref<Mesh> mesh) {
-  mesh_ = mesh;
-  Changed();
-}
-void MeshCollider::SetConvex(bool convex) {
-  convex_ = convex;
-  Changed();
 }
 
 Form MeshCollider::MakeForm() const {

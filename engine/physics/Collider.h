@@ -53,13 +53,14 @@ class BoxCollider : public Collider {
  public:
   Vector3 Center() const { return center_; }
   Vector3 Size() const { return size_; }
-  void SetCenter(Vector3 center);
-  void SetSize(Vector3 size);
+  void SetCenter(Vector3 center) { center_ = center, Changed(); }
+  void SetSize(Vector3 size) { size_ = size, Changed(); }
 
  private:
+  Form MakeForm() const override;
+
   Vector3 center_;
   Vector3 size_ = Vector3::One;
-  Form MakeForm() const override;
 
   TYPE(BoxCollider, Collider)
 };
@@ -69,13 +70,14 @@ class SphereCollider : public Collider {
  public:
   Vector3 Center() const { return center_; }
   float Radius() const { return radius_; }
-  void SetCenter(Vector3 center);
-  void SetRadius(float radius);
+  void SetCenter(Vector3 center) { center_ = center, Changed(); }
+  void SetRadius(float radius) { radius_ = radius, Changed(); }
 
  private:
+  Form MakeForm() const override;
+
   Vector3 center_;
   float radius_ = 0.5f;
-  Form MakeForm() const override;
 
   TYPE(SphereCollider, Collider)
 };
@@ -88,17 +90,18 @@ class CapsuleCollider : public Collider {
   float Radius() const { return radius_; }
   float Height() const { return height_; }  ///< both round ends included
   Axis Direction() const { return direction_; }
-  void SetCenter(Vector3 center);
-  void SetRadius(float radius);
-  void SetHeight(float height);
-  void SetDirection(Axis direction);
+  void SetCenter(Vector3 center) { center_ = center, Changed(); }
+  void SetRadius(float radius) { radius_ = radius, Changed(); }
+  void SetHeight(float height) { height_ = height, Changed(); }
+  void SetDirection(Axis direction) { direction_ = direction, Changed(); }
 
  private:
+  Form MakeForm() const override;
+
   Vector3 center_;
   float radius_ = 0.5f;
   float height_ = 2;
   Axis direction_ = Axis::Y;
-  Form MakeForm() const override;
 
   TYPE(CapsuleCollider, Collider)
 };
@@ -110,13 +113,14 @@ class MeshCollider : public Collider {
   Ref<Mesh> SharedMesh() const { return mesh_; }
   bool IsConvex() const { return convex_; }
   /// Also after the mesh itself was changed.
-  void SetSharedMesh(Ref<Mesh> mesh);
-  void SetConvex(bool convex);
+  void SetSharedMesh(Ref<Mesh> mesh) { mesh_ = mesh, Changed(); }
+  void SetConvex(bool convex) { convex_ = convex, Changed(); }
 
  private:
+  Form MakeForm() const override;
+
   Ref<Mesh> mesh_;
   bool convex_ = false;
-  Form MakeForm() const override;
 
   TYPE(MeshCollider, Collider)
 };
@@ -132,10 +136,11 @@ class TerrainCollider : public Collider {
   void SetHeights(std::vector<float> heights, int columns, Vector3 size);
 
  private:
+  Form MakeForm() const override;
+
   std::vector<float> heights_;
   int columns_ = 0;
   Vector3 size_ = {100, 10, 100};
-  Form MakeForm() const override;
 
   TYPE(TerrainCollider, Collider)
 };

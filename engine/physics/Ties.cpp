@@ -1,6 +1,7 @@
 #include "engine/physics/Ties.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Transform.h"
@@ -34,6 +35,68 @@ btRigidBody& BulletOf(Body* body) {
   return body ? body->bullet : btTypedConstraint::getFixedBody();
 }
 
+/// A spring while it pulls or pushes.
+struct Strand {
+  Tie& tie;
+  btRigidBody &body, &other;
+  Vec from, to;  ///< anchors, from the centres of mass
+  Vec along;     ///< from the body to the other one
+  bool pulls;
+  float mass = 0, softness = 0, bias = 0;
+  float impulse = 0;  ///< so far
+
+  /// Sends an impulse along it and back.
+  void Act(float change) {
+    impulse += change;
+    body.applyImpulse(along * change, from);
+    other.applyImpulse(along * -change, to);
+  }
+  float Speed() const {
+    return along.dot(other.getVelocityInLocalPoint(to) - body.getVelocityInLocalPoint(from));
+  }
+};
+
+/// How fast an impulse of 1 along `way` makes a place on a body.
+float Yield(const btRigidBody& body, const Vec& at, const Vec& way) {
+  const Vec turn = at.cross(way) * body.getAngularFactor();
+  return (way * body.getLinearFactor()).dot(way) * body.getInvMass() +
+         turn.dot(body.getInvInertiaTensorWorld() * turn);
+}
+
+/// None while the spring is slack, or nothing moves.
+std::optional<Strand> Stretched(Tie& tie, const SpringJoint& joint, float delta) {
+  btRigidBody &body = tie.body->bullet, &other = BulletOf(tie.other);
+  if (!(joint.spring > 0) || !std::isfinite(joint.spring + joint.damper)) return {};
+  if (!body.isActive() && !(tie.other && other.isActive())) return {};
+  const Vec anchor = PoseOf(tie.body) * Place(joint);
+  const Vec otherAnchor =
+      ToBullet(tie.other ? tie.other->component.transform->TransformPoint(joint.connectedAnchor)
+                         : joint.connectedAnchor);
+  const float distance = (otherAnchor - anchor).length();
+  const float least = joint.minDistance - joint.tolerance;
+  const float most = std::max(joint.maxDistance, joint.minDistance) + joint.tolerance;
+  if (distance < 1e-6f || (distance >= least && distance <= most)) return {};
+
+  Strand strand{tie,
+                body,
+                other,
+                anchor - body.getCenterOfMassPosition(),
+                otherAnchor - other.getCenterOfMassPosition(),
+                (otherAnchor - anchor) / distance,
+                distance > most};
+  const float yield =
+      Yield(body, strand.from, strand.along) + Yield(other, strand.to, strand.along);
+  if (yield <= 0) return {};
+  strand.softness = 1 / (delta * (joint.damper + delta * joint.spring));
+  strand.mass = 1 / (yield + strand.softness);
+  // Gravity and forces of this step count too, or everything would sag by a step.
+  const Vec pulled =
+      other.getTotalForce() * other.getInvMass() - body.getTotalForce() * body.getInvMass();
+  const float error = distance - (strand.pulls ? most : least);
+  strand.bias = error * delta * joint.spring * strand.softness + strand.along.dot(pulled) * delta;
+  return strand;
+}
+
 }  // namespace
 
 void Ties::Enter(Joint& joint) {
@@ -62,64 +125,33 @@ void Ties::Loosen(Tie& tie) {
     tie.body->bullet.setIgnoreCollisionCheck(&tie.other->bullet, false);
     tie.other->bullet.setIgnoreCollisionCheck(&tie.body->bullet, false);
   }
-  for (Body* body : {tie.body, tie.other})
-    if (body) body->bullet.activate(true);
+  Wake(tie);
   tie.isTied = tie.passes = false;
 }
 
-/// Ties the two bodies, anew when something has changed that can't be changed in place.
+/// Ties the two bodies anew when something has changed that can't be changed in place.
 void Ties::Renew(Tie& tie, btDynamicsWorld& world) {
-  Joint& joint = tie.joint;
+  const Joint& joint = tie.joint;
   Body* body = PhysicsWorld::StandIn(joint.GetComponent<Rigidbody>());
   Body* other = PhysicsWorld::StandIn(joint.connectedBody);
   // Without its body there is nothing to hold; a connected one that has gone is not the world.
   if (!body || body == other || (!other && joint.connectedBody.Id())) return Loosen(tie);
 
-  const bool isSame = tie.isTied && tie.body == body && tie.other == other;
   const Vec otherCenter = other ? other->center : kZero;
-  const bool hasNewAxes =
-      !ExactlyEqual()(tie.axis, joint.axis) || !ExactlyEqual()(tie.secondAxis, joint.SecondAxis());
-  const bool isMoved = !ExactlyEqual()(tie.anchor, joint.anchor);
-  if (!isSame || hasNewAxes || isMoved || !(tie.center == body->center) ||
-      !(tie.otherCenter == otherCenter) || tie.passes != (other && !joint.enableCollision)) {
-    const btTransform pose = PoseOf(body), otherPose = PoseOf(other);
-    if (tie.connected != joint.connectedBody.Id() || !tie.isTied || hasNewAxes || isMoved) {
-      tie.turn = otherPose.getRotation().inverse() * pose.getRotation();
-      if (joint.autoConfigureConnectedAnchor) {
-        const Vector3 anchor = FromBullet(pose * Place(joint));
-        joint.connectedAnchor =
-            other ? other->component.transform->InverseTransformPoint(anchor) : anchor;
-      }
-    }
+  const bool isSame = tie.isTied && tie.body == body && tie.other == other &&
+                      ExactlyEqual()(tie.anchor, joint.anchor) &&
+                      ExactlyEqual()(tie.axis, joint.axis) &&
+                      ExactlyEqual()(tie.secondAxis, joint.SecondAxis());
+  const bool passes = other && !joint.enableCollision;
+  if (!isSame || tie.passes != passes || !(tie.center == body->center) ||
+      !(tie.otherCenter == otherCenter)) {
     Loosen(tie);
     tie.body = body;
     tie.other = other;
-    tie.connected = joint.connectedBody.Id();
-    tie.anchor = joint.anchor;
-    tie.axis = joint.axis;
-    tie.secondAxis = joint.SecondAxis();
+    tie.passes = passes;
     tie.center = body->center;
     tie.otherCenter = otherCenter;
-    tie.isTied = true;
-    if (!dynamic_cast<SpringJoint*>(&joint)) {
-      const btQuaternion frame = Frame(joint.axis, joint.SecondAxis());
-      const Vec scale = other ? ToBullet(other->component.transform->LossyScale()) : Vec(1, 1, 1);
-      const btTransform own(frame, Place(joint) - body->center);
-      const btTransform others(tie.turn * frame,
-                               ToBullet(joint.connectedAnchor) * scale - otherCenter);
-      tie.constraint = std::make_unique<btGeneric6DofSpring2Constraint>(
-          BulletOf(other), body->bullet, others, own, RO_XYZ);
-      tie.constraint->setJointFeedback(&tie.load);
-      world.addConstraint(tie.constraint.get());
-    }
-    if (other && !joint.enableCollision) {
-      tie.passes = true;
-      body->bullet.setIgnoreCollisionCheck(&other->bullet, true);
-      other->bullet.setIgnoreCollisionCheck(&body->bullet, true);
-      PhysicsWorld::Get().JudgeAnew(body->bullet);
-    }
-    body->bullet.activate(true);
-    if (other) other->bullet.activate(true);
+    Tighten(tie, world, !isSame);
   }
   if (!tie.constraint) return;
   auto& constraint = static_cast<btGeneric6DofSpring2Constraint&>(*tie.constraint);
@@ -132,6 +164,47 @@ void Ties::Renew(Tie& tie, btDynamicsWorld& world) {
   }
 }
 
+/// A new tie takes the bodies as they stand; one that is only mended keeps what it had.
+void Ties::Tighten(Tie& tie, btDynamicsWorld& world, bool isNew) {
+  Joint& joint = tie.joint;
+  Body &body = *tie.body, *other = tie.other;
+  if (isNew) {
+    const btTransform pose = PoseOf(&body);
+    tie.anchor = joint.anchor;
+    tie.axis = joint.axis;
+    tie.secondAxis = joint.SecondAxis();
+    tie.turn = PoseOf(other).getRotation().inverse() * pose.getRotation();
+    if (joint.autoConfigureConnectedAnchor) {
+      const Vector3 anchor = FromBullet(pose * Place(joint));
+      joint.connectedAnchor =
+          other ? other->component.transform->InverseTransformPoint(anchor) : anchor;
+    }
+  }
+  tie.isTied = true;
+  if (!dynamic_cast<SpringJoint*>(&joint)) {
+    const btQuaternion frame = Frame(joint.axis, joint.SecondAxis());
+    const Vec scale = other ? ToBullet(other->component.transform->LossyScale()) : Vec(1, 1, 1);
+    const btTransform own(frame, Place(joint) - body.center);
+    const btTransform others(tie.turn * frame,
+                             ToBullet(joint.connectedAnchor) * scale - tie.otherCenter);
+    tie.constraint = std::make_unique<btGeneric6DofSpring2Constraint>(BulletOf(other), body.bullet,
+                                                                      others, own, RO_XYZ);
+    tie.constraint->setJointFeedback(&tie.load);
+    world.addConstraint(tie.constraint.get());
+  }
+  if (tie.passes) {
+    body.bullet.setIgnoreCollisionCheck(&other->bullet, true);
+    other->bullet.setIgnoreCollisionCheck(&body.bullet, true);
+    PhysicsWorld::Get().JudgeAnew(body.bullet);
+  }
+  Wake(tie);
+}
+
+void Ties::Wake(const Tie& tie) {
+  tie.body->bullet.activate(true);
+  if (tie.other) tie.other->bullet.activate(true);
+}
+
 void Ties::Prepare(btDynamicsWorld& world, float delta) {
   for (Tie* tie : ties_) Renew(*tie, world);
   Pull(delta);
@@ -140,76 +213,23 @@ void Ties::Prepare(btDynamicsWorld& world, float delta) {
 /// Springs are solved here, all together and implicitly: each impulse is the one that the spring
 /// will want at the end of the step. So none of them can overshoot, however strong it is.
 void Ties::Pull(float delta) {
-  struct Strand {
-    btRigidBody *body, *other;
-    Vec from, to, along;  // anchors from the centres of mass; from the body to the other one
-    float mass, softness, bias;
-    bool pulls;
-    float impulse = 0;
-  };
-  static std::vector<Strand> strands;
-  static std::vector<Tie*> sources;
-  strands.clear();
-  sources.clear();
+  std::vector<Strand> strands;
   for (Tie* tie : ties_) {
-    const auto* joint =
-        tie->isTied && !tie->constraint ? static_cast<SpringJoint*>(&tie->joint) : nullptr;
-    if (!joint || !(joint->spring > 0)) continue;
-    btRigidBody &body = tie->body->bullet, &other = BulletOf(tie->other);
-    if (!body.isActive() && !(tie->other && other.isActive())) continue;
-    const Vector3 otherAnchor =
-        tie->other ? tie->other->component.transform->TransformPoint(joint->connectedAnchor)
-                   : joint->connectedAnchor;
-    const Vec anchor = PoseOf(tie->body) * Place(*joint);
-    Vec way = ToBullet(otherAnchor) - anchor;
-    const float distance = way.length();
-    const float least = joint->minDistance - joint->tolerance;
-    const float most = std::max(joint->maxDistance, joint->minDistance) + joint->tolerance;
-    if (distance < 1e-6f || (distance >= least && distance <= most)) continue;
-    way /= distance;
-    Strand strand{&body,
-                  &other,
-                  anchor - body.getCenterOfMassPosition(),
-                  ToBullet(otherAnchor) - (tie->other ? other.getCenterOfMassPosition() : kZero),
-                  way,
-                  0,
-                  0,
-                  0,
-                  distance > most};
-    float yield = 0;
-    for (const auto& [one, at] : {std::pair(&body, strand.from), std::pair(&other, strand.to)}) {
-      const Vec turn = at.cross(way) * one->getAngularFactor();
-      yield += (way * one->getLinearFactor()).dot(way) * one->getInvMass() +
-               turn.dot(one->getInvInertiaTensorWorld() * turn);
+    if (!tie->isTied || tie->constraint) continue;
+    tie->load = {};
+    if (const auto strand = Stretched(*tie, static_cast<SpringJoint&>(tie->joint), delta)) {
+      strands.push_back(*strand);
+      Wake(*tie);
     }
-    if (yield <= 0) continue;
-    const float stiffness = delta * (joint->damper + delta * joint->spring);
-    strand.softness = 1 / stiffness;
-    strand.mass = 1 / (yield + strand.softness);
-    // Gravity and forces of this step count too, or everything would sag by a step.
-    const Vec pulled =
-        other.getTotalForce() * other.getInvMass() - body.getTotalForce() * body.getInvMass();
-    strand.bias =
-        (distance - (strand.pulls ? most : least)) * delta * joint->spring * strand.softness +
-        way.dot(pulled) * delta;
-    body.activate(true);
-    if (tie->other) other.activate(true);
-    strands.push_back(strand);
-    sources.push_back(tie);
   }
   for (int round = 0; round < 20; ++round)
-    for (Strand& s : strands) {
-      const float speed = s.along.dot(s.other->getVelocityInLocalPoint(s.to) -
-                                      s.body->getVelocityInLocalPoint(s.from));
-      const float wanted = s.impulse + s.mass * (speed + s.bias - s.softness * s.impulse);
-      const float impulse = s.pulls ? std::max(0.f, wanted) : std::min(0.f, wanted);
-      const Vec change = s.along * (impulse - s.impulse);
-      s.impulse = impulse;
-      s.body->applyImpulse(change, s.from);
-      s.other->applyImpulse(-change, s.to);
+    for (Strand& strand : strands) {
+      const float wanted = strand.impulse + strand.mass * (strand.Speed() + strand.bias -
+                                                           strand.softness * strand.impulse);
+      strand.Act((strand.pulls ? std::max(0.f, wanted) : std::min(0.f, wanted)) - strand.impulse);
     }
-  for (std::size_t i = 0; i < strands.size(); ++i)
-    sources[i]->load.m_appliedForceBodyB = strands[i].along * (strands[i].impulse / delta);
+  for (Strand& strand : strands)
+    strand.tie.load.m_appliedForceBodyB = strand.along * (strand.impulse / delta);
 }
 
 void Ties::Break() {

@@ -25,7 +25,6 @@ struct Tie {
   bool passes = false;  ///< the two don't bump into each other
 
   // What it was made for.
-  Handle connected;
   Vector3 anchor, axis, secondAxis;
   btVector3 center, otherCenter;
   btQuaternion turn;  ///< from the body to the other one, when they were tied
@@ -45,7 +44,9 @@ class Ties {
 
  private:
   void Renew(Tie& tie, btDynamicsWorld& world);
+  void Tighten(Tie& tie, btDynamicsWorld& world, bool isNew);
   void Loosen(Tie& tie);
+  static void Wake(const Tie& tie);
   void Pull(float delta);
 
   std::vector<Tie*> ties_;
