@@ -488,6 +488,8 @@ void PhysicsWorld::Step(float delta) {
   if (hasNews_) {
     hasNews_ = false;
     contacts_.ForgetTriggerPairs();
+    // Joints need more rounds than contacts, or limbs come off their sockets when they land.
+    bullet_->getSolverInfo().m_numIterations = bullet_->getNumConstraints() > 0 ? 20 : 10;
     bullet_->stepSimulation(delta, 0);
     for (Solid* solid : restless_) solid->own->forceActivationState(ISLAND_SLEEPING);
     restless_.clear();
