@@ -97,13 +97,14 @@ void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Render
   const float distance = Mathf::Max(lens.focusDistance.value, focal * 1.01f);
   blur.SetFloat(
       "blurSize",
-      focal * focal / (Mathf::Max(lens.aperture.value, 0.1f) * (distance - focal)) / 0.024f * 4);
+      focal * focal / (Mathf::Max(lens.aperture.value, 0.1f) * (distance - focal)) / 0.024f * 10);
   blur.SetTexture("depthTexture", depth);
   const Ref<RenderTexture> half = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
   const Ref<RenderTexture> soft = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
   commands.Blit(picture, half, &blur, 0);
   commands.Blit(half, soft, &blur, 1);
-  commands.Blit(soft, picture, &blur, 2);
+  commands.Blit(soft, half, &blur, 2);
+  commands.Blit(half, picture, &blur, 3);
   RenderTexture::ReleaseTemporary(half);
   RenderTexture::ReleaseTemporary(soft);
 }

@@ -215,7 +215,7 @@ class ChromaticAberration : public PostProcessEffectSettings {
 class DepthOfField : public PostProcessEffectSettings {
  public:
   FloatParameter focusDistance = 10.f;  ///< metres
-  FloatParameter aperture = 5.6f;       ///< f-stops: smaller ones blur more
+  FloatParameter aperture = 0.5f;       ///< f-stops: smaller ones blur more
   FloatParameter focalLength = 1.f;     ///< millimetres: 1 is sharp, longer ones blur more
 
   Stage stage() const override { return BuiltIn; }

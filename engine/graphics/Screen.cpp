@@ -16,7 +16,6 @@ struct Opened {
   int width = 1280, height = 720;
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
-  EGLDisplay display = EGL_NO_DISPLAY;
   EGLContext offscreen = EGL_NO_CONTEXT;
   Ref<RenderTexture> picture;
 };
@@ -38,14 +37,23 @@ bool OpenWindow(const std::string& title, FullScreenMode mode) {
   return screen.context;
 }
 
-bool OpenEgl() {
-  screen.display =
-      eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
-  if (!eglInitialize(screen.display, nullptr, nullptr)) {
-    screen.display = eglGetDisplay(EGL_DEFAULT_DISPLAY);
-    if (!eglInitialize(screen.display, nullptr, nullptr)) return false;
+/// Stays open until the program ends: the driver would have to be loaded again.
+EGLDisplay display = EGL_NO_DISPLAY;
+
+bool OpenDisplay() {
+  if (display != EGL_NO_DISPLAY) return true;
+  for (const EGLDisplay found :
+       {eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr),
+        eglGetDisplay(EGL_DEFAULT_DISPLAY)}) {
+    if (!eglInitialize(found, nullptr, nullptr)) continue;
+    display = found;
+    return true;
   }
-  if (!eglBindAPI(EGL_OPENGL_API)) return false;
+  return false;
+}
+
+bool OpenEgl() {
+  if (!OpenDisplay() || !eglBindAPI(EGL_OPENGL_API)) return false;
   const EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION,
                            4,
                            EGL_CONTEXT_MINOR_VERSION,
@@ -53,23 +61,21 @@ bool OpenEgl() {
                            EGL_CONTEXT_OPENGL_PROFILE_MASK,
                            EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
                            EGL_NONE};
-  screen.offscreen = eglCreateContext(screen.display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, wanted);
+  screen.offscreen = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, wanted);
   return screen.offscreen != EGL_NO_CONTEXT &&
-         eglMakeCurrent(screen.display, EGL_NO_SURFACE, EGL_NO_SURFACE, screen.offscreen);
+         eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, screen.offscreen);
 }
 
 void CloseContexts() {
   if (screen.context) SDL_GL_DeleteContext(screen.context);
   if (screen.window) SDL_DestroyWindow(screen.window);
   if (screen.offscreen != EGL_NO_CONTEXT) {
-    eglMakeCurrent(screen.display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    eglDestroyContext(screen.display, screen.offscreen);
+    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroyContext(display, screen.offscreen);
   }
-  if (screen.display != EGL_NO_DISPLAY) eglTerminate(screen.display);
   screen.context = nullptr;
   screen.window = nullptr;
   screen.offscreen = EGL_NO_CONTEXT;
-  screen.display = EGL_NO_DISPLAY;
 }
 
 void Begin(int width, int height) {

@@ -11,13 +11,9 @@ float BlurAt(vec2 at) {
   return clamp(abs(distance - focusDistance) / max(distance, 0.01) * blurSize * 40, 0, 1);
 }
 
-#pass
-void main() { result = vec4(texture(mainTexture, uv).rgb, BlurAt(uv)); }
-
-#pass
-void main() {
+vec4 Blurred(float share) {
   float own = texture(mainTexture, uv).a;
-  float reach = max(own, 0.05) * clamp(blurSize, 0, 0.03);
+  float reach = max(own, 0.05) * clamp(blurSize, 0, 0.03) * share;
   vec4 sum = vec4(0);
   for (int i = 0; i < 16; ++i) {
     float angle = float(i) * 2.39996;
@@ -25,8 +21,17 @@ void main() {
     vec4 other = texture(mainTexture, uv + way * sqrt((float(i) + 0.5) / 16) * reach);
     sum += vec4(other.rgb, 1) * max(other.a, 0.02);
   }
-  result = vec4(sum.rgb / sum.a, own);
+  return vec4(sum.rgb / sum.a, own);
 }
+
+#pass
+void main() { result = vec4(texture(mainTexture, uv).rgb, BlurAt(uv)); }
+
+// Twice: the second, smaller one fills the gaps that the first has left.
+#pass
+void main() { result = Blurred(1); }
+#pass
+void main() { result = Blurred(0.3); }
 
 #pass blend=alpha
 void main() { result = texture(mainTexture, uv); }
