@@ -192,6 +192,13 @@ void PhysicsWorld::Sync() {
   for (const auto moved = Transform::TakeMoved(Transform::kPhysics);
        Transform & transform : Alive(moved))
     Follow(transform);
+  for (Body* body : shifted_) {
+    static_cast<btCompoundShape&>(*body->shape).recalculateLocalAabb();
+    bullet_->updateSingleAabb(&body->bullet);
+    body->bullet.activate(true);
+    hasNews_ = true;
+  }
+  shifted_.clear();
   for (Solid* solid : controllers_)
     if (!solid->collider.Fits(solid->form)) Changed(solid->collider);
   if (waitingColliders_.empty() && waitingBodies_.empty()) return;
@@ -257,17 +264,15 @@ void PhysicsWorld::Follow(Solid& solid) {
     Changed(solid.collider);
   } else if (solid.own) {
     Place(solid);
-  } else if (solid.body && solid.body->component.gameObject != solid.collider.gameObject) {
+  } else if (solid.body && !solid.body->isWaiting &&
+             solid.body->component.gameObject != solid.collider.gameObject) {
     // Most often it has only moved along with its body.
-    const Transform& above = *solid.body->component.transform;
-    const btTransform place = ToBullet(above.Position(), above.Rotation()).inverse() *
-                              ToBullet(transform.Position(), transform.Rotation()) *
-                              solid.form.place;
-    const btTransform known =
-        btTransform(btQuaternion::getIdentity(), solid.body->center) * solid.place;
-    const float moved = (place.getOrigin() - known.getOrigin()).length2();
-    const float turned = place.getRotation().dot(known.getRotation());
-    if (moved > 1e-7f || std::fabs(turned) < 0.999999f) Changed(solid.body->component);
+    const btTransform place = solid.body->PlaceOf(solid);
+    const float moved = (place.getOrigin() - solid.place.getOrigin()).length2();
+    const float turned = place.getRotation().dot(solid.place.getRotation());
+    if (moved < 1e-7f && std::fabs(turned) > 0.999999f) return;
+    if (!solid.body->MovePart(solid, place)) return Changed(solid.body->component);
+    if (shifted_.empty() || shifted_.back() != solid.body) shifted_.push_back(solid.body);
   }
 }
 

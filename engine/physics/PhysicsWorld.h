@@ -94,7 +94,8 @@ class PhysicsWorld {
   bool isOutOfOrder_ = false;  ///< bodies_ has to be sorted by depth again
   std::vector<Ref<Collider>> waitingColliders_;
   std::vector<Ref<Rigidbody>> waitingBodies_;
-  std::vector<Body*> bodies_;  ///< those below others after them, else in order of entering
+  std::vector<Body*> bodies_;   ///< those below others after them, else in order of entering
+  std::vector<Body*> shifted_;  ///< parts of them have moved against each other
   std::vector<Solid*> controllers_;
   std::vector<Solid*> restless_;  ///< fixed things that were moved since the last step
   std::vector<Solid*> found_;

@@ -43,16 +43,13 @@ void Body::Freeze() {
 }
 
 void Body::Build() {
-  const Transform& transform = *component.transform;
-  const btTransform pose = ToBullet(transform.Position(), transform.Rotation());
   std::vector<Solid*> parts;
   float volume = 0;
   center = kZero;
   std::sort(solids.begin(), solids.end(),
             [](const Solid* a, const Solid* b) { return a->order < b->order; });
   for (Solid* solid : solids) {
-    const Transform& at = *solid->collider.transform;
-    solid->place = pose.inverse() * ToBullet(at.Position(), at.Rotation()) * solid->form.place;
+    solid->place = PlaceOf(*solid);
     if (IsDynamic() && solid->shape->isConcave()) {
       Log::Warning("A moving body can only have meshes that are convex; this one is left out",
                    &solid->collider);
@@ -68,7 +65,8 @@ void Body::Build() {
 
   if (parts.empty()) {
     shape = std::make_shared<btEmptyShape>();
-  } else if (parts.size() == 1 && parts[0]->place.getRotation().w() > 0.9999999f) {
+  } else if (parts.size() == 1 && !hasMovingParts &&
+             parts[0]->place.getRotation().w() > 0.9999999f) {
     shape = parts[0]->shape;
   } else {
     std::vector<std::shared_ptr<btCollisionShape>> kept;
@@ -88,6 +86,24 @@ void Body::Build() {
                            (IsDynamic() ? 0 : btCollisionObject::CF_KINEMATIC_OBJECT));
   Freeze();
   Follow();
+}
+
+btTransform Body::PlaceOf(const Solid& solid) const {
+  const Transform &own = *component.transform, &at = *solid.collider.transform;
+  btTransform place = ToBullet(own.Position(), own.Rotation()).inverse() *
+                      ToBullet(at.Position(), at.Rotation()) * solid.form.place;
+  place.setOrigin(place.getOrigin() - center);
+  return place;
+}
+
+bool Body::MovePart(Solid& solid, const btTransform& place) {
+  solid.place = place;
+  if (!std::exchange(hasMovingParts, true) || !shape->isCompound()) return false;
+  auto& compound = static_cast<btCompoundShape&>(*shape);
+  for (int i = 0; i < compound.getNumChildShapes(); ++i)
+    if (compound.getChildShape(i) == solid.shape.get())
+      compound.updateChildTransform(i, place, false);
+  return true;
 }
 
 void Body::Follow() {

@@ -66,6 +66,7 @@ struct Body {
   Vec velocityBefore = kZero;    ///< the last step
   Vec placeBefore = kZero;       ///< of the centre of mass
   bool isWaiting = false;        ///< to be put together again
+  bool hasMovingParts = false;   ///< its colliders were seen to move against each other
   bool wasAwake = false;         ///< when the last step began
   int depth = 0;                 ///< how many bodies its object is below
 
@@ -74,6 +75,11 @@ struct Body {
   void Freeze();
   /// Makes one Bullet shape of all its colliders, and works out mass and centre.
   void Build();
+  /// Where a part is, seen from the centre of mass.
+  btTransform PlaceOf(const Solid& solid) const;
+  /// Moves one part against the others, if the shape was made for that; else it will be next time.
+  /// The shape's bounds have to be worked out anew afterwards.
+  bool MovePart(Solid& solid, const btTransform& place);
   /// Takes over the transform's pose.
   void Follow();
 };

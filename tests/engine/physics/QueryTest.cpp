@@ -155,6 +155,9 @@ TEST_F(Queries, SeeAtOnceWhatWasMovedMadeOrSwitched) {
   EXPECT_EQ(below(), "wheel 55");
   GameObject::Find("wheel")->transform->SetLocalPosition({0, 2, 0});
   EXPECT_EQ(below(), "wheel 25");
+  GameObject::Find("wheel")->transform->SetLocalPosition({0, 3, 0});
+  EXPECT_EQ(below(), "wheel 15");
+  GameObject::Find("wheel")->transform->SetLocalPosition({0, 2, 0});
   GameObject::Find("wheel")->transform->SetLocalScale({2, 2, 2});
   EXPECT_EQ(below(), "wheel 20");
   GameObject::Find("wheel")->GetComponent<Collider>()->SetEnabled(false);
