@@ -15,7 +15,8 @@ struct ContactPoint {
   Ref<Collider> thisCollider, otherCollider;
 };
 
-/// Two solid things touch: what one of them gets told of the other.
+/// Two solid things touch: what one of them gets told of the other. When one is switched off or
+/// destroyed, no exit is told, for triggers neither.
 struct Collision {
   Ref<GameObject> gameObject;          ///< the other body's object, or else the other collider's
   Ref<Transform> transform;            ///< of that object
