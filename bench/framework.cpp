@@ -1,4 +1,10 @@
-// What the game's framework costs, beside the plain way of doing the same.
+// What the game's framework costs. It is to stay within these limits:
+//
+//   RaiseForTenListeners        3 times TenVirtualCalls, and no allocations
+//   SpawnAndDespawn             a tenth of InstantiateAndDestroy
+//   FrameWithTenThousandTimers  200 microseconds
+//   RadiusQuery...              5 microseconds
+
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -7,8 +13,6 @@
 #include "engine/World.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
-#include "engine/graphics/LineRenderer.h"
-#include "engine/graphics/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -82,13 +86,12 @@ static void RaiseForTenListeners(benchmark::State& state) {
 }
 BENCHMARK(RaiseForTenListeners);
 
-/// A shot as weapons make them all the time: a body with a trail, a sound and a tail of sparks.
+/// What a shot leaves where it hits.
 static Ref<GameObject> MakePrefab() {
-  const auto prefab = GameObject::CreatePrefab("Shot");
-  prefab->AddComponent<MeshRenderer>();
+  const auto prefab = GameObject::CreatePrefab("Impact");
   prefab->AddComponent<AudioSource>();
-  GameObject::Create("Trail", prefab->transform)->AddComponent<TrailRenderer>();
-  GameObject::Create("Sparks", prefab->transform)->AddComponent<ParticleSystem>();
+  for (const char* part : {"Sparks", "Smoke", "Dust"})
+    GameObject::Create(part, prefab->transform)->AddComponent<ParticleSystem>();
   return prefab;
 }
 

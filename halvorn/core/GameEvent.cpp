@@ -87,13 +87,15 @@ bool GameEvent::BeginRaise() {
   if (TypeRegistry::IsShuttingDown()) return false;
   if (logRaises) LogRaise();
   if (listeners_.empty() && responses.empty()) return false;
-  if (depth_ > kDeepestRaise) {
-    Log::Error(Text("The channel \"", DisplayName(), "\" is raised by its own listeners again and ",
-                    "again"));
-    return false;
-  }
+  if (depth_ > kDeepestRaise) return RefuseRaise();
   ++depth_;
   return true;
+}
+
+bool GameEvent::RefuseRaise() {
+  Log::Error(
+      Text("The channel \"", DisplayName(), "\" is raised again and again by its listeners"));
+  return false;
 }
 
 void GameEvent::EndRaise() {
@@ -108,6 +110,12 @@ void GameEvent::Tidy() {
       [](const EventListener& a, const EventListener& b) { return a.priority < b.priority; });
   joined_ = listeners_.size();
   untidy_ = false;
+}
+
+std::size_t GameEvent::PlaceOfResponses() const {
+  std::size_t place = 0;
+  while (place < joined_ && listeners_[place].priority < 0) ++place;
+  return place;
 }
 
 void GameEvent::Respond() const { EventUtility::TriggerResponses(responses); }

@@ -109,31 +109,31 @@ class GameEvent : public Tracked {
   /// the responses run too, at their place.
   template <class Call>
   void ForEachListener(bool respond, Call call) {
-    auto visit = [&](std::size_t i) {
+    const std::size_t never = listeners_.max_size();
+    const std::size_t responsesAt = respond && !responses.empty() ? PlaceOfResponses() : never;
+    for (std::size_t i = 0;; ++i) {
+      if (i == responsesAt) Respond();
+      if (i >= joined_) return;
       const EventListener& listener = listeners_[i];
       if (!listener.IsActive()) {
         untidy_ |= !listener.callback.IsAlive();
-        return;
+        continue;
       }
       try {
         call(listener);
       } catch (...) {
         Log::Exception(Text("The listener ", listeners_[i].callback.Name()));
       }
-    };
-    std::size_t i = 0;
-    if (respond && !responses.empty()) {
-      for (; i < joined_ && listeners_[i].priority < 0; ++i) visit(i);
-      Respond();
     }
-    for (; i < joined_; ++i) visit(i);
   }
 
  private:
+  std::size_t PlaceOfResponses() const;  ///< before the listeners with a priority of 0 and more
   void Respond() const;
   void Defer(const EventListener& listener);
   void Tidy();
   void LogRaise();
+  bool RefuseRaise();
 
   std::vector<EventListener> listeners_;  ///< by priority; behind them those that are to join
   std::size_t joined_ = 0;

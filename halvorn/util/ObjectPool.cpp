@@ -45,11 +45,11 @@ GameObject& CopyAsleep(GameObject& prefab, Ref<Transform> parent) {
   return *copy;
 }
 
-PooledObject& Mark(GameObject& instance, GameObject& prefab, int generation) {
+PooledObject& Mark(GameObject& instance, const std::shared_ptr<PrefabPool>& pool) {
   auto marker = instance.GetComponent<PooledObject>();
   if (!marker) marker = instance.AddComponent<PooledObject>();
-  marker->prefab = &prefab;
-  marker->generation = generation;
+  marker->pool = pool;
+  marker->generation = pool->generation;
   return *marker;
 }
 
@@ -57,16 +57,17 @@ PooledObject& Mark(GameObject& instance, GameObject& prefab, int generation) {
 
 // ---- Pools -------------------------------------------------------------------------------------
 
-ObjectPool::PrefabPool* ObjectPool::Find(Ref<GameObject> prefab) {
+ObjectPool::Pool ObjectPool::Find(Ref<GameObject> prefab) const {
   const auto found = pools_.find(prefab);
-  return found == pools_.end() ? nullptr : &found->second;
+  return found == pools_.end() ? nullptr : found->second;
 }
 
-ObjectPool::PrefabPool& ObjectPool::FindOrCreate(GameObject& prefab) {
-  if (PrefabPool* pool = Find(&prefab)) return *pool;
-  PrefabPool& pool = pools_[&prefab];
-  pool.prefab = &prefab;
-  pool.root = CreateRoot(prefab);
+const ObjectPool::Pool& ObjectPool::FindOrCreate(GameObject& prefab) {
+  Pool& pool = pools_[&prefab];
+  if (pool) return pool;
+  pool = std::make_shared<PrefabPool>();
+  pool->prefab = &prefab;
+  pool->root = CreateRoot(prefab);
   PoolCreated.Raise(&prefab);
   return pool;
 }
@@ -75,9 +76,9 @@ Ref<Transform> ObjectPool::CreateRoot(const GameObject& prefab) {
   return GameObject::Create(prefab.Name(), transform)->transform;
 }
 
-PooledObject& ObjectPool::CreateInstance(PrefabPool& pool, Ref<Transform> parent) {
-  GameObject& instance = CopyAsleep(*pool.prefab, parent);
-  PooledObject& marker = Mark(instance, *pool.prefab, pool.generation);
+PooledObject& ObjectPool::CreateInstance(const Pool& pool, Ref<Transform> parent) {
+  GameObject& instance = CopyAsleep(*pool->prefab, parent);
+  PooledObject& marker = Mark(instance, pool);
   std::vector<Ref<PoolCreationHook>> hooks;
   Gather(instance, hooks);
   for (PoolCreationHook& hook : Alive(hooks)) hook.OnPoolInstanceCreated(marker);
@@ -87,18 +88,18 @@ PooledObject& ObjectPool::CreateInstance(PrefabPool& pool, Ref<Transform> parent
 void ObjectPool::CreateInstance(Ref<GameObject> prefab, int count) {
   const auto self = Instance();
   if (!self || self->poolingDisabled) return;
-  PrefabPool& pool = self->FindOrCreate(*prefab);
-  while (static_cast<int>(pool.available.size()) < count) {
-    PooledObject& marker = self->CreateInstance(pool, pool.root);
+  const Pool pool = self->FindOrCreate(*prefab);
+  while (static_cast<int>(pool->available.size()) < count) {
+    PooledObject& marker = CreateInstance(pool, pool->root);
     marker.inPool = true;
-    pool.available.push_back(&marker);
+    pool->available.push_back(&marker);
   }
 }
 
-bool ObjectPool::HasPool(Ref<GameObject> prefab) { return Instance()->Find(prefab); }
+bool ObjectPool::HasPool(Ref<GameObject> prefab) { return Instance()->Find(prefab) != nullptr; }
 
 void ObjectPool::ClearPool(Ref<GameObject> prefab) {
-  PrefabPool* pool = Instance()->Find(prefab);
+  const Pool pool = Instance()->Find(prefab);
   if (!pool) return Log::Info("There is no pool to clear", prefab.Get());
   ++pool->generation;
   Destroy(pool->root->gameObject);
@@ -108,9 +109,10 @@ void ObjectPool::ClearPool(Ref<GameObject> prefab) {
 }
 
 void ObjectPool::DestroyPool(Ref<GameObject> prefab) {
-  PrefabPool* pool = Instance()->Find(prefab);
+  const Pool pool = Instance()->Find(prefab);
   if (!pool) return Log::Info("There is no pool to destroy", prefab.Get());
   Destroy(pool->root->gameObject);
+  pool->root = nullptr;
   Instance()->pools_.erase(prefab);
 }
 
@@ -124,26 +126,26 @@ Ref<GameObject> ObjectPool::Spawn(Ref<GameObject> prefab, Ref<Transform> parent,
   if (prefab->activeInHierarchy())
     Log::Error("Prefabs are spawned, not objects of a scene", prefab.Get());
   const auto self = Instance();
-  PrefabPool& pool = self->FindOrCreate(*prefab);
+  const Pool& pool = self->FindOrCreate(*prefab);
 
   if (self->poolingDisabled) {
     GameObject& instance = CopyAsleep(*prefab, parent);
-    Mark(instance, *prefab, pool.generation);
+    Mark(instance, pool);
     instance.SetActive(activate);
     return &instance;
   }
 
-  while (!pool.pending.empty()) {
-    const Ref<PooledObject> marker = pool.pending.front();
-    pool.pending.erase(pool.pending.begin());
+  while (!pool->pending.empty()) {
+    const Ref<PooledObject> marker = pool->pending.front();
+    pool->pending.erase(pool->pending.begin());
     if (!marker) continue;
     marker->inPool = false;
     return marker->gameObject;
   }
 
-  while (!pool.available.empty()) {
-    const Ref<PooledObject> marker = pool.available.front();
-    pool.available.erase(pool.available.begin());
+  while (!pool->available.empty()) {
+    const Ref<PooledObject> marker = pool->available.front();
+    pool->available.erase(pool->available.begin());
     if (!marker) {
       Log::Info("An instance was destroyed in its pool", prefab.Get());
       continue;
@@ -158,7 +160,7 @@ Ref<GameObject> ObjectPool::Spawn(Ref<GameObject> prefab, Ref<Transform> parent,
     return &instance;
   }
 
-  GameObject& instance = *self->CreateInstance(pool, parent).gameObject;
+  GameObject& instance = *CreateInstance(pool, parent).gameObject;
   instance.SetActive(activate);
   return &instance;
 }
@@ -213,36 +215,34 @@ void ObjectPool::DespawnNow(PooledObject& marker, bool keepActive) {
     CallHooks(instance, &PoolHooks::OnDespawned);
     return Destroy(&instance);
   }
-  PrefabPool* pool = self->Find(marker.prefab);
-  if (!pool || !pool->prefab) {
+  const Pool& pool = marker.pool;
+  if (!pool || !pool->root || !pool->prefab) {
     Log::Error("Its pool is gone, so it is destroyed", &marker);
     return Destroy(&instance);
   }
   if (pool->generation != marker.generation) return Destroy(&instance);
-  if (!keepActive) return self->Store(*pool, marker);
+  if (!keepActive) return Store(marker);
   pool->pending.push_back(&marker);
-  self->pendingPools_.push_back(marker.prefab);
+  self->pendingPools_.push_back(pool);
 }
 
 /// Puts an instance away until it is needed again.
-void ObjectPool::Store(PrefabPool& pool, PooledObject& marker) {
+void ObjectPool::Store(PooledObject& marker) {
   GameObject& instance = *marker.gameObject;
   CallHooks(instance, &PoolHooks::OnDespawned);
   instance.SetActive(false);
-  instance.transform->SetParent(pool.root, false);
-  pool.available.push_back(&marker);
+  instance.transform->SetParent(marker.pool->root, false);
+  marker.pool->available.push_back(&marker);
 }
 
 void ObjectPool::DespawnChildren(Ref<GameObject> object) {
-  const auto self = Instance();
   std::vector<Ref<PooledObject>> markers = object->GetComponentsInChildren<PooledObject>(true);
   std::erase_if(markers, [](const auto& it) { return it->ignoreParentDespawn || it->inPool; });
   // All out of the way first: one may hang on another, and the object may be dying.
   for (PooledObject& marker : Alive(markers)) {
-    const PrefabPool* pool = self->Find(marker.prefab);
-    if (!pool) continue;
+    if (!marker.pool || !marker.pool->root) continue;
     marker.gameObject->SetActive(false);
-    marker.transform->SetParent(pool->root, false);
+    marker.transform->SetParent(marker.pool->root, false);
   }
   for (PooledObject& marker : Alive(markers))
     if (!marker.inPool) DespawnNow(marker);
@@ -253,7 +253,7 @@ void ObjectPool::DespawnChildren(Ref<GameObject> object) {
 void ObjectPool::Update() {
   ProcessDespawns(unscaledDespawns_, Time::unscaledTime);
   ProcessDespawns(scaledDespawns_, Time::time);
-  for (const Ref<GameObject>& prefab : std::exchange(pendingPools_, {})) ReturnPending(prefab);
+  for (const Pool& pool : std::exchange(pendingPools_, {})) ReturnPending(pool->prefab);
 }
 
 void ObjectPool::ProcessDespawns(Schedule& schedule, float now) {
@@ -267,11 +267,10 @@ void ObjectPool::ProcessDespawns(Schedule& schedule, float now) {
 }
 
 void ObjectPool::ReturnPending(Ref<GameObject> prefab) {
-  const auto self = Instance();
-  PrefabPool* pool = self->Find(prefab);
-  if (!pool || self->poolingDisabled) return;
+  const Pool pool = Instance()->Find(prefab);
+  if (!pool || Instance()->poolingDisabled) return;
   const std::vector<Ref<PooledObject>> markers = std::exchange(pool->pending, {});
-  for (PooledObject& marker : Alive(markers)) self->Store(*pool, marker);
+  for (PooledObject& marker : Alive(markers)) Store(marker);
 }
 
 }  // namespace halvorn

@@ -8,6 +8,15 @@
 
 namespace halvorn {
 
+/// The instances of one prefab.
+struct PrefabPool {
+  Ref<GameObject> prefab;
+  Ref<Transform> root;  ///< waiting instances hang here; none when the pool is gone
+  std::vector<Ref<PooledObject>> available;
+  std::vector<Ref<PooledObject>> pending;  ///< handed back but still active
+  int generation = 0;                      ///< goes up when the pool forgets its instances
+};
+
 /// Keeps objects that are needed often and briefly (shots, sparks, pop-ups), switched off, instead
 /// of destroying and making them again. The bootstrap creates it.
 class ObjectPool : public SingletonBehaviour<ObjectPool> {
@@ -70,30 +79,24 @@ class ObjectPool : public SingletonBehaviour<ObjectPool> {
   void Update() override;
 
  private:
-  struct PrefabPool {
-    Ref<GameObject> prefab;
-    Ref<Transform> root;  ///< waiting instances hang here
-    std::vector<Ref<PooledObject>> available;
-    std::vector<Ref<PooledObject>> pending;  ///< handed back but still active
-    int generation = 0;
-  };
   struct ScheduledDespawn {
     float due;
     Ref<PooledObject> marker;
   };
   using Schedule = std::vector<ScheduledDespawn>;  ///< the earliest first
 
-  PrefabPool* Find(Ref<GameObject> prefab);
-  PrefabPool& FindOrCreate(GameObject& prefab);
+  using Pool = std::shared_ptr<PrefabPool>;
+  Pool Find(Ref<GameObject> prefab) const;
+  const Pool& FindOrCreate(GameObject& prefab);
   Ref<Transform> CreateRoot(const GameObject& prefab);
-  PooledObject& CreateInstance(PrefabPool& pool, Ref<Transform> parent);
-  void Store(PrefabPool& pool, PooledObject& marker);
+  static PooledObject& CreateInstance(const Pool& pool, Ref<Transform> parent);
+  static void Store(PooledObject& marker);
   void Unschedule(PooledObject& marker);
   void ProcessDespawns(Schedule& schedule, float now);
 
-  std::unordered_map<Ref<GameObject>, PrefabPool> pools_;
+  std::unordered_map<Ref<GameObject>, Pool> pools_;
   Schedule scaledDespawns_, unscaledDespawns_;
-  std::vector<Ref<GameObject>> pendingPools_;  ///< prefabs with pending instances
+  std::vector<Pool> pendingPools_;  ///< those with pending instances
 
   TYPE(ObjectPool, SingletonBehaviour<ObjectPool>)
 };

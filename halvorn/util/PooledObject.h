@@ -1,9 +1,13 @@
 #pragma once
 
+#include <memory>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
+
+struct PrefabPool;
 
 /// What the pool knows of an instance; it adds one to each.
 class PooledObject : public Behaviour {
@@ -12,7 +16,7 @@ class PooledObject : public Behaviour {
   bool ignoreParentDespawn = false;  ///< ObjectPool::DespawnChildren passes it over
 
   // Written by the pool.
-  Ref<GameObject> prefab;
+  std::shared_ptr<PrefabPool> pool;
   int generation = 0;            ///< of its pool when it was made
   int useCount = 0;              ///< goes up whenever it is handed back or out again
   bool inPool = false;           ///< handed back; nobody may use it
