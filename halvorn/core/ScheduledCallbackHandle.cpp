@@ -9,7 +9,9 @@
 namespace halvorn {
 
 TimerEvent* ScheduledCallbackHandle::Find() const {
-  return event_ && id_ != 0 && event_->id == id_ ? event_.get() : nullptr;
+  if (!event_ || id_ == 0 || event_->id != id_) return nullptr;
+  event_->Advance();  // so that its times are those of now
+  return event_.get();
 }
 
 void ScheduledCallbackHandle::Cancel() {
@@ -20,10 +22,7 @@ void ScheduledCallbackHandle::StampNow() {
 }
 
 void ScheduledCallbackHandle::SetPaused(bool paused) {
-  TimerEvent* it = Find();
-  if (!it) return;
-  it->Advance();
-  it->paused = paused;
+  if (TimerEvent* it = Find()) it->paused = paused;
 }
 void ScheduledCallbackHandle::SetTransient(bool transient) {
   if (TimerEvent* it = Find())

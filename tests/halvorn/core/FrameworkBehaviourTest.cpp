@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/TimedToggle.h"
 #include "halvorn/util/RootHandlerHub.h"
@@ -16,9 +19,11 @@ class Engine : public FrameworkBehaviour {
   float power = 1;
   float noise = 2;
   int changes = 0;
+  int ends = 0;
   void OnParametersChanged() override { ++changes; }
 
  protected:
+  void OnDeactivated() override { ++ends; }
   void Awake() override { GatherParts(); }
 
   TYPE(Engine, FrameworkBehaviour)
@@ -95,6 +100,32 @@ TEST(FrameworkBehaviour, PutsItsOwnValuesLast) {
   EXPECT_TRUE(log.Lines().empty());
   EXPECT_EQ(engine->profiles[2].name, "Default");
   EXPECT_EQ(engine->profiles[1].suppresses, (std::vector{2, 0}));  // the same two as before
+}
+
+TEST(FrameworkBehaviour, VanishesAtOnceButEndsWithItsSounds) {
+  World world;
+  const auto object = world.Create();
+  const auto renderer = object->AddComponent<MeshRenderer>();
+  const auto source = object->AddComponent<AudioSource>();
+  const auto engine = object->AddComponent<Engine>();
+  source->clip = new AudioClip;
+  source->clip->SetSamples(std::vector<float>(AudioClip::kRate / 2, 0.5f));
+
+  source->Play();
+  engine->NotifyActiveChanged(false);
+  EXPECT_FALSE(renderer->enabled());
+  world.Run(0.3f);
+  EXPECT_EQ(engine->ends, 0);
+  world.Run(0.5f);
+  EXPECT_EQ(engine->ends, 1);
+  engine->NotifyActiveChanged(true);
+  EXPECT_TRUE(renderer->enabled());
+
+  source->loop = true;  // nobody waits for these
+  source->Play();
+  engine->NotifyActiveChanged(false);
+  EXPECT_EQ(engine->ends, 2);
+  EXPECT_TRUE(renderer->enabled());
 }
 
 TEST(RootHandlerHub, SwitchesProfilesWithItsActivities) {

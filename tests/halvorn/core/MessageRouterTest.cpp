@@ -107,6 +107,7 @@ TEST_F(MessageRouterTest, BindsComponentsByTheNamesOfTheirOperations) {
 }
 
 TEST_F(MessageRouterTest, BindsEarlyComponentsWhenItWakes) {
+  LogCapture log;
   const auto object = world.Create();
   object->SetActive(false);
   const auto sleeping = object->AddComponent<Hub>();
