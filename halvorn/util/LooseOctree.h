@@ -53,7 +53,7 @@ class LooseOctree {
   /// less often. The tree never shrinks below `size`, nor do its cubes split below `minSize`.
   LooseOctree(Vector3 center, float size, float looseness, float minSize)
       : initialSize_(Mathf::Max(size, minSize)),
-        minSize_(Mathf::Min(size, minSize)),
+        minSize_(Mathf::Max(Mathf::Min(size, minSize), initialSize_ / 1024)),
         looseness_(Mathf::Clamp01(looseness)),
         root_(MakeNode(center, initialSize_, nullptr)) {}
 
@@ -174,7 +174,7 @@ class LooseOctree {
   bool File(Entry& entry, Node* from);
   void Grow(Vector3 towards);
   void SubAdd(Node& node, Entry& entry);
-  /// Returns the node it was in.
+  /// Returns the node it was in, if any.
   Node* TakeOut(Entry& entry);
   void MergeIfPossible(Node& node);
   static bool HasAnyObjects(const Node& node);
@@ -246,8 +246,7 @@ void LooseOctree<T>::SubAdd(Node& node, Entry& entry) {
 template <class T>
 typename LooseOctree<T>::Node* LooseOctree<T>::TakeOut(Entry& entry) {
   Node* node = std::exchange(entry.node_, nullptr);
-  if (!node) return nullptr;
-  std::erase(node->entries, &entry);
+  if (node) std::erase(node->entries, &entry);
   return node;
 }
 
@@ -347,8 +346,9 @@ typename LooseOctree<T>::Side LooseOctree<T>::TestPlanes(const Box& box,
 template <class T>
 void LooseOctree<T>::LogContents() const {
   Log::Info("Filed by place:");
-  for (const auto& [value, entry] : entries_) {
-    const Node* node = entry->node_;
+  for (const auto& filed : entries_) {
+    const T& value = filed.first;
+    const Node* node = filed.second->node_;
     std::string name;
     if constexpr (requires { value->Name(); }) {
       name = value ? value->Name() : "something destroyed";

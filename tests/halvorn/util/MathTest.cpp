@@ -231,6 +231,14 @@ TEST_F(Octree, RefusesWhatLiesTooFarAwayAndTakesItWhenItComesBack) {
   EXPECT_THAT(found, testing::ElementsAre(2)) << "what was removed stays away";
 }
 
+TEST_F(Octree, HoldsAnyNumberOfThingsInOneSpot) {
+  Tree tree({}, 10, 0, 0);
+  for (int id = 0; id < 100; ++id) tree.Add(id, Vector3::One, Vector3::One);
+  std::vector<int> found;
+  tree.GetColliding(Vector3::One, Vector3::One, found);
+  EXPECT_EQ(found.size(), 100u);
+}
+
 TEST_F(Octree, TellsOnWhichSideOfAFrustumABoxLies) {
   EXPECT_EQ(Tree::TestPlanes({{-1, -1, 10}, {1, 1, 12}}, frustum), Tree::kInside);
   EXPECT_EQ(Tree::TestPlanes({{-1, -1, 39}, {1, 1, 41}}, frustum), Tree::kCrossing);
