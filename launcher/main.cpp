@@ -80,7 +80,9 @@ int Run(const std::vector<std::string>& arguments) {
     std::fputs(Options::Help().c_str(), stdout);
     return 0;
   }
-  if (!dlopen("libHalvorn.so", RTLD_NOW | RTLD_GLOBAL)) throw std::runtime_error(dlerror());
+  const std::string library =
+      std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libHalvorn.so";
+  if (!dlopen(library.c_str(), RTLD_NOW | RTLD_GLOBAL)) throw std::runtime_error(dlerror());
 
   const auto settings = Resources::Load<StartSettings>("Start");
   if (!settings) throw std::runtime_error("assets/settings/Start.asset is missing or broken");

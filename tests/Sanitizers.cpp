@@ -1,19 +1,12 @@
-// Only in the build with sanitizers.
+// Only in the build with sanitizers. Graphics drivers never free some of their memory: the report
+// knows it by their names as long as they stay loaded.
 
-#include <gtest/gtest.h>
-#include <sanitizer/lsan_interface.h>
+extern "C" {
 
-// Graphics drivers never free some of their memory. The report knows them as long as they stay.
-extern "C" int dlclose(void*) { return 0; }
-extern "C" const char* __lsan_default_suppressions() { return "leak:_dri.so"; }
+int dlclose(void*) { return 0; }
+const char* __lsan_default_suppressions() { return "leak:_dri.so"; }
 
-namespace {
+/// The search for leaks gets lost in the thread-local memory of drivers.
+const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
-/// Looks for leaks before the program ends: threads that die meanwhile can crash the search.
-class LeakCheck : public testing::Environment {
-  void TearDown() override { __lsan_do_leak_check(); }
-};
-
-const auto* const leakCheck = testing::AddGlobalTestEnvironment(new LeakCheck);
-
-}  // namespace
+}  // extern "C"
