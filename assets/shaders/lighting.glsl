@@ -29,7 +29,7 @@ uniform sampler2DArrayShadow lightShadows;
 uniform sampler2D occlusionTexture;
 
 // Masked branches cost as much as taken ones, so what is rarely needed has a word of its own.
-#keywords COOKIES LIGHTS
+#keywords COOKIES LIGHTS LAMP_SHADOWS
 #ifdef COOKIES
 uniform sampler2D sunCookie, spotCookie;
 uniform mat4 sunCookieMatrix, spotCookieMatrix;
@@ -69,8 +69,9 @@ vec3 LocalLightAt(int index, vec3 place, vec3 normal, bool shadows) {
   strength *= strength * max(dot(normal, way / distance) * 0.9 + 0.1, 0);
   if (light.position.w == 0)
     strength *= clamp((dot(-way / distance, light.direction.xyz) - light.direction.w) * light.more.x, 0, 1);
-  if (strength <= 0) return vec3(0);
+#ifdef LAMP_SHADOWS
   if (shadows) strength *= LightShadowAt(light, place, normal);
+#endif
 #ifdef COOKIES
   if (index == int(spotCookieLight)) {
     vec4 at = spotCookieMatrix * vec4(place, 1);
@@ -96,11 +97,12 @@ vec3 LightAt(vec3 place, vec3 normal, uvec3 chosen, vec2 pixel, float white) {
 #endif
   vec3 light = ambient + sunColor.rgb * sun;
 #ifdef LIGHTS
-  for (int i = 0; i < 8; ++i) {
-    uint index = (i < 4 ? chosen.x : chosen.y) >> (i & 3) * 8 & 255u;
-    if (index == 255u) break;
-    light += LocalLightAt(int(index), place, normal, shadows);
-  }
+  uint rest = chosen.x, more = chosen.y;  // a byte each; there is at least one
+  do {
+    light += LocalLightAt(int(rest & 255u), place, normal, shadows);
+    rest = rest >> 8 | more << 24;
+    more = more >> 8 | 255u << 24;
+  } while ((rest & 255u) != 255u);
 #endif
   return light;
 }

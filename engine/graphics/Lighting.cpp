@@ -290,6 +290,9 @@ void Lighting::Publish(CommandBuffer& commands) const {
   for (const Matrix4x4& matrix : lightMatrices_) add(matrix);
   commands.Add(command::SetBlock{kBlock, std::move(block)});
 
+  const bool lampShadows = std::any_of(locals_.begin(), locals_.end(),
+                                       [](const Local& local) { return local.map >= 0; });
+  commands.Add(command::SetKeyword{"LAMP_SHADOWS", lampShadows});
   commands.SetGlobalTexture("sunShadows", Maps(sunMap, kSunMapSize, kSunMaps));
   commands.SetGlobalTexture("lightShadows", Maps(lightMap, kLightMapSize, kLightMaps));
 

@@ -1,6 +1,7 @@
 #include "engine/graphics/Pipeline.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Device.h"
@@ -103,15 +104,16 @@ class Shot {
   }
 
   /// Gives the sun's beams in the air; none when there aren't any.
-  Ref<RenderTexture> Draw(bool isFirst) {
+  Ref<RenderTexture> Draw(bool isFirst, std::optional<Lighting>& lighting) {
     Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
     (*Camera::onPreCull)(&camera_);
     Messenger::Send<&Messenger::OnPreRender>(*camera_.gameObject, MessageIndex::OnPreRender);
     (*Camera::onPreRender)(&camera_);
 
-    Lighting lighting(camera_, air_);
+    // The others see by the light of the first.
+    if (isFirst) lighting.emplace(camera_, air_);
     const std::vector<Subject> subjects = GatherSubjects(camera_);
-    Collect(subjects, lighting);
+    Collect(subjects, *lighting);
 
     commands_.Add(command::SetCameraTargets{picture_, depth_});
     commands_.Add(command::SetTarget{{picture_}, depth_, -1});
@@ -119,8 +121,10 @@ class Shot {
     DrawDepth(isFirst);
     Flush();
 
-    if (!replacement_) lighting.DrawShadows(subjects, &FillWithCasters);
-    lighting.Publish(commands_);
+    if (isFirst) {
+      if (!replacement_) lighting->DrawShadows(subjects, &FillWithCasters);
+      lighting->Publish(commands_);
+    }
     if (isFirst && camera_.useEnvironment && !replacement_ && air_.occlusion > 0)
       Film::Occlude(commands_, depth_, air_);
     else
@@ -136,7 +140,7 @@ class Shot {
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
     Run(CameraEvent::AfterSkybox);
     Ref<RenderTexture> beams;
-    if (isFirst && camera_.useEnvironment && air_.beams > 0 && lighting.SunHasShadows() &&
+    if (isFirst && camera_.useEnvironment && air_.beams > 0 && lighting->SunHasShadows() &&
         !replacement_)
       beams = Film::MarchBeams(commands_, depth_);
     Run(CameraEvent::BeforeForwardAlpha);
@@ -317,10 +321,12 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   }
   if (layer) layer->Blend(first);
   Ref<RenderTexture> beams;
+  std::optional<Lighting> lighting;
   for (const Ref<Camera>& camera : cameras) {
     if (!camera) continue;  // gone since the list was made
     const bool isFirst = camera == cameras[0];
-    const Ref<RenderTexture> seen = Shot(*camera, picture, depth, air, replacement).Draw(isFirst);
+    const Ref<RenderTexture> seen =
+        Shot(*camera, picture, depth, air, replacement).Draw(isFirst, lighting);
     if (isFirst) beams = seen;
     const DepthOfField* lens = layer && isFirst ? layer->Find<DepthOfField>() : nullptr;
     if (lens && lens->focalLength > 1) {
