@@ -1,13 +1,6 @@
 // How light falls on surfaces and what the air adds on the way to the eye.
 #include "camera.glsl"
 
-struct LocalLight {
-  vec4 position;   // w: 0 spot, 1 directional, 2 point
-  vec4 color;      // w: 1 / range
-  vec4 direction;  // w: cosine of the outer cone
-  vec4 more;       // sharpness of the cone, first shadow map or -1, strength and bias of the shadow
-};
-
 layout(std140, binding = 1) uniform LightBlock {
   vec4 toSun;      // w is 0 when there is none
   vec4 sunColor;
@@ -20,20 +13,18 @@ layout(std140, binding = 1) uniform LightBlock {
   vec4 hazeStep[5];     // how it goes on: the change, and 1 / the length of the way it takes
   vec4 hazeFrom[2];     // where each step begins
   vec4 air;             // 1 / distance of the haze, more near the ground, what it leaves of glow
-  LocalLight lights[32];
-  mat4 lightMatrix[16];
+  vec4 toFill;          // a second sun
+  vec4 fillColor;
 };
 
 uniform sampler2DArrayShadow sunShadows;
-uniform sampler2DArrayShadow lightShadows;
 uniform sampler2D occlusionTexture;
 
 // Masked branches cost as much as taken ones, so what is rarely needed has a word of its own.
-#keywords COOKIES LIGHTS LAMP_SHADOWS
-#ifdef COOKIES
-uniform sampler2D sunCookie, spotCookie;
-uniform mat4 sunCookieMatrix, spotCookieMatrix;
-uniform float spotCookieLight;
+#keywords SUN_COOKIE LAMP LAMP_SHADOWS LAMP_COOKIE
+#ifdef SUN_COOKIE
+uniform sampler2D sunCookie;
+uniform mat4 sunCookieMatrix;
 #endif
 
 // 1 in the sun, 0 in shadow.
@@ -46,66 +37,65 @@ float SunAt(vec3 place, vec3 normal) {
   return distance < sunShadow.z ? mix(1, lit, sunShadow.x) : 1;
 }
 
-float LightShadowAt(LocalLight light, vec3 place, vec3 normal) {
-  int map = int(light.more.y);
-  if (map < 0) return 1;
-  if (light.position.w > 1.5) {  // the side of the cube around a point light
-    vec3 way = place - light.position.xyz, size = abs(way);
-    if (size.x >= max(size.y, size.z)) map += way.x > 0 ? 0 : 1;
-    else if (size.y >= size.z) map += way.y > 0 ? 2 : 3;
-    else map += way.z > 0 ? 4 : 5;
-  }
-  vec4 at = lightMatrix[map] * vec4(place + normal * light.more.w, 1);
-  at.xyz /= at.w;
-  return mix(1, texture(lightShadows, vec4(at.xy, map, at.z)), light.more.z);
-}
-
-vec3 LocalLightAt(int index, vec3 place, vec3 normal, bool shadows) {
-  LocalLight light = lights[index];
-  if (light.position.w == 1) return light.color.rgb * max(dot(normal, -light.direction.xyz), 0);
-  vec3 way = light.position.xyz - place;
-  float distance = length(way), near = distance * light.color.w;
-  float strength = max(1 - near * near, 0);
-  strength *= strength * max(dot(normal, way / distance) * 0.9 + 0.1, 0);
-  if (light.position.w == 0)
-    strength *= clamp((dot(-way / distance, light.direction.xyz) - light.direction.w) * light.more.x, 0, 1);
-#ifdef LAMP_SHADOWS
-  if (shadows) strength *= LightShadowAt(light, place, normal);
-#endif
-#ifdef COOKIES
-  if (index == int(spotCookieLight)) {
-    vec4 at = spotCookieMatrix * vec4(place, 1);
-    strength *= texture(spotCookie, at.xy / at.w).r;
-  }
-#endif
-  return light.color.rgb * strength;
-}
-
-// All light that falls on a place. `white` things are not tinted that much by the cool light of
+// All light that falls on a place but that of lamps. `white` things are not tinted that much by the cool light of
 // shadows, and get more of it: 0 to 1, and up to 4 far away.
-vec3 LightAt(vec3 place, vec3 normal, uvec3 chosen, vec2 pixel, float white) {
+vec3 LightAt(vec3 place, vec3 normal, bool shadeless, vec2 pixel, float white) {
   float dark = texture(occlusionTexture, pixel * targetSize.zw).r;
   vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
   vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
   float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
   ambient = mix(ambient, vec3(grey), 0.4 * min(white, 1)) * (1 + 0.2 * white) * dark;
 
-  bool shadows = chosen.z == 0;
-  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w * (shadows ? SunAt(place, normal) : 1);
-#ifdef COOKIES
+  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w * (shadeless ? 1 : SunAt(place, normal));
+#ifdef SUN_COOKIE
   sun *= texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
 #endif
-  vec3 light = ambient + sunColor.rgb * sun;
-#ifdef LIGHTS
-  uint rest = chosen.x, more = chosen.y;  // a byte each; there is at least one
-  do {
-    light += LocalLightAt(int(rest & 255u), place, normal, shadows);
-    rest = rest >> 8 | more << 24;
-    more = more >> 8 | 255u << 24;
-  } while ((rest & 255u) != 255u);
-#endif
-  return light;
+  return ambient + sunColor.rgb * sun + fillColor.rgb * max(dot(normal, toFill.xyz), 0);
 }
+
+// What the lamp adds whose turn it is. Shaders with the word LAMP draw things once more for each
+// lamp that reaches them, and write only this, dimmed by the haze.
+#ifdef LAMP
+uniform vec4 lamp[4];  // place and 1 for a spot; colour and 1 / range; direction and cosine of the
+                       // cone; sharpness of the cone, a shadow map, strength and bias of the shadow
+#ifdef LAMP_SHADOWS
+uniform sampler2DArrayShadow lampShadows;
+uniform mat4 lampMatrix[6];
+
+float LampShadowAt(vec3 place, vec3 normal) {
+  int side = 0;
+  if (lamp[0].w == 0) {  // the side of the cube around a point light
+    vec3 way = place - lamp[0].xyz, size = abs(way);
+    if (size.x >= max(size.y, size.z)) side = way.x > 0 ? 0 : 1;
+    else if (size.y >= size.z) side = way.y > 0 ? 2 : 3;
+    else side = way.z > 0 ? 4 : 5;
+  }
+  vec4 at = lampMatrix[side] * vec4(place + normal * lamp[3].w, 1);
+  return mix(1, texture(lampShadows, vec4(at.xy / at.w, lamp[3].y + side, at.z / at.w)), lamp[3].z);
+}
+#endif
+#ifdef LAMP_COOKIE
+uniform sampler2D lampCookie;
+uniform mat4 lampCookieMatrix;
+#endif
+
+vec3 LampAt(vec3 place, vec3 normal, bool shadeless) {
+  vec3 way = lamp[0].xyz - place;
+  float distance = length(way), near = distance * lamp[1].w;
+  way /= distance;
+  float strength = max(1 - near * near, 0);
+  strength *= strength * max(dot(normal, way) * 0.9 + 0.1, 0);
+  if (lamp[0].w == 1) strength *= clamp((dot(-way, lamp[2].xyz) - lamp[2].w) * lamp[3].x, 0, 1);
+#ifdef LAMP_SHADOWS
+  if (!shadeless) strength *= LampShadowAt(place, normal);
+#endif
+#ifdef LAMP_COOKIE
+  vec4 at = lampCookieMatrix * vec4(place, 1);
+  strength *= texture(lampCookie, at.xy / at.w).r;
+#endif
+  return lamp[1].rgb * strength;
+}
+#endif
 
 // The colour of the air over a distance, as light.
 vec3 HazeColor(float distance, float height) {

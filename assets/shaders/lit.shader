@@ -27,12 +27,19 @@ void main() {
   vec3 toEye = cameraPosition.xyz - surface.position;
   float distance = length(toEye);
 
+#ifdef LAMP
+  vec3 added = albedo * LampAt(surface.position, normal, surface.shadeless == 1);
+  result = vec4(added * (1 - HazeAmount(distance, surface.position.y) * (1 - clarity)), 0);
+  return;
+#endif
+
   // White things are machines: they stand out from shadow and haze, more so when far away.
   float brightest = max(albedo.r, max(albedo.g, albedo.b));
   float least = min(albedo.r, min(albedo.g, albedo.b));
   float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001)) * smoothstep(0.4, 0.7, brightest);
   float far = white * smoothstep(8, 35, distance);
-  vec3 light = LightAt(surface.position, normal, surface.lights, gl_FragCoord.xy, white + 3 * far);
+  vec3 light = LightAt(surface.position, normal, surface.shadeless == 1, gl_FragCoord.xy,
+                       white + 3 * far);
   light += (0.12 * white + 0.48 * far) * max(dot(normal, toEye / distance), 0);
 
   float amount = HazeAmount(distance, surface.position.y);

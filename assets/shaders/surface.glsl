@@ -12,7 +12,7 @@ layout(location = 5) in vec4 vertexColor;
 layout(location = 6) in vec4 row0;  // of the object's matrix
 layout(location = 7) in vec4 row1;
 layout(location = 8) in vec4 row2;
-layout(location = 9) in uvec3 objectLights;
+layout(location = 9) in uint objectFlags;
 #define WAY out
 invariant gl_Position;
 #else
@@ -24,7 +24,7 @@ WAY Surface {
   vec3 normal;
   vec2 uv;
   vec4 color;          // of the vertex, as light; alpha below 1 glows
-  flat uvec3 lights;   // numbers of the lights that reach it, then 1 where no shadows fall
+  flat uint shadeless;  // 1: no shadows fall on it
 } surface;
 
 #ifdef VERTEX
@@ -41,7 +41,7 @@ void PlaceSurface(vec3 place, vec3 normal) {
   surface.normal = NormalToWorld(normal);
   surface.uv = vertexUv;
   surface.color = vec4(ToLight(vertexColor.rgb), vertexColor.a);
-  surface.lights = objectLights;
+  surface.shadeless = objectFlags;
   gl_Position = viewProjection * vec4(surface.position, 1);
 }
 #ifndef OWN_VERTEX

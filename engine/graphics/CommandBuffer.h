@@ -59,6 +59,9 @@ struct SetTarget {
 struct SetViewport {
   Rect pixels;  ///< from the bottom left
 };
+struct SetClip {
+  std::optional<Rect> pixels;  ///< nothing outside is drawn from here on; none ends that
+};
 struct Clear {
   bool color = true, depth = true;
   Color background;
@@ -76,11 +79,10 @@ struct SetBlock {
   int binding = 0;
   std::vector<Vector4> values;
 };
-/// One object in a draw of several: three rows of its matrix, and the lights that reach it.
+/// One object in a draw of several.
 struct Instance {
-  Vector4 rows[3];
-  std::uint32_t lights[2] = {~0u, ~0u};  ///< a byte each; 255 ends the list
-  std::uint32_t shadeless = 0;           ///< 1: no shadows fall on it
+  Vector4 rows[3];              ///< of its matrix
+  std::uint32_t shadeless = 0;  ///< 1: no shadows fall on it
 
   Instance() = default;
   explicit Instance(const Matrix4x4& matrix) : rows{matrix.Row(0), matrix.Row(1), matrix.Row(2)} {}
@@ -93,7 +95,7 @@ struct Draw {
   std::shared_ptr<const MaterialPropertyBlock> properties;  ///< may be none
   std::vector<Instance> instances;
   bool mirrored = false;  ///< their matrices turn the mesh inside out
-  bool lit = false;       ///< local lights reach some of them
+  bool isLamp = false;    ///< adds the light of one lamp to what has been drawn
 };
 struct DrawShape {
   std::vector<DrawVertex> vertices;
@@ -149,9 +151,9 @@ struct Dispatch {
 }  // namespace command
 
 using Command =
-    std::variant<command::SetTarget, command::SetViewport, command::Clear, command::SetCamera,
-                 command::SetCameraTargets, command::SetBlock, command::Draw, command::DrawShape,
-                 command::DrawProcedural, command::Blit, command::SetGlobal,
+    std::variant<command::SetTarget, command::SetViewport, command::SetClip, command::Clear,
+                 command::SetCamera, command::SetCameraTargets, command::SetBlock, command::Draw,
+                 command::DrawShape, command::DrawProcedural, command::Blit, command::SetGlobal,
                  command::SetGlobalTarget, command::SetKeyword, command::GetTemporary,
                  command::ReleaseTemporary, command::Dispatch>;
 

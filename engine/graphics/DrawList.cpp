@@ -4,6 +4,56 @@
 #include <cstring>
 
 namespace engine {
+namespace {
+
+using Item = DrawList::Item;
+
+const Shader* ShaderOf(const Item& item) {
+  return *item.material ? (*item.material)->shader.Get() : nullptr;
+}
+
+bool SameShape(const Item& a, const Item& b) {
+  return a.mesh == b.mesh && a.subMesh == b.subMesh && a.mirrored == b.mirrored;
+}
+bool SameLook(const Item& a, const Item& b) {
+  return *a.material == *b.material && *a.properties == *b.properties;
+}
+
+/// Makes one draw of each run of items that are alike.
+template <class Alike, class Record>
+void ForEachRun(const std::vector<const Item*>& items, Alike alike, Record record) {
+  for (std::size_t i = 0; i < items.size();) {
+    const Item& first = *items[i];
+    command::Draw draw{Ref<Mesh>(const_cast<Mesh*>(first.mesh)),
+                       first.subMesh,
+                       *first.material,
+                       0,
+                       *first.properties,
+                       {},
+                       first.mirrored};
+    for (; i < items.size() && SameShape(first, *items[i]) && alike(first, *items[i]); ++i)
+      draw.instances.push_back(items[i]->instance);
+    record(first, draw);
+  }
+}
+
+void RecordPasses(CommandBuffer& commands, command::Draw& draw) {
+  const Shader* shader = draw.material ? draw.material->shader.Get() : nullptr;
+  for (int pass = 0; pass < (shader ? shader->passCount() : 1); ++pass) {
+    if (shader && shader->Passes()[static_cast<std::size_t>(pass)].name == "depth") continue;
+    draw.pass = pass;
+    commands.Add(draw);
+  }
+}
+
+std::vector<const Item*> PointersTo(const std::vector<Item>& items) {
+  std::vector<const Item*> pointers;
+  pointers.reserve(items.size());
+  for (const Item& item : items) pointers.push_back(&item);
+  return pointers;
+}
+
+}  // namespace
 
 void DrawList::Sort() {
   std::stable_sort(items_.begin(), items_.end(),
@@ -27,78 +77,49 @@ std::uint64_t DrawList::Fingerprint() const {
 
 void DrawList::Record(CommandBuffer& commands,
                       const std::shared_ptr<const MaterialState>& replacement) const {
-  for (std::size_t first = 0; first < items_.size();) {
-    const Item& item = items_[first];
-    command::Draw draw{Ref<Mesh>(const_cast<Mesh*>(item.mesh)),
-                       item.subMesh,
-                       replacement ? replacement : *item.material,
-                       0,
-                       *item.properties,
-                       {},
-                       item.mirrored,
-                       item.instance.lights[0] != ~0u};
-    for (; first < items_.size(); ++first) {
-      const Item& next = items_[first];
-      if (next.mesh != item.mesh || (next.instance.lights[0] != ~0u) != draw.lit ||
-          next.subMesh != item.subMesh || next.mirrored != item.mirrored ||
-          *next.material != *item.material || *next.properties != *item.properties)
-        break;
-      draw.instances.push_back(next.instance);
-    }
-    const Shader* shader = draw.material ? draw.material->shader.Get() : nullptr;
-    if (!shader) {
-      commands.Add(std::move(draw));
-      continue;
-    }
-    for (int pass = 0; pass < shader->passCount(); ++pass) {
-      if (shader->Passes()[static_cast<std::size_t>(pass)].name == "depth") continue;
-      draw.pass = pass;
-      commands.Add(draw);
-    }
-  }
+  ForEachRun(PointersTo(items_), SameLook, [&](const Item&, command::Draw& draw) {
+    if (replacement) draw.material = replacement;
+    RecordPasses(commands, draw);
+  });
+}
+
+void DrawList::RecordLamp(CommandBuffer& commands, const Bounds& reach, LayerMask layers) const {
+  std::vector<const Item*> reached;
+  for (const Item& item : items_)
+    if (layers.Contains(item.subject->layer) && reach.Intersects(item.subject->bounds))
+      reached.push_back(&item);
+  ForEachRun(reached, SameLook, [&commands](const Item& item, command::Draw& draw) {
+    const Shader* shader = ShaderOf(item);
+    if (!shader || !shader->HasKeyword("LAMP")) return;
+    draw.isLamp = true;
+    RecordPasses(commands, draw);
+  });
 }
 
 void DrawList::RecordDepth(CommandBuffer& commands, bool forShadows) const {
-  const Ref<Shader> plainShader = Shader::Find("depth");
   auto plain = std::make_shared<MaterialState>();
-  plain->shader = plainShader;
-  const auto passOf = [](const Item& item) {
-    const Shader* shader = *item.material ? (*item.material)->shader.Get() : nullptr;
-    return shader ? shader->FindPass("depth") : -1;
-  };
-  const auto showsBack = [](const Item& item) {
-    const Shader* shader = *item.material ? (*item.material)->shader.Get() : nullptr;
-    return shader && shader->Passes()[0].state.cull == PassState::Off;
-  };
+  plain->shader = Shader::Find("depth");
 
-  // Materials don't matter here, so that more things are alike.
-  std::vector<const Item*> items;
-  items.reserve(items_.size());
-  for (const Item& item : items_) items.push_back(&item);
+  // Where the plain pass serves, materials don't matter, so that more things are alike.
+  std::vector<const Item*> items = PointersTo(items_);
   std::stable_sort(items.begin(), items.end(), [](const Item* a, const Item* b) {
     return std::pair(a->mesh, a->subMesh) < std::pair(b->mesh, b->subMesh);
   });
-  for (std::size_t first = 0; first < items.size();) {
-    const Item& item = *items[first];
-    const int own = passOf(item);
-    const bool back = showsBack(item);
-    command::Draw draw{Ref<Mesh>(const_cast<Mesh*>(item.mesh)),
-                       item.subMesh,
-                       own >= 0 ? *item.material : plain,
-                       own >= 0 ? own : (forShadows ? 2 : 0) + back,
-                       own >= 0 ? *item.properties : nullptr,
-                       {},
-                       item.mirrored};
-    for (; first < items.size(); ++first) {
-      const Item& next = *items[first];
-      if (next.mesh != item.mesh || next.subMesh != item.subMesh ||
-          next.mirrored != item.mirrored || passOf(next) != own || showsBack(next) != back ||
-          (own >= 0 && (*next.material != *item.material || *next.properties != *item.properties)))
-        break;
-      draw.instances.push_back(next.instance);
+  const auto alike = [](const Item& a, const Item& b) {
+    const Shader *one = ShaderOf(a), *other = ShaderOf(b);
+    return SameLook(a, b) || (one == other && one && one->FindPass("depth") < 0);
+  };
+  ForEachRun(items, alike, [&](const Item& item, command::Draw& draw) {
+    const Shader* shader = ShaderOf(item);
+    draw.pass = shader ? shader->FindPass("depth") : -1;
+    if (draw.pass < 0) {
+      const bool showsBack = shader && shader->Passes()[0].state.cull == PassState::Off;
+      draw.material = plain;
+      draw.properties = nullptr;
+      draw.pass = (forShadows ? 2 : 0) + showsBack;
     }
     commands.Add(std::move(draw));
-  }
+  });
 }
 
 }  // namespace engine

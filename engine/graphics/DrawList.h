@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/scene/Layers.h"
 
 namespace engine {
 
@@ -19,8 +21,7 @@ struct Subject {
 /// Things to draw, put in an order in which equal ones become a single draw.
 class DrawList {
  public:
-  /// Solid things come side by side when they are alike, see-through ones from far to near.
-  enum { kTransparent = 2500 };
+  enum { kTransparent = 2500 };  ///< render queues from here on are see-through
 
   struct Item {
     std::uint64_t key = 0;
@@ -30,19 +31,22 @@ class DrawList {
     const std::shared_ptr<const MaterialPropertyBlock>* properties = nullptr;
     bool mirrored = false;
     command::Instance instance;
+    const Subject* subject = nullptr;
   };
 
   void Add(const Item& item) { items_.push_back(item); }
-  void Clear() { items_.clear(); }
   bool IsEmpty() const { return items_.empty(); }
+  void Sort();
+
   /// The same as long as everything in it stands where it did.
   std::uint64_t Fingerprint() const;
-  void Sort();
 
   /// With their materials: every pass but those named "depth". The replacement, if there is one,
   /// draws them all.
   void Record(CommandBuffer& commands,
               const std::shared_ptr<const MaterialState>& replacement) const;
+  /// Once more, only what a lamp adds to those that it reaches.
+  void RecordLamp(CommandBuffer& commands, const Bounds& reach, LayerMask layers) const;
   /// Only how far they are: by the pass "depth" of their shader, or a plain one for all.
   void RecordDepth(CommandBuffer& commands, bool forShadows) const;
 

@@ -16,8 +16,9 @@ enum class LightEvent {
   AfterScreenspaceShadowMask  ///< of a directional light: right after that
 };
 
-/// Lights what its rays reach. A frame has room for 32 of them, an object for the 8 strongest; the
-/// strongest directional one is the sun, whose shadows reach furthest.
+/// Lights what its rays reach. The strongest directional one is the sun, whose shadows reach
+/// furthest; the next fills shadows and has none. Of the others a picture has room for the 32 that
+/// matter most; what they cost is the room that they light on the screen.
 class Light : public Behaviour {
  public:
   LightType type = LightType::Point;

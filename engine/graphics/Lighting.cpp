@@ -14,9 +14,10 @@ namespace engine {
 namespace {
 
 constexpr int kBlock = 1;  // the binding of LightBlock in shaders/lighting.glsl
-constexpr int kSunMapSize = 2048, kLightMapSize = 512;
+constexpr int kSunMapSize = 2048, kLampMapSize = 512;
+constexpr int kSmallSunMapSize = 1024;  // for pictures that are not the screen
 
-Static<Ref<RenderTexture>> sunMap, lightMap;
+Static<Ref<RenderTexture>> sunMap, smallSunMap, lampMap;
 
 /// What a shadow map shows. As long as that stays it isn't drawn again.
 struct Shown {
@@ -68,63 +69,51 @@ Lighting::Lighting(const Camera& camera, const Environment& environment)
   const std::array<Plane, 6> planes = camera.FrustumPlanes();
   const Vector3 eye = camera.transform->Position();
   for (Light* light : Light::All()) {
-    if (light->intensity <= 0 || light->color.MaxComponent() <= 0) continue;
+    const float strength = light->intensity * light->color.Grayscale();
+    if (strength <= 0) continue;
     if (light->type == LightType::Directional) {
-      const auto strength = [](const Light& l) { return l.intensity * l.color.Grayscale(); };
-      if (!sun_ || strength(*light) > strength(*sun_)) std::swap(sun_, light);
-      if (!light) continue;
-      locals_.push_back({light, {}, light->transform->Forward(), 1e9f});  // a second sun
+      const auto isStronger = [strength](const Light* other) {
+        return !other || strength > other->intensity * other->color.Grayscale();
+      };
+      if (isStronger(sun_))
+        fill_ = std::exchange(sun_, light);
+      else if (isStronger(fill_))
+        fill_ = light;
       continue;
     }
-    const Vector3 position = light->transform->Position();
-    const Vector3 size = Vector3::One * (light->range * 2);
-    if (light->range <= 0 || !Camera::TestPlanesAABB(planes, Bounds(position, size))) continue;
+    const Vector3 position = light->transform->Position(), forward = light->transform->Forward();
+    Bounds reach(position, Vector3::One * (light->range * 2));
+    if (light->type == LightType::Spot && light->spotAngle < 120) {  // the box around its cone
+      const Vector3 end = position + forward * light->range;
+      const float radius = light->range * std::tan(light->spotAngle / 2 * Mathf::kDeg2Rad);
+      const auto across = [radius](float along) { return radius * std::sqrt(1 - along * along); };
+      const Vector3 size(across(forward.x), across(forward.y), across(forward.z));
+      reach = Bounds(end, size * 2);
+      reach.Encapsulate(position);
+    }
+    if (light->range <= 0 || !Camera::TestPlanesAABB(planes, reach)) continue;
     const float distance = Mathf::Max(Vector3::Distance(eye, position), 1.0f);
-    locals_.push_back({light, position, light->transform->Forward(),
-                       light->intensity * light->color.MaxComponent() * light->range / distance});
+    lamps_.push_back({light, position, forward, reach, strength * light->range / distance});
   }
-  std::stable_sort(locals_.begin(), locals_.end(),
-                   [](const Local& a, const Local& b) { return a.weight > b.weight; });
-  if (locals_.size() > kLights) locals_.resize(kLights);
+  std::stable_sort(lamps_.begin(), lamps_.end(),
+                   [](const Lamp& a, const Lamp& b) { return a.weight > b.weight; });
+  if (lamps_.size() > kLamps) lamps_.resize(kLamps);
 
+  if (!*QualitySettings::shadows) return;
+  if (sun_ && sun_->shadows != LightShadows::None) sunMaps_ = kSunMaps;
   int free = 0;
-  for (Local& local : locals_) {
-    if (local.light->shadows == LightShadows::None || !QualitySettings::shadows) continue;
-    if (local.light->type == LightType::Directional) continue;
-    const int wanted = local.light->type == LightType::Point ? 6 : 1;
-    if (free + wanted > kLightMaps) continue;
-    local.map = free;
+  for (Lamp& lamp : lamps_) {
+    const int wanted = lamp.light->type == LightType::Point ? 6 : 1;
+    if (lamp.light->shadows == LightShadows::None || free + wanted > kLampMaps) continue;
+    lamp.map = free;
     free += wanted;
   }
-  if (sun_ && sun_->shadows != LightShadows::None && QualitySettings::shadows) sunMaps_ = kSunMaps;
 }
 
-void Lighting::Choose(const Bounds& box, int layer, std::uint32_t lights[2]) const {
-  struct Choice {
-    int index;
-    float strength;
-  };
-  Choice chosen[kPerObject];
-  int count = 0;
-  for (std::size_t i = 0; i < locals_.size(); ++i) {
-    const Light& light = *locals_[i].light;
-    if (!light.cullingMask.Contains(layer)) continue;
-    float strength = 1e9f;
-    if (light.type != LightType::Directional) {
-      const float square = box.SqrDistance(locals_[i].position);
-      if (square >= light.range * light.range) continue;
-      strength = light.intensity * (1 - std::sqrt(square) / light.range);
-    }
-    int place = count < kPerObject ? count++ : kPerObject;
-    for (; place > 0 && chosen[place - 1].strength < strength; --place)
-      if (place < kPerObject) chosen[place] = chosen[place - 1];
-    if (place < kPerObject) chosen[place] = {static_cast<int>(i), strength};
-  }
-  for (int i = 0; i < count; ++i) {
-    const int shift = i % 4 * 8;
-    lights[i / 4] =
-        (lights[i / 4] & ~(0xffu << shift)) | static_cast<std::uint32_t>(chosen[i].index) << shift;
-  }
+Ref<RenderTexture> Lighting::SunMaps() const {
+  // With maps of their own, cameras don't spoil those of the screen in each frame.
+  return camera_.targetTexture ? Maps(smallSunMap, kSmallSunMapSize, kSunMaps)
+                               : Maps(sunMap, kSunMapSize, kSunMaps);
 }
 
 void Lighting::AimSun(std::span<const Subject> subjects) {
@@ -206,16 +195,16 @@ void Lighting::DrawShadows(std::span<const Subject> subjects,
   };
   if (sunMaps_ > 0) {
     AimSun(subjects);
-    const Ref<RenderTexture> maps = Maps(sunMap, kSunMapSize, kSunMaps);
+    const Ref<RenderTexture> maps = SunMaps();
     for (int i = 0; i < sunMaps_; ++i)
       DrawMap(maps, i, sunView_[i], sunProjection_[i], subjects, *sun_, fill);
     runAdded(*sun_, LightEvent::AfterShadowMap);
     runAdded(*sun_, LightEvent::AfterScreenspaceShadowMask);
   }
-  for (const Local& local : locals_) {
-    if (local.map < 0) continue;
-    const Ref<RenderTexture> maps = Maps(lightMap, kLightMapSize, kLightMaps);
-    const Light& light = *local.light;
+  for (const Lamp& lamp : lamps_) {
+    if (lamp.map < 0) continue;
+    const Ref<RenderTexture> maps = Maps(lampMap, kLampMapSize, kLampMaps);
+    const Light& light = *lamp.light;
     const bool isSpot = light.type == LightType::Spot;
     static constexpr Vector3 kSides[] = {Vector3::Right, Vector3::Left,    Vector3::Up,
                                          Vector3::Down,  Vector3::Forward, Vector3::Back};
@@ -224,9 +213,9 @@ void Lighting::DrawShadows(std::span<const Subject> subjects,
                                Mathf::Max(light.shadowNearPlane, 0.01f),
                                Mathf::Max(light.range, light.shadowNearPlane + 1));
     for (int side = 0; side < (isSpot ? 1 : 6); ++side) {
-      const Matrix4x4 view = ViewFrom(local.position, isSpot ? local.forward : kSides[side]);
-      lightMatrices_[local.map + side] = ToTexture(projection * view);
-      DrawMap(maps, local.map + side, view, projection, subjects, light, fill);
+      const Matrix4x4 view = ViewFrom(lamp.position, isSpot ? lamp.forward : kSides[side]);
+      lampMatrices_[lamp.map + side] = ToTexture(projection * view);
+      DrawMap(maps, lamp.map + side, view, projection, subjects, light, fill);
     }
     runAdded(light, LightEvent::AfterShadowMap);
   }
@@ -269,57 +258,76 @@ void Lighting::Publish(CommandBuffer& commands) const {
   }
   block.push_back({from[0], from[1], from[2], from[3]});
   block.push_back({from[4], 0, 0, 0});
-  const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || air.haze.empty();
+  const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || haze.empty();
   block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow, 0});
+  block.push_back(fill_ ? Vector4(-fill_->transform->Forward()) : Vector4());
+  block.push_back(fill_ ? ToLight(fill_->color, fill_->intensity, 0) : Vector4());
+  commands.Add(command::SetBlock{kBlock, std::move(block)});
+  commands.SetGlobalTexture("sunShadows", SunMaps());
 
-  for (std::size_t i = 0; i < kLights; ++i) {
-    if (i >= locals_.size()) {
-      block.resize(block.size() + 4);
-      continue;
-    }
-    const Local& local = locals_[i];
-    const Light& light = *local.light;
+  const Ref<Texture> cookie = sun_ ? sun_->cookie : nullptr;
+  commands.Add(command::SetKeyword{"SUN_COOKIE", bool(cookie)});
+  if (!cookie) return;
+  commands.SetGlobalTexture("sunCookie", cookie);
+  const Matrix4x4 pose = Matrix4x4::TRS(sun_->transform->Position(), sun_->transform->Rotation(),
+                                        Vector3::One * Mathf::Max(sun_->cookieSize, 0.01f));
+  commands.SetGlobalMatrix("sunCookieMatrix",
+                           Matrix4x4::Translate({0.5f, 0.5f, 0}) * pose.Inverse());
+}
+
+std::optional<Rect> Lighting::OnPicture(const Bounds& reach) const {
+  const Matrix4x4 clip = camera_.projectionMatrix() * camera_.worldToCameraMatrix();
+  Vector2 low(1, 1), high(-1, -1);
+  for (int i = 0; i < 8; ++i) {
+    const Vector3 side(i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f);
+    const Vector4 corner = clip * Vector4(reach.center + Vector3::Scale(reach.extents, side), 1);
+    if (corner.w <= 0.01f) return {};  // partly behind the eye: it may be anywhere
+    const Vector2 at(corner.x / corner.w, corner.y / corner.w);
+    low = Vector2::Min(low, at);
+    high = Vector2::Max(high, at);
+  }
+  const Vector2 size(static_cast<float>(camera_.pixelWidth()),
+                     static_cast<float>(camera_.pixelHeight()));
+  const auto pixel = [size](Vector2 at) {
+    return Vector2::Scale((at + Vector2::One) * 0.5f, size);
+  };
+  const Vector2 start = Vector2::Max(pixel(low), {});
+  const Vector2 end = Vector2::Min(pixel(high) + Vector2::One, size);
+  return Rect(start, Vector2::Max(end - start, {}));
+}
+
+void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things) const {
+  if (lamps_.empty()) return;
+  commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
+  for (const Lamp& lamp : lamps_) {
+    const Light& light = *lamp.light;
     const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
     const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
-    block.push_back(Vector4(local.position, static_cast<float>(light.type)));
-    block.push_back(ToLight(light.color, light.intensity, 1 / Mathf::Max(light.range, 0.01f)));
-    block.push_back(Vector4(local.forward, outer));
-    block.push_back({1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(local.map),
-                     light.shadowStrength, light.shadowBias});
+    const bool isSpot = light.type == LightType::Spot;
+    const Vector4 values[] = {Vector4(lamp.position, isSpot ? 1.0f : 0.0f),
+                              ToLight(light.color, light.intensity, 1 / light.range),
+                              Vector4(lamp.forward, outer),
+                              {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
+                               lamp.map < 0 ? 0 : light.shadowStrength, light.shadowBias}};
+    commands.SetGlobalVectorArray("lamp", values);
+    if (lamp.map >= 0)
+      commands.SetGlobalMatrixArray(
+          "lampMatrix",
+          std::span(lampMatrices_).subspan(static_cast<std::size_t>(lamp.map), isSpot ? 1 : 6));
+    commands.Add(command::SetKeyword{"LAMP_SHADOWS", lamp.map >= 0});
+    const bool hasCookie = isSpot && light.cookie;
+    commands.Add(command::SetKeyword{"LAMP_COOKIE", hasCookie});
+    if (hasCookie) {
+      commands.SetGlobalTexture("lampCookie", light.cookie);
+      commands.SetGlobalMatrix(
+          "lampCookieMatrix",
+          ToTexture(Matrix4x4::Perspective(light.spotAngle, 1, 0.1f, light.range) *
+                    ViewFrom(lamp.position, lamp.forward)));
+    }
+    commands.Add(command::SetClip{OnPicture(lamp.reach)});
+    things.RecordLamp(commands, lamp.reach, light.cullingMask);
   }
-  for (const Matrix4x4& matrix : lightMatrices_) add(matrix);
-  commands.Add(command::SetBlock{kBlock, std::move(block)});
-
-  const bool lampShadows = std::any_of(locals_.begin(), locals_.end(),
-                                       [](const Local& local) { return local.map >= 0; });
-  commands.Add(command::SetKeyword{"LAMP_SHADOWS", lampShadows});
-  commands.SetGlobalTexture("sunShadows", Maps(sunMap, kSunMapSize, kSunMaps));
-  commands.SetGlobalTexture("lightShadows", Maps(lightMap, kLightMapSize, kLightMaps));
-
-  // Cookies: one before the sun, one before the strongest spot light that has one.
-  Ref<Texture> sunCookie = sun_ ? sun_->cookie : nullptr, spotCookie;
-  float spotIndex = -1;
-  Matrix4x4 spotMatrix;
-  for (std::size_t i = 0; i < locals_.size() && spotIndex < 0; ++i) {
-    const Light& light = *locals_[i].light;
-    if (light.type != LightType::Spot || !light.cookie) continue;
-    spotCookie = light.cookie;
-    spotIndex = static_cast<float>(i);
-    spotMatrix = ToTexture(Matrix4x4::Perspective(light.spotAngle, 1, 0.1f, light.range) *
-                           ViewFrom(locals_[i].position, locals_[i].forward));
-  }
-  commands.Add(command::SetKeyword{"COOKIES", sunCookie || spotCookie});
-  if (!sunCookie && !spotCookie) return;
-  commands.SetGlobalTexture("sunCookie", sunCookie ? sunCookie : Texture2D::White());
-  commands.SetGlobalTexture("spotCookie", spotCookie ? spotCookie : Texture2D::White());
-  commands.SetGlobalFloat("spotCookieLight", spotIndex);
-  commands.SetGlobalMatrix("spotCookieMatrix", spotMatrix);
-  if (sun_) {
-    const Matrix4x4 view = Matrix4x4::TRS(sun_->transform->Position(), sun_->transform->Rotation(),
-                                          Vector3::One * Mathf::Max(sun_->cookieSize, 0.01f))
-                               .Inverse();
-    commands.SetGlobalMatrix("sunCookieMatrix", Matrix4x4::Translate({0.5f, 0.5f, 0}) * view);
-  }
+  commands.Add(command::SetClip{});
 }
 
 }  // namespace engine

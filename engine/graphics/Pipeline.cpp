@@ -113,7 +113,7 @@ class Shot {
     // The others see by the light of the first.
     if (isFirst) lighting.emplace(camera_, air_);
     const std::vector<Subject> subjects = GatherSubjects(camera_);
-    Collect(subjects, *lighting);
+    Collect(subjects);
 
     commands_.Add(command::SetCameraTargets{picture_, depth_});
     commands_.Add(command::SetTarget{{picture_}, depth_, -1});
@@ -135,6 +135,7 @@ class Shot {
     Run(CameraEvent::BeforeForwardOpaque);
     Aim();
     solid_.Record(commands_, replacement_);
+    if (!replacement_) lighting->RecordLamps(commands_, solid_);
     Run(CameraEvent::AfterForwardOpaque);
     Run(CameraEvent::BeforeSkybox);
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
@@ -153,7 +154,7 @@ class Shot {
   }
 
  private:
-  void Collect(const std::vector<Subject>& subjects, const Lighting& lighting) {
+  void Collect(const std::vector<Subject>& subjects) {
     const std::array<Plane, 6> planes = camera_.FrustumPlanes();
     const Vector3 eye = camera_.transform->Position(), forward = camera_.transform->Forward();
     for (const Subject& subject : subjects) {
@@ -165,12 +166,10 @@ class Shot {
         subject.renderer->lastSeen = Time::frameCount;
         subject.renderer->Prepare(camera_);
       }
-      std::uint32_t lights[2] = {~0u, ~0u};
-      lighting.Choose(subject.bounds, subject.layer, lights);
       const float distance = Vector3::Dot(subject.bounds.center - eye, forward);
       ForEachPart(subject, [&](const Part& part) {
         DrawList::Item item = ItemOf(part);
-        std::copy_n(lights, 2, item.instance.lights);
+        item.subject = &subject;
         item.instance.shadeless = !part.receivesShadows;
         if (part.queue < DrawList::kTransparent) {
           const auto mesh = part.mesh->Id().slot + static_cast<std::uint32_t>(part.subMesh);

@@ -247,6 +247,10 @@ int Shader::FindPass(std::string_view name) const {
   return -1;
 }
 
+bool Shader::HasKeyword(std::string_view word) const {
+  return std::find(keywords_.begin(), keywords_.end(), word) != keywords_.end();
+}
+
 const Shader::Input* Shader::FindInput(PropertyId name) const {
   for (const Input& input : inputs_)
     if (input.id == name.value) return &input;

@@ -55,6 +55,7 @@ class Shader : public Asset {
   const std::vector<Input>& Inputs() const { return inputs_; }
   const Input* FindInput(PropertyId name) const;
   const std::vector<std::string>& Keywords() const { return keywords_; }
+  bool HasKeyword(std::string_view word) const;
   int renderQueue() const { return renderQueue_; }
   /// The files it was read from, numbered as in its source.
   const std::vector<std::string>& Files() const { return files_; }

@@ -54,9 +54,9 @@ std::shared_ptr<DeviceMesh> Make(GLuint instances) {
   glVertexArrayAttribFormat(made->array, kColor, 4, GL_UNSIGNED_BYTE, GL_TRUE,
                             offsetof(Vertex, color));
   glVertexArrayAttribBinding(made->array, kColor, 0);
-  glEnableVertexArrayAttrib(made->array, kLights);
-  glVertexArrayAttribIFormat(made->array, kLights, 3, GL_UNSIGNED_INT, 3 * sizeof(Vector4));
-  glVertexArrayAttribBinding(made->array, kLights, 1);
+  glEnableVertexArrayAttrib(made->array, kFlags);
+  glVertexArrayAttribIFormat(made->array, kFlags, 1, GL_UNSIGNED_INT, 3 * sizeof(Vector4));
+  glVertexArrayAttribBinding(made->array, kFlags, 1);
   return made;
 }
 

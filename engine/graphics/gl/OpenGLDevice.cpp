@@ -120,6 +120,7 @@ class OpenGLDevice : public Device {
 
   void Do(const command::SetTarget& command);
   void Do(const command::SetViewport& command);
+  void Do(const command::SetClip& command);
   void Do(const command::Clear& command);
   void Do(const command::SetCamera& command);
   void Do(const command::SetCameraTargets& command);
@@ -128,7 +129,7 @@ class OpenGLDevice : public Device {
   void Do(const command::DrawShape& command);
   void Do(const command::DrawProcedural& command);
   void Do(const command::Blit& command);
-  void Do(const command::SetGlobal& command) { Shader::Globals().CopyFrom(command.values); }
+  void Do(const command::SetGlobal& command);
   void Do(const command::SetGlobalTarget& command);
   void Do(const command::SetKeyword& command);
   void Do(const command::GetTemporary& command);
@@ -169,7 +170,7 @@ class OpenGLDevice : public Device {
   // Assets end with the game that they were made in.
   Ref<Shader> loud_;
   Ref<Texture2D> missing_;
-  std::uint64_t run_ = 0;
+  std::uint64_t globals_ = 0;  ///< goes up whenever shared values may have changed
   const Program* last_ = nullptr;
 };
 
@@ -215,7 +216,7 @@ OpenGLDevice::OpenGLDevice() {
 
   // What shapes and vertices without an array see.
   SetMatrix(Matrix4x4::Identity);
-  glVertexAttribI3ui(kLights, ~0u, ~0u, 0);
+  glVertexAttribI1ui(kFlags, 0);
   glVertexAttrib3f(kNormal, 0, 1, 0);
 
   glFrontFace(GL_CW);
@@ -228,7 +229,7 @@ OpenGLDevice::~OpenGLDevice() {
 }
 
 void OpenGLDevice::Run(std::span<const Command> commands) {
-  ++run_;
+  ++globals_;
   last_ = nullptr;
   for (const Command& command : commands) std::visit([this](const auto& it) { Do(it); }, command);
 }
@@ -295,6 +296,18 @@ void OpenGLDevice::Do(const command::SetViewport& command) {
              static_cast<GLsizei>(pixels.width), static_cast<GLsizei>(pixels.height));
 }
 
+void OpenGLDevice::Do(const command::SetClip& command) {
+  if (!command.pixels) {
+    glDisable(GL_SCISSOR_TEST);
+    return;
+  }
+  const Rect& clip = *command.pixels;
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(static_cast<GLint>(clip.x), static_cast<GLint>(clip.y),
+            static_cast<GLsizei>(std::max(clip.width, 0.0f)),
+            static_cast<GLsizei>(std::max(clip.height, 0.0f)));
+}
+
 void OpenGLDevice::Do(const command::Clear& command) {
   GLbitfield what = 0;
   if (command.color) {
@@ -316,12 +329,19 @@ void OpenGLDevice::Do(const command::SetCameraTargets& command) {
   cameraDepth_ = command.depth;
 }
 
+void OpenGLDevice::Do(const command::SetGlobal& command) {
+  Shader::Globals().CopyFrom(command.values);
+  ++globals_;
+}
+
 void OpenGLDevice::Do(const command::SetGlobalTarget& command) {
+  ++globals_;
   const bool layered = command.target.kind == RenderTarget::Active && activeLayer_ >= 0;
   globalTargets_[command.name.value] = {Resolve(command.target), layered ? activeLayer_ : -1};
 }
 
 void OpenGLDevice::Do(const command::GetTemporary& command) {
+  ++globals_;
   const auto size = [](int wanted, int own) {
     return wanted < 0 ? std::max(1, own / -wanted) : wanted;
   };
@@ -337,6 +357,7 @@ void OpenGLDevice::Do(const command::GetTemporary& command) {
 void OpenGLDevice::Do(const command::ReleaseTemporary& command) {
   const auto found = temporaries_.find(command.name.value);
   if (found == temporaries_.end()) return;
+  ++globals_;
   RenderTexture::ReleaseTemporary(found->second);
   temporaries_.erase(found);
   globalTargets_.erase(command.name.value);
@@ -378,12 +399,13 @@ void OpenGLDevice::Do(const command::SetBlock& command) {
 // ---- Materials
 
 bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int pass,
-                       const std::shared_ptr<const MaterialPropertyBlock>& properties, bool lit) {
+                       const std::shared_ptr<const MaterialPropertyBlock>& properties,
+                       bool isLamp) {
   const Shader* shader = material ? material->shader.Get() : nullptr;
   if (shader && (pass < 0 || pass >= shader->passCount())) return false;
   static const std::vector<std::string> kNone;
   Program* program =
-      shader ? &DeviceShader::Variant(*shader, pass, material->keywords, lit) : nullptr;
+      shader ? &DeviceShader::Variant(*shader, pass, material->keywords, isLamp) : nullptr;
   if (!program || program->id == 0) {
     if (shader && !shader->Passes()[static_cast<std::size_t>(pass)].compute.empty()) return false;
     if (!loud_) {
@@ -395,16 +417,21 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
     pass = 0;
     program = &DeviceShader::Variant(*shader, pass, kNone);
   }
-  SetState(shader->Passes()[static_cast<std::size_t>(pass)].state);
+  PassState state = shader->Passes()[static_cast<std::size_t>(pass)].state;
+  if (isLamp) {
+    state.blend = PassState::Add;
+    state.writeDepth = false;
+  }
+  SetState(state);
   if (program == last_ && program->material == material && program->properties == properties &&
-      program->globals == run_ && !source_)
+      program->globals == globals_ && !source_)
     return true;
   glUseProgram(program->id);
   SetInputs(*program, material ? &material->values : nullptr, properties.get());
   BindBuffers(*program, material ? &material->values : nullptr, properties.get());
   program->material = material;
   program->properties = properties;
-  program->globals = run_;
+  program->globals = globals_;
   last_ = program;
   return true;
 }
@@ -571,7 +598,7 @@ void OpenGLDevice::Do(const command::Draw& command) {
   const DeviceMesh& device = DeviceMesh::Of(*mesh, instances_);
   const auto index = static_cast<std::size_t>(command.subMesh);
   if (index >= device.parts.size() || device.parts[index].count == 0) return;
-  if (!Use(command.material, command.pass, command.properties, command.lit)) return;
+  if (!Use(command.material, command.pass, command.properties, command.isLamp)) return;
   const DeviceMesh::Part& part = device.parts[index];
   glFrontFace(command.mirrored ? GL_CCW : GL_CW);
   glBindVertexArray(device.array);
@@ -590,13 +617,7 @@ void OpenGLDevice::Do(const command::DrawShape& command) {
   glNamedBufferData(shapeIndices_,
                     static_cast<GLsizeiptr>(command.indices.size() * sizeof(std::uint32_t)),
                     command.indices.data(), GL_STREAM_DRAW);
-  if (command.clip) {
-    glEnable(GL_SCISSOR_TEST);
-    const Rect& clip = *command.clip;
-    glScissor(static_cast<GLint>(clip.x), static_cast<GLint>(clip.y),
-              static_cast<GLsizei>(std::max(clip.width, 0.0f)),
-              static_cast<GLsizei>(std::max(clip.height, 0.0f)));
-  }
+  if (command.clip) Do(command::SetClip{command.clip});
   glBindVertexArray(shapes_);
   glDrawElements(command.topology == MeshTopology::Lines ? GL_LINES : GL_TRIANGLES,
                  static_cast<GLsizei>(command.indices.size()), GL_UNSIGNED_INT, nullptr);

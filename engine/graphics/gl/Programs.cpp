@@ -151,12 +151,12 @@ DeviceShader::~DeviceShader() {
 }
 
 Program& DeviceShader::Variant(const Shader& shader, int pass,
-                               const std::vector<std::string>& keywords, bool lit) {
+                               const std::vector<std::string>& keywords, bool isLamp) {
   std::uint32_t chosen = 0;
   const auto& known = shader.Keywords();
   for (std::size_t i = 0; i < known.size(); ++i)
     if (std::find(keywords.begin(), keywords.end(), known[i]) != keywords.end() ||
-        (lit && known[i] == "LIGHTS") || Shader::IsKeywordEnabled(known[i]))
+        (isLamp && known[i] == "LAMP") || Shader::IsKeywordEnabled(known[i]))
       chosen |= 1u << i;
   if (!shader.device || shader.device->IsLost()) {
     shader.device = std::make_shared<DeviceShader>();

@@ -73,7 +73,7 @@ enum Attribute : GLuint {
   kRow0,
   kRow1,
   kRow2,
-  kLights,
+  kFlags,
   kAttributes
 };
 
@@ -110,7 +110,7 @@ struct DeviceShader : DeviceObject {
 
   /// Compiled on first use. Its id is 0 when it is broken, which is logged once.
   static Program& Variant(const Shader& shader, int pass, const std::vector<std::string>& keywords,
-                          bool lit = false);
+                          bool isLamp = false);
 };
 
 struct DeviceBuffer : DeviceObject {

@@ -171,7 +171,14 @@ class Builder {
             Vertex(corner, NormalAt(corner, face, meetings), face.bevel ? bevel : color));
   }
 
-  void Finish() { mesh_.SetTriangles(std::move(indices_)); }
+  void Finish() {
+    mesh_.RecalculateBounds();
+    const Vector3 low = mesh_.bounds.Min(), size = mesh_.bounds.Size();
+    for (const Vector3 at : mesh_.vertices)
+      mesh_.uv.emplace_back((at.x - low.x) / Mathf::Max(size.x, 1e-4f),
+                            (at.y - low.y) / Mathf::Max(size.y, 1e-4f));
+    mesh_.SetTriangles(std::move(indices_));
+  }
 
  private:
   std::uint32_t Vertex(Vector3 at, Vector3 normal, Color32 color) {

@@ -55,8 +55,9 @@ struct MeshPart {
   std::vector<MeshPart> parts;  ///< makes it a group; `shape` is ignored then
 };
 
-/// Builds the parts into the mesh, with vertex colours and everything in one sub-mesh. Throws
-/// std::invalid_argument when they can't be built.
+/// Builds the parts into the mesh, with vertex colours and everything in one sub-mesh. A texture
+/// lies on it as seen from the front, once across the whole. Throws std::invalid_argument when they
+/// can't be built.
 void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts);
 
 /// Builds all loaded meshes anew, after the palette has changed.
