@@ -162,10 +162,7 @@ class Shot {
           subject.casts == ShadowCastingMode::ShadowsOnly ||
           !Camera::TestPlanesAABB(planes, subject.bounds))
         continue;
-      if (subject.renderer) {
-        subject.renderer->lastSeen = Time::frameCount;
-        subject.renderer->Prepare(camera_);
-      }
+      if (subject.renderer) subject.renderer->Prepare(camera_);
       const float distance = Vector3::Dot(subject.bounds.center - eye, forward);
       ForEachPart(subject, [&](const Part& part) {
         DrawList::Item item = ItemOf(part);

@@ -1,7 +1,7 @@
 #include "engine/graphics/Renderer.h"
 
 #include "engine/base/Static.h"
-#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/scene/Describe.h"
 
 namespace engine {
@@ -84,6 +84,14 @@ Bounds Transformed(const Bounds& box, const Matrix4x4& matrix) {
 
 Bounds Renderer::bounds() const { return Transformed(localBounds(), DrawnMatrix()); }
 
-bool Renderer::isVisible() const { return lastSeen >= 0 && lastSeen >= Time::frameCount - 1; }
+bool Renderer::isVisible() const {
+  if (!isActiveAndEnabled()) return false;
+  const Bounds box = bounds();
+  for (const Ref<Camera>& camera : Camera::AllCameras())
+    if (camera->cullingMask.Contains(gameObject->layer) &&
+        Camera::TestPlanesAABB(camera->FrustumPlanes(), box))
+      return true;
+  return false;
+}
 
 }  // namespace engine

@@ -40,7 +40,7 @@ class Renderer : public Behaviour {
 
   virtual Bounds localBounds() const = 0;
   Bounds bounds() const;  ///< in the world
-  /// Whether a camera saw it, or its shadow, in the last frame that was drawn.
+  /// Whether it stands in the view of a camera, hidden or not; also when nothing is drawn.
   bool isVisible() const;
 
   /// Brings what it draws up to date; asked when a camera sees it.
@@ -52,7 +52,6 @@ class Renderer : public Behaviour {
   // For those who draw.
   const std::shared_ptr<const MaterialPropertyBlock>& Block() const { return block_; }
   static const std::vector<Renderer*>& All();
-  mutable int lastSeen = -1;  ///< the frame in which a camera saw it
 
  protected:
   void OnEnable() override;

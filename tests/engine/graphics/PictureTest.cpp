@@ -86,14 +86,10 @@ TEST_F(Picture, ShowsALitCube) {
   EXPECT_GT(front.r, 200);
   EXPECT_LT(front.g, 60);
   EXPECT_EQ(At(2, 2), Color32(0, 0, 0));
-  EXPECT_TRUE(cube->isVisible());
-
   cube->transform->Rotate({0, 180, 0});  // all sides of a cube are alike
   EXPECT_EQ(Draw(32, 32), front);
   cube->transform->SetPosition({0, 0, -10});  // behind the eye
   EXPECT_EQ(Draw(32, 32), Color32(0, 0, 0));
-  Time::frameCount += 2;
-  EXPECT_FALSE(cube->isVisible());
 }
 
 TEST_F(Picture, ThrowsShadows) {
@@ -355,6 +351,53 @@ TEST(Renderer, CopiesMaterialsOnFirstUse) {
   EXPECT_EQ(b->sharedMaterial(), shared);
   EXPECT_TRUE(own->HasProperty("emission"));
   EXPECT_FALSE(own->HasProperty("emision"));
+}
+
+TEST(Renderer, KnowsWhetherItIsInViewWithoutAScreen) {
+  World world;
+  const auto camera = world.Create<Camera>({0, 0, -5});
+  const auto cube = world.Create<MeshRenderer>();
+  cube->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  EXPECT_TRUE(cube->isVisible());
+  camera->transform->SetEulerAngles({0, 180, 0});
+  EXPECT_FALSE(cube->isVisible());
+}
+
+TEST(SkinnedMeshRenderer, BendsWithItsBonesAndBlendShapes) {
+  World world;
+  const auto skin = world.Create<SkinnedMeshRenderer>({0, 1, 0});
+  const auto bone = world.Create("Bone", {0, 1, 0});
+  Ref<Mesh> mesh = new Mesh;
+  mesh->vertices = {{1, 0, 0}, {2, 0, 0}};
+  mesh->boneWeights = {{{0}, {0}}, {{0}, {1}}};  // the bone holds only the second
+  mesh->bindposes = {Matrix4x4::Identity};
+  mesh->blendShapes = {{"long", {{}, {1, 0, 0}}, {}}};
+  skin->sharedMesh = mesh;
+  skin->bones = {bone->transform};
+  skin->SetBlendShapeWeight(skin->FindBlendShape("long"), 50);
+  bone->transform->SetEulerAngles({0, 0, 90});
+
+  Mesh baked;
+  skin->BakeMesh(baked);
+  EXPECT_EQ(baked.vertices[0], Vector3(1, 0, 0));
+  EXPECT_LT(Vector3::Distance(baked.vertices[1], {0, 2.5f, 0}), 1e-5f);
+}
+
+TEST(Texture, PacksOthersSideBySide) {
+  World world;
+  std::vector<Ref<Texture2D>> sources;
+  for (int i = 0; i < 10; ++i) {
+    sources.push_back(new Texture2D(20 + i, 40 - i));
+    sources.back()->SetPixel(0, 0, Color(static_cast<float>(i) / 10, 0, 0));
+  }
+  Texture2D atlas;
+  const std::vector<Rect> places = atlas.PackTextures(sources, 2);
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    const Vector2 corner = places[i].Min() * static_cast<float>(atlas.width());
+    EXPECT_EQ(atlas.GetPixel(Mathf::RoundToInt(corner.x), Mathf::RoundToInt(corner.y)),
+              sources[i]->GetPixel(0, 0));
+    for (std::size_t k = 0; k < i; ++k) EXPECT_FALSE(places[i].Overlaps(places[k]));
+  }
 }
 
 TEST(Camera, FindsPointsOnTheScreenAndBack) {
