@@ -6,6 +6,12 @@ namespace halvorn {
 
 DESCRIBE(SaveManager)
 
+const GameOptions& SaveManager::Options() {
+  static const GameOptions defaults;
+  const auto manager = Instance();
+  return manager ? manager->options : defaults;
+}
+
 void SaveManager::Awake() {
   SingletonBehaviour::Awake();
   GameOptions::Load(Bind<&SaveManager::OnOptionsLoaded>(this));

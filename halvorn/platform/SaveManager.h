@@ -10,6 +10,9 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
  public:
   GameOptions options;
 
+  /// What the player has set; the defaults while nobody keeps it.
+  static const GameOptions& Options();
+
  protected:
   void Awake() override;
 

@@ -1,0 +1,30 @@
+#include "halvorn/core/LayerUtility.h"
+
+#include "engine/base/Log.h"
+#include "engine/base/Static.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
+
+namespace halvorn {
+
+static Static<bool> pairsIgnored;
+
+void LayerUtility::IgnoreLayerPairs() {
+  if (std::exchange(*pairsIgnored, true)) return;
+  Physics::IgnoreLayerCollision(Layer::Player, Layer::Shell);
+  Physics::IgnoreLayerCollision(Layer::Shell, Layer::Shell);
+  Physics::IgnoreLayerCollision(Layer::Debris, Layer::PlayerBody);
+}
+
+void LayerUtility::SetLayerRecursive(GameObject& object, int layer, bool recursive) {
+  IgnoreLayerPairs();
+  if (layer < 0 || layer >= Layers::kCount)
+    return Log::Error(Text("There is no layer ", layer), &object);
+  object.layer = layer;
+  if (!recursive) return;
+  for (Transform* child : object.transform->Children())
+    SetLayerRecursive(*child->gameObject, layer, true);
+}
+
+}  // namespace halvorn
