@@ -4,8 +4,8 @@
 layout(std140, binding = 1) uniform LightBlock {
   vec4 toSun;      // w is 0 when there is none
   vec4 sunColor;
-  vec4 sunShadow;  // strength, reach of the near map, reach of the far one, bias
-  mat4 sunMatrix[2];
+  vec4 sunShadow;  // strength, then how far each map reaches
+  mat4 sunMatrix[3];
   vec4 ambientSky;
   vec4 ambientEquator;
   vec4 ambientGround;
@@ -13,7 +13,7 @@ layout(std140, binding = 1) uniform LightBlock {
   vec4 hazeStep[5];     // how it goes on: the change, and 1 / the length of the way it takes
   vec4 hazeFrom[2];     // where each step begins
   vec4 air;             // 1 / distance of the haze, more near the ground, what it leaves of glow
-  vec4 toFill;          // a second sun
+  vec4 toFill;          // a second sun; w is the bias of the first one's shadows
   vec4 fillColor;
 };
 
@@ -27,14 +27,19 @@ uniform sampler2D sunCookie;
 uniform mat4 sunCookieMatrix;
 #endif
 
+// Which of the sun's maps serves at a distance.
+int SunMapAt(float distance) {
+  return distance < sunShadow.y ? 0 : distance < sunShadow.z ? 1 : 2;
+}
+
 // 1 in the sun, 0 in shadow.
 float SunAt(vec3 place, vec3 normal) {
   float distance = length(place - cameraPosition.xyz);
-  int map = distance < sunShadow.y ? 0 : 1;
-  vec3 lifted = place + normal * (sunShadow.w * (map == 0 ? 1 : 3));
+  int map = SunMapAt(distance);
+  vec3 lifted = place + normal * toFill.w * (1 + 2 * map);
   vec3 at = (sunMatrix[map] * vec4(lifted, 1)).xyz;
   float lit = texture(sunShadows, vec4(at.xy, map, at.z));
-  return distance < sunShadow.z ? mix(1, lit, sunShadow.x) : 1;
+  return distance < sunShadow.w ? mix(1, lit, sunShadow.x) : 1;
 }
 
 // All light that falls on a place but that of lamps. `white` things are not tinted that much by the cool light of

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "engine/base/Static.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Palette.h"
@@ -125,7 +126,8 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
   const Matrix4x4 projection = camera_.projectionMatrix();
   const float tanX = 1 / projection(0, 0), tanY = 1 / projection(1, 1);
   const float wide = camera_.orthographic ? 0 : tanX * tanX + tanY * tanY;
-  const float starts[] = {camera_.nearClipPlane, far * 0.2f}, ends[] = {far * 0.22f, far};
+  const float starts[] = {camera_.nearClipPlane, far * 0.16f, far * 0.42f};
+  const float ends[] = {far * 0.18f, far * 0.45f, far};
   for (int i = 0; i < kSunMaps; ++i) {
     sunReach_[i] = ends[i];
     // The smallest ball around a slice of the view from `start` to `end`.
@@ -176,7 +178,10 @@ void Lighting::DrawMap(Ref<RenderTexture> maps, int layer, const Matrix4x4& view
   Shown& last = (*shown)[{maps.Id(), layer}];
   CommandBuffer commands;
   commands.Add(command::SetTarget{{}, maps, layer});
-  if (last == wanted && maps->IsCreated()) {
+  // Where shadows are coarse anyway they may lag behind by a frame or two.
+  const bool canWait = &light == sun_ && layer > 0 && Time::frameCount % (layer + 1) != 0 &&
+                       last.view == view && last.projection == projection;
+  if ((last == wanted || canWait) && maps->IsCreated()) {
     Device::Get().Execute(commands);
     return;
   }
@@ -230,8 +235,8 @@ void Lighting::Publish(CommandBuffer& commands) const {
   const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
   block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
   block.push_back(sun_ ? ToLight(sun_->color, sun_->intensity, 0) : Vector4());
-  block.push_back({sunMaps_ > 0 ? sun_->shadowStrength : 0, sunReach_[0], sunReach_[1],
-                   sunMaps_ > 0 ? sun_->shadowBias : 0});
+  block.push_back(
+      {sunMaps_ > 0 ? sun_->shadowStrength : 0, sunReach_[0], sunReach_[1], sunReach_[2]});
   for (int i = 0; i < kSunMaps; ++i) add(ToTexture(sunProjection_[i] * sunView_[i]));
 
   const float ambient = air.ambientIntensity;
@@ -260,7 +265,8 @@ void Lighting::Publish(CommandBuffer& commands) const {
   block.push_back({from[4], 0, 0, 0});
   const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || haze.empty();
   block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow, 0});
-  block.push_back(fill_ ? Vector4(-fill_->transform->Forward()) : Vector4());
+  block.push_back(
+      Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), sun_ ? sun_->shadowBias : 0));
   block.push_back(fill_ ? ToLight(fill_->color, fill_->intensity, 0) : Vector4());
   commands.Add(command::SetBlock{kBlock, std::move(block)});
   commands.SetGlobalTexture("sunShadows", SunMaps());

@@ -125,6 +125,7 @@ class Shot {
       if (!replacement_) lighting->DrawShadows(subjects, &FillWithCasters);
       lighting->Publish(commands_);
     }
+    Aim();
     if (isFirst && camera_.useEnvironment && !replacement_ && air_.occlusion > 0)
       Film::Occlude(commands_, depth_, air_);
     else

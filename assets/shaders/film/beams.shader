@@ -10,7 +10,7 @@ uniform float density = 0.008;
 #pass
 void main() {
   vec3 way = WorldAt(uv, texture(depthTexture, uv).r) - cameraPosition.xyz;
-  float distance = min(length(way), sunShadow.z);
+  float distance = min(length(way), sunShadow.w);
   way = normalize(way);
   const int kSteps = 16;
   ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
@@ -19,7 +19,7 @@ void main() {
   for (int i = 0; i < kSteps; ++i) {
     float along = (float(i) + start) / kSteps * distance;
     vec3 place = cameraPosition.xyz + way * along;
-    int map = along < sunShadow.y ? 0 : 1;
+    int map = SunMapAt(along);
     vec3 at = (sunMatrix[map] * vec4(place, 1)).xyz;
     lit += texture(sunShadows, vec4(at.xy, map, at.z)) * exp(-along * 0.012);
   }
