@@ -1,0 +1,212 @@
+#include "halvorn/platform/InputManager.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/MeshRenderer.h"
+#include "engine/input/Input.h"
+#include "engine/input/InputKit.h"
+#include "engine/scene/Describe.h"
+#include "engine/services/Console.h"
+#include "halvorn/util/FrameworkUtility.h"
+
+namespace halvorn {
+
+RECORD(InputGlyph, elementName, sprite)
+DESCRIBE(InputManager, FIELDS(logMissingActions, verticalDeadZone, horizontalDeadZone,
+                              keyboardGlyphs, joystickGlyphs))
+
+namespace {
+
+constexpr std::string_view kBack = "Back", kInteract = "Interact";
+constexpr std::string_view kNavigateX = "NavigateX", kNavigateY = "NavigateY";
+
+/// The named actions that answer to a number, any of them; empty ones never do.
+struct ActionNames {
+  std::string_view joystick[2];
+  std::string_view keyboard;  ///< and mouse
+};
+constexpr ActionNames kActions[] = {
+    {{"Confirm"}, "Confirm"},          // Confirm
+    {{kBack, "Menu"}, "Menu"},         // Back
+    {{kInteract}, kInteract},          // Interact
+    {{"Menu"}, "Menu"},                // Pause
+    {{"SelectLeft"}, "SelectLeft"},    // SelectLeft
+    {{"SelectRight"}, "SelectRight"},  // SelectRight
+    {{"SelectUp"}, "SelectUp"},        // SelectUp
+    {{"SelectDown"}, "SelectDown"},    // SelectDown
+    {{"PageLeft"}, ""},                // NavigateLeft
+    {{"PageRight"}, ""},               // NavigateRight
+    {{"PageUp"}, ""},                  // NavigateUp
+    {{"PageDown"}, ""},                // NavigateDown
+    {{"Jump"}, "Jump"},                // Jump
+    {},                                // 13 is free
+    {{"SelectLeft"}, "SelectLeft"},    // ListLeft
+    {{"SelectRight"}, "SelectRight"},  // ListRight
+    {{"SelectUp"}, "SelectUp"},        // ListUp
+    {{"SelectDown"}, "SelectDown"},    // ListDown
+    {{"Descend"}, "Descend"},          // Descend
+    {{"Overview"}, "Overview"},        // Overview
+    {{"Dash"}, "Dash"},                // Dash
+    {{"Equipment"}, "Equipment"},      // Equipment
+};
+static_assert(std::size(kActions) == static_cast<int>(InputActionId::Equipment) + 1);
+
+/// On keyboard and mouse the element may be on either.
+std::vector<ControllerKind> KindsLike(ControllerKind kind) {
+  if (kind == ControllerKind::Joystick) return {kind};
+  return {ControllerKind::Keyboard, ControllerKind::Mouse};
+}
+
+}  // namespace
+
+void InputManager::Awake() { SingletonBehaviour::Awake(); }
+
+void InputManager::Update() {
+  UpdateCursorVisibility();
+  const InputPlayer& player = *Player();
+  const auto read = [&](std::string_view action, float deadZone, float& value, float& pressed,
+                        float& released) {
+    const float now = player.GetAxis(action), before = player.GetAxisPrevious(action);
+    value = std::abs(now) > deadZone ? now : 0;
+    pressed = std::abs(before) < deadZone ? value : 0;
+    released = std::abs(before) > deadZone && !value ? before : 0;
+  };
+  read(kNavigateX, horizontalDeadZone, *navigationX, *navigationXPressed, navigationXReleased_);
+  read(kNavigateY, verticalDeadZone, *navigationY, *navigationYPressed, navigationYReleased_);
+}
+
+bool InputManager::GetButton(InputActionId action) {
+  return Instance()->ReadButton(action, Question::Held);
+}
+bool InputManager::GetButtonDown(InputActionId action) {
+  return Instance()->ReadButton(action, Question::Down);
+}
+bool InputManager::GetButtonUp(InputActionId action) {
+  return Instance()->ReadButton(action, Question::Up);
+}
+bool InputManager::IsAnyButtonHeld() { return Player()->GetAnyButton(); }
+
+void InputManager::BlockInputFor(float seconds) {
+  Instance()->blockedUntil_ = Time::unscaledTime + seconds;
+}
+
+bool InputManager::ReadButton(InputActionId action, Question question) const {
+  if (blockedUntil_ > Time::unscaledTime) return false;
+  const InputPlayer& player = *Player();
+  const auto answers = [&](std::string_view name) {
+    if (name.empty()) return false;
+    if (question == Question::Held) return player.GetButton(name);
+    return question == Question::Down ? player.GetButtonDown(name) : player.GetButtonUp(name);
+  };
+  const auto index = static_cast<std::size_t>(action);
+  const ActionNames names = index < std::size(kActions) ? kActions[index] : ActionNames();
+  const bool joystick = IsUsingJoystick();
+  const std::string_view first = joystick ? names.joystick[0] : names.keyboard;
+  if (answers(first) || (joystick && answers(names.joystick[1]))) return true;
+  if (first.empty() && logMissingActions)
+    Log::Info(Text("No action of the ", joystick ? "joystick" : "keyboard", " answers to ", index));
+  return ReadNavigation(action, question);
+}
+
+bool InputManager::ReadNavigation(InputActionId action, Question question) const {
+  struct Direction {
+    InputActionId action;
+    bool vertical;
+    float sign;
+    KeyCode arrow;
+  };
+  static constexpr Direction kDirections[] = {
+      {InputActionId::NavigateLeft, false, -1, KeyCode::LeftArrow},
+      {InputActionId::NavigateRight, false, 1, KeyCode::RightArrow},
+      {InputActionId::NavigateUp, true, 1, KeyCode::UpArrow},
+      {InputActionId::NavigateDown, true, -1, KeyCode::DownArrow},
+  };
+  for (const Direction& direction : kDirections) {
+    if (direction.action != action) continue;
+    const bool y = direction.vertical;
+    switch (question) {
+      case Question::Held:
+        return (y ? *navigationY : *navigationX) * direction.sign > 0 ||
+               (!IsUsingJoystick() && Input::GetKey(direction.arrow));
+      case Question::Down:
+        return (y ? *navigationYPressed : *navigationXPressed) * direction.sign > 0 ||
+               (!IsUsingJoystick() && Input::GetKeyDown(direction.arrow));
+      case Question::Up:
+        return (y ? navigationYReleased_ : navigationXReleased_) * direction.sign > 0 ||
+               (!IsUsingJoystick() && Input::GetKeyUp(direction.arrow));
+    }
+  }
+  return false;
+}
+
+Ref<InputPlayer> InputManager::Player() { return InputKit::Player(); }
+
+ControllerKind InputManager::LastActiveControllerType() {
+  const Ref<Controller> controller = Player()->LastActiveController();
+  return controller ? controller->kind : ControllerKind::Keyboard;
+}
+
+bool InputManager::IsUsingJoystick() {
+  return LastActiveControllerType() == ControllerKind::Joystick;
+}
+
+int InputManager::QueryControllerState() { return static_cast<int>(InputKit::Joysticks().size()); }
+
+bool InputManager::IsConsoleOpen() {
+  const Ref<Console> console = Console::Instance();
+  return console && console->IsOpen();
+}
+
+std::vector<Ref<ElementMap>> InputManager::GetControllerMaps(ControllerKind kind) {
+  std::vector<Ref<ElementMap>> all;
+  for (const ControllerKind each : KindsLike(kind))
+    if (const Ref<ControllerMap> map = Player()->GetMap(each))
+      for (const Ref<ElementMap>& element : map->ElementMaps()) all.push_back(element);
+  return all;
+}
+
+Ref<ElementMap> InputManager::FindActionElementMap(ControllerKind kind, std::string_view action) {
+  for (const Ref<ElementMap>& element : GetControllerMaps(kind))
+    if (element->action.name == action) return element;
+  return {};
+}
+
+Ref<ElementMap> InputManager::FindActionElementMapForActiveController(std::string_view action) {
+  return FindActionElementMap(LastActiveControllerType(), action);
+}
+
+Ref<ElementMap> InputManager::GetDefaultMap(ControllerKind kind) {
+  return FindActionElementMap(kind, kBack);
+}
+
+Ref<ElementMap> InputManager::GetInteractElementMap(ControllerKind kind) {
+  return FindActionElementMap(kind, kInteract);
+}
+
+BindingLabel InputManager::GetBindingLabel(std::string_view action, ControllerKind kind) const {
+  const Ref<ElementMap> element = FindActionElementMap(kind, action);
+  if (!element) return {};
+  BindingLabel result{element->elementName, {}};
+  std::transform(result.label.begin(), result.label.end(), result.label.begin(),
+                 [](unsigned char letter) { return std::toupper(letter); });
+  for (const InputGlyph& glyph : kind == ControllerKind::Joystick ? joystickGlyphs : keyboardGlyphs)
+    if (glyph.elementName == element->elementName) {
+      result.glyph = glyph.sprite;
+      break;
+    }
+  return result;
+}
+
+void InputManager::UpdateCursorLock(bool lock) {
+  if (lock || !IsUsingJoystick()) FrameworkUtility::SetCursorLocked(lock);
+}
+
+void InputManager::UpdateCursorVisibility() {
+  Cursor::SetVisible(!IsUsingJoystick() && !Cursor::IsLocked());
+}
+
+}  // namespace halvorn

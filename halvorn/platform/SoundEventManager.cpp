@@ -1,0 +1,54 @@
+#include "halvorn/platform/SoundEventManager.h"
+
+#include <algorithm>
+
+#include "engine/audio/SoundEngine.h"
+#include "engine/base/Kind.h"
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(SoundEventManager, FIELDS(bankNames, spreadBankLoading), CALLS(LoadBank))
+
+void SoundEventManager::PostEvent(std::string_view event, Ref<GameObject> on) {
+  if (Instance() && !event.empty()) SoundEngine::PostEvent(event, on);
+}
+
+void SoundEventManager::PostEventDelayed(std::string_view event, float delay, Ref<GameObject> on) {
+  if (event.empty()) return;
+  if (!delay) return PostEvent(event, on);
+  Instance()->delayedEvents_.push_back({Time::time + delay, std::string(event), on});
+}
+
+void SoundEventManager::Start() { StartCoroutine(LoadBanks()); }
+
+void SoundEventManager::Update() {
+  for (std::size_t i = delayedEvents_.size(); i-- > 0;) {
+    if (Time::time <= delayedEvents_[i].time) continue;
+    const DelayedEvent due = std::move(delayedEvents_[i]);
+    delayedEvents_.erase(delayedEvents_.begin() + i);
+    PostEvent(due.event, due.on);
+  }
+}
+
+Routine SoundEventManager::LoadBanks() {
+  const std::vector<std::string> names = bankNames;
+  for (const std::string& name : names) {
+    if (spreadBankLoading) co_await NextFrame();
+    LoadBank(name);
+  }
+}
+
+void SoundEventManager::LoadBank(std::string_view name) {
+  if (name.empty() || std::count(loadedBanks_.begin(), loadedBanks_.end(), name)) return;
+  const SoundResult result = SoundEngine::LoadBank(name);
+  if (result == SoundResult::Success) {
+    loadedBanks_.emplace_back(name);
+  } else if (result != SoundResult::BankAlreadyLoaded) {
+    Log::Error(Text("The sound bank ", name, " can't be loaded"));
+  }
+}
+
+}  // namespace halvorn
