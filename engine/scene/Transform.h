@@ -23,8 +23,9 @@ class Transform : public Component {
     OnPlaced();
     MarkMoved();
   }
+  /// All zero means not turned.
   void SetLocalRotation(Quaternion rotation) {
-    localRotation_ = rotation;
+    localRotation_ = rotation.Normalized();
     MarkMoved();
   }
   void SetLocalScale(Vector3 scale) {
