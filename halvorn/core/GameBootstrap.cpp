@@ -58,7 +58,7 @@ void GameBootstrap::Awake() {
   gameObject->AddComponent<PauseController>();
   Try("the object pool", [&] {
     const auto pool = GameObject::Create("ObjectPool", transform)->AddComponent<ObjectPool>();
-    pool->poolingDisabled = GameSettings::Instance()->poolingDisabled;
+    pool->poolingDisabled = GameSettings::Instance()->poolingFlag;
   });
   runtimeRoot = GameObject::Create("Runtime", transform)->transform;
   Try("the managers", [&] {

@@ -3,17 +3,53 @@
 #include <string>
 
 #include "engine/base/Delegate.h"
+#include "halvorn/core/GameEvent.h"
 #include "halvorn/util/KeyedIntRecord.h"
 
 namespace halvorn {
 
 /// What the player has set; the file `options.json`.
 struct GameOptions : KeyedIntRecord {
-  int saveSlot = 0;      ///< the profile in use
-  std::string language;  ///< empty for the one that the game starts with
+  int saveSlot = 0;  ///< the profile in use
+  bool invertLookY = false;
+  bool optionToggleB = true;          ///< aim assist, which works with a controller only
+  int optionValueA = 50;              ///< strength of the aim assist
+  bool vibration = true;              ///< of the controller, for shots and hits
+  bool optionToggleC = true;          ///< looking around is smoothed
+  bool interactHoldAfterUse = false;  ///< a released button still counts as held after a use
+  float fieldOfView = 80;             ///< degrees, 60 to 110
+  int qualityLevel = -1;              ///< of QualitySettings; -1 leaves it as it is
+  bool fullScreen = true;
+  bool windowed = false;
+  bool vSync = true;
+  int screenWidth = 0;  ///< pixels; 0 leaves the screen as it is
+  int screenHeight = 0;
+  float interfaceScale = 1;   ///< 0.5 to 1.5
+  std::string language;       ///< empty for the one that the game starts with
+  int frameRateCap = 0;       ///< 0 none, 1 for 30, 2 for 60 frames a second
+  int markerOverride = 0;     ///< above 0 all markers are shown
+  int optionValueC = 1;       ///< how markers are shown, 0 to 2
+  int optionValueD = 1;       ///< 0 to 4
+  bool optionToggleD = true;  ///< three kinds of markers
+  bool optionToggleE = true;
+  bool optionToggleF = true;
+  float lookSensitivity = 1;
+  int volume1 = 100;  ///< percent; everything
+  int volume2 = 100;  ///< percent; effects
+  int volume3 = 80;   ///< percent; music
+  int volume4 = 100;  ///< percent; voices
+  bool showCrosshair = true;
+  bool cameraShake = true;  ///< the view is kicked by shots and hits
 
-  /// Calls back with the options, or with null when there are none that can be read. A damaged file
-  /// is set aside.
+  static inline GameEvent OptionsApplied;
+  static inline GameEvent OptionsLoaded;  ///< a record from disk is in use
+
+  void Apply() const;         ///< the display settings
+  void ApplyQuality() const;  ///< only those that cost time
+  void ApplyLoaded() const;   ///< all, and the language
+
+  /// Applies the stored options and calls back with them, or with null when there are none that can
+  /// be read. A damaged file is set aside.
   static void Load(const Delegate<void(const GameOptions*)>& callback);
   void Save() const;
 };

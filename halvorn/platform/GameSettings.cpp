@@ -1,10 +1,61 @@
 #include "halvorn/platform/GameSettings.h"
 
+#include <algorithm>
+
+#include "engine/audio/AudioMixer.h"
+#include "engine/graphics/Material.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "halvorn/combat/WeaponItem.h"
+#include "halvorn/level/StatModifierDefinition.h"
+#include "halvorn/world/FlashFeedbackSettings.h"
 
 namespace halvorn {
 
-RECORD(DebugSwitches, logPlayer)
-DESCRIBE(GameSettings, FIELDS(poolingDisabled, debugSwitches))
+RECORD(DebugSwitches, logReserved, logLayout, logDamage, logBeamsAndScreens, logCaptions,
+       logLevelBuild, logSound, logPlayer, logRunInventory, logRunModifiers, logMotion, logStun)
+RECORD(PropsSettings, propsValueA, propsValueB)
+RECORD(AlertSettings, alertDuration, alertCooldown, alarmRadius, alertShowsIndicator, effectSwitch)
+RECORD(ImpactSettings, firstColorProperty, secondColorProperty, thirdColorProperty)
+RECORD(TuningEntry, key, value, extra)
+DESCRIBE(GameSettings,
+         FIELDS(poolingFlag, playerPrefab, hideOtherWeapons, enabledFlag, levelBuildCount,
+                targetLayerMask, sequencerAsset, selectableAssetA, selectableAssetB, debugSwitches,
+                propsSettings, feedbackSettings, levelSettings, impactSettings, buildFactorA,
+                buildFactorB, buildFactorC, playerHoldHeight, rollFixedValue, rollRange,
+                curveEnabled, curveInputMin, curveInputMax, curveScale, scaleCurve, menuSceneName,
+                lowAmmoFraction, decalsOff, dockAsset, volumeMixerAsset, volumeCurveAsset,
+                assetSlotA, spawnParentAsset, roomAssetA, roomAssetB, roomAssetC, roomAssetD,
+                launchBoost, effectValueA, effectValueB, colliderAsset, runModeStepOffset,
+                baseModeStepOffset, hurtValueA, hurtValueB, hitEffectPrefab, agentColor, agentValue,
+                alertRadius, footstepValue, tuningEntries, spawnAsset, defaultWeapon, defaultGadget,
+                assetSlotB, assetSlotC, iconAsset, hudAsset, cloakMaterial, swapMaterial,
+                swapColorA, swapColorB, assetSlotD, useRangeMax, useRangeMin, deviceLockedColor,
+                deviceNormalColor))
+
+float GameSettings::RollCount(bool useFixed) const {
+  return useFixed ? rollFixedValue : rollRange.Random();
+}
+
+float GameSettings::EvaluateCurveScale(float x) const {
+  if (!curveEnabled) return 1;
+  const float t = FloatRange{curveInputMin, curveInputMax}.InverseLerp(x);
+  return (curveScale - 1) * scaleCurve.Evaluate(t) + 1;
+}
+
+float GameSettings::InverseLerp01(float x) const {
+  return FloatRange{useRangeMin, useRangeMax}.InverseLerp(x);
+}
+
+const TuningEntry* GameSettings::FindEntry(std::string_view key) const {
+  const auto found = std::find_if(tuningEntries.begin(), tuningEntries.end(),
+                                  [=](const TuningEntry& entry) { return entry.key == key; });
+  return found == tuningEntries.end() ? nullptr : &*found;
+}
+
+Ref<Asset> GameSettings::FindEntryValue(std::string_view key) const {
+  const TuningEntry* entry = FindEntry(key);
+  return entry ? entry->value : Ref<Asset>();
+}
 
 }  // namespace halvorn

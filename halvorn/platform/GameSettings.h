@@ -1,21 +1,158 @@
 #pragma once
 
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/base/Curve.h"
+#include "engine/scene/Layers.h"
 #include "halvorn/core/SingletonAsset.h"
+#include "halvorn/util/FloatRange.h"
+
+namespace engine {
+class AudioMixer;
+class GameObject;
+class Material;
+}  // namespace engine
 
 namespace halvorn {
 
+class FlashFeedbackSettings;
+class StatModifierDefinition;
+class WeaponItem;
+
 /// Areas that write what they do to the log.
 struct DebugSwitches {
-  bool logPlayer = false;  ///< weapons, pausing, footsteps
+  bool logReserved = false;
+  bool logLayout = false;           ///< how a level is laid out
+  bool logDamage = false;           ///< hits, projectiles, explosions, enemies
+  bool logBeamsAndScreens = false;  ///< beams and moving menu screens
+  bool logCaptions = false;         ///< captions over the picture
+  bool logLevelBuild = false;       ///< how the pieces of a level are placed
+  bool logSound = false;            ///< banks, states, music
+  bool logPlayer = false;           ///< weapons, pausing, footsteps
+  bool logRunInventory = false;     ///< what is collected in a run
+  bool logRunModifiers = false;     ///< what changes the rules of a run
+  bool logMotion = false;           ///< jumping, walking, contact damage
+  bool logStun = false;             ///< bodies that are stunned or asleep
+};
+
+struct PropsSettings {
+  float propsValueA = 200;  ///< added to the height of tethers and tracking beams
+  float propsValueB = 180;
+};
+
+/// When and how a level raises the alarm.
+struct AlertSettings {
+  float alertDuration = 0;           ///< seconds
+  float alertCooldown = 0;           ///< seconds from one alert to the next
+  float alarmRadius = 0;             ///< metres; who is this near an alarm beacon hears it
+  bool alertShowsIndicator = false;  ///< the player sees that there is an alert
+  bool effectSwitch = false;
+};
+
+/// The colours of a material that a weapon dyes in its own, by their names in the shader.
+struct ImpactSettings {
+  std::string firstColorProperty, secondColorProperty, thirdColorProperty;
+};
+
+/// Something that is looked up by a text: what belongs to a kind of items.
+struct TuningEntry {
+  std::string key;
+  Ref<Asset> value;  ///< the icon of a kind
+  Ref<Asset> extra;
 };
 
 /// What holds for the whole game; `assets/settings/GameSettings.asset`.
 class GameSettings : public SingletonAsset<GameSettings> {
  public:
-  bool poolingDisabled = false;  ///< every object is made anew and destroyed after use
+  bool poolingFlag = false;  ///< no pooling: every object is made anew and destroyed after use
+  Ref<GameObject> playerPrefab;
+  bool hideOtherWeapons = false;  ///< while one is fired
+  bool enabledFlag = true;
+  int levelBuildCount = 0;
+  LayerMask targetLayerMask;  ///< what projectiles seek
+  Ref<Asset> sequencerAsset;
+  Ref<Asset> selectableAssetA;
+  Ref<Asset> selectableAssetB;
+
   DebugSwitches debugSwitches;
+  PropsSettings propsSettings;
+  Ref<FlashFeedbackSettings> feedbackSettings;
+  AlertSettings levelSettings;
+  ImpactSettings impactSettings;
+
+  float buildFactorA = 0.2f;  ///< for the doors of a level, as the next two
+  float buildFactorB = 0.4f;
+  float buildFactorC = 0.3f;
+  float playerHoldHeight = 0.15f;
+  float rollFixedValue = 0.7f;
+  FloatRange rollRange{0.3f, 0.5f};
+  bool curveEnabled = true;
+  float curveInputMin = 0;
+  float curveInputMax = 0;
+  float curveScale = 0;  ///< what EvaluateCurveScale gives where the curve is 1
+  AnimationCurve scaleCurve;
+  std::string menuSceneName = "Menu";
+  float lowAmmoFraction = 0.25f;  ///< of a full magazine
+  bool decalsOff = false;         ///< hits leave no marks
+  Ref<Asset> dockAsset;
+  Ref<AudioMixer> volumeMixerAsset;
+  Ref<Asset> volumeCurveAsset;
+  Ref<Asset> assetSlotA;
+  Ref<Asset> spawnParentAsset;
+  Ref<GameObject> roomAssetA;
+  Ref<GameObject> roomAssetB;
+  Ref<GameObject> roomAssetC;
+  Ref<GameObject> roomAssetD;
+  float launchBoost = 0.5f;  ///< of the player's motor
+  float effectValueA = 0.25f;
+  float effectValueB = 1;
+  Ref<Asset> colliderAsset;
+  float runModeStepOffset = 0.8f;   ///< metres; steps that the player climbs in a run
+  float baseModeStepOffset = 0.3f;  ///< the same between runs
+  float hurtValueA = 4;             ///< seconds of the last chance after a deadly hit
+  float hurtValueB = 2;             ///< seconds until the next hit counts after that
+  Ref<GameObject> hitEffectPrefab;
+  Color agentColor;          ///< of a stunned enemy
+  float agentValue = 0.3f;   ///< seconds in which an enemy takes that colour
+  float alertRadius = 20;    ///< metres; who is this near hears a loud player
+  float footstepValue = 15;  ///< metres; who is this near hears his steps
+  std::vector<TuningEntry> tuningEntries;
+  Ref<Asset> spawnAsset;
+  Ref<WeaponItem> defaultWeapon;              ///< for an empty hand
+  Ref<StatModifierDefinition> defaultGadget;  ///< for an empty slot
+  Ref<Asset> assetSlotB;
+  Ref<Asset> assetSlotC;
+  Ref<Asset> iconAsset;
+  Ref<Asset> hudAsset;
+  Ref<Material> cloakMaterial;  ///< of what the player holds while he can't be seen
+  Ref<Material> swapMaterial;
+  Color swapColorA;
+  Color swapColorB;
+  Ref<Asset> assetSlotD;
+  float useRangeMax = 0;  ///< metres; from here on a device doesn't shine for the player
+  float useRangeMin = 0;  ///< metres; from here on it shines fully
+  Color deviceLockedColor;
+  Color deviceNormalColor;
 
   static const DebugSwitches& Debug() { return Instance()->debugSwitches; }
+  static const PropsSettings& Props() { return Instance()->propsSettings; }
+  static Ref<FlashFeedbackSettings> Feedback() { return Instance()->feedbackSettings; }
+  static const AlertSettings& Level() { return Instance()->levelSettings; }
+  static const ImpactSettings& Impacts() { return Instance()->impactSettings; }
+
+  /// Either the fixed value or a random one from the range.
+  float RollCount(bool useFixed) const;
+  /// From 1 to curveScale along the curve; 1 while it is off.
+  float EvaluateCurveScale(float x) const;
+  /// How far x is on the way from useRangeMin to useRangeMax, 0 to 1.
+  float InverseLerp01(float x) const;
+
+  /// The first entry of that key; null when there is none.
+  const TuningEntry* FindEntry(std::string_view key) const;
+  Ref<Asset> FindEntryValue(std::string_view key) const;
 
   TYPE(GameSettings, SingletonAsset<GameSettings>)
 };

@@ -5,10 +5,14 @@
 
 #include "engine/base/Random.h"
 #include "engine/base/Static.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/util/FloatRange.h"
 
 namespace halvorn {
+
+RECORD(FloatRange, min, max)
+
 namespace {
 
 struct Seeds {

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "halvorn/platform/ContentDefinition.h"
+
+namespace halvorn {
+
+/// A weapon, as its designer sees it.
+class WeaponItem : public ContentDefinition {
+  TYPE(WeaponItem, ContentDefinition)
+};
+
+}  // namespace halvorn

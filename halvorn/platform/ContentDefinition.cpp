@@ -1,0 +1,62 @@
+#include "halvorn/platform/ContentDefinition.h"
+
+#include <locale>
+
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/Localizer.h"
+
+namespace halvorn {
+
+DESCRIBE(ContentDefinition,
+         FIELDS(id, displayNameFallback, shortName, descriptionFallback, subtitleFallback, caption,
+                kind, price, hidden, reserved, extraText))
+
+constexpr std::string_view kContent = "Content", kKinds = "Kinds";
+constexpr std::string_view kEmptyKind = "Empty";
+
+static std::string TranslateIfAny(const std::string& name, std::string_view suffix,
+                                  const std::string& fallback) {
+  if (fallback.find_first_not_of(" \t\r\n") == fallback.npos) return {};
+  return Localizer::Translate(name + std::string(suffix), kContent, fallback);
+}
+
+const std::string& ContentDefinition::Id() {
+  if (id.empty()) id = Name();
+  return id;
+}
+
+std::string ContentDefinition::DisplayName() const {
+  return Localizer::Translate(Name(), kContent, displayNameFallback);
+}
+
+std::string ContentDefinition::Description() const {
+  return TranslateIfAny(Name(), " description", descriptionFallback);
+}
+
+std::string ContentDefinition::Subtitle() const {
+  return TranslateIfAny(Name(), " subtitle", subtitleFallback);
+}
+
+std::string ContentDefinition::KindLabel() const { return Localizer::Translate(kind, kKinds); }
+
+Ref<Asset> ContentDefinition::KindValue() const {
+  return GameSettings::Instance()->FindEntryValue(kind);
+}
+
+Ref<Asset> ContentDefinition::KindEntry() const {
+  const TuningEntry* entry = GameSettings::Instance()->FindEntry(kind);
+  return entry ? entry->extra : Ref<Asset>();
+}
+
+bool ContentDefinition::HasKind() const { return kind == kEmptyKind; }
+
+int ContentDefinition::Compare(const ContentDefinition* other) const {
+  if (!other || HasKind()) return 1;
+  if (other->HasKind()) return -1;
+  const std::string &a = displayNameFallback, &b = other->displayNameFallback;
+  return std::use_facet<std::collate<char>>(std::locale())
+      .compare(a.data(), a.data() + a.size(), b.data(), b.data() + b.size());
+}
+
+}  // namespace halvorn

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/Object.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Base of what a run can offer: weapons, gadgets, pieces of a level. Its texts are written in the
+/// base language and translated under the asset's name.
+class ContentDefinition : public Asset {
+ public:
+  std::string id;  ///< what saved games call it; the asset's name when empty
+  std::string displayNameFallback;
+  std::string shortName;  ///< for the weapon panel
+  std::string descriptionFallback;
+  std::string subtitleFallback;
+  Ref<Asset> caption;  ///< tells of it when the player meets it for the first time
+  std::string kind;    ///< finds its icon in GameSettings::tuningEntries
+  int price = 0;
+  bool hidden = false;  ///< no collection shows it
+  bool reserved = false;
+  std::string extraText;
+
+  const std::string& Id();
+  std::string DisplayName() const;
+  std::string Description() const;
+  std::string Subtitle() const;
+  virtual std::string KindLabel() const;
+
+  virtual float StartingAmmo() const { return 0; }  ///< and the most it can have; also of charges
+  virtual Ref<Asset> KindValue() const;             ///< the icon of its kind
+  virtual Ref<Asset> KindEntry() const;             ///< what else belongs to its kind
+  bool HasKind() const;                             ///< it is the one that stands for an empty hand
+  virtual bool ShowsAmmo() const { return false; }
+  virtual bool IsConsumable() const { return false; }  ///< is gone when its ammunition is used up
+
+  virtual bool ExtraFlag() const { return false; }
+  virtual std::string InfoText() const { return {}; }
+  virtual float ExtraValue() const { return 0; }
+  /// Above 0 when it comes after the other one: by name, those for an empty hand last. Two of these
+  /// both come after each other; sort with Before.
+  virtual int Compare(const ContentDefinition* other) const;
+  virtual std::string FallbackName() const { return displayNameFallback; }
+  virtual std::string Label() const { return DisplayName(); }
+  virtual std::string SubtitleText() const { return Subtitle(); }
+
+  Ref<Asset> Icon() const { return KindValue(); }
+
+  static bool Before(const ContentDefinition& a, const ContentDefinition& b) {
+    return a.Compare(&b) < 0;
+  }
+
+  TYPE(ContentDefinition, Asset)
+};
+
+}  // namespace halvorn
