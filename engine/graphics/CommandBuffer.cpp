@@ -26,6 +26,10 @@ void AddPasses(CommandBuffer& buffer, T draw, int pass) {
 
 }  // namespace
 
+void CommandBuffer::SetViewProjectionMatrices(const Matrix4x4& view, const Matrix4x4& projection) {
+  Add(command::SetCamera{view, projection});
+}
+
 void CommandBuffer::DrawMesh(Ref<Mesh> mesh, const Matrix4x4& matrix, Ref<Material> material,
                              int subMesh, int pass, const MaterialPropertyBlock* properties) {
   AddPasses(*this,

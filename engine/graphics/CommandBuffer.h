@@ -187,9 +187,7 @@ class CommandBuffer : public Tracked {
   void ClearRenderTarget(bool depth, bool color, Color background, float farthest = 1) {
     Add(command::Clear{color, depth, background, farthest});
   }
-  void SetViewProjectionMatrices(const Matrix4x4& view, const Matrix4x4& projection) {
-    Add(command::SetCamera{view, projection});
-  }
+  void SetViewProjectionMatrices(const Matrix4x4& view, const Matrix4x4& projection);
 
   /// Pass -1 draws all passes.
   void DrawMesh(Ref<Mesh> mesh, const Matrix4x4& matrix, Ref<Material> material, int subMesh = 0,

@@ -172,7 +172,9 @@ void Lighting::DrawMap(Ref<RenderTexture> maps, int layer, const Matrix4x4& view
   for (const Subject& subject : subjects) {
     if (subject.casts == ShadowCastingMode::Off || !light.cullingMask.Contains(subject.layer))
       continue;
-    if (Camera::TestPlanesAABB(planes, subject.bounds)) fill(list, subject);
+    if (!Camera::TestPlanesAABB(planes, subject.bounds)) continue;
+    if (subject.renderer) subject.renderer->Prepare(camera_);
+    fill(list, subject);
   }
   const Shown wanted{view, projection, list.Fingerprint()};
   Shown& last = (*shown)[{maps.Id(), layer}];

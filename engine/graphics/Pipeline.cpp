@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/base/Time.h"
+#include "engine/base/Static.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/DrawList.h"
 #include "engine/graphics/Film.h"
@@ -16,19 +16,18 @@
 namespace engine {
 namespace {
 
-std::vector<Pipeline::Guest> guests;
+Static<std::vector<Pipeline::Guest>> guests;
 
 const std::shared_ptr<const MaterialState> kNoMaterial;
-const std::shared_ptr<const MaterialPropertyBlock> kNoProperties;
 
 std::vector<Subject> GatherSubjects(const Camera& camera) {
   std::vector<Subject> subjects;
-  subjects.reserve(Renderer::All().size() + guests.size());
+  subjects.reserve(Renderer::All().size() + guests->size());
   for (Renderer* renderer : Renderer::All())
     subjects.push_back({renderer->bounds(), renderer, -1, renderer->gameObject->layer,
                         renderer->shadowCastingMode});
-  for (std::size_t i = 0; i < guests.size(); ++i) {
-    const Pipeline::Guest& guest = guests[i];
+  for (std::size_t i = 0; i < guests->size(); ++i) {
+    const Pipeline::Guest& guest = (*guests)[i];
     const Mesh* mesh = guest.mesh.Get();
     if (!mesh || (guest.camera && guest.camera.Get() != &camera)) continue;
     subjects.push_back({Transformed(mesh->bounds, guest.matrix), nullptr, static_cast<int>(i),
@@ -51,7 +50,7 @@ struct Part {
 template <class Use>
 void ForEachPart(const Subject& subject, Use use) {
   if (!subject.renderer) {
-    const Pipeline::Guest& guest = guests[static_cast<std::size_t>(subject.guest)];
+    const Pipeline::Guest& guest = (*guests)[static_cast<std::size_t>(subject.guest)];
     use(Part{guest.mesh.Get(), guest.subMesh, &guest.matrix, &guest.material, &guest.properties,
              guest.queue, 0, 0, guest.receiveShadows});
     return;
@@ -277,8 +276,8 @@ Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture) {
 
 }  // namespace
 
-void Pipeline::Invite(Guest guest) { guests.push_back(std::move(guest)); }
-void Pipeline::ForgetGuests() { guests.clear(); }
+void Pipeline::Invite(Guest guest) { guests->push_back(std::move(guest)); }
+void Pipeline::ForgetGuests() { guests->clear(); }
 
 void Pipeline::RenderAll() {
   std::vector<std::vector<Ref<Camera>>> pictures;
@@ -309,8 +308,13 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
       RenderTexture::GetTemporary(width, height, 0, RenderTextureFormat::DefaultHDR);
   const Ref<RenderTexture> depth =
       RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth);
-
   depth->filterMode = FilterMode::Point;
+  // What is drawn over the first picture must not spoil the distances that effects ask for.
+  const Ref<RenderTexture> depthOver =
+      cameras.size() > 1
+          ? RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth)
+          : nullptr;
+
   PostProcessLayer* layer = nullptr;
   for (const Ref<Camera>& camera : cameras) {
     const Ref<PostProcessLayer> found = camera ? camera->GetComponent<PostProcessLayer>() : nullptr;
@@ -322,8 +326,10 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   for (const Ref<Camera>& camera : cameras) {
     if (!camera) continue;  // gone since the list was made
     const bool isFirst = camera == cameras[0];
+    const bool goesOn = isFirst || camera->clearFlags == CameraClearFlags::Nothing;
     const Ref<RenderTexture> seen =
-        Shot(*camera, picture, depth, air, replacement).Draw(isFirst, lighting);
+        Shot(*camera, picture, goesOn ? depth : depthOver, air, replacement)
+            .Draw(isFirst, lighting);
     if (isFirst) beams = seen;
     const DepthOfField* lens = layer && isFirst ? layer->Find<DepthOfField>() : nullptr;
     if (lens && lens->focalLength > 1) {
@@ -365,6 +371,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   }
   RenderTexture::ReleaseTemporary(picture);
   RenderTexture::ReleaseTemporary(depth);
+  RenderTexture::ReleaseTemporary(depthOver);
 }
 
 }  // namespace engine
