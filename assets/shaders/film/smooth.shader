@@ -1,22 +1,44 @@
-// Softens the steps along edges.
+// Softens the steps along edges: follows each edge to where it steps up or down, and lets pixels mix
+// with those across it the more the nearer that is.
 #include "effect.glsl"
 
 #pass
 void main() {
   vec2 texel = mainTextureTexel.xy;
   vec4 center = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0);
-  // The brightness of the pixels around, from the left to the right, in pairs.
-  vec4 below = textureGather(mainTexture, uv - 0.5 * texel, 3);  // left, middle, middle, left below
+  // Alpha is the brightness. A gather looks at four pixels around a corner.
+  vec4 below = textureGather(mainTexture, uv - 0.5 * texel, 3);
   vec4 above = textureGather(mainTexture, uv + 0.5 * texel, 3);
-  float left = below.x, down = below.z, right = above.z, up = above.x;
-  float low = min(center.a, min(min(left, right), min(up, down)));
-  float high = max(center.a, max(max(left, right), max(up, down)));
+  float m = center.a, left = below.x, down = below.z, right = above.z, up = above.x;
+  float low = min(m, min(min(left, right), min(up, down)));
+  float high = max(m, max(max(left, right), max(up, down)));
+  bool isEdge = high - low > max(0.04, high * 0.1);
 
-  // Along the edge, which lies across the change.
-  vec2 change = vec2(right - left, up - down);
-  float size = length(change);
-  vec2 along = vec2(-change.y, change.x) / max(size, 1e-4) * texel;
-  vec3 blend = (texture(mainTexture, uv + along * 0.75).rgb + texture(mainTexture, uv - along * 0.75).rgb) / 2;
-  float step = smoothstep(0.04, 0.12, (high - low) / max(high, 0.2));
-  result = vec4(mix(center.rgb, blend, step * 0.75), 1);
+  bool level = abs(up + down - 2 * m) >= abs(left + right - 2 * m);
+  float before = level ? down : left, after = level ? up : right;
+  bool isBefore = abs(before - m) >= abs(after - m);
+  float other = isBefore ? before : after;
+  vec2 across = (level ? vec2(0, texel.y) : vec2(texel.x, 0)) * (isBefore ? -1 : 1);
+  vec2 along = level ? vec2(texel.x, 0) : vec2(0, texel.y);
+
+  // Both ways between the two rows until the edge is no longer there.
+  float middle = (m + other) / 2, limit = abs(m - other) / 4;
+  vec2 between = uv + across / 2;
+  float back = 0, forth = 0, backEnd = 0, forthEnd = 0, step = 1;
+  bool backGoes = isEdge, forthGoes = isEdge;
+  do {
+    back += backGoes ? step : 0;
+    forth += forthGoes ? step : 0;
+    backEnd = texture(mainTexture, between - along * back).a - middle;
+    forthEnd = texture(mainTexture, between + along * forth).a - middle;
+    backGoes = backGoes && abs(backEnd) < limit;
+    forthGoes = forthGoes && abs(forthEnd) < limit;
+    step *= 1.5;
+  } while ((backGoes || forthGoes) && step < 12);
+
+  // Only the side of the step that this pixel lies on gives way.
+  float nearest = back < forth ? backEnd : forthEnd;
+  bool givesWay = (nearest < 0) != (m < middle);
+  float share = givesWay ? 0.5 - min(back, forth) / max(back + forth, 1) : 0;
+  result = vec4(isEdge ? texture(mainTexture, uv + across * share).rgb : center.rgb, 1);
 }

@@ -240,6 +240,33 @@ TEST_F(Picture, PassesThroughEffects) {
   EXPECT_NEAR(Draw(32, 32).r, 255 - before.r, 2);
 }
 
+TEST_F(Picture, RunsWhatWasAddedToLightsAndCameras) {
+  const Ref<Camera> camera = AddCamera();
+  const Ref<Light> lamp = world_.Create<Light>({0, 0, -4});
+  lamp->type = LightType::Spot;
+  lamp->shadows = LightShadows::Hard;
+  Add(PrimitiveType::Quad, {}, Color::Red);
+
+  // The lamp's shadow map is caught while it is there, and shown over the whole picture.
+  CommandBuffer capture, show;
+  capture.SetGlobalTexture("caught", RenderTarget::Active);
+  lamp->AddCommandBuffer(LightEvent::AfterShadowMap, &capture);
+  Material material(MakeShader(R"(#include "effect.glsl"
+uniform sampler2D caught;
+#pass
+void main() { result = vec4(0, texture(caught, uv).r < 1 ? 1 : 0, 1, 1); }
+)"));
+  show.Blit({}, RenderTarget::Camera, &material);
+  camera->AddCommandBuffer(CameraEvent::AfterForwardOpaque, &show);
+  const Color32 middle = Draw(32, 32);  // where the quad stands before the lamp
+  EXPECT_GT(middle.g, 200);
+  EXPECT_GT(middle.b, 200);
+  EXPECT_EQ(At(2, 2).g, 0);
+
+  camera->RemoveCommandBuffer(CameraEvent::AfterForwardOpaque, &show);
+  EXPECT_EQ(Draw(2, 2), Color32(0, 0, 0));
+}
+
 TEST_F(Picture, ComputesInBuffers) {
   ComputeBuffer numbers(8, sizeof(float)), arguments(1, 16, ComputeBufferType::IndirectArguments);
   numbers.SetData(std::vector<float>{1, 2, 3, 4, 5, 6, 7, 8});
