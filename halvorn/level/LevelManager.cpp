@@ -4,6 +4,6 @@
 
 namespace halvorn {
 
-DESCRIBE(LevelManager, FIELDS(holdPlayerDuringBuild))
+DESCRIBE(LevelManager, FIELDS(holdPlayerDuringBuild, musicEvent))
 
 }  // namespace halvorn

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace halvorn {
@@ -8,6 +10,7 @@ namespace halvorn {
 class LevelManager : public SingletonBehaviour<LevelManager> {
  public:
   bool holdPlayerDuringBuild = false;  ///< the player waits at the start until the level stands
+  std::string musicEvent;              ///< of this level; empty for the usual one
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)
 };

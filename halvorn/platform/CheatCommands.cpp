@@ -1,9 +1,117 @@
 #include "halvorn/platform/CheatCommands.h"
 
+#include "engine/base/Application.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "engine/ui/Gui.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/HudRootHolder.h"
+#include "halvorn/menus/FrontEndSettings.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/platform/GameOptions.h"
+#include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/ScreenLayoutUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(CheatCommands)
+DESCRIBE(CheatCommands,
+         STATICS(haltGameplay, infiniteAmmo, playerUnnoticed, alertsDisabled, bodiesFrozen,
+                 stunBehaviourSwitchDisabled, difficultyOverride, weaponValueFactor,
+                 modifierAmountFactor, rewardFactor, promptFillFactor, meshCombiningDisabled,
+                 roomCullingDisabled, trackedObjectRefreshDisabled, rollHiddenContent,
+                 startChoiceValue, maxChoiceSize, contentRollFactor, spawnThresholdFactor,
+                 litPropFactor, overlaysDisabled, captionsIgnoreVoice, captionSpeedFactor,
+                 soundEventDebug, hudPanelHidden, loadingLabelHidden, menuButtonAShown),
+         CALLS(PresentationMode, SetUiHidden, SetHudHidden, SetHudRootShown, SetShowPlayerName,
+               SetMenuButtonBShown, SetPostProcessingOff, SetVolumetricLightingOff,
+               SetAllContentPooled, Quit))
+
+void CheatCommands::Awake() {
+  SingletonBehaviour::Awake();
+  menuButtonBShown = FrontEndSettings::Instance()->menuButtonBDefault;
+}
+
+void CheatCommands::Start() { SetHudRootShown(FrontEndSettings::Instance()->hudRootDefault); }
+
+void CheatCommands::PresentationMode() {
+  SetUiHidden(true);
+  SetShowPlayerName(false);
+  overlaysDisabled = true;
+  hudPanelHidden = true;
+  loadingLabelHidden = true;
+}
+
+void CheatCommands::SetUiHidden(bool hidden) {
+  uiHidden = hidden;
+  UiHiddenChanged.Raise();
+}
+
+void CheatCommands::SetHudHidden(bool hidden) {
+  hudHidden = hidden;
+  if (const auto hud = HudManager::Instance()) hud->ShowPanelB(0.15f);
+}
+
+void CheatCommands::SetHudRootShown(bool shown) {
+  hudRootShown = shown;
+  if (const auto holder = HudRootHolder::Instance()) holder->root->SetActive(shown);
+}
+
+void CheatCommands::SetShowPlayerName(bool shown) {
+  FrontEndSettings::Instance()->showPlayerName = shown;
+  if (const auto hud = HudManager::Instance()) hud->ShowPlayerName();
+}
+
+void CheatCommands::SetMenuButtonBShown(bool shown) {
+  menuButtonBShown = shown;
+  MenuButtonBChanged.Raise();
+  if (const auto menu = MainMenuController::Instance()) menu->RefreshButtons();
+}
+
+void CheatCommands::SetPostProcessingOff(bool off) {
+  postProcessingOff = off;
+  GameOptions::OptionsApplied.Raise();
+}
+
+void CheatCommands::SetVolumetricLightingOff(bool off) {
+  volumetricLightingOff = off;
+  GameOptions::OptionsApplied.Raise();
+}
+
+void CheatCommands::SetAllContentPooled(bool pooled) { allContentPooled = pooled; }
+
+void CheatCommands::Quit() { Application::Quit(); }
+
+void CheatCommands::ShowSoundEvent(std::string_view event, Ref<GameObject> on) {
+  SoundEventLogEntry entry{std::string(event), {}, Time::realtimeSinceStartup() + 3, {}};
+  if (on) {
+    entry.on = on;
+    entry.position = on->transform->Position();
+  }
+  soundEventLog_.push_back(std::move(entry));
+}
+
+void CheatCommands::OnGUI() {
+  std::erase_if(soundEventLog_, [](const SoundEventLogEntry& entry) {
+    return entry.expiry < Time::realtimeSinceStartup();
+  });
+  if (!soundEventDebug) return;
+  constexpr float kSize = 28;
+  constexpr Color kLive{1, 0.85f, 0.4f}, kGone{0.6f, 0.6f, 0.6f};
+  std::string everywhere;
+  for (SoundEventLogEntry& entry : soundEventLog_) {
+    if (!entry.position) {
+      everywhere += entry.event + "\n";
+      continue;
+    }
+    const bool live = entry.on && entry.on->activeInHierarchy();
+    if (live) entry.position = entry.on->transform->Position();
+    if (!*MainCameraHolder::MainCamera || !ScreenLayoutUtility::IsInFrontOfCamera(*entry.position))
+      continue;
+    const Vector2 place = ScreenLayoutUtility::WorldToScreenTopLeft(*entry.position);
+    GUI::Label({place.x, place.y, 400, kSize}, entry.event, {.textColor = live ? kLive : kGone});
+  }
+  GUI::Label({10, 200, 400, 1000}, everywhere, {.fontSize = kSize, .textColor = kLive});
+}
 
 }  // namespace halvorn

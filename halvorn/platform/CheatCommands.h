@@ -1,11 +1,94 @@
 #pragma once
 
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Vector.h"
+#include "engine/scene/GameObject.h"
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace halvorn {
 
-/// The commands of the developer console.
+/// The commands and switches of the developer's console, F1 in the running game: `infiniteAmmo on`,
+/// `SetFloor 5`. Switches are read by whatever they change, last for the whole session and are not
+/// saved.
 class CheatCommands : public SingletonBehaviour<CheatCommands> {
+ public:
+  // Play.
+  static inline Static<bool> haltGameplay;  ///< actors and alerts stand still
+  static inline Static<bool> infiniteAmmo;  ///< empty weapons fire, too
+  static inline Static<bool> playerUnnoticed;
+  static inline Static<bool> alertsDisabled;
+  static inline Static<bool> bodiesFrozen;
+  static inline Static<bool> stunBehaviourSwitchDisabled;  ///< stunned bodies go on acting
+  static inline Static<float> difficultyOverride;          ///< 0 leaves it to the profile
+  static inline Static<float> weaponValueFactor{1.f};      ///< on the ammunition weapons come with
+  static inline Static<float> modifierAmountFactor{1.f};   ///< on the charges gadgets come with
+  static inline Static<float> rewardFactor{1.f};
+  static inline Static<float> promptFillFactor{1.f};  ///< how fast held prompts fill
+
+  // Levels and what is found in them.
+  static inline Static<bool> meshCombiningDisabled;
+  static inline Static<bool> roomCullingDisabled;  ///< all rooms stay awake
+  static inline Static<bool> trackedObjectRefreshDisabled;
+  static inline Static<bool> rollHiddenContent;
+  static inline Static<bool> allContentPooled;  ///< set by SetAllContentPooled
+  static inline Static<int> startChoiceValue;
+  static inline Static<int> maxChoiceSize{20};
+  static inline Static<float> contentRollFactor{1.f};
+  static inline Static<float> spawnThresholdFactor{1.f};
+  static inline Static<float> litPropFactor{1.f};
+
+  // What is seen and heard.
+  static inline Static<bool> overlaysDisabled;  ///< no caption sequences
+  static inline Static<bool> captionsIgnoreVoice;
+  static inline Static<float> captionSpeedFactor{1.f};
+  static inline Static<bool> soundEventDebug;  ///< shows the events that are posted
+  static inline Static<bool> hudPanelHidden;
+  static inline Static<bool> loadingLabelHidden;
+  static inline Static<bool> menuButtonAShown;
+
+  // Set by the commands below, which also tell those concerned.
+  static inline Static<bool> menuButtonBShown;
+  static inline Static<bool> hudRootShown;
+  static inline Static<bool> hudHidden;
+  static inline Static<bool> uiHidden;
+  static inline Static<bool> postProcessingOff;
+  static inline Static<bool> volumetricLightingOff;
+  static inline GameEvent UiHiddenChanged;
+  static inline GameEvent MenuButtonBChanged;
+
+  /// Nothing but the world on the screen.
+  static void PresentationMode();
+  static void SetUiHidden(bool hidden);
+  static void SetHudHidden(bool hidden);
+  static void SetHudRootShown(bool shown);
+  static void SetShowPlayerName(bool shown);
+  static void SetMenuButtonBShown(bool shown);
+  static void SetPostProcessingOff(bool off);
+  static void SetVolumetricLightingOff(bool off);
+  static void SetAllContentPooled(bool pooled);
+  static void Quit();
+
+  /// Shows it for a while: at its place, or in a list if it is the player's or has none.
+  void ShowSoundEvent(std::string_view event, Ref<GameObject> on);
+
+ protected:
+  void Awake() override;
+  void Start() override;
+  void OnGUI() override;
+
+ private:
+  struct SoundEventLogEntry {
+    std::string event;
+    Ref<GameObject> on;
+    float expiry;                     ///< real time
+    std::optional<Vector3> position;  ///< where it was heard last
+  };
+  std::vector<SoundEventLogEntry> soundEventLog_;
+
   TYPE(CheatCommands, SingletonBehaviour<CheatCommands>)
 };
 

@@ -7,13 +7,22 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
 
 namespace halvorn {
 
 DESCRIBE(SoundEventManager, FIELDS(bankNames, spreadBankLoading), CALLS(LoadBank))
 
+constexpr float kMenuHold = 1;  ///< seconds in which only the menu's music is heard
+
 void SoundEventManager::PostEvent(std::string_view event, Ref<GameObject> on) {
-  if (Instance() && !event.empty()) SoundEngine::PostEvent(event, on);
+  if (!Instance() || event.empty()) return;
+  if (MainMenuController::soundHoldStart > Time::realtimeSinceStartup() - kMenuHold) return;
+  SoundEngine::PostEvent(event, on);
+  const auto cheats = CheatCommands::Instance();
+  if (cheats && CheatCommands::soundEventDebug) cheats->ShowSoundEvent(event, on);
 }
 
 void SoundEventManager::PostEventDelayed(std::string_view event, float delay, Ref<GameObject> on) {
@@ -46,6 +55,7 @@ void SoundEventManager::LoadBank(std::string_view name) {
   const SoundResult result = SoundEngine::LoadBank(name);
   if (result == SoundResult::Success) {
     loadedBanks_.emplace_back(name);
+    if (GameSettings::Debug().logSound) Log::Info(Text("Loaded the sound bank ", name));
   } else if (result != SoundResult::BankAlreadyLoaded) {
     Log::Error(Text("The sound bank ", name, " can't be loaded"));
   }

@@ -1,0 +1,23 @@
+#include "halvorn/menus/MainMenuController.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/AudioStateController.h"
+#include "halvorn/platform/CheatCommands.h"
+
+namespace halvorn {
+
+DESCRIBE(MainMenuController, FIELDS(consoleButtonA, consoleButtonB))
+
+void MainMenuController::Start() {
+  soundHoldStart = Time::realtimeSinceStartup();
+  if (const auto music = AudioStateController::Instance()) music->PlayMenuMusic();
+  RefreshButtons();
+}
+
+void MainMenuController::RefreshButtons() {
+  if (consoleButtonA) consoleButtonA->SetActive(CheatCommands::menuButtonAShown);
+  if (consoleButtonB) consoleButtonB->SetActive(CheatCommands::menuButtonBShown);
+}
+
+}  // namespace halvorn
