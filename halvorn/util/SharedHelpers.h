@@ -1,7 +1,9 @@
 #pragma once
 
+#include <string_view>
 #include <vector>
 
+#include "engine/base/Curve.h"
 #include "engine/base/Random.h"
 #include "halvorn/Engine.h"
 
@@ -13,8 +15,8 @@ struct IWeighted {
   virtual float Weight() const = 0;
 };
 
-/// Each makes one draw, or none from an empty list, which gives an empty value.
 struct SharedHelpers {
+  // Each makes one draw, or none from an empty list, which gives an empty value.
   template <class T>
   static T RandomElement(const std::vector<T>& list) {
     return list.empty() ? T() : list[Random::Range(0, list.size())];
@@ -45,6 +47,25 @@ struct SharedHelpers {
     return chosen < 0 ? T() : list[chosen];
   }
   static int WeightedRandomIndex(const std::vector<float>& weights);  ///< -1 for none
+
+  // Lines for the log.
+  static void LogWithPrefix(std::string_view message);
+  static void LogColouredA(std::string_view text);
+  static void LogColouredB(std::string_view text);
+  static void LogBool(std::string_view text, bool value);
+
+  /// A gradient between two others, with keys where either has one: 0 gives `a`, 1 gives `b`.
+  static Gradient BlendGradients(const Gradient& a, const Gradient& b, float t) {
+    return BlendGradientKeys(a, b, t, false, false);
+  }
+  static Gradient BlendGradientsByColourKeys(const Gradient& a, const Gradient& b, float t) {
+    return BlendGradientKeys(a, b, t, true, false);
+  }
+  static Gradient BlendGradientsByAlphaKeys(const Gradient& a, const Gradient& b, float t) {
+    return BlendGradientKeys(a, b, t, false, true);
+  }
+  static Gradient BlendGradientKeys(const Gradient& a, const Gradient& b, float t,
+                                    bool skipAlphaTimes, bool skipColourTimes);
 };
 
 }  // namespace halvorn

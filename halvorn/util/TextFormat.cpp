@@ -1,0 +1,41 @@
+#include "halvorn/util/TextFormat.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Text.h"
+
+namespace halvorn {
+
+std::string TextFormat::Colorize(std::string_view text, std::string_view colour) {
+  return Text("<color=", colour, ">", text, "</color>");
+}
+
+std::string TextFormat::FormatBool(std::string_view text, bool value) {
+  return Text(text, ": ", value ? Colorize("on", trueColour) : Colorize("off", falseColour));
+}
+
+std::string TextFormat::FormatNonZero(int n) { return n == 0 ? "0" : Text("<b>", n, "</b>"); }
+
+std::string TextFormat::FormatMinutesSeconds(float seconds) {
+  const int minutes = static_cast<int>(std::floor(seconds / 60));
+  const int rest = static_cast<int>(std::floor(std::fmod(seconds, 60.0f)));
+  return Text(minutes, ":", rest < 10 ? "0" : "", rest);
+}
+
+bool TextFormat::ContainsIgnoreCase(const std::vector<std::string>& list, std::string_view text) {
+  auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
+  auto isSame = [&](char a, char b) { return lower(a) == lower(b); };
+  return std::any_of(list.begin(), list.end(), [&](const std::string& element) {
+    return std::equal(element.begin(), element.end(), text.begin(), text.end(), isSame);
+  });
+}
+
+std::string TextFormat::StripMarker(std::string text) {
+  constexpr std::string_view kMarker = "(Clone)";
+  for (auto at = text.find(kMarker); at != text.npos; at = text.find(kMarker, at))
+    text.erase(at, kMarker.size());
+  return text;
+}
+
+}  // namespace halvorn

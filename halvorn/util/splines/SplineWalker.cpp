@@ -1,0 +1,41 @@
+#include "halvorn/util/splines/SplineWalker.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/util/splines/BezierSpline.h"
+
+namespace halvorn {
+
+ENUM(WalkMode, Once, Loop, PingPong)
+DESCRIBE(SplineWalker, FIELDS(spline, duration, lookForward, mode, progress, goingForward))
+
+void SplineWalker::Advance(float step) {
+  progress += goingForward ? step : -step;
+  if (progress < 0) {
+    progress = -progress;
+    goingForward = true;
+  } else if (progress > 1 && goingForward) {
+    switch (mode) {
+      case WalkMode::Once:
+        progress = 1;
+        break;
+      case WalkMode::Loop:
+        progress -= std::floor(progress);
+        break;
+      case WalkMode::PingPong:
+        progress = 2 - progress;
+        goingForward = false;
+        break;
+    }
+  }
+}
+
+void SplineWalker::Update() {
+  if (duration > 0) Advance(Time::deltaTime / duration);
+  const Vector3 position = spline->GetPoint(progress);
+  transform->SetPosition(position);
+  if (lookForward) transform->LookAt(position + spline->GetDirection(progress));
+}
+
+}  // namespace halvorn
