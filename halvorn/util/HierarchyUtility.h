@@ -8,6 +8,10 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class Mesh;
+}
+
 namespace halvorn {
 
 struct HierarchyUtility {
@@ -26,6 +30,12 @@ struct HierarchyUtility {
       for (Ref<T> below : GetComponentsInHierarchy<T>(child)) all.push_back(below);
     return all;
   }
+
+  /// They leave at once and are destroyed at the end of the frame.
+  static void DestroyChildren(Transform& transform);
+
+  /// Leaves only the edges of the triangles in the first sub-mesh; shared ones are there twice.
+  static void ConvertToLines(Mesh& mesh);
 
   /// A value by its name; throws when there is none of that name. No text gives `fallback`.
   template <class E>
