@@ -1,0 +1,115 @@
+#include "halvorn/util/blobs/BlobMeshGenerator.h"
+
+#include "engine/base/Log.h"
+#include "engine/graphics/MeshRenderer.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Gui.h"
+
+namespace halvorn {
+
+DESCRIBE(BlobBone, FIELDS(radius, negative))
+DESCRIBE(BlobJoint)
+DESCRIBE(BlobMeshGenerator, FIELDS(boneRoot, rootBone, piecePrefab, useCustomBounds))
+DESCRIBE(SkinnedBlobMeshGenerator, FIELDS(skinnedRenderer))
+DESCRIBE(StaticBlobMeshGenerator, FIELDS(meshFilter))
+
+void BlobMeshGenerator::Generate() {
+  DestroyCreated();
+  const BlobBuild built =
+      Build({.surface = GetSurface(),
+             .voxelSize = VoxelSize(),
+             .autoVoxelSize = autoVoxelSize,
+             .quality = quality,
+             .customBounds = useCustomBounds ? std::optional(bounds) : std::nullopt,
+             .piecePrefab = piecePrefab});
+  lastError_ = built.error.empty() ? "" : "No blob mesh: " + built.error;
+  if (!lastError_.empty()) {
+    Log::Error(lastError_, this);
+    Destroy(built.mesh);
+    return;
+  }
+  Show(built.mesh);
+  RememberCreated();
+}
+
+Vector3 BlobMeshGenerator::PlaceOf(const Transform& bone, const Transform& renderer) const {
+  return renderer.InverseTransformVector(bone.Position() - transform->Position());
+}
+
+void BlobMeshGenerator::DestroyCreated() {
+  for (GameObject& object : Alive(createdObjects_)) {
+    object.transform->DetachChildren();
+    Destroy(&object);
+  }
+  createdObjects_.clear();
+}
+
+void BlobMeshGenerator::RememberCreated() {
+  const auto remember = [this](const auto& again, const Transform& parent) -> void {
+    for (Transform* child : parent.Children()) {
+      createdObjects_.push_back(child->gameObject);
+      again(again, *child);
+    }
+  };
+  remember(remember, *boneRoot);
+}
+
+void BlobMeshGenerator::OnGUI() {
+  if (!lastError_.empty()) GUI::Label({10, 10, 800, 60}, lastError_);
+}
+
+// ---- Skinned
+
+BlobBuild SkinnedBlobMeshGenerator::Build(const BlobSettings& settings) {
+  rootNode_ = std::make_unique<BlobBoneNode>();
+  rootNode_->name = rootBone->Name();
+  rootNode_->radius = rootBone->radius;
+  rootNode_->weight = rootBone->Weight();
+  rootNode_->position = PlaceOf(*rootBone->transform, *skinnedRenderer->transform);
+  GatherBones(*rootBone->transform, *rootNode_);
+
+  BlobBuild built = VoxelMeshBuilder::BuildSkinned(*rootNode_, boneRoot, settings);
+  if (!built.error.empty()) return built;
+  built.mesh->bounds = Bounds(Vector3::Zero, {500, 500, 500});  // wherever its bones take it
+  built.mesh->Changed(true);
+  skinnedRenderer->bones = built.bones;
+  skinnedRenderer->rootBone = boneRoot;
+  return built;
+}
+
+void SkinnedBlobMeshGenerator::GatherBones(const Transform& from, BlobBoneNode& node) const {
+  for (const Transform* child : from.Children()) {
+    const Ref<BlobBone> bone = child->GetComponent<BlobBone>();
+    if (!bone) continue;
+    const Vector3 place = PlaceOf(*child, *skinnedRenderer->transform);
+    const Ref<BlobBoneNode> next = node.AddChild(place, bone->radius, 0);
+    next->name = child->Name();
+    next->weight = bone->Weight();
+    GatherBones(*child, *next);
+  }
+}
+
+Ref<Mesh> SkinnedBlobMeshGenerator::SharedMesh() const { return skinnedRenderer->sharedMesh; }
+void SkinnedBlobMeshGenerator::SetSharedMesh(Ref<Mesh> mesh) { skinnedRenderer->sharedMesh = mesh; }
+
+// ---- Static
+
+BlobBuild StaticBlobMeshGenerator::Build(const BlobSettings& settings) {
+  pieces_.Clear();
+  GatherPieces(*rootBone->transform);
+  return VoxelMeshBuilder::BuildStatic(pieces_, boneRoot, settings);
+}
+
+void StaticBlobMeshGenerator::GatherPieces(const Transform& from) {
+  for (const Transform* child : from.Children()) {
+    if (const Ref<BlobBone> bone = child->GetComponent<BlobBone>())
+      pieces_.AddPiece(PlaceOf(*child, *meshFilter->transform), 0, bone->radius, child->Name())
+          ->weight = bone->Weight();
+    GatherPieces(*child);
+  }
+}
+
+Ref<Mesh> StaticBlobMeshGenerator::SharedMesh() const { return meshFilter->sharedMesh(); }
+void StaticBlobMeshGenerator::SetSharedMesh(Ref<Mesh> mesh) { meshFilter->SetSharedMesh(mesh); }
+
+}  // namespace halvorn

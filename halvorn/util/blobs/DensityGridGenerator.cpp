@@ -1,0 +1,115 @@
+#include "halvorn/util/blobs/DensityGridGenerator.h"
+
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/graphics/MeshRenderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(DensityGridGenerator, FIELDS(meshFilter, meshCollider), CALLS(RebuildGrid))
+DESCRIBE(ShapeDensityGenerator, FIELDS(recordShapes), CALLS(Rebuild, ClearShapes))
+
+// ---- Shapes
+
+void DensityShape::Apply(DensityGridGenerator& grid) const {
+  for (std::size_t i = 0; i < grid.positions.size(); ++i) {
+    const float weight = WeightAt(toShapeSpace.MultiplyPoint3x4(grid.positions[i]));
+    if (weight > 0)
+      grid.densities[i] =
+          Mathf::Clamp01(weight * amount + grid.densities[i]) * grid.interiorMask[i];
+  }
+}
+
+float DensityShape::WeightAt(Vector3 p) const {
+  const auto fade = [this](float depth) {
+    return depth <= 0 ? 0 : falloff > 0 ? Mathf::Clamp01(depth / falloff) : 1;
+  };
+  if (kind == DensityShapeKind::Sphere) return fade(radius - p.Magnitude());
+  return fade(halfExtents.x - Mathf::Abs(p.x)) * fade(halfExtents.y - Mathf::Abs(p.y)) *
+         fade(halfExtents.z - Mathf::Abs(p.z));
+}
+
+// ---- Grids
+
+Ref<MeshRenderer> DensityGridGenerator::Filter() const {
+  return meshFilter ? meshFilter : GetComponent<MeshRenderer>();
+}
+Ref<Mesh> DensityGridGenerator::SharedMesh() const { return Filter()->sharedMesh(); }
+void DensityGridGenerator::SetSharedMesh(Ref<Mesh> mesh) { Filter()->SetSharedMesh(mesh); }
+
+void DensityGridGenerator::RebuildGrid() {
+  constexpr double kMostPoints = 1 << 24;  // no surface that fills more has few enough vertices
+  const Vector3 size = bounds.Size();
+  const float voxel = autoVoxelSize ? VoxelMeshBuilder::VoxelSizeFor(size, quality) : voxelSize;
+  const Vector3 half(std::ceil(bounds.extents.x / voxel) + 1,
+                     std::ceil(bounds.extents.y / voxel) + 1,
+                     std::ceil(bounds.extents.z / voxel) + 1);
+  const double points = 8.0 * half.x * half.y * half.z;
+  const bool sound = voxel > 0 && points <= kMostPoints;
+  if (!sound) Log::Error(Text("A volume can't have voxels of ", voxel, " m"), this);
+  sizeX = sound ? static_cast<int>(half.x) * 2 : 0;
+  sizeY = sound ? static_cast<int>(half.y) * 2 : 0;
+  sizeZ = sound ? static_cast<int>(half.z) * 2 : 0;
+
+  positions.clear();
+  interiorMask.clear();
+  const Vector3 origin = bounds.center - half * voxel;
+  for (int z = 0; z < sizeZ; ++z) {
+    for (int y = 0; y < sizeY; ++y) {
+      for (int x = 0; x < sizeX; ++x) {
+        positions.push_back(origin + Vector3(Vector3Int(x, y, z)) * voxel);
+        const bool outer =
+            x == 0 || x == sizeX - 1 || y == 0 || y == sizeY - 1 || z == 0 || z == sizeZ - 1;
+        interiorMask.push_back(outer ? 0 : 1);
+      }
+    }
+  }
+  densities.assign(positions.size(), 0);
+  FillDensities();
+  gridDirty = false;
+}
+
+void DensityGridGenerator::Generate() {
+  if (gridDirty) RebuildGrid();
+  const Ref<Mesh> mesh = VoxelMeshBuilder::BuildFromDensityGrid({sizeX, sizeY, sizeZ}, positions,
+                                                                densities, GetSurface());
+  Show(mesh);
+  if (meshCollider) meshCollider->SetSharedMesh(mesh);
+}
+
+// ---- Volumes
+
+void ShapeDensityGenerator::AddBox(const Transform& brush, Vector3 halfExtents, float amount,
+                                   float falloff) {
+  Add(brush, {.falloff = falloff,
+              .amount = amount,
+              .halfExtents = halfExtents,
+              .kind = DensityShapeKind::Box});
+}
+
+void ShapeDensityGenerator::AddSphere(const Transform& brush, float radius, float amount,
+                                      float falloff) {
+  Add(brush, {.falloff = falloff, .amount = amount, .radius = radius});
+}
+
+void ShapeDensityGenerator::Add(const Transform& brush, DensityShape shape) {
+  if (gridDirty) RebuildGrid();
+  shape.toShapeSpace = brush.WorldToLocal() * transform->LocalToWorld();
+  shape.Apply(*this);
+  if (recordShapes) shapes.push_back(shape);
+  Generate();
+}
+
+void ShapeDensityGenerator::ReapplyShapes() {
+  for (const DensityShape& shape : shapes) shape.Apply(*this);
+}
+
+void ShapeDensityGenerator::Rebuild() {
+  RebuildGrid();
+  Generate();
+}
+
+}  // namespace halvorn

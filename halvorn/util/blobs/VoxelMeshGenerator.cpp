@@ -1,0 +1,35 @@
+#include "halvorn/util/blobs/VoxelMeshGenerator.h"
+
+#include <limits>
+
+#include "engine/graphics/Mesh.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+
+namespace halvorn {
+
+DESCRIBE(UvProjector, FIELDS(width, height))
+DESCRIBE(VoxelMeshGenerator,
+         FIELDS(voxelSize, autoVoxelSize, quality, uvProjector, isoLevel, flipNormals, bounds),
+         CALLS(Generate))
+
+float VoxelMeshGenerator::VoxelSize() const {
+  return Mathf::Max(voxelSize, std::numeric_limits<float>::denorm_min());
+}
+
+UvProjection VoxelMeshGenerator::GetUvProjection() const {
+  if (!uvProjector) return {};
+  const Transform& plane = *uvProjector->transform;
+  return {plane.Right() / Mathf::Max(uvProjector->width, 0.001f),
+          plane.Up() / Mathf::Max(uvProjector->height, 0.001f), -plane.LocalPosition()};
+}
+
+void VoxelMeshGenerator::Show(Ref<Mesh> mesh) {
+  SetSharedMesh(mesh);
+  Destroy(made_);
+  made_ = mesh;
+}
+
+void VoxelMeshGenerator::OnDestroy() { Destroy(made_); }
+
+}  // namespace halvorn
