@@ -1,0 +1,14 @@
+#include "halvorn/player/AnimationSoundRelay.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/SoundEventManager.h"
+
+namespace halvorn {
+
+DESCRIBE(AnimationSoundRelay, FIELDS(landingSound), CALLS(PostLandingSound, PostSoundEvent))
+
+void AnimationSoundRelay::PostSoundEvent(const std::string& name) {
+  SoundEventManager::PostEvent(name, gameObject);
+}
+
+}  // namespace halvorn

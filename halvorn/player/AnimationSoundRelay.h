@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+#include "halvorn/core/FrameworkBehaviour.h"
+
+namespace halvorn {
+
+/// Lets the player's body be heard.
+class AnimationSoundRelay : public FrameworkBehaviour {
+ public:
+  std::string landingSound = "PlayerLanded";  ///< a sound event
+
+  void PostLandingSound() { PostSoundEvent(landingSound); }
+  void PostSoundEvent(const std::string& name);
+
+  TYPE(AnimationSoundRelay, FrameworkBehaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,169 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/base/Delegate.h"
+#include "halvorn/core/FrameworkBehaviour.h"
+#include "halvorn/util/TransformSpring.h"
+
+namespace engine {
+class Camera;
+class Rigidbody;
+}  // namespace engine
+
+namespace halvorn {
+
+class FirstPersonMotor;
+class PlayerEventHub;
+
+/// The player's eye. It follows the motor's smoothed position, turns with the look input, and lets
+/// three springs carry what a body adds to a view: steps, sway, landings, shakes and kicks.
+class FirstPersonCameraRig : public FrameworkBehaviour {
+ public:
+  // Seeing. Angles are degrees.
+  float fieldOfView = 60;       ///< counts instead of the player's option while overridden
+  float zoomDuration = 0.2f;    ///< seconds
+  float fieldOfViewOffset = 0;  ///< below 0 zooms in
+  bool fieldOfViewOverride = false;
+  Vector2 pitchLimit{90, -90};  ///< down, up
+  Vector2 yawLimit{-360, 360};
+
+  // Where the eye is and how its springs hold it. Damping is what a step takes away.
+  Vector3 positionOffset{0, 1.75f, 0.1f};  ///< of the eye from the feet
+  float positionGroundLimit = 0.1f;        ///< lowest height above the feet
+  float positionStiffness = 0.01f, positionDamping = 0.25f;
+  float positionAddStiffness = 0.95f, positionAddDamping = 0.25f;
+  float rotationStiffness = 0.01f, rotationDamping = 0.25f;
+  bool cameraCollision = true;  ///< keeps the eye out of walls
+
+  // What a landing, a turn or an explosion does to it.
+  float fallDipPosition = 0.025f;
+  int fallDipPositionSteps = 1;
+  float fallDipRoll = 0.025f;
+  int fallDipRollSteps = 1;
+  float swayRollFactor = 0.01f;
+  float quakePositionFactor = 1, quakeRollFactor = 0;
+  float shakeStrength = 0;  ///< of a shake of its own; 0 for none
+  float shakeDecay = 1;     ///< factor per step
+  Vector3 shakeAmplitude{10, 10, 0};
+
+  // Steps: x, y and z move the eye, w rolls it.
+  Vector4 bobRate{0, 1.4f, 0, 0.7f};
+  Vector4 bobAmplitude{0, 0.25f, 0, 0.5f};
+  float bobInputVelocityScale = 1, bobMaxInputVelocity = 100;
+  bool bobRequireGroundContact = true;
+  float bobStepThreshold = 10;  ///< squared speed from which steps are heard
+
+  // Out of first person.
+  Vector3 thirdPersonOffset{0.5f, 0.1f, 0.75f};  ///< right, up, forward; zero switches it off
+
+  /// Called at the beginning of each step.
+  using BobStepCallback = Delegate<void()>;
+  BobStepCallback bobStepCallback;
+  bool inputLocked = false;
+
+  Ref<PlayerEventHub> Hub();
+  Vector2 Rotation() const { return {pitch_, yaw_}; }
+  float Pitch() const { return pitch_; }
+  float Yaw() const { return yaw_; }
+  void SetPitch(float pitch) { pitch_ = pitch > 90 ? pitch - 360 : pitch; }
+  void SetYaw(float yaw) { yaw_ = yaw; }
+  float RenderingFieldOfView();
+  Vector3 CollisionCorrection() const { return collisionCorrection_; }
+  Vector3 EulerAngles() const { return transform->EulerAngles(); }
+
+  /// Turns the view at once; the springs keep swinging.
+  virtual void SnapRotation(Vector2 angles);
+  virtual void SetRotation(Vector2 angles) { SetRotationWithStop(angles, true); }
+  virtual void SetRotationWithStop(Vector2 angles, bool stop);
+
+  /// Lets the field of view go to where it should be.
+  virtual void Zoom();
+  virtual void SnapZoom();
+
+  // Kicks.
+  virtual void AddForce(Vector3 force) { positionSpring_->AddForce(force); }
+  virtual void AddForce2(Vector3 force) { positionAddSpring_->AddForce(force); }
+  virtual void AddForceXYZ(float x, float y, float z) { AddForce2({x, y, z}); }
+  virtual void AddRollForce(float roll) { rotationSpring_->AddForce(Vector3::Forward * roll); }
+  virtual void ShakeImpulse(Vector3 positionForce, float least, float most);
+
+  virtual void StopSprings();
+  virtual void SnapSprings();
+  /// Takes over changed settings.
+  virtual void Refresh();
+  void ResetRig();
+
+  void SetProfileActive(std::string_view name, bool active, bool recursive,
+                        bool includeInactive) override;
+
+  // Turn to something over some seconds, and be free again or hold it until ReleaseLook.
+  void LookAt(Ref<GameObject> target, float duration, float delay);
+  void LookAtAndHold(Ref<GameObject> target, float duration, float delay);
+  void ReleaseLook() { lookingAt_ = false; }
+
+ protected:
+  void Awake() override;
+  void Start() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void Update() override;
+  void FixedUpdate() override;
+  void LateUpdate() override;
+
+  virtual void UpdateInput();
+  virtual void UpdateZoom();
+  virtual void UpdateSwaying();
+  virtual void UpdateBob();
+  virtual void BobStepCheck(float speed, float up);
+  virtual void UpdateQuake();
+  virtual void UpdateShakes();
+  virtual void UpdateSprings();
+  virtual void DoCameraCollision();
+
+ private:
+  void SetUpCameras();
+  void UpdateThirdPerson();
+  Vector3 AimPoint();
+  bool ShakesAllowed();
+  Routine LookAtRoutine(Ref<GameObject> target, float duration, float delay, bool hold);
+
+  // What the hub asks.
+  Vector2 OnGet_Rotation() { return Rotation(); }
+  void OnSet_Rotation(Vector2 angles) { SnapRotation(angles); }
+  Vector3 OnGet_LookPoint() { return lookPoint_; }
+  Vector3 OnGet_LookDirection();
+  void OnEvent_FallImpact(float impact);
+  bool OnGet_CameraFlag() { return exposedFlag_; }
+  void OnSet_CameraFlag(bool flag) { exposedFlag_ = flag; }
+  void OnEvent_RollImpulse(float strength);
+  void OnEvent_HeadImpulse(float strength);
+  void OnEvent_SmallShake(float strength);
+  void OnStart_ThirdPerson();
+  void OnStop_ThirdPerson();
+  void OnEvent_StopSprings() { StopSprings(); }
+
+  Ref<FirstPersonMotor> motor_;
+  Ref<PlayerEventHub> hub_;
+  Ref<Rigidbody> thirdPersonLookTarget_;
+  // Made in Awake, on the rig's own transform.
+  std::optional<TransformSpring> positionSpring_, positionAddSpring_, rotationSpring_;
+
+  float pitch_ = 0, yaw_ = 0;
+  float zoomEndTime_ = 0;
+  Vector3 lookPoint_;
+  bool lookingAt_ = false;
+  bool exposedFlag_ = false;
+  Vector3 shakeOffset_;  ///< of the own shake, as it is in the view now
+  float bobSpeed_ = 0;
+  float lastBobUpValue_ = 0;
+  bool bobWasRising_ = false;
+  Vector3 collisionCorrection_;
+  Vector3 thirdPersonTarget_;  ///< a fixed place to look from; zero for none
+  Vector3 thirdPersonShift_;
+  float thirdPersonBlend_ = 0;
+
+  TYPE(FirstPersonCameraRig, FrameworkBehaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,192 @@
+#pragma once
+
+#include <array>
+
+#include "engine/physics/Physics.h"
+#include "halvorn/core/FrameworkBehaviour.h"
+
+namespace engine {
+class CapsuleCollider;
+class CharacterController;
+class Texture;
+struct ControllerColliderHit;
+}  // namespace engine
+
+namespace halvorn {
+
+class PlayerEventHubBase;
+
+/// Moves the player's body: walking, jumping, falling, sliding, pushes from outside and moving
+/// platforms. It works in fixed steps and gives a smoothed position for the eye in between.
+///
+/// Speeds and forces are metres per step of 1/60 s. Everything else on the player reaches it
+/// through the event hub.
+class FirstPersonMotor : public FrameworkBehaviour {
+ public:
+  // Walking.
+  float speedScale = 1;          ///< multiplies the horizontal throttle after damping
+  float acceleration = 0.18f;    ///< a tenth of it is added to the throttle in each step
+  float damping = 0.17f;         ///< of the horizontal throttle, per step
+  float backwardFactor = 0.65f;  ///< of the forward speed when walking backwards
+  float airFactor = 0.35f;       ///< of acceleration and damping while in the air
+  float uphillFactor = 1;        ///< 1 stands for 1.2
+  float downhillFactor = 1;      ///< 1 stands for 1.2 divided by the slope
+  bool freeFly = false;          ///< fly where the eye looks
+
+  // Jumping.
+  float jumpImpulse = 0.18f;
+  float jumpDamping = 0.08f;       ///< of the vertical throttle, per step
+  float jumpHoldImpulse = 0.003f;  ///< added per step while the button is held
+  float jumpHoldDamping = 0.5f;
+
+  // Forces.
+  float forceDamping = 0.05f;
+  float pushStrength = 5;     ///< of the pushes that loose bodies get
+  float gravityScale = 0.2f;  ///< of the world's gravity
+  bool gravityOff = false;
+  float slideAngle = 30;  ///< degrees of the ground from which the body slides
+  float slideRate = 0.15f;
+  float wallBounce = 0;            ///< 0 to 1, how much of a push a wall throws back
+  float wallFriction = 0;          ///< 0 to 1, how much of a push a wall takes away
+  bool makeTriggerCapsule = true;  ///< a trigger round the body, by which platforms notice it
+
+  Ref<PlayerEventHubBase> Hub();
+  Ref<CharacterController> Controller();
+  Vector3 SmoothPosition() const { return smoothPosition_; }  ///< where the eye should be
+  Vector3 Velocity();                                         ///< metres per second
+  bool Grounded() const { return grounded_; }
+  bool HeadContact() const { return headContact_; }
+  Vector3 GroundNormal() const { return groundHit_.normal; }
+  float GroundAngle() const { return Vector3::Angle(groundHit_.normal, Vector3::Up); }
+  Ref<Transform> GroundTransform() const { return groundHit_.transform; }
+  float SkinWidth() const { return kSkinWidth; }
+  /// What the body's probes see.
+  static constexpr std::uint32_t kCollisionMask = 0x9636FFEB;
+
+  /// Puts the body somewhere else, without any motion being inferred from it.
+  virtual void SetPosition(Vector3 position);
+  /// Ends all motion.
+  virtual void Stop();
+  /// The speed at which walking settles in a named state.
+  float ComputeSteadySpeed(std::string_view stateName);
+  /// Throws the body up from a launch pad.
+  void ApplyLaunchBoost();
+
+  // Pushes. A soft one is spread over up to 120 steps.
+  virtual void AddForceImmediate(Vector3 force) { externalForce_ += force; }
+  virtual void AddForceXYZ(float x, float y, float z) { AddForce({x, y, z}); }
+  virtual void AddForce(Vector3 force);
+  virtual void AddSoftForce(Vector3 force, float steps);
+  virtual void StopSoftForces();
+
+ protected:
+  void Awake() override;
+  void Start() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void Update() override;
+  void FixedUpdate() override;
+  void OnControllerColliderHit(const ControllerColliderHit& hit) override;
+
+  // The parts of a step, each of which a subclass may replace.
+  virtual void UpdateMotor();
+  virtual void UpdateThrottleWalk();
+  virtual void UpdateThrottleFree();
+  virtual void UpdateJump();
+  virtual void UpdateJumpForceWalk();
+  virtual void UpdateJumpForceFree();
+  virtual void UpdateForces();
+  virtual void UpdateSliding();
+  virtual void FixedMove();
+  virtual void SmoothMove();
+  virtual void UpdateCollisions();
+  virtual void UpdateSlopeFactor();
+  virtual void UpdatePlatformMove();
+  virtual void DeflectDownForce();
+  virtual void DeflectUpForce();
+  virtual void DeflectHorizontalForce();
+
+ private:
+  static constexpr float kSkinWidth = 0.08f;
+  static constexpr int kPlatformLayer = 28, kBodyLayer = 30;
+
+  void ProbeGround();
+  void ProbeHead();
+  void LeaveGround();
+  void Land();
+  void UpdateOutOfControl();
+  void AdvanceForces();
+  void FitTriggerCapsule();
+  /// A way as the controller gets it: scaled to this step, and never with a NaN in it.
+  static Vector3 StepOf(Vector3 motion);
+
+  // What the hub asks.
+  Vector3 OnGet_Position();
+  void OnSet_Position(Vector3 position) { SetPosition(position); }
+  Vector3 OnGet_Velocity() { return Velocity(); }
+  float OnGet_StepOffset();
+  float OnGet_SlopeLimit();
+  float OnGet_Radius();
+  float OnGet_Height();
+  Vector3 OnGet_MotorThrottle() { return throttle_; }
+  void OnSet_MotorThrottle(Vector3 throttle) { throttle_ = throttle; }
+  bool OnGet_MotorJumpDone() { return jumpDone_; }
+  float OnGet_FallSpeed() { return fallSpeed_; }
+  void OnSet_FallSpeed(float speed) { fallSpeed_ = speed; }
+  float OnGet_FallSpeedFloor() { return fallSpeedFloor_; }
+  void OnSet_FallSpeedFloor(float speed) { fallSpeedFloor_ = speed; }
+  Ref<Transform> OnGet_Platform() { return platform_; }
+  void OnSet_Platform(Ref<Transform> platform) { platform_ = platform; }
+  Ref<Texture> OnGet_GroundTexture();
+  bool OnGet_MotorFlag() { return exposedFlag_; }
+  void OnSet_MotorFlag(bool flag) { exposedFlag_ = flag; }
+  void OnEvent_Move(Vector3 way);
+  void OnEvent_ForceImpact(Vector3 force) { AddForce(force); }
+  void OnEvent_Stop() { Stop(); }
+  bool CanStart_Jump();
+  void OnStart_Jump();
+  void OnStop_Jump() { jumpDone_ = true; }
+  void OnStop_Crouch();
+
+  Ref<PlayerEventHubBase> hub_;
+  Ref<CharacterController> controller_;
+  Vector3 smoothPosition_;
+  bool exposedFlag_ = true;
+
+  double lastGroundedTime_ = 0;
+  bool grounded_ = false, wasGrounded_ = false, headContact_ = false;
+  RaycastHit groundHit_, lastGroundHit_, headHit_;
+  float fallImpact_ = 0;  ///< of a landing in this step
+
+  Vector3 moveDirection_, throttle_;
+  float slopeFactor_ = 1;
+  float antiBumpOffset_ = 0;  ///< how far this step pressed the body to the ground
+
+  int jumpHoldFrames_ = 0;
+  float jumpHoldForce_ = 0;
+  bool jumpDone_ = true;
+
+  float fallSpeed_ = 0, lastFallSpeed_ = 0;
+  float fallSpeedFloor_ = 0;   ///< 0 for none
+  float lowestFallSpeed_ = 0;  ///< since the last landing
+
+  Vector3 externalForce_;
+  std::array<Vector3, 120> softForces_{};  ///< of the coming steps; the first zero ends them
+
+  bool sliding_ = false, slidingFast_ = false;
+  float slideStartY_ = 0, slideStartTime_ = 0, slideSpeed_ = 0;
+
+  Vector3 predictedPosition_, previousPosition_;
+
+  Ref<Transform> platform_;
+  Vector3 platformLocalPosition_, platformLastPosition_;
+  float platformLastYaw_ = 0;
+
+  Ref<CapsuleCollider> triggerCapsule_;
+  float standHeight_ = 0;
+  Vector3 standCenter_;
+
+  TYPE(FirstPersonMotor, FrameworkBehaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,27 @@
+#include "halvorn/player/PlayerCharacter.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/player/AnimationSoundRelay.h"
+#include "halvorn/player/FirstPersonCameraRig.h"
+#include "halvorn/player/FirstPersonInputHandler.h"
+#include "halvorn/player/FirstPersonMotor.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/world/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(PlayerCharacter, FIELDS(runMode, jumpGraceTime))
+
+void PlayerCharacter::Awake() {
+  SingletonBehaviour::Awake();
+  hub = GetComponent<PlayerEventHub>();
+  motor = GetComponent<FirstPersonMotor>();
+  cameraRig = GetComponentInChildren<FirstPersonCameraRig>();
+  inputHandler = GetComponentInChildren<FirstPersonInputHandler>();
+  soundRelay = GetComponentInChildren<AnimationSoundRelay>();
+  body = GetComponent<StunnableBody>();
+}
+
+void PlayerCharacter::Update() { started_ = true; }
+
+}  // namespace halvorn

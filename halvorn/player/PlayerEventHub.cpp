@@ -1,0 +1,20 @@
+#include "halvorn/player/PlayerEventHub.h"
+
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(PlayerEventHubBase, CALLS(OnGet_FirstPersonView, OnSet_FirstPersonView, OnGet_AimDirection,
+                                   OnSet_AimDirection, OnGet_AirJumpAllowed, OnSet_AirJumpAllowed))
+DESCRIBE(PlayerEventHub)
+
+void PlayerEventHubBase::Awake() {
+  Register(this);
+  RootHandlerHub::Awake();
+  for (TimedToggle* activity : {&Jump, &Aim, &Dead, &OutOfControl}) RegisterTarget(*activity);
+  SelectSlot.SetMaxActiveDuration(1);
+  SelectSlot.SetCooldown(0.2f);
+  Aim.SetMinActiveDuration(0.2f);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,203 @@
+#include "halvorn/player/FirstPersonMotor.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Time.h"
+#include "engine/input/InputEvents.h"
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/Layers.h"
+#include "halvorn/player/FirstPersonCameraRig.h"
+#include "halvorn/player/MovingPlatform.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/TimeScaleUtility.h"
+
+namespace halvorn {
+namespace {
+
+/// A player on a wide floor, looking along z.
+class Player : public testing::Test {
+ protected:
+  Player() {
+    Box({0, -0.5f, 0}, {200, 1, 200});
+    player = world.Spawn("player")->GetComponent<PlayerCharacter>();
+    world.Run(0.5f);
+  }
+
+  Ref<BoxCollider> Box(Vector3 center, Vector3 size, Vector3 turn = {}) {
+    auto object = world.Create("Box", center);
+    object->layer = Layer::Solid;
+    object->transform->SetEulerAngles(turn);
+    auto box = object->AddComponent<BoxCollider>();
+    box->SetSize(size);
+    return box;
+  }
+  /// A slope that begins at z = 2 and rises 6 m.
+  void Slope(float degrees) {
+    const Quaternion turn = Quaternion::Euler({-degrees, 0, 0});
+    const float length = 6 / std::sin(degrees * Mathf::kDeg2Rad);
+    Box(Vector3(0, 0, 2) + turn * Vector3(0, -0.5f, length / 2), {20, 1, length}, {-degrees, 0, 0});
+  }
+  void Walk(float seconds) {
+    InputEvents::Press(KeyCode::W);
+    world.Run(seconds);
+    InputEvents::Release(KeyCode::W);
+  }
+  Vector3 Position() { return player->transform->Position(); }
+  float Highest(float seconds) {
+    float highest = 0;
+    for (int frame = 0; frame < seconds * 60; ++frame) {
+      world.Step();
+      highest = std::max(highest, Position().y);
+    }
+    return highest;
+  }
+
+  World world;
+  Ref<PlayerCharacter> player;
+};
+
+TEST_F(Player, StandsStill) {
+  const Vector3 before = Position();
+  world.Run(2);
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_NEAR(before.y, 0.08f, 0.01f);
+  EXPECT_LT(Vector3::Distance(Position(), before), 1e-4f);
+}
+
+TEST_F(Player, WalksAtItsSteadySpeedAndStops) {
+  Walk(2);
+  const float speed = player->motor->Velocity().Magnitude();
+  EXPECT_NEAR(speed, player->motor->ComputeSteadySpeed("Default"), 0.7f);
+  world.Run(1);
+  const Vector3 stopped = Position();
+  world.Run(0.5f);
+  EXPECT_LT(Vector3::Distance(Position(), stopped), 0.01f);
+}
+
+TEST_F(Player, ClimbsWhatItShould) {
+  struct Course {
+    const char* name;
+    float slope, step;
+    float leastHeight, mostHeight;
+  };
+  const Course courses[] = {
+      {"slope of 20 degrees", 20, 0, 3, 8},  {"slope of 40 degrees", 40, 0, 3, 8},
+      {"slope of 60 degrees", 60, 0, 0, 1},  {"step of 0.3 m", 0, 0.3f, 0.3f, 0.5f},
+      {"step of 0.78 m", 0, 0.78f, 0.78f, 1}, {"step of 1 m", 0, 1, 0, 0.2f},
+  };
+  for (const Course& course : courses) {
+    player->motor->Stop();
+    player->motor->SetPosition({0, 0.1f, 0});
+    const auto before = world.Create("Course");
+    if (course.slope > 0)
+      Slope(course.slope);
+    else
+      Box({0, course.step / 2, 12}, {20, course.step, 20});
+    Walk(2.5f);
+    EXPECT_GE(Position().y, course.leastHeight) << course.name;
+    EXPECT_LE(Position().y, course.mostHeight) << course.name;
+    for (auto& box : Object::FindObjectsOfType<BoxCollider>())
+      if (box->Size().x < 100) Object::DestroyImmediate(box->gameObject);
+  }
+}
+
+TEST_F(Player, JumpsHigherWhileTheButtonIsHeld) {
+  InputEvents::Press(KeyCode::Space);
+  world.Step();
+  world.Step();
+  InputEvents::Release(KeyCode::Space);
+  const float shortJump = Highest(1.5f);
+  InputEvents::Press(KeyCode::Space);
+  const float longJump = Highest(2);
+  InputEvents::Release(KeyCode::Space);
+  EXPECT_GT(shortJump, 0.7f);
+  EXPECT_GT(longJump, shortJump + 0.15f);
+  EXPECT_LT(longJump, 4);
+}
+
+TEST_F(Player, StandsStillInThePauseInTheMiddleOfAJump) {
+  InputEvents::Press(KeyCode::Space);
+  world.Run(0.2f);
+  InputEvents::Release(KeyCode::Space);
+  const Vector3 before = Position();
+  ASSERT_GT(before.y, 0.3f);
+  TimeScaleUtility::SetPaused(true);
+  world.Run(1);
+  player->motor->AddForce({1, 0, 0});  // would be infinite
+  EXPECT_EQ(Position(), before);
+  TimeScaleUtility::SetPaused(false);
+  world.Run(2);
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_NEAR(Position().y, 0.08f, 0.02f);
+  EXPECT_NEAR(Position().x, before.x, 0.05f);
+}
+
+TEST_F(Player, IsPushedAsFarByASoftForceAsByAHardOne) {
+  const float start = Position().x;
+  player->motor->AddForce({0.3f, 0, 0});
+  world.Run(2);
+  const float hard = Position().x - start;
+  player->motor->AddSoftForce({0.3f, 0, 0}, 20);
+  world.Run(2.5f);
+  const float soft = Position().x - start - hard;
+  EXPECT_GT(hard, 2);
+  EXPECT_NEAR(soft, hard, hard * 0.1f);
+}
+
+TEST_F(Player, DropsAPushThatIsNoNumber) {
+  player->motor->AddForce({0, std::numeric_limits<float>::quiet_NaN(), 0});
+  world.Run(0.5f);
+  Walk(1);
+  EXPECT_GT(Position().z, 2);
+}
+
+TEST_F(Player, PushesLooseThingsAside) {
+  auto crate = Box({0, 0.6f, 4}, {1.2f, 1.2f, 1.2f});
+  crate->gameObject->AddComponent<Rigidbody>()->SetMass(2);
+  Walk(2);
+  EXPECT_GT(crate->transform->Position().z, 5);
+}
+
+TEST_F(Player, RidesOnPlatforms) {
+  auto path = world.Create("Path");
+  for (int i = 0; i < 2; ++i)
+    GameObject::Create(i ? "b" : "a", path->transform)
+        ->transform->SetPosition({0, 0.25f, 2 + 10.f * i});
+  auto box = Box({0, 0.25f, 2}, {4, 0.5f, 4});
+  box->gameObject->AddComponent<Rigidbody>();
+  auto platform = box->gameObject->AddComponent<MovingPlatform>();
+  platform->pathObject = path;
+  platform->moveMode = MovingPlatformMoveMode::ConstantSpeed;
+  platform->moveSpeed = 0.05f;
+  platform->pathMode = MovingPlatformPathMode::Target;
+  player->motor->SetPosition({0, 1, 2});
+  world.Run(0.5f);
+  platform->GoTo(1);
+  world.Run(2);
+  const Vector3 on = platform->transform->InverseTransformPoint(Position());
+  EXPECT_GT(platform->transform->Position().z, 5);
+  EXPECT_NEAR(on.z, 0, 0.15f);
+  EXPECT_NEAR(on.y, 0.33f, 0.03f);
+  world.Run(3);
+  EXPECT_NEAR(Position().z, 12, 0.2f);
+  EXPECT_TRUE(player->motor->Grounded());
+}
+
+TEST_F(Player, LooksStraightAgainAfterALanding) {
+  const auto eye = [&] { return player->cameraRig->transform->Position() - Position(); };
+  const Vector3 before = eye();
+  player->motor->SetPosition({0, 4, 0});
+  float lowest = before.y;
+  for (int frame = 0; frame < 90; ++frame) {
+    world.Step();
+    lowest = std::min(lowest, eye().y);
+  }
+  EXPECT_LT(lowest, before.y - 0.005f);
+  world.Run(3);
+  EXPECT_LT(Vector3::Distance(eye(), before), 0.01f);
+}
+
+}  // namespace
+}  // namespace halvorn
