@@ -178,17 +178,21 @@ float FirstPersonCameraRig::RenderingFieldOfView() {
   return fieldOfViewOverride ? fieldOfView : SaveManager::Options().fieldOfView;
 }
 
+/// Players know the angle across a wide picture, cameras the one from bottom to top.
+void FirstPersonCameraRig::SetLens(float degrees) {
+  lens_ = degrees;
+  const float half = std::tan(degrees / 2 * Mathf::kDeg2Rad) * 9 / 16;
+  CachedCamera()->fieldOfView = 2 * std::atan(half) * Mathf::kRad2Deg;
+}
+
 void FirstPersonCameraRig::Zoom() { zoomEndTime_ = Time::time + zoomDuration; }
 
-void FirstPersonCameraRig::SnapZoom() {
-  CachedCamera()->fieldOfView = RenderingFieldOfView() + fieldOfViewOffset;
-}
+void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOfViewOffset); }
 
 void FirstPersonCameraRig::UpdateZoom() {
   const float left = zoomDuration > 0 ? (zoomEndTime_ - Time::time) / zoomDuration : 0;
-  Camera& eye = *CachedCamera();
-  eye.fieldOfView = Mathf::Lerp(eye.fieldOfView, RenderingFieldOfView() + fieldOfViewOffset,
-                                Smooth(Mathf::Clamp01(1 - left)));
+  const float goal = RenderingFieldOfView() + fieldOfViewOffset;
+  if (lens_ != goal) SetLens(Mathf::Lerp(lens_, goal, Smooth(Mathf::Clamp01(1 - left))));
 }
 
 // ---- The springs -------------------------------------------------------------------------------

@@ -20,7 +20,7 @@ class PlayerEventHub;
 /// three springs carry what a body adds to a view: steps, sway, landings, shakes and kicks.
 class FirstPersonCameraRig : public FrameworkBehaviour {
  public:
-  // Seeing. Angles are degrees.
+  // Seeing. Angles are degrees; fields of view are measured across a picture of 16 to 9.
   float fieldOfView = 60;       ///< counts instead of the player's option while overridden
   float zoomDuration = 0.2f;    ///< seconds
   float fieldOfViewOffset = 0;  ///< below 0 zooms in
@@ -123,6 +123,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
  private:
   void SetUpCameras();
+  void SetLens(float degrees);
   void UpdateThirdPerson();
   Vector3 AimPoint();
   bool ShakesAllowed();
@@ -151,6 +152,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
   float pitch_ = 0, yaw_ = 0;
   float zoomEndTime_ = 0;
+  float lens_ = 0;  ///< the field of view now
   Vector3 lookPoint_;
   bool lookingAt_ = false;
   bool exposedFlag_ = false;

@@ -4,7 +4,6 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
@@ -12,6 +11,7 @@
 #include "halvorn/player/FirstPersonCameraRig.h"
 #include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/world/StunnableBody.h"
 
 namespace halvorn {
@@ -21,6 +21,7 @@ DESCRIBE(FootstepSurfaceManager, FIELDS(surfaces))
 
 void FootstepSurfaceManager::Awake() {
   const Transform& root = *transform->Root();
+  hub_ = root.GetComponentInChildren<PlayerEventHub>();
   cameraRig_ = root.GetComponentInChildren<FirstPersonCameraRig>();
   motor_ = root.GetComponentInChildren<FirstPersonMotor>();
   audioSource_ = gameObject->AddComponent<AudioSource>();
@@ -40,9 +41,18 @@ void FootstepSurfaceManager::OnStep() {
     if (GameSettings::Debug().logPlayer) Log::Info("No steps while flying", this);
     return;
   }
-  const auto standard = std::find_if(surfaces.begin(), surfaces.end(),
-                                     [](const auto& surface) { return surface.textures.empty(); });
-  if (standard != surfaces.end()) PlayFootstep(*standard);
+  // The surface that knows the ground's texture, or else the first that is for all others.
+  const Ref<Texture> ground = hub_ ? hub_->GroundTexture.Get() : nullptr;
+  const auto surfaceWith = [&](auto&& fits) {
+    return std::find_if(surfaces.begin(), surfaces.end(),
+                        [&](const FootstepSurface& surface) { return fits(surface.textures); });
+  };
+  auto surface = surfaceWith([&](const auto& textures) {
+    return ground && std::find(textures.begin(), textures.end(), ground) != textures.end();
+  });
+  if (surface == surfaces.end())
+    surface = surfaceWith([](const auto& textures) { return textures.empty(); });
+  if (surface != surfaces.end()) PlayFootstep(*surface);
 }
 
 void FootstepSurfaceManager::PlayFootstep(const FootstepSurface& surface) {
@@ -56,14 +66,13 @@ void FootstepSurfaceManager::PlayFootstep(const FootstepSurface& surface) {
 void FootstepSurfaceManager::PlayClip(const FootstepSurface& surface) {
   // Never the same one twice, as far as there is a choice.
   std::vector<Ref<AudioClip>> choice = surface.clips;
-  if (const bool others = std::any_of(choice.begin(), choice.end(),
-                                      [&](const auto& clip) { return clip != lastClip_; }))
-    std::erase(choice, lastClip_);
+  std::erase(choice, lastClip_);
+  if (choice.empty()) choice = surface.clips;
   if (choice.empty()) return;
-  const Ref<AudioClip> clip = choice[Random::Range(0, static_cast<int>(choice.size()))];
+  const Ref<AudioClip> clip = choice[random_.Range(0, static_cast<int>(choice.size()))];
   if (!clip) return;
 
-  audioSource_->pitch = Random::Range(surface.pitchMin, surface.pitchMax) * Time::timeScale;
+  audioSource_->pitch = random_.Range(surface.pitchMin, surface.pitchMax) * Time::timeScale;
   audioSource_->clip = clip;
   audioSource_->Play();
   lastClip_ = clip;

@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Random.h"
+#include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -16,6 +18,7 @@ namespace halvorn {
 
 class FirstPersonCameraRig;
 class FirstPersonMotor;
+class PlayerEventHub;
 
 /// How steps sound on some ground.
 struct FootstepSurface {
@@ -23,7 +26,7 @@ struct FootstepSurface {
   std::vector<Ref<AudioClip>> clips;
   bool useSoundEvent = false;          ///< posts an event instead of playing a clip,
   std::vector<std::string> eventGate;  ///< unless this is empty
-  std::vector<Ref<Texture>> textures;  ///< of the ground; none marks the default surface
+  std::vector<Ref<Texture>> textures;  ///< of the ground; none marks the surface for all others
 };
 
 /// Lets the player's steps be heard, one for each bob of the camera rig.
@@ -48,10 +51,12 @@ class FootstepSurfaceManager : public Behaviour {
  private:
   void PlayClip(const FootstepSurface& surface);
 
+  Ref<PlayerEventHub> hub_;
   Ref<FirstPersonCameraRig> cameraRig_;
   Ref<FirstPersonMotor> motor_;
   Ref<AudioSource> audioSource_;
   Ref<AudioClip> lastClip_;
+  RandomStream random_;  ///< its own, so that sounds don't change the game
 
   static inline Static<std::vector<Ref<FootstepSurfaceManager>>> instances_;
   static inline Static<bool> lookupDirty_{true};
