@@ -29,6 +29,13 @@ static void Write(LogLevel level, std::string_view line, const Object* about,
     held->push_back({level, std::move(text)});
     return;
   }
+  // What fails in every frame is told once, and counted when something else is said.
+  static int repeats = 0;
+  if (!Kept().empty() && Kept().back().level == level && Kept().back().text == text) {
+    ++repeats;
+    return;
+  }
+  if (repeats) std::fprintf(stderr, "(%d times more)\n", std::exchange(repeats, 0));
   static constexpr const char* kMarks[] = {"", "warning: ", "error: "};
   std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], text.c_str());
   Kept().push_back({level, std::move(text)});

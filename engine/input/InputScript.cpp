@@ -9,6 +9,8 @@
 #include "engine/base/Time.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/TextAsset.h"
 #include "engine/services/File.h"
 
 namespace engine {
@@ -85,6 +87,10 @@ InputScript::Step InputScript::ParseStep(std::string_view line) {
   }
   return step;
 }
+
+// Scripts among the assets are read with all others, so that a mistake is found early.
+static const bool kept = Resources::Keep<TextAsset>(
+    "scripts", "txt", [](Asset&, const std::string& text) { InputScript::Parse(text); });
 
 InputScript InputScript::Parse(std::string_view text, std::string_view file) {
   InputScript script;

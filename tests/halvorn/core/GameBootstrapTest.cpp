@@ -14,6 +14,7 @@
 #include "engine/scene/Transform.h"
 #include "engine/services/File.h"
 #include "halvorn/core/StartupAsset.h"
+#include "halvorn/platform/InputManager.h"
 #include "halvorn/platform/Localizer.h"
 #include "halvorn/platform/PlatformSettings.h"
 #include "halvorn/platform/SaveFiles.h"
@@ -40,10 +41,11 @@ TEST(GameBootstrap, StartsTheGameFromTheFirstScene) {
   EXPECT_THAT(ComponentsOf(*game->gameObject),
               ElementsAre("Transform", "GameBootstrap", "SaveFiles", "PauseController",
                           "RunInventory", "SaveManager", "CheatCommands", "SpatialGridRegistry"));
-  ASSERT_EQ(game->transform->ChildCount(), 2);
+  ASSERT_GE(game->transform->ChildCount(), 3);
   EXPECT_THAT(ComponentsOf(*game->transform->GetChild(0)->gameObject),
               ElementsAre("Transform", "ObjectPool"));
   EXPECT_EQ(game->transform->GetChild(1), game->runtimeRoot);
+  EXPECT_TRUE(game->GetComponentInChildren<InputManager>());
   EXPECT_TRUE(PlatformSettings::Active());
   EXPECT_TRUE(std::filesystem::exists(OptionsPath()));
 

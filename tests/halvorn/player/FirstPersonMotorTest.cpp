@@ -7,6 +7,7 @@
 #include "engine/input/InputEvents.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/Layers.h"
+#include "halvorn/platform/InputManager.h"
 #include "halvorn/player/FirstPersonCameraRig.h"
 #include "halvorn/player/MovingPlatform.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -21,6 +22,7 @@ class Player : public testing::Test {
  protected:
   Player() {
     Box({0, -0.5f, 0}, {200, 1, 200});
+    world.Create<InputManager>();
     player = world.Spawn("player")->GetComponent<PlayerCharacter>();
     world.Run(0.5f);
   }
@@ -83,14 +85,13 @@ TEST_F(Player, ClimbsWhatItShould) {
     float leastHeight, mostHeight;
   };
   const Course courses[] = {
-      {"slope of 20 degrees", 20, 0, 3, 8},  {"slope of 40 degrees", 40, 0, 3, 8},
-      {"slope of 60 degrees", 60, 0, 0, 1},  {"step of 0.3 m", 0, 0.3f, 0.3f, 0.5f},
+      {"slope of 20 degrees", 20, 0, 3, 8},   {"slope of 40 degrees", 40, 0, 3, 8},
+      {"slope of 60 degrees", 60, 0, 0, 1},   {"step of 0.3 m", 0, 0.3f, 0.3f, 0.5f},
       {"step of 0.78 m", 0, 0.78f, 0.78f, 1}, {"step of 1 m", 0, 1, 0, 0.2f},
   };
   for (const Course& course : courses) {
     player->motor->Stop();
     player->motor->SetPosition({0, 0.1f, 0});
-    const auto before = world.Create("Course");
     if (course.slope > 0)
       Slope(course.slope);
     else
