@@ -18,6 +18,9 @@ class PauseController : public SingletonBehaviour<PauseController> {
   /// Brings pause and time scale in line with what is asked for.
   void Apply();
 
+  static void PausePlayer();
+  static bool IsPlayerPaused();
+
  private:
   std::vector<Ref<Behaviour>> pausers_;
   float normalTimeScale_ = 1;
