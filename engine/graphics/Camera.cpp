@@ -105,10 +105,14 @@ Ray Camera::ScreenPointToRay(Vector3 point) const {
 }
 
 std::array<Plane, 6> Camera::FrustumPlanes() const {
-  const Matrix4x4 clip = projectionMatrix() * worldToCameraMatrix();
+  return PlanesOf(projectionMatrix() * worldToCameraMatrix());
+}
+
+std::array<Plane, 6> Camera::PlanesOf(const Matrix4x4& viewProjection) {
   std::array<Plane, 6> planes;
   for (int i = 0; i < 6; ++i) {
-    const Vector4 side = clip.Row(3) + clip.Row(i / 2) * (i % 2 == 0 ? 1.0f : -1.0f);
+    const Vector4 side =
+        viewProjection.Row(3) + viewProjection.Row(i / 2) * (i % 2 == 0 ? 1.0f : -1.0f);
     const float length = Vector3(side).Magnitude();
     planes[static_cast<std::size_t>(i)].normal = Vector3(side) / length;
     planes[static_cast<std::size_t>(i)].distance = side.w / length;

@@ -91,6 +91,7 @@ class Camera : public Behaviour {
 
   /// Left, right, bottom, top, near, far; their fronts look inwards.
   std::array<Plane, 6> FrustumPlanes() const;
+  static std::array<Plane, 6> PlanesOf(const Matrix4x4& viewProjection);
   /// Whether a box lies at least partly in front of all planes.
   static bool TestPlanesAABB(const std::array<Plane, 6>& planes, const Bounds& box);
 
@@ -102,7 +103,7 @@ class Camera : public Behaviour {
 
   /// Draws now, into its target.
   void Render();
-  /// Draws everything with one shader, as maps of depth or objects need it.
+  /// Draws all solid things with one shader, as maps of depth or objects need it.
   void RenderWithShader(Ref<Shader> shader);
   void CopyFrom(const Camera& other);
 

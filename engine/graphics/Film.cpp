@@ -6,6 +6,7 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/Palette.h"
 #include "engine/graphics/PostProcess.h"
+#include "engine/graphics/Screen.h"
 
 namespace engine {
 namespace {
@@ -146,7 +147,7 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
   develop.SetFloat("contrast", plain ? 0 : air.contrast);
   develop.SetFloat("vignette", plain ? 0 : air.vignette);
 
-  const bool smooth = air.antialiasing && !plain;
+  const bool smooth = air.antialiasing && !plain && QualitySettings::GetQualityLevel() > 0;
   setWord("SMOOTHED", smooth);
   const Ref<RenderTexture> sharp =
       smooth ? Part(*picture, 1, RenderTextureFormat::Default) : nullptr;

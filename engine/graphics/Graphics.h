@@ -18,8 +18,8 @@ class Graphics {
   /// all passes. A target of none is the screen; source and target may be the same.
   static void Blit(Ref<Texture> source, Ref<RenderTexture> target, Ref<Material> material = {},
                    int pass = -1);
-  /// The source is read at up to four places, `offsets` pixels away; the shader finds them in
-  /// "uvs".
+  /// Through one pass that reads the source at up to four places: it finds `offsets`, given in
+  /// pixels, as "tapOffsets" in shares of the picture.
   static void BlitMultiTap(Ref<Texture> source, Ref<RenderTexture> target, Ref<Material> material,
                            std::span<const Vector2> offsets);
   static void SetRenderTarget(Ref<RenderTexture> target);

@@ -53,16 +53,6 @@ Matrix4x4 ToTexture(const Matrix4x4& matrix) {
   return Matrix4x4::TRS({0.5f, 0.5f, 0.5f}, Quaternion::Identity, {0.5f, 0.5f, 0.5f}) * matrix;
 }
 
-std::array<Plane, 6> PlanesOf(const Matrix4x4& clip) {
-  std::array<Plane, 6> planes;
-  for (int i = 0; i < 6; ++i) {
-    const Vector4 side = clip.Row(3) + clip.Row(i / 2) * (i % 2 == 0 ? 1.0f : -1.0f);
-    planes[static_cast<std::size_t>(i)].normal = Vector3(side);
-    planes[static_cast<std::size_t>(i)].distance = side.w;
-  }
-  return planes;
-}
-
 }  // namespace
 
 Lighting::Lighting(const Camera& camera, const Environment& environment)
@@ -167,7 +157,7 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
 void Lighting::DrawMap(Ref<RenderTexture> maps, int layer, const Matrix4x4& view,
                        const Matrix4x4& projection, std::span<const Subject> subjects,
                        const Light& light, void (*fill)(DrawList& list, const Subject& subject)) {
-  const std::array<Plane, 6> planes = PlanesOf(projection * view);
+  const std::array<Plane, 6> planes = Camera::PlanesOf(projection * view);
   DrawList list;
   for (const Subject& subject : subjects) {
     if (subject.casts == ShadowCastingMode::Off || !light.cullingMask.Contains(subject.layer))

@@ -125,7 +125,9 @@ class Shot {
       lighting->Publish(commands_);
     }
     Aim();
-    if (isFirst && camera_.useEnvironment && !replacement_ && air_.occlusion > 0)
+    const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
+                        QualitySettings::GetQualityLevel() > 0;
+    if (isRich && air_.occlusion > 0)
       Film::Occlude(commands_, depth_, air_);
     else
       Film::LeaveUnoccluded(commands_);
@@ -141,12 +143,11 @@ class Shot {
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
     Run(CameraEvent::AfterSkybox);
     Ref<RenderTexture> beams;
-    if (isFirst && camera_.useEnvironment && air_.beams > 0 && lighting->SunHasShadows() &&
-        !replacement_)
+    if (isRich && air_.beams > 0 && lighting->SunHasShadows())
       beams = Film::MarchBeams(commands_, depth_);
     Run(CameraEvent::BeforeForwardAlpha);
     Aim();
-    clear_.Record(commands_, replacement_);
+    if (!replacement_) clear_.Record(commands_, {});
     Run(CameraEvent::AfterForwardAlpha);
     Run(CameraEvent::BeforeImageEffects);
     Flush();

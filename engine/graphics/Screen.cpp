@@ -229,8 +229,8 @@ const std::vector<std::string>& QualitySettings::names() {
 int QualitySettings::GetQualityLevel() { return level; }
 void QualitySettings::SetQualityLevel(int newLevel) {
   level = Mathf::Clamp(newLevel, 0, static_cast<int>(names().size()) - 1);
-  shadows = level > 0;
-  shadowDistance = level == 1 ? 80.0f : 150.0f;
+  static constexpr float kShadowDistances[] = {60, 100, 150};
+  shadowDistance = kShadowDistances[*level];
 }
 
 }  // namespace engine

@@ -51,6 +51,7 @@ struct QualitySettings {
   static inline Static<float> shadowDistance{150.f};  ///< metres from the camera
 
   static const std::vector<std::string>& names();  ///< of the levels, the cheapest first
+  /// Low leaves out dark corners, beams and soft edges; shadows reach less far.
   static int GetQualityLevel();
   static void SetQualityLevel(int level);
 };

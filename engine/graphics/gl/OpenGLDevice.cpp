@@ -113,11 +113,6 @@ class OpenGLDevice : public Device {
   void Run(std::span<const Command> commands) override;
 
  private:
-  struct Target {
-    GLuint color = 0, depth = 0;
-    int width = 0, height = 0;
-  };
-
   void Do(const command::SetTarget& command);
   void Do(const command::SetViewport& command);
   void Do(const command::SetClip& command);
@@ -159,7 +154,6 @@ class OpenGLDevice : public Device {
 
   // What commands have set.
   RenderTarget cameraColor_, cameraDepth_;
-  command::SetTarget target_;
   Ref<Texture> activeColor_, activeDepth_;
   int activeLayer_ = -1;
   int width_ = 0, height_ = 0;
@@ -257,7 +251,6 @@ Ref<Texture> OpenGLDevice::Resolve(const RenderTarget& target) const {
 }
 
 void OpenGLDevice::Do(const command::SetTarget& command) {
-  target_ = command;
   activeLayer_ = command.layer;
   activeColor_ = activeDepth_ = nullptr;
   std::vector<GLuint> colors;
