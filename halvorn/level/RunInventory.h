@@ -4,8 +4,20 @@
 
 namespace halvorn {
 
-/// What the player owns in the current run.
+struct RunStatistics;
+
+/// What the player has collected over all runs.
 class RunInventory : public SingletonBehaviour<RunInventory> {
+ public:
+  /// Those of the run in progress; null while nobody keeps it.
+  static RunStatistics* CurrentStatistics();
+
+  /// Forgets what is stored of the profile in use.
+  void Reset() { ResetRecord(); }
+
+ protected:
+  virtual void ResetRecord();
+
   TYPE(RunInventory, SingletonBehaviour<RunInventory>)
 };
 

@@ -12,13 +12,11 @@ DESCRIBE(ContentDefinition,
          FIELDS(id, displayNameFallback, shortName, descriptionFallback, subtitleFallback, caption,
                 kind, price, hidden, reserved, extraText))
 
-constexpr std::string_view kContent = "Content", kKinds = "Kinds";
-constexpr std::string_view kEmptyKind = "Empty";
+constexpr std::string_view kKinds = "Kinds", kEmptyKind = "Empty";
 
-static std::string TranslateIfAny(const std::string& name, std::string_view suffix,
-                                  const std::string& fallback) {
+static std::string TranslateIfAny(const std::string& term, const std::string& fallback) {
   if (fallback.find_first_not_of(" \t\r\n") == fallback.npos) return {};
-  return Localizer::Translate(name + std::string(suffix), kContent, fallback);
+  return Localizer::Translate(term, ContentDefinition::kCategory, fallback);
 }
 
 const std::string& ContentDefinition::Id() {
@@ -27,15 +25,15 @@ const std::string& ContentDefinition::Id() {
 }
 
 std::string ContentDefinition::DisplayName() const {
-  return Localizer::Translate(Name(), kContent, displayNameFallback);
+  return Localizer::Translate(Name(), kCategory, displayNameFallback);
 }
 
 std::string ContentDefinition::Description() const {
-  return TranslateIfAny(Name(), " description", descriptionFallback);
+  return TranslateIfAny(Name() + kDescriptionSuffix, descriptionFallback);
 }
 
 std::string ContentDefinition::Subtitle() const {
-  return TranslateIfAny(Name(), " subtitle", subtitleFallback);
+  return TranslateIfAny(Name() + kSubtitleSuffix, subtitleFallback);
 }
 
 std::string ContentDefinition::KindLabel() const { return Localizer::Translate(kind, kKinds); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "engine/scene/Object.h"
 #include "halvorn/Engine.h"
@@ -11,6 +12,10 @@ namespace halvorn {
 /// base language and translated under the asset's name.
 class ContentDefinition : public Asset {
  public:
+  static constexpr std::string_view kCategory = "Content";  ///< of its texts
+  static constexpr const char* kDescriptionSuffix = " description";
+  static constexpr const char* kSubtitleSuffix = " subtitle";
+
   std::string id;  ///< what saved games call it; the asset's name when empty
   std::string displayNameFallback;
   std::string shortName;  ///< for the weapon panel

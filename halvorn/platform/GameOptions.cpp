@@ -1,13 +1,10 @@
 #include "halvorn/platform/GameOptions.h"
 
-#include "engine/base/Application.h"
-#include "engine/base/Log.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Json.h"
 #include "engine/scene/Preferences.h"
-#include "engine/services/File.h"
 #include "halvorn/platform/Localizer.h"
+#include "halvorn/platform/SaveFiles.h"
 
 namespace halvorn {
 
@@ -17,9 +14,8 @@ RECORD(GameOptions, values, saveSlot, invertLookY, optionToggleB, optionValueA, 
        optionValueC, optionValueD, optionToggleD, optionToggleE, optionToggleF, lookSensitivity,
        volume1, volume2, volume3, volume4, showCrosshair, cameraShake)
 
+constexpr const char* kName = "options";
 constexpr std::string_view kLanguagePreference = "language";
-
-static std::string Path() { return Application::persistentDataPath() + "/options.json"; }
 
 void GameOptions::Apply() const {
   constexpr int kFrameRates[] = {-1, 30, 60};
@@ -45,25 +41,12 @@ void GameOptions::ApplyLoaded() const {
 }
 
 void GameOptions::Load(const Delegate<void(const GameOptions*)>& callback) {
-  GameOptions options;
-  const GameOptions* loaded = nullptr;
-  try {
-    if (const auto text = File::Read(Path())) {
-      JsonReader().Read(Json::Parse(*text), options);
-      loaded = &options;
-    }
-  } catch (const JsonError& error) {
-    Log::Error(Text("The options can't be read: ", error.what(), ". They are kept as ",
-                    File::SetAside(Path())));
-  } catch (const FileError& error) {
-    Log::Error(error.what());
-  }
-  if (loaded) loaded->ApplyLoaded();
-  callback(loaded);
+  SaveFiles::ReadAsync<GameOptions>(kName, [callback](const GameOptions* options) {
+    if (options) options->ApplyLoaded();
+    if (callback.IsAlive()) callback(options);
+  });
 }
 
-void GameOptions::Save() const {
-  File::Write(Path(), ToJson(KindOf<GameOptions>(), this).ToText());
-}
+void GameOptions::Save() const { SaveFiles::WriteAsync(kName, *this); }
 
 }  // namespace halvorn

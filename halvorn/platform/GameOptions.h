@@ -8,7 +8,7 @@
 
 namespace halvorn {
 
-/// What the player has set; the file `options.json`.
+/// What the player has set; `options.json`.
 struct GameOptions : KeyedIntRecord {
   int saveSlot = 0;  ///< the profile in use
   bool invertLookY = false;
@@ -49,7 +49,7 @@ struct GameOptions : KeyedIntRecord {
   void ApplyLoaded() const;   ///< all, and the language
 
   /// Applies the stored options and calls back with them, or with null when there are none that can
-  /// be read. A damaged file is set aside.
+  /// be read.
   static void Load(const Delegate<void(const GameOptions*)>& callback);
   void Save() const;
 };

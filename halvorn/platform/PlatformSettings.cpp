@@ -4,6 +4,6 @@
 
 namespace halvorn {
 
-DESCRIBE(PlatformSettings, FIELDS(steamAppId))
+DESCRIBE(PlatformSettings, FIELDS(steamAppId, storePageUrl, infoPageUrl))
 
 }  // namespace halvorn

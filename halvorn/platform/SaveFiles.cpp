@@ -1,5 +1,6 @@
 #include "halvorn/platform/SaveFiles.h"
 
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 
 namespace halvorn {
@@ -8,7 +9,23 @@ DESCRIBE(SaveFiles)
 
 void SaveFiles::Awake() {
   SingletonBehaviour::Awake();
-  platform_ = std::make_shared<PlatformService>();
+  BackgroundWorker::Create();
+  service_ = PlatformService::Create();
+  Log::Info(Text("Records are stored in ", Platform().BasePath()));
+}
+
+const std::shared_ptr<PlatformService>& SaveFiles::Service() {
+  if (!*service_) throw MissingReference("There is no SaveFiles yet");
+  return *service_;
+}
+
+std::string SaveFiles::InSlot(const std::string& name, int slot) {
+  return FileStorage::SlotFileName(slot < 0 ? *CurrentSlot : slot) + name;
+}
+
+void SaveFiles::Delete(const std::string& name) {
+  BackgroundWorker::FinishWrites();
+  Platform().Delete(name + kExtension);
 }
 
 }  // namespace halvorn

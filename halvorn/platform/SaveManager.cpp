@@ -1,10 +1,22 @@
 #include "halvorn/platform/SaveManager.h"
 
+#include <ctime>
+
+#include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "engine/services/SteamClient.h"
+#include "halvorn/level/ContentRollSettings.h"
+#include "halvorn/level/RunInventory.h"
+#include "halvorn/platform/ContentCatalog.h"
+#include "halvorn/platform/PlatformSettings.h"
+#include "halvorn/platform/SaveFiles.h"
 
 namespace halvorn {
 
 DESCRIBE(SaveManager)
+
+constexpr const char* kProfile = "profile";
+constexpr int kUsualDifficulty = 1;
 
 const GameOptions& SaveManager::Options() {
   static const GameOptions defaults;
@@ -12,13 +24,120 @@ const GameOptions& SaveManager::Options() {
   return manager ? manager->options : defaults;
 }
 
+RunRecord* SaveManager::CurrentRun() {
+  const auto manager = Instance();
+  return manager ? &manager->profile.currentRun : nullptr;
+}
+
+const DifficultyLevel* SaveManager::CurrentDifficulty() {
+  const auto manager = Instance();
+  if (!manager) return nullptr;
+  const auto& levels = ContentRollSettings::Instance()->difficulties;
+  const int index = manager->profile.difficultyIndex;
+  const bool isThere = index >= 0 && index < static_cast<int>(levels.size());
+  return &levels.at(isThere ? index : kUsualDifficulty);
+}
+
+bool SaveManager::ProfileFlag() {
+  const auto manager = Instance();
+  return manager && manager->profile.continueRequested;
+}
+
+Ref<ContentCatalog> SaveManager::FindRunDefinition() const {
+  for (const Ref<ContentCatalog>& character : ContentCatalog::GetAll())
+    if (character->Name() == profile.currentRun.definitionId) return character;
+  return {};
+}
+
 void SaveManager::Awake() {
   SingletonBehaviour::Awake();
+  ReloadOptions();
+}
+
+void SaveManager::ReloadOptions(Delegate<void()> callback) {
+  reloads_.push_back(callback);
   GameOptions::Load(Bind<&SaveManager::OnOptionsLoaded>(this));
 }
 
-void SaveManager::OnOptionsLoaded(const GameOptions* loaded) {
-  if (loaded) options = *loaded;
+void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
+  if (stored) options = *stored;
+  // Nothing of one profile may end up in another, even when that can't be read.
+  slot_ = SaveFiles::CurrentSlot;
+  profile = {};
+  statistics = {};
+  const Delegate<void(const SaveData*)> next = Bind<&SaveManager::OnProfileLoaded>(this);
+  SaveFiles::ReadSlotAsync<SaveData>(kProfile, next);
+}
+
+void SaveManager::OnProfileLoaded(const SaveData* stored) {
+  if (stored) {
+    profile = *stored;
+    Log::Info(Text("Profile ", slot_, ": ", profile.LastSavedText(), ", ", profile.PlayTimeText()));
+  } else {
+    WriteProfile();
+  }
+  StatisticsRecord::Load(Bind<&SaveManager::OnStatisticsLoaded>(this));
+}
+
+void SaveManager::OnStatisticsLoaded(const StatisticsRecord* stored) {
+  if (stored) statistics = *stored;
+  const Delegate<void()> callback = reloads_.front();
+  reloads_.pop_front();
+  if (callback.IsAlive()) callback();
+}
+
+void SaveManager::StartNewRun() {
+  profile.currentRun = {};
+  Random::InitState(Random::ClockSeed());
+  profile.currentRun.seed = Random::Range(0, 10000);
+  profile.runInProgress = false;
+  WriteProfile();
+}
+
+void SaveManager::MarkRunInProgress() {
+  profile.runInProgress = true;
+  WriteProfile();
+}
+
+void SaveManager::ContinueRun() {
+  Instance()->profile.continueRequested = true;
+  Instance()->MarkRunInProgress();
+}
+
+void SaveManager::NewProfile() {
+  ResetProfile();
+  if (const auto inventory = RunInventory::Instance()) inventory->Reset();
+}
+
+void SaveManager::ResetProfile() {
+  profile = {};
+  WriteProfile();
+}
+
+void SaveManager::WriteProfile() {
+  profile.savedAt = std::time(nullptr);
+  SaveFiles::WriteSlot(kProfile, profile, slot_);
+}
+
+void SaveManager::SetCurrency(int value) {
+  profile.currency = value;
+  CurrencyChanged.Raise();
+  MarkRunInProgress();
+}
+
+void SaveManager::AddCurrency(int amount) {
+  profile.currentRun.statistics.AddToCounter(amount);
+  SetCurrency(profile.currency + amount);
+}
+
+void SaveManager::LogProfile() const { Log::Info(Text("Profile: ", FileStorage::ToJson(profile))); }
+
+void SaveManager::Update() {
+  if (PlatformSettings::SteamEnabled) SteamClient::RunCallbacks();
+}
+
+void SaveManager::ShutdownSteam() {
+  if (PlatformSettings::SteamEnabled) SteamClient::Shutdown();
 }
 
 }  // namespace halvorn

@@ -1,23 +1,72 @@
 #pragma once
 
+#include <deque>
+
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/level/StatisticsRecord.h"
 #include "halvorn/platform/GameOptions.h"
+#include "halvorn/platform/SaveData.h"
 
 namespace halvorn {
 
-/// Owns what the player has reached and set.
+class ContentCatalog;
+struct DifficultyLevel;
+
+/// Owns what the player has reached and set, and stores it whenever it changes.
 class SaveManager : public SingletonBehaviour<SaveManager> {
  public:
+  SaveData profile;
+  StatisticsRecord statistics;
   GameOptions options;
+
+  static inline GameEvent CurrencyChanged;
+  static inline GameEvent ProfileReloaded;  ///< the player has chosen another profile
+  static inline GameEvent InterfaceScaleChanged;
 
   /// What the player has set; the defaults while nobody keeps it.
   static const GameOptions& Options();
+  /// Null while nobody keeps it.
+  static RunRecord* CurrentRun();
+  /// Null while nobody keeps a profile.
+  static const DifficultyLevel* CurrentDifficulty();
+  /// Whether the player wants to go on with his run.
+  static bool ProfileFlag();
+  bool HasRunInProgress() const { return profile.runInProgress; }
+  /// The character of the run; none when there is none of that name.
+  Ref<ContentCatalog> FindRunDefinition() const;
+
+  /// Reads options, profile and statistics again: those of SaveFiles::CurrentSlot from now on.
+  void ReloadOptions(Delegate<void()> callback = {});
+
+  void StartNewRun();
+  void MarkRunInProgress();
+  void SaveRun() { MarkRunInProgress(); }
+  static void ContinueRun();
+
+  void NewProfile();    ///< forgets everything, also what was collected
+  void ResetProfile();  ///< keeps what was collected
+  void WriteProfile();
+  void Save() { WriteProfile(); }
+
+  void SetCurrency(int value);
+  void SpendCurrency(int amount) { SetCurrency(profile.currency - amount); }
+  void AddCurrency(int amount);
+
+  void LogProfile() const;
 
  protected:
   void Awake() override;
+  void Update() override;
+  void OnApplicationQuit() override { ShutdownSteam(); }
 
  private:
-  void OnOptionsLoaded(const GameOptions* loaded);
+  void OnOptionsLoaded(const GameOptions* stored);
+  void OnProfileLoaded(const SaveData* stored);
+  void OnStatisticsLoaded(const StatisticsRecord* stored);
+  void ShutdownSteam();
+
+  int slot_ = 0;                          ///< where the profile came from and goes back to
+  std::deque<Delegate<void()>> reloads_;  ///< those under way, by whom they are awaited
 
   TYPE(SaveManager, SingletonBehaviour<SaveManager>)
 };

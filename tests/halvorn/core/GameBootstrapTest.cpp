@@ -31,7 +31,7 @@ std::vector<std::string> ComponentsOf(const GameObject& object) {
   return names;
 }
 
-std::string OptionsPath() { return Application::persistentDataPath() + "/options.json"; }
+std::string OptionsPath() { return FileStorage::StorageFolder() + "options.json"; }
 
 TEST(GameBootstrap, StartsTheGameFromTheFirstScene) {
   World world;
@@ -47,6 +47,7 @@ TEST(GameBootstrap, StartsTheGameFromTheFirstScene) {
   EXPECT_EQ(game->transform->GetChild(1), game->runtimeRoot);
   EXPECT_TRUE(game->GetComponentInChildren<InputManager>());
   EXPECT_TRUE(PlatformSettings::Active());
+  BackgroundWorker::FinishWrites();
   EXPECT_TRUE(std::filesystem::exists(OptionsPath()));
 
   ASSERT_TRUE(SceneManager::LoadSceneNow("start"));
@@ -87,12 +88,9 @@ TEST(GameBootstrap, GoesOnWhenAStepFails) {
   EXPECT_EQ(initialised, 1);
   EXPECT_EQ(game->transform->ChildCount(), 3);
   EXPECT_TRUE(log.Contains("At the start, the platform settings"));
-  EXPECT_TRUE(log.Contains("The options can't be read"));
-  int files = 0;  // the damaged one was kept beside the new one
-  for ([[maybe_unused]] const auto& file :
-       std::filesystem::directory_iterator(Application::persistentDataPath()))
-    ++files;
-  EXPECT_EQ(files, 2);
+  BackgroundWorker::FinishWrites();
+  EXPECT_TRUE(std::filesystem::exists(OptionsPath()));
+  EXPECT_TRUE(std::filesystem::exists(OptionsPath() + ".damaged1"));
   Application::arguments.clear();
 }
 

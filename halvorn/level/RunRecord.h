@@ -1,0 +1,85 @@
+#pragma once
+
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "engine/base/Tracked.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class ContentDefinition;
+
+/// One level that the run map offers.
+struct RunMapEntry {
+  int seed = 0;
+  std::string levelId;
+};
+
+/// What the run map offers for one floor.
+struct RunMapColumn {
+  int selectedIndex = -1;  ///< the choice made in it; -1 for none yet
+  std::vector<RunMapEntry> entries;
+};
+
+struct RunItemEntry {
+  std::string itemId;
+  float amount = 0;  ///< ammunition or charges left
+};
+
+/// One thing carried from level to level; empty for an empty place.
+struct ContentIdEntry {
+  std::string contentId, detail;
+};
+
+struct DiscoveryEntry {
+  std::string name;
+  int count = 0, secondCount = 0;
+};
+
+/// What the statistics screen draws. Times are seconds since the run began.
+struct RunStatistics {
+  struct HealthSample {
+    float time = 0, value = 0;
+  };
+  std::vector<float> eventTimes;
+  std::vector<HealthSample> healthSamples;
+  float damageTaken = 0;
+  int timerRestarts = 0;
+  int currencyGained = 0;
+  float elapsed = 0;
+
+  void AddToCounter(int currency) { currencyGained += currency; }
+  void AddSample(float health) { healthSamples.push_back({elapsed, health}); }
+};
+
+/// The run in progress. It is saved with the profile.
+struct RunRecord {
+  int floor = 1;                      ///< counted from 1 over the whole run
+  std::vector<RunMapColumn> columns;  ///< of this segment; the last one is that of this floor
+  std::vector<std::string> visitedLevelIds;
+  bool floorCaptionShown = false;
+  bool extraFirstFloor = false;  ///< the first segment has 7 floors, not 6
+  int lowestDifficulty = std::numeric_limits<int>::max();  ///< at which a floor was cleared
+  int seed = 0;                                            ///< 0 to 9999
+  float playTime = 0;                                      ///< seconds
+  float startYaw = 0;        ///< degrees, at the start of the next level; 0 for the usual
+  std::string definitionId;  ///< the character, by name
+  bool loadoutSaved = false;
+  std::vector<RunItemEntry> items;
+  std::vector<ContentIdEntry> loadout;  ///< one for each place, if loadoutSaved
+  float carriedValue = 10;
+  RunStatistics statistics;
+  bool runOver = false;
+  bool segmentComplete = false;
+  DiscoveryEntry newestDiscovery;
+
+  RunMapColumn* CurrentFloorChoice() { return columns.empty() ? nullptr : &columns.back(); }
+
+  /// Sets what is left of an item, or adds to it; one that is used up is removed.
+  void AddOrUpdateEntry(Ref<ContentDefinition> item, float amount, bool add = false);
+  void RemoveEntry(Ref<ContentDefinition> item);
+};
+
+}  // namespace halvorn

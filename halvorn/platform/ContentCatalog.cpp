@@ -1,0 +1,44 @@
+#include "halvorn/platform/ContentCatalog.h"
+
+#include <algorithm>
+
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/WeaponItem.h"
+#include "halvorn/level/StatModifierDefinition.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/ItemRegistry.h"
+#include "halvorn/platform/Localizer.h"
+
+namespace halvorn {
+
+DESCRIBE(ContentCatalog, FIELDS(displayNameFallback, assetA, sortOrder, descriptionFallback, assetB,
+                                valueA, unlockKey, containerCount, movementModifier, startingItems,
+                                containerItems, heldItems, hitPoints, speedMultiplier))
+
+std::string ContentCatalog::DisplayName() const {
+  return Localizer::Translate(Name(), ContentDefinition::kCategory, displayNameFallback);
+}
+
+std::string ContentCatalog::Description() const {
+  return Localizer::Translate(Name() + ContentDefinition::kSubtitleSuffix,
+                              ContentDefinition::kCategory, descriptionFallback);
+}
+
+bool ContentCatalog::Contains(const Object& item) const {
+  const auto has = [&](const auto& list) {
+    return std::any_of(list.begin(), list.end(),
+                       [&](const auto& held) { return held.Id() == item.Id(); });
+  };
+  return has(startingItems) || has(containerItems) || has(heldItems);
+}
+
+std::vector<Ref<ContentCatalog>> ContentCatalog::GetAll() {
+  const auto registry = ItemRegistry::Instance();
+  std::vector<Ref<ContentCatalog>> all = registry->characters;
+  if (CheatCommands::allContentPooled)
+    all.insert(all.end(), registry->extraCharacters.begin(), registry->extraCharacters.end());
+  std::stable_sort(all.begin(), all.end(), &CompareOrder);
+  return all;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/scene/Object.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class ContentDefinition;
+class StatModifierDefinition;
+class WeaponItem;
+
+/// A character to play, with what he brings along.
+class ContentCatalog : public Asset {
+ public:
+  std::string displayNameFallback;
+  Ref<Asset> assetA;
+  int sortOrder = 0;
+  std::string descriptionFallback;
+  Ref<Asset> assetB;
+  int valueA = 100;       ///< shown on his page
+  std::string unlockKey;  ///< what must have been found before; empty for nothing
+  int containerCount = 4;
+  Ref<ContentDefinition> movementModifier;                  ///< in a run
+  std::vector<Ref<WeaponItem>> startingItems;               ///< at most four
+  std::vector<Ref<StatModifierDefinition>> containerItems;  ///< one for each container
+  std::vector<Ref<ContentDefinition>> heldItems;
+  float hitPoints = 10;
+  float speedMultiplier = 1;
+
+  std::string DisplayName() const;
+  std::string Description() const;
+  /// Whether he has it from the start.
+  bool Contains(const Object& item) const;
+
+  /// All characters in their order.
+  static std::vector<Ref<ContentCatalog>> GetAll();
+  static bool CompareOrder(Ref<ContentCatalog> a, Ref<ContentCatalog> b) {
+    return a->sortOrder < b->sortOrder;
+  }
+
+  TYPE(ContentCatalog, Asset)
+};
+
+}  // namespace halvorn

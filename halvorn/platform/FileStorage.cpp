@@ -1,0 +1,124 @@
+#include "halvorn/platform/FileStorage.h"
+
+#include <filesystem>
+#include <memory>
+
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
+#include "engine/services/File.h"
+
+namespace halvorn {
+namespace {
+
+constexpr std::string_view kFolder = "/saves/";
+constexpr std::string_view kSlot = "slot";
+constexpr std::string_view kTemporary = ".new", kBackup = ".old";
+
+/// Throws when it is none, or no whole one.
+Json ParseRecord(const std::string& text) {
+  if (!FileStorage::StartsWithMarker(text)) throw JsonError(1, "this is no record");
+  return Json::Parse(text);
+}
+
+void SetAside(const std::string& path, std::string_view reason) {
+  std::string outcome;
+  try {
+    outcome = Text("; it is kept as ", File::SetAside(path));
+  } catch (const FileError& error) {
+    outcome = Text(". ", error.what());
+  }
+  Log::Error(Text("Can't use ", path, ": ", reason, outcome));
+}
+
+void Move(const std::string& from, const std::string& to) {
+  std::error_code error;
+  std::filesystem::rename(from, to, error);
+  if (error) throw FileError(Text("Can't rename ", from, " to ", to, ": ", error.message()));
+}
+
+}  // namespace
+
+std::string FileStorage::StorageFolder() {
+  return Text(Application::persistentDataPath(), kFolder);
+}
+
+std::string FileStorage::SlotFileName(int slot) { return Text(kSlot, slot, "/"); }
+
+bool FileStorage::ExistsInStorage(const std::string& name) {
+  return std::filesystem::exists(StorageFolder() + name);
+}
+
+bool FileStorage::IsInStorage(const std::string& path) {
+  const std::string normal = std::filesystem::path(path).lexically_normal();
+  if (normal.starts_with(std::filesystem::path(StorageFolder()).lexically_normal().string()))
+    return true;
+  Log::Error(Text("This is no place for stored files: ", path));
+  return false;
+}
+
+std::optional<std::string> FileStorage::ReadText(const std::string& path) {
+  auto text = File::Read(path);
+  if (text)
+    Log::Info(Text("Read ", path));
+  else
+    Log::Warning(Text("There is no ", path));
+  return text;
+}
+
+void FileStorage::WriteTextAtomic(const std::string& path, const std::string& content) {
+  const std::string unfinished = Text(path, kTemporary);
+  File::Write(unfinished, content);
+  if (!ValidateWritten(unfinished)) throw FileError(Text("Nothing was stored as ", path));
+
+  // At each moment one whole record lies under a name that ReadRecord looks for.
+  if (std::filesystem::exists(path)) {
+    if (ValidateWritten(path))
+      Move(path, Text(path, kBackup));
+    else
+      File::SetAside(path);
+  }
+  Move(unfinished, path);
+  Log::Info(Text("Stored ", path));
+}
+
+bool FileStorage::ValidateWritten(const std::string& path) {
+  try {
+    ParseRecord(File::Read(path).value_or(""));
+    return true;
+  } catch (const std::exception& fault) {
+    Log::Error(Text(path, " holds no whole record: ", fault.what()));
+    return false;
+  }
+}
+
+void FileStorage::Delete(const std::string& path) {
+  std::error_code error;
+  bool found = false;
+  for (const std::string& file : {path, Text(path, kBackup), Text(path, kTemporary)}) {
+    found |= std::filesystem::remove(file, error);
+    if (error) return Log::Error(Text("Can't delete ", file, ": ", error.message()));
+  }
+  Log::Info(Text(found ? "Deleted " : "There is nothing to delete as ", path));
+}
+
+bool FileStorage::ReadRecord(const std::string& path, const Kind& kind, void* record) {
+  bool isDamaged = false;
+  for (const std::string& file : {path, Text(path, kBackup), Text(path, kTemporary)}) {
+    try {
+      const auto text = File::Read(file);
+      if (!text) continue;
+      const std::unique_ptr<void, void (*)(void*)> read(kind.make(), kind.destroy);
+      JsonReader().Read(ParseRecord(*text), kind, read.get());
+      kind.copy(record, read.get());
+      Log::Info(Text("Read ", file));
+      return true;
+    } catch (const std::exception& fault) {
+      isDamaged = true;
+      SetAside(file, fault.what());
+    }
+  }
+  if (!isDamaged) Log::Warning(Text("There is no ", path));
+  return false;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/scene/Json.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Texture2D;
+}
+
+namespace halvorn {
+
+/// What is stored: each record is a JSON file of its own, below one folder.
+///
+/// Beside a record lies the one before it (`.old`), so that there always is a whole one, whatever
+/// happens to the game or to a file. Nothing that can't be read is ever overwritten: it is renamed.
+///
+/// Paths are whole ones, names are those below the folder. Any thread, unless said otherwise.
+struct FileStorage {
+  /// Below the user's folder; ends with a slash. Main thread.
+  static std::string StorageFolder();
+  /// The folder of a profile, as the first part of a name.
+  static std::string SlotFileName(int slot);
+  static bool ExistsInStorage(const std::string& name);
+  /// Whether the path leads into the folder; if not, with an error.
+  static bool IsInStorage(const std::string& path);
+
+  /// None, with a warning, when there is no such file. Throws FileError.
+  static std::optional<std::string> ReadText(const std::string& path);
+  /// Replaces the file as a whole or not at all. Throws FileError.
+  static void WriteTextAtomic(const std::string& path, const std::string& content);
+  /// Whether the file holds a whole record; if not, with an error.
+  static bool ValidateWritten(const std::string& path);
+  static bool StartsWithMarker(std::string_view text) { return text.starts_with('{'); }
+  /// With what lies beside it.
+  static void Delete(const std::string& path);
+
+  /// Fills the record from the file or, when that is damaged or missing, from the one before it.
+  /// False, and the record as it was, when there is none that can be read.
+  static bool ReadRecord(const std::string& path, const Kind& kind, void* record);
+
+  template <class T>
+  static std::string ToJson(const T& record) {
+    return ToJsonText(record);
+  }
+  /// None from an empty text. Throws JsonError.
+  template <class T>
+  static std::optional<T> FromJson(const std::string& text) {
+    return text.empty() ? std::nullopt : std::optional<T>(FromJsonText<T>(text));
+  }
+
+  // Pictures, by name. Both throw FileError. Main thread.
+  static void SavePng(const Texture2D& texture, const std::string& name);
+  static Ref<Texture2D> LoadPng(const std::string& name);
+};
+
+}  // namespace halvorn

@@ -1,0 +1,38 @@
+#include "halvorn/platform/SaveData.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "engine/base/Text.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+RECORD(SaveData, savedAt, playTime, difficultyIndex, currency, discoveredNames, ownedNames,
+       seenEncounterNames, continueRequested, runInProgress, purchaseMade, currentRun)
+
+constexpr std::int64_t kEarliestSave = 10000;  // before that nobody had a clock
+
+bool SaveData::MarkDiscovered(const Object& object) {
+  const auto known = std::find(discoveredNames.begin(), discoveredNames.end(), object.Name());
+  if (known != discoveredNames.end()) return false;
+  discoveredNames.push_back(object.Name());
+  return true;
+}
+
+std::string SaveData::LastSavedText() const {
+  if (savedAt < kEarliestSave) return "Never saved";
+  const std::time_t time = savedAt;
+  std::tm local{};
+  localtime_r(&time, &local);
+  char text[32];
+  std::strftime(text, sizeof text, "%Y-%m-%d, %H:%M", &local);
+  return text;
+}
+
+std::string SaveData::PlayTimeText() const {
+  const int minutes = static_cast<int>(playTime / 60);
+  return Text(minutes / 60, " h ", minutes % 60, " min");
+}
+
+}  // namespace halvorn

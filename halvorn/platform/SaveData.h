@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "halvorn/level/RunRecord.h"  // the run in progress is part of the profile
+
+namespace engine {
+class Object;
+}
+
+namespace halvorn {
+
+/// A profile: what a player has reached over all runs, and the run in progress.
+struct SaveData {
+  std::int64_t savedAt = 0;  ///< seconds since 1970
+  float playTime = 0;        ///< seconds
+  int difficultyIndex = 1;   ///< of ContentRollSettings::difficulties
+  int currency = 0;          ///< may be below 0
+  std::vector<std::string> discoveredNames;
+  std::vector<std::string> ownedNames;
+  std::vector<std::string> seenEncounterNames;  ///< what captions have told of
+  bool continueRequested = false;
+  bool runInProgress = false;
+  bool purchaseMade = false;
+  RunRecord currentRun;
+
+  /// False when it was known already.
+  bool MarkDiscovered(const Object& object);
+
+  std::string LastSavedText() const;
+  std::string PlayTimeText() const;
+};
+
+}  // namespace halvorn

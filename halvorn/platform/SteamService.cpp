@@ -1,0 +1,36 @@
+#include "halvorn/platform/SteamService.h"
+
+#include "engine/base/Log.h"
+#include "engine/services/SteamClient.h"
+#include "halvorn/platform/PlatformSettings.h"
+
+namespace halvorn {
+
+bool SteamService::IsValid() { return PlatformSettings::Active() && SteamClient::IsValid(); }
+
+bool SteamService::Initialize() {
+  try {
+    SteamClient::Init(PlatformSettings::Active()->steamAppId);
+    Log::Info("The shop's client is there");
+  } catch (const std::exception& failure) {
+    Log::Info(Text("The game runs without its shop: ", failure.what()));
+  }
+  return IsValid();
+}
+
+void SteamService::UnlockAchievement(const std::string& name) {
+  Log::Info(Text("Achievement: ", name));
+  if (!SteamClient::IsAchieved(name)) SteamClient::Achieve(name);
+}
+
+void SteamService::OpenStore() {
+  if (IsValid()) return SteamClient::OpenStoreOverlay(PlatformSettings::Active()->steamAppId);
+  OpenUrl(PlatformSettings::Active()->storePageUrl);
+}
+
+void SteamService::OpenWebPage(const std::string& address) {
+  if (IsValid()) return SteamClient::OpenWebOverlay(address);
+  OpenUrl(address);
+}
+
+}  // namespace halvorn
