@@ -117,7 +117,7 @@ bool FileStorage::ReadRecord(const std::string& path, const Kind& kind, void* re
       SetAside(file, fault.what());
     }
   }
-  if (!isDamaged) Log::Warning(Text("There is no ", path));
+  if (!isDamaged) Log::Info(Text("There is no ", path, " yet"));
   return false;
 }
 
