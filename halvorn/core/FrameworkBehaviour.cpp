@@ -7,7 +7,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/core/MessageRouter.h"
+#include "halvorn/core/router/MessageRouter.h"
 #include "halvorn/util/TimerScheduler.h"
 
 namespace halvorn {

@@ -7,8 +7,8 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/core/ParameterRegistry.h"
 #include "halvorn/core/ScheduledCallbackHandle.h"
+#include "halvorn/core/profiles/ParameterRegistry.h"
 
 namespace engine {
 class AudioSource;

@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/FrameworkBehaviour.h"
-#include "halvorn/core/TimedToggle.h"
+#include "halvorn/core/router/TimedToggle.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "halvorn/core/MessageRouter.h"
+#include "halvorn/core/router/MessageRouter.h"
 
 namespace halvorn {
 

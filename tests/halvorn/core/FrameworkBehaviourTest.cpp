@@ -8,7 +8,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/core/TimedToggle.h"
+#include "halvorn/core/router/TimedToggle.h"
 #include "halvorn/util/RootHandlerHub.h"
 
 namespace halvorn {

@@ -3,8 +3,8 @@
 #include <any>
 #include <utility>
 
-#include "halvorn/core/RouterMessage.h"
 #include "halvorn/core/ScheduledCallbackHandle.h"
+#include "halvorn/core/router/RouterMessage.h"
 
 namespace halvorn {
 

@@ -1,4 +1,4 @@
-#include "halvorn/core/TextDataSet.h"
+#include "halvorn/core/profiles/TextDataSet.h"
 
 #include <algorithm>
 #include <cctype>

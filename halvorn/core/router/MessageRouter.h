@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
-#include "halvorn/core/RouterMessage.h"
+#include "halvorn/core/router/RouterMessage.h"
 
 namespace halvorn {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/core/TextDataSet.h"
+#include "halvorn/core/profiles/TextDataSet.h"
 
 namespace halvorn {
 

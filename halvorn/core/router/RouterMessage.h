@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/core/HandlerList.h"
 #include "halvorn/core/Words.h"
+#include "halvorn/core/router/HandlerList.h"
 
 namespace halvorn {
 

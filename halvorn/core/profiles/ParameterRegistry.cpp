@@ -1,4 +1,4 @@
-#include "halvorn/core/ParameterRegistry.h"
+#include "halvorn/core/profiles/ParameterRegistry.h"
 
 #include <algorithm>
 

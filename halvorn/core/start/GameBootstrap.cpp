@@ -1,4 +1,4 @@
-#include "halvorn/core/GameBootstrap.h"
+#include "halvorn/core/start/GameBootstrap.h"
 
 #include <algorithm>
 
@@ -7,7 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/PauseController.h"
-#include "halvorn/core/StartupAsset.h"
+#include "halvorn/core/start/StartupAsset.h"
 #include "halvorn/level/RunInventory.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"

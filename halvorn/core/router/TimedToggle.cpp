@@ -1,4 +1,4 @@
-#include "halvorn/core/TimedToggle.h"
+#include "halvorn/core/router/TimedToggle.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
-#include "halvorn/core/RouterMessage.h"
+#include "halvorn/core/router/RouterMessage.h"
 
 #include <algorithm>
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
-#include "halvorn/core/MessageRouter.h"
+#include "halvorn/core/router/MessageRouter.h"
 
 namespace halvorn {
 

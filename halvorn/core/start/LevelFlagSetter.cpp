@@ -1,4 +1,4 @@
-#include "halvorn/core/LevelFlagSetter.h"
+#include "halvorn/core/start/LevelFlagSetter.h"
 
 #include "engine/scene/Describe.h"
 #include "halvorn/level/LevelManager.h"

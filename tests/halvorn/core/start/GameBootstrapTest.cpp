@@ -1,4 +1,4 @@
-#include "halvorn/core/GameBootstrap.h"
+#include "halvorn/core/start/GameBootstrap.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -13,7 +13,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
 #include "engine/services/File.h"
-#include "halvorn/core/StartupAsset.h"
+#include "halvorn/core/start/StartupAsset.h"
 #include "halvorn/platform/InputManager.h"
 #include "halvorn/platform/Localizer.h"
 #include "halvorn/platform/PlatformSettings.h"

@@ -1,4 +1,4 @@
-#include "halvorn/core/PopupRequestQueue.h"
+#include "halvorn/core/start/PopupRequestQueue.h"
 
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"

@@ -1,4 +1,4 @@
-#include "halvorn/core/MessageRouter.h"
+#include "halvorn/core/router/MessageRouter.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
-#include "halvorn/core/MessageRouter.h"
+#include "halvorn/core/router/MessageRouter.h"
 
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/core/TimedToggle.h"
+#include "halvorn/core/router/TimedToggle.h"
 
 namespace halvorn {
 namespace {
