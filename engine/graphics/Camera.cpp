@@ -11,7 +11,7 @@ namespace engine {
 ENUM(CameraClearFlags, Skybox, SolidColor, Depth, Nothing)
 DESCRIBE(Camera, FIELDS(fieldOfView, nearClipPlane, farClipPlane, orthographic, orthographicSize,
                         depth, cullingMask, clearFlags, backgroundColor, rect, targetTexture,
-                        depthTextureMode, allowHDR, useEnvironment))
+                        depthTextureMode, allowHDR, useEnvironment, beamDivisor))
 
 static std::vector<Camera*> enabledOnes;  // in order of enabling
 

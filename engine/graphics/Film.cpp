@@ -78,11 +78,12 @@ void Film::LeaveUnoccluded(CommandBuffer& commands) {
   commands.SetGlobalTexture("occlusionTexture", Texture2D::White());
 }
 
-Ref<RenderTexture> Film::MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth) {
+Ref<RenderTexture> Film::MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth,
+                                    int divisor) {
   Material& beams = Use("beams");
   beams.SetTexture("depthTexture", depth);
-  const Ref<RenderTexture> rough = Part(*depth, 4, RenderTextureFormat::RHalf);
-  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::RHalf);
+  const Ref<RenderTexture> rough = Part(*depth, divisor, RenderTextureFormat::RHalf);
+  const Ref<RenderTexture> smooth = Part(*depth, divisor, RenderTextureFormat::RHalf);
   commands.Blit({}, rough, &beams, 0);
   commands.Blit(rough, smooth, &beams, 1);
   RenderTexture::ReleaseTemporary(rough);

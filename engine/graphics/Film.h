@@ -15,8 +15,9 @@ struct Film {
   static void Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Environment& air);
   static void LeaveUnoccluded(CommandBuffer& commands);
 
-  /// How much of the sun's light the air scatters towards the eye, at a quarter of the size.
-  static Ref<RenderTexture> MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth);
+  /// How much of the sun's light the air scatters towards the eye, at 1/divisor of the size.
+  static Ref<RenderTexture> MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth,
+                                       int divisor);
   /// Blurs what a lens would.
   static void Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
                     const DepthOfField& lens);

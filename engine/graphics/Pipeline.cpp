@@ -143,8 +143,8 @@ class Shot {
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
     Run(CameraEvent::AfterSkybox);
     Ref<RenderTexture> beams;
-    if (isRich && air_.beams > 0 && lighting->SunHasShadows())
-      beams = Film::MarchBeams(commands_, depth_);
+    if (isRich && camera_.beamDivisor > 0 && air_.beams > 0 && lighting->SunHasShadows())
+      beams = Film::MarchBeams(commands_, depth_, camera_.beamDivisor);
     Run(CameraEvent::BeforeForwardAlpha);
     Aim();
     if (!replacement_) clear_.Record(commands_, {});

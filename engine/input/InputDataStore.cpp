@@ -16,6 +16,14 @@ std::string KeyOf(const InputPlayer& player, const ControllerMap& map) {
               map.layout);
 }
 
+/// What the game itself binds there.
+InputBindings DefaultsOf(const ControllerMap& map) {
+  for (const InputMapData& data : InputKit::DefaultMaps())
+    if (data.controller == map.kind && data.category == map.category && data.layout == map.layout)
+      return data.bindings;
+  return {};
+}
+
 }  // namespace
 
 void InputDataStore::Load() {
@@ -25,7 +33,9 @@ void InputDataStore::Load() {
       const std::string key = KeyOf(*player, *map);
       if (!storage->HasKey(key)) continue;
       try {
-        map->Read(FromJsonText<InputBindings>(storage->Get(key)));
+        auto bindings = FromJsonText<InputBindings>(storage->Get(key));
+        bindings.merge(DefaultsOf(*map));  // actions that are younger than what is stored
+        map->Read(bindings);
       } catch (const JsonError& error) {
         Log::Warning(Text("The stored bindings ", key, " can't be read: ", error.what()));
       }
@@ -36,8 +46,11 @@ void InputDataStore::Load() {
 void InputDataStore::Save() {
   if (!storage || !storage->IsLoaded()) return;
   for (Ref<InputPlayer> player : InputKit::Players())
-    for (Ref<ControllerMap> map : player->Maps())
-      storage->Set(KeyOf(*player, *map), ToJsonText(map->Write(), false));
+    for (Ref<ControllerMap> map : player->Maps()) {
+      InputBindings bindings = map->Write();
+      for (const auto& [action, elements] : DefaultsOf(*map)) bindings.try_emplace(action);
+      storage->Set(KeyOf(*player, *map), ToJsonText(bindings, false));
+    }
   storage->Save();
 }
 

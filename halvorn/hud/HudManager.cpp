@@ -1,12 +1,12 @@
 #include "halvorn/hud/HudManager.h"
 
-#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/SteamClient.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/util/TweenUtility.h"
 
 namespace halvorn {
 
@@ -27,16 +27,7 @@ void HudManager::HidePanelB(float seconds) { Fade(0, seconds); }
 
 void HudManager::Fade(float alpha, float seconds) {
   StopCoroutine(mainGroupFade_);
-  mainGroupFade_ = StartCoroutine(FadeMainGroup(alpha, seconds));
-}
-
-Routine HudManager::FadeMainGroup(float alpha, float seconds) {
-  const float from = mainGroup->Alpha();
-  for (float passed = 0; passed < seconds; passed += Time::unscaledDeltaTime) {
-    mainGroup->SetAlpha(Mathf::Lerp(from, alpha, passed / seconds));
-    co_await NextFrame();
-  }
-  mainGroup->SetAlpha(alpha);
+  mainGroupFade_ = TweenUtility::FadeCanvasGroup(this, mainGroup, seconds, alpha);
 }
 
 void HudManager::ShowPlayerName() {

@@ -26,7 +26,6 @@ class HudManager : public SingletonBehaviour<HudManager> {
 
  private:
   void Fade(float alpha, float seconds);
-  Routine FadeMainGroup(float alpha, float seconds);
 
   RoutineHandle mainGroupFade_;
 

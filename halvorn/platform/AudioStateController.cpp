@@ -28,7 +28,8 @@ void LogSound(const std::string& text) {
 
 void AudioStateController::PlayMusic(std::string_view event) {
   if (soundPaused_) SetPaused(false);
-  if (event == currentMusic_) return;
+  if (event == currentMusic_ && !musicStopped_) return;
+  musicStopped_ = false;
   LogSound(Text("Music: ", event));
   currentMusic_ = event;
   if (!event.empty()) SoundEngine::PostEvent(event, gameObject);
@@ -65,6 +66,7 @@ void AudioStateController::SetPaused(bool paused) {
 void AudioStateController::StopAndPause() {
   levelMusicStarted = false;
   SoundEventManager::PostEvent(stopAllEvent);
+  musicStopped_ = true;
   SetPaused(true);
   engaged_ = false;
   initial_ = true;

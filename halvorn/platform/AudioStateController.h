@@ -69,6 +69,7 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
   void PostEvents(const std::vector<std::string>& events);
 
   std::string currentMusic_;
+  bool musicStopped_ = false;  ///< with everything else, so that it must begin anew
   bool soundPaused_ = false;
   bool engaged_ = false, overridden_ = false;
   bool initial_ = true;           ///< no state was set yet, so the next one counts in any case

@@ -11,6 +11,8 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/Localizer.h"
 #include "halvorn/util/FrameworkUtility.h"
 
 namespace halvorn {
@@ -62,8 +64,6 @@ std::vector<ControllerKind> KindsLike(ControllerKind kind) {
 }
 
 }  // namespace
-
-void InputManager::Awake() { SingletonBehaviour::Awake(); }
 
 void InputManager::Update() {
   UpdateCursorVisibility();
@@ -199,6 +199,18 @@ BindingLabel InputManager::GetBindingLabel(std::string_view action, ControllerKi
       break;
     }
   return result;
+}
+
+std::string InputManager::ConfirmPromptText() const {
+  if (CheatCommands::uiHidden) return "...";
+  const BindingLabel binding = GetBindingLabel("Confirm", LastActiveControllerType());
+  return Text("[ ", Localizer::Translate(binding.label), " ]");
+}
+
+std::string_view InputManager::SpecialElementName(int slotKind) {
+  constexpr std::string_view kNames[] = {"Fire1", "Fire2", "Fire3", "Fire4", "UseGadget"};
+  const int index = slotKind - 5;
+  return index < 0 || index >= static_cast<int>(std::size(kNames)) ? "" : kNames[index];
 }
 
 void InputManager::UpdateCursorLock(bool lock) {

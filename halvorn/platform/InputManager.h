@@ -103,12 +103,16 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static Ref<ElementMap> GetInteractElementMap(ControllerKind kind);
   BindingLabel GetBindingLabel(std::string_view action, ControllerKind kind) const;
 
+  /// "[ RETURN ]": what takes the player on.
+  std::string ConfirmPromptText() const;
+  /// The action that uses a slot: 5 to 8 are weapons, 9 is the gadget. Other slots have none.
+  static std::string_view SpecialElementName(int slotKind);
+
   /// Locks and hides the pointer, or frees it. Who plays with a joystick gets none to see.
   static void UpdateCursorLock(bool lock);
   static void UpdateCursorVisibility();
 
  protected:
-  void Awake() override;
   void Update() override;
 
  private:

@@ -1,5 +1,5 @@
-// The sun's rays in the air: steps along the view through the sun's shadow maps, at a quarter of the
-// size, smoothed and added to the glow.
+// The sun's rays in the air: steps along the view through the sun's shadow maps, at a fraction
+// of the size, smoothed and added to the glow.
 #include "effect.glsl"
 #include "lighting.glsl"
 

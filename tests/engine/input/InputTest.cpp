@@ -267,6 +267,7 @@ TEST_F(InputTest, StoresBindingsAndLeavesOutWhatMakesNoSense) {
   drawer->Set("player0/mouse/Default/Default", R"({"Fire":)");
   store->Load();
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 1), ElementsAre("K"));
+  EXPECT_THAT(Bound(ControllerKind::Keyboard, 3), ElementsAre("D", "A")) << "new since then";
   EXPECT_THAT(Bound(ControllerKind::Mouse, 2), ElementsAre("Left Mouse Button", "Mouse Wheel Up"));
   EXPECT_EQ(log.Count(LogLevel::Warning), 3);
 }

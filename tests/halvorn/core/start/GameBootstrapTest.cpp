@@ -12,6 +12,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/services/Console.h"
 #include "engine/services/File.h"
 #include "halvorn/core/start/StartupAsset.h"
 #include "halvorn/platform/InputManager.h"
@@ -19,6 +20,7 @@
 #include "halvorn/platform/PlatformSettings.h"
 #include "halvorn/platform/SaveFiles.h"
 #include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/SoundEventManager.h"
 
 namespace halvorn {
 namespace {
@@ -45,7 +47,9 @@ TEST(GameBootstrap, StartsTheGameFromTheFirstScene) {
   EXPECT_THAT(ComponentsOf(*game->transform->GetChild(0)->gameObject),
               ElementsAre("Transform", "ObjectPool"));
   EXPECT_EQ(game->transform->GetChild(1), game->runtimeRoot);
-  EXPECT_TRUE(game->GetComponentInChildren<InputManager>());
+  EXPECT_TRUE(Console::Instance());
+  EXPECT_TRUE(InputManager::Instance());
+  EXPECT_TRUE(SoundEventManager::Instance());
   EXPECT_TRUE(PlatformSettings::Active());
   BackgroundWorker::FinishWrites();
   EXPECT_TRUE(std::filesystem::exists(OptionsPath()));

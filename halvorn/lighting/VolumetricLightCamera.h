@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Lets the camera of its object see beams of light in the air.
+class VolumetricLightCamera : public Behaviour {
+ public:
+  int resolutionMode = 1;  ///< 1 fine, 2 coarse and twice as cheap
+
+ protected:
+  void OnPreCull() override;
+  void OnDisable() override;
+
+ private:
+  TYPE(VolumetricLightCamera, Behaviour)
+};
+
+}  // namespace halvorn
