@@ -9,7 +9,7 @@ namespace halvorn {
 /// Lets the player's body be heard.
 class AnimationSoundRelay : public FrameworkBehaviour {
  public:
-  std::string landingSound = "PlayerLanded";  ///< a sound event
+  std::string landingSound = "Land";  ///< a sound event
 
   void PostLandingSound() { PostSoundEvent(landingSound); }
   void PostSoundEvent(const std::string& name);
