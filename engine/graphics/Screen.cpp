@@ -2,10 +2,10 @@
 
 #include <SDL.h>
 #include <epoxy/egl.h>
-#include <zlib.h>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/Png.h"
 #include "engine/services/File.h"
 
 namespace engine {
@@ -85,47 +85,6 @@ void Begin(int width, int height) {
   screen.open = true;
 }
 
-void Append32(std::string& text, std::uint32_t number) {
-  for (int shift = 24; shift >= 0; shift -= 8) text += static_cast<char>(number >> shift);
-}
-
-void AppendChunk(std::string& png, const char* name, const std::string& data) {
-  Append32(png, static_cast<std::uint32_t>(data.size()));
-  const std::string body = name + data;
-  png += body;
-  Append32(png, static_cast<std::uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(body.data()),
-                                                 static_cast<uInt>(body.size()))));
-}
-
-std::string ToPng(int width, int height, const std::vector<Color32>& pixels) {
-  std::string rows;
-  rows.reserve(static_cast<std::size_t>(height) * (static_cast<std::size_t>(width) * 3 + 1));
-  for (int y = height - 1; y >= 0; --y) {  // the top row first
-    rows += '\0';
-    for (int x = 0; x < width; ++x) {
-      const Color32 pixel = pixels[static_cast<std::size_t>(y * width + x)];
-      rows += static_cast<char>(pixel.r);
-      rows += static_cast<char>(pixel.g);
-      rows += static_cast<char>(pixel.b);
-    }
-  }
-  uLongf size = compressBound(static_cast<uLong>(rows.size()));
-  std::string packed(size, '\0');
-  compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
-            reinterpret_cast<const Bytef*>(rows.data()), static_cast<uLong>(rows.size()), 6);
-  packed.resize(size);
-
-  std::string header;
-  Append32(header, static_cast<std::uint32_t>(width));
-  Append32(header, static_cast<std::uint32_t>(height));
-  header += std::string("\x08\x02\0\0\0", 5);  // eight bits, red green blue
-  std::string png = "\x89PNG\r\n\x1a\n";
-  AppendChunk(png, "IHDR", header);
-  AppendChunk(png, "IDAT", packed);
-  AppendChunk(png, "IEND", "");
-  return png;
-}
-
 }  // namespace
 
 void Screen::Open(int width, int height, const std::string& title, FullScreenMode mode) {
@@ -199,7 +158,8 @@ std::vector<Color32> Screen::ReadPixels(Ref<RenderTexture> picture) {
 
 void Screen::SavePicture(const std::string& path, Ref<RenderTexture> picture) {
   if (!picture) picture = Picture();
-  if (picture) File::Write(path, ToPng(picture->width(), picture->height(), ReadPixels(picture)));
+  if (picture)
+    File::Write(path, ToPng(picture->width(), picture->height(), ReadPixels(picture), false));
 }
 
 void Screen::Present() {
