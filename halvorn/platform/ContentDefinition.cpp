@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/Localizer.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
@@ -15,7 +16,7 @@ DESCRIBE(ContentDefinition,
 constexpr std::string_view kKinds = "Kinds", kEmptyKind = "Empty";
 
 static std::string TranslateIfAny(const std::string& term, const std::string& fallback) {
-  if (fallback.find_first_not_of(" \t\r\n") == fallback.npos) return {};
+  if (TextFormat::IsBlank(fallback)) return {};
   return Localizer::Translate(term, ContentDefinition::kCategory, fallback);
 }
 

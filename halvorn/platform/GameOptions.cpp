@@ -5,6 +5,7 @@
 #include "engine/scene/Preferences.h"
 #include "halvorn/platform/Localizer.h"
 #include "halvorn/platform/SaveFiles.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
@@ -35,7 +36,7 @@ void GameOptions::ApplyQuality() const {
 
 void GameOptions::ApplyLoaded() const {
   Apply();
-  if (language.find_first_not_of(" \t\r\n") != language.npos)
+  if (!TextFormat::IsBlank(language))
     Localizer::SetLanguage(Preferences::GetString(kLanguagePreference, language));
   OptionsLoaded.Raise();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/services/Localization.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
@@ -13,17 +14,13 @@ static std::string KeyOf(std::string_view category, std::string_view term) {
   return Text(category, LanguageSource::kSeparator, term);
 }
 
-static bool IsBlank(std::string_view text) {
-  return text.find_first_not_of(" \t\n\r\v\f") == text.npos;
-}
-
 LanguageSource& Localizer::Source() { return Localization::Source(); }
 
 const std::string& Localizer::CurrentLanguage() { return Localization::CurrentLanguage(); }
 
 std::string Localizer::Translate(std::string_view term, std::string_view category,
                                  std::string_view fallback, bool keepTrailing) {
-  if (IsBlank(term)) return std::string(term);
+  if (TextFormat::IsBlank(term)) return std::string(term);
   std::string_view ending;
   if (keepTrailing || fallback.empty()) {
     const std::size_t length = std::max<std::size_t>(term.find_last_not_of(kTrailing) + 1, 1);

@@ -23,6 +23,10 @@ std::string TextFormat::FormatMinutesSeconds(float seconds) {
   return Text(minutes, ":", rest < 10 ? "0" : "", rest);
 }
 
+bool TextFormat::IsBlank(std::string_view text) {
+  return text.find_first_not_of(" \t\n\r\v\f") == text.npos;
+}
+
 bool TextFormat::ContainsIgnoreCase(const std::vector<std::string>& list, std::string_view text) {
   auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
   auto isSame = [&](char a, char b) { return lower(a) == lower(b); };

@@ -39,6 +39,8 @@ struct TextFormat {
   static std::string FormatNonZero(int n);                 ///< bold, unless it is 0
   static std::string FormatMinutesSeconds(float seconds);  ///< "1:05"
 
+  static bool IsBlank(std::string_view text);  ///< empty, or nothing but white space
+
   /// In any case of the letters A to Z.
   static bool ContainsIgnoreCase(const std::vector<std::string>& list, std::string_view text);
 
