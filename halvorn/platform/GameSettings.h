@@ -94,7 +94,7 @@ class GameSettings : public SingletonAsset<GameSettings> {
   float curveInputMax = 0;
   float curveScale = 0;  ///< what EvaluateCurveScale gives where the curve is 1
   AnimationCurve scaleCurve;
-  std::string menuSceneName = "Menu";
+  std::string menuSceneName = "menu";
   float lowAmmoFraction = 0.25f;  ///< of a full magazine
   bool decalsOff = false;         ///< hits leave no marks
   Ref<Asset> dockAsset;
