@@ -5,6 +5,8 @@
 
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Png.h"
+#include "engine/graphics/Texture.h"
 #include "engine/services/File.h"
 
 namespace halvorn {
@@ -54,15 +56,6 @@ bool FileStorage::IsInStorage(const std::string& path) {
     return true;
   Log::Error(Text("This is no place for stored files: ", path));
   return false;
-}
-
-std::optional<std::string> FileStorage::ReadText(const std::string& path) {
-  auto text = File::Read(path);
-  if (text)
-    Log::Info(Text("Read ", path));
-  else
-    Log::Warning(Text("There is no ", path));
-  return text;
 }
 
 void FileStorage::WriteTextAtomic(const std::string& path, const std::string& content) {
@@ -119,6 +112,22 @@ bool FileStorage::ReadRecord(const std::string& path, const Kind& kind, void* re
   }
   if (!isDamaged) Log::Info(Text("There is no ", path, " yet"));
   return false;
+}
+
+void FileStorage::SavePng(const Texture2D& texture, const std::string& name) {
+  File::Write(StorageFolder() + name,
+              ToPng(texture.width(), texture.height(), texture.Pixels32(), true));
+}
+
+Ref<Texture2D> FileStorage::LoadPng(const std::string& name) {
+  const std::string path = StorageFolder() + name;
+  const auto bytes = File::Read(path);
+  if (!bytes) throw FileError(Text("There is no ", path));
+  Picture picture = FromPng(*bytes);
+  Ref<Texture2D> texture = new Texture2D(picture.width, picture.height);
+  texture->SetPixels32(std::move(picture.pixels));
+  texture->Apply();
+  return texture;
 }
 
 }  // namespace halvorn

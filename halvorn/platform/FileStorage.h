@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -28,8 +27,6 @@ struct FileStorage {
   /// Whether the path leads into the folder; if not, with an error.
   static bool IsInStorage(const std::string& path);
 
-  /// None, with a warning, when there is no such file. Throws FileError.
-  static std::optional<std::string> ReadText(const std::string& path);
   /// Replaces the file as a whole or not at all. Throws FileError.
   static void WriteTextAtomic(const std::string& path, const std::string& content);
   /// Whether the file holds a whole record; if not, with an error.
@@ -42,17 +39,13 @@ struct FileStorage {
   /// False, and the record as it was, when there is none that can be read.
   static bool ReadRecord(const std::string& path, const Kind& kind, void* record);
 
+  /// How a record stands in its file.
   template <class T>
   static std::string ToJson(const T& record) {
     return ToJsonText(record);
   }
-  /// None from an empty text. Throws JsonError.
-  template <class T>
-  static std::optional<T> FromJson(const std::string& text) {
-    return text.empty() ? std::nullopt : std::optional<T>(FromJsonText<T>(text));
-  }
 
-  // Pictures, by name. Both throw FileError. Main thread.
+  // Pictures, by name. Both throw when they fail. Main thread.
   static void SavePng(const Texture2D& texture, const std::string& name);
   static Ref<Texture2D> LoadPng(const std::string& name);
 };

@@ -1,0 +1,154 @@
+#include "halvorn/platform/SaveManager.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Screen.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/services/File.h"
+#include "halvorn/level/ContentRollSettings.h"
+#include "halvorn/platform/ContentCatalog.h"
+#include "halvorn/platform/ItemRegistry.h"
+#include "halvorn/platform/Localizer.h"
+#include "halvorn/platform/SaveFiles.h"
+
+namespace halvorn {
+namespace {
+
+/// A user's folder that outlives the game.
+class Restart : public testing::Test {
+ protected:
+  Restart() { Application::SetPersistentDataPath(folder_); }
+  ~Restart() override {
+    std::filesystem::remove_all(folder_);
+    Application::SetPersistentDataPath("");
+  }
+  static Ref<SaveManager> Start() {
+    SceneManager::LoadSceneNow("start");
+    return SaveManager::Instance();
+  }
+
+  const std::string folder_ = Text(testing::TempDir(), "restart", getpid());
+};
+
+void PlayAndLeave() {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  const auto saves = SaveManager::Instance();
+  Localizer::SetLanguage("German");
+  saves->options.fieldOfView = 100;
+  saves->options.frameRateCap = 2;
+  saves->options.Set("hints", 3);
+  saves->options.Save();
+  saves->AddCurrency(12);
+  saves->statistics.Set("jumps", 7);
+  saves->statistics.Save();
+}
+
+TEST_F(Restart, FindsEverythingAsAnotherProcessLeftIt) {
+  EXPECT_EXIT((PlayAndLeave(), std::exit(0)), testing::ExitedWithCode(0), "");
+
+  World world;
+  LogCapture log;
+  const auto saves = Start();
+  EXPECT_EQ(saves->options.fieldOfView, 100);
+  EXPECT_EQ(saves->options.Get("hints"), 3);
+  EXPECT_EQ(*QualitySettings::targetFrameRate, 60);
+  EXPECT_EQ(Localizer::CurrentLanguage(), "German");
+  EXPECT_EQ(saves->profile.currency, 12);
+  EXPECT_EQ(saves->profile.currentRun.statistics.currencyGained, 12);
+  EXPECT_TRUE(saves->HasRunInProgress());
+  EXPECT_EQ(saves->statistics.Get("jumps"), 7);
+  EXPECT_EQ(log.Count(LogLevel::Warning) + log.Count(LogLevel::Error), 0);
+}
+
+struct Menu : Tracked {
+  int reloads = 0;
+  void OnReloaded() { ++reloads; }
+};
+
+// A profile belongs to its slot: whatever happens to one, nothing of another takes its place.
+TEST_F(Restart, KeepsProfilesApartAlsoWhenOneCanNotBeRead) {
+  World world;
+  Menu menu;
+  const auto saves = Start();
+  const auto choose = [&](int slot) {
+    SaveFiles::CurrentSlot = slot;
+    saves->WriteProfile();  // still the profile of the slot before
+    saves->ReloadOptions(Bind<&Menu::OnReloaded>(&menu));
+  };
+  saves->SetCurrency(100);
+  saves->statistics.Set("jumps", 7);
+  saves->statistics.Save();
+  const std::string broken = FileStorage::StorageFolder() + FileStorage::SlotFileName(1);
+  File::Write(broken + "profile.json", "{ \"currency\": 55");
+  File::Write(broken + "statistics.json", "?");
+
+  LogCapture log;
+  choose(1);
+  EXPECT_EQ(menu.reloads, 1);
+  EXPECT_EQ(log.Count(LogLevel::Error), 2);
+  EXPECT_EQ(saves->profile.currency, 0);
+  EXPECT_FALSE(saves->statistics.Has("jumps"));
+  saves->SetCurrency(1);
+  EXPECT_EQ(File::Read(broken + "profile.json.damaged1"), "{ \"currency\": 55");
+
+  choose(0);
+  EXPECT_EQ(saves->profile.currency, 100);
+  EXPECT_EQ(saves->statistics.Get("jumps"), 7);
+  choose(1);
+  EXPECT_EQ(saves->profile.currency, 1);
+  EXPECT_EQ(menu.reloads, 3);
+}
+
+int raised = 0;
+void OnRaised() { ++raised; }
+
+TEST(SaveManager, KeepsCountOfARun) {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  const auto saves = SaveManager::Instance();
+  saves->StartNewRun();
+  const int seed = saves->profile.currentRun.seed;
+  EXPECT_TRUE(seed >= 0 && seed < 10000);
+  EXPECT_FALSE(saves->HasRunInProgress());
+
+  SaveManager::CurrencyChanged.AddListener(Bind<&OnRaised>());
+  saves->SetCurrency(3);
+  raised = 0;
+  saves->SpendCurrency(5);
+  EXPECT_EQ(saves->profile.currency, -2);
+  EXPECT_EQ(raised, 1);
+  EXPECT_TRUE(saves->HasRunInProgress());
+
+  for (const int index : {-3, 1, 99}) {
+    saves->profile.difficultyIndex = index;
+    EXPECT_EQ(SaveManager::CurrentDifficulty(), &ContentRollSettings::Instance()->difficulties[1]);
+  }
+
+  const auto first = ContentCatalog::GetAll().at(0);
+  EXPECT_FALSE(saves->FindRunDefinition());
+  saves->profile.currentRun.definitionId = first->Name();
+  EXPECT_EQ(saves->FindRunDefinition(), first);
+}
+
+TEST(SaveData, TellsWhatItHolds) {
+  SaveData profile;
+  const auto bell = GameObject::CreatePrefab("Bell");
+  EXPECT_TRUE(profile.MarkDiscovered(*bell));
+  EXPECT_FALSE(profile.MarkDiscovered(*bell));
+  profile.playTime = 3725;
+  EXPECT_EQ(profile.PlayTimeText(), "1 h 2 min");
+  profile.savedAt = 9999;
+  EXPECT_EQ(profile.LastSavedText(), "Never saved");
+  profile.savedAt = 10000;
+  EXPECT_TRUE(profile.LastSavedText().starts_with("1970-01-01, "));
+}
+
+}  // namespace
+}  // namespace halvorn

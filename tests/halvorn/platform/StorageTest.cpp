@@ -1,0 +1,189 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Texture.h"
+#include "engine/scene/Describe.h"
+#include "engine/services/File.h"
+#include "halvorn/platform/SaveFiles.h"
+#include "halvorn/platform/TextCompression.h"
+
+namespace halvorn {
+namespace {
+
+using testing::ElementsAre;
+
+struct Purse {
+  int coins = 0;
+  std::string owner;
+};
+RECORD(Purse, coins, owner)
+
+std::string Whole(int coins) { return FileStorage::ToJson(Purse{coins, "Ada"}); }
+
+class Storage : public testing::Test {
+ protected:
+  Storage() { world_.Create<SaveFiles>(); }
+
+  /// What is read back; -1 for nothing.
+  static int Read() {
+    int coins = -1;
+    SaveFiles::ReadAsync<Purse>("purse", [&](const Purse* purse) {
+      if (purse) coins = purse->coins;
+    });
+    return coins;
+  }
+  static void Store(int coins) {
+    SaveFiles::WriteAsync("purse", Purse{coins, "Ada"});
+    BackgroundWorker::FinishWrites();
+  }
+
+  World world_;
+  const std::string folder_ = FileStorage::StorageFolder(), path_ = folder_ + "purse.json";
+};
+
+// Each of the three files may be missing, whole or damaged. The first whole one counts, damaged
+// ones in its way are kept under another name, and storing goes on as if nothing had happened.
+TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
+  const std::string damaged[] = {
+      "",                                  // truncated to nothing
+      Whole(7).substr(0, 12),              // truncated
+      std::string("\x7f\x45LF\0\1\2", 7),  // foreign
+      "[1, 2]",
+      R"({ "coins": "many" })",
+  };
+  const std::string files[] = {path_, path_ + ".old", path_ + ".new"};
+  enum State { kMissing, kWhole, kDamaged, kStates };
+  for (int code = 0; code < kStates * kStates * kStates; ++code) {
+    const int states[] = {code % kStates, code / kStates % kStates, code / kStates / kStates};
+    SCOPED_TRACE(Text("target ", states[0], ", old ", states[1], ", new ", states[2]));
+    std::filesystem::remove_all(folder_);
+    int expected = -1, aside = 0;
+    for (int i = 0; i < 3; ++i) {
+      if (states[i] == kMissing) continue;
+      File::Write(files[i], states[i] == kWhole ? Whole(i + 1) : damaged[(code + i) % 5]);
+      if (expected >= 0) continue;
+      if (states[i] == kWhole) expected = i + 1;
+      if (states[i] == kDamaged) ++aside;
+    }
+
+    LogCapture log;
+    EXPECT_EQ(Read(), expected);
+    EXPECT_EQ(log.Count(LogLevel::Error), aside);
+    for (int i = 0; i < 3; ++i) {
+      const bool isAside = std::filesystem::exists(files[i] + ".damaged1");
+      EXPECT_EQ(std::filesystem::exists(files[i]), states[i] != kMissing && !isAside);
+    }
+    Store(9);
+    EXPECT_EQ(Read(), 9);
+  }
+  Store(10);
+  File::Write(path_, "{");
+  EXPECT_EQ(Read(), 9) << "the one before is still there";
+}
+
+TEST_F(Storage, KeepsTheOldRecordWhenTheDiskIsFull) {
+  Store(1);
+  const auto ignored = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{0, before.rlim_max};
+  LogCapture log;
+  setrlimit(RLIMIT_FSIZE, &full);
+  Store(2);
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, ignored);
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+  EXPECT_EQ(Read(), 1);
+  Store(3);
+  EXPECT_EQ(Read(), 3);
+}
+
+TEST_F(Storage, GoesOnWhereNothingCanBeStored) {
+  File::Write(Application::persistentDataPath() + "/saves", "a file where the folder should be");
+  LogCapture log;
+  EXPECT_EQ(Read(), -1);
+  Store(1);
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
+TEST_F(Storage, RefusesWhatIsNoRecord) {
+  FileStorage::WriteTextAtomic(path_, Whole(1));
+  LogCapture log;
+  EXPECT_THROW(FileStorage::WriteTextAtomic(path_, ""), FileError);
+  EXPECT_THROW(FileStorage::WriteTextAtomic(path_, "[1]"), FileError);
+  EXPECT_EQ(Read(), 1);
+
+  EXPECT_TRUE(FileStorage::IsInStorage(path_));
+  EXPECT_FALSE(FileStorage::IsInStorage(folder_ + "../../purse.json"));
+  EXPECT_TRUE(FileStorage::ExistsInStorage("purse.json"));
+  SaveFiles::Delete("purse");
+  EXPECT_EQ(Read(), -1);
+}
+
+TEST_F(Storage, KeepsPictures) {
+  Texture2D texture(1, 2);
+  texture.SetPixels32({{1, 2, 3, 4}, {5, 6, 7, 8}});
+  FileStorage::SavePng(texture, "slot.png");
+  EXPECT_EQ(FileStorage::LoadPng("slot.png")->Pixels32(), texture.Pixels32());
+  EXPECT_THROW(FileStorage::LoadPng("nothing.png"), FileError);
+}
+
+TEST_F(Storage, ReadsInOrderWhateverFails) {
+  const auto worker = BackgroundWorker::Instance();
+  std::vector<std::string> heard;
+  const auto read = [](const std::string& path) {
+    return path == "bad" ? throw std::runtime_error("bad luck") : path;
+  };
+  const auto hear = [&](const std::string& text) { heard.push_back(text); };
+  LogCapture log;
+  BackgroundWorker::EnqueueRead("first", read, [&](const std::string& text) {
+    BackgroundWorker::EnqueueRead("bad", read, hear);
+    BackgroundWorker::EnqueueRead("second", read, hear);
+    hear(text);
+  });
+  EXPECT_THAT(heard, ElementsAre("first", "second"));
+  EXPECT_TRUE(log.Contains("bad luck"));
+
+  worker->threaded = true;
+  BackgroundWorker::EnqueueRead("third", read, hear);
+  Object::DestroyImmediate(worker);  // waits for it
+  EXPECT_EQ(heard.back(), "third");
+}
+
+struct Doorman : Behaviour {
+  int calls = 0;
+  void Open() { ++calls; }
+};
+
+TEST_F(Storage, TellsWhenItIsDone) {
+  const auto doorman = world_.Create<Doorman>();
+  BackgroundWorker::Instance()->writesDrained = Bind<&Doorman::Open>(doorman);
+  SaveFiles::WriteAsync("purse", Purse(), Bind<&Doorman::Open>(doorman));
+  BackgroundWorker::FinishWrites();
+  EXPECT_EQ(doorman->calls, 0);  // not before the next frame
+  world_.Step();
+  EXPECT_EQ(doorman->calls, 2);
+}
+
+TEST(TextCompression, GivesBackWhatItWasGiven) {
+  for (const std::string& text :
+       {std::string(), std::string("a"), std::string("für"), std::string(100000, 'x') + "y"})
+    EXPECT_EQ(TextCompression::DecompressText(TextCompression::CompressText(text)), text);
+  EXPECT_LT(TextCompression::CompressText(std::string(100000, 'x')).size(), 400u);
+
+  std::string packed = TextCompression::Compress("a long way to go");
+  EXPECT_THROW(TextCompression::Decompress(packed.substr(0, 12)), std::runtime_error);
+  packed[3] = '\x7f';  // two gigabytes, it says
+  EXPECT_THROW(TextCompression::Decompress(packed), std::runtime_error);
+  EXPECT_THROW(TextCompression::DecompressText("no, not this"), std::runtime_error);
+}
+
+}  // namespace
+}  // namespace halvorn
