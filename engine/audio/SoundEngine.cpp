@@ -200,6 +200,8 @@ void SoundEngine::PostEvent(std::string_view event, Ref<GameObject> on) {
 
 void SoundEngine::SetState(std::string_view group, std::string_view state) {
   const std::string name(group);
+  for (SoundCapture* it = capture; it; it = it->outer_)
+    it->states_.push_back(Text(group, "/", state));
   engineState->states[name] = state;
   ApplyState(name, std::string(state));
 }

@@ -58,11 +58,17 @@ class SoundCapture {
 
   const std::vector<Post>& Posts() const { return posts_; }
   std::vector<std::string> Events() const;
-  void Clear() { posts_.clear(); }
+  /// "Music/Fight" for every state that was set.
+  const std::vector<std::string>& States() const { return states_; }
+  void Clear() {
+    posts_.clear();
+    states_.clear();
+  }
 
  private:
   friend class SoundEngine;
   std::vector<Post> posts_;
+  std::vector<std::string> states_;
   SoundCapture* outer_;
 };
 

@@ -10,7 +10,7 @@ namespace halvorn {
 DESCRIBE(MainMenuController, FIELDS(consoleButtonA, consoleButtonB))
 
 void MainMenuController::Start() {
-  soundHoldStart = Time::realtimeSinceStartup();
+  soundHoldStart = Time::unscaledTime;
   if (const auto music = AudioStateController::Instance()) music->PlayMenuMusic();
   RefreshButtons();
 }

@@ -83,7 +83,7 @@ void CheatCommands::SetAllContentPooled(bool pooled) { allContentPooled = pooled
 void CheatCommands::Quit() { Application::Quit(); }
 
 void CheatCommands::ShowSoundEvent(std::string_view event, Ref<GameObject> on) {
-  SoundEventLogEntry entry{std::string(event), {}, Time::realtimeSinceStartup() + 3, {}};
+  SoundEventLogEntry entry{std::string(event), {}, Time::unscaledTime + 3, {}};
   if (on) {
     entry.on = on;
     entry.position = on->transform->Position();
@@ -92,9 +92,8 @@ void CheatCommands::ShowSoundEvent(std::string_view event, Ref<GameObject> on) {
 }
 
 void CheatCommands::OnGUI() {
-  std::erase_if(soundEventLog_, [](const SoundEventLogEntry& entry) {
-    return entry.expiry < Time::realtimeSinceStartup();
-  });
+  std::erase_if(soundEventLog_,
+                [](const SoundEventLogEntry& entry) { return entry.expiry < Time::unscaledTime; });
   if (!soundEventDebug) return;
   constexpr float kSize = 28;
   constexpr Color kLive{1, 0.85f, 0.4f}, kGone{0.6f, 0.6f, 0.6f};

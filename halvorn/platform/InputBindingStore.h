@@ -5,10 +5,10 @@
 
 namespace halvorn {
 
-/// Keeps the player's own bindings from one start to the next, in the file `bindings.json`.
+/// Keeps what the player has bound himself from one start to the next.
 class InputBindingStore : public InputDataStore {
  public:
-  /// Reads the file again. One that can't be read is set aside and the bindings stay as they are.
+  /// Reads them again. What was never bound, or can't be read, stays as it is.
   void Load() override;
 
  protected:

@@ -19,7 +19,7 @@ constexpr float kMenuHold = 1;  ///< seconds in which only the menu's music is h
 
 void SoundEventManager::PostEvent(std::string_view event, Ref<GameObject> on) {
   if (!Instance() || event.empty()) return;
-  if (MainMenuController::soundHoldStart > Time::realtimeSinceStartup() - kMenuHold) return;
+  if (MainMenuController::soundHoldStart > Time::unscaledTime - kMenuHold) return;
   SoundEngine::PostEvent(event, on);
   const auto cheats = CheatCommands::Instance();
   if (cheats && CheatCommands::soundEventDebug) cheats->ShowSoundEvent(event, on);

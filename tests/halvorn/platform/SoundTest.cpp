@@ -1,0 +1,118 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/audio/SoundEngine.h"
+#include "engine/base/Kind.h"
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/platform/AudioStateController.h"
+#include "halvorn/platform/SoundEventManager.h"
+#include "halvorn/platform/SoundLibrary.h"
+
+namespace halvorn {
+namespace {
+
+using testing::ElementsAre;
+
+class SoundTest : public testing::Test {
+ protected:
+  World world;
+  Ref<SoundEventManager> manager = world.Create<SoundEventManager>();
+  Ref<AudioStateController> music = world.Create<AudioStateController>();
+  SoundCapture sounds;
+};
+
+TEST_F(SoundTest, TheFightSoundsOnForAMomentWhenItIsOver) {
+  music->ApplyStateNow();
+  music->ApplyStateNow();
+  music->ScheduleStateRestore();
+  world.Run(1.2f);
+  EXPECT_THAT(sounds.States(), ElementsAre("Music/Fight"));
+  music->ApplyStateNow();  // it flares up again
+  world.Run(3);
+  EXPECT_THAT(sounds.States(), ElementsAre("Music/Fight", "Music/Fight"));
+  sounds.Clear();
+  music->ScheduleStateRestore();
+  world.Run(1.3f);
+  EXPECT_THAT(sounds.States(), ElementsAre("Music/Calm"));
+}
+
+TEST_F(SoundTest, TheLastChanceDrownsTheFightAndGivesItBack) {
+  music->ApplyStateNow();
+  music->SetStateB();
+  music->ScheduleStateRestore();
+  music->ApplyStateNow();
+  world.Run(2);
+  music->SetStateA();
+  EXPECT_THAT(sounds.States(), ElementsAre("Music/Fight", "Music/Last_Chance", "Music/Fight"));
+}
+
+TEST_F(SoundTest, MusicGoesOnWhenItIsAskedForAgain) {
+  music->PlayLevelMusic();
+  music->PlayMusic("Music_Level");
+  music->SetPaused(true);
+  music->PlayMusic("Music_Level");
+  EXPECT_THAT(sounds.Events(), ElementsAre("Music_Level", "Pause_All", "Resume_All"));
+  sounds.Clear();
+  music->StopAndPause();
+  music->PlayLevelMusic();
+  EXPECT_THAT(sounds.Events(), ElementsAre("Stop_All", "Pause_All", "Resume_All", "Music_Level"));
+}
+
+TEST_F(SoundTest, DelayedEventsFollowTheTimeOfTheGame) {
+  SoundEventManager::PostEventDelayed("Now", 0);
+  SoundEventManager::PostEventDelayed("Later", 2);
+  SoundEventManager::PostEventDelayed("", 1);
+  EXPECT_THAT(sounds.Events(), ElementsAre("Now"));
+  Time::timeScale = 0;
+  world.Run(3);
+  Time::timeScale = 1;
+  world.Run(1.9f);
+  EXPECT_EQ(sounds.Posts().size(), 1u);
+  world.Run(0.2f);
+  EXPECT_THAT(sounds.Events(), ElementsAre("Now", "Later"));
+}
+
+TEST_F(SoundTest, TheMenuComesUpInSilence) {
+  world.Create<MainMenuController>();
+  world.Run(0.5f);
+  SoundEventManager::PostEvent("Early");
+  world.Run(1);
+  SoundEventManager::PostEvent("Late");
+  EXPECT_THAT(sounds.Events(), ElementsAre("Music_Menu", "Late"));
+}
+
+TEST_F(SoundTest, BanksAreLoadedOnceAndMissingOnesAreTold) {
+  LogCapture log;
+  for (const char* bank : {"game", "game", "", "nothing"}) manager->LoadBank(bank);
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
+TEST_F(SoundTest, TheBanksHaveEverythingThatIsAskedFor) {
+  world.Spawn("game/sound");
+  world.Step();
+  LogCapture log;
+  const auto library = SoundLibrary::Instance();
+  for (const Field& field : library->Type().fields)
+    if (field.kind->shape == Kind::kText)
+      SoundEventManager::PostEvent(
+          *static_cast<std::string*>(field.address(static_cast<Object*>(library.Get()))));
+  for (int type = 0; type <= 4; ++type) SoundLibrary::PlayCueByType(type, library->gameObject);
+
+  const auto player = AudioStateController::Instance();
+  player->PlayMenuMusic();
+  player->PlayMusicAndReset();
+  player->PlayLevelMusic();
+  player->PlayPendingMusic();
+  player->PlayAlternateMusic();
+  player->PlayEndMusic();
+  player->StopAndPause();
+  player->SetPaused(false);
+  for (const LogLine& line : log.Lines()) ADD_FAILURE() << line.text;
+  EXPECT_GT(sounds.Posts().size(), 30u);
+}
+
+}  // namespace
+}  // namespace halvorn
