@@ -1,7 +1,7 @@
 #include "halvorn/platform/BootstrapSpawner.h"
 
 #include "engine/scene/Describe.h"
-#include "halvorn/core/GameBootstrap.h"
+#include "halvorn/core/start/GameBootstrap.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 #include "engine/input/InputEvents.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
-#include "halvorn/core/GameBootstrap.h"
+#include "halvorn/core/start/GameBootstrap.h"
 #include "halvorn/platform/BootScreen.h"
 #include "halvorn/platform/BootstrapSpawner.h"
 #include "halvorn/platform/GameSettings.h"
