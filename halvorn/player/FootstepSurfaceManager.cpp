@@ -60,7 +60,7 @@ void FootstepSurfaceManager::PlayFootstep(const FootstepSurface& surface) {
   if (surface.eventGate.empty()) return;
   const auto player = PlayerCharacter::Instance();
   const bool run = !player || player->runMode;
-  SoundEventManager::PostEvent(run ? "StepInRun" : "StepInBase", gameObject);
+  SoundEventManager::PostEvent(run ? "Step_Stone" : "Step_Sand", gameObject);
 }
 
 void FootstepSurfaceManager::PlayClip(const FootstepSurface& surface) {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "engine/base/Time.h"
+#include "engine/base/Log.h"
 #include "engine/input/InputEvents.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/Layers.h"
@@ -148,6 +148,7 @@ TEST_F(Player, IsPushedAsFarByASoftForceAsByAHardOne) {
 }
 
 TEST_F(Player, DropsAPushThatIsNoNumber) {
+  LogCapture log;
   player->motor->AddForce({0, std::numeric_limits<float>::quiet_NaN(), 0});
   world.Run(0.5f);
   Walk(1);
