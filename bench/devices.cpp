@@ -38,3 +38,5 @@ BENCHMARK(ListenToDevices)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace halvorn
+
+BENCHMARK_MAIN();
