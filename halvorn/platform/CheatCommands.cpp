@@ -1,6 +1,9 @@
 #include "halvorn/platform/CheatCommands.h"
 
+#include <stdexcept>
+
 #include "engine/base/Application.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -9,7 +12,9 @@
 #include "halvorn/hud/HudRootHolder.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
-#include "halvorn/platform/GameOptions.h"
+#include "halvorn/platform/SaveManager.h"
+#include "halvorn/player/FirstPersonMotor.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/ScreenLayoutUtility.h"
 
@@ -25,7 +30,8 @@ DESCRIBE(CheatCommands,
                  soundEventDebug, hudPanelHidden, loadingLabelHidden, menuButtonAShown),
          CALLS(PresentationMode, SetUiHidden, SetHudHidden, SetHudRootShown, SetShowPlayerName,
                SetMenuButtonBShown, SetPostProcessingOff, SetVolumetricLightingOff,
-               SetAllContentPooled, Quit))
+               SetAllContentPooled, Quit, StartNewRun, ContinueRun, SetFloor, SetFloorChoice,
+               ClearFloorChoice, SetRunCounter, ClearRunLink, SetZeroGravityMode))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();
@@ -82,9 +88,54 @@ void CheatCommands::SetAllContentPooled(bool pooled) { allContentPooled = pooled
 
 void CheatCommands::Quit() { Application::Quit(); }
 
+static RunRecord& Run() {
+  if (RunRecord* run = SaveManager::CurrentRun()) return *run;
+  throw std::runtime_error("There is no run");
+}
+
+static RunMapColumn& Choice() {
+  if (RunMapColumn* column = Run().CurrentFloorChoice()) return *column;
+  throw std::runtime_error("This floor has no choice yet");
+}
+
+void CheatCommands::StartNewRun() { SaveManager::Instance()->StartNewRun(); }
+
+void CheatCommands::ContinueRun() {
+  SaveManager::ContinueRun();
+  if (const auto menu = MainMenuController::Instance()) menu->RefreshButtons();
+}
+
+void CheatCommands::SetFloor(int floor) {
+  if (floor <= 0) return Log::Error("Floors count from 1");
+  RunRecord& run = Run();
+  run.floor = floor;
+  run.floorCaptionShown = false;
+  Log::Info(Text("This is floor ", floor));
+}
+
+void CheatCommands::SetFloorChoice(int choice) {
+  if (choice < 0 || choice > 3) return Log::Error("Choices are 0 to 3");
+  Choice().selectedIndex = choice;
+  Log::Info(Text("The choice is ", choice));
+}
+
+void CheatCommands::ClearFloorChoice() { Choice().selectedIndex = -1; }
+
+void CheatCommands::SetRunCounter(int value) {
+  Run().seed = value;
+  Log::Info(Text("The seed is ", value));
+}
+
+void CheatCommands::ClearRunLink() { Run().definitionId.clear(); }
+
+void CheatCommands::SetZeroGravityMode(bool on) {
+  PlayerCharacter::Instance()->motor->gravityOff = on;
+}
+
 void CheatCommands::ShowSoundEvent(std::string_view event, Ref<GameObject> on) {
   SoundEventLogEntry entry{std::string(event), {}, Time::unscaledTime + 3, {}};
-  if (on) {
+  const auto player = PlayerCharacter::Instance();
+  if (on && !(player && on == player->gameObject)) {
     entry.on = on;
     entry.position = on->transform->Position();
   }

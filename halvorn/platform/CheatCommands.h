@@ -72,6 +72,17 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static void SetAllContentPooled(bool pooled);
   static void Quit();
 
+  // The run in progress.
+  static void StartNewRun();
+  static void ContinueRun();
+  static void SetFloor(int floor);         ///< counted from 1 over the whole run
+  static void SetFloorChoice(int choice);  ///< 0 to 3
+  static void ClearFloorChoice();
+  static void SetRunCounter(int value);  ///< the seed
+  static void ClearRunLink();            ///< forgets the character
+
+  static void SetZeroGravityMode(bool on);
+
   /// Shows it for a while: at its place, or in a list if it is the player's or has none.
   void ShowSoundEvent(std::string_view event, Ref<GameObject> on);
 

@@ -1,0 +1,73 @@
+#include "halvorn/platform/CheatCommands.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/PostProcess.h"
+#include "engine/graphics/Screen.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/services/Console.h"
+#include "halvorn/hud/HideWhenUiHidden.h"
+#include "halvorn/lighting/VolumetricLightCamera.h"
+#include "halvorn/platform/CameraQualityApplier.h"
+#include "halvorn/platform/GameOptions.h"
+#include "halvorn/platform/SaveManager.h"
+
+namespace halvorn {
+namespace {
+
+TEST(CheatCommands, WorkInTheConsoleOfTheGame) {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  world.Step();
+  const auto run = [](const char* line) { Console::Instance()->Run(line); };
+  run("infiniteAmmo on");
+  EXPECT_TRUE(*CheatCommands::infiniteAmmo);
+  run("SetFloor 5");
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 5);
+
+  LogCapture log;
+  run("SetFloor 0");
+  run("SetFloorChoice 4");
+  run("SetFloorChoice 1");  // no level was offered yet
+  EXPECT_EQ(log.Count(LogLevel::Error), 3);
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 5);
+
+  const auto sign = world.Create<HideWhenUiHidden>();
+  world.Step();
+  run("PresentationMode");
+  EXPECT_FALSE(sign->gameObject->activeSelf());
+  run("SetUiHidden off");
+  EXPECT_TRUE(sign->gameObject->activeSelf());
+}
+
+TEST(CameraQualityApplier, KeepsToTheLevelAndTheSwitches) {
+  World world;
+  const auto camera = world.Create<Camera>();
+  const auto light = camera->gameObject->AddComponent<VolumetricLightCamera>();
+  const auto effects = camera->gameObject->AddComponent<PostProcessLayer>();
+  camera->gameObject->AddComponent<CameraQualityApplier>();
+  world.Step();
+  struct Case {
+    int level;
+    bool light, effects;
+    int resolution;
+  };
+  for (const Case& it : {Case{0, false, false, 1}, {1, true, false, 2}, {2, true, true, 1}}) {
+    QualitySettings::SetQualityLevel(it.level);
+    GameOptions::OptionsApplied.Raise();
+    EXPECT_EQ(light->enabled(), it.light) << it.level;
+    EXPECT_EQ(effects->enabled(), it.effects) << it.level;
+    EXPECT_EQ(light->resolutionMode, it.resolution) << it.level;
+  }
+  CheatCommands::SetPostProcessingOff(true);
+  EXPECT_TRUE(light->enabled());
+  EXPECT_FALSE(effects->enabled());
+  CheatCommands::SetVolumetricLightingOff(true);
+  EXPECT_FALSE(light->enabled());
+}
+
+}  // namespace
+}  // namespace halvorn
