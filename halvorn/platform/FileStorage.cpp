@@ -38,6 +38,16 @@ void Move(const std::string& from, const std::string& to) {
   if (error) throw FileError(Text("Can't rename ", from, " to ", to, ": ", error.message()));
 }
 
+/// Puts a record back from what lay beside it, so that there are two again.
+void Restore(const std::string& path, const std::string& text) {
+  if (std::filesystem::exists(path)) return;  // damaged, and could not be renamed
+  try {
+    File::Write(path, text);
+  } catch (const FileError& error) {
+    Log::Error(error.what());
+  }
+}
+
 }  // namespace
 
 std::string FileStorage::StorageFolder() {
@@ -104,6 +114,7 @@ bool FileStorage::ReadRecord(const std::string& path, const Kind& kind, void* re
       JsonReader().Read(ParseRecord(*text), kind, read.get());
       kind.copy(record, read.get());
       Log::Info(Text("Read ", file));
+      Restore(path, *text);
       return true;
     } catch (const std::exception& fault) {
       isDamaged = true;
