@@ -76,10 +76,9 @@ TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
     LogCapture log;
     EXPECT_EQ(Read(), expected);
     EXPECT_EQ(log.Count(LogLevel::Error), aside);
-    for (int i = 0; i < 3; ++i) {
-      const bool isAside = std::filesystem::exists(files[i] + ".damaged1");
-      EXPECT_EQ(std::filesystem::exists(files[i]), states[i] != kMissing && !isAside);
-    }
+    EXPECT_EQ(std::filesystem::exists(path_), expected >= 0) << "there are two again";
+    for (int i = 0; i < 3; ++i) aside -= std::filesystem::exists(files[i] + ".damaged1");
+    EXPECT_EQ(aside, 0);
     Store(9);
     EXPECT_EQ(Read(), 9);
   }
