@@ -42,14 +42,17 @@ EGLDisplay display = EGL_NO_DISPLAY;
 
 bool OpenDisplay() {
   if (display != EGL_NO_DISPLAY) return true;
-  for (const EGLDisplay found :
-       {eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr),
-        eglGetDisplay(EGL_DEFAULT_DISPLAY)}) {
-    if (!eglInitialize(found, nullptr, nullptr)) continue;
-    display = found;
-    return true;
+  if (!epoxy_has_egl()) return false;  // epoxy ends the program when asked for what isn't there
+  EGLDisplay found = EGL_NO_DISPLAY;
+  if (epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_EXT_platform_base") &&
+      epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_MESA_platform_surfaceless"))
+    found = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+  if (!eglInitialize(found, nullptr, nullptr)) {
+    found = eglGetDisplay(EGL_DEFAULT_DISPLAY);
+    if (!eglInitialize(found, nullptr, nullptr)) return false;
   }
-  return false;
+  display = found;
+  return true;
 }
 
 bool OpenEgl() {

@@ -361,6 +361,20 @@ TEST(CommandBuffer, KeepsMaterialsAsTheyWereWhenRecorded) {
   EXPECT_EQ(recorded(1), 2);
 }
 
+TEST(MaterialPropertyBlock, KeepsValuesApartWhenTheirSizesChange) {
+  MaterialPropertyBlock block;
+  block.SetFloat("a", 1);
+  block.SetVector("b", Vector4(1, 2, 3, 4));
+  block.SetFloatArray("a", std::vector<float>{5, 6, 7});
+  block.SetMatrix("c", Matrix4x4::Identity);
+  block.SetFloat("b", 8);
+  block.SetFloat("a", 9);
+  EXPECT_EQ(block.GetFloat("a"), 9);
+  EXPECT_EQ(block.GetFloat("b"), 8);
+  EXPECT_EQ(block.GetMatrix("c"), Matrix4x4::Identity);
+  EXPECT_FALSE(block.Has("d"));
+}
+
 TEST(Renderer, CopiesMaterialsOnFirstUse) {
   World world;
   Ref<Material> shared = new Material("lit");
