@@ -8,6 +8,7 @@
 #include "halvorn/platform/BootScreen.h"
 #include "halvorn/platform/BootstrapSpawner.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/PlatformService.h"
 
 namespace halvorn {
 namespace {
@@ -41,6 +42,12 @@ TEST(BootScreen, LeadsOnWhenThePlayerIsThere) {
   world.Run(0.1f);
   EXPECT_FALSE(screen);
   EXPECT_TRUE(GameBootstrap::Instance());
+}
+
+TEST(PlatformService, OpensNothingButWebPages) {
+  LogCapture log;
+  PlatformService::OpenUrl("file:///etc/passwd");
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
 }
 
 }  // namespace
