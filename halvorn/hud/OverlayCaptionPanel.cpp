@@ -2,6 +2,7 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/CaptionSequence.h"
+#include "halvorn/platform/CheatCommands.h"
 
 namespace halvorn {
 
@@ -9,6 +10,7 @@ DESCRIBE(CaptionSequence)
 DESCRIBE(OverlayCaptionPanel, FIELDS(plainMode, openTime))
 
 void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force) {
+  if (CheatCommands::overlaysDisabled) return;
   if (next && (!sequence || pauseGame || force)) sequence = next;
 }
 

@@ -24,7 +24,6 @@ DESCRIBE(InputManager, FIELDS(logMissingActions, verticalDeadZone, horizontalDea
 namespace {
 
 constexpr std::string_view kBack = "Back", kInteract = "Interact";
-constexpr std::string_view kNavigateX = "NavigateX", kNavigateY = "NavigateY";
 
 /// The named actions that answer to a number, any of them; empty ones never do.
 struct ActionNames {
@@ -65,28 +64,37 @@ std::vector<ControllerKind> KindsLike(ControllerKind kind) {
 
 }  // namespace
 
+struct InputManager::Question {
+  bool (InputPlayer::*action)(std::string_view) const;
+  bool (*key)(KeyCode);
+  float NavigationAxis::*axis;
+};
+
 void InputManager::Update() {
-  UpdateCursorVisibility();
-  const InputPlayer& player = *Player();
-  const auto read = [&](std::string_view action, float deadZone, float& value, float& pressed,
-                        float& released) {
-    const float now = player.GetAxis(action), before = player.GetAxisPrevious(action);
-    value = std::abs(now) > deadZone ? now : 0;
-    pressed = std::abs(before) < deadZone ? value : 0;
-    released = std::abs(before) > deadZone && !value ? before : 0;
+  Cursor::SetVisible(!IsUsingJoystick() && !Cursor::IsLocked());
+  const auto read = [](std::string_view action, float deadZone) {
+    const float now = Player()->GetAxis(action), before = Player()->GetAxisPrevious(action);
+    NavigationAxis axis;
+    axis.held = std::abs(now) > deadZone ? now : 0;
+    if (std::abs(before) < deadZone) axis.pressed = axis.held;
+    if (std::abs(before) > deadZone && !axis.held) axis.released = before;
+    return axis;
   };
-  read(kNavigateX, horizontalDeadZone, *navigationX, *navigationXPressed, navigationXReleased_);
-  read(kNavigateY, verticalDeadZone, *navigationY, *navigationYPressed, navigationYReleased_);
+  navigationX = read("NavigateX", horizontalDeadZone);
+  navigationY = read("NavigateY", verticalDeadZone);
 }
 
 bool InputManager::GetButton(InputActionId action) {
-  return Instance()->ReadButton(action, Question::Held);
+  return Instance()->ReadButton(action,
+                                {&InputPlayer::GetButton, &Input::GetKey, &NavigationAxis::held});
 }
 bool InputManager::GetButtonDown(InputActionId action) {
-  return Instance()->ReadButton(action, Question::Down);
+  return Instance()->ReadButton(
+      action, {&InputPlayer::GetButtonDown, &Input::GetKeyDown, &NavigationAxis::pressed});
 }
 bool InputManager::GetButtonUp(InputActionId action) {
-  return Instance()->ReadButton(action, Question::Up);
+  return Instance()->ReadButton(
+      action, {&InputPlayer::GetButtonUp, &Input::GetKeyUp, &NavigationAxis::released});
 }
 bool InputManager::IsAnyButtonHeld() { return Player()->GetAnyButton(); }
 
@@ -94,52 +102,38 @@ void InputManager::BlockInputFor(float seconds) {
   Instance()->blockedUntil_ = Time::unscaledTime + seconds;
 }
 
-bool InputManager::ReadButton(InputActionId action, Question question) const {
+bool InputManager::ReadButton(InputActionId action, const Question& question) const {
   if (blockedUntil_ > Time::unscaledTime) return false;
-  const InputPlayer& player = *Player();
-  const auto answers = [&](std::string_view name) {
-    if (name.empty()) return false;
-    if (question == Question::Held) return player.GetButton(name);
-    return question == Question::Down ? player.GetButtonDown(name) : player.GetButtonUp(name);
-  };
   const auto index = static_cast<std::size_t>(action);
   const ActionNames names = index < std::size(kActions) ? kActions[index] : ActionNames();
   const bool joystick = IsUsingJoystick();
-  const std::string_view first = joystick ? names.joystick[0] : names.keyboard;
-  if (answers(first) || (joystick && answers(names.joystick[1]))) return true;
-  if (first.empty() && logMissingActions)
+  const auto answers = [&](std::string_view name) {
+    return !name.empty() && ((*Player()).*question.action)(name);
+  };
+  if (joystick ? answers(names.joystick[0]) || answers(names.joystick[1]) : answers(names.keyboard))
+    return true;
+  if (logMissingActions && (joystick ? names.joystick[0] : names.keyboard).empty())
     Log::Info(Text("No action of the ", joystick ? "joystick" : "keyboard", " answers to ", index));
   return ReadNavigation(action, question);
 }
 
-bool InputManager::ReadNavigation(InputActionId action, Question question) const {
+bool InputManager::ReadNavigation(InputActionId action, const Question& question) {
   struct Direction {
     InputActionId action;
-    bool vertical;
+    Static<NavigationAxis>& axis;
     float sign;
     KeyCode arrow;
   };
-  static constexpr Direction kDirections[] = {
-      {InputActionId::NavigateLeft, false, -1, KeyCode::LeftArrow},
-      {InputActionId::NavigateRight, false, 1, KeyCode::RightArrow},
-      {InputActionId::NavigateUp, true, 1, KeyCode::UpArrow},
-      {InputActionId::NavigateDown, true, -1, KeyCode::DownArrow},
+  static const Direction kDirections[] = {
+      {InputActionId::NavigateLeft, navigationX, -1, KeyCode::LeftArrow},
+      {InputActionId::NavigateRight, navigationX, 1, KeyCode::RightArrow},
+      {InputActionId::NavigateUp, navigationY, 1, KeyCode::UpArrow},
+      {InputActionId::NavigateDown, navigationY, -1, KeyCode::DownArrow},
   };
-  for (const Direction& direction : kDirections) {
-    if (direction.action != action) continue;
-    const bool y = direction.vertical;
-    switch (question) {
-      case Question::Held:
-        return (y ? *navigationY : *navigationX) * direction.sign > 0 ||
-               (!IsUsingJoystick() && Input::GetKey(direction.arrow));
-      case Question::Down:
-        return (y ? *navigationYPressed : *navigationXPressed) * direction.sign > 0 ||
-               (!IsUsingJoystick() && Input::GetKeyDown(direction.arrow));
-      case Question::Up:
-        return (y ? navigationYReleased_ : navigationXReleased_) * direction.sign > 0 ||
-               (!IsUsingJoystick() && Input::GetKeyUp(direction.arrow));
-    }
-  }
+  for (const Direction& direction : kDirections)
+    if (direction.action == action)
+      return (*direction.axis).*question.axis * direction.sign > 0 ||
+             (!IsUsingJoystick() && question.key(direction.arrow));
   return false;
 }
 
@@ -215,10 +209,6 @@ std::string_view InputManager::SpecialElementName(int slotKind) {
 
 void InputManager::UpdateCursorLock(bool lock) {
   if (lock || !IsUsingJoystick()) FrameworkUtility::SetCursorLocked(lock);
-}
-
-void InputManager::UpdateCursorVisibility() {
-  Cursor::SetVisible(!IsUsingJoystick() && !Cursor::IsLocked());
 }
 
 }  // namespace halvorn

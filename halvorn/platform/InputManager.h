@@ -7,7 +7,6 @@
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace engine {
-class Controller;
 class ElementMap;
 class InputPlayer;
 class Sprite;
@@ -62,6 +61,13 @@ struct BindingLabel {
   Ref<Sprite> glyph;  ///< may be none
 };
 
+/// A stick or a pair of keys; positive is right and up.
+struct NavigationAxis {
+  float held = 0;      ///< 0 inside the dead zone
+  float pressed = 0;   ///< the same, only in the frame in which it leaves the zone
+  float released = 0;  ///< where it was, only in the frame in which it comes back
+};
+
 /// Reads the player's hands: numbered actions, steps through menus, and what is bound to what. Also
 /// shows the mouse pointer to those who use a mouse.
 class InputManager : public SingletonBehaviour<InputManager> {
@@ -79,12 +85,9 @@ class InputManager : public SingletonBehaviour<InputManager> {
   /// Answers no question about buttons for so many seconds, paused or not.
   static void BlockInputFor(float seconds);
 
-  // The navigation axes, 0 inside the dead zone; positive is right and up.
-  static inline Static<float> navigationX;
-  static inline Static<float> navigationY;
-  static inline Static<float>
-      navigationXPressed;  ///< only in the frame in which it leaves the zone
-  static inline Static<float> navigationYPressed;
+  // How the player moves through menus.
+  static inline Static<NavigationAxis> navigationX;
+  static inline Static<NavigationAxis> navigationY;
 
   /// Who plays; asks for actions by name.
   static Ref<InputPlayer> Player();
@@ -110,18 +113,16 @@ class InputManager : public SingletonBehaviour<InputManager> {
 
   /// Locks and hides the pointer, or frees it. Who plays with a joystick gets none to see.
   static void UpdateCursorLock(bool lock);
-  static void UpdateCursorVisibility();
 
  protected:
   void Update() override;
 
  private:
-  enum class Question { Held, Down, Up };
-  bool ReadButton(InputActionId action, Question question) const;
-  bool ReadNavigation(InputActionId action, Question question) const;
+  struct Question;  ///< held, or went down or up in this frame?
+  bool ReadButton(InputActionId action, const Question& question) const;
+  static bool ReadNavigation(InputActionId action, const Question& question);
 
-  float blockedUntil_ = 0;                                   ///< unscaled time
-  float navigationXReleased_ = 0, navigationYReleased_ = 0;  ///< in the frame it comes back
+  float blockedUntil_ = 0;  ///< unscaled time
 
   TYPE(InputManager, SingletonBehaviour<InputManager>)
 };

@@ -26,7 +26,7 @@ void SoundEventManager::PostEvent(std::string_view event, Ref<GameObject> on) {
 }
 
 void SoundEventManager::PostEventDelayed(std::string_view event, float delay, Ref<GameObject> on) {
-  if (event.empty()) return;
+  if (!Instance() || event.empty()) return;
   if (!delay) return PostEvent(event, on);
   Instance()->delayedEvents_.push_back({Time::time + delay, std::string(event), on});
 }
