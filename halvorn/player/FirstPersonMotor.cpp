@@ -435,7 +435,8 @@ void FirstPersonMotor::OnStop_Crouch() {
 Ref<Texture> FirstPersonMotor::OnGet_GroundTexture() {
   if (!groundHit_.transform) return {};
   const auto renderer = groundHit_.transform->GetComponent<Renderer>();
-  return renderer ? renderer->sharedMaterial()->mainTexture() : Ref<Texture>();
+  const Ref<Material> material = renderer ? renderer->sharedMaterial() : nullptr;
+  return material ? material->mainTexture() : nullptr;
 }
 
 float FirstPersonMotor::ComputeSteadySpeed(std::string_view stateName) {
