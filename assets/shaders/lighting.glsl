@@ -3,9 +3,9 @@
 
 layout(std140, binding = 1) uniform LightBlock {
   vec4 toSun;      // w is 0 when there is none
-  vec4 sunColor;
-  vec4 sunShadow;  // strength, then how far each map reaches
-  mat4 sunMatrix[3];
+  vec4 sunColor;   // w: strength of its shadows
+  vec4 sunReach;   // how far each of its maps serves
+  mat4 sunMatrix[4];
   vec4 ambientSky;
   vec4 ambientEquator;
   vec4 ambientGround;
@@ -29,17 +29,18 @@ uniform mat4 sunCookieMatrix;
 
 // Which of the sun's maps serves at a distance.
 int SunMapAt(float distance) {
-  return distance < sunShadow.y ? 0 : distance < sunShadow.z ? 1 : 2;
+  return int(distance >= sunReach.x) + int(distance >= sunReach.y) + int(distance >= sunReach.z);
 }
 
 // 1 in the sun, 0 in shadow.
 float SunAt(vec3 place, vec3 normal) {
   float distance = length(place - cameraPosition.xyz);
   int map = SunMapAt(distance);
-  vec3 lifted = place + normal * toFill.w * (1 + 2 * map);
+  // Lifted off the surface by about a pixel of the map.
+  vec3 lifted = place + normal * (toFill.w * 0.04 * sunReach[map]);
   vec3 at = (sunMatrix[map] * vec4(lifted, 1)).xyz;
   float lit = texture(sunShadows, vec4(at.xy, map, at.z));
-  return distance < sunShadow.w ? mix(1, lit, sunShadow.x) : 1;
+  return distance < sunReach.w ? mix(1, lit, sunColor.w) : 1;
 }
 
 // All light that falls on a place but that of lamps. `white` things are not tinted that much by the cool light of

@@ -116,12 +116,12 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
   const Matrix4x4 projection = camera_.projectionMatrix();
   const float tanX = 1 / projection(0, 0), tanY = 1 / projection(1, 1);
   const float wide = camera_.orthographic ? 0 : tanX * tanX + tanY * tanY;
-  const float starts[] = {camera_.nearClipPlane, far * 0.16f, far * 0.42f};
-  const float ends[] = {far * 0.18f, far * 0.45f, far};
+  // Each three times as far as the one before, so that shadows look alike fine everywhere.
+  const float ends[] = {far * 0.04f, far * 0.12f, far * 0.35f, far};
   for (int i = 0; i < kSunMaps; ++i) {
     sunReach_[i] = ends[i];
     // The smallest ball around a slice of the view from `start` to `end`.
-    const float start = starts[i], end = ends[i];
+    const float start = i > 0 ? ends[i - 1] * 0.95f : camera_.nearClipPlane, end = ends[i];
     float middle = Mathf::Min((start + end) * (1 + wide) / 2, end);
     float radius = std::sqrt((end - middle) * (end - middle) + end * end * wide);
     if (camera_.orthographic) {
@@ -226,9 +226,10 @@ void Lighting::Publish(CommandBuffer& commands) const {
   };
   const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
   block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
-  block.push_back(sun_ ? ToLight(sun_->color, sun_->intensity, 0) : Vector4());
   block.push_back(
-      {sunMaps_ > 0 ? sun_->shadowStrength : 0, sunReach_[0], sunReach_[1], sunReach_[2]});
+      sun_ ? ToLight(sun_->color, sun_->intensity, sunMaps_ > 0 ? sun_->shadowStrength : 0)
+           : Vector4());
+  block.push_back({sunReach_[0], sunReach_[1], sunReach_[2], sunReach_[3]});
   for (int i = 0; i < kSunMaps; ++i) add(ToTexture(sunProjection_[i] * sunView_[i]));
 
   const float ambient = air.ambientIntensity;

@@ -15,7 +15,7 @@ class Camera;
 class Lighting {
  public:
   static constexpr int kLamps = 32;
-  static constexpr int kSunMaps = 3;    ///< from near to far
+  static constexpr int kSunMaps = 4;    ///< from near to far
   static constexpr int kLampMaps = 16;  ///< one for a spot, six for a point light
 
   Lighting(const Camera& camera, const Environment& environment);

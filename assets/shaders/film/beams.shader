@@ -10,7 +10,7 @@ uniform float density = 0.008;
 #pass
 void main() {
   vec3 way = WorldAt(uv, texture(depthTexture, uv).r) - cameraPosition.xyz;
-  float distance = min(length(way), sunShadow.w);
+  float distance = min(length(way), sunReach.w);
   way = normalize(way);
   const int kSteps = 16;
   ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
