@@ -33,8 +33,7 @@ int SunMapAt(float distance) {
 }
 
 // 1 in the sun, 0 in shadow.
-float SunAt(vec3 place, vec3 normal) {
-  float distance = length(place - cameraPosition.xyz);
+float SunAt(vec3 place, vec3 normal, float distance) {
   int map = SunMapAt(distance);
   // Lifted off the surface by about a pixel of the map.
   vec3 lifted = place + normal * (toFill.w * 0.04 * sunReach[map]);
@@ -43,16 +42,16 @@ float SunAt(vec3 place, vec3 normal) {
   return distance < sunReach.w ? mix(1, lit, sunColor.w) : 1;
 }
 
-// All light that falls on a place but that of lamps. `white` things are not tinted that much by the cool light of
-// shadows, and get more of it: 0 to 1, and up to 4 far away.
-vec3 LightAt(vec3 place, vec3 normal, bool shadeless, vec2 pixel, float white) {
+// All light that falls on a place but that of lamps. `white` things are not tinted that much by the
+// cool light of shadows, and get more of it: 0 to 1, and up to 4 far away.
+vec3 LightAt(vec3 place, vec3 normal, float distance, bool shadeless, vec2 pixel, float white) {
   float dark = texture(occlusionTexture, pixel * targetSize.zw).r;
   vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
   vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
   float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
   ambient = mix(ambient, vec3(grey), 0.4 * min(white, 1)) * (1 + 0.2 * white) * dark;
 
-  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w * (shadeless ? 1 : SunAt(place, normal));
+  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w * (shadeless ? 1 : SunAt(place, normal, distance));
 #ifdef SUN_COOKIE
   sun *= texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
 #endif

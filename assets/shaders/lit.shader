@@ -38,8 +38,8 @@ void main() {
   float least = min(albedo.r, min(albedo.g, albedo.b));
   float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001)) * smoothstep(0.4, 0.7, brightest);
   float far = white * smoothstep(8, 35, distance);
-  vec3 light = LightAt(surface.position, normal, surface.shadeless == 1, gl_FragCoord.xy,
-                       white + 3 * far);
+  vec3 light = LightAt(surface.position, normal, distance, surface.shadeless == 1,
+                       gl_FragCoord.xy, white + 3 * far);
   light += (0.12 * white + 0.48 * far) * max(dot(normal, toEye / distance), 0);
 
   float amount = HazeAmount(distance, surface.position.y);

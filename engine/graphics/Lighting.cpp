@@ -77,7 +77,9 @@ Lighting::Lighting(const Camera& camera, const Environment& environment)
     if (light->type == LightType::Spot && light->spotAngle < 120) {  // the box around its cone
       const Vector3 end = position + forward * light->range;
       const float radius = light->range * std::tan(light->spotAngle / 2 * Mathf::kDeg2Rad);
-      const auto across = [radius](float along) { return radius * std::sqrt(1 - along * along); };
+      const auto across = [radius](float along) {
+        return radius * std::sqrt(Mathf::Max(1 - along * along, 0.0f));
+      };
       const Vector3 size(across(forward.x), across(forward.y), across(forward.z));
       reach = Bounds(end, size * 2);
       reach.Encapsulate(position);
