@@ -1,5 +1,7 @@
 #include "engine/audio/AudioClip.h"
 
+#include <algorithm>
+#include <chrono>
 #include <future>
 #include <map>
 
@@ -52,6 +54,15 @@ void AudioClip::OnLoaded() {
 const AudioClip::TakeList& AudioClip::Samples() const {
   if (samples_.empty() && !recipe_.empty()) samples_ = cooking[recipe_].get();
   return samples_;
+}
+
+int AudioClip::Takes() const {
+  return samples_.empty() ? std::max(1, takes_) : static_cast<int>(samples_.size());
+}
+
+bool AudioClip::IsReady() const {
+  return !samples_.empty() || recipe_.empty() ||
+         cooking[recipe_].wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
 float AudioClip::Length() const {

@@ -60,7 +60,9 @@ class AudioClip : public Asset {
   float Length() const;
   /// One of its takes.
   std::shared_ptr<const AudioSamples> Take(int index) const;
-  int Takes() const { return static_cast<int>(Samples().size()); }
+  int Takes() const;
+  /// Whether asking for a take will not have to wait.
+  bool IsReady() const;
   bool IsLoop() const { return loop_; }
 
   /// Replaces what it sounds like.

@@ -251,6 +251,8 @@ void Mixer::CloseDevice() {
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
+bool Mixer::HasDevice() { return device; }
+
 void Mixer::Reset() {
   for (Voice& voice : voices) {
     voice.samples.reset();

@@ -45,6 +45,7 @@ class Mixer {
   /// Starts to be heard. Without a usable device that is said once, and the game goes on silently.
   static bool OpenDevice();
   static void CloseDevice();
+  static bool HasDevice();
 
   static void Reset();
 };

@@ -125,6 +125,20 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
   EXPECT_EQ(capture.Posts()[0].on, a);
 }
 
+TEST_F(Audio, WhatIsStillBeingMadeComesInLate) {
+  Write("sounds/long.sound", R"({ "length": 60, "loop": true, "room": 0.5, "layers": [{}] })");
+  Write("sounds/test.bank", R"({ "events": { "Long": [{ "play": ["long"], "reach": 0 }] } })");
+  setenv("SDL_AUDIODRIVER", "dummy", true);
+  ASSERT_TRUE(Mixer::OpenDevice());
+  SoundEngine::LoadBank("test");
+  SoundEngine::PostEvent("Long");
+  world_.Step();
+  EXPECT_TRUE(SoundEngine::IsPlaying("Long"));
+  Resources::Load<AudioClip>("long")->Take(0);  // waits for it
+  EXPECT_GT(Listen(0.1f).first, 0);
+  Mixer::CloseDevice();
+}
+
 TEST_F(Audio, FaultsAreToldOnceAndStaySilent) {
   Write("sounds/broken.bank", R"({ "events": { "Hum": [{ "play": "knock" }] } })");
   Write("sounds/good.bank", "{}");
