@@ -88,7 +88,7 @@ void AudioStateController::ScheduleStateRestore() {
 }
 
 void AudioStateController::Update() {
-  if (!pendingRestoreTime_ || Time::time <= pendingRestoreTime_) return;
+  if (!pendingRestoreTime_ || overridden_ || Time::time <= pendingRestoreTime_) return;
   pendingRestoreTime_ = 0;
   ApplyRestoredState();
 }

@@ -15,9 +15,9 @@ constexpr std::string_view kDefault = "Default";
 /// Parts of a controller that report themselves beside it.
 constexpr std::string_view kNoJoysticks[] = {"Motion Sensors", "Touchpad"};
 
-bool HasController(const InputPlayer& player) {
-  const auto& all = player.Controllers();
-  return std::any_of(all.begin(), all.end(), [](const Ref<Controller>& each) {
+/// Those that one plays with in place of keyboard and mouse.
+int Count(const std::vector<Ref<Controller>>& all) {
+  return std::count_if(all.begin(), all.end(), [](const Ref<Controller>& each) {
     return each->kind == ControllerKind::Joystick || each->kind == ControllerKind::Custom;
   });
 }
@@ -35,12 +35,7 @@ Static<std::vector<Press>> presses{std::vector<Press>(3)};
 
 }  // namespace
 
-int PlatformInput::ControllerCount() {
-  const auto all = InputKit::Controllers();
-  return std::count_if(all.begin(), all.end(), [](const Ref<Controller>& each) {
-    return each->kind == ControllerKind::Joystick || each->kind == ControllerKind::Custom;
-  });
-}
+int PlatformInput::ControllerCount() { return Count(InputKit::Controllers()); }
 
 std::vector<Ref<Controller>> PlatformInput::GetJoysticks() {
   auto joysticks = InputKit::Joysticks();
@@ -81,7 +76,7 @@ int PlatformInput::SetJoystickLayout(InputPlayer& player, std::string_view categ
 
 void PlatformInput::SetKeyboardMapsEnabled(int playerNumber, bool enabled) {
   const Ref<InputPlayer> player = InputKit::Player(playerNumber - 1);
-  if (HasController(*player)) player->SetMapsEnabled(enabled, ControllerKind::Keyboard);
+  if (Count(player->Controllers())) player->SetMapsEnabled(enabled, ControllerKind::Keyboard);
 }
 
 bool PlatformInput::AnyPlayerButtonDown(std::string_view action, bool playingOnly) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/audio/SoundEngine.h"
-#include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"

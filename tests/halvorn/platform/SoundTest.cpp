@@ -41,10 +41,10 @@ TEST_F(SoundTest, TheFightSoundsOnForAMomentWhenItIsOver) {
 
 TEST_F(SoundTest, TheLastChanceDrownsTheFightAndGivesItBack) {
   music->ApplyStateNow();
-  music->SetStateB();
   music->ScheduleStateRestore();
-  music->ApplyStateNow();
+  music->SetStateB();
   world.Run(2);
+  music->ApplyStateNow();
   music->SetStateA();
   EXPECT_THAT(sounds.States(), ElementsAre("Music/Fight", "Music/Last_Chance", "Music/Fight"));
 }
