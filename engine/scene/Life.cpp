@@ -74,6 +74,8 @@ void Life::Remove(Asset& asset) {
   assets.pop_back();
 }
 
+std::size_t Object::ComponentCount() { return everything.size(); }
+
 std::vector<Component*> Object::AllComponents(bool includeInactive) {
   std::vector<Component*> found;
   for (Component* component : everything) {

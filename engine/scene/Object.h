@@ -61,6 +61,8 @@ class Object : public Tracked {
       if (T* match = dynamic_cast<T*>(component)) return match;
     return {};
   }
+  /// Of all there are, prefabs' included.
+  static std::size_t ComponentCount();
 
  private:
   friend struct Life;

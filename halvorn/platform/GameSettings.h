@@ -45,10 +45,10 @@ struct PropsSettings {
 
 /// When and how a level raises the alarm.
 struct AlertSettings {
-  float alertDuration = 0;           ///< seconds
-  float alertCooldown = 0;           ///< seconds from one alert to the next
-  float alarmRadius = 0;             ///< metres; who is this near an alarm beacon hears it
-  bool alertShowsIndicator = false;  ///< the player sees that there is an alert
+  float alertDuration = 20;         ///< seconds
+  float alertCooldown = 2;          ///< seconds from one alert to the next
+  float alarmRadius = 250;          ///< metres; who is this near an alarm beacon hears it
+  bool alertShowsIndicator = true;  ///< the player sees that there is an alert
   bool effectSwitch = false;
 };
 

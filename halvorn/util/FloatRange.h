@@ -22,4 +22,13 @@ struct FloatRange {
   int RandomInt() const;
 };
 
+using TuningFloatRange = FloatRange;
+
+struct TuningIntRange {
+  int min = 0;
+  int max = 0;
+
+  int Random() const;  ///< one draw; `max` is excluded
+};
+
 }  // namespace halvorn

@@ -12,6 +12,7 @@
 namespace halvorn {
 
 RECORD(FloatRange, min, max)
+RECORD(TuningIntRange, min, max)
 
 namespace {
 
@@ -55,5 +56,6 @@ Vector3 SeededRandom::RandomBetweenTransforms(Ref<Transform> a, Ref<Transform> b
 
 float FloatRange::Random() const { return engine::Random::Range(min, max); }
 int FloatRange::RandomInt() const { return Mathf::ToInt(engine::Random::Range(min, max + 1)); }
+int TuningIntRange::Random() const { return engine::Random::Range(min, max); }
 
 }  // namespace halvorn

@@ -5,9 +5,12 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/PostProcess.h"
+#include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 
 namespace halvorn {
+
+ENUM(Easing::Type, InOutQuad, OutQuad, InQuad, InOutCubic, Linear)
 
 void TweenClock::Advance() { elapsed_ += unscaled_ ? Time::unscaledDeltaTime : Time::deltaTime; }
 

@@ -1,0 +1,18 @@
+#include "halvorn/effects/AudioCooldownTrigger.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/SoundEventManager.h"
+
+namespace halvorn {
+
+DESCRIBE(AudioCooldownTrigger, FIELDS(eventName, cooldown), CALLS(Trigger))
+
+void AudioCooldownTrigger::Trigger() {
+  const double now = Time::realtimeSinceStartupAsDouble();
+  if (now <= nextAllowedTime_ || eventName.empty()) return;
+  SoundEventManager::PostEvent(eventName, gameObject);
+  nextAllowedTime_ = now + cooldown;
+}
+
+}  // namespace halvorn

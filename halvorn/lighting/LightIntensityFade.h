@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Light;
+}
+
+namespace halvorn {
+
+/// Fades the light of its object, each time it is enabled.
+class LightIntensityFade : public Behaviour {
+ public:
+  float fadeDuration = 1;        ///< seconds
+  float startDelay = 0;          ///< seconds in which the light is off
+  float targetIntensity = 0;     ///< from the one that the light has at first
+  bool destroyWhenDone = false;  ///< the whole object
+
+ protected:
+  void Awake() override;
+  void OnEnable() override;
+  void Update() override;
+
+ private:
+  Ref<Light> light_;
+  float startIntensity_ = 0;
+  float elapsed_ = 0;
+  float delayLeft_ = 0;
+
+  TYPE(LightIntensityFade, Behaviour)
+};
+
+}  // namespace halvorn
