@@ -108,7 +108,7 @@ void LoadingTaskQueue::Update() {
       }
       if (*paused) return;
       LoadingTask& task = *tasks_.front();
-      const double now = Time::realtimeSinceStartup();
+      const double now = Time::unscaledTime;
       if (task.begun_ < 0) task.begun_ = now;
       const bool isWaiting = IsWaiting(task);
       if (now < task.begun_ + task.minDuration) return;
@@ -137,7 +137,7 @@ bool LoadingTaskQueue::IsWaiting(LoadingTask& task) {
     Log::Exception(task.ToString());
   }
   const bool isLimited = task.timeout > 0 || !task.asyncOperation;
-  if (!isWaiting || !isLimited || Time::realtimeSinceStartup() <= task.begun_ + task.timeout)
+  if (!isWaiting || !isLimited || Time::unscaledTime <= task.begun_ + task.timeout)
     return isWaiting;
   Log::Info(Text(task.ToString(), " is not over after ", task.timeout, " s; loading goes on"));
   return false;

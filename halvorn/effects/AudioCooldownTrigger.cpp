@@ -9,7 +9,7 @@ namespace halvorn {
 DESCRIBE(AudioCooldownTrigger, FIELDS(eventName, cooldown), CALLS(Trigger))
 
 void AudioCooldownTrigger::Trigger() {
-  const double now = Time::realtimeSinceStartupAsDouble();
+  const double now = Time::unscaledTime;
   if (now <= nextAllowedTime_ || eventName.empty()) return;
   SoundEventManager::PostEvent(eventName, gameObject);
   nextAllowedTime_ = now + cooldown;

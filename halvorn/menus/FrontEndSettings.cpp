@@ -4,6 +4,6 @@
 
 namespace halvorn {
 
-DESCRIBE(FrontEndSettings, FIELDS(showPlayerName, menuButtonBDefault, hudRootDefault))
+DESCRIBE(FrontEndSettings, FIELDS(showPlayerName, menuButtonBDefault, hudRootDefault, infoText))
 
 }  // namespace halvorn

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "halvorn/core/SingletonAsset.h"
 
 namespace halvorn {
@@ -10,6 +12,7 @@ class FrontEndSettings : public SingletonAsset<FrontEndSettings> {
   bool showPlayerName = false;      ///< on the HUD
   bool menuButtonBDefault = false;  ///< the second extra button of the main menu
   bool hudRootDefault = true;       ///< the developers' panels of the HUD
+  std::string infoText;             ///< what players' reports call this build
 
   TYPE(FrontEndSettings, SingletonAsset<FrontEndSettings>)
 };

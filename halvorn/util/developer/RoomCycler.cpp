@@ -10,7 +10,7 @@ ENUM(RoomCycleHideMode, None, HiddenObjects, SleepObjects)
 DESCRIBE(RoomCycler, FIELDS(roomPrefabs, hideMode, interval))
 
 void RoomCycler::Update() {
-  const double now = Time::realtimeSinceStartupAsDouble();
+  const double now = Time::unscaledTime;
   if (now <= nextTime_ || roomPrefabs.empty()) return;
   nextTime_ = now + interval;
 

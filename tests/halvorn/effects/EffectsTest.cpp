@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/audio/SoundEngine.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Light.h"
+#include "halvorn/effects/AudioCooldownTrigger.h"
+#include "halvorn/effects/CloneRing.h"
+#include "halvorn/lighting/LightIntensityFade.h"
+#include "halvorn/platform/SoundEventManager.h"
+
+namespace halvorn {
+namespace {
+
+TEST(CloneRing, HandsItsCopiesOutInTurn) {
+  World world;
+  LogCapture log;
+  const auto ring = world.Create<CloneRing>();
+  const auto flash = GameObject::CreatePrefab("Flash");
+  flash->AddComponent<Light>();
+  flash->AddComponent<LightIntensityFade>()->destroyWhenDone = true;
+  ring->prefabs = {flash};
+  ring->counts = {1};
+  world.Step();
+  EXPECT_TRUE(CloneRing::IsReady());
+  CloneRing::Prepare(flash, 2);
+
+  std::vector<Ref<GameObject>> taken;
+  for (int i = 0; i < 5; ++i) taken.push_back(CloneRing::Take(flash, i > 0));
+  EXPECT_FALSE(taken[1] == taken[0] || taken[2] == taken[0] || taken[2] == taken[1]);
+  EXPECT_EQ(taken[3], taken[0]);
+  EXPECT_EQ(taken[4], taken[1]);
+  EXPECT_TRUE(taken[0]->activeSelf());
+  world.Run(2);
+  EXPECT_TRUE(taken[1]);  // it faded, but stays for the next one
+  EXPECT_EQ(log.Lines().size(), 0u);
+
+  EXPECT_TRUE(CloneRing::Release(flash));
+  EXPECT_FALSE(CloneRing::Release(flash));
+  EXPECT_FALSE(CloneRing::Take(flash, true));
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
+TEST(LightIntensityFade, FadesAfterItsDelay) {
+  World world;
+  const auto light = world.Create<Light>();
+  light->intensity = 8;
+  const auto fade = light->gameObject->AddComponent<LightIntensityFade>();
+  fade->destroyWhenDone = true;
+  for (const float expected : {8.f, 6.f, 4.f, 2.f}) {
+    world.Step(0.25f);
+    EXPECT_EQ(light->intensity, expected);
+  }
+  EXPECT_TRUE(light);
+  world.Step(0.25f);
+  EXPECT_FALSE(light);
+}
+
+TEST(AudioCooldownTrigger, StaysSilentForAWhile) {
+  World world;
+  SoundCapture sounds;
+  world.Create<SoundEventManager>();
+  const auto trigger = world.Create<AudioCooldownTrigger>();
+  world.Step();
+  trigger->Trigger();
+  trigger->eventName = "Bell";
+  trigger->Trigger();
+  trigger->Trigger();
+  EXPECT_EQ(sounds.Events().size(), 1u);
+  world.Run(1.1f);
+  trigger->Trigger();
+  EXPECT_EQ(sounds.Events().size(), 2u);
+}
+
+}  // namespace
+}  // namespace halvorn
