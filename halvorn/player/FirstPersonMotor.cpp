@@ -6,10 +6,12 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Material.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/Terrain.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/AnimationSoundRelay.h"
+#include "halvorn/player/FootstepSurfaceManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
@@ -434,6 +436,11 @@ void FirstPersonMotor::OnStop_Crouch() {
 
 Ref<Texture> FirstPersonMotor::OnGet_GroundTexture() {
   if (!groundHit_.transform) return {};
+  if (const auto terrain = groundHit_.transform->GetComponent<Terrain>()) {
+    const int layer = FootstepSurfaceManager::DominantTerrainLayer(Hub()->Position.Get(), *terrain);
+    return layer < static_cast<int>(terrain->layers.size()) ? terrain->layers[layer].texture
+                                                            : nullptr;
+  }
   const auto renderer = groundHit_.transform->GetComponent<Renderer>();
   const Ref<Material> material = renderer ? renderer->sharedMaterial() : nullptr;
   return material ? material->mainTexture() : nullptr;

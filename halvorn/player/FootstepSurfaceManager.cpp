@@ -5,6 +5,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Terrain.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/SoundEventManager.h"
@@ -78,6 +79,11 @@ void FootstepSurfaceManager::PlayClip(const FootstepSurface& surface) {
   lastClip_ = clip;
   if (const auto player = PlayerCharacter::Instance())
     StunnableBody::AlertActorsWithin(player->body, GameSettings::Instance()->footstepValue);
+}
+
+int FootstepSurfaceManager::DominantTerrainLayer(Vector3 position, const Terrain& terrain) {
+  const std::vector<float> cover = terrain.CoverAt(position);
+  return static_cast<int>(std::max_element(cover.begin(), cover.end()) - cover.begin());
 }
 
 const std::vector<Ref<FootstepSurfaceManager>>& FootstepSurfaceManager::Instances() {

@@ -11,6 +11,7 @@
 namespace engine {
 class AudioClip;
 class AudioSource;
+class Terrain;
 class Texture;
 }  // namespace engine
 
@@ -36,6 +37,9 @@ class FootstepSurfaceManager : public Behaviour {
 
   void OnStep();
   virtual void PlayFootstep(const FootstepSurface& surface);
+
+  /// The layer that covers most of the ground there; the first of equals.
+  static int DominantTerrainLayer(Vector3 position, const Terrain& terrain);
 
   /// All of the scene, looked up again when it is marked dirty.
   static const std::vector<Ref<FootstepSurfaceManager>>& Instances();

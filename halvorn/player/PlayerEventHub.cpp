@@ -4,12 +4,10 @@
 
 namespace halvorn {
 
-DESCRIBE(PlayerEventHubBase, CALLS(OnGet_FirstPersonView, OnSet_FirstPersonView, OnGet_AimDirection,
-                                   OnSet_AimDirection, OnGet_AirJumpAllowed, OnSet_AirJumpAllowed))
+DESCRIBE(PlayerEventHubBase)
 DESCRIBE(PlayerEventHub)
 
 void PlayerEventHubBase::Awake() {
-  Register(this);
   RootHandlerHub::Awake();
   for (TimedToggle* activity : {&Jump, &Aim, &Dead, &OutOfControl}) RegisterTarget(*activity);
   SelectSlot.SetMaxActiveDuration(1);

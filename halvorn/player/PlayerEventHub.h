@@ -17,7 +17,7 @@ namespace halvorn {
 class PlayerEventHubBase : public RootHandlerHub {
  public:
   // Seeing.
-  RouterProperty<bool> FirstPersonView{this, "FirstPersonView"};
+  RouterProperty<bool> FirstPersonView{this, "FirstPersonView", true};
   RouterProperty<Vector2> Rotation{this, "Rotation"};    ///< pitch and yaw of the view
   RouterProperty<float> BodyYaw{this, "BodyYaw"};        ///< of the visible body
   RouterProperty<Vector3> LookPoint{this, "LookPoint"};  ///< in the world, that the view aims at
@@ -43,7 +43,7 @@ class PlayerEventHubBase : public RootHandlerHub {
   // Jumping and falling.
   TimedToggle Jump{this, "Jump"};
   RouterProperty<bool> MotorJumpDone{this, "MotorJumpDone"};
-  RouterProperty<bool> AirJumpAllowed{this, "AirJumpAllowed"};
+  RouterProperty<bool> AirJumpAllowed{this, "AirJumpAllowed", true};
   RouterProperty<float> FallSpeed{this, "FallSpeed"};            ///< below 0 while falling
   RouterProperty<float> FallSpeedFloor{this, "FallSpeedFloor"};  ///< the fastest; 0 for none
   RouterEvent<float> FallImpact{this, "FallImpact"};             ///< a landing
@@ -67,19 +67,6 @@ class PlayerEventHubBase : public RootHandlerHub {
 
  protected:
   void Awake() override;
-
- private:
-  // Values that no other part keeps.
-  bool OnGet_FirstPersonView() { return firstPersonView_; }
-  void OnSet_FirstPersonView(bool firstPerson) { firstPersonView_ = firstPerson; }
-  Vector3 OnGet_AimDirection() { return aimDirection_; }
-  void OnSet_AimDirection(Vector3 direction) { aimDirection_ = direction; }
-  bool OnGet_AirJumpAllowed() { return airJumpAllowed_; }
-  void OnSet_AirJumpAllowed(bool allowed) { airJumpAllowed_ = allowed; }
-
-  bool firstPersonView_ = true;
-  Vector3 aimDirection_;
-  bool airJumpAllowed_ = true;
 
   TYPE(PlayerEventHubBase, RootHandlerHub)
 };

@@ -6,11 +6,13 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/Terrain.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/platform/InputManager.h"
 #include "halvorn/player/FootstepSurfaceManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/world/StunnableBody.h"
 
 namespace halvorn {
@@ -36,6 +38,26 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   EXPECT_EQ(heard("metal"), "metal");
   EXPECT_EQ(near->target, player->body);
   EXPECT_FALSE(far->target);
+}
+
+TEST(Footsteps, KnowWhatCoversATerrain) {
+  World world;
+  auto object = world.Create("Terrain", {-10, 0, -10});
+  object->SetActive(false);
+  auto terrain = object->AddComponent<Terrain>();
+  terrain->size = {20, 4, 20};
+  terrain->heights = {0, 0.5f, 0, 0.5f};  // rises along x
+  terrain->layers = {{Color::White, Resources::Load<Texture2D>("dot")},
+                     {Color::White, Resources::Load<Texture2D>("metal")}};
+  terrain->coverColumns = 2;
+  terrain->cover = {0.8f, 0.2f, 0.3f, 0.7f};
+  object->SetActive(true);
+  world.Create<InputManager>();
+  auto player = world.Spawn("player", {5, 2, 0})->GetComponent<PlayerCharacter>();
+  world.Run(0.5f);
+  EXPECT_NEAR(player->transform->Position().y, 1.58f, 0.05f);
+  EXPECT_EQ(player->hub->GroundTexture.Get(), terrain->layers[1].texture);
+  EXPECT_EQ(FootstepSurfaceManager::DominantTerrainLayer({-50, 0, 0}, *terrain), 0);
 }
 
 TEST(Footsteps, NeverSoundTheSameTwiceInARow) {
