@@ -20,8 +20,10 @@ float VoxelMeshGenerator::VoxelSize() const {
 UvProjection VoxelMeshGenerator::GetUvProjection() const {
   if (!uvProjector) return {};
   const Transform& plane = *uvProjector->transform;
-  return {plane.Right() / Mathf::Max(uvProjector->width, 0.001f),
-          plane.Up() / Mathf::Max(uvProjector->height, 0.001f), -plane.LocalPosition()};
+  return {
+      transform->InverseTransformDirection(plane.Right()) / Mathf::Max(uvProjector->width, 0.001f),
+      transform->InverseTransformDirection(plane.Up()) / Mathf::Max(uvProjector->height, 0.001f),
+      -plane.LocalPosition()};
 }
 
 void VoxelMeshGenerator::Show(Ref<Mesh> mesh) {
