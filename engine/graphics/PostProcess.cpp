@@ -179,14 +179,15 @@ bool PostProcessEffectRenderer::Register(const std::type_info& settings, MakeRen
 // ---- Volumes
 
 Ref<PostProcessProfile> PostProcessVolume::profile() {
-  if (own_) return own_;
-  own_ = new PostProcessProfile;
+  Ref<PostProcessProfile>& own = own_[sharedProfile];
+  if (own) return own;
+  own = new PostProcessProfile;
   if (sharedProfile) {
-    own_->SetName(sharedProfile->Name());
+    own->SetName(sharedProfile->Name());
     for (const auto& settings : sharedProfile->settings)
-      if (settings) own_->settings.push_back(Instantiate(settings));
+      if (settings) own->settings.push_back(Instantiate(settings));
   }
-  return own_;
+  return own;
 }
 
 const std::vector<PostProcessVolume*>& PostProcessVolume::All() { return enabledOnes; }

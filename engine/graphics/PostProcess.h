@@ -134,10 +134,14 @@ class PostProcessVolume : public Behaviour {
   float weight = 1;    ///< 0 to 1
   float priority = 0;  ///< higher ones count over lower ones
 
-  /// Its own copy, made when first asked for; the shared one stays as it is.
+  /// Its own copy, made when first asked for; the shared one stays as it is. Another shared one has
+  /// another copy.
   Ref<PostProcessProfile> profile();
   /// The copy if there is one, else the shared one.
-  Ref<PostProcessProfile> ProfileInUse() const { return own_ ? own_ : sharedProfile; }
+  Ref<PostProcessProfile> ProfileInUse() const {
+    const auto own = own_.find(sharedProfile);
+    return own != own_.end() ? own->second : sharedProfile;
+  }
 
   static const std::vector<PostProcessVolume*>& All();
 
@@ -146,7 +150,7 @@ class PostProcessVolume : public Behaviour {
   void OnDisable() override;
 
  private:
-  Ref<PostProcessProfile> own_;
+  std::map<Ref<PostProcessProfile>, Ref<PostProcessProfile>> own_;  ///< by the shared ones
 
   TYPE(PostProcessVolume, Behaviour)
 };

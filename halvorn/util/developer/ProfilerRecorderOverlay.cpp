@@ -100,9 +100,8 @@ void ProfilerRecorderOverlay::Update() {
 }
 
 void ProfilerRecorderOverlay::OnGUI() {
-  const Rect place(10, 200, 250, 100);
-  GUI::Box(place);
-  GUI::Label(place, statsText_);
+  GUI::Box({10, 200, 250, 100});
+  GUI::Label({16, 203, 238, 94}, statsText_);
 }
 
 }  // namespace halvorn
