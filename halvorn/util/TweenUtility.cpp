@@ -29,16 +29,19 @@ struct Timing {
   float delay = 0;  ///< from the moment when the start value is read
 };
 
+Routine Wait(float seconds, bool unscaled) {
+  if (seconds <= 0) co_return;
+  if (unscaled)
+    co_await RealSeconds(seconds);
+  else
+    co_await Seconds(seconds);
+}
+
 /// The common shape of all tweens of one property.
 template <class T, class Read, class Write>
 Routine Tween(Read read, Write write, T target, Timing timing) {
   const T start = read();
-  if (timing.delay > 0) {
-    if (timing.unscaled)
-      co_await RealSeconds(timing.delay);
-    else
-      co_await Seconds(timing.delay);
-  }
+  co_await Wait(timing.delay, timing.unscaled);
   TweenClock clock(timing.duration, timing.unscaled, timing.easingType);
   for (; clock.IsRunning(); clock.Advance()) {
     write(Lerp(start, target, clock.Progress()));
@@ -172,12 +175,7 @@ Routine TweenUtility::MoveDelayedRoutine(Ref<GameObject> object, Vector3 positio
         local ? object->transform->SetLocalPosition(now) : object->transform->SetPosition(now);
       },
       position, {duration, unscaled, easingType, delayBefore});
-  if (delayAfter > 0) {
-    if (unscaled)
-      co_await RealSeconds(delayAfter);
-    else
-      co_await Seconds(delayAfter);
-  }
+  co_await Wait(delayAfter, unscaled);
   if (completed.IsAlive()) completed();
 }
 

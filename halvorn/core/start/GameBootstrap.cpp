@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/core/LayerUtility.h"
 #include "halvorn/core/PauseController.h"
 #include "halvorn/core/start/StartupAsset.h"
 #include "halvorn/level/RunInventory.h"
@@ -48,6 +49,7 @@ void GameBootstrap::Awake() {
   for (const Ref<StartupAsset>& asset : startupAssets)
     Try("a startup asset", [&] { asset->Initialise(); });
   DontDestroyOnLoad(gameObject);
+  LayerUtility::IgnoreLayerPairs();
 
   Try("the options", [&] {
     gameObject->AddComponent<SaveFiles>();
