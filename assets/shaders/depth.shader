@@ -1,5 +1,5 @@
-// How far things are, for those whose shader has no pass "depth" of its own: first for the eye, then
-// for lights, each once with and once without back faces hidden.
+// How far things are, for those whose shader has no pass "depth" of its own: first for the eye,
+// then for lights, each once with and once without back faces hidden.
 #include "surface.glsl"
 
 #pass

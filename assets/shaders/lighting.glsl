@@ -51,7 +51,8 @@ vec3 LightAt(vec3 place, vec3 normal, float distance, bool shadeless, vec2 pixel
   float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
   ambient = mix(ambient, vec3(grey), 0.4 * min(white, 1)) * (1 + 0.2 * white) * dark;
 
-  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w * (shadeless ? 1 : SunAt(place, normal, distance));
+  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w;
+  sun *= shadeless ? 1 : SunAt(place, normal, distance);
 #ifdef SUN_COOKIE
   sun *= texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
 #endif

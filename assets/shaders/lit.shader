@@ -36,7 +36,8 @@ void main() {
   // White things are machines: they stand out from shadow and haze, more so when far away.
   float brightest = max(albedo.r, max(albedo.g, albedo.b));
   float least = min(albedo.r, min(albedo.g, albedo.b));
-  float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001)) * smoothstep(0.4, 0.7, brightest);
+  float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001));
+  white *= smoothstep(0.4, 0.7, brightest);
   float far = white * smoothstep(8, 35, distance);
   vec3 light = LightAt(surface.position, normal, distance, surface.shadeless == 1,
                        gl_FragCoord.xy, white + 3 * far);

@@ -3,5 +3,6 @@
 
 #pass
 void main() {
-  result = vec4(normalize(mat3(view) * surface.normal), length(surface.position - cameraPosition.xyz));
+  result = vec4(normalize(mat3(view) * surface.normal),
+                length(surface.position - cameraPosition.xyz));
 }

@@ -1,5 +1,5 @@
-// For things in the world: brings a vertex stage along. A pass with a #vertex stage of its own fills
-// `surface` and gl_Position itself.
+// For things in the world: brings a vertex stage along. A pass with a #vertex stage of its own
+// fills `surface` and gl_Position itself.
 #include "camera.glsl"
 
 #ifdef VERTEX

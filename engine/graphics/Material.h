@@ -75,6 +75,8 @@ class Material : public Asset {
 
   void OnLoaded() override;
 
+  Ref<Object> owner;  ///< the renderer that has copied it for itself
+
  private:
   MaterialState& Change();
   MaterialPropertyBlock& Values() { return Change().values; }

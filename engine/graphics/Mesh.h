@@ -100,6 +100,7 @@ class Mesh : public Asset {
 
   void OnLoaded() override { Changed(); }
 
+  Ref<Object> owner;  ///< the renderer that has copied it for itself
   /// What the graphics device keeps of it.
   mutable std::shared_ptr<DeviceMesh> device;
 

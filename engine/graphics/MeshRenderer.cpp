@@ -18,13 +18,17 @@ void MeshRenderer::OnDestroy() {
   Destroy(ownMesh_);
 }
 
-Ref<Mesh> MeshFilter::mesh() {
-  if (ownMesh_ && ownMesh_ == mesh_) return ownMesh_;
-  if (!mesh_)
-    ownMesh_ = new Mesh;
-  else
-    ownMesh_ = Object::Instantiate(mesh_);
+Ref<Mesh> MeshRenderer::mesh() {
+  if (mesh_ && mesh_->owner == Ref<Object>(this)) return mesh_;
+  Destroy(ownMesh_);
+  ownMesh_ = mesh_ ? Instantiate(mesh_) : Ref<Mesh>(new Mesh);
+  ownMesh_->owner = this;
   return mesh_ = ownMesh_;
+}
+
+void MeshRenderer::OnFieldsChanged() {
+  Renderer::OnFieldsChanged();
+  if (mesh_ && mesh_->owner) mesh();  // as with materials
 }
 
 Bounds MeshRenderer::localBounds() const { return mesh_ ? mesh_->bounds : Bounds(); }

@@ -13,24 +13,28 @@ class MeshFilter {
   Ref<Mesh> sharedMesh() const { return mesh_; }
   void SetSharedMesh(Ref<Mesh> mesh) { mesh_ = mesh; }
   /// Its own, copied from the shared one when first asked for; empty when there was none.
-  Ref<Mesh> mesh();
+  virtual Ref<Mesh> mesh() = 0;
   void SetMesh(Ref<Mesh> mesh) { mesh_ = mesh; }
 
  protected:
   virtual ~MeshFilter() = default;
 
   Ref<Mesh> mesh_;
-  Ref<Mesh> ownMesh_;
 };
 
 /// Shows a mesh, with one material for each of its sub-meshes.
 class MeshRenderer : public Renderer, public MeshFilter {
  public:
+  Ref<Mesh> mesh() override;
   Bounds localBounds() const override;
   const Mesh* DrawnMesh() const override { return mesh_.Get(); }
 
  protected:
   void OnDestroy() override;
+  void OnFieldsChanged() override;
+
+ private:
+  Ref<Mesh> ownMesh_;
 
   TYPE(MeshRenderer, Renderer)
 };

@@ -29,19 +29,22 @@ void Renderer::OnDestroy() {
 }
 
 void Renderer::OnFieldsChanged() {
-  if (!material_) return;
-  if (materials_.empty()) materials_.resize(1);
-  materials_[0] = material_;
-  material_ = nullptr;
+  if (material_) {
+    if (materials_.empty()) materials_.resize(1);
+    materials_[0] = material_;
+    material_ = nullptr;
+  }
+  // A copy of something that had materials of its own gets its own too: the others end with it.
+  for (std::size_t i = 0; i < materials_.size(); ++i)
+    if (materials_[i] && materials_[i]->owner) Own(i);
 }
 
 Ref<Material> Renderer::Own(std::size_t index) {
-  const Ref<Material> shared = materials_[index];
-  for (const Ref<Material>& copy : own_)
-    if (copy == shared) return shared;
-  if (!shared) return {};
-  materials_[index] = own_.emplace_back(Instantiate(shared));
-  return materials_[index];
+  Ref<Material>& material = materials_[index];
+  if (!material || material->owner == Ref<Object>(this)) return material;
+  material = own_.emplace_back(Instantiate(material));
+  material->owner = this;
+  return material;
 }
 
 Ref<Material> Renderer::material() { return materials_.empty() ? nullptr : Own(0); }

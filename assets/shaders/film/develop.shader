@@ -8,7 +8,8 @@ uniform float exposure = 1, fringe = 0;
 uniform vec4 colorFilter = vec4(1);
 uniform vec4 balance = vec4(1);
 uniform vec4 grade = vec4(1, 1, 0, 0);  // saturation, contrast, turn of the hue
-uniform vec4 gradeLift = vec4(1, 1, 1, 0), gradeGamma = vec4(1, 1, 1, 0), gradeGain = vec4(1, 1, 1, 0);
+uniform vec4 gradeLift = vec4(1, 1, 1, 0), gradeGamma = vec4(1, 1, 1, 0);
+uniform vec4 gradeGain = vec4(1, 1, 1, 0);
 
 uniform vec4 liftColor = vec4(0);
 uniform float lift = 0, saturation = 1, contrast = 0, vignette = 0;

@@ -1,5 +1,5 @@
-// Softens the steps along edges: follows each edge to where it steps up or down, and lets pixels mix
-// with those across it the more the nearer that is.
+// Softens the steps along edges: follows each edge to where it steps up or down, and lets pixels
+// mix with those across it the more the nearer that is.
 #include "effect.glsl"
 
 #pass

@@ -390,8 +390,16 @@ TEST(Renderer, CopiesMaterialsOnFirstUse) {
   own->SetFloat("emission", 3);
   EXPECT_EQ(shared->GetFloat("emission"), 1);
   EXPECT_EQ(b->sharedMaterial(), shared);
-  EXPECT_TRUE(own->HasProperty("emission"));
-  EXPECT_FALSE(own->HasProperty("emision"));
+  a->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  a->mesh()->SetName("dented");
+  const Ref<MeshRenderer> copy = Object::Instantiate(a);
+  Object::DestroyImmediate(a->gameObject);
+  world.Step();
+  EXPECT_EQ(copy->sharedMaterial()->GetFloat("emission"), 3);
+  EXPECT_EQ(copy->sharedMesh()->Name(), "dented");
+
+  EXPECT_TRUE(shared->HasProperty("emission"));
+  EXPECT_FALSE(shared->HasProperty("emision"));
 }
 
 TEST(Renderer, KnowsWhetherItIsInViewWithoutAScreen) {
