@@ -1,6 +1,7 @@
 #include "halvorn/util/NormalSmoother.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/MeshRenderer.h"

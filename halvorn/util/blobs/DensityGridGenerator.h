@@ -39,9 +39,8 @@ class DensityGridGenerator : public VoxelMeshGenerator {
 
   // Of every grid point, x first and z last.
   std::vector<Vector3> positions;
-  std::vector<float> densities;  ///< 0 to 1
-  std::vector<float>
-      interiorMask;  ///< 0 on the faces of the grid, which closes the surface; else 1
+  std::vector<float> densities;     ///< 0 to 1
+  std::vector<float> interiorMask;  ///< 0 on the faces of the grid, which closes the surface
   int sizeX = 0, sizeY = 0, sizeZ = 0;
   bool gridDirty = true;  ///< builds the grid anew before the next mesh
 
