@@ -172,8 +172,10 @@ void Lighting::DrawMap(Ref<RenderTexture> maps, int layer, const Matrix4x4& view
   Shown& last = (*shown)[{maps.Id(), layer}];
   CommandBuffer commands;
   commands.Add(command::SetTarget{{}, maps, layer});
-  // Where shadows are coarse anyway they may lag behind by a frame or two.
-  const bool canWait = &light == sun_ && layer > 0 && Time::frameCount % (layer + 1) != 0 &&
+  // Far from the eye, and in pictures that are not the screen, shadows may lag behind by a few
+  // frames.
+  const int pause = camera_.targetTexture ? kSunMaps : layer + 1;
+  const bool canWait = &light == sun_ && (Time::frameCount + layer) % pause != 0 &&
                        last.view == view && last.projection == projection;
   if ((last == wanted || canWait) && maps->IsCreated()) {
     Device::Get().Execute(commands);
