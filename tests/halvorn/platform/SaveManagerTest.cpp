@@ -51,7 +51,7 @@ void PlayAndLeave() {
 }
 
 TEST_F(Restart, FindsEverythingAsAnotherProcessLeftIt) {
-  EXPECT_EXIT((PlayAndLeave(), std::exit(0)), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT((PlayAndLeave(), std::_Exit(0)), testing::ExitedWithCode(0), "");
 
   World world;
   LogCapture log;
