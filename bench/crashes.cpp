@@ -13,8 +13,8 @@
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/services/File.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 namespace {

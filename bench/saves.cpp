@@ -3,8 +3,8 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "halvorn/platform/ContentDefinition.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 
 namespace halvorn {
 

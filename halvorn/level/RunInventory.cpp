@@ -1,8 +1,8 @@
 #include "halvorn/level/RunInventory.h"
 
 #include "engine/scene/Describe.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/platform/ContentDefinition.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 
 namespace halvorn {
 

@@ -11,7 +11,7 @@
 #include "halvorn/level/RunMapManager.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/platform/InputManager.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 

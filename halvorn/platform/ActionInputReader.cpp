@@ -5,7 +5,7 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/menus/MenuPage.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 

@@ -12,7 +12,7 @@
 #include "halvorn/hud/HudRootHolder.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/MainCameraHolder.h"

@@ -4,7 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
 #include "halvorn/platform/Localizer.h"
-#include "halvorn/platform/SaveFiles.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {

@@ -1,7 +1,7 @@
 #include "halvorn/platform/InputBindingStore.h"
 
 #include "engine/scene/Describe.h"
-#include "halvorn/platform/SaveFiles.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 
 namespace halvorn {
 

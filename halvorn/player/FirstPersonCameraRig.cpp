@@ -11,7 +11,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"

@@ -10,7 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/core/InputService.h"
 #include "halvorn/platform/InputManager.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/FrameworkUtility.h"
 #include "halvorn/util/Noise.h"

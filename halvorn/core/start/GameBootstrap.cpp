@@ -13,9 +13,9 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/Localizer.h"
-#include "halvorn/platform/PlatformSettings.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/store/PlatformSettings.h"
 #include "halvorn/util/ObjectPool.h"
 #include "halvorn/util/SpatialGridRegistry.h"
 

@@ -6,8 +6,8 @@
 #include "halvorn/level/LevelManager.h"
 #include "halvorn/level/RunMapManager.h"
 #include "halvorn/menus/FeedbackReportFiller.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 namespace {

@@ -13,7 +13,7 @@
 #include "halvorn/lighting/VolumetricLightCamera.h"
 #include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/GameOptions.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 namespace {

@@ -16,8 +16,8 @@
 #include "halvorn/platform/InputBindingStore.h"
 #include "halvorn/platform/InputManager.h"
 #include "halvorn/platform/PlatformInput.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 namespace {

@@ -8,7 +8,7 @@
 #include "halvorn/platform/BootScreen.h"
 #include "halvorn/platform/BootstrapSpawner.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/platform/PlatformService.h"
+#include "halvorn/platform/store/PlatformService.h"
 
 namespace halvorn {
 namespace {

@@ -7,11 +7,11 @@
 #include "engine/services/Localization.h"
 #include "engine/ui/Label.h"
 #include "halvorn/platform/CheatCommands.h"
-#include "halvorn/platform/ContentCatalog.h"
-#include "halvorn/platform/ContentDefinition.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/platform/ItemRegistry.h"
 #include "halvorn/platform/LocalizedText.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/content/ItemRegistry.h"
 
 namespace halvorn {
 namespace {

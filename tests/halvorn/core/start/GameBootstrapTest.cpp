@@ -17,10 +17,10 @@
 #include "halvorn/core/start/StartupAsset.h"
 #include "halvorn/platform/InputManager.h"
 #include "halvorn/platform/Localizer.h"
-#include "halvorn/platform/PlatformSettings.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/SaveManager.h"
 #include "halvorn/platform/SoundEventManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/store/PlatformSettings.h"
 
 namespace halvorn {
 namespace {

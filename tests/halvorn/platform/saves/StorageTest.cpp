@@ -11,8 +11,8 @@
 #include "engine/graphics/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/File.h"
-#include "halvorn/platform/SaveFiles.h"
-#include "halvorn/platform/TextCompression.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/TextCompression.h"
 
 namespace halvorn {
 namespace {

@@ -1,4 +1,4 @@
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 #include <ctime>
 
@@ -7,9 +7,9 @@
 #include "engine/services/SteamClient.h"
 #include "halvorn/level/ContentRollSettings.h"
 #include "halvorn/level/RunInventory.h"
-#include "halvorn/platform/ContentCatalog.h"
-#include "halvorn/platform/PlatformSettings.h"
-#include "halvorn/platform/SaveFiles.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/store/PlatformSettings.h"
 
 namespace halvorn {
 

@@ -1,7 +1,7 @@
-#include "halvorn/platform/ItemRegistry.h"
+#include "halvorn/platform/content/ItemRegistry.h"
 
 #include "engine/scene/Describe.h"
-#include "halvorn/platform/ContentCatalog.h"
+#include "halvorn/platform/content/ContentCatalog.h"
 
 namespace halvorn {
 

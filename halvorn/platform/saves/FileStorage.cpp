@@ -1,4 +1,4 @@
-#include "halvorn/platform/FileStorage.h"
+#include "halvorn/platform/saves/FileStorage.h"
 
 #include <filesystem>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "halvorn/platform/ContentCatalog.h"
+#include "halvorn/platform/content/ContentCatalog.h"
 
 #include <algorithm>
 
@@ -6,8 +6,8 @@
 #include "halvorn/combat/WeaponItem.h"
 #include "halvorn/level/StatModifierDefinition.h"
 #include "halvorn/platform/CheatCommands.h"
-#include "halvorn/platform/ItemRegistry.h"
 #include "halvorn/platform/Localizer.h"
+#include "halvorn/platform/content/ItemRegistry.h"
 
 namespace halvorn {
 

@@ -1,11 +1,11 @@
-#include "halvorn/platform/PlatformService.h"
+#include "halvorn/platform/store/PlatformService.h"
 
 #include <cstdlib>
 
 #include "engine/base/Log.h"
 #include "engine/services/Browser.h"
-#include "halvorn/platform/FileStorage.h"
-#include "halvorn/platform/SteamService.h"
+#include "halvorn/platform/saves/FileStorage.h"
+#include "halvorn/platform/store/SteamService.h"
 
 namespace halvorn {
 

@@ -1,4 +1,4 @@
-#include "halvorn/platform/SaveData.h"
+#include "halvorn/platform/saves/SaveData.h"
 
 #include <algorithm>
 #include <ctime>

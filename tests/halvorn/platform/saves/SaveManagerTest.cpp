@@ -1,4 +1,4 @@
-#include "halvorn/platform/SaveManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -12,10 +12,10 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/services/File.h"
 #include "halvorn/level/ContentRollSettings.h"
-#include "halvorn/platform/ContentCatalog.h"
-#include "halvorn/platform/ItemRegistry.h"
 #include "halvorn/platform/Localizer.h"
-#include "halvorn/platform/SaveFiles.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 
 namespace halvorn {
 namespace {

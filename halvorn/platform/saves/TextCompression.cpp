@@ -1,4 +1,4 @@
-#include "halvorn/platform/TextCompression.h"
+#include "halvorn/platform/saves/TextCompression.h"
 
 #include <cstdint>
 #include <stdexcept>

@@ -1,4 +1,4 @@
-#include "halvorn/platform/SaveFiles.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "halvorn/platform/PlatformService.h"
+#include "halvorn/platform/store/PlatformService.h"
 
 namespace halvorn {
 

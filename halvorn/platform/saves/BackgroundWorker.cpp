@@ -1,4 +1,4 @@
-#include "halvorn/platform/BackgroundWorker.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
 
 #include <sys/resource.h>
 #include <unistd.h>

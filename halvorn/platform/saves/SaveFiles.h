@@ -4,9 +4,9 @@
 #include <string>
 
 #include "halvorn/core/SingletonBehaviour.h"
-#include "halvorn/platform/BackgroundWorker.h"
-#include "halvorn/platform/FileStorage.h"
-#include "halvorn/platform/PlatformService.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
+#include "halvorn/platform/saves/FileStorage.h"
+#include "halvorn/platform/store/PlatformService.h"
 
 namespace halvorn {
 

@@ -1,8 +1,8 @@
-#include "halvorn/platform/SteamService.h"
+#include "halvorn/platform/store/SteamService.h"
 
 #include "engine/base/Log.h"
 #include "engine/services/SteamClient.h"
-#include "halvorn/platform/PlatformSettings.h"
+#include "halvorn/platform/store/PlatformSettings.h"
 
 namespace halvorn {
 

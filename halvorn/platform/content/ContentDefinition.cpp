@@ -1,4 +1,4 @@
-#include "halvorn/platform/ContentDefinition.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 
 #include <locale>
 

@@ -5,7 +5,7 @@
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/level/StatisticsRecord.h"
 #include "halvorn/platform/GameOptions.h"
-#include "halvorn/platform/SaveData.h"
+#include "halvorn/platform/saves/SaveData.h"
 
 namespace halvorn {
 

@@ -1,4 +1,4 @@
-#include "halvorn/platform/PlatformSettings.h"
+#include "halvorn/platform/store/PlatformSettings.h"
 
 #include "engine/scene/Describe.h"
 
