@@ -59,7 +59,7 @@ void FirstPersonCameraRig::Awake() {
   rotationSpring_.emplace(transform, SpringTarget::LocalEulerAnglesAdditive);
   for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
     spring->minVelocity = 1e-5f;
-  positionSpring_->restState = positionOffset;
+  SnapSprings();
 
   const Vector3 facing = transform->EulerAngles();
   SetRotation({facing.x, facing.y});
@@ -92,6 +92,7 @@ void FirstPersonCameraRig::Start() {
   OnParametersChanged();
   Refresh();
   SnapZoom();
+  swing_ = lastSwing_ = SpringStates();
 }
 
 void FirstPersonCameraRig::OnEnable() {
@@ -229,6 +230,7 @@ void FirstPersonCameraRig::SnapSprings() {
     spring->restState = spring->state = Vector3::Zero;
   for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
     spring->Stop(true);
+  swing_ = lastSwing_ = SpringStates();
 }
 
 void FirstPersonCameraRig::FixedUpdate() {
@@ -245,6 +247,19 @@ void FirstPersonCameraRig::UpdateSprings() {
   positionSpring_->FixedUpdate();
   positionAddSpring_->FixedUpdate();
   rotationSpring_->FixedUpdate();
+  lastSwing_ = std::exchange(swing_, SpringStates());
+  stepTime_ = Time::time;
+}
+
+FirstPersonCameraRig::Swing FirstPersonCameraRig::SpringStates() const {
+  return {positionSpring_->state, positionAddSpring_->state, rotationSpring_->state.z};
+}
+
+FirstPersonCameraRig::Swing FirstPersonCameraRig::SwingNow() const {
+  const float t = (Time::time - stepTime_) / Time::fixedDeltaTime;
+  return {Vector3::Lerp(lastSwing_.position, swing_.position, t),
+          Vector3::Lerp(lastSwing_.positionAdd, swing_.positionAdd, t),
+          Mathf::Lerp(lastSwing_.roll, swing_.roll, t)};
 }
 
 void FirstPersonCameraRig::UpdateSwaying() {
@@ -343,9 +358,10 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 void FirstPersonCameraRig::LateUpdate() {
   if (Time::timeScale == 0) return;
   transform->SetPosition(motor_->SmoothPosition());
-  const Vector3 added = positionAddSpring_->state;
-  transform->SetLocalPosition(transform->LocalPosition() + positionSpring_->state +
-                              (Hub()->FirstPersonView.Get() ? added : Vector3(0, added.y, 0)));
+  const Swing swing = SwingNow();
+  transform->SetLocalPosition(
+      transform->LocalPosition() + swing.position +
+      (Hub()->FirstPersonView.Get() ? swing.positionAdd : Vector3(0, swing.positionAdd.y, 0)));
   if (cameraCollision) DoCameraCollision();
 
   Transform& body = *CachedParent();
@@ -353,7 +369,7 @@ void FirstPersonCameraRig::LateUpdate() {
   body.SetRotation(VectorMath::ReplaceNaN4(turn, body.Rotation()));
   const Quaternion view = turn * Quaternion::AngleAxis(-pitch_, Vector3::Left);
   transform->SetRotation(VectorMath::ReplaceNaN4(view, transform->Rotation()));
-  const Vector3 roll(0, 0, rotationSpring_->state.z);
+  const Vector3 roll(0, 0, swing.roll);
   transform->SetLocalEulerAngles(transform->LocalEulerAngles() +
                                  VectorMath::ReplaceNaN3(roll, Vector3::Zero));
   UpdateThirdPerson();

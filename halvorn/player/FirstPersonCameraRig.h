@@ -122,6 +122,14 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   virtual void DoCameraCollision();
 
  private:
+  /// What the springs add. They swing in fixed steps; what is seen lies between the last two.
+  struct Swing {
+    Vector3 position, positionAdd;
+    float roll = 0;
+  };
+  Swing SpringStates() const;
+  Swing SwingNow() const;
+
   void SetUpCameras();
   void SetLens(float degrees);
   void UpdateThirdPerson();
@@ -160,6 +168,8 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   float bobSpeed_ = 0;
   float lastBobUpValue_ = 0;
   bool bobWasRising_ = false;
+  Swing swing_, lastSwing_;
+  float stepTime_ = 0;  ///< of the last step
   Vector3 collisionCorrection_;
   Vector3 thirdPersonTarget_;  ///< a fixed place to look from; zero for none
   Vector3 thirdPersonShift_;

@@ -111,8 +111,8 @@ Vector2 FirstPersonInputHandler::Smoothed(Vector2 sample) {
   while (static_cast<int>(samples_.size()) > smoothSteps) samples_.erase(samples_.begin());
   samples_.push_back(sample);
 
-  // At high frame rates the factor would pass 1, and old samples would drag the view.
-  const float fade = FrameDelta() > 0 ? std::min(smoothWeight / FrameDelta(), 1.f) : 0;
+  // Samples fade with time, not with frames, or else high frame rates would drag the view.
+  const float fade = std::pow(smoothWeight, FrameDelta());
   Vector2 sum;
   float total = 0, weight = 1;
   for (std::size_t i = samples_.size() - 1; i > 0; --i) {

@@ -190,6 +190,7 @@ TEST_F(Player, RidesOnPlatforms) {
 TEST_F(Player, LooksStraightAgainAfterALanding) {
   const auto eye = [&] { return player->cameraRig->transform->Position() - Position(); };
   const Vector3 before = eye();
+  EXPECT_NEAR(before.y, 1.6f, 0.02f);
   player->motor->SetPosition({0, 4, 0});
   float lowest = before.y;
   for (int frame = 0; frame < 90; ++frame) {
