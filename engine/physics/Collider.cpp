@@ -17,7 +17,7 @@
 
 namespace engine {
 
-DESCRIBE(Collider, FIELDS(isTrigger_))
+DESCRIBE(Collider, FIELDS(isTrigger_), STATICS(debugDrawing))
 DESCRIBE(BoxCollider, FIELDS(center_, size_))
 DESCRIBE(SphereCollider, FIELDS(center_, radius_))
 DESCRIBE(CapsuleCollider, FIELDS(center_, radius_, height_, direction_))

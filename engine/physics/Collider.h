@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/base/Shapes.h"
+#include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
 
 namespace engine {
@@ -28,6 +29,9 @@ class Collider : public Behaviour {
   Vector3 ClosestPoint(Vector3 point) const;
   /// None for parts of the fixed world.
   Ref<Rigidbody> AttachedRigidbody() const;
+
+  /// Shows colliders, bodies and contacts around the main camera: `debugDrawing on` in the console.
+  static inline Static<bool> debugDrawing;
 
  protected:
   void OnEnable() override;

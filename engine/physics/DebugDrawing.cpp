@@ -68,7 +68,7 @@ void Outline(const Piece& piece, Draw draw) {
 
 void Show() {
   constexpr float kReach = 40;
-  const Ref<Camera> camera = *Physics::debugDrawing ? Camera::main() : nullptr;
+  const Ref<Camera> camera = *Collider::debugDrawing ? Camera::main() : nullptr;
   if (!camera) return;
   PhysicsWorld& world = PhysicsWorld::Get();
   const Vec center = ToBullet(camera->transform->Position());

@@ -136,9 +136,6 @@ struct Physics {
   static bool GetIgnoreLayerCollision(int layerA, int layerB);
   /// The same for two colliders, as long as both live.
   static void IgnoreCollision(Ref<Collider> a, Ref<Collider> b, bool ignore = true);
-
-  /// Shows colliders, bodies and contacts around the main camera.
-  static inline Static<bool> debugDrawing{false};
 };
 
 }  // namespace engine
