@@ -50,6 +50,15 @@ Voice* Find(Sound sound) {
   return voice.serial == sound.serial && voice.samples ? &voice : nullptr;
 }
 
+/// What is no number would lead out of the samples.
+Hearing Sane(Hearing hearing) {
+  constexpr float kFastest = 100;
+  hearing.pitch = hearing.pitch > 0 ? std::min(hearing.pitch, kFastest) : 0;
+  for (float* volume : {&hearing.left, &hearing.right})
+    if (!std::isfinite(*volume)) *volume = 0;
+  return hearing;
+}
+
 /// The next free slot round the list, so that one that has just ended may ring out.
 std::uint32_t TakeSlot() {
   for (std::size_t tries = 0; tries < voices.size(); ++tries) {
@@ -160,9 +169,9 @@ Sound Mixer::Start(std::shared_ptr<const AudioSamples> samples, const Hearing& h
   const std::uint32_t slot = TakeSlot();
   Voice& voice = voices[slot];
   const double last = static_cast<double>(samples->frames - 1);
-  voice.position = std::clamp(double(atSeconds) * AudioClip::kRate, 0.0, last);
+  voice.position = atSeconds > 0 ? std::min(double(atSeconds) * AudioClip::kRate, last) : 0;
   voice.samples = std::move(samples);
-  voice.hearing = hearing;
+  voice.hearing = Sane(hearing);
   voice.fresh = true;
   voice.stopped = false;
   return {slot, ++voice.serial};
@@ -171,7 +180,7 @@ Sound Mixer::Start(std::shared_ptr<const AudioSamples> samples, const Hearing& h
 bool Mixer::IsPlaying(Sound sound) { return Find(sound); }
 
 void Mixer::Set(Sound sound, const Hearing& hearing) {
-  if (Voice* voice = Find(sound)) voice->hearing = hearing;
+  if (Voice* voice = Find(sound)) voice->hearing = Sane(hearing);
 }
 
 void Mixer::Stop(Sound sound) {

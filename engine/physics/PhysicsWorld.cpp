@@ -603,11 +603,15 @@ void PhysicsWorld::WriteBack() {
     // A body below another one goes its own way, even asleep.
     const bool isDragged = body->depth > 0 && body->IsDynamic() &&
                            body->component.transform->ChangeCount() != body->seen;
-    if (!std::isfinite(body->bullet.getWorldTransform().getOrigin().length2())) {
+    // Bullet gives up on what is too fast, without a word and for ever.
+    if (body->bullet.getActivationState() == DISABLE_SIMULATION ||
+        !std::isfinite(body->bullet.getWorldTransform().getOrigin().length2())) {
       Log::Error("Its speed has grown beyond all numbers; it stops", &body->component);
+      body->bullet.forceActivationState(ACTIVE_TAG);
       body->component.SetVelocity({});
       body->component.SetAngularVelocity({});
       body->Follow();
+      JudgeAnew(body->bullet);  // contacts remember the last impulse
     } else if ((moves && body->IsDynamic()) || body->target || isDragged) {
       write(*body);
     }

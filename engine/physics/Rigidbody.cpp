@@ -124,9 +124,10 @@ static float Share(ForceMode mode, float mass) {
 }
 
 void Rigidbody::AddForce(Vector3 force, ForceMode mode) {
+  force *= Share(mode, mass_);
   if (!IsSound(*this, force, "force") || !body_ || isKinematic_) return;
   WakeUp();
-  body_->bullet.applyCentralForce(ToBullet(force * Share(mode, mass_)));
+  body_->bullet.applyCentralForce(ToBullet(force));
 }
 
 void Rigidbody::AddRelativeForce(Vector3 force, ForceMode mode) {

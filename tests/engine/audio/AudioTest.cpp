@@ -79,6 +79,20 @@ TEST_F(Audio, SoundsComeFromTheirSideAndFadeWithDistance) {
   EXPECT_FLOAT_EQ(Listen(0.1f).second, 0);
 }
 
+TEST_F(Audio, PlaysOnWhateverNumbersItGets) {
+  const auto source = world_.Create<AudioSource>();
+  source->clip = Resources::Load<AudioClip>("knock");
+  source->loop = true;
+  source->Play();
+  for (const float odd : {Mathf::kInfinity, std::nanf(""), 1e30f, -1.f}) {
+    source->pitch = source->volume = odd;
+    source->SetPlaybackTime(odd);
+    EXPECT_TRUE(std::isfinite(Listen(0.1f).first));
+  }
+  source->pitch = source->volume = 1;
+  EXPECT_GT(Listen(0.1f).first, 0);
+}
+
 TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
   Write("sounds/test.bank", R"({ "events": {
     "Hum": [{ "play": ["knock"], "loop": true, "reach": 0 }],

@@ -187,6 +187,20 @@ TEST_F(Bodies, RefuseWhatIsNoNumber) {
   EXPECT_EQ(log.Count(LogLevel::Error), 2);
 }
 
+TEST_F(Bodies, GoOnAfterASpeedBeyondAllNumbers) {
+  Box({0, -0.5f, 0}, {9, 1, 9});
+  auto body = Body({0, 0.5f, 0});
+  Step(10);
+  LogCapture log;
+  body->SetVelocity({0, -3e38f, 0});
+  Step(10);
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+  EXPECT_NEAR(body->Position().y, 0.5f, 0.01f);
+  body->SetVelocity({0, 5, 0});
+  Step(10);
+  EXPECT_GT(body->Position().y, 1);
+}
+
 /// Where a tumbling heap ends, bit for bit.
 std::vector<Vector3> Heap() {
   World world;
