@@ -15,11 +15,12 @@ struct Condemned {
   double due;
 };
 
-std::vector<Component*> everything;  // living components, in no order
-std::vector<Asset*> assets;
+// Never destroyed, since objects may be left, or end, after the statics of this library.
+auto& everything = *new std::vector<Component*>;  // living components, in no order
+auto& assets = *new std::vector<Asset*>;
 std::uint64_t nextSerial = 1;
 std::vector<Condemned> condemned;
-std::vector<Object*> dead;  // ended; freed when no call can be on the stack
+auto& dead = *new std::vector<Object*>;  // ended; freed when no call can be on the stack
 
 // Behaviours that override each pass, in order of enabling. Places of those that left are null.
 struct PassList {
