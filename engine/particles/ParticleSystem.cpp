@@ -127,7 +127,8 @@ void ParticleSystem::OnDisable() {
 
 void ParticleSystem::AdvanceAll() {
   if (Time::deltaTime <= 0) return;
-  for (ParticleSystem& system : Alive(*systems))
+  const std::vector<Ref<ParticleSystem>> all = *systems;  // who is told of hits may change the list
+  for (ParticleSystem& system : Alive(all))
     if (system.state_ != State::Paused) system.Advance(Time::deltaTime);
 }
 
@@ -240,9 +241,10 @@ void ParticleSystem::Emerge(float seconds) {
 void ParticleSystem::EmitBursts(float from, float to) {
   for (const Burst& burst : emission.bursts) {
     const float interval = Mathf::Max(burst.interval, 0.001f);
-    int cycle = Mathf::Max(0, Mathf::CeilToInt((from - burst.time) / interval));
+    int cycle = Mathf::Max(0, Mathf::FloorToInt((from - burst.time) / interval));
     for (; burst.cycles <= 0 || cycle < burst.cycles; ++cycle) {
       const float at = burst.time + static_cast<float>(cycle) * interval;
+      if (at < from) continue;
       if (at >= to) break;
       if (burst.probability < 1 && random_.value() > burst.probability) continue;
       Emit(random_.Range(burst.minCount, burst.maxCount + 1));

@@ -71,6 +71,14 @@ TEST_F(Particles, BurstsComeOnceARoundAndCanBeSilenced) {
   EXPECT_EQ(system->particleCount(), 10);
 }
 
+TEST_F(Particles, NoBurstFallsBetweenTwoSteps) {
+  const auto system = Make();
+  system->emission.bursts = {
+      {.time = 0.3f, .minCount = 1, .maxCount = 1, .cycles = 10, .interval = 0.02f}};
+  for (int i = 0; i < 30; ++i) world.Step(0.02f);
+  EXPECT_EQ(system->particleCount(), 10);
+}
+
 TEST_F(Particles, AreCopiedOutAndWrittenBackAsAWhole) {
   const auto system = Make();
   system->Emit(10);
