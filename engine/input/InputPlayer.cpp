@@ -143,6 +143,7 @@ void InputPlayer::Update() {
   struct Sum {
     float keys = 0, sticks = 0, mouse = 0;
     bool held = false, pressed = false;
+    bool heldOn = false;  // not only since this frame
   };
   const std::vector<InputAction>& actions = InputKit::Actions();
   std::vector<Sum> sums(actions.size());
@@ -161,6 +162,7 @@ void InputPlayer::Update() {
         if (backwards) continue;
         sum.held |= state.IsHeld();
         sum.pressed |= state.pressed;
+        sum.heldOn |= state.IsHeld() && !state.pressed;
       }
     }
   }
@@ -177,7 +179,8 @@ void InputPlayer::Update() {
 
     const bool wasHeld = state.held;
     state.held = sum.held || state.simulated > 0;
-    state.pressed = !wasHeld && (state.held || sum.pressed || state.simulatedTap);
+    const bool heldOn = sum.heldOn || (state.simulated > 0 && !state.simulatedTap);
+    state.pressed = (!wasHeld && state.held) || (!heldOn && (sum.pressed || state.simulatedTap));
     state.released = (wasHeld || state.pressed) && !state.held;
     state.simulatedTap = false;
     if (state.pressed) state.pressTime = Time::unscaledTime;

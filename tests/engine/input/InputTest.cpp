@@ -87,9 +87,11 @@ TEST_F(InputTest, SeesTapsThatAreShorterThanAFrame) {
   InputEvents::Release(KeyCode::Mouse0);
   world.Step();
   EXPECT_EQ(Edges("Fire"), "down up ");
-  InputEvents::TurnWheel(1);
-  world.Step();
-  EXPECT_EQ(Edges("Fire"), "down held ");
+  for (int notch = 0; notch < 2; ++notch) {
+    InputEvents::TurnWheel(1);
+    world.Step();
+    EXPECT_EQ(Edges("Fire"), "down held ");
+  }
   world.Step();
   EXPECT_EQ(Edges("Fire"), "up ");
 }
