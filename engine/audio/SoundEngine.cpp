@@ -56,6 +56,7 @@ struct Delayed {
 struct State {
   std::vector<Ref<SoundBank>> banks;
   std::map<std::string, std::string> states;
+  std::map<std::string, float> parameters;
   std::vector<Emission> emissions;
   std::vector<Delayed> delayed;
   std::map<std::string, Ref<AudioClip>> lastPlayed;  ///< by event
@@ -166,10 +167,20 @@ void ApplyState(const std::string& group, const std::string& state) {
   for (const auto& [bus, volume] : volumes) Bus::SetVolume(bus, group, volume, kStateFade);
 }
 
+void ApplyParameter(const std::string& name, float value) {
+  const float share = Mathf::Clamp01(value / 100);
+  for (const SoundBank& bank : Alive(engineState->banks))
+    if (const auto found = bank.parameters.find(name); found != bank.parameters.end())
+      Bus::SetVolume(found->second, name, share * share);  // sounds even to the ear
+}
+
+/// Whether it would never end by itself.
+bool IsEndless(const Emission& it) { return it.loop || it.paused; }
+
 /// False when it has ended.
 bool GoOn(Emission& it, float seconds) {
   if (it.placed && it.on) it.place = it.on->transform->Position();
-  if (it.on.IsLost() && it.loop && !it.ends) End(it, kLostFade);
+  if (it.on.IsLost() && IsEndless(it) && !it.ends) End(it, kLostFade);
   it.fade = Mathf::MoveTowards(it.fade, it.ends ? 0 : 1, it.fadeSpeed * seconds);
   it.stateFade = Mathf::MoveTowards(it.stateFade, Holds(it.state) ? 1 : 0, seconds / kStateFade);
   if (it.clip) {
@@ -192,6 +203,7 @@ SoundResult SoundEngine::LoadBank(std::string_view name) {
     return SoundResult::BankAlreadyLoaded;
   banks.push_back(bank);
   for (const auto& [group, state] : engineState->states) ApplyState(group, state);
+  for (const auto& [parameter, value] : engineState->parameters) ApplyParameter(parameter, value);
   return SoundResult::Success;
 }
 
@@ -225,10 +237,9 @@ void SoundEngine::SetState(std::string_view group, std::string_view state) {
 }
 
 void SoundEngine::SetParameter(std::string_view name, float value) {
-  const float share = Mathf::Clamp01(value / 100);
-  for (const SoundBank& bank : Alive(engineState->banks))
-    if (const auto found = bank.parameters.find(std::string(name)); found != bank.parameters.end())
-      Bus::SetVolume(found->second, name, share * share);  // sounds even to the ear
+  const std::string key(name);
+  engineState->parameters[key] = value;
+  ApplyParameter(key, value);
 }
 
 void SoundEngine::StopAll(Ref<GameObject> on) {
@@ -241,7 +252,7 @@ void SoundEngine::Unregister(Ref<GameObject> object) {
   for (Emission& it : engineState->emissions) {
     if (it.on != object) continue;
     it.on = {};
-    if (it.loop) End(it, kLostFade);
+    if (IsEndless(it)) End(it, kLostFade);
   }
 }
 

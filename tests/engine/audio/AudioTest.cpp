@@ -5,6 +5,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/audio/Bus.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Resources.h"
@@ -100,9 +101,12 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
     "Later": [{ "play": ["knock"], "delay": 0.3, "reach": 0, "state": "Mood/Loud" }],
     "Silence": [{ "stop": "*", "everywhere": true }] },
     "parameters": { "Volume": "Effects" } })");
+  SoundEngine::SetParameter("Volume", 0);
   ASSERT_EQ(SoundEngine::LoadBank("test"), SoundResult::Success);
   EXPECT_EQ(SoundEngine::LoadBank("test"), SoundResult::BankAlreadyLoaded);
   EXPECT_EQ(SoundEngine::LoadBank("none"), SoundResult::FileNotFound);
+  EXPECT_EQ(Bus::Volume("Effects"), 0) << "set before the bank was there";
+  SoundEngine::SetParameter("Volume", 100);
 
   SoundCapture capture;
   const auto a = world_.Create(), b = world_.Create();
