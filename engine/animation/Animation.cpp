@@ -92,7 +92,8 @@ void Animation::Advance(float seconds) {
 }
 
 void Animation::AdvanceAll() {
-  for (Animation& animation : Alive(*animations)) animation.Advance(Time::deltaTime);
+  const std::vector<Ref<Animation>> all = *animations;  // events may change the list
+  for (Animation& animation : Alive(all)) animation.Advance(Time::deltaTime);
 }
 
 }  // namespace engine
