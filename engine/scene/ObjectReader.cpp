@@ -18,6 +18,16 @@ std::string ReadText(JsonReader& reader, const Json& from) {
   return text;
 }
 
+/// What stands in a list or an object that may be missing.
+const std::vector<Json>& Inside(const Json& node, std::string_view key, Json::Shape shape) {
+  static const std::vector<Json> nothing;
+  const Json* json = node.Find(key);
+  if (json && json->shape != shape)
+    throw JsonError(*json,
+                    Text('"', key, "\" wants ", shape == Json::kList ? "[ ... ]" : "{ ... }"));
+  return json ? json->items : nothing;
+}
+
 }  // namespace
 
 ContentError::ContentError(std::string_view path, const std::exception& fault)
@@ -48,23 +58,26 @@ void ObjectReader::In(const std::string& path, Work work) {
   scope_ = outer;
 }
 
-GameObject* ObjectReader::BuildPrefab(const std::string& path) {
+GameObject* ObjectReader::BuildPrefab(const std::string& name, GameObject* parent) {
   GameObject* root = nullptr;
+  const std::string path = Text("prefabs/", name, ".prefab");
   In(path, [&] {
-    if (const Json* node = Open(path)) root = &Build(*node, nullptr, true);
+    const Json* node = Open(path);
+    if (!node) return;
+    root = &Build(*node, parent, true);
+    if (!node->Find("name")) root->SetName(name.substr(name.rfind('/') + 1));
   });
   return root;
 }
 
-bool ObjectReader::BuildScene(const std::string& path) {
+bool ObjectReader::BuildScene(const std::string& name) {
   const Json* scene = nullptr;
+  const std::string path = Text("scenes/", name, ".scene");
   In(path, [&] {
     if (!(scene = Open(path))) return;
-    for (const Json& item : scene->items) {
-      if (item.key != "objects" || item.shape != Json::kList)
-        throw JsonError(item, "A scene looks like { \"objects\": [ ... ] }");
-      for (const Json& node : item.items) Build(node, nullptr, true);
-    }
+    if (scene->items.size() != 1 || !scene->Find("objects"))
+      throw JsonError(*scene, "A scene looks like { \"objects\": [ ... ] }");
+    for (const Json& node : Inside(*scene, "objects", Json::kList)) Build(node, nullptr, true);
   });
   return scene;
 }
@@ -96,18 +109,11 @@ GameObject& ObjectReader::Build(const Json& node, GameObject* parent, bool isRoo
 }
 
 GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
-  const std::string name = ReadText(*this, prefab), path = Text("prefabs/", name, ".prefab");
+  const std::string name = ReadText(*this, prefab);
   for (const Scope* scope = scope_; scope; scope = scope->outer)
-    if (scope->path == path)
+    if (scope->path == Text("prefabs/", name, ".prefab"))
       throw JsonError(prefab, Text(prefab.Describe(), " is nested in itself"));
-
-  GameObject* object = nullptr;
-  In(path, [&] {
-    const Json* node = Open(path);
-    if (!node) return;
-    object = &Build(*node, parent, true);
-    if (!node->Find("name")) object->SetName(name.substr(name.rfind('/') + 1));
-  });
+  GameObject* object = BuildPrefab(name, parent);
   if (!object) throw JsonError(prefab, Text("There is no prefab ", prefab.Describe()));
   return *object;
 }
@@ -140,30 +146,31 @@ void ObjectReader::Apply(const Json& node, GameObject& object) {
       Read(item, rotation);
       place.SetLocalRotation(rotation);
     } else if (key == "scale") {
-      Vector3 scale = Vector3::One * static_cast<float>(item.number);
-      if (item.shape == Json::kList) Read(item, scale);
-      place.SetLocalScale(scale);
+      float evenly = 1;
+      Vector3 scale;
+      if (item.shape == Json::kList)
+        Read(item, scale);
+      else
+        Read(item, evenly);
+      place.SetLocalScale(item.shape == Json::kList ? scale : Vector3::One * evenly);
     } else if (key != "prefab" && key != "components" && key != "children" && key != "overrides") {
       throw JsonError(item, Text("An object has no \"", key, "\"; what is special goes into ",
                                  "\"components\""));
     }
   }
 
-  if (const Json* components = node.Find("components")) ApplyComponents(*components, object);
-  if (const Json* children = node.Find("children"))
-    for (const Json& child : children->items) Build(child, &object, false);
-  if (const Json* overrides = node.Find("overrides")) {
-    for (const Json& inner : overrides->items) {
-      const Ref<Transform> target = object.transform->Find(inner.key);
-      if (!target)
-        throw JsonError(inner, Text("The prefab has no object \"", inner.key, "\" to override"));
-      Apply(inner, *target->gameObject);
-    }
+  ApplyComponents(Inside(node, "components", Json::kObject), object);
+  for (const Json& child : Inside(node, "children", Json::kList)) Build(child, &object, false);
+  for (const Json& inner : Inside(node, "overrides", Json::kObject)) {
+    const Ref<Transform> target = object.transform->Find(inner.key);
+    if (!target)
+      throw JsonError(inner, Text("The prefab has no object \"", inner.key, "\" to override"));
+    Apply(inner, *target->gameObject);
   }
 }
 
-void ObjectReader::ApplyComponents(const Json& components, GameObject& object) {
-  for (const Json& item : components.items) {
+void ObjectReader::ApplyComponents(const std::vector<Json>& components, GameObject& object) {
+  for (const Json& item : components) {
     const TypeInfo* type = TypeInfo::Find(item.key);
     if (!type || !type->make || !type->IsA(Component::Info()))
       throw JsonError(item, Text("There is no component \"", item.key, '"'));
@@ -185,15 +192,18 @@ void ObjectReader::ApplyComponents(const Json& components, GameObject& object) {
 // ---- Fields ------------------------------------------------------------------------------------
 
 void ObjectReader::Fill() {
-  for (const Part& part : parts_) {
-    part_ = &part;
-    try {
-      FillPart(part);
-    } catch (const JsonError& error) {
-      throw ContentError(part.scope->path, error);
+  auto forAll = [this](auto work) {
+    for (const Part& part : parts_) {
+      part_ = &part;
+      try {
+        work(part);
+      } catch (const std::exception& fault) {
+        throw ContentError(part.scope->path, fault);
+      }
     }
-  }
-  for (const Part& part : parts_) part.component->OnFieldsChanged();
+  };
+  forAll([this](const Part& part) { FillPart(part); });
+  forAll([](const Part& part) { part.component->OnFieldsChanged(); });
 }
 
 void ObjectReader::FillPart(const Part& part) {
@@ -241,7 +251,7 @@ void ObjectReader::Discard() {
 std::optional<std::vector<GameObject*>> ReadScene(const std::string& name) {
   ObjectReader reader;
   try {
-    if (!reader.BuildScene(Text("scenes/", name, ".scene"))) {
+    if (!reader.BuildScene(name)) {
       Log::Error(Text("There is no scene \"", name, '"'));
       return {};
     }

@@ -24,10 +24,10 @@ class ObjectReader : public JsonReader {
   ObjectReader();
   ~ObjectReader() override;
 
-  /// The path goes from assets/ on. None when there is no such file.
-  GameObject* BuildPrefab(const std::string& path);
+  /// None when there is no such file.
+  GameObject* BuildPrefab(const std::string& name, GameObject* parent = nullptr);
   /// False when there is no such file.
-  bool BuildScene(const std::string& path);
+  bool BuildScene(const std::string& name);
   void Fill();
 
   const std::vector<GameObject*>& Roots() const { return roots_; }
@@ -52,7 +52,7 @@ class ObjectReader : public JsonReader {
   /// Layer and static flag hold for everything below, up to the `isRoot` of a nested prefab.
   GameObject& Build(const Json& node, GameObject* parent, bool isRoot);
   void Apply(const Json& node, GameObject& object);
-  void ApplyComponents(const Json& components, GameObject& object);
+  void ApplyComponents(const std::vector<Json>& components, GameObject& object);
   void FillPart(const Part& part);
   void ReadReference(const Json& from, const Kind& kind, void* value) override;
   GameObject* Find(std::string_view reference) const;

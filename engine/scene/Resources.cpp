@@ -115,7 +115,7 @@ struct Resources::Shelf {
   void ReadPrefab(const std::string& path, Entry& entry) const {
     ObjectReader reader;
     try {
-      entry.object = reader.BuildPrefab(path);
+      entry.object = reader.BuildPrefab(NameOf(path));
       reader.Fill();
     } catch (...) {
       reader.Discard();

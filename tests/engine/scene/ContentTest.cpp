@@ -106,6 +106,7 @@ TEST_F(Content, PrefabsBecomeIndependentTreesWithTheirOwnReferences) {
   const auto tower = world_.Spawn("props/tower", {1, 0, 0});
   const auto other = world_.Spawn("props/tower");
 
+  EXPECT_EQ(tower->Name(), "tower(Clone)");
   const auto bell = tower->GetComponent<TestBell>();
   const auto small = bell->partner;
   ASSERT_TRUE(small);
@@ -178,6 +179,8 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "colour": "red" })", "\"colour\""},
       {R"({ "layer": "Sky" })", "no layer \"Sky\""},
       {R"({ "layer": 32 })", "32"},
+      {R"({ "scale": "big" })", "\"big\" is not a number"},
+      {R"({ "children": { "name": "a" } })", "\"children\" wants [ ... ]"},
       {R"({ "children": [{ "id": "a" }, { "id": "a" }] })", "\"a\" is taken"},
       {R"({ "name": "a", "name": "b" })", "\"name\" stands here twice"},
       {R"({ "name": "a" )", "line 1"},
