@@ -20,7 +20,7 @@ struct GameOptions : KeyedIntRecord {
   float fieldOfView = 80;             ///< degrees, 60 to 110
   int qualityLevel = -1;              ///< of QualitySettings; -1 leaves it as it is
   bool fullScreen = true;
-  bool windowed = false;
+  bool windowed = false;  ///< what the settings show; fullScreen decides
   bool vSync = true;
   int screenWidth = 0;  ///< pixels; 0 leaves the screen as it is
   int screenHeight = 0;

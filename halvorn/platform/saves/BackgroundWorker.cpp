@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -48,6 +49,15 @@ bool BackgroundWorker::AddRead(std::unique_ptr<WorkItem> item) {
 }
 
 bool BackgroundWorker::AddWrite(std::unique_ptr<WorkItem> item) {
+  {
+    std::lock_guard guard(state_->lock);
+    auto& items = state_->writes.items;
+    const auto isOutdated = [&](const std::unique_ptr<WorkItem>& other) {
+      return other->path == item->path && !other->followUp;
+    };
+    if (!items.empty())  // the first one is being written
+      items.erase(std::remove_if(items.begin() + 1, items.end(), isOutdated), items.end());
+  }
   Add(state_->writes, std::move(item), true);
   return true;
 }

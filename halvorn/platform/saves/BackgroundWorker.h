@@ -34,15 +34,17 @@ class BackgroundWorker : public Behaviour {
   template <class Read, class Callback>
   static bool EnqueueRead(std::string path, Read read, Callback callback,
                           Delegate<void()> followUp = {}) {
-    return Instance()->AddRead(
-        MakeItem([path = std::move(path), read, callback] { callback(read(path)); }, followUp));
+    return Instance()->AddRead(MakeItem(
+        std::move(path), [=](const std::string& path) { callback(read(path)); }, followUp));
   }
-  /// Calls `write(path, content)`, on a thread, and then `followUp` in a later frame.
+  /// Calls `write(path, content)`, on a thread, and then `followUp` in a later frame. It takes the
+  /// place of an earlier one that still waits to write there and has no follow-up.
   template <class Content, class Write>
   static bool EnqueueWrite(std::string path, Content content, Write write,
                            Delegate<void()> followUp = {}) {
     return Instance()->AddWrite(MakeItem(
-        [path = std::move(path), content = std::move(content), write] { write(path, content); },
+        std::move(path),
+        [content = std::move(content), write](const std::string& path) { write(path, content); },
         followUp));
   }
   /// Waits until everything is on disk.
@@ -59,16 +61,19 @@ class BackgroundWorker : public Behaviour {
   struct WorkItem {
     virtual ~WorkItem() = default;
     virtual void Execute() = 0;
+    std::string path;
     Delegate<void()> followUp;
   };
   template <class Work>
-  static std::unique_ptr<WorkItem> MakeItem(Work work, Delegate<void()> followUp) {
+  static std::unique_ptr<WorkItem> MakeItem(std::string path, Work work,
+                                            Delegate<void()> followUp) {
     struct Item : WorkItem {
       explicit Item(Work work) : work(std::move(work)) {}
-      void Execute() override { work(); }
+      void Execute() override { work(path); }
       Work work;
     };
     auto item = std::make_unique<Item>(std::move(work));
+    item->path = std::move(path);
     item->followUp = followUp;
     return item;
   }

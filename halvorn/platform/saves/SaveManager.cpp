@@ -13,7 +13,7 @@
 
 namespace halvorn {
 
-DESCRIBE(SaveManager)
+DESCRIBE(SaveManager, CALLS(LogProfile))
 
 constexpr const char* kProfile = "profile";
 constexpr int kUsualDifficulty = 1;

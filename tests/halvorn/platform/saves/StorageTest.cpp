@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <atomic>
 #include <csignal>
 #include <filesystem>
+#include <thread>
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
@@ -169,6 +171,19 @@ TEST_F(Storage, TellsWhenItIsDone) {
   EXPECT_EQ(doorman->calls, 0);  // not before the next frame
   world_.Step();
   EXPECT_EQ(doorman->calls, 2);
+}
+
+TEST_F(Storage, WritesOnlyTheNewestOfMany) {
+  std::atomic<bool> diskIsBusy = true;
+  std::vector<int> written;
+  const auto write = [&](const std::string&, int content) {
+    while (diskIsBusy) std::this_thread::yield();
+    written.push_back(content);
+  };
+  for (int i = 1; i <= 50; ++i) BackgroundWorker::EnqueueWrite("purse", i, write);
+  diskIsBusy = false;
+  BackgroundWorker::FinishWrites();
+  EXPECT_THAT(written, ElementsAre(1, 50));
 }
 
 TEST(TextCompression, GivesBackWhatItWasGiven) {
