@@ -20,7 +20,7 @@ namespace halvorn {
 namespace {
 
 constexpr int kCrashes = 300;
-constexpr int kLongestLife = 100000;  // microseconds from the first save on; one takes some 20000
+constexpr int kLongestLife = 200000;  // microseconds from the first save on; one takes some 20000
 
 /// What the killed process had told before.
 struct Progress {
