@@ -46,6 +46,7 @@ std::vector<Vector3> PointsOf(Vector3Int size) {
 }
 
 TEST(VoxelMeshBuilder, ClosesEveryPairOfNeighbouringCells) {
+  const World world;  // frees the meshes
   // Two cells side by side have 12 corners; all around them is outside.
   for (const Vector3Int inner : {Vector3Int(3, 2, 2), Vector3Int(2, 3, 2), Vector3Int(2, 2, 3)}) {
     const Vector3Int size = inner + Vector3Int(2, 2, 2);
