@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <bit>
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <unordered_map>
@@ -107,15 +109,18 @@ class LooseOctree {
 
   /// Adds to `results` what meets the box.
   void GetColliding(Vector3 min, Vector3 max, std::vector<T>& results) const {
-    Collect(*root_, {min, max}, {}, false, results);
+    Query({}, min, max, results);
   }
-  /// Adds to `results` what meets the box and isn't wholly behind one of the planes.
+  /// Adds to `results` what meets the box and isn't wholly behind one of the planes, 63 at most.
   void Query(std::span<const Plane> planes, Vector3 min, Vector3 max,
              std::vector<T>& results) const {
-    Collect(*root_, {min, max}, planes, false, results);
+    const Region region{{min, max}, planes.first(Mathf::Min(planes.size(), std::size_t{63}))};
+    Limits limits = (Limits{2} << region.planes.size()) - 1;
+    if (Narrow(root_->cube, region, limits)) Collect(*root_, region, limits, results);
   }
 
   enum Side { kOutside, kCrossing, kInside };
+  static Side TestPlane(const Box& box, const Plane& plane);
   static Side TestPlanes(const Box& box, std::span<const Plane> planes);
 
   void LogContents() const;
@@ -178,8 +183,19 @@ class LooseOctree {
   Node* TakeOut(Entry& entry);
   void MergeIfPossible(Node& node);
   static bool HasAnyObjects(const Node& node);
-  void Collect(const Node& node, const Box& box, std::span<const Plane> planes, bool inside,
-               std::vector<T>& results) const;
+
+  struct Region {
+    Box box;
+    std::span<const Plane> planes;
+  };
+  /// What of a region cuts through a cube and has to be tested within: bit 0 stands for the box,
+  /// the others for the planes.
+  using Limits = std::uint64_t;
+  /// False when the cube lies outside. Else strikes out the limits that it lies wholly within.
+  static bool Narrow(const Box& cube, const Region& region, Limits& limits);
+  static bool Meets(const Box& box, const Region& region, Limits limits);
+  static void Collect(const Node& node, const Region& region, Limits limits,
+                      std::vector<T>& results);
 
   float initialSize_, minSize_, looseness_;
   int nodesMade_ = 0;
@@ -309,37 +325,56 @@ void LooseOctree<T>::Shrink() {
 }
 
 template <class T>
-void LooseOctree<T>::Collect(const Node& node, const Box& box, std::span<const Plane> planes,
-                             bool inside, std::vector<T>& results) const {
-  if (node.entries.empty() && !node.HasChildren()) return;
-  // Once a cube lies wholly inside, nothing in it needs to be tested.
-  if (!inside) {
-    const Side side = TestPlanes(node.cube, planes);
-    if (side == kOutside) return;
-    if (side == kInside) planes = {};
-    inside = side == kInside && box.Encloses(node.cube);
+bool LooseOctree<T>::Narrow(const Box& cube, const Region& region, Limits& limits) {
+  if (limits & 1) {
+    if (!region.box.Intersects(cube)) return false;
+    if (region.box.Encloses(cube)) limits &= ~Limits{1};
   }
+  for (Limits left = limits & ~Limits{1}; left; left &= left - 1) {
+    const Side side = TestPlane(cube, region.planes[std::countr_zero(left) - 1]);
+    if (side == kOutside) return false;
+    if (side == kInside) limits &= ~(left & -left);
+  }
+  return true;
+}
+
+template <class T>
+bool LooseOctree<T>::Meets(const Box& box, const Region& region, Limits limits) {
+  if (limits & 1 && !region.box.Intersects(box)) return false;
+  for (Limits left = limits & ~Limits{1}; left; left &= left - 1)
+    if (TestPlane(box, region.planes[std::countr_zero(left) - 1]) == kOutside) return false;
+  return true;
+}
+
+template <class T>
+void LooseOctree<T>::Collect(const Node& node, const Region& region, Limits limits,
+                             std::vector<T>& results) {
   for (const Entry* entry : node.entries)
-    if (inside ||
-        (box.Intersects(entry->bounds_) && TestPlanes(entry->bounds_, planes) != kOutside))
-      results.push_back(entry->value);
+    if (Meets(entry->bounds_, region, limits)) results.push_back(entry->value);
   if (!node.HasChildren()) return;
-  for (const auto& child : node.children)
-    if (inside || box.Intersects(child->cube)) Collect(*child, box, planes, inside, results);
+  for (const auto& child : node.children) {
+    if (child->entries.empty() && !child->HasChildren()) continue;
+    Limits within = limits;
+    if (Narrow(child->cube, region, within)) Collect(*child, region, within, results);
+  }
+}
+
+template <class T>
+typename LooseOctree<T>::Side LooseOctree<T>::TestPlane(const Box& box, const Plane& plane) {
+  // How far the foremost and the hindmost corner lie in front of it.
+  const Vector3 a = Vector3::Scale(plane.normal, box.min),
+                b = Vector3::Scale(plane.normal, box.max);
+  const Vector3 ahead = Vector3::Max(a, b), behind = Vector3::Min(a, b);
+  if (ahead.x + ahead.y + ahead.z + plane.distance < 0) return kOutside;
+  return behind.x + behind.y + behind.z + plane.distance < 0 ? kCrossing : kInside;
 }
 
 template <class T>
 typename LooseOctree<T>::Side LooseOctree<T>::TestPlanes(const Box& box,
                                                          std::span<const Plane> planes) {
   Side side = kInside;
-  for (const Plane& plane : planes) {
-    // How far the foremost and the hindmost corner lie in front of it.
-    const Vector3 a = Vector3::Scale(plane.normal, box.min),
-                  b = Vector3::Scale(plane.normal, box.max);
-    const Vector3 ahead = Vector3::Max(a, b), behind = Vector3::Min(a, b);
-    if (ahead.x + ahead.y + ahead.z + plane.distance < 0) return kOutside;
-    if (behind.x + behind.y + behind.z + plane.distance < 0) side = kCrossing;
-  }
+  for (const Plane& plane : planes)
+    if ((side = Mathf::Min(side, TestPlane(box, plane))) == kOutside) break;
   return side;
 }
 
