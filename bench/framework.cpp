@@ -111,12 +111,8 @@ static void SpawnAndDespawn(benchmark::State& state) {
   const auto prefab = MakePrefab();
   world.Create<ObjectPool>();
   for (int i = 0; i < 2; ++i) ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
-  AllocationCount allocated{state};
-  int count = 0;
-  for (auto _ : state) {
-    ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
-    if (++count % 100 == 0) world.Step();
-  }
+  AllocationCount count{state};
+  for (auto _ : state) ObjectPool::DespawnObject(ObjectPool::Spawn(prefab));
 }
 BENCHMARK(SpawnAndDespawn);
 

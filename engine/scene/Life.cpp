@@ -173,6 +173,7 @@ void Life::Enlist(Behaviour& it) {
 }
 
 void Life::Delist(Behaviour& it) {
+  if (!(it.messages_ & kListed)) return;
   for (int pass = 0; pass < Behaviour::kPasses; ++pass) {
     const std::uint32_t place = std::exchange(it.passPlace_[pass], 0);
     if (!place) continue;

@@ -122,13 +122,19 @@ std::vector<Transform*>* Transform::Siblings() const {
 }
 
 void Transform::Detach() {
-  if (auto* siblings = Siblings()) std::erase(*siblings, this);
+  if (auto* siblings = Siblings()) {
+    // From the back, where those stand that come and go all the time.
+    const auto found = std::find(siblings->rbegin(), siblings->rend(), this);
+    if (found != siblings->rend()) siblings->erase(std::next(found).base());
+  }
   parent_ = nullptr;
   gameObject->scene_ = nullptr;
 }
 
 void Transform::Attach(Transform* parent) {
-  Scene* scene = parent ? nullptr : Ref<Scene>(gameObject->GetScene()).Get();
+  const Transform* root = this;
+  while (root->parent_) root = root->parent_;
+  Scene* scene = parent ? nullptr : root->gameObject->scene_;
   Detach();
   parent_ = parent;
   if (parent) {
