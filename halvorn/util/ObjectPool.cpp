@@ -18,10 +18,9 @@ namespace {
 
 template <class Hook>
 void Gather(const GameObject& object, std::vector<Ref<Hook>>& hooks) {
-  for (Component* component : object.Components()) {
-    if (component == object.transform) continue;
-    if (QuickCast<Hook>(*component)) hooks.push_back(Ref<Hook>::From(component->Id()));
-  }
+  const std::vector<Component*>& components = object.Components();
+  for (std::size_t i = 1; i < components.size(); ++i)  // the first is the transform
+    if (QuickCast<Hook>(*components[i])) hooks.push_back(Ref<Hook>::From(components[i]->Id()));
   for (const Transform* child : object.transform->Children()) Gather(*child->gameObject, hooks);
 }
 
@@ -98,21 +97,27 @@ void ObjectPool::CreateInstance(Ref<GameObject> prefab, int count) {
 
 bool ObjectPool::HasPool(Ref<GameObject> prefab) { return Instance()->Find(prefab) != nullptr; }
 
+/// Destroys all instances that nobody uses.
+static void Empty(PrefabPool& pool) {
+  Object::Destroy(pool.root->gameObject);
+  for (const PooledObject& marker : Alive(pool.pending)) Object::Destroy(marker.gameObject);
+  pool.root = nullptr;
+  pool.available.clear();
+  pool.pending.clear();
+}
+
 void ObjectPool::ClearPool(Ref<GameObject> prefab) {
   const Pool pool = Instance()->Find(prefab);
   if (!pool) return Log::Info("There is no pool to clear", prefab.Get());
-  ++pool->generation;
-  Destroy(pool->root->gameObject);
+  Empty(*pool);
   pool->root = Instance()->CreateRoot(*prefab);
-  pool->available.clear();
-  pool->pending.clear();
+  ++pool->generation;
 }
 
 void ObjectPool::DestroyPool(Ref<GameObject> prefab) {
   const Pool pool = Instance()->Find(prefab);
   if (!pool) return Log::Info("There is no pool to destroy", prefab.Get());
-  Destroy(pool->root->gameObject);
-  pool->root = nullptr;
+  Empty(*pool);
   Instance()->pools_.erase(prefab);
 }
 

@@ -111,10 +111,12 @@ TEST_F(ObjectPoolTest, MakesReservesAndForgetsThem) {
   ObjectPool::CreateInstance(prefab, 5);
   ObjectPool::CreateInstance(prefab, 5);
   EXPECT_EQ(pool->GetComponentsInChildren<Spark>(true).size(), 5u);
-  const auto out = ObjectPool::Spawn(prefab);
+  const auto out = ObjectPool::Spawn(prefab), returned = ObjectPool::Spawn(prefab);
+  ObjectPool::DespawnNow(*returned->GetComponent<PooledObject>(), true);
   ObjectPool::ClearPool(prefab);
   world.Step();
   EXPECT_EQ(pool->GetComponentsInChildren<Spark>(true).size(), 0u);
+  EXPECT_FALSE(returned);
   ObjectPool::DespawnObject(out);
   world.Step();
   EXPECT_FALSE(out);
