@@ -24,9 +24,8 @@ struct MissingReceiverException : std::runtime_error {
 /// Calls by name across the whole game, for code that must not know who answers. One name belongs
 /// to one signature, which both sides spell out; Words.h has the names:
 ///
-///   NamedEventRegistry::Subscribe<void(Ref<Object>, float)>("Despawn",
-///   Bind<&Pool::Despawn>(this)); NamedEventRegistry::Send<void(Ref<Object>, float)>("Despawn",
-///   shot, 2);
+///   NamedEventRegistry::Subscribe<void(Ref<Object>)>("Fall", Bind<&Pool::Catch>(this));
+///   NamedEventRegistry::Send<void(Ref<Object>)>("Fall", shot);
 ///
 /// Wrong names, signatures and empty references throw.
 class NamedEventRegistry {

@@ -83,8 +83,11 @@ class SpatialHashGrid : public SpatialHashGridBase {
   }
 
   Vector3Int CellOf(Vector3 p) const {
-    return {Mathf::FloorToInt(p.x / cellSize_), Mathf::FloorToInt(p.y / cellSize_),
-            Mathf::FloorToInt(p.z / cellSize_)};
+    // A radius may reach beyond all numbers.
+    const auto along = [&](float x) {
+      return Mathf::FloorToInt(Mathf::Clamp(x / cellSize_, -1e9f, 1e9f));
+    };
+    return {along(p.x), along(p.y), along(p.z)};
   }
 
   std::unordered_map<Ref<T>, Vector3Int> itemCells_;

@@ -29,7 +29,7 @@ TEST(SpatialGridRegistry, FindsTheSameAsALookAtAll) {
   lamps[2]->gameObject->SetActive(false);
   Object::DestroyImmediate(lamps[3]);
 
-  for (const float radius : {5.f, 12.f, 39.f, 200.f}) {
+  for (const float radius : {5.f, 12.f, 39.f, 200.f, 1e30f}) {
     for (const Vector3 at : {Vector3(), Vector3(-9.5f, 20, 3)}) {
       std::vector<Ref<Lamp>> expected;
       for (Lamp& lamp : Alive(lamps))
