@@ -151,8 +151,8 @@ class Mover {
   }
 
   /// Level, or along walkable ground without losing level distance; around walls.
-  Vec Slide(const Vec& start, const Vec& side) {
-    Vec at = start, rest = side, ground = kUp, walls[4];
+  Vec Slide(const Vec& start, const Vec& side, Vec ground = kUp) {
+    Vec at = start, rest = side, walls[4];
     int count = 0;
     for (int i = 0; i < 4 && rest.length2() > 1e-12f; ++i) {
       const Vec way = rest - kUp * (ground.dot(rest) / ground.y());
@@ -182,15 +182,28 @@ class Mover {
     return at + push;
   }
 
-  /// Slides; when that is blocked, tries again from a step higher and keeps the better way.
+  /// Slides; when that is blocked, tries again along the ground or from a step higher, and keeps
+  /// the better way.
   Vec Sideways(const Vec& at, const Vec& side, bool mayStep) {
     const std::size_t before = contacts_.size();
     const Vec plain = Slide(at, side);
-    if (!blocked_ || !mayStep || step_ <= 0 || side.length2() < 1e-12f) return plain;
-    if (!First(Tall(at), radius_, kUp * -0.1f).solid) return plain;  // in the air
+    if (!blocked_ || !mayStep || side.length2() < 1e-12f) return plain;
+    const Touch ground = First(Tall(at), radius_, kUp * -0.1f);
+    if (!ground.solid) return plain;  // in the air
+
+    const Vec ahead = side.normalized();
+    const float descent = ground.normal.dot(side) / ground.normal.y();
+    if (descent > 1e-4f && descent < kPush) {  // farther down nothing was gathered
+      // Downhill a low ceiling stops what goes level.
+      const std::vector<Contact> known = contacts_;
+      contacts_.resize(before);
+      const Vec down = Slide(at, side, ground.normal);
+      if ((down - plain).dot(ahead) > 1e-4f) return down;
+      contacts_ = known;
+    }
+    if (step_ <= 0) return plain;
 
     const std::size_t after = contacts_.size();
-    const Vec ahead = side.normalized();
     const float lift = step_ * First(Tall(at), radius_, kUp * step_).time;
     const Vec raised = Slide(at + kUp * lift, side);
     contacts_.resize(after);

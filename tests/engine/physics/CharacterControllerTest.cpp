@@ -136,6 +136,7 @@ const auto kFlatSheet = [] {
 };
 const float kSlant = std::sqrt(1 / 3.f);
 const float kHeadroom = 1.8f + 2 * kGap - kRadius + kRadius * 2 * kSlant;
+const float kLean = kRadius * (2 * kSlant - 1);  // that a round end keeps off a slope of 30 degrees
 
 INSTANTIATE_TEST_SUITE_P(
     All, Courses,
@@ -166,6 +167,15 @@ INSTANTIATE_TEST_SUITE_P(
                {0.1f, -0.3f, 0},
                200,
                {-kHeadroom / kSlant, kGap, 0}},
+        Course{"down a low tunnel",
+               [] {
+                 for (const float y : {3.f, 3 + 1.8f + 2 * kLean + 0.2f})
+                   Sheet(9, 9, [=](int x, int z) { return Vector3(x, y - x * kSlant, z - 5); });
+               },
+               {1, 3 - kSlant + kLean + kGap, 0},
+               {0.1f, -0.3f, 0},
+               20,
+               {3, 3 - 3 * kSlant + kLean + kGap, 0}},
         Course{"doorway a little wider than it",
                [] {
                  for (const float side : {1.f, -1.f})
