@@ -17,9 +17,9 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/GameEvent.h"
-#include "halvorn/util/ObjectPool.h"
-#include "halvorn/util/SpatialHashGrid.h"
-#include "halvorn/util/TimerScheduler.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/space/SpatialHashGrid.h"
+#include "halvorn/util/time/TimerScheduler.h"
 
 static long allocations = 0;
 [[gnu::noinline]] void* operator new(std::size_t size) {

@@ -3,8 +3,8 @@
 
 #include "engine/base/Matrix4x4.h"
 #include "engine/base/Random.h"
-#include "halvorn/util/LooseOctree.h"
-#include "halvorn/util/Noise.h"
+#include "halvorn/util/motion/Noise.h"
+#include "halvorn/util/space/LooseOctree.h"
 
 namespace halvorn {
 namespace {

@@ -8,7 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/router/MessageRouter.h"
-#include "halvorn/util/TimerScheduler.h"
+#include "halvorn/util/time/TimerScheduler.h"
 
 namespace halvorn {
 

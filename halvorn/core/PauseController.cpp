@@ -8,7 +8,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/TimeScaleUtility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 

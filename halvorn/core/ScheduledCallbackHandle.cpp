@@ -4,7 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "halvorn/util/TimerScheduler.h"
+#include "halvorn/util/time/TimerScheduler.h"
 
 namespace halvorn {
 

@@ -6,7 +6,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/platform/CheatCommands.h"
-#include "halvorn/util/TweenUtility.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 

@@ -13,7 +13,7 @@
 #include "engine/services/Console.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/Localizer.h"
-#include "halvorn/util/FrameworkUtility.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {
 

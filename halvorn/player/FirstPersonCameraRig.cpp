@@ -11,13 +11,13 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
-#include "halvorn/util/NamedHandlerRegistry.h"
-#include "halvorn/util/Noise.h"
-#include "halvorn/util/VectorMath.h"
+#include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/motion/Noise.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 
 #include "engine/base/Delegate.h"
 #include "halvorn/core/FrameworkBehaviour.h"
-#include "halvorn/util/TransformSpring.h"
+#include "halvorn/util/motion/TransformSpring.h"
 
 namespace engine {
 class Camera;

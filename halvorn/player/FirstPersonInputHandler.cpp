@@ -12,9 +12,9 @@
 #include "halvorn/platform/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/FrameworkUtility.h"
-#include "halvorn/util/Noise.h"
-#include "halvorn/util/TimeScaleUtility.h"
+#include "halvorn/util/motion/Noise.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 

@@ -9,15 +9,15 @@
 #include "engine/graphics/Terrain.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/AnimationSoundRelay.h"
 #include "halvorn/player/FootstepSurfaceManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
-#include "halvorn/util/NamedHandlerRegistry.h"
-#include "halvorn/util/TimeScaleUtility.h"
-#include "halvorn/util/VectorMath.h"
+#include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 

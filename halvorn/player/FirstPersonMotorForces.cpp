@@ -9,7 +9,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/TimeScaleUtility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 namespace {

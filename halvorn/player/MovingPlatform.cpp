@@ -10,9 +10,9 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/TimeScaleUtility.h"
-#include "halvorn/util/TimerScheduler.h"
-#include "halvorn/util/VectorMath.h"
+#include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+#include "halvorn/util/time/TimerScheduler.h"
 
 namespace halvorn {
 

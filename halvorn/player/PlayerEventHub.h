@@ -5,8 +5,8 @@
 #include "engine/base/Vector.h"
 #include "engine/graphics/Texture.h"
 #include "halvorn/combat/DamageInfo.h"
+#include "halvorn/core/router/RootHandlerHub.h"
 #include "halvorn/core/router/TimedToggle.h"
-#include "halvorn/util/RootHandlerHub.h"
 
 namespace halvorn {
 

@@ -16,8 +16,8 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/store/PlatformSettings.h"
-#include "halvorn/util/ObjectPool.h"
-#include "halvorn/util/SpatialGridRegistry.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
 
 namespace halvorn {
 

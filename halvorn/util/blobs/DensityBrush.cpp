@@ -2,8 +2,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/util/HierarchyUtility.h"
 #include "halvorn/util/blobs/DensityGridGenerator.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 

@@ -1,7 +1,7 @@
 #include "halvorn/util/motion/VectorOps.h"
 
 #include "engine/base/Text.h"
-#include "halvorn/util/ComponentMath.h"
+#include "halvorn/util/maths/ComponentMath.h"
 
 namespace halvorn {
 

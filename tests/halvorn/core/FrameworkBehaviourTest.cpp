@@ -8,8 +8,8 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/core/router/RootHandlerHub.h"
 #include "halvorn/core/router/TimedToggle.h"
-#include "halvorn/util/RootHandlerHub.h"
 
 namespace halvorn {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "engine/World.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/util/NamedHandlerRegistry.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
 
 namespace halvorn {
 namespace {

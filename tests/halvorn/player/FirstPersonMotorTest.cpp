@@ -12,7 +12,7 @@
 #include "halvorn/player/MovingPlatform.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/TimeScaleUtility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 namespace {

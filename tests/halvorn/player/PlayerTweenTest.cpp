@@ -5,7 +5,7 @@
 #include "halvorn/player/FirstPersonCameraRig.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/TweenUtility.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 namespace {

@@ -7,9 +7,9 @@
 #include "engine/base/Random.h"
 #include "halvorn/util/FloatRange.h"
 #include "halvorn/util/ListUtility.h"
-#include "halvorn/util/MathHelpers.h"
 #include "halvorn/util/SeededRandom.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/maths/MathHelpers.h"
 
 namespace halvorn {
 namespace {

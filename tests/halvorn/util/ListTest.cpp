@@ -2,9 +2,9 @@
 
 #include "engine/World.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/util/HierarchyUtility.h"
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/util/Pair.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 namespace {

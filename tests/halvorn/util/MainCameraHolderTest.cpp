@@ -5,7 +5,7 @@
 #include "engine/World.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/PostProcess.h"
-#include "halvorn/util/TweenUtility.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "engine/World.h"
 #include "engine/graphics/MeshRenderer.h"
-#include "halvorn/util/HierarchyUtility.h"
 #include "halvorn/util/MeshCombiner.h"
 #include "halvorn/util/NormalSmoother.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 namespace {

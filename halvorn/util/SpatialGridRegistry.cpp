@@ -1,9 +1,0 @@
-#include "halvorn/util/SpatialGridRegistry.h"
-
-#include "engine/scene/Describe.h"
-
-namespace halvorn {
-
-DESCRIBE(SpatialGridRegistry)
-
-}  // namespace halvorn

@@ -1,0 +1,153 @@
+#include "halvorn/util/motion/TransformSpring.h"
+
+#include <utility>
+
+namespace halvorn {
+
+TransformSpring::TransformSpring(Ref<Transform> transform, SpringTarget target, bool applyEnabled)
+    : target(target), transform_(transform) {
+  RefreshTarget();
+  this->applyEnabled = applyEnabled;
+}
+
+void TransformSpring::SetTransform(Ref<Transform> transform) {
+  transform_ = transform;
+  RefreshTarget();
+}
+
+void TransformSpring::RefreshTarget() {
+  applies_ = applyEnabled;
+  applied_ = target;
+  switch (target) {
+    case SpringTarget::LocalPosition:
+    case SpringTarget::LocalPositionAdditive:
+      state = transform_->LocalPosition();
+      break;
+    case SpringTarget::PositionAdditive:
+    case SpringTarget::PositionAdditiveSelf:
+      state = transform_->Position();
+      break;
+    case SpringTarget::LocalEulerAngles:
+    case SpringTarget::LocalEulerAnglesAdditive:
+      state = transform_->LocalEulerAngles();
+      break;
+    case SpringTarget::EulerAnglesAdditive:
+      state = transform_->EulerAngles();
+      break;
+    case SpringTarget::LocalScale:
+    case SpringTarget::LocalScaleAdditive:
+      state = transform_->LocalScale();
+      break;
+  }
+  restState = state;
+}
+
+void TransformSpring::Apply() {
+  if (!applies_) return;
+  Transform& it = *transform_;
+  switch (applied_) {
+    case SpringTarget::LocalPosition:
+      it.SetLocalPosition(state);
+      break;
+    case SpringTarget::LocalPositionAdditive:
+      it.SetLocalPosition(it.LocalPosition() + state);
+      break;
+    case SpringTarget::PositionAdditive:
+      it.SetPosition(it.Position() + state);
+      break;
+    case SpringTarget::PositionAdditiveSelf:
+      it.Translate(state);
+      break;
+    case SpringTarget::LocalEulerAngles:
+      it.SetLocalEulerAngles(state);
+      break;
+    case SpringTarget::LocalEulerAnglesAdditive:
+      it.SetLocalEulerAngles(it.LocalEulerAngles() + state);
+      break;
+    case SpringTarget::EulerAnglesAdditive:
+      it.SetEulerAngles(it.EulerAngles() + state);
+      break;
+    case SpringTarget::LocalScale:
+      it.SetLocalScale(state);
+      break;
+    case SpringTarget::LocalScaleAdditive:
+      it.SetLocalScale(it.LocalScale() + state);
+      break;
+  }
+}
+
+void TransformSpring::FixedUpdate() {
+  forceFade_ = fadeEndTime_ > Time::time
+                   ? Mathf::Clamp01(1 - (fadeEndTime_ - Time::time) / fadeDuration_)
+                   : 1;
+  if (queued_ > 0) {
+    const Vector3 force = std::exchange(softForces_[next_], Vector3::Zero);
+    next_ = (next_ + 1) % kSlots;
+    --queued_;
+    if (force != Vector3::Zero) AddForceNow(force);
+  }
+  StepSpring();
+  Apply();
+}
+
+void TransformSpring::StepSpring() {
+  if (state == restState) return;
+  velocity = Vector3::Scale(damping, velocity + Vector3::Scale(stiffness, restState - state));
+  LimitVelocity();
+  if (velocity.SqrMagnitude() > minVelocity * minVelocity) {
+    Integrate();
+  } else {
+    Reset();
+  }
+}
+
+void TransformSpring::Integrate() {
+  state = Vector3::Max(minState, Vector3::Min(state + velocity * Time::timeScale, maxState));
+}
+
+void TransformSpring::AddForceNow(Vector3 force) {
+  velocity += force * forceFade_;
+  LimitVelocity();
+  Integrate();
+}
+
+void TransformSpring::AddForce(Vector3 force) {
+  if (Time::timeScale < 1) {
+    AddSoftForce(force, 1);
+  } else {
+    AddForceNow(force);
+  }
+}
+
+void TransformSpring::AddSoftForce(Vector3 force, float frames) {
+  if (Time::timeScale > 0) force /= Time::timeScale;
+  frames = Mathf::Clamp(frames, 1.0f, float{kSlots});
+  const Vector3 share = force / frames;
+  AddForceNow(share);
+  const int later = Mathf::RoundToInt(frames) - 1;
+  for (int i = 0; i < later; ++i) softForces_[(next_ + i) % kSlots] += share;
+  queued_ = Mathf::Max(queued_, later);
+}
+
+void TransformSpring::Stop(bool clearSoftForces) {
+  velocity = Vector3::Zero;
+  if (clearSoftForces) ClearSoftForces();
+}
+
+void TransformSpring::ClearSoftForces() {
+  softForces_.fill(Vector3::Zero);
+  queued_ = 0;
+}
+
+void TransformSpring::Reset() {
+  velocity = Vector3::Zero;
+  state = restState;
+}
+
+void TransformSpring::SetTimer(float seconds) {
+  fadeDuration_ = seconds;
+  forceFade_ = 0;
+  fadeEndTime_ = Time::time + seconds;
+}
+
+}  // namespace halvorn

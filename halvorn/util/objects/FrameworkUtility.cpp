@@ -1,0 +1,89 @@
+#include "halvorn/util/objects/FrameworkUtility.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+#include <unordered_set>
+
+#include "engine/base/Random.h"
+#include "engine/input/Input.h"
+#include "halvorn/core/NamedEventRegistry.h"
+#include "halvorn/core/Words.h"
+#include "halvorn/util/pools/FrameworkPool.h"
+
+namespace halvorn {
+
+static bool HasPool() {
+  const auto pool = FrameworkPool::Instance();
+  return pool && pool->enabled();
+}
+
+Ref<GameObject> FrameworkUtility::Instantiate(Ref<GameObject> prefab, Vector3 position,
+                                              Quaternion rotation) {
+  if (!HasPool()) return Object::Instantiate(prefab, position, rotation);
+  return NamedEventRegistry::Send<FrameworkPool::SpawnEvent>(EventNames::kSpawn, prefab, position,
+                                                             rotation);
+}
+
+void FrameworkUtility::Destroy(Ref<GameObject> object, float delay) {
+  if (!HasPool()) return Object::Destroy(object, delay);
+  NamedEventRegistry::Send<FrameworkPool::DespawnEvent>(EventNames::kDespawn, object, delay);
+}
+
+bool FrameworkUtility::IsDescendantOf(Ref<Transform> transform, Ref<Transform> ancestor) {
+  return transform && ancestor && transform != ancestor && transform->IsChildOf(*ancestor);
+}
+
+Ref<Transform> FrameworkUtility::TransformOrParent(Ref<Component> component) {
+  if (!component) return {};
+  const auto* transform = dynamic_cast<Transform*>(component.Get());
+  return transform ? transform->Parent() : component->transform;
+}
+
+static bool Matches(const Transform& transform, std::string_view name, bool prefixMatch) {
+  const std::string& own = transform.Name();
+  auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+  return own.size() >= name.size() && (prefixMatch || own.size() == name.size()) &&
+         std::equal(name.begin(), name.end(), own.begin(), isSame);
+}
+
+Ref<Transform> FrameworkUtility::FindChildByName(Ref<Transform> root, std::string_view name,
+                                                 bool includeInactive, bool prefixMatch) {
+  for (Transform* child : root->Children()) {
+    const bool counts = includeInactive || child->gameObject->activeInHierarchy();
+    if (counts && Matches(*child, name, prefixMatch)) return child;
+    if (const auto below = FindChildByName(child, name, includeInactive, prefixMatch)) return below;
+  }
+  return {};
+}
+
+Ref<Transform> FrameworkUtility::FindParentByName(Ref<Transform> transform, std::string_view name,
+                                                  bool includeInactive, bool prefixMatch) {
+  for (auto parent = transform->Parent(); parent; parent = parent->Parent()) {
+    const bool counts = includeInactive || parent->gameObject->activeInHierarchy();
+    if (counts && Matches(*parent, name, prefixMatch)) return parent;
+  }
+  return {};
+}
+
+bool FrameworkUtility::CursorLocked() { return Cursor::IsLocked(); }
+void FrameworkUtility::SetCursorLocked(bool locked) {
+  Cursor::SetVisible(!locked);
+  Cursor::SetLocked(locked);
+}
+
+static Static<std::unordered_set<int>> uniqueIds;
+
+int FrameworkUtility::NewUniqueId() {
+  for (;;) {
+    const int id = Random::Range(0, 1000000000);
+    if (uniqueIds->insert(id).second) return id;
+  }
+}
+void FrameworkUtility::ClearUniqueIds() { uniqueIds->clear(); }
+
+int FrameworkUtility::PositionHash(Vector3 p) {
+  return static_cast<int>(std::abs(p.y * 1000 + p.x * 10000 + p.z * 100));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,33 @@
+#include "halvorn/util/objects/HierarchyUtility.h"
+
+#include <stdexcept>
+
+#include "engine/base/Text.h"
+#include "engine/graphics/Mesh.h"
+
+namespace halvorn {
+
+void HierarchyUtility::DestroyChildren(Transform& transform) {
+  const std::vector<Transform*> children = transform.Children();
+  transform.DetachChildren();
+  for (const Transform* child : children) Object::Destroy(child->gameObject);
+}
+
+void HierarchyUtility::ConvertToLines(Mesh& mesh) {
+  const std::vector<std::uint32_t>& triangles = mesh.Triangles();
+  if (triangles.empty()) return;
+  std::vector<std::uint32_t> lines;
+  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
+    const std::uint32_t a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
+    lines.insert(lines.end(), {a, b, b, c, c, a});
+  }
+  mesh.SetIndices(std::move(lines), MeshTopology::Lines);
+}
+
+std::int64_t HierarchyUtility::EnumValue(const std::type_info& type, std::string_view name) {
+  for (const EnumName& entry : EnumNames(type))
+    if (entry.name == name) return entry.value;
+  throw std::invalid_argument(Text("\"", name, "\" is none of the values of ", TypeName(type)));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,93 @@
+#include "halvorn/util/objects/SceneObjectUtility.h"
+
+#include "engine/base/Log.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+
+namespace halvorn {
+
+RECORD(ColourProperty, propertyName, colour)
+
+void SceneObjectUtility::SetLayerRecursive(Ref<GameObject> object, int layer, int skipLayer,
+                                           int onlyFromLayer) {
+  if (!object) return;
+  if (layer < 0 || layer > Layer::Player)
+    return Log::Info(Text("Can't put on layer ", layer, ": ", object->Name()), object.Get());
+  if (object->layer == skipLayer) return;
+  if (onlyFromLayer == -1 || object->layer == onlyFromLayer) object->layer = layer;
+  for (Transform* child : object->transform->Children())
+    SetLayerRecursive(child->gameObject, layer, skipLayer, onlyFromLayer);
+}
+
+bool SceneObjectUtility::IsInLayerMask(Ref<GameObject> object, LayerMask mask) {
+  return object->layer != Layer::FirstPerson && mask.Contains(object->layer);
+}
+
+void SceneObjectUtility::IgnoreCollisions(Ref<GameObject> a, Ref<GameObject> b, bool ignore,
+                                          std::vector<ColliderPair>* pairs) {
+  const auto others = b->GetComponentsInChildren<Collider>();
+  for (const auto& own : a->GetComponentsInChildren<Collider>()) {
+    for (const auto& other : others) {
+      Physics::IgnoreCollision(own, other, ignore);
+      if (pairs) pairs->emplace_back(own, other);
+    }
+  }
+}
+
+template <class... Arguments>
+static Routine CallLater(float seconds, Delegate<void(Arguments...)> callback,
+                         Arguments... arguments) {
+  if (seconds > 0) co_await Seconds(seconds);
+  if (callback.IsAlive()) callback(arguments...);
+}
+
+Routine SceneObjectUtility::DelayRoutine(Delegate<void()> callback, float seconds) {
+  return CallLater(seconds, callback);
+}
+Routine SceneObjectUtility::DelayRoutineWithInt(Delegate<void(int)> callback, int value,
+                                                float seconds) {
+  return CallLater(seconds, callback, value);
+}
+Routine SceneObjectUtility::DelayedBoolCallRoutine(Delegate<void(bool)> callback, bool value,
+                                                   float seconds) {
+  return CallLater(seconds, callback, value);
+}
+Routine SceneObjectUtility::NextFrameRoutine(Delegate<void()> callback) {
+  co_await NextFrame();
+  if (callback.IsAlive()) callback();
+}
+
+void SceneObjectUtility::SetMaterialColor(Ref<Renderer> renderer, std::string_view propertyName,
+                                          Color colour) {
+  if (!renderer) return;
+  for (const auto& material : renderer->materials())
+    if (material) SetColorIfPresent(material, propertyName, colour);
+}
+
+void SceneObjectUtility::SetColorIfPresent(Ref<Material> material, std::string_view propertyName,
+                                           Color colour) {
+  if (material->HasProperty(propertyName)) material->SetColor(propertyName, colour);
+}
+
+float SceneObjectUtility::GetEmissionRate(Ref<ParticleSystem> particles) {
+  return particles->emission.rateOverTime;
+}
+void SceneObjectUtility::SetEmissionRate(Ref<ParticleSystem> particles, float rate) {
+  particles->emission.rateOverTime = rate;
+}
+
+RaycastHit SceneObjectUtility::RaycastNearestSolid(const Ray& ray, float maxDistance,
+                                                   LayerMask layerMask, bool skipTriggers,
+                                                   const RaycastHit& fallback) {
+  const RaycastHit hit = Physics::Raycast(ray, maxDistance, layerMask,
+                                          skipTriggers ? Triggers::Ignore : Triggers::Include);
+  return hit ? hit : fallback;
+}
+
+bool SceneObjectUtility::IsLineBlocked(Vector3 from, Vector3 to) {
+  return bool(Physics::Linecast(from, to, kSolidLayers));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,281 @@
+#include "halvorn/util/pools/ObjectPool.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/QuickCast.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Transform.h"
+
+namespace halvorn {
+
+DESCRIBE(PooledObject, FIELDS(destroyOnDespawn, ignoreParentDespawn))
+DESCRIBE(ObjectPool, FIELDS(poolingDisabled))
+
+namespace {
+
+template <class Hook>
+void Gather(const GameObject& object, std::vector<Ref<Hook>>& hooks) {
+  const std::vector<Component*>& components = object.Components();
+  for (std::size_t i = 1; i < components.size(); ++i)  // the first is the transform
+    if (QuickCast<Hook>(*components[i])) hooks.push_back(Ref<Hook>::From(components[i]->Id()));
+  for (const Transform* child : object.transform->Children()) Gather(*child->gameObject, hooks);
+}
+
+/// Calls the hooks of an instance, inactive ones included. The list is kept, so that spawning does
+/// not allocate; hooks that spawn or despawn others have one of their own.
+void CallHooks(const GameObject& instance, void (PoolHooks::*hook)()) {
+  static std::vector<Ref<PoolHooks>> kept;
+  std::vector<Ref<PoolHooks>> hooks = std::exchange(kept, {});
+  hooks.clear();
+  Gather(instance, hooks);
+  for (PoolHooks& it : Alive(hooks)) (it.*hook)();
+  kept = std::move(hooks);
+}
+
+/// A copy that nothing has woken yet.
+GameObject& CopyAsleep(GameObject& prefab, Ref<Transform> parent) {
+  const bool wasActive = prefab.activeSelf();
+  prefab.SetActive(false);
+  const auto copy = Object::Instantiate(Ref(&prefab), parent);
+  if (prefab.IsPrefab()) prefab.SetActive(wasActive);  // others instantiate it too
+  return *copy;
+}
+
+PooledObject& Mark(GameObject& instance, const std::shared_ptr<PrefabPool>& pool) {
+  auto marker = instance.GetComponent<PooledObject>();
+  if (!marker) marker = instance.AddComponent<PooledObject>();
+  marker->pool = pool;
+  marker->generation = pool->generation;
+  return *marker;
+}
+
+}  // namespace
+
+// ---- Pools -------------------------------------------------------------------------------------
+
+ObjectPool::Pool ObjectPool::Find(Ref<GameObject> prefab) const {
+  const auto found = pools_.find(prefab);
+  return found == pools_.end() ? nullptr : found->second;
+}
+
+const ObjectPool::Pool& ObjectPool::FindOrCreate(GameObject& prefab) {
+  Pool& pool = pools_[&prefab];
+  if (pool) return pool;
+  pool = std::make_shared<PrefabPool>();
+  pool->prefab = &prefab;
+  pool->root = CreateRoot(prefab);
+  PoolCreated.Raise(&prefab);
+  return pool;
+}
+
+Ref<Transform> ObjectPool::CreateRoot(const GameObject& prefab) {
+  return GameObject::Create(prefab.Name(), transform)->transform;
+}
+
+PooledObject& ObjectPool::CreateInstance(const Pool& pool, Ref<Transform> parent) {
+  GameObject& instance = CopyAsleep(*pool->prefab, parent);
+  PooledObject& marker = Mark(instance, pool);
+  std::vector<Ref<PoolCreationHook>> hooks;
+  Gather(instance, hooks);
+  for (PoolCreationHook& hook : Alive(hooks)) hook.OnPoolInstanceCreated(marker);
+  return marker;
+}
+
+void ObjectPool::CreateInstance(Ref<GameObject> prefab, int count) {
+  const auto self = Instance();
+  if (!self || self->poolingDisabled) return;
+  const Pool pool = self->FindOrCreate(*prefab);
+  while (static_cast<int>(pool->available.size()) < count) {
+    PooledObject& marker = CreateInstance(pool, pool->root);
+    marker.inPool = true;
+    pool->available.push_back(&marker);
+  }
+}
+
+bool ObjectPool::HasPool(Ref<GameObject> prefab) { return Instance()->Find(prefab) != nullptr; }
+
+/// Destroys all instances that nobody uses.
+static void Empty(PrefabPool& pool) {
+  Object::Destroy(pool.root->gameObject);
+  for (const PooledObject& marker : Alive(pool.pending)) Object::Destroy(marker.gameObject);
+  pool.root = nullptr;
+  pool.available.clear();
+  pool.pending.clear();
+}
+
+void ObjectPool::ClearPool(Ref<GameObject> prefab) {
+  const Pool pool = Instance()->Find(prefab);
+  if (!pool) return Log::Info("There is no pool to clear", prefab.Get());
+  Empty(*pool);
+  pool->root = Instance()->CreateRoot(*prefab);
+  ++pool->generation;
+}
+
+void ObjectPool::DestroyPool(Ref<GameObject> prefab) {
+  const Pool pool = Instance()->Find(prefab);
+  if (!pool) return Log::Info("There is no pool to destroy", prefab.Get());
+  Empty(*pool);
+  Instance()->pools_.erase(prefab);
+}
+
+// ---- Spawning ----------------------------------------------------------------------------------
+
+Ref<GameObject> ObjectPool::Spawn(Ref<GameObject> prefab, Ref<Transform> parent, bool activate) {
+  if (!prefab) {
+    Log::Error("There is no prefab to spawn");
+    return {};
+  }
+  if (prefab->activeInHierarchy())
+    Log::Error("Prefabs are spawned, not objects of a scene", prefab.Get());
+  const auto self = Instance();
+  const Pool& pool = self->FindOrCreate(*prefab);
+
+  if (self->poolingDisabled) {
+    GameObject& instance = CopyAsleep(*prefab, parent);
+    Mark(instance, pool);
+    instance.SetActive(activate);
+    return &instance;
+  }
+
+  while (!pool->pending.empty()) {
+    const Ref<PooledObject> marker = pool->pending.front();
+    pool->pending.erase(pool->pending.begin());
+    if (!marker) continue;
+    marker->inPool = false;
+    return marker->gameObject;
+  }
+
+  while (!pool->available.empty()) {
+    const Ref<PooledObject> marker = pool->available.front();
+    pool->available.erase(pool->available.begin());
+    if (!marker) {
+      Log::Info("An instance was destroyed in its pool", prefab.Get());
+      continue;
+    }
+    GameObject& instance = *marker->gameObject;
+    instance.transform->SetParent(parent, false);
+    if (!parent) Scene::Move(instance, Scene::Active());
+    marker->inPool = false;
+    ++marker->useCount;
+    instance.SetActive(activate);
+    CallHooks(instance, &PoolHooks::OnSpawned);
+    return &instance;
+  }
+
+  GameObject& instance = *CreateInstance(pool, parent).gameObject;
+  instance.SetActive(activate);
+  return &instance;
+}
+
+Ref<GameObject> ObjectPool::SpawnAt(Ref<GameObject> prefab, Vector3 position, Quaternion rotation) {
+  const auto instance = Spawn(prefab);
+  if (instance) instance->transform->SetPositionAndRotation(position, rotation);
+  return instance;
+}
+
+// ---- Despawning --------------------------------------------------------------------------------
+
+void ObjectPool::DespawnObject(Ref<GameObject> object) {
+  if (const auto marker = object->GetComponent<PooledObject>()) return DespawnNow(*marker);
+  Log::Error("It came from no pool and is destroyed", object.Get());
+  Destroy(object);
+}
+
+void ObjectPool::Despawn(Ref<GameObject> object, float delay, bool realTime) {
+  const auto marker = object->GetComponent<PooledObject>();
+  if (!marker) {
+    Log::Error("It came from no pool and will be destroyed", object.Get());
+    return Destroy(object, delay);
+  }
+  const auto self = Instance();
+  self->Unschedule(*marker);
+  marker->despawnAt = (realTime ? Time::unscaledTime : Time::time) + std::max(delay, 0.f);
+  marker->unscaledDespawn = realTime;
+  Schedule& schedule = realTime ? self->unscaledDespawns_ : self->scaledDespawns_;
+  const auto place =
+      std::upper_bound(schedule.begin(), schedule.end(), marker->despawnAt,
+                       [](float due, const ScheduledDespawn& other) { return due < other.due; });
+  schedule.insert(place, {marker->despawnAt, marker});
+}
+
+void ObjectPool::Unschedule(PooledObject& marker) {
+  if (marker.despawnAt < 0) return;
+  marker.despawnAt = -1;
+  std::erase_if(marker.unscaledDespawn ? unscaledDespawns_ : scaledDespawns_,
+                [&](const ScheduledDespawn& it) { return it.marker == Ref(&marker); });
+}
+
+void ObjectPool::DespawnNow(PooledObject& marker, bool keepActive) {
+  if (marker.inPool) return Log::Warning("It is in its pool already", &marker);
+  const auto self = Instance();
+  self->Unschedule(marker);
+  marker.inPool = true;
+  ++marker.useCount;
+
+  GameObject& instance = *marker.gameObject;
+  if (marker.destroyOnDespawn || self->poolingDisabled) {
+    CallHooks(instance, &PoolHooks::OnDespawned);
+    return Destroy(&instance);
+  }
+  const Pool& pool = marker.pool;
+  if (!pool || !pool->root || !pool->prefab) {
+    Log::Error("Its pool is gone, so it is destroyed", &marker);
+    return Destroy(&instance);
+  }
+  if (pool->generation != marker.generation) return Destroy(&instance);
+  if (!keepActive) return Store(marker);
+  pool->pending.push_back(&marker);
+  self->pendingPools_.push_back(pool);
+}
+
+/// Puts an instance away until it is needed again.
+void ObjectPool::Store(PooledObject& marker) {
+  GameObject& instance = *marker.gameObject;
+  CallHooks(instance, &PoolHooks::OnDespawned);
+  instance.SetActive(false);
+  instance.transform->SetParent(marker.pool->root, false);
+  marker.pool->available.push_back(&marker);
+}
+
+void ObjectPool::DespawnChildren(Ref<GameObject> object) {
+  std::vector<Ref<PooledObject>> markers = object->GetComponentsInChildren<PooledObject>(true);
+  std::erase_if(markers, [](const auto& it) { return it->ignoreParentDespawn || it->inPool; });
+  // All out of the way first: one may hang on another, and the object may be dying.
+  for (PooledObject& marker : Alive(markers)) {
+    if (!marker.pool || !marker.pool->root) continue;
+    marker.gameObject->SetActive(false);
+    marker.transform->SetParent(marker.pool->root, false);
+  }
+  for (PooledObject& marker : Alive(markers))
+    if (!marker.inPool) DespawnNow(marker);
+}
+
+// ---- Every frame -------------------------------------------------------------------------------
+
+void ObjectPool::Update() {
+  ProcessDespawns(unscaledDespawns_, Time::unscaledTime);
+  ProcessDespawns(scaledDespawns_, Time::time);
+  for (const Pool& pool : std::exchange(pendingPools_, {})) ReturnPending(pool->prefab);
+}
+
+void ObjectPool::ProcessDespawns(Schedule& schedule, float now) {
+  while (!schedule.empty() && (!schedule.front().marker || schedule.front().due < now)) {
+    const Ref<PooledObject> marker = schedule.front().marker;
+    schedule.erase(schedule.begin());
+    if (!marker) continue;
+    marker->despawnAt = -1;
+    DespawnNow(*marker);
+  }
+}
+
+void ObjectPool::ReturnPending(Ref<GameObject> prefab) {
+  const Pool pool = Instance()->Find(prefab);
+  if (!pool || Instance()->poolingDisabled) return;
+  const std::vector<Ref<PooledObject>> markers = std::exchange(pool->pending, {});
+  for (PooledObject& marker : Alive(markers)) Store(marker);
+}
+
+}  // namespace halvorn
