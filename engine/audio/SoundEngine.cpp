@@ -148,6 +148,9 @@ void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on)
     if (Matches(it.event, action.pause)) it.paused = true;
     if (Matches(it.event, action.resume)) it.paused = false;
   }
+  std::erase_if(engineState->delayed, [&](const Delayed& it) {
+    return (action.everywhere || it.on == on) && Matches(it.event, action.stop);
+  });
   if (!action.play.empty()) Play(event, action, on);
 }
 
@@ -265,16 +268,12 @@ bool SoundEngine::IsPlaying(std::string_view event, Ref<GameObject> on) {
 }
 
 void SoundEngine::Advance(float seconds) {
-  auto& delayed = engineState->delayed;
-  for (std::size_t i = 0; i < delayed.size();) {
-    if ((delayed[i].left -= seconds) > 0) {
-      ++i;
-      continue;
-    }
-    const Delayed due = std::move(delayed[i]);
-    delayed.erase(delayed.begin() + i);
-    Do(due.event, due.action, due.on);
-  }
+  std::vector<Delayed> due;
+  for (Delayed& it : engineState->delayed)
+    if ((it.left -= seconds) <= 0) due.push_back(it);
+  std::erase_if(engineState->delayed, [](const Delayed& it) { return it.left <= 0; });
+  for (const Delayed& it : due)
+    if (!it.on.IsLost()) Do(it.event, it.action, it.on);
   std::erase_if(engineState->emissions, [seconds](Emission& it) { return !GoOn(it, seconds); });
 }
 

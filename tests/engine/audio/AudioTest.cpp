@@ -123,9 +123,14 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
   EXPECT_FLOAT_EQ(Listen(0.1f).first, 0);
   SoundEngine::SetParameter("Volume", 100);
 
+  SoundEngine::PostEvent("Later", a);
+  SoundEngine::PostEvent("Silence");
+  SoundEngine::PostEvent("Hum", b);
+  SoundEngine::PostEvent("Later", b);
   Object::Destroy(b);
   world_.Run(0.4f);
   EXPECT_FALSE(SoundEngine::IsPlaying("Hum")) << "a loop must end with its object";
+  EXPECT_FALSE(SoundEngine::IsPlaying("Later")) << "stopped, or lost, before it began";
   SoundEngine::PostEvent("Hum", b);
   EXPECT_FALSE(SoundEngine::IsPlaying("Hum"));
 
@@ -139,7 +144,8 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
   SoundEngine::StopAll(a);
   EXPECT_FALSE(SoundEngine::IsPlaying("Later"));
 
-  EXPECT_THAT(capture.Events(), ElementsAre("Hum", "Hum", "Hush", "Hum", "Later"));
+  EXPECT_THAT(capture.Events(), ElementsAre("Hum", "Hum", "Hush", "Later", "Silence", "Hum",
+                                            "Later", "Hum", "Later"));
   EXPECT_EQ(capture.Posts()[0].on, a);
 }
 
