@@ -39,6 +39,20 @@ std::string FolderOf(const std::string& path) {
   return folder.empty() ? "." : folder;
 }
 
+/// Comes back when it is all on disk.
+void WriteThrough(const std::string& path, std::string_view content) {
+  const Descriptor file(path, O_WRONLY | O_CREAT | O_TRUNC);
+  if (!file) Fail("write", path);
+  while (!content.empty()) {
+    const ssize_t length = write(file, content.data(), content.size());
+    if (length >= 0)
+      content.remove_prefix(length);
+    else if (errno != EINTR)
+      Fail("write", path);
+  }
+  if (fsync(file)) Fail("write", path);
+}
+
 }  // namespace
 
 std::optional<std::string> File::Read(const std::string& path) {
@@ -63,19 +77,13 @@ void File::Write(const std::string& path, std::string_view content) {
   std::filesystem::create_directories(FolderOf(path), ignored);
 
   const std::string unfinished = path + ".new";
-  {
-    const Descriptor file(unfinished, O_WRONLY | O_CREAT | O_TRUNC);
-    if (!file) Fail("write", unfinished);
-    while (!content.empty()) {
-      const ssize_t length = write(file, content.data(), content.size());
-      if (length >= 0)
-        content.remove_prefix(length);
-      else if (errno != EINTR)
-        Fail("write", unfinished);
-    }
-    if (fsync(file)) Fail("write", unfinished);
+  try {
+    WriteThrough(unfinished, content);
+    if (rename(unfinished.c_str(), path.c_str())) Fail("replace", path);
+  } catch (const FileError&) {
+    unlink(unfinished.c_str());  // on a full disk it would take what room is left
+    throw;
   }
-  if (rename(unfinished.c_str(), path.c_str())) Fail("replace", path);
   // The new name itself is safe only once its folder is on disk.
   if (const Descriptor folder(FolderOf(path), O_RDONLY | O_DIRECTORY); folder) fsync(folder);
 }
