@@ -1,6 +1,8 @@
 #include "halvorn/player/PlayerCharacter.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/services/Console.h"
+#include "halvorn/core/PauseController.h"
 #include "halvorn/player/AnimationSoundRelay.h"
 #include "halvorn/player/FirstPersonCameraRig.h"
 #include "halvorn/player/FirstPersonInputHandler.h"
@@ -20,6 +22,17 @@ void PlayerCharacter::Awake() {
   inputHandler = GetComponentInChildren<FirstPersonInputHandler>();
   soundRelay = GetComponentInChildren<AnimationSoundRelay>();
   body = GetComponent<StunnableBody>();
+  if (const auto console = Console::Instance()) {
+    console->Opened.Add(Bind<&PlayerCharacter::OnConsoleOpened>(this));
+    console->Closed.Add(Bind<&PlayerCharacter::OnConsoleClosed>(this));
+  }
+}
+
+void PlayerCharacter::OnConsoleOpened() {
+  PauseController::Instance()->AddPauser(Console::Instance());
+}
+void PlayerCharacter::OnConsoleClosed() {
+  PauseController::Instance()->RemovePauser(Console::Instance());
 }
 
 void PlayerCharacter::Update() { started_ = true; }

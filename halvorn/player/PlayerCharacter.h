@@ -34,6 +34,10 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void Update() override;
 
  private:
+  // What is typed there shall not move the player.
+  void OnConsoleOpened();
+  void OnConsoleClosed();
+
   bool started_ = false;
 
   TYPE(PlayerCharacter, SingletonBehaviour<PlayerCharacter>)
