@@ -147,7 +147,7 @@ void LoadingTaskQueue::Complete() {
   currentTask_ = tasks_.front().get();
   Log::Info(Text(currentTask_->ToString(), " is over"));
   try {
-    if (currentTask_->onComplete) currentTask_->onComplete();
+    if (currentTask_->onComplete.IsAlive()) currentTask_->onComplete();
   } catch (...) {
     Log::Exception(currentTask_->ToString());
   }

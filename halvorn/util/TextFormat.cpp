@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Mathf.h"
 #include "engine/base/Text.h"
 
 namespace halvorn {
@@ -18,8 +19,8 @@ std::string TextFormat::FormatBool(std::string_view text, bool value) {
 std::string TextFormat::FormatNonZero(int n) { return n == 0 ? "0" : Text("<b>", n, "</b>"); }
 
 std::string TextFormat::FormatMinutesSeconds(float seconds) {
-  const int minutes = static_cast<int>(std::floor(seconds / 60));
-  const int rest = static_cast<int>(std::floor(std::fmod(seconds, 60.0f)));
+  const int minutes = Mathf::FloorToInt(seconds / 60);
+  const int rest = Mathf::FloorToInt(std::fmod(seconds, 60.0f));
   return Text(minutes, ":", rest < 10 ? "0" : "", rest);
 }
 
