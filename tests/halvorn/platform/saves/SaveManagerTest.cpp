@@ -21,10 +21,10 @@ namespace halvorn {
 namespace {
 
 /// A user's folder that outlives the game.
-class Restart : public testing::Test {
+class RestartDeathTest : public testing::Test {
  protected:
-  Restart() { Application::SetPersistentDataPath(folder_); }
-  ~Restart() override {
+  RestartDeathTest() { Application::SetPersistentDataPath(folder_); }
+  ~RestartDeathTest() override {
     std::filesystem::remove_all(folder_);
     Application::SetPersistentDataPath("");
   }
@@ -50,7 +50,7 @@ void PlayAndLeave() {
   saves->statistics.Save();
 }
 
-TEST_F(Restart, FindsEverythingAsAnotherProcessLeftIt) {
+TEST_F(RestartDeathTest, FindsEverythingAsAnotherProcessLeftIt) {
   EXPECT_EXIT((PlayAndLeave(), std::_Exit(0)), testing::ExitedWithCode(0), "");
 
   World world;
@@ -73,7 +73,7 @@ struct Menu : Tracked {
 };
 
 // A profile belongs to its slot: whatever happens to one, nothing of another takes its place.
-TEST_F(Restart, KeepsProfilesApartAlsoWhenOneCanNotBeRead) {
+TEST_F(RestartDeathTest, KeepsProfilesApartAlsoWhenOneCanNotBeRead) {
   World world;
   Menu menu;
   const auto saves = Start();
