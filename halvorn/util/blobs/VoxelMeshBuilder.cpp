@@ -49,8 +49,9 @@ class Surface {
         densities_(densities),
         influences_(influences),
         settings_(settings) {
-    FindInside();
+    for (const float density : densities_) inside_.push_back(density >= settings_.isoLevel);
     AddVertices();
+    for (float& density : densities_) density = OffSurface(density);
     if (vertices_.size() > 3) AddTriangles();
     if (settings_.flip) std::reverse(triangles_.begin(), triangles_.end());
   }
@@ -65,13 +66,9 @@ class Surface {
   }
 
  private:
-  void FindInside() {
-    inside_.resize(densities_.size());
-    for (std::size_t i = 0; i < densities_.size(); ++i) {
-      inside_[i] = densities_[i] >= settings_.isoLevel;
-      // Never right on the surface: several vertices would fall into one point.
-      if (inside_[i]) densities_[i] = std::max(densities_[i], settings_.isoLevel + 0.001f);
-    }
+  /// Never right on the surface: several vertices would fall into one point.
+  float OffSurface(float density) const {
+    return density >= settings_.isoLevel ? std::max(density, settings_.isoLevel + 0.001f) : density;
   }
 
   /// One on each edge of the grid that leads out.
@@ -95,7 +92,8 @@ class Surface {
     int next[3] = {at[0], at[1], at[2]};
     ++next[axis];
     const std::size_t j = i + steps_[axis];
-    const float t = (settings_.isoLevel - densities_[i]) / (densities_[j] - densities_[i]);
+    const float here = OffSurface(densities_[i]), there = OffSurface(densities_[j]);
+    const float t = (settings_.isoLevel - here) / (there - here);
 
     edgeVertices_[axis * densities_.size() + i] = static_cast<std::uint32_t>(vertices_.size());
     vertices_.push_back(positions_[i] * (1 - t) + positions_[j] * t);

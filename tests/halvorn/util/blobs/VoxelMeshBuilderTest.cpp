@@ -73,8 +73,8 @@ TEST(VoxelMeshBuilder, TurnsASurfaceInsideOut) {
   for (const bool flip : {false, true}) {
     std::vector<float> densities(27);
     densities[13] = 0.5f;  // right on the surface: it has to be moved inside
-    const auto mesh = VoxelMeshBuilder::BuildFromDensityGrid(
-        size, points, densities, {.isoLevel = 0.5f, .flip = flip});
+    const auto mesh = VoxelMeshBuilder::BuildFromDensityGrid(size, points, densities,
+                                                             {.isoLevel = 0.5f, .flip = flip});
     EXPECT_FLOAT_EQ(densities[13], 0.501f);
     EXPECT_EQ(HoleIn(*mesh), "");
     EXPECT_EQ(Volume(*mesh) < 0, flip);
@@ -95,6 +95,15 @@ TEST(VoxelMeshBuilder, HoldsEachVertexByItsTwoStrongestBalls) {
     if (std::abs(mesh.vertices[i].x) < 0.11f) continue;  // as near to one as to the other
     EXPECT_EQ(weight.bones[0], mesh.vertices[i].x < 0 ? 0 : 1) << mesh.vertices[i].x;
   }
+}
+
+TEST(VoxelMeshBuilder, PointsTheNormalsOfABallStraightOutwards) {
+  const BlobSphere ball{{0.013f, 0.02f, 0.007f}, 2};
+  Mesh mesh;
+  VoxelMeshBuilder::BuildBlobMesh(mesh, {{}, {4, 4, 4}}, 0.05f, {&ball, 1}, {0.15f});
+  ASSERT_FALSE(mesh.vertices.empty());
+  for (std::size_t i = 0; i < mesh.vertices.size(); ++i)
+    ASSERT_LT(Vector3::Angle(mesh.normals[i], mesh.vertices[i] - ball.center), 0.2f);
 }
 
 TEST(VoxelMeshBuilder, RefusesTooManyVoxels) {
