@@ -18,7 +18,7 @@ void CloneRing::Awake() {
 }
 
 void CloneRing::Start() {
-  for (std::size_t i = 0; i < prefabs.size(); ++i) Populate(prefabs[i], counts.at(i));
+  for (std::size_t i = 0; i < prefabs.size(); ++i) Prepare(prefabs[i], counts.at(i));
   isReady_ = true;
 }
 

@@ -41,6 +41,19 @@ TEST(CloneRing, HandsItsCopiesOutInTurn) {
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
 }
 
+TEST(CloneRing, TakesOverWhatAnOlderRingPrepares) {
+  World world;
+  LogCapture log;
+  const auto older = world.Create<CloneRing>();
+  const auto flash = GameObject::CreatePrefab("Flash");
+  older->prefabs = {flash};
+  older->counts = {1};
+  world.Create<CloneRing>();
+  EXPECT_EQ(log.Count(LogLevel::Warning), 1);
+  world.Step();
+  EXPECT_TRUE(CloneRing::Take(flash, true));
+}
+
 TEST(LightIntensityFade, FadesAfterItsDelay) {
   World world;
   const auto light = world.Create<Light>();
