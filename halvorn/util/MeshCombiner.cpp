@@ -29,7 +29,7 @@ void MeshCombiner::Start() {
     Ref<MeshRenderer> renderer = object->GetComponent<MeshRenderer>();
     if (!renderer) renderer = object->AddComponent<MeshRenderer>();
     renderer->mesh()->Combine(parts);
-    renderer->SetMaterial(material);
+    renderer->SetMaterials({material});
     renderer->SetEnabled(true);
   }
 }
