@@ -1,6 +1,6 @@
 #include "halvorn/util/blobs/DensityGridGenerator.h"
 
-#include <cmath>
+#include <stdexcept>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/MeshRenderer.h"
@@ -41,32 +41,25 @@ Ref<Mesh> DensityGridGenerator::SharedMesh() const { return Filter()->sharedMesh
 void DensityGridGenerator::SetSharedMesh(Ref<Mesh> mesh) { Filter()->SetSharedMesh(mesh); }
 
 void DensityGridGenerator::RebuildGrid() {
-  constexpr double kMostPoints = 1 << 24;  // no surface that fills more has few enough vertices
-  const Vector3 size = bounds.Size();
-  const float voxel = autoVoxelSize ? VoxelMeshBuilder::VoxelSizeFor(size, quality) : voxelSize;
-  const Vector3 half(std::ceil(bounds.extents.x / voxel) + 1,
-                     std::ceil(bounds.extents.y / voxel) + 1,
-                     std::ceil(bounds.extents.z / voxel) + 1);
-  const double points = 8.0 * half.x * half.y * half.z;
-  const bool sound = voxel > 0 && points <= kMostPoints;
-  if (!sound) Log::Error(Text("A volume can't have voxels of ", voxel, " m"), this);
-  sizeX = sound ? static_cast<int>(half.x) * 2 : 0;
-  sizeY = sound ? static_cast<int>(half.y) * 2 : 0;
-  sizeZ = sound ? static_cast<int>(half.z) * 2 : 0;
-
-  positions.clear();
-  interiorMask.clear();
-  const Vector3 origin = bounds.center - half * voxel;
-  for (int z = 0; z < sizeZ; ++z) {
-    for (int y = 0; y < sizeY; ++y) {
-      for (int x = 0; x < sizeX; ++x) {
-        positions.push_back(origin + Vector3(Vector3Int(x, y, z)) * voxel);
-        const bool outer =
-            x == 0 || x == sizeX - 1 || y == 0 || y == sizeY - 1 || z == 0 || z == sizeZ - 1;
-        interiorMask.push_back(outer ? 0 : 1);
-      }
-    }
+  const float voxel =
+      autoVoxelSize ? VoxelMeshBuilder::VoxelSizeFor(bounds.Size(), quality) : voxelSize;
+  VoxelGrid grid;
+  try {
+    grid = VoxelGrid(bounds, voxel);
+  } catch (const std::length_error& tooFine) {
+    Log::Error(tooFine.what(), this);
   }
+  positions = std::move(grid.positions);
+  sizeX = grid.size.x;
+  sizeY = grid.size.y;
+  sizeZ = grid.size.z;
+
+  const auto isInner = [](int at, int size) { return at > 0 && at < size - 1; };
+  interiorMask.clear();
+  for (int z = 0; z < sizeZ; ++z)
+    for (int y = 0; y < sizeY; ++y)
+      for (int x = 0; x < sizeX; ++x)
+        interiorMask.push_back(isInner(x, sizeX) && isInner(y, sizeY) && isInner(z, sizeZ));
   densities.assign(positions.size(), 0);
   FillDensities();
   gridDirty = false;

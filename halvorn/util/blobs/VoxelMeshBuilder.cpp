@@ -218,6 +218,24 @@ class Shape {
 
 }  // namespace
 
+VoxelGrid::VoxelGrid(const Bounds& bounds, float voxelSize) {
+  constexpr double kMostPoints = 1 << 24;  // no surface that fills more has few enough vertices
+  const auto half = [&](float extent) { return std::ceil(extent / voxelSize) + 1; };
+  const Vector3 center(half(bounds.extents.x), half(bounds.extents.y), half(bounds.extents.z));
+  const double points = 8.0 * center.x * center.y * center.z;
+  if (!(voxelSize > 0 && points <= kMostPoints))
+    throw std::length_error(Text("A volume can't have voxels of ", voxelSize, " m"));
+
+  size = {static_cast<int>(2 * center.x), static_cast<int>(2 * center.y),
+          static_cast<int>(2 * center.z)};
+  const Vector3 origin = bounds.center - center * voxelSize;
+  positions.reserve(static_cast<std::size_t>(points));
+  for (int z = 0; z < size.z; ++z)
+    for (int y = 0; y < size.y; ++y)
+      for (int x = 0; x < size.x; ++x)
+        positions.push_back(origin + Vector3(Vector3Int(x, y, z)) * voxelSize);
+}
+
 const std::array<CaseEntry, 256>& VoxelMeshBuilder::CaseTable() {
   static const auto table = [] {
     std::array<CaseEntry, 256> entries;
@@ -255,23 +273,11 @@ Ref<Mesh> VoxelMeshBuilder::BuildFromDensityGrid(Vector3Int size,
 void VoxelMeshBuilder::BuildBlobMesh(Mesh& mesh, const Bounds& bounds, float voxelSize,
                                      std::span<const BlobSphere> spheres,
                                      const SurfaceSettings& settings) {
-  const auto half = [&](float extent) {
-    return static_cast<int>(std::ceil(extent / voxelSize)) + 1;
-  };
-  const Vector3Int center(half(bounds.extents.x), half(bounds.extents.y), half(bounds.extents.z));
-  const Vector3Int size = center * 2;
-  const Vector3 origin = bounds.center - Vector3(center) * voxelSize;
-
-  const std::size_t points = static_cast<std::size_t>(size.x) * size.y * size.z;
-  std::vector<Vector3> positions;
-  positions.reserve(points);
-  for (int z = 0; z < size.z; ++z)
-    for (int y = 0; y < size.y; ++y)
-      for (int x = 0; x < size.x; ++x)
-        positions.push_back(origin + Vector3(Vector3Int(x, y, z)) * voxelSize);
-
-  std::vector<float> densities(points);
-  std::vector<Influence> influences(points);
+  const VoxelGrid grid(bounds, voxelSize);
+  const Vector3Int size = grid.size;
+  const std::vector<Vector3>& positions = grid.positions;
+  std::vector<float> densities(positions.size());
+  std::vector<Influence> influences(positions.size());
   for (int number = 0; const BlobSphere& sphere : spheres) {
     // The first and last points on an axis that it may reach.
     const auto reach = [&](float place, int points) {
@@ -281,7 +287,7 @@ void VoxelMeshBuilder::BuildBlobMesh(Mesh& mesh, const Bounds& bounds, float vox
       return std::pair(static_cast<int>(Mathf::Clamp(low, 0.0f, last)),
                        static_cast<int>(Mathf::Clamp(high, 0.0f, last)));
     };
-    const Vector3 place = sphere.center - origin;
+    const Vector3 place = sphere.center - positions[0];
     const auto [lowX, highX] = reach(place.x, size.x);
     const auto [lowY, highY] = reach(place.y, size.y);
     const auto [lowZ, highZ] = reach(place.z, size.z);

@@ -40,6 +40,16 @@ struct SurfaceSettings {
   UvProjection uv{};
 };
 
+/// Points a voxel apart, in a box and at least one voxel around it. Listed x first and z last.
+struct VoxelGrid {
+  Vector3Int size;  ///< points along each axis
+  std::vector<Vector3> positions;
+
+  VoxelGrid() = default;
+  /// Throws a length_error when they would be too many, or have no size.
+  VoxelGrid(const Bounds& bounds, float voxelSize);
+};
+
 /// A ball whose density falls from `weight` at its centre to 0 at its radius.
 struct BlobSphere {
   Vector3 center;
@@ -63,7 +73,7 @@ struct BlobBuild {
   std::vector<Ref<Transform>> bones;  ///< of a skinned one, as its bind poses are listed
 };
 
-/// Makes surfaces out of densities by marching cubes. Grid points are listed x first and z last.
+/// Makes surfaces out of densities by marching cubes. Grid points are listed as in VoxelGrid.
 struct VoxelMeshBuilder {
   static constexpr int MaxVoxels = 1000000;
   static constexpr int MaxVertices = 300000;  ///< throws when a surface needs as many
