@@ -35,8 +35,9 @@ struct Playing {
 std::vector<Voice> voices;
 std::uint32_t lastSlot;
 
-std::mutex lock;  // guards the list below
+std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
+float level = 1;  ///< of all together
 SDL_AudioDeviceID device;
 
 /// The device's thread must end before the lists do.
@@ -130,12 +131,17 @@ void Add(float* output, int frames, Playing& it) {
   it.now = next;
 }
 
-/// Leaves what is quiet as it is and bends what would be too loud.
-float Limit(float value) {
-  constexpr float kKnee = 0.7f, kRoom = 1 - kKnee;
-  const float over = std::fabs(value) - kKnee;
-  if (over <= 0) return value;
-  return std::copysign(kKnee + kRoom * over / (over + kRoom), value);
+/// Turns everything down as soon as it is too loud together, and up again within a second or two,
+/// so that nothing is cut off at the top.
+void Level(float* output, int frames) {
+  constexpr float kLoudest = 0.9f;
+  for (int i = 0; i < frames; ++i, output += 2) {
+    level = std::min(1.f, level * 1.00003f + 1e-6f);  // some 12 dB a second
+    const float loudest = std::max(std::fabs(output[0]), std::fabs(output[1]));
+    if (loudest * level > kLoudest) level = kLoudest / loudest;
+    output[0] *= level;
+    output[1] *= level;
+  }
 }
 
 void Tell() {
@@ -232,7 +238,7 @@ void Mixer::Render(float* output, int frames) {
   const std::lock_guard guard(lock);
   for (Playing& it : playing)
     if (it.samples) Add(output, frames, it);
-  for (int i = 0; i < frames * 2; ++i) output[i] = Limit(output[i]);
+  Level(output, frames);
 }
 
 bool Mixer::OpenDevice() {
@@ -269,6 +275,7 @@ void Mixer::Reset() {
   }
   const std::lock_guard guard(lock);
   for (Playing& it : playing) it.wanted.left = it.wanted.right = 0;
+  level = 1;
 }
 
 }  // namespace engine

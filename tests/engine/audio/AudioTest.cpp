@@ -80,6 +80,20 @@ TEST_F(Audio, SoundsComeFromTheirSideAndFadeWithDistance) {
   EXPECT_FLOAT_EQ(Listen(0.1f).second, 0);
 }
 
+TEST_F(Audio, ManyAtOnceAreTurnedDownNotCutOff) {
+  Write("sounds/tone.sound", R"({ "loop": true, "layers": [{ "frequency": 100 }] })");
+  const auto tone = Resources::Load<AudioClip>("tone")->Take(0);
+  for (int i = 0; i < 40; ++i) Mixer::Start(tone, {.loop = true});
+  world_.Step();
+  std::vector<float> heard(AudioClip::kRate / 5);
+  for (int i = 0; i < 2; ++i) Mixer::Render(heard.data(), static_cast<int>(heard.size() / 2));
+  EXPECT_LE(*std::max_element(heard.begin(), heard.end()), 1);
+  float bend = 0;
+  for (std::size_t i = 4; i < heard.size(); i += 2)
+    bend = std::max(bend, std::fabs(heard[i] - 2 * heard[i - 2] + heard[i - 4]));
+  EXPECT_LT(bend, 0.005f) << "a corner in what should be round";
+}
+
 TEST_F(Audio, PlaysOnWhateverNumbersItGets) {
   const auto source = world_.Create<AudioSource>();
   source->clip = Resources::Load<AudioClip>("knock");
