@@ -289,6 +289,7 @@ void FirstPersonCameraRig::UpdateBob() {
 
 void FirstPersonCameraRig::BobStepCheck(float speed, float up) {
   if (!bobStepCallback.IsAlive() || speed < bobStepThreshold) return;
+  up /= speed;  // the height of the bob grows with the speed; that alone is no step
   const bool rising = up > lastBobUpValue_;
   lastBobUpValue_ = up;
   if (rising && !std::exchange(bobWasRising_, rising)) bobStepCallback();

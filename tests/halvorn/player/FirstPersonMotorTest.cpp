@@ -187,6 +187,20 @@ TEST_F(Player, RidesOnPlatforms) {
   EXPECT_TRUE(player->motor->Grounded());
 }
 
+std::vector<float> treads;
+void Tread() { treads.push_back(Time::time); }
+
+TEST_F(Player, TreadsEvenlyOnStairs) {
+  for (int i = 1; i <= 8; ++i) Box({0, 0.15f * i, 10 + 0.5f * i}, {20, 0.3f * i, 0.5f});
+  treads.clear();
+  player->cameraRig->bobStepCallback = Bind<&Tread>();
+  Walk(2.5f);
+  EXPECT_GT(Position().y, 1);
+  EXPECT_GE(treads.size(), 4u);
+  for (std::size_t i = 1; i < treads.size(); ++i)
+    EXPECT_NEAR(treads[i] - treads[i - 1], 0.45f, 0.03f);
+}
+
 TEST_F(Player, LooksStraightAgainAfterALanding) {
   const auto eye = [&] { return player->cameraRig->transform->Position() - Position(); };
   const Vector3 before = eye();
