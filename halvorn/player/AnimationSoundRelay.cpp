@@ -5,7 +5,8 @@
 
 namespace halvorn {
 
-DESCRIBE(AnimationSoundRelay, FIELDS(landingSound), CALLS(PostLandingSound, PostSoundEvent))
+DESCRIBE(AnimationSoundRelay, FIELDS(jumpSound, landingSound),
+         CALLS(PostLandingSound, PostSoundEvent, OnStart_Jump))
 
 void AnimationSoundRelay::PostSoundEvent(const std::string& name) {
   SoundEventManager::PostEvent(name, gameObject);

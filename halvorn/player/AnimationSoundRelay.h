@@ -9,10 +9,15 @@ namespace halvorn {
 /// Lets the player's body be heard.
 class AnimationSoundRelay : public FrameworkBehaviour {
  public:
-  std::string landingSound = "Land";  ///< a sound event
+  std::string jumpSound = "Jump", landingSound = "Land";  ///< sound events
 
   void PostLandingSound() { PostSoundEvent(landingSound); }
   void PostSoundEvent(const std::string& name);
+  void OnStart_Jump() { PostSoundEvent(jumpSound); }
+
+ protected:
+  void OnEnable() override { RegisterWithRouter(); }
+  void OnDisable() override { UnregisterFromRouter(); }
 
   TYPE(AnimationSoundRelay, FrameworkBehaviour)
 };

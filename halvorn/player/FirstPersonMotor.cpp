@@ -66,6 +66,7 @@ void FirstPersonMotor::Awake() {
 void FirstPersonMotor::Start() {
   ReloadParameters();
   SetPosition(transform->Position());
+  ProbeGround();  // who stands here from the start has not landed
   if (!makeTriggerCapsule) return;
   const auto object = GameObject::Create("BodyTrigger", transform);
   object->layer = kBodyLayer;

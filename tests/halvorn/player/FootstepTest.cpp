@@ -1,15 +1,17 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <set>
 
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/graphics/Terrain.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/platform/InputManager.h"
+#include "halvorn/platform/SoundEventManager.h"
 #include "halvorn/player/FootstepSurfaceManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -36,8 +38,23 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   };
   EXPECT_EQ(heard("paint"), "stone");
   EXPECT_EQ(heard("metal"), "metal");
+  EXPECT_EQ(heard("sand"), "sand");
   EXPECT_EQ(near->target, player->body);
   EXPECT_FALSE(far->target);
+}
+
+TEST(Footsteps, JumpsAndLandingsAreHeard) {
+  World world;
+  SoundCapture sounds;
+  world.Create<SoundEventManager>();
+  world.Create<BoxCollider>({0, -0.5f, 0})->SetSize({20, 1, 20});
+  world.Create<InputManager>();
+  auto player = world.Spawn("player")->GetComponent<PlayerCharacter>();
+  world.Run(0.5f);
+  EXPECT_THAT(sounds.Events(), testing::IsEmpty()) << "who stands there has not landed";
+  player->hub->Jump.TryActivate();
+  world.Run(2);
+  EXPECT_THAT(sounds.Events(), testing::ElementsAre("Jump", "Land"));
 }
 
 TEST(Footsteps, KnowWhatCoversATerrain) {
