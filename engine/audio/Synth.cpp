@@ -80,6 +80,23 @@ class Filter {
   float first_ = 0, second_ = 0, band_ = 0, low_ = 0;
 };
 
+/// Spreads a moment over many, so that the echoes of a knock don't rattle.
+class Diffuser {
+ public:
+  explicit Diffuser(float seconds) : line_(ToFrames(seconds)) {}
+  float operator()(float input) {
+    const float output = line_[at_] - kShare * input;
+    line_[at_] = input + kShare * output;
+    if (++at_ == line_.size()) at_ = 0;
+    return output;
+  }
+
+ private:
+  static constexpr float kShare = 0.6f;
+  std::vector<float> line_;
+  std::size_t at_ = 0;
+};
+
 /// 0 to 1 over the life of a tone.
 float Envelope(const SoundLayer& layer, float time) {
   if (time < layer.attack) return time / layer.attack;
@@ -236,6 +253,8 @@ void Synth::AddRoom(float share, float seconds) {
     keep[i] = std::pow(10.f, -3 * kLengths[i] / seconds);
   }
 
+  Diffuser diffusers[] = {Diffuser(.0031f), Diffuser(.0047f), Diffuser(.0079f), Diffuser(.0127f)};
+
   const std::size_t size = left_.size();
   if (!loop_) {
     left_.resize(size + ToFrames(seconds * 0.8f));
@@ -244,7 +263,8 @@ void Synth::AddRoom(float share, float seconds) {
   const std::vector<float> dryLeft = left_, dryRight = right_;
   for (int pass = loop_ ? 0 : 1; pass < 2; ++pass) {  // a loop's echo must have built up first
     for (std::size_t i = 0; i < left_.size(); ++i) {
-      const float input = stereo_ ? (dryLeft[i] + dryRight[i]) / 2 : dryLeft[i];
+      float input = stereo_ ? (dryLeft[i] + dryRight[i]) / 2 : dryLeft[i];
+      for (Diffuser& diffuse : diffusers) input = diffuse(input);
       std::array<float, kLines> out;
       float sum = 0;
       for (int line = 0; line < kLines; ++line) {

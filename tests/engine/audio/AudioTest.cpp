@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <functional>
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
@@ -80,18 +81,56 @@ TEST_F(Audio, SoundsComeFromTheirSideAndFadeWithDistance) {
   EXPECT_FLOAT_EQ(Listen(0.1f).second, 0);
 }
 
-TEST_F(Audio, ManyAtOnceAreTurnedDownNotCutOff) {
-  Write("sounds/tone.sound", R"({ "loop": true, "layers": [{ "frequency": 100 }] })");
-  const auto tone = Resources::Load<AudioClip>("tone")->Take(0);
-  for (int i = 0; i < 40; ++i) Mixer::Start(tone, {.loop = true});
-  world_.Step();
-  std::vector<float> heard(AudioClip::kRate / 5);
-  for (int i = 0; i < 2; ++i) Mixer::Render(heard.data(), static_cast<int>(heard.size() / 2));
-  EXPECT_LE(*std::max_element(heard.begin(), heard.end()), 1);
-  float bend = 0;
-  for (std::size_t i = 4; i < heard.size(); i += 2)
-    bend = std::max(bend, std::fabs(heard[i] - 2 * heard[i - 2] + heard[i - 4]));
-  EXPECT_LT(bend, 0.005f) << "a corner in what should be round";
+/// Everything that is heard, frame by frame, of a low tone that should stay round.
+class Tone : public Audio {
+ protected:
+  Tone() {
+    Write("sounds/tone.sound", R"({ "loop": true, "layers": [{ "frequency": 100 }] })");
+    source_->clip = Resources::Load<AudioClip>("tone");
+    source_->loop = true;
+  }
+  /// The sharpest corner so far; above 0.005 it is heard as a click.
+  float SharpestCorner() {
+    world_.Step();
+    heard_.resize(heard_.size() + 4800);
+    Mixer::Render(heard_.data() + heard_.size() - 4800, 2400);
+    float sharpest = 0;
+    for (std::size_t i = 4; i < heard_.size(); i += 2)
+      sharpest = std::max(sharpest, std::fabs(heard_[i] - 2 * heard_[i - 2] + heard_[i - 4]));
+    return sharpest;
+  }
+
+  Ref<AudioSource> source_ = world_.Create<AudioSource>();
+  std::vector<float> heard_;
+};
+
+TEST_F(Tone, NeverClicks) {
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"play", [&] { source_->Play(); }},
+      {"play again", [&] { source_->Play(); }},
+      {"volume", [&] { source_->volume = 0.2f; }},
+      {"place",
+       [&] {
+         source_->transform->SetPosition({5, 0, 0});
+       }},
+      {"volume back", [&] { source_->volume = 1; }},
+      {"time", [&] { source_->SetPlaybackTime(0.1234f); }},
+      {"pause", [&] { source_->Pause(); }},
+      {"go on", [&] { source_->UnPause(); }},
+      {"stop", [&] { source_->Stop(); }},
+  };
+  for (const auto& [name, change] : changes) {
+    change();
+    EXPECT_LT(SharpestCorner(), 0.005f) << name;
+  }
+}
+
+TEST_F(Tone, IsTurnedDownNotCutOffWhenTooLoud) {
+  for (int i = 0; i < 40; ++i) source_->PlayOneShot(source_->clip);
+  SharpestCorner();
+  heard_.clear();  // the very first wave may be flat at its top
+  EXPECT_LT(SharpestCorner(), 0.005f);
+  EXPECT_NEAR(*std::max_element(heard_.begin(), heard_.end()), 0.9f, 0.1f);
 }
 
 TEST_F(Audio, PlaysOnWhateverNumbersItGets) {
