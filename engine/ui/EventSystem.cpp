@@ -16,8 +16,9 @@ namespace {
 
 struct Pointer {
   PointerEventData data;
-  Ref<GameObject> pressed[3];  ///< got the button's down message
-  Ref<GameObject> clicked[3];  ///< gets the click, if the button comes up over it
+  std::vector<Ref<GameObject>> over;  ///< the object under it and all above that, nearest first
+  Ref<GameObject> pressed[3];         ///< got the button's down message
+  Ref<GameObject> clicked[3];         ///< gets the click, if the button comes up over it
   Ref<GameObject> dragged;
 };
 Static<Pointer> pointer;
@@ -56,9 +57,9 @@ std::vector<Ref<GameObject>> PathOf(Ref<GameObject> object) {
 }
 
 void MoveTo(Ref<GameObject> next) {
-  if (pointer->data.pointerEnter == next) return;
-  const std::vector<Ref<GameObject>> left = PathOf(pointer->data.pointerEnter);
   const std::vector<Ref<GameObject>> entered = PathOf(next);
+  if (entered == pointer->over) return;
+  const std::vector<Ref<GameObject>> left = std::exchange(pointer->over, entered);
   pointer->data.pointerEnter = next;
   for (const Ref<GameObject>& object : left)
     if (std::ranges::find(entered, object) == entered.end()) SEND(object, OnPointerExit);
@@ -90,12 +91,16 @@ void ReadButton(int button) {
 Ref<GameObject> Topmost(const Transform& transform, Vector2 pixel) {
   const GameObject& object = *transform.gameObject;
   if (!object.activeSelf()) return {};
+  if (const Ref<Canvas> canvas = object.GetComponent<Canvas>(); canvas && !canvas->enabled())
+    return {};
   for (const Ref<CanvasGroup>& group : object.GetComponents<CanvasGroup>())
     if (group->enabled() && !group->blocksRaycasts) return {};
   const RectTransform* rectangle = RectTransform::Of(object.transform);
   const bool isInside =
       rectangle && rectangle->GetRect().Contains(ScreenPointToLocalPoint(transform, pixel));
-  if (!isInside && object.GetComponent<RectMask>()) return {};
+  if (!isInside)
+    if (const Ref<RectMask> mask = object.GetComponent<RectMask>(); mask && mask->enabled())
+      return {};
 
   for (std::size_t i = transform.Children().size(); i-- > 0;)
     if (const Ref<GameObject> found = Topmost(*transform.Children()[i], pixel)) return found;

@@ -87,6 +87,12 @@ TEST_F(PointerTest, EnterAndExitGoToAllObjectsFromTheTopmostUp) {
   EXPECT_EQ(Point(100), "left exit, right enter, ");
   EXPECT_EQ(Point(100, 150), "right exit, ");
   EXPECT_EQ(Point(500), "panel exit, ");
+
+  Point(-100);
+  Object::Destroy(panel->transform->Children()[0]->gameObject);
+  Pass();
+  EXPECT_EQ(Pass(), "");  // it was over the panel all the time
+  EXPECT_EQ(Point(500), "panel exit, ");
 }
 
 TEST_F(PointerTest, AClickNeedsTheButtonToComeUpWhereItWentDown) {
@@ -109,6 +115,10 @@ TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
   EXPECT_EQ(Point(-100), "");
   group->blocksRaycasts = true;
   EXPECT_EQ(Pass(), "left enter, panel enter, ");
+  panel->AddComponent<Canvas>()->SetEnabled(false);  // hides it
+  EXPECT_EQ(Pass(), "left exit, panel exit, ");
+  panel->GetComponent<Canvas>()->SetEnabled(true);
+  Pass();
   Cursor::SetLocked(true);
   EXPECT_EQ(Pass(), "left exit, panel exit, ");
 }
