@@ -1,5 +1,6 @@
 #include "engine/ui/Layout.h"
 
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 
 namespace engine {
@@ -115,21 +116,29 @@ void ContentSizeFitter::SetLayoutVertical() {
 }
 
 template <auto Pass>
-static void RunPass(Transform& transform) {
+static void RunPass(Transform& transform, bool forGroups) {
   if (!transform.gameObject->activeSelf()) return;
-  // Those that size their own rectangle come before those that fill it.
-  for (const bool isGroup : {false, true})
-    for (Component* component : transform.gameObject->Components())
-      if (auto* controller = dynamic_cast<LayoutController*>(component);
-          controller && controller->enabled() &&
-          isGroup == (dynamic_cast<LayoutGroup*>(component) != nullptr))
+  const auto runBelow = [&] {
+    for (Transform* child : transform.Children()) RunPass<Pass>(*child, forGroups);
+  };
+  if (!forGroups) runBelow();
+  for (Component* component : transform.gameObject->Components())
+    if (auto* controller = dynamic_cast<LayoutController*>(component);
+        controller && controller->enabled() &&
+        forGroups == (dynamic_cast<LayoutGroup*>(component) != nullptr))
+      try {
         (controller->*Pass)();
-  for (Transform* child : transform.Children()) RunPass<Pass>(*child);
+      } catch (...) {
+        Log::Exception("SetLayout", controller);
+      }
+  if (forGroups) runBelow();
 }
 
 void LayoutRebuilder::ForceRebuildLayoutImmediate(RectTransform& rectangle) {
-  RunPass<&LayoutController::SetLayoutHorizontal>(rectangle);
-  RunPass<&LayoutController::SetLayoutVertical>(rectangle);
+  for (const bool forGroups : {false, true})
+    RunPass<&LayoutController::SetLayoutHorizontal>(rectangle, forGroups);
+  for (const bool forGroups : {false, true})
+    RunPass<&LayoutController::SetLayoutVertical>(rectangle, forGroups);
 }
 
 }  // namespace engine

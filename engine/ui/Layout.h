@@ -5,8 +5,9 @@
 
 namespace engine {
 
-/// A component that gives rectangles their size and place. The passes run from the outermost
-/// rectangle inwards, first all horizontal ones, then all vertical ones.
+/// A component that gives rectangles their size and place. All horizontal passes come before the
+/// vertical ones. In each, rectangles are fitted to their contents from the innermost outwards, and
+/// then groups line up their children from the outermost inwards.
 class LayoutController : public Behaviour {
  public:
   virtual void SetLayoutHorizontal() = 0;

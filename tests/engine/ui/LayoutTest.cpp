@@ -115,6 +115,20 @@ TEST_F(LayoutTest, APanelGrowsWithItsTextsAtOnce) {
   EXPECT_FLOAT_EQ(RectTransform::Of(*other)->AnchoredPosition().y, -10 - 48 - 12);
 }
 
+TEST_F(LayoutTest, APanelGrowsWithChildrenThatFitThemselves) {
+  root.gameObject->AddComponent<VerticalLayoutGroup>();
+  root.gameObject->AddComponent<ContentSizeFitter>()->fitHeight = true;
+  for (int i = 0; i < 2; ++i) {
+    auto label = Add(&root, {300, 10}).gameObject->AddComponent<Label>();
+    label->font = new Font;
+    label->fontSize = 20;
+    label->text = "two\nlines";
+    label->gameObject->AddComponent<ContentSizeFitter>()->fitHeight = true;
+  }
+  LayoutRebuilder::ForceRebuildLayoutImmediate(root);
+  EXPECT_FLOAT_EQ(root.Height(), 4 * 24);
+}
+
 TEST_F(LayoutTest, ScreenCanvasesFillTheScreenAndScaleWithIt) {
   root.gameObject->AddComponent<Canvas>();
   root.gameObject->AddComponent<CanvasScaler>()->referenceResolution = {1920, 1080};
