@@ -22,15 +22,16 @@ static Static<std::vector<Ref<Canvas>>> canvases;  // that have ever been active
 
 void Canvas::OnEnable() {
   if (std::ranges::find(*canvases, Ref<Canvas>(this)) == canvases->end()) canvases->push_back(this);
-  if (renderMode == RenderMode::WorldSpace && !GetComponent<CanvasBoard>())
-    gameObject->AddComponent<CanvasBoard>();
-  FitScreen();
+  TakePlace();
 }
 
-void Canvas::FitScreen() {
+void Canvas::TakePlace() {
   RectTransform* rectangle = RectTransform::Of(*this);
-  if (!rectangle || renderMode != RenderMode::ScreenSpaceOverlay || Of(*this) != Ref<Canvas>(this))
+  if (!rectangle || Of(*this) != Ref<Canvas>(this)) return;
+  if (renderMode == RenderMode::WorldSpace) {
+    if (!GetComponent<CanvasBoard>()) gameObject->AddComponent<CanvasBoard>();
     return;
+  }
   const Vector2 pixels{static_cast<float>(Screen::width()), static_cast<float>(Screen::height())};
   float scale = 1;
   if (const Ref<CanvasScaler> scaler = GetComponent<CanvasScaler>(); scaler && scaler->enabled()) {
@@ -66,7 +67,7 @@ void Canvas::ForceUpdateCanvases() {
   const std::vector<Ref<Canvas>> all = *canvases;
   for (Canvas& canvas : Alive(all)) {
     if (!canvas.isActiveAndEnabled()) continue;
-    canvas.FitScreen();
+    canvas.TakePlace();
     if (RectTransform* rectangle = RectTransform::Of(canvas))
       LayoutRebuilder::ForceRebuildLayoutImmediate(*rectangle);
   }

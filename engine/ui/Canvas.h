@@ -31,7 +31,7 @@ class Canvas : public Behaviour {
   void OnEnable() override;
 
  private:
-  void FitScreen();
+  void TakePlace();  ///< on the whole screen, or on a board in the world
 
   TYPE(Canvas, Behaviour)
 };

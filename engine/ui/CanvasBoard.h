@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "engine/graphics/Renderer.h"
 
@@ -22,6 +23,7 @@ class CanvasBoard : public Renderer {
 
  private:
   std::unique_ptr<Mesh> mesh_;
+  std::vector<Ref<Texture>> textures_;  ///< of the mesh's parts
   std::map<Ref<Texture>, Ref<Material>> materialOf_;
 
   TYPE(CanvasBoard, Renderer)

@@ -36,20 +36,32 @@ Role RoleOf(const TypeInfo& type) {
   return entry->second;
 }
 
-/// The smallest upright rectangle round a rectangle.
-Rect BoxOf(const RectTransform& rectangle) {
-  const auto corners = rectangle.WorldCorners();
-  Vector2 low(corners[0]), high = low;
-  for (const Vector3 corner : corners) {
-    low = Vector2::Min(low, Vector2(corner));
-    high = Vector2::Max(high, Vector2(corner));
-  }
-  return Rect::MinMax(low, high);
+/// The smallest upright rectangle round a rectangle that a matrix has moved.
+Rect BoxOf(const RectTransform& rectangle, const Matrix4x4& matrix) {
+  const Rect rect = rectangle.GetRect();
+  const Bounds box = Transformed(Bounds::MinMax(Vector3(rect.Min()), Vector3(rect.Max())), matrix);
+  return Rect::MinMax(Vector2(box.Min()), Vector2(box.Max()));
 }
 
-Rect Common(Rect a, Rect b) {
-  const Vector2 low = Vector2::Max(a.Min(), b.Min());
-  return Rect::MinMax(low, Vector2::Max(low, Vector2::Min(a.Max(), b.Max())));
+/// What lies in both; a mask of none hides nothing.
+Rect Common(Rect rect, const std::optional<Rect>& mask) {
+  if (!mask) return rect;
+  const Vector2 low = Vector2::Max(rect.Min(), mask->Min());
+  return Rect::MinMax(low, Vector2::Max(low, Vector2::Min(rect.Max(), mask->Max())));
+}
+
+Sheet::Patch Within(const Rect& mask, const Sheet::Patch& patch) {
+  Sheet::Patch kept{patch.texture, {}, {}};
+  for (std::size_t i = 0; i + 2 < patch.indices.size(); i += 3) {
+    const std::vector<DrawVertex> corners =
+        CutTo(mask, {patch.vertices[patch.indices[i]], patch.vertices[patch.indices[i + 1]],
+                     patch.vertices[patch.indices[i + 2]]});
+    const auto first = static_cast<std::uint32_t>(kept.vertices.size());
+    kept.vertices.insert(kept.vertices.end(), corners.begin(), corners.end());
+    for (std::uint32_t corner = 2; corner < corners.size(); ++corner)
+      kept.indices.insert(kept.indices.end(), {first, first + corner - 1, first + corner});
+  }
+  return kept;
 }
 
 /// Walks a canvas from back to front. `Receiver` gets each graphic's sheet, the matrix that it is
@@ -75,7 +87,7 @@ class Walk {
       if (role == kGroup) alpha *= static_cast<const CanvasGroup*>(component)->Alpha();
       if (role == kMask)
         if (const auto* rectangle = RectTransform::Of(*component))
-          mask = mask ? Common(*mask, BoxOf(*rectangle)) : BoxOf(*rectangle);
+          mask = Common(BoxOf(*rectangle, toTarget_ * rectangle->LocalToWorld()), mask);
     }
     if (alpha <= 0) return;
     if (graphic) Draw(*graphic, alpha, mask);
@@ -179,7 +191,8 @@ void CanvasBoard::Prepare(const Camera& camera) {
   std::vector<SubMesh> parts;
   std::vector<Ref<Texture>> textures;
   Walk walk(transform->WorldToLocal(), LetterScale(camera, *this),
-            [&](const Sheet::Patch& patch, const std::optional<Rect>&) {
+            [&](const Sheet::Patch& whole, const std::optional<Rect>& mask) {
+              const Sheet::Patch patch = mask ? Within(*mask, whole) : whole;
               if (textures.empty() || textures.back() != patch.texture) {
                 textures.push_back(patch.texture);
                 parts.emplace_back();
@@ -194,8 +207,10 @@ void CanvasBoard::Prepare(const Camera& camera) {
                 parts.back().indices.push_back(first + index);
             });
   const Ref<Canvas> canvas = GetComponent<Canvas>();
-  if (canvas && canvas->enabled()) walk.Go(*transform);
-  if (colors == mesh_->colors && std::ranges::equal(vertices, mesh_->vertices, ExactlyEqual()) &&
+  if (canvas && canvas->enabled() && canvas->renderMode == RenderMode::WorldSpace)
+    walk.Go(*transform);
+  if (textures == textures_ && colors == mesh_->colors &&
+      std::ranges::equal(vertices, mesh_->vertices, ExactlyEqual()) &&
       std::ranges::equal(uv, mesh_->uv, ExactlyEqual()))
     return;
 
@@ -204,8 +219,9 @@ void CanvasBoard::Prepare(const Camera& camera) {
   mesh_->colors = std::move(colors);
   mesh_->subMeshes = std::move(parts);
   mesh_->Changed();
+  textures_ = std::move(textures);
   std::vector<Ref<Material>> materials;
-  for (const Ref<Texture>& texture : textures) {
+  for (const Ref<Texture>& texture : textures_) {
     Ref<Material>& material = materialOf_[texture];
     if (!material) {
       material = Instantiate(Resources::Load<Material>("sprite"));

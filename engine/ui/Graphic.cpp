@@ -103,22 +103,13 @@ std::vector<Vector2> Swept(const std::vector<Vector2>& line, Vector2 center, int
   return part;
 }
 
-/// A convex shape without what lies on the far side of a level or upright line.
+/// What lies in a rectangle of a convex shape.
 std::vector<Vector2> CutOff(const std::vector<Vector2>& corners, Rect kept) {
-  std::vector<Vector2> result = corners;
-  const auto cut = [&result](auto&& depth) {  // how far inside a point lies
-    const std::vector<Vector2> before = std::exchange(result, {});
-    for (std::size_t i = 0; i < before.size(); ++i) {
-      const Vector2 from = before[i], to = before[(i + 1) % before.size()];
-      const float a = depth(from), b = depth(to);
-      if (a >= 0) result.push_back(from);
-      if ((a >= 0) != (b >= 0)) result.push_back(Vector2::LerpUnclamped(from, to, a / (a - b)));
-    }
-  };
-  cut([kept](Vector2 point) { return point.x - kept.x; });
-  cut([kept](Vector2 point) { return kept.Max().x - point.x; });
-  cut([kept](Vector2 point) { return point.y - kept.y; });
-  cut([kept](Vector2 point) { return kept.Max().y - point.y; });
+  std::vector<DrawVertex> vertices;
+  for (const Vector2 corner : corners) vertices.push_back({Vector3(corner), {}, {}});
+  std::vector<Vector2> result;
+  for (const DrawVertex& vertex : CutTo(kept, std::move(vertices)))
+    result.emplace_back(vertex.position);
   return result;
 }
 

@@ -130,4 +130,25 @@ void Sheet::AddText(const TextLayout& layout, const Font& font, Rect place, Text
   }
 }
 
+std::vector<DrawVertex> CutTo(Rect rect, std::vector<DrawVertex> corners) {
+  const auto cut = [&corners](auto&& depth) {  // how far inside a point lies
+    const std::vector<DrawVertex> before = std::exchange(corners, {});
+    for (std::size_t i = 0; i < before.size(); ++i) {
+      const DrawVertex &from = before[i], &to = before[(i + 1) % before.size()];
+      const float a = depth(from.position), b = depth(to.position);
+      if (a >= 0) corners.push_back(from);
+      if ((a >= 0) == (b >= 0)) continue;
+      const float part = a / (a - b);
+      corners.push_back({Vector3::Lerp(from.position, to.position, part),
+                         Vector2::Lerp(from.uv, to.uv, part),
+                         Color::Lerp(from.color, to.color, part)});
+    }
+  };
+  cut([rect](Vector3 point) { return point.x - rect.x; });
+  cut([rect](Vector3 point) { return rect.Max().x - point.x; });
+  cut([rect](Vector3 point) { return point.y - rect.y; });
+  cut([rect](Vector3 point) { return rect.Max().y - point.y; });
+  return corners;
+}
+
 }  // namespace engine

@@ -37,4 +37,7 @@ struct Sheet {
   Patch& PatchFor(Ref<Texture> texture);
 };
 
+/// What lies in a rectangle of a convex shape, given by its corners in order.
+std::vector<DrawVertex> CutTo(Rect rect, std::vector<DrawVertex> corners);
+
 }  // namespace engine

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "engine/World.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Gui.h"
@@ -88,6 +90,32 @@ TEST_F(PictureTest, CanvasesShowTheirElementsFromBackToFront) {
   EXPECT_EQ(At(48, 38), Color32(255, 255, 255));
   EXPECT_EQ(At(41, 31), Color32(0, 0, 0));  // a disc has no corners
   EXPECT_EQ(At(75, 35), Color32(0, 255, 0));
+}
+
+TEST_F(PictureTest, CanvasesStandInTheWorldToo) {
+  auto camera = world.Create<Camera>({0, 0, -1});  // sees one unit from top to bottom
+  camera->orthographic = true;
+  camera->orthographicSize = 0.5f;
+  camera->useEnvironment = false;
+  canvas->GetComponent<Canvas>()->renderMode = RenderMode::WorldSpace;
+  canvas->transform->SetPosition({});
+  canvas->transform->SetLocalScale(Vector3::One / kHeight);
+
+  const auto plain = [](Color color) {
+    Ref<Texture2D> texture = new Texture2D(1, 1);
+    texture->SetPixel(0, 0, color);
+    texture->Apply();
+    return texture;
+  };
+  auto mask = Add<RectMask>(canvas, {10, 10, 20, 20});
+  auto image = Add<RawImage>(mask->gameObject, {10, 10, 20, 20});
+  image->texture = plain(Color::Red);
+  world.Step();
+  EXPECT_EQ(At(25, 25), Color32(255, 0, 0));
+  EXPECT_EQ(At(35, 25), Color32(0, 0, 0));
+  image->texture = plain(Color::Green);
+  world.Step();
+  EXPECT_EQ(At(25, 25), Color32(0, 255, 0));
 }
 
 TEST_F(PictureTest, OnGUIDrawsOverCanvasesFromTheUpperLeft) {
