@@ -38,16 +38,19 @@ void BuildBand(Mesh& mesh, const std::vector<Vector3>& points, bool loop, const 
   indices.clear();
 
   float length = 0, along = 0;
-  for (std::size_t i = 1; i < points.size(); ++i)
-    length += Vector3::Distance(points[i - 1], points[i]);
+  for (std::size_t i = 1; i < count; ++i)
+    length += Vector3::Distance(points[i - 1], points[i % points.size()]);
   for (std::size_t i = 0; i < count; ++i) {
     const Vector3 point = points[i % points.size()];
     const Vector3 before = i > 0 ? points[i - 1] : loop ? points.back() : point;
-    const Vector3 after = i + 1 < count ? points[(i + 1) % points.size()] : point;
+    const Vector3 after = i + 1 < count || loop ? points[(i + 1) % points.size()] : point;
     if (i > 0) along += Vector3::Distance(before, point);
     const float t = length > 0 ? Mathf::Clamp01(along / length) : 0;
     const float width = Mathf::Lerp(style.startWidth, style.endWidth, t) / 2;
-    const Vector3 side = Vector3::Cross(after - before, point - eye).Normalized() * width;
+    // What moves both edges by the width; at sharp corners that would be endless.
+    const Vector3 one = Vector3::Cross(point - before, point - eye).Normalized();
+    const Vector3 other = Vector3::Cross(after - point, point - eye).Normalized();
+    const Vector3 side = (one + other) * (width / Mathf::Max(1 + Vector3::Dot(one, other), 0.25f));
     mesh.vertices[i * 2] = point - side;
     mesh.vertices[i * 2 + 1] = point + side;
     mesh.uv[i * 2] = {t, 0};

@@ -67,14 +67,15 @@ Bounds SkinnedMeshRenderer::localBounds() const {
 }
 
 void SkinnedMeshRenderer::BakeMesh(Mesh& baked) const {
+  baked.uv = sharedMesh->uv;
+  baked.uv2 = sharedMesh->uv2;
+  baked.colors = sharedMesh->colors;
+  baked.subMeshes = sharedMesh->subMeshes;
+  Bend(baked);
+}
+
+void SkinnedMeshRenderer::Bend(Mesh& baked) const {
   const Mesh& mesh = *sharedMesh;
-  if (baked.SubMeshCount() != mesh.SubMeshCount() ||
-      baked.vertices.size() != mesh.vertices.size()) {
-    baked.uv = mesh.uv;
-    baked.uv2 = mesh.uv2;
-    baked.colors = mesh.colors;
-    baked.subMeshes = mesh.subMeshes;
-  }
   baked.vertices = mesh.vertices;
   baked.normals = mesh.normals;
 
@@ -113,8 +114,12 @@ void SkinnedMeshRenderer::BakeMesh(Mesh& baked) const {
 
 void SkinnedMeshRenderer::Prepare(const Camera&) {
   if (!sharedMesh || bakedFrame_ == Time::frameCount) return;
-  BakeMesh(*baked_);
   bakedFrame_ = Time::frameCount;
+  const std::pair source{sharedMesh, sharedMesh->Version()};
+  if (std::exchange(bakedFrom_, source) == source)
+    Bend(*baked_);
+  else
+    BakeMesh(*baked_);
 }
 
 // ---- Sprites

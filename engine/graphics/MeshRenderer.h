@@ -62,8 +62,11 @@ class SkinnedMeshRenderer : public Renderer {
   ~SkinnedMeshRenderer() override;
 
  private:
+  void Bend(Mesh& baked) const;  ///< writes vertices and normals alone
+
   std::vector<float> blendShapeWeights_;
   std::unique_ptr<Mesh> baked_;
+  std::pair<Ref<Mesh>, std::uint32_t> bakedFrom_;  ///< the mesh and its version
   int bakedFrame_ = -1;
 
   TYPE(SkinnedMeshRenderer, Renderer)

@@ -11,6 +11,7 @@
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Immediate.h"
 #include "engine/graphics/Light.h"
+#include "engine/graphics/LineRenderer.h"
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/graphics/PostProcess.h"
 #include "engine/graphics/Screen.h"
@@ -430,6 +431,30 @@ TEST(SkinnedMeshRenderer, BendsWithItsBonesAndBlendShapes) {
   skin->BakeMesh(baked);
   EXPECT_EQ(baked.vertices[0], Vector3(1, 0, 0));
   EXPECT_LT(Vector3::Distance(baked.vertices[1], {0, 2.5f, 0}), 1e-5f);
+
+  const auto camera = world.Create<Camera>();
+  skin->Prepare(*camera);
+  mesh->colors = {{1, 2, 3}, {4, 5, 6}};
+  mesh->Changed();
+  world.Step();
+  skin->Prepare(*camera);
+  EXPECT_EQ(skin->DrawnMesh()->colors, mesh->colors);
+}
+
+TEST(LineRenderer, KeepsItsWidthAroundCornersAndWhereItCloses) {
+  World world;
+  const auto camera = world.Create<Camera>({0, 0, -100});
+  const auto line = world.Create<LineRenderer>();
+  line->SetPositions({{-1, -1, 0}, {-1, 1, 0}, {1, 1, 0}, {1, -1, 0}});
+  line->loop = true;
+  line->startWidth = line->endWidth = 0.2f;
+  line->Prepare(*camera);
+  const std::vector<Vector3>& corners = line->DrawnMesh()->vertices;
+  ASSERT_EQ(corners.size(), 10u);
+  for (const Vector3 corner : corners)
+    EXPECT_NEAR(Mathf::Abs(Mathf::Abs(corner.x) - 1), 0.1f, 0.001f);
+  EXPECT_EQ(corners[0], corners[8]);
+  EXPECT_EQ(corners[1], corners[9]);
 }
 
 TEST(Texture, PacksOthersSideBySide) {
