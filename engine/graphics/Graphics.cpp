@@ -41,12 +41,15 @@ Ref<Material> Plain(const char* shader) {
 }
 
 void DrawDebugLines() {
+  const std::vector<DebugLine> drawn = *debugLines;
+  std::erase_if(*debugLines,
+                [](const DebugLine& line) { return line.until <= Time::unscaledTime; });
   const Ref<Camera> camera = Camera::main();
-  if (!camera || debugLines->empty()) return;
+  if (!camera || drawn.empty()) return;
   command::DrawShape lines;
   lines.topology = MeshTopology::Lines;
   lines.material = Plain("colored")->Snapshot();
-  for (const DebugLine& line : *debugLines) {
+  for (const DebugLine& line : drawn) {
     for (const Vector3 end : {line.from, line.to}) {
       lines.indices.push_back(static_cast<std::uint32_t>(lines.vertices.size()));
       lines.vertices.push_back({end, {}, line.color});
@@ -57,8 +60,6 @@ void DrawDebugLines() {
   commands.SetViewProjectionMatrices(camera->worldToCameraMatrix(), camera->projectionMatrix());
   commands.Add(std::move(lines));
   Device::Get().Execute(commands);
-  std::erase_if(*debugLines,
-                [](const DebugLine& line) { return line.until <= Time::unscaledTime; });
 }
 
 RenderTarget ScreenOr(Ref<RenderTexture> target) { return target ? target : Screen::Picture(); }

@@ -96,9 +96,10 @@ void Screen::Open(int width, int height, const std::string& title, FullScreenMod
     Device::Set(MakeOpenGLDevice());
     return;
   }
-  Log::Warning(Text("No window: ", SDL_GetError()));
+  const std::string fault = SDL_GetError();
   CloseContexts();
   OpenOffscreen(width, height);
+  if (!Device::Get().IsIdle()) Log::Warning(Text("No window: ", fault));
 }
 
 void Screen::OpenOffscreen(int width, int height) {
