@@ -36,7 +36,7 @@ void GL::PopMatrix() {
 }
 
 void GL::LoadIdentity() { now.model = now.view = Matrix4x4::Identity; }
-void GL::MultMatrix(const Matrix4x4& matrix) { now.model = matrix; }
+void GL::MultMatrix(const Matrix4x4& matrix) { now.model = now.model * matrix; }
 
 void GL::LoadOrtho() {
   LoadIdentity();
