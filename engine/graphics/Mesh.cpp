@@ -7,6 +7,7 @@
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 
 namespace engine {
 
@@ -286,5 +287,15 @@ Ref<Mesh> Mesh::Primitive(PrimitiveType type) {
   if (!mesh) mesh = MakePrimitive(type);
   return mesh;
 }
+
+/// A glowing magenta cube.
+static const bool loud = Resources::StandInFor<Mesh>([] {
+  static Ref<Mesh> missing;
+  if (!missing) {
+    missing = Object::Instantiate(Mesh::Primitive(PrimitiveType::Cube));
+    missing->colors.assign(missing->vertices.size(), {255, 0, 255, 230});
+  }
+  return Ref<Object>(missing);
+});
 
 }  // namespace engine

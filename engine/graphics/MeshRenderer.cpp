@@ -12,6 +12,9 @@ DESCRIBE(Sprite, FIELDS(texture, rect, pivot, pixelsPerUnit, border))
 DESCRIBE(SpriteRenderer, FIELDS(sprite, color, flipX, flipY))
 
 static const bool kept = Resources::Keep<Sprite>("sprites", "sprite");
+static const bool loud = Resources::StandInFor<Sprite>([] {
+  return Ref<Object>(Sprite::Create(Texture2D::Magenta(), {}, {0.5f, 0.5f}, 1));
+});
 
 void MeshRenderer::OnDestroy() {
   Renderer::OnDestroy();

@@ -266,6 +266,14 @@ Ref<Texture2D> Texture2D::Black() {
   return black;
 }
 
+Ref<Texture2D> Texture2D::Magenta() {
+  static Ref<Texture2D> magenta;
+  if (!magenta) magenta = Plain(Color::Magenta);
+  return magenta;
+}
+static const bool loud =
+    Resources::StandInFor<Texture>([] { return Ref<Object>(Texture2D::Magenta()); });
+
 Texture3D::Texture3D(int width, int height, int depth) : octaves_(0), depth_(depth) {
   if (!SoundSize(width, height, *this) || !SoundSize(depth, depth, *this)) return;
   width_ = width;

@@ -78,6 +78,7 @@ class Texture2D : public Texture {
 
   static Ref<Texture2D> White();
   static Ref<Texture2D> Black();
+  static Ref<Texture2D> Magenta();  ///< stands in for missing ones
 
   void OnLoaded() override;
 

@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
 #include "engine/services/File.h"
 
@@ -33,7 +34,8 @@ const std::vector<Json>& Inside(const Json& node, std::string_view key, Json::Sh
 ContentError::ContentError(std::string_view path, const std::exception& fault)
     : runtime_error(Text("assets/", path, ": ", fault.what())) {}
 
-ObjectReader::ObjectReader() : wasPlaying_(std::exchange(Application::isPlaying, false)) {
+ObjectReader::ObjectReader(std::string assetPath)
+    : assetPath_(std::move(assetPath)), wasPlaying_(std::exchange(Application::isPlaying, false)) {
   refuseUnknown = true;
 }
 ObjectReader::~ObjectReader() { Application::isPlaying = wasPlaying_; }
@@ -224,8 +226,16 @@ void ObjectReader::FillPart(const Part& part) {
 /// "#bell" is an object of the same file by its id, "#" the one that refers; both may go on with a
 /// path of names, "#bell/Clapper". Everything else is an asset or a prefab.
 void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value) {
-  if (!part_ || from.shape != Json::kText || !from.text.starts_with('#'))
-    return JsonReader::ReadReference(from, kind, value);
+  if (!part_ || from.shape != Json::kText || !from.text.starts_with('#')) {
+    try {
+      return JsonReader::ReadReference(from, kind, value);
+    } catch (const JsonError& fault) {
+      const Ref<Object> standIn = Resources::StandIn(*kind.target);
+      if (!standIn || !Refer(kind, value, *standIn)) throw;
+      Log::Error(ContentError(part_ ? part_->scope->path : assetPath_, fault).what());
+      return;
+    }
+  }
   GameObject* target = Find(std::string_view(from.text).substr(1));
   if (!target) throw JsonError(from, Text("There is no object ", from.Describe()));
   if (!Refer(kind, value, *target))

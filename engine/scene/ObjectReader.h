@@ -21,7 +21,8 @@ struct ContentError : std::runtime_error {
 /// file and line. For engine/scene alone.
 class ObjectReader : public JsonReader {
  public:
-  ObjectReader();
+  /// The path is that of an asset; prefabs and scenes are told when they are built.
+  explicit ObjectReader(std::string assetPath = {});
   ~ObjectReader() override;
 
   /// None when there is no such file.
@@ -61,6 +62,7 @@ class ObjectReader : public JsonReader {
   template <class Work>
   void In(const std::string& path, Work work);
 
+  const std::string assetPath_;
   std::map<std::string, Json> files_;
   std::list<Scope> scopes_;
   std::vector<GameObject*> roots_;

@@ -126,7 +126,7 @@ struct Resources::Shelf {
   void ReadAsset(const std::string& path, Entry& entry) const {
     const auto text = File::Read(Text(Application::dataPath(), "/", path));
     if (!text) return;
-    ObjectReader reader;
+    ObjectReader reader(path);
     const Json json = read ? Json::Object() : Json::Parse(*text);
     // On a shelf for one class that has such a field of its own, "type" is that field.
     const Json* typeName = type().FindField("type") ? nullptr : json.Find("type");
@@ -159,6 +159,23 @@ bool Resources::Keep(std::string_view folder, std::string_view extension, const 
   auto& all = Shelf::All();
   all.insert(all.end() - 1, {folder, extension, type, read});  // settings/ can hold any class
   return true;
+}
+
+static auto& StandIns() {
+  static std::vector<std::pair<const TypeInfo& (*)(), Ref<Object> (*)()>> all;
+  return all;
+}
+
+bool Resources::StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)()) {
+  StandIns().emplace_back(type, standIn);
+  return true;
+}
+
+Ref<Object> Resources::StandIn(const std::type_info& type) {
+  const TypeInfo* info = InfoOf(type);
+  for (const auto& [known, standIn] : StandIns())
+    if (info && info->IsA(known())) return standIn();
+  return {};
 }
 
 Ref<Object> Resources::Load(std::string_view name, const std::type_info& type) {

@@ -53,6 +53,14 @@ class Resources {
     return Keep(folder, extension, &T::Info, read);
   }
 
+  /// What files get that refer to a missing or broken asset of a class, so that it can't be
+  /// overlooked; from a static in its .cpp. Without such a stand-in they can't be read.
+  template <class T>
+  static bool StandInFor(Ref<Object> (*standIn)()) {
+    return StandInFor(&T::Info, standIn);
+  }
+  static Ref<Object> StandIn(const std::type_info& type);  ///< may be none
+
   /// The name that Load knows an asset or a prefab by; empty when it was made in code.
   static std::string NameOf(const Object& asset);
 
@@ -63,6 +71,7 @@ class Resources {
   struct Shelf;
   static bool Keep(std::string_view folder, std::string_view extension, const TypeInfo& (*type)(),
                    void (*read)(Asset&, const std::string&));
+  static bool StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)());
   static std::vector<std::string> Names(const std::type_info& type, std::string_view folder);
 };
 

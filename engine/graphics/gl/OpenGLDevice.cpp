@@ -161,9 +161,7 @@ class OpenGLDevice : public Device {
   std::unordered_map<int, std::pair<Ref<Texture>, int>> globalTargets_;  ///< with a layer, or -1
   Ref<Texture> source_;                                                  ///< of the running blit
 
-  // Assets end with the game that they were made in.
-  Ref<Shader> loud_;
-  Ref<Texture2D> missing_;
+  Ref<Shader> loud_;           ///< ends with the game that it was made in
   std::uint64_t globals_ = 0;  ///< goes up whenever shared values may have changed
   const Program* last_ = nullptr;
 };
@@ -473,13 +471,7 @@ void OpenGLDevice::BindTexture(const Program::Uniform& uniform,
     texture = source_;
   } else if (entry) {
     texture = Ref<Texture>::From(entry->object);
-    if (texture.IsLost()) {
-      if (!missing_) {
-        missing_ = new Texture2D(1, 1);
-        missing_->SetPixel(0, 0, Color::Magenta);
-      }
-      texture = missing_;
-    }
+    if (texture.IsLost()) texture = Texture2D::Magenta();
   } else if (const auto found = globalTargets_.find(uniform.id); found != globalTargets_.end()) {
     texture = found->second.first;
     layer = found->second.second;

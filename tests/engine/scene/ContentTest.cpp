@@ -4,6 +4,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/Color.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
@@ -197,6 +198,19 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
     EXPECT_THAT(log.Lines()[0].text, HasSubstr(words));
     EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/prefabs/broken.prefab: "));
   }
+}
+
+TEST_F(Content, MissingShapesAndPicturesHaveStandIns) {
+  LogCapture log;
+  Write("materials/stone.material", R"({ "values": {
+    "mainTexture": "nowhere" } })");
+  Write("prefabs/gate.prefab",
+        R"({ "components": { "MeshRenderer": { "material": "stone", "mesh": "nowhere" } } })");
+  const auto gate = world_.Spawn("gate")->GetComponent<MeshRenderer>();
+  EXPECT_TRUE(gate->sharedMesh());
+  EXPECT_EQ(gate->sharedMaterial()->mainTexture(), Texture2D::Magenta());
+  EXPECT_TRUE(log.Contains("assets/prefabs/gate.prefab: line 1: There is no Mesh \"nowhere\""));
+  EXPECT_TRUE(log.Contains("assets/materials/stone.material: line 2: There is no Texture"));
 }
 
 class Witness : public Tracked {
