@@ -37,8 +37,12 @@ void MovingPlatform::Start() {
   body_ = GetComponent<Rigidbody>();
   body_->useGravity = false;
   body_->SetKinematic(true);
-  if (!pathObject) return;
+  if (pathObject) TakePath();
+  lastPosition_ = transform->Position();  // it hasn't come from anywhere
+  lastEuler_ = transform->EulerAngles();
+}
 
+void MovingPlatform::TakePath() {
   gameObject->layer = Layer::Platform;
   for (Transform* child : pathObject->transform->Children()) {
     if (child->gameObject->activeSelf()) {

@@ -69,6 +69,7 @@ class MovingPlatform : public Behaviour {
   void OnTriggerStay(Collider& other) override;
 
  private:
+  void TakePath();
   void UpdatePath();
   void UpdateMovement();
   void UpdateRotation();
