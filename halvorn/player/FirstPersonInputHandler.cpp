@@ -104,23 +104,23 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   return look_;
 }
 
-/// The mean of the last samples, the newest counting most. The very oldest doesn't count.
+/// The mean speed of the last samples, the newest counting most; the very oldest doesn't count.
+/// They fade with time, not with frames: the same movement of the hand turns as far and as quickly
+/// at any frame rate.
 Vector2 FirstPersonInputHandler::Smoothed(Vector2 sample) {
   smoothSteps = std::clamp(smoothSteps, 1, 20);
   smoothWeight = Mathf::Clamp01(smoothWeight);
   while (static_cast<int>(samples_.size()) > smoothSteps) samples_.erase(samples_.begin());
-  samples_.push_back(sample);
+  samples_.push_back({sample, FrameDelta()});
 
-  // Samples fade with time, not with frames, or else high frame rates would drag the view.
-  const float fade = std::pow(smoothWeight, FrameDelta());
-  Vector2 sum;
-  float total = 0, weight = 1;
+  Vector2 way;
+  float frames = 0, weight = 1;
   for (std::size_t i = samples_.size() - 1; i > 0; --i) {
-    sum += samples_[i] * weight;
-    total += weight;
-    weight *= fade;
+    way += samples_[i].way * weight;
+    frames += samples_[i].frames * weight;
+    weight *= std::pow(smoothWeight, samples_[i].frames);
   }
-  return sum / std::max(total, 1.f);
+  return frames > 0 ? way * (FrameDelta() / frames) : Vector2::Zero;
 }
 
 void FirstPersonInputHandler::OnSet_MoveInput(Vector2 input) {

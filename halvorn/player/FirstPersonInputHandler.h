@@ -60,7 +60,11 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   bool OnEvent_ButtonReleased(std::string button);
 
   Ref<PlayerEventHub> hub_;
-  std::vector<Vector2> samples_;  ///< of the look axes, the oldest first
+  struct Sample {
+    Vector2 way;       ///< of the look axes
+    float frames = 0;  ///< of 1/60 s that it took
+  };
+  std::vector<Sample> samples_;  ///< the oldest first
   int lastLookFrame_ = -1;
   Vector2 look_;
   Vector2 savedLookSensitivity_;
