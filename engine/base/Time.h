@@ -11,6 +11,7 @@ struct Time {
   static inline float unscaledDeltaTime = 0;
   static inline float smoothDeltaTime = 0;
   static inline float fixedDeltaTime = 0.02f;  ///< length of a fixed step; may be written
+  static inline float stepProgress = 0;        ///< from the last fixed step to the next, 0 to 1
   static inline float timeScale = 1;           ///< 0 stops the game's time; may be written
   static inline int frameCount = 0;
   static inline bool inFixedStep = false;

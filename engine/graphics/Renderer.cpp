@@ -1,6 +1,7 @@
 #include "engine/graphics/Renderer.h"
 
 #include "engine/base/Static.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/scene/Describe.h"
 
@@ -14,13 +15,13 @@ static std::vector<Renderer*> enabledOnes;
 const std::vector<Renderer*>& Renderer::All() { return enabledOnes; }
 
 void Renderer::OnEnable() {
-  place_ = enabledOnes.size();
+  index_ = enabledOnes.size();
   enabledOnes.push_back(this);
 }
 
 void Renderer::OnDisable() {
-  enabledOnes.back()->place_ = place_;
-  std::swap(enabledOnes[place_], enabledOnes.back());
+  enabledOnes.back()->index_ = index_;
+  std::swap(enabledOnes[index_], enabledOnes.back());
   enabledOnes.pop_back();
 }
 
@@ -72,6 +73,15 @@ void Renderer::GetPropertyBlock(MaterialPropertyBlock& block) const {
     block = *block_;
   else
     block.Clear();
+}
+
+const Matrix4x4& Renderer::DrawnMatrix() const {
+  return placedFrame_ == Time::frameCount ? place_ : transform->LocalToWorld();
+}
+
+void Renderer::DrawAt(const Matrix4x4& place) {
+  place_ = place;
+  placedFrame_ = Time::frameCount;
 }
 
 Bounds Transformed(const Bounds& box, const Matrix4x4& matrix) {

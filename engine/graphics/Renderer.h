@@ -47,7 +47,9 @@ class Renderer : public Behaviour {
   virtual void Prepare(const Camera& /*camera*/) {}
   /// The sub-meshes to draw, one for each material.
   virtual const Mesh* DrawnMesh() const = 0;
-  virtual const Matrix4x4& DrawnMatrix() const { return transform->LocalToWorld(); }
+  virtual const Matrix4x4& DrawnMatrix() const;
+  /// For this frame, there instead of where it is.
+  void DrawAt(const Matrix4x4& place);
 
   // For those who draw.
   const std::shared_ptr<const MaterialPropertyBlock>& Block() const { return block_; }
@@ -66,7 +68,9 @@ class Renderer : public Behaviour {
   std::vector<Ref<Material>> materials_;
   std::vector<Ref<Material>> own_;  ///< copies it has made
   std::shared_ptr<const MaterialPropertyBlock> block_;
-  std::size_t place_ = 0;  ///< in All()
+  std::size_t index_ = 0;  ///< in All()
+  Matrix4x4 place_;        ///< of DrawAt,
+  int placedFrame_ = -1;   ///< in that frame
 
   TYPE(Renderer, Behaviour)
 };

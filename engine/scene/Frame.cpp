@@ -49,6 +49,8 @@ void RunFixedSteps() {
   Time::inFixedStep = false;
   Time::time = time;
   Time::deltaTime = delta;
+  const double since = gameTime - fixedTime;
+  Time::stepProgress = Time::fixedDeltaTime > since ? float(since / Time::fixedDeltaTime) : 1;
 }
 
 }  // namespace
@@ -108,7 +110,7 @@ void Frame::Reset() {
   Life::KillAll();
   gameTime = realTime = fixedTime = 0;
   Time::time = Time::deltaTime = Time::unscaledTime = Time::unscaledDeltaTime = 0;
-  Time::smoothDeltaTime = 0;
+  Time::smoothDeltaTime = Time::stepProgress = 0;
   Time::fixedDeltaTime = 0.02f;
   Time::timeScale = 1;
   Time::frameCount = 0;

@@ -248,7 +248,6 @@ void FirstPersonCameraRig::UpdateSprings() {
   positionAddSpring_->FixedUpdate();
   rotationSpring_->FixedUpdate();
   lastSwing_ = std::exchange(swing_, SpringStates());
-  stepTime_ = Time::time;
 }
 
 FirstPersonCameraRig::Swing FirstPersonCameraRig::SpringStates() const {
@@ -256,7 +255,7 @@ FirstPersonCameraRig::Swing FirstPersonCameraRig::SpringStates() const {
 }
 
 FirstPersonCameraRig::Swing FirstPersonCameraRig::SwingNow() const {
-  const float t = (Time::time - stepTime_) / Time::fixedDeltaTime;
+  const float t = Time::stepProgress;
   return {Vector3::Lerp(lastSwing_.position, swing_.position, t),
           Vector3::Lerp(lastSwing_.positionAdd, swing_.positionAdd, t),
           Mathf::Lerp(lastSwing_.roll, swing_.roll, t)};

@@ -169,7 +169,6 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   float lastBobUpValue_ = 0;
   bool bobWasRising_ = false;
   Swing swing_, lastSwing_;
-  float stepTime_ = 0;  ///< of the last step
   Vector3 collisionCorrection_;
   Vector3 thirdPersonTarget_;  ///< a fixed place to look from; zero for none
   Vector3 thirdPersonShift_;

@@ -124,6 +124,11 @@ Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
   return VectorMath::ReplaceNaN3(motion * (FrameDelta() * Time::timeScale), Vector3::Zero);
 }
 
+/// Between two steps the body is still on its way to where the platform has carried it.
+Vector3 FirstPersonMotor::SmoothPosition() const {
+  return smoothPosition_ - carried_ * (1 - Time::stepProgress);
+}
+
 void FirstPersonMotor::Update() {
   InitializeOnce();
   SmoothMove();
@@ -323,9 +328,11 @@ void FirstPersonMotor::FixedMove() {
   const Vector3 position = transform->Position();
   predictedPosition_ = position + StepOf(moveDirection_);
 
+  carried_ = Vector3::Zero;
   if (platform_ && !IsZero(platformLocalPosition_)) {
-    const Vector3 carried = platform_->TransformPoint(platformLocalPosition_) - position;
-    hub.Move.Send(VectorMath::ReplaceNaN3(carried, Vector3::Zero));
+    const Vector3 way = platform_->TransformPoint(platformLocalPosition_) - position;
+    carried_ = VectorMath::ReplaceNaN3(way, Vector3::Zero);
+    hub.Move.Send(carried_);
   }
   hub.Move.Send(StepOf(moveDirection_));
 
@@ -414,7 +421,7 @@ void FirstPersonMotor::UpdatePlatformMove() {
   Hub()->Rotation.Set({view.x, view.y + Mathf::DeltaAngle(platformLastYaw_, yaw)});
   platformLastYaw_ = yaw;
   platformLastPosition_ = platform_->Position();
-  smoothPosition_ = transform->Position();
+  smoothPosition_ += carried_;
 }
 
 // ---- What the hub asks -------------------------------------------------------------------------

@@ -52,8 +52,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Ref<PlayerEventHubBase> Hub();
   Ref<CharacterController> Controller();
-  Vector3 SmoothPosition() const { return smoothPosition_; }  ///< where the eye should be
-  Vector3 Velocity();                                         ///< metres per second
+  Vector3 SmoothPosition() const;  ///< where the eye should be
+  Vector3 Velocity();              ///< metres per second
   bool Grounded() const { return grounded_; }
   bool HeadContact() const { return headContact_; }
   Vector3 GroundNormal() const { return groundHit_.normal; }
@@ -181,6 +181,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Ref<Transform> platform_;
   Vector3 platformLocalPosition_, platformLastPosition_;
   float platformLastYaw_ = 0;
+  Vector3 carried_;  ///< by the platform in the last step
 
   Ref<CapsuleCollider> triggerCapsule_;
   float standHeight_ = 0;

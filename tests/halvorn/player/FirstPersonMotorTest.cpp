@@ -41,6 +41,21 @@ class Player : public testing::Test {
     const float length = 6 / std::sin(degrees * Mathf::kDeg2Rad);
     Box(Vector3(0, 0, 2) + turn * Vector3(0, -0.5f, length / 2), {20, 1, length}, {-degrees, 0, 0});
   }
+  /// 4 m wide, with two stops 10 m apart.
+  Ref<MovingPlatform> Platform(Vector3 at) {
+    auto path = world.Create("Path");
+    for (const char* stop : {"a", "b"})
+      GameObject::Create(stop, path->transform)
+          ->transform->SetPosition(at + Vector3::Forward * (*stop == 'a' ? 0 : 10));
+    auto box = Box(at, {4, 0.5f, 4});
+    box->gameObject->AddComponent<Rigidbody>();
+    auto platform = box->gameObject->AddComponent<MovingPlatform>();
+    platform->pathObject = path;
+    platform->moveMode = MovingPlatformMoveMode::ConstantSpeed;
+    platform->moveSpeed = 0.05f;
+    platform->pathMode = MovingPlatformPathMode::Target;
+    return platform;
+  }
   void Walk(float seconds) {
     InputEvents::Press(KeyCode::W);
     world.Run(seconds);
@@ -163,17 +178,7 @@ TEST_F(Player, PushesLooseThingsAside) {
 }
 
 TEST_F(Player, RidesOnPlatforms) {
-  auto path = world.Create("Path");
-  for (int i = 0; i < 2; ++i)
-    GameObject::Create(i ? "b" : "a", path->transform)
-        ->transform->SetPosition({0, 0.25f, 2 + 10.f * i});
-  auto box = Box({0, 0.25f, 2}, {4, 0.5f, 4});
-  box->gameObject->AddComponent<Rigidbody>();
-  auto platform = box->gameObject->AddComponent<MovingPlatform>();
-  platform->pathObject = path;
-  platform->moveMode = MovingPlatformMoveMode::ConstantSpeed;
-  platform->moveSpeed = 0.05f;
-  platform->pathMode = MovingPlatformPathMode::Target;
+  auto platform = Platform({0, 0.25f, 2});
   player->motor->SetPosition({0, 1, 2});
   world.Run(0.5f);
   platform->GoTo(1);
@@ -201,6 +206,40 @@ TEST_F(Player, TreadsEvenlyOnStairs) {
     EXPECT_NEAR(treads[i] - treads[i - 1], 0.45f, 0.03f);
 }
 
+TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
+  const auto run = [&](const char* what, float speed) {
+    for (float delta : {1 / 30.f, 1 / 60.f, 1 / 144.f}) {
+      for (int frame = 0; frame < 20; ++frame) {
+        const float before = player->cameraRig->transform->Position().z;
+        world.Step(delta);
+        EXPECT_NEAR((player->cameraRig->transform->Position().z - before) / delta, speed, 0.1f)
+            << what << " in frames of " << delta;
+      }
+    }
+  };
+  InputEvents::Press(KeyCode::W);
+  world.Run(2);
+  run("running", 6.35f);
+  InputEvents::Release(KeyCode::W);
+  world.Run(1);
+
+  auto platform = Platform({0, 0.25f, 40});
+  player->motor->SetPosition({0, 1, 40});
+  world.Run(1);
+  platform->GoTo(1);
+  world.Run(0.5f);
+  run("riding", 2.5f);
+}
+
+TEST_F(Player, IsLeftAloneByAPlatformThatRests) {
+  auto platform = Platform({0, 0.5f, 3});
+  auto reach = platform->gameObject->AddComponent<BoxCollider>();
+  reach->SetSize({6, 0.5f, 6});
+  reach->SetTrigger(true);
+  world.Run(1);
+  EXPECT_LT(Vector3::Distance(Position(), {0, 0.08f, 0}), 0.3f);
+}
+
 TEST_F(Player, LooksStraightAgainAfterALanding) {
   const auto eye = [&] { return player->cameraRig->transform->Position() - Position(); };
   const Vector3 before = eye();
@@ -211,8 +250,8 @@ TEST_F(Player, LooksStraightAgainAfterALanding) {
     world.Step();
     lowest = std::min(lowest, eye().y);
   }
-  EXPECT_LT(lowest, before.y - 0.005f);
-  world.Run(3);
+  EXPECT_LT(lowest, before.y - 0.05f);
+  EXPECT_GT(lowest, before.y - 0.3f);
   EXPECT_LT(Vector3::Distance(eye(), before), 0.01f);
 }
 
