@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <limits>
 #include <stdexcept>
 
 #include "engine/base/Text.h"
@@ -18,11 +19,15 @@ struct Option {
 };
 
 template <class Number>
-Number Read(std::string_view text, Number lowest) {
+Number Read(std::string_view text, Number lowest,
+            Number highest = std::numeric_limits<Number>::max()) {
   Number number{};
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size() || !(number >= lowest))
-    throw std::invalid_argument(Text("a number from ", lowest, " on"));
+  if (error != std::errc() || end != text.data() + text.size() ||
+      !(lowest <= number && number <= highest))
+    throw std::invalid_argument(highest == std::numeric_limits<Number>::max()
+                                    ? Text("a number from ", lowest, " on")
+                                    : Text("a number from ", lowest, " to ", highest));
   return number;
 }
 
@@ -33,13 +38,13 @@ constexpr Option kOptions[] = {
      [](Options& it, const std::string& value) {
        const std::size_t x = value.find('x');
        if (x == value.npos) throw std::invalid_argument("a size like 1280x720");
-       it.width = Read(value.substr(0, x), 16);
-       it.height = Read(value.substr(x + 1), 16);
+       it.width = Read(value.substr(0, x), 16, 8192);
+       it.height = Read(value.substr(x + 1), 16, 8192);
      }},
     {"--frames", "N", "end after N frames",
      [](Options& it, const std::string& value) { it.frames = Read(value, 1); }},
     {"--step", "SECONDS", "let each frame take so long, so that runs repeat exactly",
-     [](Options& it, const std::string& value) { it.step = Read(value, 0.0001f); }},
+     [](Options& it, const std::string& value) { it.step = Read(value, 0.001f, 0.3f); }},
     {"--shot", "FILE.png", "keep the last picture",
      [](Options& it, const std::string& value) { it.shot = value; }},
     {"--every", "SECONDS", "keep further pictures beside it, numbered",

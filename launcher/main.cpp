@@ -74,6 +74,14 @@ void Play(const Options& options) {
   if (!options.shot.empty()) Screen::SavePicture(options.shot);
 }
 
+/// Whatever ends a game, its objects go before the screen and the library that they live on.
+struct Game {
+  ~Game() {
+    Frame::Reset();
+    Screen::Close();
+  }
+};
+
 int Run(const std::vector<std::string>& arguments) {
   const Options options(arguments);
   if (options.help) {
@@ -84,6 +92,7 @@ int Run(const std::vector<std::string>& arguments) {
       std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libHalvorn.so";
   if (!dlopen(library.c_str(), RTLD_NOW | RTLD_GLOBAL)) throw std::runtime_error(dlerror());
 
+  const Game game;
   const auto settings = Resources::Load<StartSettings>("Start");
   if (!settings) throw std::runtime_error("assets/settings/Start.asset is missing or broken");
   Application::arguments = options.rest;
@@ -101,10 +110,7 @@ int Run(const std::vector<std::string>& arguments) {
 
   Play(options);
   Frame::Quit();
-  const int exitCode = Application::ExitCode();
-  Frame::Reset();
-  Screen::Close();
-  return exitCode;
+  return Application::ExitCode();
 }
 
 }  // namespace

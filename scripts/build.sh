@@ -55,6 +55,6 @@ build() {
     rm -f "$folder.log"
   fi
   say "Building in $folder/"
-  [[ -t 1 ]] || quiet=(--quiet)
-  ninja -C "$folder" "${quiet[@]}" "$target" || fail "The code doesn't build; the first error above says why."
+  [[ -t 2 ]] || quiet=(--quiet)
+  ninja -C "$folder" "${quiet[@]}" "$target" >&2 || fail "The code doesn't build; the first error above says why."
 }

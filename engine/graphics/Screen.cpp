@@ -3,6 +3,9 @@
 #include <SDL.h>
 #include <epoxy/egl.h>
 
+#include <stdexcept>
+#include <string_view>
+
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Png.h"
@@ -23,6 +26,11 @@ Opened screen;
 
 bool OpenWindow(const std::string& title, FullScreenMode mode) {
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  if (driver == "offscreen" || driver == "dummy") {  // SDL's way out where nobody could see it
+    SDL_SetError("There is no display");
+    return false;
+  }
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
@@ -96,10 +104,9 @@ void Screen::Open(int width, int height, const std::string& title, FullScreenMod
     Device::Set(MakeOpenGLDevice());
     return;
   }
-  const std::string fault = SDL_GetError();
-  CloseContexts();
-  OpenOffscreen(width, height);
-  if (!Device::Get().IsIdle()) Log::Warning(Text("No window: ", fault));
+  const std::string reason = SDL_GetError();
+  Close();
+  throw std::runtime_error(Text("No window can be opened: ", reason));
 }
 
 void Screen::OpenOffscreen(int width, int height) {
