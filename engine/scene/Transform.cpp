@@ -220,7 +220,10 @@ void Transform::TakeOver(Transform& before) {
   parent_ = before.parent_;
   if (auto* siblings = Siblings()) std::replace(siblings->begin(), siblings->end(), &before, this);
   children_ = std::move(before.children_);
-  for (Transform* child : children_) child->parent_ = this;
+  for (Transform* child : children_) {
+    child->parent_ = this;
+    child->MarkMoved();  // what is above them has yet to be worked out
+  }
   OnPlaced();
 }
 

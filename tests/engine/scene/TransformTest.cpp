@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/ui/RectTransform.h"
 
 namespace engine {
 namespace {
@@ -18,6 +19,17 @@ TEST(Transform, KeepsItsRotationSoundHoweverItIsTurned) {
 
   for (int i = 0; i < 200000; ++i) arm->Rotate({0.3f, 0.2f, 0.1f});
   EXPECT_NEAR(hand->Forward().Magnitude(), 1, 1e-5f);
+}
+
+TEST(Transform, AnotherKindTakesItsChildrenAlong) {
+  World world;
+  const auto parent = world.Create("parent");
+  const Ref<Transform> child = world.Create("child")->transform;
+  child->SetParent(parent->transform);
+  EXPECT_EQ(child->Position(), Vector3::Zero);
+  parent->AddComponent<RectTransform>();
+  parent->transform->SetPosition({1, 2, 3});
+  EXPECT_EQ(child->Position(), Vector3(1, 2, 3));
 }
 
 }  // namespace
