@@ -1,8 +1,10 @@
 #include "engine/base/TypeInfo.h"
 
 #include <map>
+#include <typeindex>
 
 #include "engine/base/Kind.h"
+#include "engine/base/Log.h"
 
 namespace engine {
 namespace {
@@ -54,14 +56,16 @@ std::vector<const TypeInfo*> TypeInfo::All() {
 }
 
 bool TypeInfo::Enrol(std::string_view name, const TypeInfo& (*info)()) {
-  return Table<std::string_view, InfoMaker>().emplace(name, info).second;
+  const bool isNew = Table<std::string_view, InfoMaker>().emplace(name, info).second;
+  if (!isNew) Log::Error(Text("Two classes are named ", name, "; DESCRIBE_AS tells them apart"));
+  return isNew;
 }
 
 const std::vector<Field>& Kind::Fields() const {
   static const std::vector<Field> none;
   if (fields_) return *fields_;
-  auto& table = Table<std::string_view, RecordFields>();
-  const auto found = table.find(type->name());
+  auto& table = Table<std::type_index, RecordFields>();
+  const auto found = table.find(*type);
   if (found == table.end()) return *(fields_ = &none);
   RecordFields& record = found->second;
   if (!record.made) {
@@ -72,19 +76,15 @@ const std::vector<Field>& Kind::Fields() const {
 }
 
 bool EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)()) {
-  return Table<std::string_view, RecordFields>()
-      .emplace(type.name(), RecordFields{fields, {}})
-      .second;
+  return Table<std::type_index, RecordFields>().emplace(type, RecordFields{fields, {}}).second;
 }
 
 const std::vector<EnumName>& EnumNames(const std::type_info& type) {
-  return Table<std::string_view, std::vector<EnumName>>()[type.name()];
+  return Table<std::type_index, std::vector<EnumName>>()[type];
 }
 
 bool EnrolEnum(const std::type_info& type, std::vector<EnumName> names) {
-  return Table<std::string_view, std::vector<EnumName>>()
-      .emplace(type.name(), std::move(names))
-      .second;
+  return Table<std::type_index, std::vector<EnumName>>().emplace(type, std::move(names)).second;
 }
 
 }  // namespace engine

@@ -295,9 +295,9 @@ void Life::KillComponent(Component& component) {
 }
 
 void Life::EndMessages(Behaviour& behaviour) {
-  if (std::exchange(behaviour.hosts_, false)) Routines::StopAll(behaviour);
   if (std::exchange(behaviour.awoken_, false))
     Messenger::SendTo<&Messenger::OnDestroy>(behaviour, MessageIndex::OnDestroy);
+  if (std::exchange(behaviour.hosts_, false)) Routines::StopAll(behaviour);
 }
 
 void Life::Bury(Object& target) {

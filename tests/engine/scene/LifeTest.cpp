@@ -10,11 +10,11 @@ namespace {
 std::vector<std::string> told;
 
 /// Writes down what it is told, and does something of its own when told a certain thing.
-class Witness : public Behaviour {
+class Scribe : public Behaviour {
  public:
   std::string on;
-  void (*act)(Witness& self) = nullptr;
-  Ref<Witness> other;
+  void (*act)(Scribe& self) = nullptr;
+  Ref<Scribe> other;
 
   void Hear(const std::string& word) { Note(word); }
 
@@ -33,21 +33,21 @@ class Witness : public Behaviour {
     told.push_back(Name() + "." + what);
     if (act && what == on) std::exchange(act, nullptr)(*this);
   }
-  TYPE(Witness, Behaviour)
+  TYPE(Scribe, Behaviour)
 };
-DESCRIBE(Witness, FIELDS(on, other), CALLS(Hear))
+DESCRIBE(Scribe, FIELDS(on, other), CALLS(Hear))
 
 class Life : public testing::Test {
  protected:
   Life() { told.clear(); }
 
-  Ref<Witness> Make(std::string name, std::string on = "", void (*act)(Witness&) = nullptr) {
+  Ref<Scribe> Make(std::string name, std::string on = "", void (*act)(Scribe&) = nullptr) {
     auto object = world.Create(name);
     object->SetActive(false);
-    auto witness = object->AddComponent<Witness>();
-    witness->on = on;
-    witness->act = act;
-    return witness;
+    auto scribe = object->AddComponent<Scribe>();
+    scribe->on = on;
+    scribe->act = act;
+    return scribe;
   }
   std::vector<std::string> Take() { return std::exchange(told, {}); }
 
@@ -81,44 +81,49 @@ TEST_F(Life, MessagesComeInOrder) {
 TEST_F(Life, ComponentsMayDoAnythingInsideAMessage) {
   struct Case {
     const char* on;
-    void (*act)(Witness&);
+    void (*act)(Scribe&);
     std::vector<std::string> expected;  // from activation on, through one frame of 0.02 s
   };
   const Case cases[] = {
-      {"Awake", [](Witness& it) { it.SetEnabled(false); }, {"a.Awake"}},
-      {"Awake", [](Witness& it) { it.gameObject->SetActive(false); }, {"a.Awake"}},
+      {"Awake", [](Scribe& it) { it.SetEnabled(false); }, {"a.Awake"}},
+      {"Awake", [](Scribe& it) { it.gameObject->SetActive(false); }, {"a.Awake"}},
       {"Awake",
-       [](Witness& it) { Object::DestroyImmediate(it.gameObject); },
+       [](Scribe& it) { Object::DestroyImmediate(it.gameObject); },
        {"a.Awake", "a.OnDestroy"}},
       {"Update",
-       [](Witness& it) {
+       [](Scribe& it) {
          it.SetEnabled(false);
          it.SetEnabled(true);
        },
        {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.OnDisable",
         "a.OnEnable", "a.LateUpdate"}},
       {"Update",
-       [](Witness& it) { Object::Destroy(it.gameObject); },
+       [](Scribe& it) { Object::Destroy(it.gameObject); },
        {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.LateUpdate",
         "a.OnDisable", "a.OnDestroy"}},
       {"Update",
-       [](Witness& it) { Object::DestroyImmediate(it.gameObject); },
+       [](Scribe& it) { Object::DestroyImmediate(it.gameObject); },
        {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.OnDisable",
         "a.OnDestroy"}},
       {"Update",
-       [](Witness&) { GameObject::Create("b")->AddComponent<Witness>(); },
+       [](Scribe&) { GameObject::Create("b")->AddComponent<Scribe>(); },
        {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "b.Awake", "b.OnEnable",
         "b.Start", "a.LateUpdate", "b.LateUpdate"}},
-      {"OnDisable",
-       [](Witness& it) { it.gameObject->SetActive(true); },
-       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.LateUpdate"}},
+      {"Update",
+       [](Scribe& it) {
+         it.on = "OnDisable";
+         it.act = [](Scribe& it) { it.gameObject->SetActive(true); };
+         it.gameObject->SetActive(false);
+       },
+       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.OnDisable",
+        "a.OnEnable", "a.LateUpdate"}},
   };
   for (const Case& entry : cases) {
     auto a = Make("a", entry.on, entry.act);
     a->gameObject->SetActive(true);
     world.Step(0.02f);
     EXPECT_EQ(Take(), entry.expected) << "acting on " << entry.on;
-    for (auto& left : Object::FindObjectsOfType<Witness>(true)) {
+    for (auto& left : Object::FindObjectsOfType<Scribe>(true)) {
       left->act = nullptr;
       Object::DestroyImmediate(left->gameObject);
     }
@@ -136,7 +141,7 @@ TEST_F(Life, ATreeDiesAsAWhole) {
   static bool wasThere;
   parent->on = "OnDestroy";
   parent->other = child;
-  parent->act = [](Witness& it) { wasThere = bool(it.other); };
+  parent->act = [](Scribe& it) { wasThere = bool(it.other); };
   Take();
   Object::Destroy(parent->gameObject);
   world.Step(0);
@@ -149,7 +154,7 @@ TEST_F(Life, ATreeDiesAsAWhole) {
 }
 
 TEST_F(Life, AnExceptionEndsOneMessageOnly) {
-  auto a = Make("a", "Update", [](Witness&) { throw std::runtime_error("it rattles"); });
+  auto a = Make("a", "Update", [](Scribe&) { throw std::runtime_error("it rattles"); });
   auto b = Make("b");
   a->gameObject->SetActive(true);
   b->gameObject->SetActive(true);
@@ -159,7 +164,7 @@ TEST_F(Life, AnExceptionEndsOneMessageOnly) {
   EXPECT_THAT(Take(), ElementsAre("a.Start", "b.Start", "a.Update", "b.Update", "a.LateUpdate",
                                   "b.LateUpdate"));
   ASSERT_EQ(log.Count(LogLevel::Error), 1);
-  EXPECT_EQ(log.Lines()[0].text, "Witness.Update: it rattles [a]");
+  EXPECT_EQ(log.Lines()[0].text, "Scribe.Update: it rattles [a]");
 }
 
 TEST_F(Life, ReferencesOutliveTheirTargets) {
@@ -174,7 +179,7 @@ TEST_F(Life, ReferencesOutliveTheirTargets) {
   EXPECT_NE(a, b);
   EXPECT_NE(a, c);
   EXPECT_THROW(a->SetEnabled(true), MissingReference);
-  EXPECT_THROW(Ref<Witness>()->SetEnabled(true), MissingReference);
+  EXPECT_THROW(Ref<Scribe>()->SetEnabled(true), MissingReference);
 }
 
 TEST_F(Life, CopiesReferToThemselvesInsideAndToTheSameThingsOutside) {
@@ -185,7 +190,7 @@ TEST_F(Life, CopiesReferToThemselvesInsideAndToTheSameThingsOutside) {
   const auto copy = Object::Instantiate(root);
   ASSERT_TRUE(copy);
   EXPECT_EQ(copy->Name(), "root(Clone)");
-  const auto copiedLeaf = copy->GetComponentsInChildren<Witness>(true).at(1);
+  const auto copiedLeaf = copy->GetComponentsInChildren<Scribe>(true).at(1);
   EXPECT_EQ(copy->other, copiedLeaf);
   EXPECT_NE(copy->other, leaf);
   EXPECT_EQ(copiedLeaf->other, outside);
