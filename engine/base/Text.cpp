@@ -3,24 +3,35 @@
 #include <cxxabi.h>
 
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 
 namespace engine {
 namespace {
 
-template <class Number>
-void AppendNumber(std::string& text, Number number) {
+template <class Number, class... Format>
+void AppendNumber(std::string& text, Number number, Format... format) {
   char digits[64];
-  const auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+  const auto end = std::to_chars(digits, digits + sizeof digits, number, format...).ptr;
   text.append(digits, end);
+}
+
+/// 100000 and 0.0001 would be shorter as 1e+05 and 1e-04, but nobody writes them so.
+template <class Number>
+void AppendReal(std::string& text, Number number) {
+  const Number size = std::abs(number);
+  if (size > Number(1e-5) && size < Number(1e7))
+    AppendNumber(text, number, std::chars_format::fixed);
+  else
+    AppendNumber(text, number);
 }
 
 }  // namespace
 
 void AppendText(std::string& text, std::string_view part) { text += part; }
 void AppendText(std::string& text, char part) { text += part; }
-void AppendText(std::string& text, double part) { AppendNumber(text, part); }
-void AppendText(std::string& text, float part) { AppendNumber(text, part); }
+void AppendText(std::string& text, double part) { AppendReal(text, part); }
+void AppendText(std::string& text, float part) { AppendReal(text, part); }
 void AppendText(std::string& text, long long part) { AppendNumber(text, part); }
 void AppendText(std::string& text, unsigned long long part) { AppendNumber(text, part); }
 

@@ -9,7 +9,7 @@ namespace engine {
 
 void AppendText(std::string& text, std::string_view part);
 void AppendText(std::string& text, char part);
-void AppendText(std::string& text, double part);  ///< the shortest text that reads back the same
+void AppendText(std::string& text, double part);  ///< as few digits as read back the same
 void AppendText(std::string& text, float part);
 void AppendText(std::string& text, long long part);
 void AppendText(std::string& text, unsigned long long part);

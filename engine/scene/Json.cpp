@@ -146,7 +146,11 @@ struct Builder {
   bool null() { return Put({}); }
   bool boolean(bool value) { return Put(value); }
   bool number_integer(std::int64_t value) { return Put(value); }
-  bool number_unsigned(std::uint64_t value) { return Put(static_cast<std::int64_t>(value)); }
+  bool number_unsigned(std::uint64_t value) {
+    Json json(static_cast<std::int64_t>(value));
+    json.number = static_cast<double>(value);
+    return Put(std::move(json));
+  }
   bool number_float(double value, const std::string&) { return Put(value); }
   bool string(std::string& value) { return Put(std::move(value)); }
   bool binary(std::vector<std::uint8_t>&) { return false; }

@@ -23,6 +23,7 @@ ENUM(Mode, Easy, Hard)
 struct Profile {
   float volume = 0.1f;
   double playTime = 1 / 3.0;
+  double distance = 12345678901234567890.0;  ///< more than a whole number can hold
   bool isNew = true;
   std::uint64_t seed = 0;
   Mode mode = Mode::Easy;
@@ -32,24 +33,26 @@ struct Profile {
   std::map<std::string, std::vector<float>> lists;
   float best = std::numeric_limits<float>::infinity();
 };
-RECORD(Profile, volume, playTime, isNew, seed, mode, place, scores, counters, lists, best)
+RECORD(Profile, volume, playTime, distance, isNew, seed, mode, place, scores, counters, lists, best)
 
 TEST(Json, WritesWhatItReads) {
   Profile profile;
   profile.seed = ~std::uint64_t(0);
   profile.mode = Mode::Hard;
   profile.scores.push_back({"line\nbreak \"quoted\" \xF0\x9F\x94\x94", -5});
-  profile.lists["a"] = {0.1f, -2e-20f};
+  profile.lists["a"] = {0.1f, -2e-20f, 100000, 0.0001f};
 
   const std::string text = ToJsonText(profile);
   EXPECT_THAT(text, testing::StartsWith("{\n  \"volume\": 0.1,\n"));
   EXPECT_THAT(text, testing::HasSubstr("\"place\": [1, 2.5, 3],\n"));
   EXPECT_THAT(text, testing::HasSubstr("\"mode\": \"Hard\""));
+  EXPECT_THAT(text, testing::HasSubstr("100000, 0.0001]"));
 
   const auto copy = FromJsonText<Profile>(text);
   EXPECT_EQ(ToJsonText(copy), text);
   EXPECT_EQ(copy.seed, profile.seed);
   EXPECT_EQ(copy.playTime, profile.playTime);
+  EXPECT_EQ(copy.distance, profile.distance);
   EXPECT_EQ(copy.scores[1].name, profile.scores[1].name);
   EXPECT_EQ(copy.lists.at("a"), profile.lists["a"]);
   EXPECT_TRUE(std::isinf(copy.best));
