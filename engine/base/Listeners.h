@@ -15,15 +15,17 @@ class Listeners {
  public:
   using Callback = Delegate<void(Arguments...)>;
 
-  void Add(Callback callback) { all_.push_back(callback); }
+  void Add(Callback callback) {
+    std::erase_if(all_, [](const Callback& each) { return !each.IsAlive(); });
+    all_.push_back(callback);
+  }
   void Remove(const Callback& callback) {
     const auto found = std::find(all_.begin(), all_.end(), callback);
     if (found != all_.end()) all_.erase(found);
   }
   void Clear() { all_.clear(); }
 
-  void operator()(Arguments... arguments) {
-    std::erase_if(all_, [](const Callback& callback) { return !callback.IsAlive(); });
+  void operator()(Arguments... arguments) const {
     const std::vector<Callback> all = all_;
     for (const Callback& callback : all) {
       if (!callback.IsAlive()) continue;

@@ -16,7 +16,8 @@ int Random::ClockSeed() {
   const int call = ++*calls;
   if (repeatable) return call;
   const auto now = std::chrono::system_clock::now().time_since_epoch();
-  return static_cast<int>(std::chrono::duration_cast<std::chrono::microseconds>(now).count()) + call;
+  return static_cast<int>(std::chrono::duration_cast<std::chrono::microseconds>(now).count()) +
+         call;
 }
 
 RandomStream::RandomStream(int seed) {

@@ -111,7 +111,7 @@ WiredEvent& WiredEvent::operator=(const WiredEvent& other) {
 
 void WiredEvent::Invoke() {
   const std::vector<Call> all = calls;  // a call may destroy the owner of this event
-  Listeners<> listeners = listeners_;
+  const Listeners<> listeners = listeners_;
   for (const Call& call : all) {
     if (!call.target) continue;
     try {
