@@ -7,6 +7,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/graphics/DrawList.h"
 #include "engine/graphics/Film.h"
+#include "engine/graphics/Graphics.h"
 #include "engine/graphics/Immediate.h"
 #include "engine/graphics/Lighting.h"
 #include "engine/graphics/PostProcess.h"
@@ -120,8 +121,8 @@ class Shot {
     DrawDepth(isFirst);
     Flush();
 
-    if (isFirst) {
-      if (!replacement_) lighting->DrawShadows(subjects, &FillWithCasters);
+    if (isFirst && !replacement_) {
+      lighting->DrawShadows(subjects, &FillWithCasters);
       lighting->Publish(commands_);
     }
     Aim();
@@ -193,9 +194,10 @@ class Shot {
   }
 
   void Clear(bool isFirst) {
-    const bool all = isFirst || camera_.clearFlags == CameraClearFlags::Skybox ||
-                     camera_.clearFlags == CameraClearFlags::SolidColor;
-    if (!all && camera_.clearFlags == CameraClearFlags::Nothing) return;
+    const bool isNothing = camera_.clearFlags == CameraClearFlags::Nothing;
+    if (isNothing && !isFirst) return;
+    const bool all =
+        isFirst ? !(isNothing && replacement_) : camera_.clearFlags != CameraClearFlags::Depth;
     const Color shown =
         camera_.clearFlags == CameraClearFlags::SolidColor ? camera_.backgroundColor : Color::Clear;
     // The sky will cover everything that nothing else does.
@@ -257,7 +259,10 @@ class Shot {
 };
 
 /// Lets the camera's components change the picture, in their order. Gives the last one.
-Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture) {
+Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
+                                   Ref<RenderTexture> depth) {
+  CommandBuffer distances;
+  distances.SetGlobalTexture("depthTexture", depth);
   for (std::size_t i = 0; i < camera.gameObject->Components().size(); ++i) {
     Component& component = *camera.gameObject->Components()[i];
     if (!Messenger::Wants(component, MessageIndex::OnRenderImage) ||
@@ -266,6 +271,7 @@ Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture) {
     const Ref<RenderTexture> next =
         RenderTexture::GetTemporary(picture->width(), picture->height(), 0, picture->format());
     const std::uint64_t writes = next->writes;
+    Device::Get().Execute(distances);  // the effect before may have let another camera draw
     Messenger::SendTo<&Messenger::OnRenderImage>(component, MessageIndex::OnRenderImage, *picture,
                                                  next.Get());
     const bool written = next && next->writes != writes;  // if not, the picture passes on as it is
@@ -307,6 +313,8 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   const Environment& air = Environment::Active();
   Ref<RenderTexture> picture =
       RenderTexture::GetTemporary(width, height, 0, RenderTextureFormat::DefaultHDR);
+  // A replacement shader may add to what an effect has drawn.
+  if (replacement && first.clearFlags == CameraClearFlags::Nothing) Graphics::Blit(target, picture);
   const Ref<RenderTexture> depth =
       RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth);
   depth->filterMode = FilterMode::Point;
@@ -338,7 +346,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
       Film::Focus(commands, picture, depth, *lens);
       Device::Get().Execute(commands);
     }
-    if (!replacement) picture = RunImageEffects(*camera, picture);
+    if (!replacement) picture = RunImageEffects(*camera, picture, depth);
   }
 
   CommandBuffer commands;
@@ -349,6 +357,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   const Rect viewport(first.rect.x * static_cast<float>(target->width()),
                       first.rect.y * static_cast<float>(target->height()),
                       static_cast<float>(width), static_cast<float>(height));
+  commands.SetGlobalTexture("depthTexture", depth);
   if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
   if (replacement)
     commands.Add(command::Blit{picture, target, {}, 0, {}, viewport});

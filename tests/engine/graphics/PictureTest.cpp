@@ -142,6 +142,21 @@ TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   EXPECT_GT(At(2, 2, map).b, 200);
 }
 
+TEST_F(Picture, DrawsWithAnotherShaderOverWhatIsThere) {
+  const Ref<Camera> camera = AddCamera();
+  camera->targetTexture = new RenderTexture(kSize, kSize);
+  camera->clearFlags = CameraClearFlags::Nothing;
+  Add(PrimitiveType::Quad, {}, Color::Red);
+  Graphics::SetRenderTarget(camera->targetTexture);
+  GL::Clear(true, true, Color::Blue);
+  camera->RenderWithShader(MakeShader(R"(#include "surface.glsl"
+#pass
+void main() { result = vec4(0, 1, 0, 1); }
+)"));
+  EXPECT_EQ(At(32, 32, camera->targetTexture), Color32(Color::Green));
+  EXPECT_EQ(At(2, 2, camera->targetTexture), Color32(Color::Blue));
+}
+
 TEST_F(Picture, BlitsOntoItself) {
   Ref<RenderTexture> picture = new RenderTexture(kSize, kSize);
   CommandBuffer commands;
