@@ -261,16 +261,20 @@ void Life::KillTree(GameObject& root) {
   if (std::exchange(root.dying_, true)) return;
   SetActive(root, false);
 
+  // The last messages may change the tree: what leaves it before its turn lives on.
   std::vector<GameObject*> objects;
   GatherObjects(root, objects);
   for (GameObject* object : objects) {
+    if (!object->transform->IsChildOf(*root.transform)) continue;
     object->dying_ = true;
     for (std::size_t i = 0; i < object->components_.size(); ++i)
       if (object->components_[i]->isBehaviour_)
         EndMessages(static_cast<Behaviour&>(*object->components_[i]));
   }
 
-  objects.clear();  // the last messages may have changed the tree
+  if (!IsAlive(root)) return;  // one of them has destroyed what the tree hung on
+
+  objects.clear();
   GatherObjects(root, objects);
   root.transform->Detach();
   for (GameObject* object : objects) {

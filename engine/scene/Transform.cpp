@@ -79,16 +79,7 @@ void Transform::Translate(Vector3 way, bool inWorld) {
   SetPosition(Position() + (inWorld ? way : Rotation() * way));
 }
 
-void Transform::Rotate(Vector3 degrees, bool inWorld) {
-  const Quaternion turn = Quaternion::Euler(degrees);
-  if (inWorld)
-    SetRotation(turn * Rotation());
-  else
-    SetLocalRotation(localRotation_ * turn);
-}
-
-void Transform::Rotate(Vector3 axis, float degrees, bool inWorld) {
-  const Quaternion turn = Quaternion::AngleAxis(degrees, axis);
+void Transform::Turn(Quaternion turn, bool inWorld) {
   if (inWorld)
     SetRotation(turn * Rotation());
   else
@@ -164,14 +155,13 @@ void Transform::Place(Transform* next, bool keepWorldPose) {
 
 void Transform::SetParent(Ref<Transform> parent, bool keepWorldPose) {
   Transform* next = parent.Get();
-  if (next == parent_) return;
+  GameObject& object = *gameObject;
+  if (next == parent_ || object.dying_) return;
   if (next && next->IsChildOf(*this))
     throw std::invalid_argument("An object can't be its own parent");
   Place(next, keepWorldPose);
 
-  GameObject& object = *gameObject;
-  if (!object.dying_)
-    Life::SetActive(object, object.activeSelf_ && (!next || next->gameObject->activeInHierarchy_));
+  Life::SetActive(object, object.activeSelf_ && (!next || next->gameObject->activeInHierarchy_));
 }
 
 Ref<Transform> Transform::Root() const {

@@ -53,8 +53,10 @@ class Transform : public Component {
   /// Along its own axes, or along the world's.
   void Translate(Vector3 way, bool inWorld = false);
   /// Degrees about its own axes, or about the world's.
-  void Rotate(Vector3 degrees, bool inWorld = false);
-  void Rotate(Vector3 axis, float degrees, bool inWorld = false);
+  void Rotate(Vector3 degrees, bool inWorld = false) { Turn(Quaternion::Euler(degrees), inWorld); }
+  void Rotate(Vector3 axis, float degrees, bool inWorld = false) {
+    Turn(Quaternion::AngleAxis(degrees, axis), inWorld);
+  }
   void RotateAround(Vector3 point, Vector3 axis, float degrees);
   void LookAt(Vector3 target, Vector3 up = Vector3::Up);
 
@@ -129,6 +131,7 @@ class Transform : public Component {
     if (moved_) Settle();
     return world_;
   }
+  void Turn(Quaternion turn, bool inWorld);
   void SpreadMove();
   void Settle() const;
   void Attach(Transform* parent);

@@ -153,6 +153,27 @@ TEST_F(Life, ATreeDiesAsAWhole) {
   EXPECT_FALSE(sleeper);
 }
 
+TEST_F(Life, WhatLeavesADyingTreeInTimeLivesOn) {
+  auto parent = Make("parent"), child = Make("child"), late = Make("late");
+  for (auto& each : {child, late}) {
+    each->transform->SetParent(parent->transform);
+    each->gameObject->SetActive(true);
+  }
+  parent->gameObject->SetActive(true);
+  parent->on = late->on = "OnDestroy";
+  parent->other = child;
+  parent->act = [](Scribe& it) { it.other->transform->SetParent(nullptr); };
+  late->act = [](Scribe& it) { it.transform->SetParent(nullptr); };
+  Object::Destroy(parent->gameObject);
+  world.Step(0);
+  EXPECT_FALSE(late);
+  ASSERT_TRUE(child);
+  EXPECT_TRUE(child->isActiveAndEnabled());
+  Object::Destroy(child->gameObject);
+  world.Step(0);
+  EXPECT_FALSE(child);
+}
+
 TEST_F(Life, AnExceptionEndsOneMessageOnly) {
   auto a = Make("a", "Update", [](Scribe&) { throw std::runtime_error("it rattles"); });
   auto b = Make("b");
