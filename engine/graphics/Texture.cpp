@@ -19,7 +19,7 @@ ENUM(TextureLayer::Pattern, Fill, Linear, Radial, Noise, Checker, Stripes, Ring)
 RECORD(TextureLayer, pattern, colors, scale, angle, center, radius, octaves, seed, strength)
 DESCRIBE(Texture, FIELDS(filterMode, wrapMode, anisoLevel))
 DESCRIBE(Texture2D, FIELDS(size_, layers_, format_, pixels_, halfPixels_))
-DESCRIBE(Texture3D, FIELDS(size_, cells_, octaves_, depth_, pixels_))
+DESCRIBE(Texture3D, FIELDS(size_, cells_, octaves_, pixels_))
 DESCRIBE(RenderTexture, FIELDS(size_, depthBits_, format_))
 
 namespace {
@@ -105,8 +105,8 @@ Color Paint(const TextureLayer& layer, Vector2 uv) {
   return Color::White;
 }
 
-bool SoundSize(int width, int height, const Object& texture) {
-  if (width >= 1 && height >= 1 && width <= kLargest && height <= kLargest) return true;
+bool SoundSize(int width, int height, const Object& texture, int largest = kLargest) {
+  if (width >= 1 && height >= 1 && width <= largest && height <= largest) return true;
   Log::Error(Text("A texture can't have ", width, " x ", height, " pixels"), &texture);
   return false;
 }
@@ -274,12 +274,18 @@ Ref<Texture2D> Texture2D::Magenta() {
 static const bool loud =
     Resources::StandInFor<Texture>([] { return Ref<Object>(Texture2D::Magenta()); });
 
-Texture3D::Texture3D(int width, int height, int depth) : octaves_(0), depth_(depth) {
-  if (!SoundSize(width, height, *this) || !SoundSize(depth, depth, *this)) return;
+Texture3D::Texture3D(int width, int height, int depth) : size_(width, height, depth) { Measure(); }
+
+void Texture3D::Measure() {
+  constexpr int kLargestBlock = 256;
+  const auto [width, height, depth] = size_;
+  if (!SoundSize(width, height, *this, kLargestBlock) ||
+      !SoundSize(depth, depth, *this, kLargestBlock))
+    return;
   width_ = width;
   height_ = height;
-  pixels_.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) *
-                 static_cast<std::size_t>(depth));
+  depth_ = depth;
+  pixels_.resize(static_cast<std::size_t>(width * height * depth));
 }
 
 void Texture3D::SetPixels32(std::vector<Color32> pixels) {
@@ -290,15 +296,18 @@ void Texture3D::SetPixels32(std::vector<Color32> pixels) {
 }
 
 void Texture3D::OnLoaded() {
-  width_ = height_ = depth_ = std::clamp(size_, 1, 128);
-  if (pixels_.empty()) {
-    const float scale = 1 / static_cast<float>(size_);
-    for (int z = 0; z < size_; ++z)
-      for (int y = 0; y < size_; ++y)
-        for (int x = 0; x < size_; ++x) {
-          const Vector3 at{static_cast<float>(x), static_cast<float>(y), static_cast<float>(z)};
-          const float noise = Noise(at * scale, cells_, octaves_, 0);
-          pixels_.emplace_back(Color(noise, noise, noise, noise));
+  const bool copied = !pixels_.empty();
+  Measure();
+  if (!copied) {
+    auto pixel = pixels_.begin();
+    for (int z = 0; z < depth_; ++z)
+      for (int y = 0; y < height_; ++y)
+        for (int x = 0; x < width_; ++x) {
+          const Vector3 at{static_cast<float>(x) / static_cast<float>(width_),
+                           static_cast<float>(y) / static_cast<float>(height_),
+                           static_cast<float>(z) / static_cast<float>(depth_)};
+          const float noise = Noise(at, cells_, octaves_, 0);
+          *pixel++ = Color(noise, noise, noise, noise);
         }
   }
   Apply();

@@ -100,7 +100,7 @@ class Texture2D : public Texture {
 class Texture3D : public Texture {
  public:
   Texture3D() = default;
-  Texture3D(int width, int height, int depth);
+  Texture3D(int width, int height, int depth);  ///< up to 256 each
 
   int depth() const { return depth_; }
   const std::vector<Color32>& Pixels32() const { return pixels_; }
@@ -111,9 +111,10 @@ class Texture3D : public Texture {
   void OnLoaded() override;
 
  private:
-  int size_ = 32;  ///< of a recipe: a cube of noise that repeats
-  int cells_ = 8;  ///< of a recipe: noise cells along each side
-  int octaves_ = 3;
+  void Measure();
+
+  Vector3Int size_{32, 32, 32};
+  int cells_ = 8, octaves_ = 3;  ///< of a recipe: noise that repeats, with so many cells on a side
   int depth_ = 0;
   std::vector<Color32> pixels_;
   std::uint32_t version_ = 0;

@@ -142,6 +142,7 @@ DeviceTexture::~DeviceTexture() {
 void ForgetFramebuffers() { framebuffers.clear(); }
 
 DeviceTexture& DeviceTexture::Of(const Texture& texture) {
+  if (texture.width() == 0) return Of(*Texture2D::White());
   if (texture.device && texture.device->IsLost()) texture.device.reset();
   if (auto* target = dynamic_cast<const RenderTexture*>(&texture)) {
     if (!target->device) MakeRenderTexture(*target);
@@ -153,7 +154,6 @@ DeviceTexture& DeviceTexture::Of(const Texture& texture) {
       glGetTextureLevelParameteriv(flat->device->id, 0, GL_TEXTURE_HEIGHT, &height);
       if (width != flat->width() || height != flat->height()) flat->device.reset();
     }
-    if (flat->width() == 0) return Of(*Texture2D::White());
     if (!flat->device || flat->device->version != flat->Version()) TextureData::Upload(*flat);
   } else if (auto* block = dynamic_cast<const Texture3D*>(&texture)) {
     if (!block->device || block->device->version != block->Version()) TextureData::Upload(*block);
