@@ -132,7 +132,8 @@ float WeightAt(const PostProcessVolume& volume, Vector3 place) {
   if (volume.isGlobal) return Mathf::Clamp01(volume.weight);
   float nearest = Mathf::kInfinity;
   for (const Ref<Collider>& collider : volume.GetComponents<Collider>())
-    nearest = Mathf::Min(nearest, Vector3::Distance(collider->ClosestPoint(place), place));
+    if (collider->enabled())
+      nearest = Mathf::Min(nearest, Vector3::Distance(collider->ClosestPoint(place), place));
   if (nearest > volume.blendDistance) return 0;
   const float share = volume.blendDistance > 0 ? 1 - nearest / volume.blendDistance : 1;
   return Mathf::Clamp01(volume.weight * share);
@@ -208,10 +209,8 @@ void PostProcessLayer::Blend(const Camera& camera) {
 
   for (Effect& effect : effects_) {
     effect.active = false;
-    // Back to what it is without any volume.
-    const std::unique_ptr<Object> fresh(effect.settings->Type().make());
     for (const Field& field : effect.settings->Type().fields)
-      field.kind->copy(AddressOf(field, *effect.settings), field.address(fresh.get()));
+      field.kind->copy(AddressOf(field, *effect.settings), AddressOf(field, *effect.standard));
   }
   for (PostProcessVolume* volume : volumes) {
     const Ref<PostProcessProfile> profile = volume->ProfileInUse();
@@ -225,7 +224,8 @@ void PostProcessLayer::Blend(const Camera& camera) {
         if (&known.settings->Type() == &type) effect = &known;
       if (!effect) {
         effect = &effects_.emplace_back();
-        effect->settings.reset(static_cast<PostProcessEffectSettings*>(type.make()));
+        for (auto* made : {&effect->settings, &effect->standard})
+          made->reset(static_cast<PostProcessEffectSettings*>(type.make()));
         const auto own = Renderers().find(*type.type);
         effect->renderer =
             own != Renderers().end() ? own->second() : std::make_unique<PlainRenderer>();

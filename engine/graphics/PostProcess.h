@@ -180,6 +180,7 @@ class PostProcessLayer : public Behaviour {
  private:
   struct Effect {
     std::unique_ptr<PostProcessEffectSettings> settings;
+    std::unique_ptr<PostProcessEffectSettings> standard;  ///< what they are without any volume
     std::unique_ptr<PostProcessEffectRenderer> renderer;
     std::map<std::string, Ref<Material>, std::less<>> sheets;
     bool active = false;  ///< in some volume, this frame

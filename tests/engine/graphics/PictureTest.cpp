@@ -15,6 +15,7 @@
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/graphics/PostProcess.h"
 #include "engine/graphics/Screen.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 
 namespace engine {
@@ -251,6 +252,17 @@ TEST_F(Picture, PassesThroughEffects) {
   EXPECT_EQ(Draw(32, 32), before);
 
   volume->weight = 1;
+  volume->isGlobal = false;
+  const auto place = volume->gameObject->AddComponent<SphereCollider>();  // 2.5 m from the eye
+  EXPECT_EQ(Draw(32, 32), before);
+  volume->blendDistance = 5;
+  const int half = Draw(32, 32).g;
+  EXPECT_GT(half, before.g + 20);
+  EXPECT_LT(half, grey.g - 20);
+  place->SetEnabled(false);
+  EXPECT_EQ(Draw(32, 32), before);
+  volume->isGlobal = true;
+
   grading->active = false;
   volume->profile()->AddSettings<Negative>();
   EXPECT_NEAR(Draw(32, 32).r, 255 - before.r, 2);
