@@ -235,7 +235,7 @@ Ref<Shader> Shader::Find(std::string_view name) { return Resources::Load<Shader>
 int Shader::WarmupAllShaders() {
   int broken = 0;
   for (const Ref<Shader>& shader : Resources::LoadAll<Shader>())
-    if (!Device::Get().Compile(*shader)) ++broken;
+    if (!Device::Get().Compile(*shader, true)) ++broken;
   return broken;
 }
 

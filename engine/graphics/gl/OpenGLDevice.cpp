@@ -100,7 +100,7 @@ class OpenGLDevice : public Device {
   Vector2 TargetSize() const override {
     return {static_cast<float>(width_), static_cast<float>(height_)};
   }
-  bool Compile(const Shader& shader) override;
+  bool Compile(const Shader& shader, bool allKeywords) override;
   std::vector<Color32> ReadPixels(RenderTexture& texture) override;
   void WriteBuffer(const ComputeBuffer& buffer, std::span<const std::byte> bytes) override;
   void ReadBuffer(const ComputeBuffer& buffer, std::span<std::byte> bytes) override;
@@ -671,10 +671,16 @@ void OpenGLDevice::Do(const command::Dispatch& command) {
 
 // ---- The rest
 
-bool OpenGLDevice::Compile(const Shader& shader) {
+bool OpenGLDevice::Compile(const Shader& shader, bool allKeywords) {
   bool sound = true;
-  for (int pass = 0; pass < shader.passCount(); ++pass)
-    sound = DeviceShader::Variant(shader, pass, {}).id != 0 && sound;
+  std::vector<std::vector<std::string>> variants{{}};
+  if (allKeywords) {
+    for (const std::string& word : shader.Keywords()) variants.push_back({word});
+    variants.push_back(shader.Keywords());
+  }
+  for (const std::vector<std::string>& keywords : variants)
+    for (int pass = 0; pass < shader.passCount(); ++pass)
+      sound = DeviceShader::Variant(shader, pass, keywords).id != 0 && sound;
   return sound;
 }
 
