@@ -2,11 +2,14 @@
 #include "effect.glsl"
 
 uniform sampler2D depthTexture;
+uniform vec4 depthTextureTexel;
 uniform float radius = 6;  // metres, far away
 uniform float power = 1.3; // of the darkness
 
 // In the space of the camera: cheaper than in the world.
 vec3 PlaceAt(vec2 at) {
+  // In the middle of the pixel that is read, or slopes get stripes.
+  at = (floor(at * depthTextureTexel.zw) + 0.5) * depthTextureTexel.xy;
   float depth = texture(depthTexture, at).r * 2 - 1;
   float distance = cameraPosition.w == 1 ? (projection[3][2] - depth) / -projection[2][2]
                                          : projection[3][2] / (depth + projection[2][2]);
