@@ -97,6 +97,8 @@ void FirstPersonMotor::OnDisable() {
 void FirstPersonMotor::SetPosition(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = smoothPosition_ = position;
+  covered_ = carried_ = Vector3::Zero;
+  stairLeft_ = 0;
 }
 
 void FirstPersonMotor::Stop() {
@@ -124,9 +126,10 @@ Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
   return VectorMath::ReplaceNaN3(motion * (FrameDelta() * Time::timeScale), Vector3::Zero);
 }
 
-/// Between two steps the body is still on its way to where the platform has carried it.
+/// Between two steps the body is still on its way to where the platform has carried it, and the
+/// eye takes a little longer up a stair than the feet.
 Vector3 FirstPersonMotor::SmoothPosition() const {
-  return smoothPosition_ - carried_ * (1 - Time::stepProgress);
+  return smoothPosition_ - carried_ * (1 - Time::stepProgress) - Vector3::Up * stairLeft_;
 }
 
 void FirstPersonMotor::Update() {
@@ -137,8 +140,16 @@ void FirstPersonMotor::Update() {
 void FirstPersonMotor::SmoothMove() {
   if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
   const Vector3 position = transform->Position();
+  // On as it went in the last step. Had it pushed something, that would still stand in the way of
+  // more, as it moves only in steps.
+  Vector3 way = covered_ * (Time::deltaTime / Time::fixedDeltaTime);
+  way.y = StepOf(moveDirection_).y;
   transform->SetPosition(smoothPosition_);
-  Hub()->Move.Send(StepOf(moveDirection_));
+  Hub()->Move.Send(way);
+  const float rise = transform->Position().y - smoothPosition_.y;
+  const float most = Vector2(way.x, way.z).Magnitude();  // steeper than that is no slope
+  if (grounded_) stairLeft_ += rise - std::clamp(rise, -most, most);
+  stairLeft_ *= std::exp(-kStairEase * Time::deltaTime);
   smoothPosition_ = transform->Position();
   transform->SetPosition(position);
 
@@ -161,6 +172,7 @@ void FirstPersonMotor::FixedUpdate() {
   FixedMove();
   UpdateCollisions();
   UpdatePlatformMove();
+  covered_ = transform->Position() - previousPosition_ - carried_;
   previousPosition_ = transform->Position();
 }
 
@@ -399,7 +411,7 @@ void FirstPersonMotor::UpdateCollisions() {
 
 void FirstPersonMotor::Land() {
   fallImpact_ = (freeFly ? -Velocity().y * 0.01f : -lowestFallSpeed_) * Time::timeScale;
-  smoothPosition_.y = Height(transform->Position());
+  if (!lastGroundHit_.transform) smoothPosition_.y = Height(transform->Position());
   DeflectDownForce();
   lowestFallSpeed_ = 0;
   if (!freeFly) Hub()->FallImpact.Send(fallImpact_);

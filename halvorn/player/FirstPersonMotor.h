@@ -108,6 +108,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
  private:
   static constexpr float kSkinWidth = 0.08f;
+  static constexpr float kStairEase = 12;  ///< share of a stair that the eye takes, per second
   static constexpr int kPlatformLayer = 28, kBodyLayer = 30;
 
   void ProbeGround();
@@ -151,6 +152,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Ref<PlayerEventHubBase> hub_;
   Ref<CharacterController> controller_;
   Vector3 smoothPosition_;
+  float stairLeft_ = 0;  ///< metres that the eye still has to rise
   bool exposedFlag_ = true;
 
   double lastGroundedTime_ = 0;
@@ -177,6 +179,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float slideStartY_ = 0, slideStartTime_ = 0, slideSpeed_ = 0;
 
   Vector3 predictedPosition_, previousPosition_;
+  Vector3 covered_;  ///< in the last step, by itself
 
   Ref<Transform> platform_;
   Vector3 platformLocalPosition_, platformLastPosition_;

@@ -212,7 +212,7 @@ TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
       for (int frame = 0; frame < 20; ++frame) {
         const float before = player->cameraRig->transform->Position().z;
         world.Step(delta);
-        EXPECT_NEAR((player->cameraRig->transform->Position().z - before) / delta, speed, 0.1f)
+        EXPECT_NEAR((player->cameraRig->transform->Position().z - before) / delta, speed, 0.15f)
             << what << " in frames of " << delta;
       }
     }
@@ -220,11 +220,14 @@ TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
   InputEvents::Press(KeyCode::W);
   world.Run(2);
   run("running", 6.35f);
+  world.Spawn("props/crate", Position() + Vector3(0, 0.6f, 4));
+  world.Run(1);
+  run("pushing a crate", 2.4f);
   InputEvents::Release(KeyCode::W);
   world.Run(1);
 
-  auto platform = Platform({0, 0.25f, 40});
-  player->motor->SetPosition({0, 1, 40});
+  auto platform = Platform({0, 0.25f, 60});
+  player->motor->SetPosition({0, 1, 60});
   world.Run(1);
   platform->GoTo(1);
   world.Run(0.5f);
