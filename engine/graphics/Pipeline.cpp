@@ -218,7 +218,6 @@ class Shot {
 
     Run(CameraEvent::BeforeDepthNormalsTexture);
     static const PropertyId kName("depthNormalsTexture");
-    commands_.ReleaseTemporaryRT(kName);
     commands_.GetTemporaryRT(kName, -1, -1, 0, FilterMode::Point, RenderTextureFormat::ARGBHalf);
     commands_.Add(command::SetTarget{{RenderTarget(kName)}, depth_, -1});
     commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(), camera_.projectionMatrix());

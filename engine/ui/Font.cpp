@@ -147,7 +147,7 @@ const Glyph& Font::Draw(char32_t character, int pixels, int shift, bool bold) co
                             std::uint64_t(shift) << 1 | std::uint64_t{bold};
   const auto [known, isNew] = faces_->glyphs.try_emplace(key);
   Glyph& glyph = known->second;
-  if (!isNew) return glyph;
+  if (!isNew || character <= ' ') return glyph;  // tabs are blanks, which no font has
 
   const FT_Face face = faces_->FaceFor(character, bold);
   if (!face || FT_Set_Pixel_Sizes(face, 0, pixels) != 0 ||

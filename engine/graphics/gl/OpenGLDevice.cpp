@@ -332,6 +332,7 @@ void OpenGLDevice::Do(const command::SetGlobalTarget& command) {
 }
 
 void OpenGLDevice::Do(const command::GetTemporary& command) {
+  Do(command::ReleaseTemporary{command.name});  // of that name there is only one
   ++globals_;
   const auto size = [](int wanted, int own) {
     return wanted < 0 ? std::max(1, own / -wanted) : wanted;
