@@ -1,8 +1,7 @@
 // What drawing costs.
 //
-//   Record   2,000 things in view, which share 20 meshes and materials: to find, sort and write
-//   down
-//            what the device shall do. Below 2 ms of processor time.
+//   Record   2,000 things in view that share 20 meshes and materials: to find and sort them, and to
+//            write down what the device shall do. Below 2 ms of processor time.
 //   Gallery  A whole frame at 1280 x 720 in software. Below 33 ms on 8 cores that are free.
 
 #include <benchmark/benchmark.h>
