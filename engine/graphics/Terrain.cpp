@@ -41,14 +41,20 @@ void Terrain::Build() {
   if (!collider) collider = gameObject->AddComponent<TerrainCollider>();
   collider->SetHeights(heights, columns, size);
 
-  auto* mesh = new Mesh;
+  auto renderer = GetComponent<MeshRenderer>();
+  if (!renderer) {
+    renderer = gameObject->AddComponent<MeshRenderer>();
+    renderer->SetMaterial(Resources::Load<Material>("paint"));
+  }
+  Mesh& mesh = *renderer->mesh();
+  mesh.Clear();
   std::vector<std::uint32_t> triangles;
   for (int z = 0; z < rows; ++z) {
     for (int x = 0; x < columns; ++x) {
       const Vector3 place(size.x * static_cast<float>(x) / static_cast<float>(columns - 1),
                           size.y * heights[z * columns + x],
                           size.z * static_cast<float>(z) / static_cast<float>(rows - 1));
-      mesh->vertices.push_back(place);
+      mesh.vertices.push_back(place);
       Color color = layers.empty() ? Color::White : Color(0, 0, 0, 1);
       const std::vector<float> weights = CoverAt(transform->Position() + place);
       for (std::size_t i = 0; i < layers.size(); ++i) {
@@ -57,24 +63,16 @@ void Terrain::Build() {
         color.g += layers[i].color.g * weight;
         color.b += layers[i].color.b * weight;
       }
-      mesh->colors.push_back(Color32(color));
+      mesh.colors.push_back(Color32(color));
       if (x == 0 || z == 0) continue;
       const auto corner = static_cast<std::uint32_t>(z * columns + x);
       const auto below = corner - static_cast<std::uint32_t>(columns);
       triangles.insert(triangles.end(), {below - 1, corner - 1, corner, below - 1, corner, below});
     }
   }
-  mesh->SetTriangles(std::move(triangles));
-  mesh->RecalculateNormals();
-  mesh->RecalculateBounds();
-
-  auto renderer = GetComponent<MeshRenderer>();
-  if (!renderer) {
-    renderer = gameObject->AddComponent<MeshRenderer>();
-    renderer->SetMaterial(Resources::Load<Material>("paint"));
-  }
-  Object::Destroy(renderer->sharedMesh());
-  renderer->SetSharedMesh(mesh);
+  mesh.SetTriangles(std::move(triangles));
+  mesh.RecalculateNormals();
+  mesh.Changed();
 }
 
 }  // namespace engine

@@ -15,6 +15,7 @@
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/graphics/PostProcess.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/Terrain.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 
@@ -428,6 +429,20 @@ TEST(Renderer, CopiesMaterialsOnFirstUse) {
 
   EXPECT_TRUE(shared->HasProperty("emission"));
   EXPECT_FALSE(shared->HasProperty("emision"));
+}
+
+TEST(Terrain, KeepsItsShapeWhenItIsCopied) {
+  World world;
+  const auto object = world.Create("Ground");
+  object->SetActive(false);
+  const auto ground = object->AddComponent<Terrain>();
+  ground->heights = {0, 0, 1, 1};
+  object->SetActive(true);
+  const Ref<MeshRenderer> seen = ground->GetComponent<MeshRenderer>();
+  const Ref<Terrain> copy = Object::Instantiate(ground);
+  world.Step();
+  EXPECT_EQ(seen->localBounds().Max(), Vector3(100, 10, 100));
+  EXPECT_NE(copy->GetComponent<MeshRenderer>()->sharedMesh(), seen->sharedMesh());
 }
 
 TEST(Renderer, KnowsWhetherItIsInViewWithoutAScreen) {
