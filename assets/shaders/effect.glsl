@@ -5,10 +5,11 @@
 
 #ifdef VERTEX
 layout(location = 0) in vec3 position;
+layout(location = 3) in vec2 vertexUv;
 out vec2 uv;
 #ifndef OWN_VERTEX
 void main() {
-  uv = position.xy * 0.5 + 0.5;
+  uv = vertexUv;
   gl_Position = vec4(position.xy, 0, 1);
 }
 #endif

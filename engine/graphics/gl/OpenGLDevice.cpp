@@ -196,15 +196,19 @@ OpenGLDevice::OpenGLDevice() {
   for (const GLuint attribute : {kPosition, kUv, kColor})
     glVertexArrayAttribBinding(shapes_, attribute, 0);
 
-  const Vector3 corners[] = {{-1, -1}, {-1, 3}, {3, -1}};
+  const DrawVertex corners[] = {
+      {{-1, -1}, {0, 0}, {}}, {{-1, 3}, {0, 2}, {}}, {{3, -1}, {2, 0}, {}}};
   GLuint triangle;
   glCreateBuffers(1, &triangle);
   glNamedBufferData(triangle, sizeof corners, corners, GL_STATIC_DRAW);
   glCreateVertexArrays(1, &triangle_);
-  glVertexArrayVertexBuffer(triangle_, 0, triangle, 0, sizeof(Vector3));
-  glEnableVertexArrayAttrib(triangle_, kPosition);
+  glVertexArrayVertexBuffer(triangle_, 0, triangle, 0, sizeof(DrawVertex));
+  for (const GLuint attribute : {kPosition, kUv}) {
+    glEnableVertexArrayAttrib(triangle_, attribute);
+    glVertexArrayAttribBinding(triangle_, attribute, 0);
+  }
   glVertexArrayAttribFormat(triangle_, kPosition, 3, GL_FLOAT, GL_FALSE, 0);
-  glVertexArrayAttribBinding(triangle_, kPosition, 0);
+  glVertexArrayAttribFormat(triangle_, kUv, 2, GL_FLOAT, GL_FALSE, offsetof(DrawVertex, uv));
 
   // What shapes and vertices without an array see.
   SetMatrix(Matrix4x4::Identity);

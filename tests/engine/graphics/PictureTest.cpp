@@ -192,6 +192,25 @@ TEST_F(Picture, DrawsByHand) {
   EXPECT_EQ(At(10, 10), Color32(Color::Yellow));
   EXPECT_EQ(At(50, 10), Color32(Color::Black));
 
+  // An effect reads the picture where the corners say: here upside down.
+  Ref<RenderTexture> picture = new RenderTexture(kSize, kSize);
+  Graphics::Blit(Screen::Picture(), picture);
+  Graphics::SetRenderTarget({});
+  Material effect("copy");
+  effect.SetMainTexture(picture);
+  ASSERT_TRUE(effect.SetPass(0));
+  GL::PushMatrix();
+  GL::LoadOrtho();
+  GL::Begin(GL::Quads);
+  for (const Vector2 corner : {Vector2(0, 0), Vector2(0, 1), Vector2(1, 1), Vector2(1, 0)}) {
+    GL::TexCoord2(corner.x, 1 - corner.y);
+    GL::Vertex3(corner.x, corner.y, 0.1f);
+  }
+  GL::End();
+  GL::PopMatrix();
+  EXPECT_EQ(At(10, 50), Color32(Color::Yellow));
+  EXPECT_EQ(At(10, 10), Color32(Color::Black));
+
   Batch batch;
   batch.SetClip(Rect(0, 0, 60, 64));
   batch.AddRect({40, 0, 24, 10}, {0, 0, 1, 1}, Color::Cyan);
