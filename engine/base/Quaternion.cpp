@@ -91,9 +91,8 @@ Quaternion Quaternion::FromToRotation(Vector3 from, Vector3 to) {
 }
 
 float Quaternion::Angle(Quaternion a, Quaternion b) {
-  const Quaternion difference = a + b * -1, sum = a + b;
-  const float apart = std::sqrt(Dot(difference, difference)), together = std::sqrt(Dot(sum, sum));
-  return 4 * Mathf::kRad2Deg * std::atan2(Mathf::Min(apart, together), Mathf::Max(apart, together));
+  const float cosine = Mathf::Abs(Dot(a, b));
+  return cosine > kSame ? 0 : 2 * std::acos(cosine) * Mathf::kRad2Deg;
 }
 
 Quaternion Quaternion::SlerpUnclamped(Quaternion a, Quaternion b, float t) {

@@ -33,7 +33,8 @@ struct Quaternion {
   static constexpr float Dot(Quaternion a, Quaternion b) {
     return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
   }
-  static float Angle(Quaternion a, Quaternion b);  ///< degrees, 0 to 180
+  /// Degrees, 0 to 180; 0 for equal ones.
+  static float Angle(Quaternion a, Quaternion b);
   /// Undoes a rotation.
   static constexpr Quaternion Inverse(Quaternion q) {
     const float square = Dot(q, q);
@@ -77,7 +78,10 @@ struct Quaternion {
     return {x * factor, y * factor, z * factor, w * factor};
   }
   /// Equal but for rounding: within a sixth of a degree. All zero equals nothing.
-  friend constexpr bool operator==(Quaternion a, Quaternion b) { return Dot(a, b) > 0.999999f; }
+  friend constexpr bool operator==(Quaternion a, Quaternion b) { return Dot(a, b) > kSame; }
+
+ private:
+  static constexpr float kSame = 0.999999f;
 };
 
 inline constexpr Quaternion Quaternion::Identity{0, 0, 0, 1};

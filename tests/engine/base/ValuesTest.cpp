@@ -25,7 +25,8 @@ void ExpectNear(Vector3 a, Vector3 b, float tolerance) {
 
 /// The same rotation, whichever of its two signs.
 void ExpectSame(Quaternion a, Quaternion b, float degrees = 0.001f) {
-  EXPECT_LE(Quaternion::Angle(a, b), degrees)
+  const Quaternion apart = a + b * (Quaternion::Dot(a, b) < 0 ? 1 : -1);
+  EXPECT_LE(2 * Mathf::kRad2Deg * std::sqrt(Quaternion::Dot(apart, apart)), degrees)
       << testing::PrintToString(a) << "  against  " << testing::PrintToString(b);
 }
 
@@ -166,6 +167,8 @@ TEST(Quaternion, BlendsTheShortWay) {
   ExpectSame(Quaternion::RotateTowards(a, b, 90), b);
   EXPECT_NEAR(Quaternion::Angle(a, b), 40, 1e-4f);
   EXPECT_FLOAT_EQ(Quaternion::Angle(Quaternion(), a), 180);
+  EXPECT_EQ(Quaternion::Angle(a, Quaternion::Euler(0, 350.1f, 0)), 0)
+      << "within a sixth of a degree";
 }
 
 TEST(Matrix4x4, InverseUndoes) {
