@@ -13,7 +13,7 @@ enum class FullScreenMode { FullScreenWindow = 1, Windowed = 3 };
 /// Where pictures end up: a window, or memory where there is none. Both show the same.
 class Screen {
  public:
-  /// Opens a window; draws into memory where there can't be one.
+  /// Opens a window. Throws std::runtime_error when that is not possible.
   static void Open(int width, int height, const std::string& title,
                    FullScreenMode mode = FullScreenMode::Windowed);
   /// Draws into memory.
