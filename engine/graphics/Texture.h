@@ -25,7 +25,7 @@ class Texture : public Asset {
  public:
   FilterMode filterMode = FilterMode::Bilinear;
   TextureWrapMode wrapMode = TextureWrapMode::Repeat;
-  int anisoLevel = 1;
+  int anisoLevel = 1;  ///< up to 16: sharper where it is seen at a slant
 
   int width() const { return width_; }
   int height() const { return height_; }

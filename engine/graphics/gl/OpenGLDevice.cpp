@@ -492,7 +492,7 @@ void OpenGLDevice::BindTexture(const Program::Uniform& uniform,
 
 GLuint OpenGLDevice::SamplerFor(const Texture& texture, bool hasMips, bool compares) {
   const int key = static_cast<int>(texture.filterMode) | static_cast<int>(texture.wrapMode) << 2 |
-                  hasMips << 4 | compares << 5;
+                  hasMips << 4 | compares << 5 | std::clamp(texture.anisoLevel, 1, 16) << 6;
   GLuint& sampler = samplers_[key];
   if (sampler) return sampler;
   glCreateSamplers(1, &sampler);
@@ -503,6 +503,9 @@ GLuint OpenGLDevice::SamplerFor(const Texture& texture, bool hasMips, bool compa
                                                                   : GL_NEAREST;
   glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, static_cast<GLint>(plain));
   glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, static_cast<GLint>(hasMips ? mips : plain));
+  static const bool stretches = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic");
+  if (stretches && hasMips && smooth)
+    glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, static_cast<float>(key >> 6));
   static constexpr GLint kWraps[] = {GL_REPEAT, GL_CLAMP_TO_EDGE, GL_MIRRORED_REPEAT};
   const GLint wrap = compares ? GL_CLAMP_TO_EDGE : kWraps[static_cast<int>(texture.wrapMode)];
   for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
