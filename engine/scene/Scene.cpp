@@ -16,7 +16,13 @@ Ref<Scene> active;
 Scene::~Scene() { Clear(); }
 
 void Scene::Clear() {
-  while (!roots_.empty()) Object::DestroyImmediate(roots_.back()->gameObject);
+  while (!roots_.empty()) {
+    GameObject& root = *roots_.back()->gameObject;
+    if (root.dying_)  // the scene is closed by one of its last messages
+      root.transform->Detach();
+    else
+      Object::DestroyImmediate(&root);
+  }
 }
 
 Scene& Scene::Open(std::string name) {

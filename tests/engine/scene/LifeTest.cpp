@@ -3,6 +3,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Scene.h"
 
 namespace engine {
 namespace {
@@ -103,6 +104,14 @@ TEST_F(Life, ComponentsMayDoAnythingInsideAMessage) {
         "a.OnDisable", "a.OnDestroy"}},
       {"Update",
        [](Scribe& it) { Object::DestroyImmediate(it.gameObject); },
+       {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.OnDisable",
+        "a.OnDestroy"}},
+      {"Update",
+       [](Scribe& it) {
+         it.on = "OnDestroy";
+         it.act = [](Scribe&) { Scene::Close(&Scene::Active()); };
+         Object::DestroyImmediate(it.gameObject);
+       },
        {"a.Awake", "a.OnEnable", "a.Start", "a.FixedUpdate", "a.Update", "a.OnDisable",
         "a.OnDestroy"}},
       {"Update",
