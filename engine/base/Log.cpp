@@ -35,7 +35,7 @@ static void Write(LogLevel level, std::string_view line, const Object* about,
     ++repeats;
     return;
   }
-  if (repeats) std::fprintf(stderr, "(%d times more)\n", std::exchange(repeats, 0));
+  if (repeats) std::fprintf(stderr, "(and %d more like it)\n", std::exchange(repeats, 0));
   static constexpr const char* kMarks[] = {"", "warning: ", "error: "};
   std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], text.c_str());
   Kept().push_back({level, std::move(text)});
