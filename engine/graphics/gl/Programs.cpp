@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "engine/base/Log.h"
+#include "engine/graphics/gl/FlatInputs.h"
 #include "engine/graphics/gl/Resources.h"
 
 namespace engine {
@@ -74,6 +75,7 @@ void ListUniforms(Program& program) {
     if (location < 0) continue;  // in a block
     std::string_view name = text;
     name = name.substr(0, name.find('['));
+    if (name.starts_with(kHanded)) name.remove_prefix(kHanded.size());
     Program::Uniform uniform{location, PropertyId(name).value, type, size, -1, 0, {}};
     if (IsSampler(type)) {
       uniform.unit = unit++;
@@ -111,34 +113,35 @@ void ListBuffers(Program& program) {
   }
 }
 
-void Link(Program& program, const Shader& shader, const Shader::Pass& pass,
-          const std::string& defines) {
-  program.id = glCreateProgram();
-  bool sound = true;
+/// Gives 0 for broken ones.
+GLuint Build(const Shader& shader, const Shader::Pass& pass, const std::string& defines,
+             bool handsOn) {
+  const GLuint program = glCreateProgram();
+  GLint sound = GL_FALSE;
   if (!pass.compute.empty()) {
-    sound = Attach(program.id, shader, GL_COMPUTE_SHADER, defines, pass.compute);
+    sound = Attach(program, shader, GL_COMPUTE_SHADER, defines, pass.compute);
   } else {
-    sound = Attach(program.id, shader, GL_VERTEX_SHADER, defines, pass.vertex) &&
-            Attach(program.id, shader, GL_FRAGMENT_SHADER, defines, pass.fragment);
+    std::string vertex = pass.vertex, fragment = pass.fragment;
+    if (handsOn) HandUniformsOn(vertex, fragment);
+    sound = Attach(program, shader, GL_VERTEX_SHADER, defines, vertex) &&
+            Attach(program, shader, GL_FRAGMENT_SHADER, defines, fragment);
   }
   if (sound) {
-    glLinkProgram(program.id);
-    GLint linked = 0;
-    glGetProgramiv(program.id, GL_LINK_STATUS, &linked);
-    if (!linked) {
+    glLinkProgram(program);
+    glGetProgramiv(program, GL_LINK_STATUS, &sound);
+    if (!sound && handsOn) {  // there may be more uniforms than inputs
+      glDeleteProgram(program);
+      return Build(shader, pass, defines, false);
+    }
+    if (!sound) {
       char messages[4096];
-      glGetProgramInfoLog(program.id, sizeof messages, nullptr, messages);
+      glGetProgramInfoLog(program, sizeof messages, nullptr, messages);
       Log::Error(Text(shader.Files()[0], ": pass ", pass.name, ": ", messages));
     }
-    sound = linked;
   }
-  if (!sound) {
-    glDeleteProgram(program.id);
-    program.id = 0;
-    return;
-  }
-  ListUniforms(program);
-  ListBuffers(program);
+  if (sound) return program;
+  glDeleteProgram(program);
+  return 0;
 }
 
 }  // namespace
@@ -168,7 +171,12 @@ Program& DeviceShader::Variant(const Shader& shader, int pass,
     std::string defines;
     for (std::size_t i = 0; i < known.size(); ++i)
       if (chosen >> i & 1) defines += Text("#define ", known[i], "\n");
-    Link(place->second, shader, shader.Passes()[index], defines);
+    Program& program = place->second;
+    program.id = Build(shader, shader.Passes()[index], defines, true);
+    if (program.id) {
+      ListUniforms(program);
+      ListBuffers(program);
+    }
   }
   return place->second;
 }
