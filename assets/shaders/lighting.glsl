@@ -2,18 +2,18 @@
 #include "camera.glsl"
 
 layout(std140, binding = 1) uniform LightBlock {
-  vec4 toSun;      // w is 0 when there is none
-  vec4 sunColor;   // w: strength of its shadows
-  vec4 sunReach;   // how far each of its maps serves
-  mat4 sunMatrix[4];
+  vec4 toSun;         // w is 0 when there is none
+  vec4 sunColor;      // w: strength of its shadows
+  vec4 sunAcross, sunUp, sunDepth;    // where a place lies for the sun
+  vec4 sunScale, sunLeft, sunBottom;  // which part of that each of its four maps shows
   vec4 ambientSky;
   vec4 ambientEquator;
   vec4 ambientGround;
-  vec4 hazeStart;       // the colour of near air, as seen on the screen
-  vec4 hazeStep[5];     // how it goes on: the change, and 1 / the length of the way it takes
-  vec4 hazeFrom[2];     // where each step begins
-  vec4 air;             // 1 / distance of the haze, more near the ground, what it leaves of glow
-  vec4 toFill;          // a second sun; w is the bias of the first one's shadows
+  vec4 hazeStart;     // the colour of near air, as seen on the screen; w: where it changes no more
+  vec4 hazeChange;    // in a metre
+  vec4 hazeBend[3];   // how that changes on the way, and from which distance
+  vec4 air;           // 1 / distance of the haze, more near the ground, what it leaves of glow
+  vec4 toFill;        // a second sun; w: how far surfaces keep off their shadow of the first one
   vec4 fillColor;
 };
 
@@ -27,57 +27,49 @@ uniform sampler2D sunCookie;
 uniform mat4 sunCookieMatrix;
 #endif
 
-// Which of the sun's maps serves at a distance.
-int SunMapAt(float distance) {
-  return int(distance >= sunReach.x) + int(distance >= sunReach.y) + int(distance >= sunReach.z);
+// Where a place lies for the sun: two metres across its light, and the depth in its maps.
+vec3 OnSun(vec3 place) {
+  vec4 at = vec4(place, 1);
+  return vec3(dot(sunAcross, at), dot(sunUp, at), dot(sunDepth, at));
 }
 
-// 1 in the sun, 0 in shadow.
-float SunAt(vec3 place, vec3 normal, float distance) {
-  int map = SunMapAt(distance);
-  // Lifted off the surface by about a pixel of the map.
-  vec3 lifted = place + normal * (toFill.w * 0.04 * sunReach[map]);
-  vec3 at = (sunMatrix[map] * vec4(lifted, 1)).xyz;
-  float lit = texture(sunShadows, vec4(at.xy, map, at.z));
-  return distance < sunReach.w ? mix(1, lit, sunColor.w) : 1;
+// 1 in the sun, 0 in shadow. Surfaces keep `off` their own shadow by a share of a map.
+float SunAt(vec3 place, vec2 off) {
+  vec3 at = vec3(place.xy * sunScale.w + vec2(sunLeft.w, sunBottom.w), 3);
+  for (int i = 2; i >= 0; --i) {  // the finest map that shows the place
+    vec2 finer = place.xy * sunScale[i] + vec2(sunLeft[i], sunBottom[i]);
+    vec2 side = abs(finer - 0.5);
+    at = max(side.x, side.y) < 0.497 ? vec3(finer, i) : at;
+  }
+  return texture(sunShadows, vec4(at.xy + off, at.z, place.z));
 }
-
-// All light that falls on a place but that of lamps. `white` things are not tinted that much by the
-// cool light of shadows, and get more of it: 0 to 1, and up to 4 far away.
-vec3 LightAt(vec3 place, vec3 normal, float distance, bool shadeless, vec2 pixel, float white) {
-  float dark = texture(occlusionTexture, pixel * targetSize.zw).r;
-  vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
-  vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
-  float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
-  ambient = mix(ambient, vec3(grey), 0.4 * min(white, 1)) * (1 + 0.2 * white) * dark;
-
-  float sun = max(dot(normal, toSun.xyz), 0) * toSun.w;
-  sun *= shadeless ? 1 : SunAt(place, normal, distance);
 #ifdef SUN_COOKIE
-  sun *= texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
-#endif
-  return ambient + sunColor.rgb * sun + fillColor.rgb * max(dot(normal, toFill.xyz), 0);
+float SunCookieAt(vec3 place) {
+  return texture(sunCookie, (sunCookieMatrix * vec4(place, 1)).xy).r;
 }
+#endif
 
 // What the lamp adds whose turn it is. Shaders with the word LAMP draw things once more for each
 // lamp that reaches them, and write only this, dimmed by the haze.
 #ifdef LAMP
-uniform vec4 lamp[4];  // place and 1 for a spot; colour and 1 / range; direction and cosine of the
-                       // cone; sharpness of the cone, a shadow map, strength and bias of the shadow
+uniform vec4 lampPlace;   // w: 1 for a spot
+uniform vec4 lampColor;   // w: 1 / range
+uniform vec4 lampWay;     // w: cosine of the cone
+uniform vec4 lampShadow;  // sharpness of the cone, the first map, strength and bias of the shadow
 #ifdef LAMP_SHADOWS
 uniform sampler2DArrayShadow lampShadows;
 uniform mat4 lampMatrix[6];
 
 float LampShadowAt(vec3 place, vec3 normal) {
   int side = 0;
-  if (lamp[0].w == 0) {  // the side of the cube around a point light
-    vec3 way = place - lamp[0].xyz, size = abs(way);
+  if (lampPlace.w == 0) {  // the side of the cube around a point light
+    vec3 way = place - lampPlace.xyz, size = abs(way);
     if (size.x >= max(size.y, size.z)) side = way.x > 0 ? 0 : 1;
     else if (size.y >= size.z) side = way.y > 0 ? 2 : 3;
     else side = way.z > 0 ? 4 : 5;
   }
-  vec4 at = lampMatrix[side] * vec4(place + normal * lamp[3].w, 1);
-  return mix(1, texture(lampShadows, vec4(at.xy / at.w, lamp[3].y + side, at.z / at.w)), lamp[3].z);
+  vec4 at = lampMatrix[side] * vec4(place + normal * lampShadow.w, 1);
+  return mix(1, texture(lampShadows, vec4(at.xy / at.w, lampShadow.y + side, at.z / at.w)), lampShadow.z);
 }
 #endif
 #ifdef LAMP_COOKIE
@@ -86,12 +78,12 @@ uniform mat4 lampCookieMatrix;
 #endif
 
 vec3 LampAt(vec3 place, vec3 normal, bool shadeless) {
-  vec3 way = lamp[0].xyz - place;
-  float distance = length(way), near = distance * lamp[1].w;
+  vec3 way = lampPlace.xyz - place;
+  float distance = length(way), near = distance * lampColor.w;
   way /= distance;
   float strength = max(1 - near * near, 0);
   strength *= strength * max(dot(normal, way) * 0.9 + 0.1, 0);
-  if (lamp[0].w == 1) strength *= clamp((dot(-way, lamp[2].xyz) - lamp[2].w) * lamp[3].x, 0, 1);
+  if (lampPlace.w == 1) strength *= clamp((dot(-way, lampWay.xyz) - lampWay.w) * lampShadow.x, 0, 1);
 #ifdef LAMP_SHADOWS
   if (!shadeless) strength *= LampShadowAt(place, normal);
 #endif
@@ -99,16 +91,15 @@ vec3 LampAt(vec3 place, vec3 normal, bool shadeless) {
   vec4 at = lampCookieMatrix * vec4(place, 1);
   strength *= texture(lampCookie, at.xy / at.w).r;
 #endif
-  return lamp[1].rgb * strength;
+  return lampColor.rgb * strength;
 }
 #endif
 
 // The colour of the air over a distance, as light.
 vec3 HazeColor(float distance, float height) {
-  float along = distance * (1 - 0.25 * clamp(height / 32, 0, 1));
-  vec3 color = hazeStart.rgb;
-  for (int i = 0; i < 5; ++i)
-    color += hazeStep[i].rgb * clamp((along - hazeFrom[i / 4][i & 3]) * hazeStep[i].w, 0, 1);
+  float along = min(distance * (1 - 0.25 * clamp(height / 32, 0, 1)), hazeStart.w);
+  vec3 color = hazeStart.rgb + hazeChange.rgb * along;
+  for (int i = 0; i < 3; ++i) color += hazeBend[i].rgb * max(along - hazeBend[i].w, 0);
   return ToLight(color) * (1 + 0.0015 * min(distance, 100));
 }
 

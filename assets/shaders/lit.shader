@@ -1,4 +1,5 @@
-// Almost everything in the world: flat colours in sun and shade.
+// Almost everything in the world: flat colours in sun and shade. What changes evenly along a surface
+// is worked out at its corners.
 #include "surface.glsl"
 #include "lighting.glsl"
 #keywords TEXTURED CUTOUT
@@ -12,40 +13,75 @@ uniform sampler2D mainTexture;
 uniform vec4 mainTextureTiling = vec4(1, 1, 0, 0);
 #endif
 
-#pass
-void main() {
-  vec3 albedo = color.rgb * surface.color.rgb;
-#ifdef TEXTURED
-  vec4 picture = texture(mainTexture, surface.uv * mainTextureTiling.xy + mainTextureTiling.zw);
-#ifdef CUTOUT
-  if (picture.a < 0.5) discard;
-#endif
-  albedo *= ToLight(picture.rgb);
-#endif
+WAY Lit {
+  vec4 albedo;   // w: how much the haze takes of it
+  vec4 ambient;  // w: how far it faces the sun
+  vec4 glow;     // w: height
+  vec3 toEye;
+  vec3 onSun;
+  vec2 offSun;
+} lit;
 
-  vec3 normal = normalize(surface.normal);
+#pass
+#vertex
+void main() {
+  PlaceSurface(vertexPosition, vertexNormal);
+  vec3 albedo = color.rgb * surface.color.rgb, normal = surface.normal;
   vec3 toEye = cameraPosition.xyz - surface.position;
   float distance = length(toEye);
-
-#ifdef LAMP
-  vec3 added = albedo * LampAt(surface.position, normal, surface.shadeless == 1);
-  result = vec4(added * (1 - HazeAmount(distance, surface.position.y) * (1 - clarity)), 0);
-  return;
-#endif
 
   // White things are machines: they stand out from shadow and haze, more so when far away.
   float brightest = max(albedo.r, max(albedo.g, albedo.b));
   float least = min(albedo.r, min(albedo.g, albedo.b));
   float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001));
   white *= smoothstep(0.4, 0.7, brightest);
+#ifdef TEXTURED
+  white = 0;
+#endif
   float far = white * smoothstep(8, 35, distance);
-  vec3 light = LightAt(surface.position, normal, distance, surface.shadeless == 1,
-                       gl_FragCoord.xy, white + 3 * far);
-  light += (0.12 * white + 0.48 * far) * max(dot(normal, toEye / distance), 0);
 
-  float amount = HazeAmount(distance, surface.position.y);
-  vec3 seen = mix(albedo * light, HazeColor(distance, surface.position.y),
-                  amount * (1 - max(clarity, 0.25 * white + 0.2 * far)));
-  vec3 glow = albedo * (emissionColor.rgb * emission + (1 - surface.color.a) * 8);
-  result = vec4(seen + glow * (1 - amount * (1 - air.z)), 1);
+  vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
+  vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
+  float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
+  ambient = mix(ambient, vec3(grey), 0.4 * white) * (1 + 0.2 * white + 0.6 * far);
+  ambient += (0.12 * white + 0.48 * far) * max(dot(normal, toEye / distance), 0);
+  ambient += fillColor.rgb * max(dot(normal, toFill.xyz), 0);
+
+  lit.albedo = vec4(albedo, 1 - max(clarity, 0.25 * white + 0.2 * far));
+  lit.ambient = vec4(ambient, dot(normal, toSun.xyz) * toSun.w);
+  lit.glow = vec4(albedo * (emissionColor.rgb * emission + (1 - surface.color.a) * 8),
+                  surface.position.y);
+  lit.toEye = toEye;
+  lit.onSun = OnSun(surface.position);
+  if (surface.shadeless == 1) lit.onSun.z = 0;  // before everything that throws shadows
+  lit.offSun = vec2(dot(sunAcross.xyz, normal), dot(sunUp.xyz, normal)) * toFill.w;
+}
+#fragment
+void main() {
+  vec3 albedo = lit.albedo.rgb, glow = lit.glow.rgb;
+#ifdef TEXTURED
+  vec4 picture = texture(mainTexture, surface.uv * mainTextureTiling.xy + mainTextureTiling.zw);
+#ifdef CUTOUT
+  if (picture.a < 0.5) discard;
+#endif
+  albedo *= ToLight(picture.rgb);
+  glow *= ToLight(picture.rgb);
+#endif
+  float distance = length(lit.toEye), height = lit.glow.w;
+  float haze = HazeAmount(distance, height);
+
+#ifdef LAMP
+  vec3 added = albedo * LampAt(surface.position, normalize(surface.normal), surface.shadeless == 1);
+  result = vec4(added * (1 - haze * lit.albedo.w), 0);
+#else
+  float sun = max(lit.ambient.w, 0);
+  sun *= mix(1, SunAt(lit.onSun, lit.offSun), sunColor.w);
+#ifdef SUN_COOKIE
+  sun *= SunCookieAt(surface.position);
+#endif
+  float dark = texture(occlusionTexture, gl_FragCoord.xy * targetSize.zw).r;
+  vec3 seen = albedo * (lit.ambient.rgb * dark + sunColor.rgb * sun);
+  seen = mix(seen, HazeColor(distance, height), haze * lit.albedo.w);
+  result = vec4(seen + glow * (1 - haze * (1 - air.z)), 1);
+#endif
 }

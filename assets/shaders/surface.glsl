@@ -36,6 +36,10 @@ vec3 NormalToWorld(vec3 n) {  // right for uneven scales too
   return normalize(vec3(dot(cross(row1.xyz, row2.xyz), n), dot(cross(row2.xyz, row0.xyz), n),
                         dot(cross(row0.xyz, row1.xyz), n)));
 }
+#ifdef LAMP
+uniform vec4 lampLow, lampHigh;  // the box that the lamp reaches: nothing else is drawn
+out float gl_ClipDistance[6];
+#endif
 void PlaceSurface(vec3 place, vec3 normal) {
   surface.position = ToWorld(place);
   surface.normal = NormalToWorld(normal);
@@ -43,6 +47,12 @@ void PlaceSurface(vec3 place, vec3 normal) {
   surface.color = vec4(ToLight(vertexColor.rgb), vertexColor.a);
   surface.shadeless = objectFlags;
   gl_Position = viewProjection * vec4(surface.position, 1);
+#ifdef LAMP
+  for (int i = 0; i < 3; ++i) {
+    gl_ClipDistance[i] = surface.position[i] - lampLow[i];
+    gl_ClipDistance[i + 3] = lampHigh[i] - surface.position[i];
+  }
+#endif
 }
 #ifndef OWN_VERTEX
 void main() { PlaceSurface(vertexPosition, vertexNormal); }

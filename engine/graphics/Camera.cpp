@@ -130,6 +130,26 @@ bool Camera::TestPlanesAABB(const std::array<Plane, 6>& planes, const Bounds& bo
   return true;
 }
 
+Rect Camera::RectOf(const Bounds& box, const Matrix4x4& viewProjection, Vector2 size) {
+  Vector2 low(1, 1), high(-1, -1);
+  for (int i = 0; i < 8; ++i) {
+    const Vector3 side(i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f);
+    const Vector4 corner =
+        viewProjection * Vector4(box.center + Vector3::Scale(box.extents, side), 1);
+    if (corner.w <= 0.01f) return {{}, size};
+    const Vector2 at(corner.x / corner.w, corner.y / corner.w);
+    low = Vector2::Min(low, at);
+    high = Vector2::Max(high, at);
+  }
+  const auto pixel = [size](Vector2 at) {
+    return Vector2::Scale((at + Vector2::One) * 0.5f, size);
+  };
+  low = Vector2::Max(pixel(low), {});
+  high = Vector2::Min(pixel(high) + Vector2::One, size);
+  low = {std::floor(low.x), std::floor(low.y)};
+  return {low, Vector2::Max(Vector2(std::floor(high.x), std::floor(high.y)) - low, {})};
+}
+
 void Camera::AddCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer) {
   buffers_[static_cast<std::size_t>(event)].push_back(buffer);
 }

@@ -121,6 +121,7 @@ struct Blit {
   int pass = -1;                                  ///< -1 runs all passes
   std::shared_ptr<const MaterialPropertyBlock> properties;
   std::optional<Rect> viewport;  ///< the part of the target to fill, in pixels
+  RenderTarget depth = {};       ///< for passes that mark pixels or look for marked ones
 };
 struct SetGlobal {
   MaterialPropertyBlock values;

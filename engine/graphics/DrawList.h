@@ -35,6 +35,7 @@ class DrawList {
   };
 
   void Add(const Item& item) { items_.push_back(item); }
+  void Clear() { items_.clear(); }
   bool IsEmpty() const { return items_.empty(); }
   void Sort();
 

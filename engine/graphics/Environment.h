@@ -34,7 +34,7 @@ class Environment : public Asset {
                                  {"haze1", 25},
                                  {"haze2", 50},
                                  {"haze3", 80},
-                                 {"haze4", 115}};  ///< up to 6, by distance
+                                 {"haze4", 115}};  ///< up to 5, by distance, from 0 on
   float hazeDistance = 108;   ///< metres after which about two thirds are haze; 0 for clear air
   float hazeGround = 0.004f;  ///< more of it low down, per metre
   float hazeGlow = 0.6f;      ///< how much of glowing things the haze leaves, 0 to 1

@@ -159,7 +159,11 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
                              {},
                              smooth ? std::optional<Rect>() : viewport});
   if (smooth) {
-    commands.Add(command::Blit{sharp, target, Use("smooth").Snapshot(), 0, {}, viewport});
+    const Ref<RenderTexture> edges = Part(*target, 1, RenderTextureFormat::Depth);
+    for (const int pass : {0, 1})
+      commands.Add(
+          command::Blit{sharp, target, Use("smooth").Snapshot(), pass, {}, viewport, edges});
+    RenderTexture::ReleaseTemporary(edges);
     RenderTexture::ReleaseTemporary(sharp);
   }
   RenderTexture::ReleaseTemporary(glow);

@@ -16,17 +16,10 @@ namespace {
 
 constexpr int kBlock = 1;  // the binding of LightBlock in shaders/lighting.glsl
 constexpr int kSunMapSize = 2048, kLampMapSize = 512;
+constexpr float kSunLift = 0.018f;  // by which surfaces keep off their own shadow, of a map's width
 constexpr int kSmallSunMapSize = 1024;  // for pictures that are not the screen
 
 Static<Ref<RenderTexture>> sunMap, smallSunMap, lampMap;
-
-/// What a shadow map shows. As long as that stays it isn't drawn again.
-struct Shown {
-  Matrix4x4 view, projection;
-  std::uint64_t casters = 0;
-  bool operator==(const Shown&) const = default;
-};
-Static<std::map<std::pair<Handle, int>, Shown>> shown;  // by texture and layer
 
 Ref<RenderTexture> Maps(Static<Ref<RenderTexture>>& kept, int size, int layers) {
   if (!*kept) {
@@ -120,8 +113,10 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
   const float wide = camera_.orthographic ? 0 : tanX * tanX + tanY * tanY;
   // Each three times as far as the one before, so that shadows look alike fine everywhere.
   const float ends[] = {far * 0.04f, far * 0.12f, far * 0.35f, far};
+  sunView_ = ViewFrom({}, forward);
+  Vector3 centers[kSunMaps];
+  float radii[kSunMaps], nearest = Mathf::kInfinity, farthest = -Mathf::kInfinity;
   for (int i = 0; i < kSunMaps; ++i) {
-    sunReach_[i] = ends[i];
     // The smallest ball around a slice of the view from `start` to `end`.
     const float start = i > 0 ? ends[i - 1] * 0.95f : camera_.nearClipPlane, end = ends[i];
     float middle = Mathf::Min((start + end) * (1 + wide) / 2, end);
@@ -132,64 +127,52 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
     }
     constexpr float kStep = 0.125f;  // of the radius
     radius = std::ceil(radius * (1 + kStep));
-    const Matrix4x4 turn = ViewFrom({}, forward);
-    Vector3 center = turn.MultiplyVector(eye + look * middle);
+    Vector3 center = sunView_.MultiplyVector(eye + look * middle);
     const float step = radius * kStep;  // a whole number of texels
     for (float* place : {&center.x, &center.y, &center.z})
       *place = Mathf::Round(*place / step) * step;
-
-    // As deep as what may throw a shadow into it.
-    float nearest = center.z - radius, farthest = center.z + radius;
-    for (const Subject& subject : subjects) {
-      if (subject.casts == ShadowCastingMode::Off) continue;
-      const Vector3 at = turn.MultiplyVector(subject.bounds.center);
-      const float size = subject.bounds.extents.Magnitude();
-      if (Mathf::Abs(at.x - center.x) > radius + size ||
-          Mathf::Abs(at.y - center.y) > radius + size)
-        continue;
-      farthest = Mathf::Max(farthest, at.z + size);
-    }
-    farthest = std::ceil(farthest / 8) * 8;  // so that something small that moves changes nothing
-    sunView_[i] = turn;
-    sunProjection_[i] = Matrix4x4::Ortho(center.x - radius, center.x + radius, center.y - radius,
-                                         center.y + radius, -farthest, -nearest);
+    centers[i] = center;
+    radii[i] = radius;
+    nearest = Mathf::Min(nearest, center.z - radius);
+    farthest = Mathf::Max(farthest, center.z + radius);
   }
+
+  // As deep as what may throw a shadow into the largest.
+  const Vector3 center = centers[kSunMaps - 1];
+  for (const Subject& subject : subjects) {
+    if (subject.casts == ShadowCastingMode::Off) continue;
+    const Vector3 at = sunView_.MultiplyVector(subject.bounds.center);
+    const float size = subject.bounds.extents.Magnitude(), reach = radii[kSunMaps - 1] + size;
+    if (Mathf::Abs(at.x - center.x) < reach && Mathf::Abs(at.y - center.y) < reach)
+      farthest = Mathf::Max(farthest, at.z + size);
+  }
+  // In large steps, so that something small that moves changes nothing.
+  farthest = std::ceil(farthest / 8) * 8;
+  nearest = std::floor(nearest / 8) * 8;
+  for (int i = 0; i < kSunMaps; ++i)
+    sunProjection_[i] =
+        Matrix4x4::Ortho(centers[i].x - radii[i], centers[i].x + radii[i], centers[i].y - radii[i],
+                         centers[i].y + radii[i], -farthest, -nearest);
 }
 
-void Lighting::DrawMap(Ref<RenderTexture> maps, int layer, const Matrix4x4& view,
-                       const Matrix4x4& projection, std::span<const Subject> subjects,
-                       const Light& light, void (*fill)(DrawList& list, const Subject& subject)) {
-  const std::array<Plane, 6> planes = Camera::PlanesOf(projection * view);
-  DrawList list;
+void Lighting::DrawMap(const ShadowMap& map, std::span<const Subject> subjects, const Light& light,
+                       ShadowMap::Fill fill) {
+  const std::array<Plane, 6> planes = Camera::PlanesOf(map.projection * map.view);
+  std::vector<const Subject*> casters;
   for (const Subject& subject : subjects) {
     if (subject.casts == ShadowCastingMode::Off || !light.cullingMask.Contains(subject.layer))
       continue;
     if (!Camera::TestPlanesAABB(planes, subject.bounds)) continue;
     if (subject.renderer) subject.renderer->Prepare(camera_);
-    fill(list, subject);
+    casters.push_back(&subject);
   }
-  const Shown wanted{view, projection, list.Fingerprint()};
-  Shown& last = (*shown)[{maps.Id(), layer}];
-  CommandBuffer commands;
-  commands.Add(command::SetTarget{{}, maps, layer});
   // Far from the eye, and in pictures that are not the screen, shadows may lag behind by a few
   // frames.
-  const int pause = camera_.targetTexture ? kSunMaps : layer + 1;
-  const bool canWait = &light == sun_ && (Time::frameCount + layer) % pause != 0 &&
-                       last.view == view && last.projection == projection;
-  if ((last == wanted || canWait) && maps->IsCreated()) {
-    Device::Get().Execute(commands);
-    return;
-  }
-  last = wanted;
-  commands.Add(command::Clear{false, true, {}, 1});
-  commands.SetViewProjectionMatrices(view, projection);
-  list.RecordDepth(commands, true);
-  Device::Get().Execute(commands);
+  const int pause = camera_.targetTexture ? kSunMaps : map.layer + 1;
+  map.Draw(casters, fill, &light == sun_ && (Time::frameCount + map.layer) % pause != 0);
 }
 
-void Lighting::DrawShadows(std::span<const Subject> subjects,
-                           void (*fill)(DrawList& list, const Subject& subject)) {
+void Lighting::DrawShadows(std::span<const Subject> subjects, ShadowMap::Fill fill) {
   const auto runAdded = [](const Light& light, LightEvent event) {
     for (const Ref<CommandBuffer>& buffer : std::vector(light.CommandBuffers(event)))
       if (buffer) Device::Get().Execute(*buffer);
@@ -198,7 +181,7 @@ void Lighting::DrawShadows(std::span<const Subject> subjects,
     AimSun(subjects);
     const Ref<RenderTexture> maps = SunMaps();
     for (int i = 0; i < sunMaps_; ++i)
-      DrawMap(maps, i, sunView_[i], sunProjection_[i], subjects, *sun_, fill);
+      DrawMap({maps, i, sunView_, sunProjection_[i]}, subjects, *sun_, fill);
     runAdded(*sun_, LightEvent::AfterShadowMap);
     runAdded(*sun_, LightEvent::AfterScreenspaceShadowMask);
   }
@@ -216,7 +199,7 @@ void Lighting::DrawShadows(std::span<const Subject> subjects,
     for (int side = 0; side < (isSpot ? 1 : 6); ++side) {
       const Matrix4x4 view = ViewFrom(lamp.position, isSpot ? lamp.forward : kSides[side]);
       lampMatrices_[lamp.map + side] = ToTexture(projection * view);
-      DrawMap(maps, lamp.map + side, view, projection, subjects, light, fill);
+      DrawMap({maps, lamp.map + side, view, projection}, subjects, light, fill);
     }
     runAdded(light, LightEvent::AfterShadowMap);
   }
@@ -225,16 +208,22 @@ void Lighting::DrawShadows(std::span<const Subject> subjects,
 void Lighting::Publish(CommandBuffer& commands) const {
   const Environment& air = environment_;
   std::vector<Vector4> block;
-  const auto add = [&block](const Matrix4x4& matrix) {
-    block.insert(block.end(), std::begin(matrix.columns), std::end(matrix.columns));
-  };
   const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
   block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
   block.push_back(
       sun_ ? ToLight(sun_->color, sun_->intensity, sunMaps_ > 0 ? sun_->shadowStrength : 0)
            : Vector4());
-  block.push_back({sunReach_[0], sunReach_[1], sunReach_[2], sunReach_[3]});
-  for (int i = 0; i < kSunMaps; ++i) add(ToTexture(sunProjection_[i] * sunView_[i]));
+  // All maps lie on one plane and share their depth.
+  const Matrix4x4 depths = ToTexture(sunProjection_[0]) * sunView_;
+  block.insert(block.end(), {sunView_.Row(0), sunView_.Row(1), depths.Row(2)});
+  Vector4 scale, left, bottom;
+  for (int i = 0; i < kSunMaps; ++i) {
+    const Matrix4x4 map = ToTexture(sunProjection_[i]);
+    (&scale.x)[i] = map(0, 0);
+    (&left.x)[i] = map(0, 3);
+    (&bottom.x)[i] = map(1, 3);
+  }
+  block.insert(block.end(), {scale, left, bottom});
 
   const float ambient = air.ambientIntensity;
   const bool flat = air.ambientMode == AmbientMode::Flat;
@@ -242,28 +231,28 @@ void Lighting::Publish(CommandBuffer& commands) const {
   block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientEquatorColor, ambient, 0));
   block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientGroundColor, ambient, 0));
 
-  // The haze's colours as a start and steps from one to the next.
-  constexpr std::size_t kSteps = 5;
+  // The haze's colours as a start, a change and how that bends on the way.
+  constexpr std::size_t kStops = 5;
   const auto& haze = air.haze;
+  const std::size_t stops = Mathf::Min(haze.size(), kStops);
   const auto color = [&haze](std::size_t i) { return Palette::Find(haze[i].color); };
-  block.push_back(haze.empty() ? Vector4() : Vector4(color(0)));
-  float from[8] = {};
-  for (std::size_t i = 0; i < kSteps; ++i) {
-    if (i + 1 < haze.size()) {
-      const Color change = color(i + 1) - color(i);
-      const float way = Mathf::Max(haze[i + 1].distance - haze[i].distance, 0.01f);
-      block.push_back({change.r, change.g, change.b, 1 / way});
-      from[i] = haze[i].distance;
-    } else {
+  block.push_back(stops > 0 ? Vector4(color(0)) : Vector4());
+  block.back().w = stops > 0 ? haze[stops - 1].distance : 0;
+  Color before = Color::Clear;
+  for (std::size_t i = 0; i + 1 < kStops; ++i) {
+    if (i + 1 >= stops) {
       block.emplace_back();
+      continue;
     }
+    const float way = Mathf::Max(haze[i + 1].distance - haze[i].distance, 0.01f);
+    const Color change = (color(i + 1) - color(i)) / way, bend = change - before;
+    block.push_back({bend.r, bend.g, bend.b, haze[i].distance});
+    before = change;
   }
-  block.push_back({from[0], from[1], from[2], from[3]});
-  block.push_back({from[4], 0, 0, 0});
   const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || haze.empty();
   block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow, 0});
-  block.push_back(
-      Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), sun_ ? sun_->shadowBias : 0));
+  block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(),
+                          sun_ ? sun_->shadowBias * kSunLift : 0));
   block.push_back(fill_ ? ToLight(fill_->color, fill_->intensity, 0) : Vector4());
   commands.Add(command::SetBlock{kBlock, std::move(block)});
   commands.SetGlobalTexture("sunShadows", SunMaps());
@@ -278,41 +267,25 @@ void Lighting::Publish(CommandBuffer& commands) const {
                            Matrix4x4::Translate({0.5f, 0.5f, 0}) * pose.Inverse());
 }
 
-std::optional<Rect> Lighting::OnPicture(const Bounds& reach) const {
-  const Matrix4x4 clip = camera_.projectionMatrix() * camera_.worldToCameraMatrix();
-  Vector2 low(1, 1), high(-1, -1);
-  for (int i = 0; i < 8; ++i) {
-    const Vector3 side(i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f);
-    const Vector4 corner = clip * Vector4(reach.center + Vector3::Scale(reach.extents, side), 1);
-    if (corner.w <= 0.01f) return {};  // partly behind the eye: it may be anywhere
-    const Vector2 at(corner.x / corner.w, corner.y / corner.w);
-    low = Vector2::Min(low, at);
-    high = Vector2::Max(high, at);
-  }
-  const Vector2 size(static_cast<float>(camera_.pixelWidth()),
-                     static_cast<float>(camera_.pixelHeight()));
-  const auto pixel = [size](Vector2 at) {
-    return Vector2::Scale((at + Vector2::One) * 0.5f, size);
-  };
-  const Vector2 start = Vector2::Max(pixel(low), {});
-  const Vector2 end = Vector2::Min(pixel(high) + Vector2::One, size);
-  return Rect(start, Vector2::Max(end - start, {}));
-}
-
 void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things) const {
   if (lamps_.empty()) return;
   commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
+  const Matrix4x4 clip = camera_.projectionMatrix() * camera_.worldToCameraMatrix();
+  const Vector2 size(static_cast<float>(camera_.pixelWidth()),
+                     static_cast<float>(camera_.pixelHeight()));
   for (const Lamp& lamp : lamps_) {
     const Light& light = *lamp.light;
     const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
     const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
     const bool isSpot = light.type == LightType::Spot;
-    const Vector4 values[] = {Vector4(lamp.position, isSpot ? 1.0f : 0.0f),
-                              ToLight(light.color, light.intensity, 1 / light.range),
-                              Vector4(lamp.forward, outer),
-                              {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
-                               lamp.map < 0 ? 0 : light.shadowStrength, light.shadowBias}};
-    commands.SetGlobalVectorArray("lamp", values);
+    commands.SetGlobalVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
+    commands.SetGlobalVector("lampColor", ToLight(light.color, light.intensity, 1 / light.range));
+    commands.SetGlobalVector("lampWay", Vector4(lamp.forward, outer));
+    commands.SetGlobalVector("lampShadow",
+                             {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
+                              lamp.map < 0 ? 0 : light.shadowStrength, light.shadowBias});
+    commands.SetGlobalVector("lampLow", Vector4(lamp.reach.Min(), 0));
+    commands.SetGlobalVector("lampHigh", Vector4(lamp.reach.Max(), 0));
     if (lamp.map >= 0)
       commands.SetGlobalMatrixArray(
           "lampMatrix",
@@ -327,7 +300,7 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things) cons
           ToTexture(Matrix4x4::Perspective(light.spotAngle, 1, 0.1f, light.range) *
                     ViewFrom(lamp.position, lamp.forward)));
     }
-    commands.Add(command::SetClip{OnPicture(lamp.reach)});
+    commands.Add(command::SetClip{Camera::RectOf(lamp.reach, clip, size)});
     things.RecordLamp(commands, lamp.reach, light.cullingMask);
   }
   commands.Add(command::SetClip{});

@@ -3,9 +3,9 @@
 #include <span>
 #include <vector>
 
-#include "engine/graphics/DrawList.h"
 #include "engine/graphics/Environment.h"
 #include "engine/graphics/Light.h"
+#include "engine/graphics/ShadowMap.h"
 
 namespace engine {
 
@@ -21,8 +21,7 @@ class Lighting {
   Lighting(const Camera& camera, const Environment& environment);
 
   /// Draws all shadow maps and runs what has been added to the lights.
-  void DrawShadows(std::span<const Subject> subjects,
-                   void (*fill)(DrawList& list, const Subject& subject));
+  void DrawShadows(std::span<const Subject> subjects, ShadowMap::Fill fill);
 
   /// Publishes sun, sky and air for the draws that follow.
   void Publish(CommandBuffer& commands) const;
@@ -42,18 +41,15 @@ class Lighting {
 
   Ref<RenderTexture> SunMaps() const;
   void AimSun(std::span<const Subject> subjects);
-  void DrawMap(Ref<RenderTexture> maps, int layer, const Matrix4x4& view,
-               const Matrix4x4& projection, std::span<const Subject> subjects, const Light& light,
-               void (*fill)(DrawList& list, const Subject& subject));
-  std::optional<Rect> OnPicture(const Bounds& reach) const;
+  void DrawMap(const ShadowMap& map, std::span<const Subject> subjects, const Light& light,
+               ShadowMap::Fill fill);
 
   const Camera& camera_;
   const Environment& environment_;
   Light* sun_ = nullptr;
   Light* fill_ = nullptr;  ///< a second sun, without shadows
   int sunMaps_ = 0;
-  float sunReach_[kSunMaps] = {};
-  Matrix4x4 sunView_[kSunMaps], sunProjection_[kSunMaps];
+  Matrix4x4 sunView_, sunProjection_[kSunMaps];
   std::vector<Lamp> lamps_;
   Matrix4x4 lampMatrices_[kLampMaps];
 };

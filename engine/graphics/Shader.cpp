@@ -53,7 +53,11 @@ bool SetState(PassState& state, std::string_view word) {
       {"blend=premultiplied", [](PassState& s) { s.blend = PassState::Premultiplied; }},
       {"cull=front", [](PassState& s) { s.cull = PassState::Front; }},
       {"cull=off", [](PassState& s) { s.cull = PassState::Off; }},
-      {"depth=always", [](PassState& s) { s.test = PassState::Always; }},
+      {"depth=always",
+       [](PassState& s) {
+         s.test = PassState::Always;
+         s.writeDepth = true;
+       }},
       {"depth=greater", [](PassState& s) { s.test = PassState::Greater; }},
       {"depth=equal", [](PassState& s) { s.test = PassState::Equal; }},
       {"depth=keep", [](PassState& s) { s.writeDepth = false; }},
@@ -69,7 +73,7 @@ bool SetState(PassState& state, std::string_view word) {
     return true;
   }
   if (word.starts_with("bias=")) {
-    state.bias = static_cast<std::uint8_t>(std::atoi(std::string(word.substr(5)).c_str()));
+    state.bias = static_cast<std::int8_t>(std::atoi(std::string(word.substr(5)).c_str()));
     return true;
   }
   if (!word.starts_with("write=")) return false;

@@ -10,18 +10,23 @@ uniform float density = 0.008;
 #pass
 void main() {
   vec3 way = WorldAt(uv, texture(depthTexture, uv).r) - cameraPosition.xyz;
-  float distance = min(length(way), sunReach.w);
+  float distance = min(length(way), 150);
   way = normalize(way);
   const int kSteps = 16;
   ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
   float start = (float((pixel.x * 4 + pixel.y * 7) & 15) + 0.5) / 16;
-  float lit = 0;
+
+  // The widest of the maps shows all of the way; on it steps are even.
+  vec3 scale = vec3(sunScale.ww, 1), offset = vec3(sunLeft.w, sunBottom.w, 0);
+  vec3 at = OnSun(cameraPosition.xyz) * scale + offset;
+  vec3 step = (OnSun(cameraPosition.xyz + way * (distance / kSteps)) * scale + offset) - at;
+  at += step * start;
+  float lit = 0, clear = exp(-start * distance / kSteps * 0.012);
+  float fade = exp(-distance / kSteps * 0.012);
   for (int i = 0; i < kSteps; ++i) {
-    float along = (float(i) + start) / kSteps * distance;
-    vec3 place = cameraPosition.xyz + way * along;
-    int map = SunMapAt(along);
-    vec3 at = (sunMatrix[map] * vec4(place, 1)).xyz;
-    lit += texture(sunShadows, vec4(at.xy, map, at.z)) * exp(-along * 0.012);
+    lit += texture(sunShadows, vec4(at.xy, 3, at.z)) * clear;
+    clear *= fade;
+    at += step;
   }
   const float g = 0.35;  // scattered forwards
   float phase = (1 - g * g) / pow(1 + g * g - 2 * g * dot(way, toSun.xyz), 1.5);

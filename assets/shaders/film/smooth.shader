@@ -2,18 +2,31 @@
 // mix with those across it the more the nearer that is.
 #include "effect.glsl"
 
-#pass
+// The brightness of a pixel, which is its alpha, and of those around it.
+struct Cross {
+  float middle, left, right, up, down;
+};
+Cross Look() {
+  // A gather looks at four pixels around a corner.
+  vec4 below = textureGather(mainTexture, uv - 0.5 * mainTextureTexel.xy, 3);
+  vec4 above = textureGather(mainTexture, uv + 0.5 * mainTextureTexel.xy, 3);
+  return Cross(below.y, below.x, above.z, above.x, below.z);
+}
+
+#pass copies, and marks edges depth=always
+void main() {
+  result = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0);
+  Cross at = Look();
+  float low = min(at.middle, min(min(at.left, at.right), min(at.up, at.down)));
+  float high = max(at.middle, max(max(at.left, at.right), max(at.up, at.down)));
+  gl_FragDepth = high - low > max(0.04, high * 0.1) ? 0 : 1;
+}
+
+#pass edges depth=greater
 void main() {
   vec2 texel = mainTextureTexel.xy;
-  vec4 center = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0);
-  // Alpha is the brightness. A gather looks at four pixels around a corner.
-  vec4 below = textureGather(mainTexture, uv - 0.5 * texel, 3);
-  vec4 above = textureGather(mainTexture, uv + 0.5 * texel, 3);
-  float m = center.a, left = below.x, down = below.z, right = above.z, up = above.x;
-  float low = min(m, min(min(left, right), min(up, down)));
-  float high = max(m, max(max(left, right), max(up, down)));
-  bool isEdge = high - low > max(0.04, high * 0.1);
-
+  Cross at = Look();
+  float m = at.middle, left = at.left, right = at.right, up = at.up, down = at.down;
   bool level = abs(up + down - 2 * m) >= abs(left + right - 2 * m);
   float before = level ? down : left, after = level ? up : right;
   bool isBefore = abs(before - m) >= abs(after - m);
@@ -25,7 +38,7 @@ void main() {
   float middle = (m + other) / 2, limit = abs(m - other) / 4;
   vec2 between = uv + across / 2;
   float back = 0, forth = 0, backEnd = 0, forthEnd = 0, step = 1;
-  bool backGoes = isEdge, forthGoes = isEdge;
+  bool backGoes = true, forthGoes = true;
   do {
     back += backGoes ? step : 0;
     forth += forthGoes ? step : 0;
@@ -40,5 +53,5 @@ void main() {
   float nearest = back < forth ? backEnd : forthEnd;
   bool givesWay = (nearest < 0) != (m < middle);
   float share = givesWay ? 0.5 - min(back, forth) / max(back + forth, 1) : 0;
-  result = vec4(isEdge ? texture(mainTexture, uv + across * share).rgb : center.rgb, 1);
+  result = vec4(texture(mainTexture, uv + across * share).rgb, 1);
 }

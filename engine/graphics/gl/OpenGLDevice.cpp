@@ -164,6 +164,7 @@ class OpenGLDevice : public Device {
   Ref<Shader> loud_;           ///< ends with the game that it was made in
   std::uint64_t globals_ = 0;  ///< goes up whenever shared values may have changed
   const Program* last_ = nullptr;
+  bool isCut_ = false;  ///< draws end at the box that a lamp reaches
 };
 
 constexpr std::size_t kStreamed = 1 << 17;  // instances
@@ -417,8 +418,14 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
   if (isLamp) {
     state.blend = PassState::Add;
     state.writeDepth = false;
+    state.bias = -1;  // cut by the lamp's box, surfaces lie not quite where they were
   }
   SetState(state);
+  if (isLamp != isCut_) {
+    for (GLenum side = 0; side < 6; ++side)
+      (isLamp ? glEnable : glDisable)(GL_CLIP_DISTANCE0 + side);
+    isCut_ = isLamp;
+  }
   if (program == last_ && program->material == material && program->properties == properties &&
       program->globals == globals_ && !source_)
     return true;
@@ -507,10 +514,12 @@ GLuint OpenGLDevice::SamplerFor(const Texture& texture, bool hasMips, bool compa
   if (stretches && hasMips && smooth)
     glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, static_cast<float>(key >> 6));
   static constexpr GLint kWraps[] = {GL_REPEAT, GL_CLAMP_TO_EDGE, GL_MIRRORED_REPEAT};
-  const GLint wrap = compares ? GL_CLAMP_TO_EDGE : kWraps[static_cast<int>(texture.wrapMode)];
+  const GLint wrap = compares ? GL_CLAMP_TO_BORDER : kWraps[static_cast<int>(texture.wrapMode)];
   for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
     glSamplerParameteri(sampler, axis, wrap);
-  if (compares) {
+  if (compares) {  // nothing throws shadows beyond the map
+    constexpr float kFar[] = {1, 1, 1, 1};
+    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, kFar);
     glSamplerParameteri(sampler, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     glSamplerParameteri(sampler, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
   }
@@ -650,7 +659,7 @@ void OpenGLDevice::Do(const command::Blit& command) {
     spare->filterMode = source->filterMode;
     source = spare;
   }
-  Do(command::SetTarget{{command.target}, {}, -1});
+  Do(command::SetTarget{{command.target}, command.depth, -1});
 
   std::shared_ptr<const MaterialState> material = command.material;
   if (!material) {
