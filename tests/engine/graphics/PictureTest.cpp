@@ -91,6 +91,10 @@ TEST_F(Picture, ShowsALitCube) {
   EXPECT_EQ(At(2, 2), Color32(0, 0, 0));
   cube->transform->Rotate({0, 180, 0});  // all sides of a cube are alike
   EXPECT_EQ(Draw(32, 32), front);
+  MaterialPropertyBlock own;
+  own.SetColor("color", Color::Green);
+  cube->SetPropertyBlock(own);
+  EXPECT_GT(Draw(32, 32).g, 200);
   cube->transform->SetPosition({0, 0, -10});  // behind the eye
   EXPECT_EQ(Draw(32, 32), Color32(0, 0, 0));
 }
