@@ -16,6 +16,8 @@ DESCRIBE(CharacterController, FIELDS(radius, height, center, slopeLimit, stepOff
 namespace {
 
 Vec Level(const Vec& v) { return {v.x(), 0, v.z()}; }
+/// So short that it has no direction: normalised it may be no number.
+bool IsNone(const Vec& v) { return v.length2() < 1e-12f; }
 
 /// What was touched on one part of a move. `way` goes up, level or down, never the whole way: that
 /// points down under a steady push, and then no loose thing would ever be pushed.
@@ -72,7 +74,7 @@ class Mover {
 
   void Gather(const CharacterController& controller, const Vec& start, const Vec& way) {
     const Vec side = Level(way);
-    const Vec ahead = side.isZero() ? way : way + side.normalized() * radius_;  // for steps
+    const Vec ahead = IsNone(side) ? way : way + side.normalized() * radius_;  // for steps
     const float room = radius_ + kGap + kPush;
     const Box space =
         Box{Vec(-room, -kGap - kPush, -room), Vec(room, height_ + kGap + kPush + step_, room)}
@@ -154,7 +156,7 @@ class Mover {
   Vec Slide(const Vec& start, const Vec& side, Vec ground = kUp) {
     Vec at = start, rest = side, walls[4];
     int count = 0;
-    for (int i = 0; i < 4 && rest.length2() > 1e-12f; ++i) {
+    for (int i = 0; i < 4 && !IsNone(rest); ++i) {
       const Vec way = rest - kUp * (ground.dot(rest) / ground.y());
       // Each round may come a little nearer, so that no wall stops the way along itself.
       const Touch hit = First(Bare(at), radius_ + kShell * (1 - 0.2f * i), way);
@@ -187,7 +189,7 @@ class Mover {
   Vec Sideways(const Vec& at, const Vec& side, bool mayStep) {
     const std::size_t before = contacts_.size();
     const Vec plain = Slide(at, side);
-    if (!blocked_ || !mayStep || side.length2() < 1e-12f) return plain;
+    if (!blocked_ || !mayStep || IsNone(side)) return plain;
     const Touch ground = First(Tall(at), radius_, kUp * -0.1f);
     if (!ground.solid) return plain;  // in the air
 

@@ -251,6 +251,13 @@ TEST_F(Walker, RidesAPlatformThatMovesAndTurns) {
   EXPECT_LT(Vector3::Distance(platform->TransformPoint(held), body->transform->Position()), 0.01f);
 }
 
+TEST_F(Walker, LandsWhenItsWayHardlyLeansSideways) {
+  Box({0, -0.5f, 0}, {6, 1, 6});
+  body->transform->SetPosition({0, 1.2f, 0});
+  body->Move({1e-27f, -0.5f, -1e-26f});
+  EXPECT_NEAR(Feet().y, kGap, 1e-3f);
+}
+
 TEST_F(Walker, PassesThroughItsOwnPartsTriggersAndWhatItIgnores) {
   Box({0, -0.5f, 0}, {50, 1, 50});
   Box({0, 1, 0}, Vector3::One)->transform->SetParent(body->transform);
