@@ -35,7 +35,6 @@ DESCRIBE(FirstPersonMotor,
 
 namespace {
 
-float Height(Vector3 position) { return position.y; }
 bool IsZero(Vector3 vector) { return vector.SqrMagnitude() < 1e-10f; }
 
 }  // namespace
@@ -117,7 +116,6 @@ void FirstPersonMotor::ApplyLaunchBoost() {
   if (Time::timeScale == 0) return;
   throttle_.y += GameSettings::Instance()->launchBoost / Time::timeScale;
   lastGroundedTime_ = 0;
-  smoothPosition_.y = Height(transform->Position());
 }
 
 // ---- Between the steps -------------------------------------------------------------------------
@@ -126,10 +124,11 @@ Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
   return VectorMath::ReplaceNaN3(motion * (FrameDelta() * Time::timeScale), Vector3::Zero);
 }
 
-/// Between two steps the body is still on its way to where the platform has carried it, and the
-/// eye takes a little longer up a stair than the feet.
+/// Between two steps the body is still on its way up or down, and to where a platform carries it.
 Vector3 FirstPersonMotor::SmoothPosition() const {
-  return smoothPosition_ - carried_ * (1 - Time::stepProgress) - Vector3::Up * stairLeft_;
+  Vector3 ahead = carried_ * (1 - Time::stepProgress);
+  ahead.y += covered_.y * (1 - Time::stepProgress) + stairLeft_;
+  return smoothPosition_ - ahead;
 }
 
 void FirstPersonMotor::Update() {
@@ -137,33 +136,29 @@ void FirstPersonMotor::Update() {
   SmoothMove();
 }
 
+/// Goes on as in the last step until the next one comes. Had that pushed something, it would still
+/// stand in the way of more, as it moves only in steps.
 void FirstPersonMotor::SmoothMove() {
   if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
   const Vector3 position = transform->Position();
-  // On as it went in the last step. Had it pushed something, that would still stand in the way of
-  // more, as it moves only in steps.
-  Vector3 way = covered_ * (Time::deltaTime / Time::fixedDeltaTime);
-  way.y = StepOf(moveDirection_).y;
-  transform->SetPosition(smoothPosition_);
-  Hub()->Move.Send(way);
-  const float rise = transform->Position().y - smoothPosition_.y;
-  const float most = Vector2(way.x, way.z).Magnitude();  // steeper than that is no slope
-  if (grounded_) stairLeft_ += rise - std::clamp(rise, -most, most);
-  stairLeft_ *= std::exp(-kStairEase * Time::deltaTime);
+  const float clear = position.y + std::abs(covered_.y);  // of slopes and stairs
+  transform->SetPosition({smoothPosition_.x, clear, smoothPosition_.z});
+  Hub()->Move.Send(covered_ * (Time::deltaTime / Time::fixedDeltaTime));
   smoothPosition_ = transform->Position();
+  smoothPosition_.y = position.y;
   transform->SetPosition(position);
 
   if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get())
     smoothPosition_ = position;
-  if (platform_ && platform_->Position().y != platformLastPosition_.y)
-    smoothPosition_.y = position.y;
   smoothPosition_ = Vector3::Lerp(smoothPosition_, position, Time::deltaTime);
+  stairLeft_ *= std::exp(-kStairEase * Time::deltaTime);
 }
 
 // ---- The fixed step ----------------------------------------------------------------------------
 
 void FirstPersonMotor::FixedUpdate() {
   if (Time::timeScale == 0) return;
+  const Vector3 before = transform->Position();
   UpdateMotor();
   UpdateJump();
   UpdateForces();
@@ -172,8 +167,14 @@ void FirstPersonMotor::FixedUpdate() {
   FixedMove();
   UpdateCollisions();
   UpdatePlatformMove();
-  covered_ = transform->Position() - previousPosition_ - carried_;
   previousPosition_ = transform->Position();
+  covered_ = previousPosition_ - before - carried_;
+  if (!grounded_) return;
+  // The eye takes a little longer up and down whatever is steeper than a slope.
+  const float steepest = Vector2(covered_.x, covered_.z).Magnitude();
+  const float slope = std::clamp(covered_.y, -steepest, steepest);
+  stairLeft_ += covered_.y - slope;
+  covered_.y = slope;
 }
 
 void FirstPersonMotor::UpdateMotor() {
@@ -258,7 +259,6 @@ void FirstPersonMotor::OnStart_Jump() {
   jumpDone_ = false;
   if ((freeFly && !grounded_) || Time::timeScale == 0) return;
   throttle_.y = jumpImpulse / Time::timeScale;
-  smoothPosition_.y = Height(transform->Position());
 }
 
 // ---- Gravity and sliding -----------------------------------------------------------------------
@@ -307,7 +307,7 @@ void FirstPersonMotor::UpdateSliding() {
   }
   if (!IsZero(throttle_)) sliding_ = false;
 
-  const float height = Height(transform->Position());
+  const float height = transform->Position().y;
   if (slidingFast_)
     slideStartY_ = height;
   else if (wasSlidingFast && !grounded_)
@@ -390,10 +390,13 @@ void FirstPersonMotor::LeaveGround() {
     platform_ = nullptr;
   }
   if (antiBumpOffset_ == 0) return;
-  const Vector3 back = Vector3::Up * antiBumpOffset_;
-  Hub()->Move.Send(StepOf(back));
-  predictedPosition_ += StepOf(back);
-  moveDirection_ += back;
+  // Takes back how far it was pressed down, which is less where something was in the way.
+  const Vector3 pressed = Vector3::Up * antiBumpOffset_;
+  const float sunk = std::max(0.f, previousPosition_.y - transform->Position().y);
+  const Vector3 back = Vector3::Up * std::min(StepOf(pressed).y, sunk);
+  Hub()->Move.Send(back);
+  predictedPosition_ += back;
+  moveDirection_ += pressed;
 }
 
 void FirstPersonMotor::UpdateCollisions() {
@@ -411,7 +414,6 @@ void FirstPersonMotor::UpdateCollisions() {
 
 void FirstPersonMotor::Land() {
   fallImpact_ = (freeFly ? -Velocity().y * 0.01f : -lowestFallSpeed_) * Time::timeScale;
-  if (!lastGroundHit_.transform) smoothPosition_.y = Height(transform->Position());
   DeflectDownForce();
   lowestFallSpeed_ = 0;
   if (!freeFly) Hub()->FallImpact.Send(fallImpact_);

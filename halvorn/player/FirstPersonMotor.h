@@ -179,7 +179,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float slideStartY_ = 0, slideStartTime_ = 0, slideSpeed_ = 0;
 
   Vector3 predictedPosition_, previousPosition_;
-  Vector3 covered_;  ///< in the last step, by itself
+  Vector3 covered_;  ///< in the last step, not counting platforms and stairs
 
   Ref<Transform> platform_;
   Vector3 platformLocalPosition_, platformLastPosition_;

@@ -150,6 +150,15 @@ TEST_F(Player, StandsStillInThePauseInTheMiddleOfAJump) {
   EXPECT_NEAR(Position().x, before.x, 0.05f);
 }
 
+TEST_F(Player, SlidesOffRoundThingsWithoutBeingThrownUp) {
+  world.Create<SphereCollider>({0, 0, 20})->SetRadius(3.5f);
+  for (float aside = 2; aside < 4.2f; aside += 0.1f) {
+    player->motor->Stop();
+    player->motor->SetPosition({aside, 3.5f, 20});
+    EXPECT_LT(Highest(2), 3.51f) << aside;
+  }
+}
+
 TEST_F(Player, IsPushedAsFarByASoftForceAsByAHardOne) {
   const float start = Position().x;
   player->motor->AddForce({0.3f, 0, 0});
