@@ -24,7 +24,7 @@ std::map<std::string, std::string>& Texts() {
   try {
     if (const auto text = File::Read(Path())) ReadJsonText(*text, store->texts);
   } catch (const JsonError& fault) {
-    Log::Error(Text(Path(), ": ", fault.what(), "; it was put aside as ", File::SetAside(Path())));
+    File::SetAside(Path(), fault.what());
     store->texts.clear();
   } catch (const FileError& fault) {
     Log::Error(fault.what());
@@ -48,7 +48,9 @@ std::string Preferences::GetString(std::string_view key, std::string_view fallba
 }
 
 void Preferences::SetString(std::string_view key, std::string_view value) {
-  Texts()[std::string(key)] = value;
+  const auto [place, isNew] = Texts().try_emplace(std::string(key));
+  if (!isNew && place->second == value) return;
+  place->second = value;
   Write();
 }
 

@@ -9,7 +9,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "engine/base/Text.h"
+#include "engine/base/Log.h"
 
 namespace engine {
 namespace {
@@ -89,21 +89,35 @@ void File::Write(const std::string& path, std::string_view content) {
 }
 
 std::string File::SetAside(const std::string& path) {
+  std::error_code ignored;
+  const bool isFolder =
+      std::filesystem::is_directory(std::filesystem::symlink_status(path, ignored));
   for (int number = 1;; ++number) {
     const std::string name = Text(path, ".damaged", number);
     // Taking the name first keeps two callers from choosing the same.
-    if (!Descriptor(name, O_WRONLY | O_CREAT | O_EXCL)) {
+    if (isFolder ? mkdir(name.c_str(), 0777) != 0
+                 : !Descriptor(name, O_WRONLY | O_CREAT | O_EXCL)) {
       if (errno == EEXIST) continue;
       Fail("set aside", path);
     }
     if (rename(path.c_str(), name.c_str())) {
       const int reason = errno;
-      unlink(name.c_str());
+      remove(name.c_str());
       errno = reason;
       Fail("set aside", path);
     }
     return name;
   }
+}
+
+void File::SetAside(const std::string& path, std::string_view reason) {
+  std::string outcome;
+  try {
+    outcome = Text("; it is kept as ", SetAside(path));
+  } catch (const FileError& error) {
+    outcome = Text(". ", error.what());
+  }
+  Log::Error(Text("Can't use ", path, ": ", reason, outcome));
 }
 
 }  // namespace engine

@@ -22,9 +22,11 @@ struct File {
   /// FileError.
   static void Write(const std::string& path, std::string_view content);
 
-  /// Renames a damaged file to a free name beside it, so that nothing overwrites it, and gives that
-  /// name. Throws FileError.
+  /// Renames a damaged file, or a folder in its place, to a free name beside it, so that nothing
+  /// overwrites it, and gives that name. Throws FileError.
   static std::string SetAside(const std::string& path);
+  /// The same for a file that can't be used: the log tells why, and what became of it.
+  static void SetAside(const std::string& path, std::string_view reason);
 };
 
 }  // namespace engine

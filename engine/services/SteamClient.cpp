@@ -20,8 +20,7 @@ Achievements ReadAchievements() {
   try {
     if (const auto text = File::Read(Path())) return FromJsonText<Achievements>(*text);
   } catch (const JsonError& error) {
-    Log::Error(Text("The achievements can't be read: ", error.what(), "; the file is now ",
-                    File::SetAside(Path())));
+    File::SetAside(Path(), error.what());
   }
   return {};
 }

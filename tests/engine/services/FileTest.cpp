@@ -79,6 +79,8 @@ TEST_F(FileTest, SetsDamagedFilesAsideWithoutOverwritingAny) {
   EXPECT_EQ(File::Read(path + ".damaged1"), "first");
   EXPECT_THROW(File::SetAside(path), FileError);
   EXPECT_FALSE(std::filesystem::exists(path + ".damaged3"));
+  std::filesystem::create_directory(path);
+  EXPECT_TRUE(std::filesystem::is_directory(File::SetAside(path)));
 }
 
 TEST(Gzip, GivesBackWhatWasPackedUpToTheLimit) {
