@@ -61,7 +61,7 @@ using Dice = std::mt19937;
 
 /// Cuts one of the profile's files or writes nonsense into it. False when it isn't there.
 bool Damage(Dice& dice) {
-  constexpr const char* kEndings[] = {"", ".old", ".new"};
+  constexpr const char* kEndings[] = {"", ".old", ".next"};
   const std::string path = Text(FileStorage::StorageFolder(), FileStorage::SlotFileName(0),
                                 "profile.json", kEndings[dice() % 3]);
   std::string content = File::Read(path).value_or("");

@@ -1,5 +1,6 @@
 #include "halvorn/platform/saves/FileStorage.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <memory>
 
@@ -14,7 +15,9 @@ namespace {
 
 constexpr std::string_view kFolder = "/saves/";
 constexpr std::string_view kSlot = "slot";
-constexpr std::string_view kTemporary = ".new", kBackup = ".old";
+constexpr std::string_view kBackup = ".old";
+/// Not `.new`, which File::Write itself makes: restoring a record must not begin by cutting it off.
+constexpr std::string_view kTemporary = ".next";
 
 /// Throws when it is none, or no whole one.
 Json ParseRecord(const std::string& text) {
@@ -22,14 +25,13 @@ Json ParseRecord(const std::string& text) {
   return Json::Parse(text);
 }
 
-void SetAside(const std::string& path, std::string_view reason) {
-  std::string outcome;
-  try {
-    outcome = Text("; it is kept as ", File::SetAside(path));
-  } catch (const FileError& error) {
-    outcome = Text(". ", error.what());
-  }
-  Log::Error(Text("Can't use ", path, ": ", reason, outcome));
+/// Throws for a record of another kind, which would read as one without any values.
+void ExpectKind(const Json& json, const Kind& kind) {
+  const auto& fields = kind.Fields();
+  const bool isKnown = std::any_of(fields.begin(), fields.end(), [&](const Field& field) {
+    return json.Find(field.name) != nullptr;
+  });
+  if (!isKnown && !fields.empty()) throw JsonError(1, "this is another record");
 }
 
 void Move(const std::string& from, const std::string& to) {
@@ -40,7 +42,8 @@ void Move(const std::string& from, const std::string& to) {
 
 /// Puts a record back from what lay beside it, so that there are two again.
 void Restore(const std::string& path, const std::string& text) {
-  if (std::filesystem::exists(path)) return;  // damaged, and could not be renamed
+  std::error_code ignored;
+  if (std::filesystem::exists(path, ignored)) return;  // damaged, and could not be renamed
   try {
     File::Write(path, text);
   } catch (const FileError& error) {
@@ -69,14 +72,16 @@ bool FileStorage::IsInStorage(const std::string& path) {
 }
 
 void FileStorage::WriteTextAtomic(const std::string& path, const std::string& content) {
-  const std::string unfinished = Text(path, kTemporary);
+  const std::string unfinished = Text(path, kTemporary), backup = Text(path, kBackup);
+  for (const std::string& file : {unfinished, backup})
+    if (std::filesystem::is_directory(file)) File::SetAside(file, "a folder is in its place");
   File::Write(unfinished, content);
   if (!ValidateWritten(unfinished)) throw FileError(Text("Nothing was stored as ", path));
 
   // At each moment one whole record lies under a name that ReadRecord looks for.
   if (std::filesystem::exists(path)) {
     if (ValidateWritten(path))
-      Move(path, Text(path, kBackup));
+      Move(path, backup);
     else
       File::SetAside(path);
   }
@@ -111,14 +116,16 @@ bool FileStorage::ReadRecord(const std::string& path, const Kind& kind, void* re
       const auto text = File::Read(file);
       if (!text) continue;
       const std::unique_ptr<void, void (*)(void*)> read(kind.make(), kind.destroy);
-      JsonReader().Read(ParseRecord(*text), kind, read.get());
+      const Json json = ParseRecord(*text);
+      ExpectKind(json, kind);
+      JsonReader().Read(json, kind, read.get());
       kind.copy(record, read.get());
       Log::Info(Text("Read ", file));
       Restore(path, *text);
       return true;
     } catch (const std::exception& fault) {
       isDamaged = true;
-      SetAside(file, fault.what());
+      File::SetAside(file, fault.what());
     }
   }
   if (!isDamaged) Log::Info(Text("There is no ", path, " yet"));

@@ -59,8 +59,16 @@ TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
       std::string("\x7f\x45LF\0\1\2", 7),  // foreign
       "[1, 2]",
       R"({ "coins": "many" })",
+      R"({ "fieldOfView": 80 })",  // another record
+      "a folder",
   };
-  const std::string files[] = {path_, path_ + ".old", path_ + ".new"};
+  const auto damage = [&](const std::string& file, int how) {
+    if (damaged[how % std::size(damaged)] == "a folder")
+      std::filesystem::create_directories(file + "/with/more");
+    else
+      File::Write(file, damaged[how % std::size(damaged)]);
+  };
+  const std::string files[] = {path_, path_ + ".old", path_ + ".next"};
   enum State { kMissing, kWhole, kDamaged, kStates };
   for (int code = 0; code < kStates * kStates * kStates; ++code) {
     const int states[] = {code % kStates, code / kStates % kStates, code / kStates / kStates};
@@ -69,7 +77,8 @@ TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
     int expected = -1, aside = 0;
     for (int i = 0; i < 3; ++i) {
       if (states[i] == kMissing) continue;
-      File::Write(files[i], states[i] == kWhole ? Whole(i + 1) : damaged[(code + i) % 5]);
+      if (states[i] == kWhole) File::Write(files[i], Whole(i + 1));
+      if (states[i] == kDamaged) damage(files[i], code + i);
       if (expected >= 0) continue;
       if (states[i] == kWhole) expected = i + 1;
       if (states[i] == kDamaged) ++aside;
@@ -89,21 +98,27 @@ TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
   EXPECT_EQ(Read(), 9) << "the one before is still there";
 }
 
-TEST_F(Storage, KeepsTheOldRecordWhenTheDiskIsFull) {
-  Store(1);
+// Wherever an interruption has left the only record.
+TEST_F(Storage, KeepsTheRecordWhenTheDiskIsFull) {
   const auto ignored = std::signal(SIGXFSZ, SIG_IGN);
   rlimit before;
   getrlimit(RLIMIT_FSIZE, &before);
   const rlimit full{0, before.rlim_max};
-  LogCapture log;
-  setrlimit(RLIMIT_FSIZE, &full);
-  Store(2);
-  setrlimit(RLIMIT_FSIZE, &before);
+  for (const char* ending : {"", ".old", ".next"}) {
+    SCOPED_TRACE(ending);
+    std::filesystem::remove_all(folder_);
+    File::Write(path_ + ending, Whole(1));
+    LogCapture log;
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_EQ(Read(), 1);
+    Store(2);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(log.Count(LogLevel::Error), *ending ? 2 : 1);
+    EXPECT_EQ(Read(), 1);
+    Store(3);
+    EXPECT_EQ(Read(), 3);
+  }
   std::signal(SIGXFSZ, ignored);
-  EXPECT_EQ(log.Count(LogLevel::Error), 1);
-  EXPECT_EQ(Read(), 1);
-  Store(3);
-  EXPECT_EQ(Read(), 3);
 }
 
 TEST_F(Storage, GoesOnWhereNothingCanBeStored) {
