@@ -43,7 +43,11 @@ void GameOptions::ApplyLoaded() const {
 
 void GameOptions::Load(const Delegate<void(const GameOptions*)>& callback) {
   SaveFiles::ReadAsync<GameOptions>(kName, [callback](const GameOptions* options) {
-    if (options) options->ApplyLoaded();
+    try {
+      if (options) options->ApplyLoaded();
+    } catch (...) {
+      Log::Exception("Not all options could be applied");  // who waits for them gets them anyway
+    }
     if (callback.IsAlive()) callback(options);
   });
 }
