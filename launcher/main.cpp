@@ -11,6 +11,7 @@
 
 #include "engine/audio/Mixer.h"
 #include "engine/base/Application.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -26,7 +27,7 @@ using namespace engine;
 
 namespace {
 
-/// The folder for saves: made when missing, and known to be writable.
+/// The folder for saves, made when missing.
 std::string DataFolder(const Options& options, const StartSettings& settings) {
   namespace fs = std::filesystem;
   fs::path folder = options.data;
@@ -38,9 +39,10 @@ std::string DataFolder(const Options& options, const StartSettings& settings) {
   }
   std::error_code error;
   fs::create_directories(folder, error);
-  if (error || access(folder.c_str(), W_OK) != 0)
-    throw std::runtime_error(
-        Text("Nothing can be saved in ", folder.string(), "; choose a folder with --data"));
+  const std::string fault =
+      Text("Nothing can be saved in ", folder.string(), "; choose a folder with --data");
+  if (error) throw std::runtime_error(fault);
+  if (access(folder.c_str(), W_OK) != 0) Log::Warning(fault);  // what is there can be played
   return fs::absolute(folder);
 }
 
