@@ -158,6 +158,10 @@ Routine FirstPersonCameraRig::LookAtRoutine(Ref<GameObject> target, float durati
                                             bool hold) {
   lookingAt_ = true;
   if (delay > 0) co_await Seconds(delay);
+  if (!target) {  // gone in the meantime
+    lookingAt_ = false;
+    co_return;
+  }
   const Quaternion start = transform->Rotation();
   const Vector3 goal = target->transform->Position();
   Vector3 eye = transform->Position();
