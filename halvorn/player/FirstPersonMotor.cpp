@@ -9,6 +9,7 @@
 #include "engine/graphics/Terrain.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/AnimationSoundRelay.h"
@@ -32,12 +33,6 @@ DESCRIBE(FirstPersonMotor,
                OnSet_FallSpeedFloor, OnGet_Platform, OnSet_Platform, OnGet_GroundTexture,
                OnGet_MotorFlag, OnSet_MotorFlag, OnEvent_Move, OnEvent_ForceImpact, OnEvent_Stop,
                CanStart_Jump, OnStart_Jump, OnStop_Jump, OnStop_Crouch))
-
-namespace {
-
-bool IsZero(Vector3 vector) { return vector.SqrMagnitude() < 1e-10f; }
-
-}  // namespace
 
 Ref<PlayerEventHubBase> FirstPersonMotor::Hub() {
   if (!hub_) hub_ = dynamic_cast<PlayerEventHubBase*>(Router().Get());
@@ -68,7 +63,7 @@ void FirstPersonMotor::Start() {
   ProbeGround();  // who stands here from the start has not landed
   if (!makeTriggerCapsule) return;
   const auto object = GameObject::Create("BodyTrigger", transform);
-  object->layer = kBodyLayer;
+  object->layer = Layer::Player;
   triggerCapsule_ = object->AddComponent<CapsuleCollider>();
   triggerCapsule_->SetTrigger(true);
   FitTriggerCapsule();
@@ -305,7 +300,7 @@ void FirstPersonMotor::UpdateSliding() {
     const Vector3 downhill = Vector3::Cross(Vector3::Cross(normal, Vector3::Down), normal);
     AddForce(downhill * (slideSpeed_ * stepScale));
   }
-  if (!IsZero(throttle_)) sliding_ = false;
+  if (throttle_ != Vector3::Zero) sliding_ = false;
 
   const float height = transform->Position().y;
   if (slidingFast_)
@@ -341,7 +336,7 @@ void FirstPersonMotor::FixedMove() {
   predictedPosition_ = position + StepOf(moveDirection_);
 
   carried_ = Vector3::Zero;
-  if (platform_ && !IsZero(platformLocalPosition_)) {
+  if (platform_ && platformLocalPosition_ != Vector3::Zero) {
     const Vector3 way = platform_->TransformPoint(platformLocalPosition_) - position;
     carried_ = VectorMath::ReplaceNaN3(way, Vector3::Zero);
     hub.Move.Send(carried_);
@@ -385,7 +380,7 @@ void FirstPersonMotor::ProbeHead() {
 
 /// The first step in the air after ground.
 void FirstPersonMotor::LeaveGround() {
-  if (platform_ && !IsZero(platformLocalPosition_)) {
+  if (platform_ && platformLocalPosition_ != Vector3::Zero) {
     AddForce(platform_->Position() - platformLastPosition_);  // takes the platform's motion along
     platform_ = nullptr;
   }
@@ -408,7 +403,7 @@ void FirstPersonMotor::UpdateCollisions() {
   if (position.y < predictedPosition_.y && (externalForce_.y > 0 || throttle_.y > 0))
     DeflectUpForce();
   if ((position.x != predictedPosition_.x || position.z != predictedPosition_.z) &&
-      !IsZero(externalForce_))
+      externalForce_ != Vector3::Zero)
     DeflectHorizontalForce();
 }
 
@@ -422,7 +417,7 @@ void FirstPersonMotor::Land() {
   jumpHoldForce_ = 0;
 
   platform_ = nullptr;
-  if (groundHit_.collider->gameObject->layer != kPlatformLayer) return;
+  if (groundHit_.collider->gameObject->layer != Layer::Platform) return;
   platform_ = groundHit_.transform;
   platformLastYaw_ = platform_->EulerAngles().y;
 }

@@ -109,7 +109,6 @@ class FirstPersonMotor : public FrameworkBehaviour {
  private:
   static constexpr float kSkinWidth = 0.08f;
   static constexpr float kStairEase = 12;  ///< share of a stair that the eye takes, per second
-  static constexpr int kPlatformLayer = 28, kBodyLayer = 30;
 
   void ProbeGround();
   void ProbeHead();

@@ -9,13 +9,12 @@
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 namespace {
 
-bool IsZero(Vector3 vector) { return vector.SqrMagnitude() < 1e-10f; }
-Vector3 Flat(Vector3 vector) { return {vector.x, 0, vector.z}; }
 bool IsFinite(Vector3 vector) {
   return std::isfinite(vector.x) && std::isfinite(vector.y) && std::isfinite(vector.z);
 }
@@ -41,15 +40,15 @@ void FirstPersonMotor::AddSoftForce(Vector3 force, float steps) {
 
 void FirstPersonMotor::StopSoftForces() {
   for (Vector3& force : softForces_) {
-    if (IsZero(force)) return;
+    if (force == Vector3::Zero) return;
     force = Vector3::Zero;
   }
 }
 
 void FirstPersonMotor::AdvanceForces() {
-  if (!IsZero(softForces_[0])) {
+  if (softForces_[0] != Vector3::Zero) {
     AddForceImmediate(softForces_[0]);
-    for (std::size_t i = 0; i < softForces_.size() && !IsZero(softForces_[i]); ++i)
+    for (std::size_t i = 0; i < softForces_.size() && softForces_[i] != Vector3::Zero; ++i)
       softForces_[i] = i + 1 < softForces_.size() ? softForces_[i + 1] : Vector3::Zero;
   }
   if (!IsFinite(externalForce_)) {
@@ -63,7 +62,7 @@ void FirstPersonMotor::AdvanceForces() {
 void FirstPersonMotor::DeflectDownForce() {
   if (GroundAngle() > slideAngle) slideSpeed_ = Time::timeScale * 0.25f * fallImpact_;
   if (GroundAngle() <= 85) return;
-  throttle_ += Flat(GroundNormal() * fallImpact_);
+  throttle_ += SpatialMath::Flatten(GroundNormal() * fallImpact_);
   grounded_ = false;
 }
 
@@ -99,10 +98,10 @@ void FirstPersonMotor::DeflectHorizontalForce() {
     left = Mathf::Lerp(left, 1, (1 - wallFriction) * wallBounce);
   }
   const float up = externalForce_.y;
-  externalForce_ = onward * (Flat(externalForce_).Magnitude() * left);
+  externalForce_ = onward * (SpatialMath::Flatten(externalForce_).Magnitude() * left);
   externalForce_.y = up;
   for (Vector3& force : softForces_) {
-    if (IsZero(force)) break;
+    if (force == Vector3::Zero) break;
     force = onward * (force.Magnitude() * left);
   }
 }
@@ -111,7 +110,7 @@ void FirstPersonMotor::DeflectHorizontalForce() {
 void FirstPersonMotor::OnControllerColliderHit(const ControllerColliderHit& hit) {
   Rigidbody* body = hit.rigidbody.Get();
   if (!body || body->IsKinematic() || hit.moveDirection.y < -0.3f) return;
-  body->SetVelocity(Flat(hit.moveDirection) * (pushStrength / body->Mass()));
+  body->SetVelocity(SpatialMath::Flatten(hit.moveDirection) * (pushStrength / body->Mass()));
 }
 
 }  // namespace halvorn
