@@ -36,7 +36,7 @@ std::string Text(const Parts&... parts) {
   return text;
 }
 
-/// "halvorn::AlarmBell" as "AlarmBell".
+/// "engine::Transform" as "Transform".
 std::string TypeName(const std::type_info& type);
 
 }  // namespace engine

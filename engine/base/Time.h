@@ -16,7 +16,7 @@ struct Time {
   static inline int frameCount = 0;
   static inline bool inFixedStep = false;
 
-  /// Since the start of the game; goes on within a frame.
+  /// By the clock on the wall, also within a frame. What has to repeat goes by unscaledTime.
   static float realtimeSinceStartup() { return static_cast<float>(realtimeSinceStartupAsDouble()); }
   static double realtimeSinceStartupAsDouble();
 };
