@@ -64,8 +64,8 @@ void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Envi
   occlusion.SetFloat("radius", air.occlusionRadius);
   occlusion.SetFloat("power", air.occlusion);
   occlusion.SetTexture("depthTexture", depth);
-  const Ref<RenderTexture> rough = Part(*depth, 2, RenderTextureFormat::R8);
-  const Ref<RenderTexture> smooth = Part(*depth, 2, RenderTextureFormat::R8);
+  const Ref<RenderTexture> rough = Part(*depth, 4, RenderTextureFormat::RGHalf);
+  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::R8);
   commands.Blit({}, rough, &occlusion, 0);
   commands.Blit(rough, smooth, &occlusion, 1);
   commands.SetGlobalTexture("occlusionTexture", smooth);
@@ -135,7 +135,7 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
   };
   const ColorGrading* grading = layer ? layer->Find<ColorGrading>() : nullptr;
   if (grading) SetGrading(develop, *grading);
-  setWord("GRADE", grading);
+  setWord("GRADE", grading && grading->IsEnabledAndSupported());
   const ChromaticAberration* fringe = layer ? layer->Find<ChromaticAberration>() : nullptr;
   if (fringe) develop.SetFloat("fringe", fringe->intensity);
   setWord("FRINGE", fringe && fringe->intensity > 0);

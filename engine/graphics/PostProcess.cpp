@@ -23,6 +23,13 @@ DESCRIBE(ChromaticAberration, FIELDS(intensity))
 DESCRIBE(DepthOfField, FIELDS(focusDistance, aperture, focalLength))
 DESCRIBE(Bloom, FIELDS(intensity, threshold, color))
 
+bool ColorGrading::IsEnabledAndSupported() const {
+  constexpr Vector4 kPlain(1, 1, 1, 0);
+  return colorFilter.value != Color::White || postExposure != 0 || saturation != 0 ||
+         contrast != 0 || hueShift != 0 || temperature != 0 || lift.value != kPlain ||
+         gamma.value != kPlain || gain.value != kPlain;
+}
+
 namespace {
 
 // ---- As text: a value that is written down is overridden.

@@ -206,6 +206,7 @@ class ColorGrading : public PostProcessEffectSettings {
   Vector4Parameter gain = Vector4(1, 1, 1, 0);   ///< light tones
 
   Stage stage() const override { return BuiltIn; }
+  bool IsEnabledAndSupported() const override;
   TYPE(ColorGrading, PostProcessEffectSettings)
 };
 
