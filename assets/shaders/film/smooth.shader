@@ -13,6 +13,12 @@ Cross Look() {
   return Cross(below.y, below.x, above.z, above.x, below.z);
 }
 
+// How the mean of two rows along an edge differs from the one here, two pixels at a time.
+vec2 Ahead(vec2 at, bool level, float middle) {
+  vec4 four = textureGather(mainTexture, at, 3);
+  return (level ? four.wz + four.xy : four.wx + four.zy) / 2 - middle;
+}
+
 #pass copies, and marks edges depth=always
 void main() {
   result = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0);
@@ -26,9 +32,17 @@ void main() {
 void main() {
   vec2 texel = mainTextureTexel.xy;
   Cross at = Look();
-  float m = at.middle, left = at.left, right = at.right, up = at.up, down = at.down;
-  bool level = abs(up + down - 2 * m) >= abs(left + right - 2 * m);
-  float before = level ? down : left, after = level ? up : right;
+  float m = at.middle;
+  vec4 aside = vec4(textureGather(mainTexture, uv - 0.5 * texel, 3).w,  // the corners
+                    textureGather(mainTexture, uv + 0.5 * texel, 3).y,
+                    textureGather(mainTexture, uv + vec2(-0.5, 0.5) * texel, 3).x,
+                    textureGather(mainTexture, uv + vec2(0.5, -0.5) * texel, 3).z);
+  float changeUp = abs(aside.x + aside.z - 2 * at.left) + 2 * abs(at.up + at.down - 2 * m) +
+                   abs(aside.y + aside.w - 2 * at.right);
+  float changeAcross = abs(aside.z + aside.y - 2 * at.up) + 2 * abs(at.left + at.right - 2 * m) +
+                       abs(aside.x + aside.w - 2 * at.down);
+  bool level = changeUp >= changeAcross;
+  float before = level ? at.down : at.left, after = level ? at.up : at.right;
   bool isBefore = abs(before - m) >= abs(after - m);
   float other = isBefore ? before : after;
   vec2 across = (level ? vec2(0, texel.y) : vec2(texel.x, 0)) * (isBefore ? -1 : 1);
@@ -37,21 +51,31 @@ void main() {
   // Both ways between the two rows until the edge is no longer there.
   float middle = (m + other) / 2, limit = abs(m - other) / 4;
   vec2 between = uv + across / 2;
-  float back = 0, forth = 0, backEnd = 0, forthEnd = 0, step = 1;
+  float back = 0, forth = 0, backEnd = 0, forthEnd = 0;
   bool backGoes = true, forthGoes = true;
-  do {
-    back += backGoes ? step : 0;
-    forth += forthGoes ? step : 0;
-    backEnd = texture(mainTexture, between - along * back).a - middle;
-    forthEnd = texture(mainTexture, between + along * forth).a - middle;
-    backGoes = backGoes && abs(backEnd) < limit;
-    forthGoes = forthGoes && abs(forthEnd) < limit;
-    step *= 1.5;
-  } while ((backGoes || forthGoes) && step < 12);
+  for (float way = 1.5; way < 12 && (backGoes || forthGoes); way += 2) {
+    vec2 found = Ahead(between - along * way, level, middle).yx;
+    for (int i = 0; i < 2; ++i) {
+      backEnd = backGoes ? found[i] : backEnd;
+      backGoes = backGoes && abs(found[i]) < limit;
+      back += backGoes ? 1 : 0;
+    }
+    found = Ahead(between + along * way, level, middle);
+    for (int i = 0; i < 2; ++i) {
+      forthEnd = forthGoes ? found[i] : forthEnd;
+      forthGoes = forthGoes && abs(found[i]) < limit;
+      forth += forthGoes ? 1 : 0;
+    }
+  }
 
   // Only the side of the step that this pixel lies on gives way.
   float nearest = back < forth ? backEnd : forthEnd;
   bool givesWay = (nearest < 0) != (m < middle);
-  float share = givesWay ? 0.5 - min(back, forth) / max(back + forth, 1) : 0;
+  float share = givesWay ? 0.5 - (min(back, forth) + 0.5) / (back + forth + 1) : 0;
+  // Slopes of one pixel up for each one across have no ends: there, and at single pixels, what
+  // stands out from all around gives way a little.
+  float around = (2 * (at.up + at.down + at.left + at.right) + dot(aside, vec4(1))) / 12;
+  float lone = smoothstep(0, 1, abs(around - m) / max(abs(other - m), 0.01));
+  share = max(share, lone * lone * 0.6);
   result = vec4(texture(mainTexture, uv + across * share).rgb, 1);
 }
