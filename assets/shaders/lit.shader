@@ -81,6 +81,7 @@ void main() {
 #endif
   float dark = texture(occlusionTexture, gl_FragCoord.xy * targetSize.zw).r;
   vec3 seen = albedo * (lit.ambient.rgb * dark + sunColor.rgb * sun);
+  seen /= max(max(seen.r, max(seen.g, seen.b)) / 1.1, 1);  // only what shines by itself may bloom
   seen = mix(seen, HazeColor(distance, height), haze * lit.albedo.w);
   result = vec4(seen + glow * (1 - haze * (1 - air.z)), 1);
 #endif

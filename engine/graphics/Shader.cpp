@@ -73,7 +73,7 @@ bool SetState(PassState& state, std::string_view word) {
     return true;
   }
   if (word.starts_with("bias=")) {
-    state.bias = static_cast<std::int8_t>(std::atoi(std::string(word.substr(5)).c_str()));
+    state.bias = static_cast<std::uint8_t>(std::atoi(std::string(word.substr(5)).c_str()));
     return true;
   }
   if (!word.starts_with("write=")) return false;

@@ -23,7 +23,7 @@ struct PassState {
   Test test = Less;
   bool writeDepth = true;
   std::uint8_t writeMask = 15;  ///< red 1, green 2, blue 4, alpha 8
-  std::int8_t bias = 0;         ///< pushes surfaces away, more where they are steep
+  std::uint8_t bias = 0;        ///< pushes surfaces away, more where they are steep
 };
 
 /// A program for the graphics device: a file below assets/shaders. How they are written is told in

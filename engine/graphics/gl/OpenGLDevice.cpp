@@ -418,9 +418,12 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
   if (isLamp) {
     state.blend = PassState::Add;
     state.writeDepth = false;
-    state.bias = -1;  // cut by the lamp's box, surfaces lie not quite where they were
   }
   SetState(state);
+  if (isLamp) {  // cut by its box, surfaces lie not quite where they were
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(0, -16);
+  }
   if (isLamp != isCut_) {
     for (GLenum side = 0; side < 6; ++side)
       (isLamp ? glEnable : glDisable)(GL_CLIP_DISTANCE0 + side);
