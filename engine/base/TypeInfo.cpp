@@ -1,6 +1,8 @@
 #include "engine/base/TypeInfo.h"
 
+#include <atomic>
 #include <map>
+#include <mutex>
 #include <typeindex>
 
 #include "engine/base/Kind.h"
@@ -19,8 +21,7 @@ std::map<Key, Value>& Table() {
 using InfoMaker = const TypeInfo& (*)();
 struct RecordFields {
   std::vector<Field> (*make)();
-  std::vector<Field> fields;
-  bool made = false;
+  std::vector<Field> fields;  ///< empty until they are asked for
 };
 
 }  // namespace
@@ -63,16 +64,22 @@ bool TypeInfo::Enrol(std::string_view name, const TypeInfo& (*info)()) {
 
 const std::vector<Field>& Kind::Fields() const {
   static const std::vector<Field> none;
-  if (fields_) return *fields_;
+  static std::mutex making;
+  // Files are written, and records described, on several threads at once.
+  const std::atomic_ref known(fields_);
+  if (const auto* fields = known.load(std::memory_order_acquire)) return *fields;
+
+  const std::lock_guard guard(making);
   auto& table = Table<std::type_index, RecordFields>();
   const auto found = table.find(*type);
-  if (found == table.end()) return *(fields_ = &none);
-  RecordFields& record = found->second;
-  if (!record.made) {
-    record.made = true;
-    record.fields = record.make();
+  const std::vector<Field>* fields = &none;
+  if (found != table.end()) {
+    RecordFields& record = found->second;
+    if (record.fields.empty()) record.fields = record.make();
+    fields = &record.fields;
   }
-  return *(fields_ = &record.fields);
+  known.store(fields, std::memory_order_release);
+  return *fields;
 }
 
 bool EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)()) {

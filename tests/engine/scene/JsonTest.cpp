@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <cmath>
+#include <future>
 #include <limits>
 
 #include "engine/base/Quaternion.h"
@@ -56,6 +58,25 @@ TEST(Json, WritesWhatItReads) {
   EXPECT_EQ(copy.scores[1].name, profile.scores[1].name);
   EXPECT_EQ(copy.lists.at("a"), profile.lists["a"]);
   EXPECT_TRUE(std::isinf(copy.best));
+}
+
+struct Chapter {
+  std::string title = "Of bells";
+  std::vector<int> pages{1, 2, 3};
+};
+RECORD(Chapter, title, pages)
+
+// Saves are written beside the game.
+TEST(Json, ThreadsMayBeTheFirstToWriteARecord) {
+  constexpr int kThreads = 8;
+  std::atomic<int> ready = 0;
+  std::vector<std::future<std::string>> texts;
+  for (int i = 0; i < kThreads; ++i)
+    texts.push_back(std::async(std::launch::async, [&] {
+      for (++ready; ready < kThreads;) continue;
+      return ToJsonText(Chapter(), false);
+    }));
+  for (auto& text : texts) EXPECT_EQ(text.get(), R"({"title":"Of bells","pages":[1,2,3]})");
 }
 
 TEST(Json, KeepsDefaultsOfWhatIsMissingAndIgnoresWhatIsUnknown) {
