@@ -41,7 +41,29 @@ float SunAt(vec3 place, vec2 off) {
     vec2 side = abs(finer - 0.5);
     at = max(side.x, side.y) < 0.497 ? vec3(finer, i) : at;
   }
-  return texture(sunShadows, vec4(at.xy + off, at.z, place.z));
+
+  // Four pixels around the place are mostly alike. Where they aren't, the mean of 16 is made
+  // sharp again, which leaves a smooth edge instead of their steps.
+  float size = textureSize(sunShadows, 0).x;
+  vec2 pixel = (at.xy + off) * size - 0.5, part = fract(pixel), corner = (pixel - part + 1) / size;
+  vec2 side = vec2(0);
+  float lit, sum = 0;
+  bool isEdge, goesOn;
+  do {
+    vec4 four = textureGather(sunShadows, vec3(corner + side / size, at.z), place.z);
+    if (side.x == 0) {
+      lit = dot(four, vec4(0.25));
+      isEdge = lit > 0 && lit < 1;
+      goesOn = isEdge;
+      side = vec2(1);
+    } else {
+      vec2 low = mix(1 - part, vec2(1), step(0, side)), high = mix(vec2(1), part, step(0, side));
+      sum += low.x * (high.y * four.x + low.y * four.w) + high.x * (high.y * four.y + low.y * four.z);
+      goesOn = side != vec2(1, -1);
+      side = vec2(-side.y, side.x);
+    }
+  } while (goesOn);
+  return isEdge ? smoothstep(0.25, 0.75, sum / 9) : lit;
 }
 #ifdef SUN_COOKIE
 float SunCookieAt(vec3 place) {

@@ -113,7 +113,9 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
   const float wide = camera_.orthographic ? 0 : tanX * tanX + tanY * tanY;
   // Each three times as far as the one before, so that shadows look alike fine everywhere.
   const float ends[] = {far * 0.04f, far * 0.12f, far * 0.35f, far};
-  sunView_ = ViewFrom({}, forward);
+  // Turned, so that edges of things that stand upright lie slantwise on the maps: their steps are
+  // short then, and go away when the shader smooths them.
+  sunView_ = Matrix4x4::TRS({}, Quaternion::Euler(0, 0, 32), Vector3::One) * ViewFrom({}, forward);
   Vector3 centers[kSunMaps];
   float radii[kSunMaps], nearest = Mathf::kInfinity, farthest = -Mathf::kInfinity;
   for (int i = 0; i < kSunMaps; ++i) {
