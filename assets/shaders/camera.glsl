@@ -10,9 +10,9 @@ layout(std140, binding = 0) uniform CameraBlock {
 vec3 ToLight(vec3 shown) {
   return shown * (shown * (shown * 0.305306 + 0.682171) + 0.012523);
 }
-vec3 ToScreen(vec3 light) {  // roots are cheaper than powers
-  vec3 a = sqrt(max(light, 0)), b = sqrt(a), c = sqrt(b);
-  return max(0.662003 * a + 0.684122 * b - 0.323584 * c - 0.022541 * light, 0);
+vec3 ToScreen(vec3 light) {
+  light = max(light, 0);
+  return 1.125 * sqrt(light) - 0.125 * light;  // a root is cheaper than a power
 }
 
 // The place in the world of a point of the screen (0 to 1) whose depth was sampled.
