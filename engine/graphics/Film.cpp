@@ -29,12 +29,12 @@ Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, flo
                         Color color) {
   Material& bloom = Use("bloom");
   bloom.SetFloat("threshold", threshold);
-  bloom.SetVector("glowColor", Vector4(color) * 0.3f);  // it is the sum of five pictures
-  constexpr int kSizes = 5;
+  bloom.SetVector("glowColor", Vector4(color) * 0.46f);  // it is the sum of three pictures
+  constexpr int kSizes = 3;
   Ref<RenderTexture> levels[kSizes];
   Ref<RenderTexture> source = picture;
   for (int i = 0; i < kSizes; ++i) {  // smaller and smaller
-    levels[i] = Part(*source, i == 0 ? 4 : 2, RenderTextureFormat::DefaultHDR);
+    levels[i] = Part(*source, 4, RenderTextureFormat::DefaultHDR);
     commands.Blit(source, levels[i], &bloom, i == 0 ? 0 : 1);
     source = levels[i];
   }
@@ -83,11 +83,8 @@ Ref<RenderTexture> Film::MarchBeams(CommandBuffer& commands, Ref<RenderTexture> 
   Material& beams = Use("beams");
   beams.SetTexture("depthTexture", depth);
   const Ref<RenderTexture> rough = Part(*depth, divisor, RenderTextureFormat::RHalf);
-  const Ref<RenderTexture> smooth = Part(*depth, divisor, RenderTextureFormat::RHalf);
   commands.Blit({}, rough, &beams, 0);
-  commands.Blit(rough, smooth, &beams, 1);
-  RenderTexture::ReleaseTemporary(rough);
-  return smooth;
+  return rough;
 }
 
 void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
@@ -125,7 +122,7 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
       Material& add = Use("beams");
       add.SetColor("beamColor", Palette::Find(air.beamColor));
       add.SetFloat("density", air.beamDensity * air.beams);
-      commands.Blit(beams, glow, &add, 2);
+      commands.Blit(beams, glow, &add, 1);
     }
   }
 

@@ -118,7 +118,10 @@ class Shot {
     commands_.Add(command::SetCameraTargets{picture_, depth_});
     commands_.Add(command::SetTarget{{picture_}, depth_, -1});
     Clear(isFirst);
-    DrawDepth(isFirst);
+    const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
+                        QualitySettings::GetQualityLevel() > 0;
+    const bool hasCorners = isRich && air_.occlusion > 0;
+    DrawDepth(isFirst, hasCorners);
     Flush();
 
     if (isFirst && !replacement_) {
@@ -126,9 +129,7 @@ class Shot {
       lighting->Publish(commands_);
     }
     Aim();
-    const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
-                        QualitySettings::GetQualityLevel() > 0;
-    if (isRich && air_.occlusion > 0)
+    if (hasCorners)
       Film::Occlude(commands_, depth_, air_);
     else
       Film::LeaveUnoccluded(commands_);
@@ -207,11 +208,13 @@ class Shot {
 
   /// First only how far everything is: what follows then paints each pixel once, and effects know
   /// the distances.
-  void DrawDepth(bool isFirst) {
+  void DrawDepth(bool isFirst, bool isNeeded) {
     Run(CameraEvent::BeforeDepthTexture);
     commands_.Add(command::SetTarget{{}, depth_, -1});
     commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(), camera_.projectionMatrix());
-    solid_.RecordDepth(commands_, false);
+    // Little pictures, and what is drawn over others, are done sooner without.
+    if (isNeeded || (isFirst && !camera_.targetTexture) || camera_.depthTextureMode)
+      solid_.RecordDepth(commands_, false);
     if (isFirst) commands_.SetGlobalTexture("depthTexture", depth_);
     Run(CameraEvent::AfterDepthTexture);
     if (!(camera_.depthTextureMode & DepthTextureMode::DepthNormals)) return;

@@ -33,16 +33,11 @@ void main() {
   result = vec4(lit / kSteps * distance * phase);
 }
 
-#pass
+#pass smoothed blend=add
 void main() {
   float sum = 0;
   for (float y = -0.5; y < 2; y += 2)  // between pixels: each look takes in four
     for (float x = -0.5; x < 2; x += 2)
       sum += texture(mainTexture, uv + vec2(x, y) * mainTextureTexel.xy).r;
-  result = vec4(sum / 4);
-}
-
-#pass blend=add
-void main() {
-  result = vec4(beamColor.rgb * sunColor.rgb * texture(mainTexture, uv).r * density, 0);
+  result = vec4(beamColor.rgb * sunColor.rgb * (sum / 4 * density), 0);
 }

@@ -4,22 +4,26 @@
 uniform float threshold = 0.9;
 uniform vec4 glowColor = vec4(1);
 
-vec3 Four(vec2 reach) {
-  vec2 step = reach * mainTextureTexel.xy;
-  return (texture(mainTexture, uv + step).rgb + texture(mainTexture, uv - step).rgb +
-          texture(mainTexture, uv + vec2(step.x, -step.y)).rgb +
-          texture(mainTexture, uv + vec2(-step.x, step.y)).rgb) / 4;
+vec3 Look(vec2 pixels) { return texture(mainTexture, uv + pixels * mainTextureTexel.xy).rgb; }
+
+// What lies around, the middle weighing most.
+vec3 Around(float reach) {
+  vec3 sum = vec3(0);
+  for (int y = -1; y <= 1; ++y)
+    for (int x = -1; x <= 1; ++x) sum += Look(vec2(x, y) * reach) * ((2 - abs(x)) * (2 - abs(y)));
+  return sum / 16;
 }
 
 #pass what is bright
 void main() {
-  vec3 light = min(Four(vec2(1)), 6);
+  vec3 light = (Look(vec2(-1, -1)) + Look(vec2(1, -1)) + Look(vec2(-1, 1)) + Look(vec2(1, 1))) / 4;
+  light = min(light, 6);
   float brightest = max(light.r, max(light.g, light.b));
   result = vec4(glowColor.rgb * light * max(brightest - threshold, 0) / max(brightest, 0.001), 1);
 }
 
 #pass smaller
-void main() { result = vec4(Four(vec2(1)), 1); }
+void main() { result = vec4(Around(2), 1); }
 
 #pass larger blend=add
-void main() { result = vec4(Four(vec2(1)) * 0.8, 1); }
+void main() { result = vec4(Around(1) * 0.7, 1); }
