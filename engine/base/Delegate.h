@@ -15,6 +15,9 @@ constexpr std::string_view FunctionName() {
   name.remove_prefix(name.find("F = ") + 4);
   name = name.substr(0, name.find_first_of(";]"));
   if (const auto cast = name.rfind(")&"); cast != name.npos) name.remove_prefix(cast + 2);
+  constexpr std::string_view kNameless = "(anonymous namespace)::";
+  if (const auto scope = name.rfind(kNameless); scope != name.npos)
+    name.remove_prefix(scope + kNameless.size());
   if (const auto open = name.find_first_of("(<", 1); open != name.npos && name[0] != '(')
     name = name.substr(0, open);
   if (const auto colon = name.rfind(':'); colon != name.npos) name.remove_prefix(colon + 1);

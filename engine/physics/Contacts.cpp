@@ -190,8 +190,8 @@ void Contacts::Tell(btCollisionDispatcher& dispatcher) {
         return look(*static_cast<Solid*>(object.getCollisionShape()->getUserPointer()));
       for (Solid* solid : static_cast<const Body*>(object.getUserPointer())->solids) look(*solid);
     };
-    visit(*first, [&](Solid& a) {
-      visit(*second, [&](Solid& b) {
+    visit(*first, [&, other = second](Solid& a) {
+      visit(*other, [&](Solid& b) {
         if (!Listens(a, kTriggerMessages) && !Listens(b, kTriggerMessages)) return;
         if (MayMeet(a, b) && Overlap(a, b)) Add(a, b, nullptr, true);
       });

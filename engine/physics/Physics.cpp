@@ -274,7 +274,7 @@ void Physics::IgnoreCollision(Ref<Collider> a, Ref<Collider> b, bool ignore) {
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
     Solid& solid = PhysicsWorld::Shaped(*one);
     std::erase_if(solid.ignored,
-                  [&](Handle known) { return known == other.Id() || !Slots::Find(known); });
+                  [id = other.Id()](Handle known) { return known == id || !Slots::Find(known); });
     if (ignore) solid.ignored.push_back(other.Id());
   }
   const Solid* solid = PhysicsWorld::StandIn(*a);
