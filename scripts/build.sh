@@ -43,13 +43,15 @@ install() {
 
 # build FOLDER TARGET [cmake options]
 build() {
-  local folder=$1 target=$2 quiet=()
+  local folder=$1 target=$2 quiet=() home
   shift 2
-  if [[ ! -f $folder/build.ninja ]]; then
+  home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null) || true
+  if [[ ! -f $folder/build.ninja || ! $home -ef . ]]; then
     say "Preparing $folder/"
+    rm -rf "$folder"  # what was built elsewhere, before all this was moved or copied, is of no use
     cmake -G Ninja -S . -B "$folder" "$@" >"$folder.log" 2>&1 || {
       cat "$folder.log" >&2
-      rm -f "$folder.log" "$folder/CMakeCache.txt"
+      rm -f "$folder.log"
       fail "Preparing the build failed. If it names a missing package, add it to scripts/build.sh."
     }
     rm -f "$folder.log"
