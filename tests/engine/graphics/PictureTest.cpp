@@ -106,11 +106,15 @@ TEST_F(Picture, ThrowsShadows) {
   Add(PrimitiveType::Plane, {}, Color::White);
   const Ref<MeshRenderer> roof = Add(PrimitiveType::Cube, {0, 2, 0}, Color::White);
   roof->shadowCastingMode = ShadowCastingMode::ShadowsOnly;
+  const Ref<MeshRenderer> other = Add(PrimitiveType::Cube, {1, 2, 0}, Color::White);
+  other->shadowCastingMode = ShadowCastingMode::ShadowsOnly;
 
   EXPECT_LT(Draw(32, 32).r, 150);
   EXPECT_GT(At(4, 4).r, 220);
   roof->transform->SetPosition({30, 2, 0});
   EXPECT_GT(Draw(32, 32).r, 220);
+  EXPECT_LT(At(48, 32).r, 150);  // the other one's stays where it is
+  other->transform->SetPosition({-30, 2, 0});
 
   // The same from a lamp below the roof's new place.
   sun->SetEnabled(false);
