@@ -58,7 +58,8 @@ float SunAt(vec3 place, vec2 off) {
       side = vec2(1);
     } else {
       vec2 low = mix(1 - part, vec2(1), step(0, side)), high = mix(vec2(1), part, step(0, side));
-      sum += low.x * (high.y * four.x + low.y * four.w) + high.x * (high.y * four.y + low.y * four.z);
+      vec2 rows = vec2(high.y * four.x + low.y * four.w, high.y * four.y + low.y * four.z);
+      sum += low.x * rows.x + high.x * rows.y;
       goesOn = side != vec2(1, -1);
       side = vec2(-side.y, side.x);
     }
@@ -91,7 +92,8 @@ float LampShadowAt(vec3 place, vec3 normal) {
     else side = way.z > 0 ? 4 : 5;
   }
   vec4 at = lampMatrix[side] * vec4(place + normal * lampShadow.w, 1);
-  return mix(1, texture(lampShadows, vec4(at.xy / at.w, lampShadow.y + side, at.z / at.w)), lampShadow.z);
+  float lit = texture(lampShadows, vec4(at.xy / at.w, lampShadow.y + side, at.z / at.w));
+  return mix(1, lit, lampShadow.z);
 }
 #endif
 #ifdef LAMP_COOKIE

@@ -1,5 +1,5 @@
-// Almost everything in the world: flat colours in sun and shade. What changes evenly along a surface
-// is worked out at its corners.
+// Almost everything in the world: flat colours in sun and shade. What changes evenly along a
+// surface is worked out at its corners.
 #include "surface.glsl"
 #include "lighting.glsl"
 #keywords TEXTURED CUTOUT

@@ -61,7 +61,8 @@ void main() {
   vec2 off = uv - 0.5;
   color *= 1 - vignette * smoothstep(0.1, 0.5, dot(off, off));
   // Less than one step of the screen, so that soft changes show no bands.
-  color += (fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255;
+  float noise = fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+  color += (noise - 0.5) / 255;
 #ifdef SMOOTHED  // the next pass wants to know how bright it is
   result = vec4(color, dot(color, vec3(0.3, 0.59, 0.11)));
 #else
