@@ -6,6 +6,11 @@
 
 namespace halvorn {
 
+static void OpenOutside(const std::string& address) {
+  Log::Error(Text("The shop's client can't show ", address, ", so the browser does"));
+  PlatformService::OpenUrl(address);
+}
+
 bool SteamService::IsValid() { return PlatformSettings::Active() && SteamClient::IsValid(); }
 
 bool SteamService::Initialize() {
@@ -25,12 +30,12 @@ void SteamService::UnlockAchievement(const std::string& name) {
 
 void SteamService::OpenStore() {
   if (IsValid()) return SteamClient::OpenStoreOverlay(PlatformSettings::Active()->steamAppId);
-  OpenUrl(PlatformSettings::Active()->storePageUrl);
+  OpenOutside(PlatformSettings::Active()->storePageUrl);
 }
 
 void SteamService::OpenWebPage(const std::string& address) {
   if (IsValid()) return SteamClient::OpenWebOverlay(address);
-  OpenUrl(address);
+  OpenOutside(address);
 }
 
 }  // namespace halvorn
