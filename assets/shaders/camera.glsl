@@ -10,9 +10,9 @@ layout(std140, binding = 0) uniform CameraBlock {
 vec3 ToLight(vec3 shown) {
   return shown * (shown * (shown * 0.305306 + 0.682171) + 0.012523);
 }
-vec3 ToScreen(vec3 light) {
+vec3 ToScreen(vec3 light) {  // a root is cheaper than a power
   light = max(light, 0);
-  return 1.125 * sqrt(light) - 0.125 * light;  // a root is cheaper than a power
+  return 1.181342 * sqrt(light + 0.000057) - 0.172457 * light - 0.008919;
 }
 
 // The place in the world of a point of the screen (0 to 1) whose depth was sampled.
