@@ -58,10 +58,10 @@ struct TypeInfo {
 /// Last in the body of a class that derives from Object; DESCRIBE in its .cpp belongs to it.
 #define TYPE(T, Base)                                                   \
  public:                                                                \
+  using Self = T;                                                       \
   static const ::engine::TypeInfo& Info();                              \
   const ::engine::TypeInfo& Type() const override { return T::Info(); } \
                                                                         \
  private:                                                               \
-  using Self = T;                                                       \
   using Super = Base;                                                   \
   static const bool described_;

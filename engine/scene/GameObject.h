@@ -47,6 +47,7 @@ class GameObject final : public Object {
 
   template <class T>
   Ref<T> AddComponent() {
+    static_assert(std::is_same_v<typename T::Self, T>, "its class has to end with TYPE");
     return static_cast<T*>(Add(new T));
   }
   /// By class; throws when the class is abstract or no component.

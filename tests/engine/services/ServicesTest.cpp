@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
 #include "engine/services/Browser.h"
 #include "engine/services/FeedbackForm.h"
@@ -83,7 +84,9 @@ struct Notes : FeedbackElement {
     Form()->report.AttachFile("../../profile.json", "{}");
     throw std::runtime_error("no more to say");
   }
+  TYPE(Notes, FeedbackElement)
 };
+DESCRIBE(Notes)
 
 TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
   World world;

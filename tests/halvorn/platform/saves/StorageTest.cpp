@@ -176,7 +176,9 @@ TEST_F(Storage, ReadsInOrderWhateverFails) {
 struct Doorman : Behaviour {
   int calls = 0;
   void Open() { ++calls; }
+  TYPE(Doorman, Behaviour)
 };
+DESCRIBE(Doorman)
 
 TEST_F(Storage, TellsWhenItIsDone) {
   const auto doorman = world_.Create<Doorman>();
