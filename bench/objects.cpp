@@ -3,6 +3,7 @@
 //   Update/turning      at most 3 times Loop/turning
 //   Routines/waiting    under 2 % of a frame at 60 Hz: 333 us
 //   Instantiate/prefab  at most 10 times New/prefab
+//   Frame/silent        as much for 10,000 components without messages as for none
 
 #include <benchmark/benchmark.h>
 
@@ -84,6 +85,13 @@ void RoutinesWaiting(benchmark::State& state) {
   for (auto _ : state) world.Step(kFrame);
 }
 BENCHMARK(RoutinesWaiting)->Name("Routines/waiting")->Unit(benchmark::kMicrosecond);
+
+void SilentFrame(benchmark::State& state) {
+  World world;
+  for (int i = 0; i < state.range(0); ++i) world.Create<Part>();
+  for (auto _ : state) world.Step(kFrame);
+}
+BENCHMARK(SilentFrame)->Name("Frame/silent")->Arg(0)->Arg(kObjects);
 
 void NewPrefab(benchmark::State& state) {
   for (auto _ : state) {
