@@ -4,8 +4,10 @@
 layout(std140, binding = 1) uniform LightBlock {
   vec4 toSun;         // w is 0 when there is none
   vec4 sunColor;      // w: strength of its shadows
-  vec4 sunAcross, sunUp, sunDepth;    // where a place lies for the sun
-  vec4 sunScale, sunLeft, sunBottom;  // which part of that each of its four maps shows
+  vec4 sunAcross, sunUp, sunDepth;  // where a place lies for the sun
+  vec4 sunReach;      // how far from the eye each of its four maps serves
+  vec4 sunScale;      // 1 / width of each. They go on and on: most of one stays when the eye moves
+  vec4 sunEye;        // w: how far surfaces keep off their shadow
   vec4 ambientSky;
   vec4 ambientEquator;
   vec4 ambientGround;
@@ -13,7 +15,7 @@ layout(std140, binding = 1) uniform LightBlock {
   vec4 hazeChange;    // in a metre
   vec4 hazeBend[3];   // how that changes on the way, and from which distance
   vec4 air;           // 1 / distance of the haze, more near the ground, what it leaves of glow
-  vec4 toFill;        // a second sun; w: how far surfaces keep off their shadow of the first one
+  vec4 toFill;        // a second sun
   vec4 fillColor;
 };
 
@@ -35,22 +37,22 @@ vec3 OnSun(vec3 place) {
 
 // 1 in the sun, 0 in shadow. Surfaces keep `off` their own shadow by a share of a map.
 float SunAt(vec3 place, vec2 off) {
-  vec3 at = vec3(place.xy * sunScale.w + vec2(sunLeft.w, sunBottom.w), 3);
-  for (int i = 2; i >= 0; --i) {  // the finest map that shows the place
-    vec2 finer = place.xy * sunScale[i] + vec2(sunLeft[i], sunBottom[i]);
-    vec2 side = abs(finer - 0.5);
-    at = max(side.x, side.y) < 0.497 ? vec3(finer, i) : at;
-  }
+  vec2 away = abs(place.xy - sunEye.xy);
+  float distance = max(away.x, away.y);
+  vec2 map = vec2(sunScale.w, 3);
+  for (int i = 2; i >= 0; --i)  // the finest one that reaches there
+    map = distance < sunReach[i] ? vec2(sunScale[i], i) : map;
+  float depth = distance < sunReach.w ? place.z : 0;  // lit where none does
 
   // Four pixels around the place are mostly alike. Where they aren't, the mean of 16 is made
   // sharp again, which leaves a smooth edge instead of their steps.
   float size = textureSize(sunShadows, 0).x;
-  vec2 pixel = (at.xy + off) * size - 0.5, part = fract(pixel), corner = (pixel - part + 1) / size;
+  vec2 pixel = (place.xy * map.x + off) * size - 0.5, part = fract(pixel), corner = (pixel - part + 1) / size;
   vec2 side = vec2(0);
   float lit, sum = 0;
   bool isEdge, goesOn;
   do {
-    vec4 four = textureGather(sunShadows, vec3(corner + side / size, at.z), place.z);
+    vec4 four = textureGather(sunShadows, vec3(corner + side / size, map.y), depth);
     if (side.x == 0) {
       lit = dot(four, vec4(0.25));
       isEdge = lit > 0 && lit < 1;

@@ -54,7 +54,7 @@ void main() {
   lit.toEye = toEye;
   lit.onSun = OnSun(surface.position);
   if (surface.shadeless == 1) lit.onSun.z = 0;  // before everything that throws shadows
-  lit.offSun = vec2(dot(sunAcross.xyz, normal), dot(sunUp.xyz, normal)) * toFill.w;
+  lit.offSun = vec2(dot(sunAcross.xyz, normal), dot(sunUp.xyz, normal)) * sunEye.w;
 }
 #fragment
 void main() {

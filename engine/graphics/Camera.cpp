@@ -130,24 +130,38 @@ bool Camera::TestPlanesAABB(const std::array<Plane, 6>& planes, const Bounds& bo
   return true;
 }
 
-Rect Camera::RectOf(const Bounds& box, const Matrix4x4& viewProjection, Vector2 size) {
-  Vector2 low(1, 1), high(-1, -1);
-  for (int i = 0; i < 8; ++i) {
-    const Vector3 side(i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f);
-    const Vector4 corner =
-        viewProjection * Vector4(box.center + Vector3::Scale(box.extents, side), 1);
-    if (corner.w <= 0.01f) return {{}, size};
-    const Vector2 at(corner.x / corner.w, corner.y / corner.w);
-    low = Vector2::Min(low, at);
-    high = Vector2::Max(high, at);
+Rect Camera::RectOf(const Bounds& box, const Matrix4x4& viewProjection, Vector2 size,
+                    const Rect& within) {
+  Vector2 low = Vector2::One * Mathf::kInfinity, high = -low;
+  if (viewProjection.Row(3) == Vector4(0, 0, 0, 1)) {  // no perspective: the middle will do
+    const Vector4 middle = viewProjection * Vector4(box.center, 1);
+    const auto reach = [&](int row) {
+      return Mathf::Abs(viewProjection(row, 0)) * box.extents.x +
+             Mathf::Abs(viewProjection(row, 1)) * box.extents.y +
+             Mathf::Abs(viewProjection(row, 2)) * box.extents.z;
+    };
+    const Vector2 at(middle.x, middle.y), around(reach(0), reach(1));
+    low = at - around;
+    high = at + around;
+  } else {
+    for (int i = 0; i < 8; ++i) {
+      const Vector3 side(i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f);
+      const Vector4 corner =
+          viewProjection * Vector4(box.center + Vector3::Scale(box.extents, side), 1);
+      if (corner.w <= 0.01f) return within;
+      const Vector2 at(corner.x / corner.w, corner.y / corner.w);
+      low = Vector2::Min(low, at);
+      high = Vector2::Max(high, at);
+    }
   }
   const auto pixel = [size](Vector2 at) {
-    return Vector2::Scale((at + Vector2::One) * 0.5f, size);
+    const Vector2 place = Vector2::Scale((at + Vector2::One) * 0.5f, size);
+    return Vector2(std::floor(place.x), std::floor(place.y));
   };
-  low = Vector2::Max(pixel(low), {});
-  high = Vector2::Min(pixel(high) + Vector2::One, size);
-  low = {std::floor(low.x), std::floor(low.y)};
-  return {low, Vector2::Max(Vector2(std::floor(high.x), std::floor(high.y)) - low, {})};
+  const Vector2 start(within.x, within.y);
+  low = Vector2::Max(pixel(low), start);
+  high = Vector2::Min(pixel(high) + Vector2::One, start + Vector2(within.width, within.height));
+  return {low, Vector2::Max(high - low, {})};
 }
 
 void Camera::AddCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer) {

@@ -95,8 +95,10 @@ class Camera : public Behaviour {
   static std::array<Plane, 6> PlanesOf(const Matrix4x4& viewProjection);
   /// Whether a box lies at least partly in front of all planes.
   static bool TestPlanesAABB(const std::array<Plane, 6>& planes, const Bounds& box);
-  /// The pixels of a picture that a box can touch; all when it is partly behind the eye.
-  static Rect RectOf(const Bounds& box, const Matrix4x4& viewProjection, Vector2 size);
+  /// The pixels within a part of a picture that a box can touch; all when it is partly behind the
+  /// eye.
+  static Rect RectOf(const Bounds& box, const Matrix4x4& viewProjection, Vector2 size,
+                     const Rect& within);
 
   void AddCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer);
   void RemoveCommandBuffer(CameraEvent event, Ref<CommandBuffer> buffer);

@@ -25,6 +25,7 @@ Ref<RenderTexture> Maps(Static<Ref<RenderTexture>>& kept, int size, int layers) 
   if (!*kept) {
     kept = Ref<RenderTexture>(new RenderTexture(size, size, 16, RenderTextureFormat::Depth));
     (*kept)->SetLayers(layers);
+    if (layers == Lighting::kSunMaps) (*kept)->wrapMode = TextureWrapMode::Repeat;
   }
   return kept;
 }
@@ -102,64 +103,52 @@ Ref<RenderTexture> Lighting::SunMaps() const {
                                : Maps(sunMap, kSunMapSize, kSunMaps);
 }
 
+int Lighting::FirstSunMap() const { return camera_.orthographic ? kSunMaps - 1 : 0; }
+
 void Lighting::AimSun(std::span<const Subject> subjects) {
-  // Each map covers a ball around a part of what the camera sees. It moves in large steps: shadows
-  // keep their edges, and mostly the map of the last frame still serves.
-  const Vector3 forward = sun_->transform->Forward(), eye = camera_.transform->Position(),
-                look = camera_.transform->Forward();
-  const float far = Mathf::Min(*QualitySettings::shadowDistance, camera_.farClipPlane);
+  // Seen from the sun, each map covers a square around the eye, so that turning changes nothing. It
+  // moves in steps.
   const Matrix4x4 projection = camera_.projectionMatrix();
-  const float tanX = 1 / projection(0, 0), tanY = 1 / projection(1, 1);
-  const float wide = camera_.orthographic ? 0 : tanX * tanX + tanY * tanY;
-  // Each three times as far as the one before, so that shadows look alike fine everywhere.
-  const float ends[] = {far * 0.04f, far * 0.12f, far * 0.35f, far};
+  const float far = Mathf::Min(*QualitySettings::shadowDistance, camera_.farClipPlane);
+  const float across =
+      camera_.orthographic ? Vector2(1 / projection(0, 0), 1 / projection(1, 1)).Magnitude() : 0;
   // Turned, so that edges of things that stand upright lie slantwise on the maps: their steps are
   // short then, and go away when the shader smooths them.
-  sunView_ = Matrix4x4::TRS({}, Quaternion::Euler(0, 0, 32), Vector3::One) * ViewFrom({}, forward);
-  Vector3 centers[kSunMaps];
-  float radii[kSunMaps], nearest = Mathf::kInfinity, farthest = -Mathf::kInfinity;
-  for (int i = 0; i < kSunMaps; ++i) {
-    // The smallest ball around a slice of the view from `start` to `end`.
-    const float start = i > 0 ? ends[i - 1] * 0.95f : camera_.nearClipPlane, end = ends[i];
-    float middle = Mathf::Min((start + end) * (1 + wide) / 2, end);
-    float radius = std::sqrt((end - middle) * (end - middle) + end * end * wide);
-    if (camera_.orthographic) {
-      middle = (start + end) / 2;
-      radius = std::sqrt(tanX * tanX + tanY * tanY + (end - start) * (end - start) / 4);
-    }
-    constexpr float kStep = 0.125f;  // of the radius
-    radius = std::ceil(radius * (1 + kStep));
-    Vector3 center = sunView_.MultiplyVector(eye + look * middle);
-    const float step = radius * kStep;  // a whole number of texels
-    for (float* place : {&center.x, &center.y, &center.z})
-      *place = Mathf::Round(*place / step) * step;
-    centers[i] = center;
-    radii[i] = radius;
-    nearest = Mathf::Min(nearest, center.z - radius);
-    farthest = Mathf::Max(farthest, center.z + radius);
-  }
+  sunView_ = Matrix4x4::TRS({}, Quaternion::Euler(0, 0, 32), Vector3::One) *
+             ViewFrom({}, sun_->transform->Forward());
+  sunEye_ = sunView_.MultiplyVector(camera_.transform->Position());
 
   // As deep as what may throw a shadow into the largest.
-  const Vector3 center = centers[kSunMaps - 1];
+  const float most = std::sqrt(far * far + across * across);
+  float nearest = sunEye_.z - most, farthest = sunEye_.z + most;
   for (const Subject& subject : subjects) {
     if (subject.casts == ShadowCastingMode::Off) continue;
-    const Vector3 at = sunView_.MultiplyVector(subject.bounds.center);
-    const float size = subject.bounds.extents.Magnitude(), reach = radii[kSunMaps - 1] + size;
-    if (Mathf::Abs(at.x - center.x) < reach && Mathf::Abs(at.y - center.y) < reach)
-      farthest = Mathf::Max(farthest, at.z + size);
+    const Vector3 at = sunView_.MultiplyVector(subject.bounds.center) - sunEye_;
+    const float size = subject.bounds.extents.Magnitude();
+    if (Mathf::Abs(at.x) < most + size && Mathf::Abs(at.y) < most + size)
+      farthest = Mathf::Max(farthest, sunEye_.z + at.z + size);
   }
-  // In large steps, so that something small that moves changes nothing.
-  farthest = std::ceil(farthest / 8) * 8;
-  nearest = std::floor(nearest / 8) * 8;
-  for (int i = 0; i < kSunMaps; ++i)
-    sunProjection_[i] =
-        Matrix4x4::Ortho(centers[i].x - radii[i], centers[i].x + radii[i], centers[i].y - radii[i],
-                         centers[i].y + radii[i], -farthest, -nearest);
+  constexpr float kDepthStep = 32;  // large, since all maps are drawn anew when it changes
+  farthest = std::ceil(farthest / kDepthStep) * kDepthStep;
+  nearest = std::floor(nearest / kDepthStep) * kDepthStep;
+
+  // Each three times as wide as the one before, so that shadows look alike fine everywhere. Cameras
+  // without perspective see everything equally fine.
+  constexpr float kShares[] = {0.04f, 0.12f, 0.35f, 1};
+  constexpr float kSteps = 16;  // in a map's width
+  for (int i = FirstSunMap(); i < kSunMaps; ++i) {
+    const float width = std::ceil(2 * most * kShares[i] * (1 + 1 / kSteps)), step = width / kSteps;
+    sunReach_[i] = (width - step) / 2;
+    sunProjection_[i] = Matrix4x4::Ortho(0, width, 0, width, -farthest, -nearest);
+    sunCorner_[i] =
+        Vector2(Mathf::Round(sunEye_.x / step), Mathf::Round(sunEye_.y / step)) / kSteps -
+        Vector2::One * 0.5f;
+  }
 }
 
 void Lighting::DrawMap(const ShadowMap& map, std::span<const Subject> subjects, const Light& light,
                        ShadowMap::Fill fill) {
-  const std::array<Plane, 6> planes = Camera::PlanesOf(map.projection * map.view);
+  const std::array<Plane, 6> planes = Camera::PlanesOf(map.ProjectionAt(map.corner) * map.view);
   std::vector<const Subject*> casters;
   for (const Subject& subject : subjects) {
     if (subject.casts == ShadowCastingMode::Off || !light.cullingMask.Contains(subject.layer))
@@ -182,8 +171,8 @@ void Lighting::DrawShadows(std::span<const Subject> subjects, ShadowMap::Fill fi
   if (sunMaps_ > 0) {
     AimSun(subjects);
     const Ref<RenderTexture> maps = SunMaps();
-    for (int i = 0; i < sunMaps_; ++i)
-      DrawMap({maps, i, sunView_, sunProjection_[i]}, subjects, *sun_, fill);
+    for (int i = FirstSunMap(); i < kSunMaps; ++i)
+      DrawMap({maps, i, sunView_, sunProjection_[i], sunCorner_[i]}, subjects, *sun_, fill);
     runAdded(*sun_, LightEvent::AfterShadowMap);
     runAdded(*sun_, LightEvent::AfterScreenspaceShadowMask);
   }
@@ -215,17 +204,13 @@ void Lighting::Publish(CommandBuffer& commands) const {
   block.push_back(
       sun_ ? ToLight(sun_->color, sun_->intensity, sunMaps_ > 0 ? sun_->shadowStrength : 0)
            : Vector4());
-  // All maps lie on one plane and share their depth.
-  const Matrix4x4 depths = ToTexture(sunProjection_[0]) * sunView_;
+  const Matrix4x4 depths = ToTexture(sunProjection_[kSunMaps - 1]) * sunView_;
   block.insert(block.end(), {sunView_.Row(0), sunView_.Row(1), depths.Row(2)});
-  Vector4 scale, left, bottom;
-  for (int i = 0; i < kSunMaps; ++i) {
-    const Matrix4x4 map = ToTexture(sunProjection_[i]);
-    (&scale.x)[i] = map(0, 0);
-    (&left.x)[i] = map(0, 3);
-    (&bottom.x)[i] = map(1, 3);
-  }
-  block.insert(block.end(), {scale, left, bottom});
+  Vector4 scale;
+  for (int i = 0; i < kSunMaps; ++i) (&scale.x)[i] = sunProjection_[i](0, 0) / 2;
+  block.insert(block.end(), {{sunReach_[0], sunReach_[1], sunReach_[2], sunReach_[3]},
+                             scale,
+                             Vector4(sunEye_, sun_ ? sun_->shadowBias * kSunLift : 0)});
 
   const float ambient = air.ambientIntensity;
   const bool flat = air.ambientMode == AmbientMode::Flat;
@@ -253,8 +238,7 @@ void Lighting::Publish(CommandBuffer& commands) const {
   }
   const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || haze.empty();
   block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow, 0});
-  block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(),
-                          sun_ ? sun_->shadowBias * kSunLift : 0));
+  block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), 0));
   block.push_back(fill_ ? ToLight(fill_->color, fill_->intensity, 0) : Vector4());
   commands.Add(command::SetBlock{kBlock, std::move(block)});
   commands.SetGlobalTexture("sunShadows", SunMaps());
@@ -302,7 +286,7 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things) cons
           ToTexture(Matrix4x4::Perspective(light.spotAngle, 1, 0.1f, light.range) *
                     ViewFrom(lamp.position, lamp.forward)));
     }
-    commands.Add(command::SetClip{Camera::RectOf(lamp.reach, clip, size)});
+    commands.Add(command::SetClip{Camera::RectOf(lamp.reach, clip, size, Rect({}, size))});
     things.RecordLamp(commands, lamp.reach, light.cullingMask);
   }
   commands.Add(command::SetClip{});

@@ -40,6 +40,7 @@ class Lighting {
   };
 
   Ref<RenderTexture> SunMaps() const;
+  int FirstSunMap() const;
   void AimSun(std::span<const Subject> subjects);
   void DrawMap(const ShadowMap& map, std::span<const Subject> subjects, const Light& light,
                ShadowMap::Fill fill);
@@ -50,6 +51,9 @@ class Lighting {
   Light* fill_ = nullptr;  ///< a second sun, without shadows
   int sunMaps_ = 0;
   Matrix4x4 sunView_, sunProjection_[kSunMaps];
+  Vector3 sunEye_;  ///< the camera as the sun sees it
+  Vector2 sunCorner_[kSunMaps];
+  float sunReach_[kSunMaps] = {};  ///< of each map, from there
   std::vector<Lamp> lamps_;
   Matrix4x4 lampMatrices_[kLampMaps];
 };

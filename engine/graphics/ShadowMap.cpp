@@ -1,6 +1,7 @@
 #include "engine/graphics/ShadowMap.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "engine/base/Static.h"
@@ -19,6 +20,7 @@ struct Caster {
 
 struct Shown {
   Matrix4x4 view, projection;
+  Rect part;
   std::vector<Caster> casters;
 };
 Static<std::map<std::pair<Handle, int>, Shown>> shown;  // by texture and layer
@@ -34,70 +36,99 @@ std::vector<Caster> Difference(std::vector<Caster> before, std::vector<Caster> n
   return changed;
 }
 
-Rect Union(const Rect& a, const Rect& b) {
-  const Vector2 low(Mathf::Min(a.x, b.x), Mathf::Min(a.y, b.y));
-  const Vector2 high(Mathf::Max(a.x + a.width, b.x + b.width),
-                     Mathf::Max(a.y + a.height, b.y + b.height));
-  return {low, high - low};
+Vector2 EndOf(const Rect& rect) { return {rect.x + rect.width, rect.y + rect.height}; }
+
+Rect Between(Vector2 low, Vector2 high) { return {low, Vector2::Max(high - low, {})}; }
+
+Rect Common(const Rect& a, const Rect& b) {
+  return Between(Vector2::Max({a.x, a.y}, {b.x, b.y}), Vector2::Min(EndOf(a), EndOf(b)));
 }
 
-/// The parts of a map to draw again; those that are close together become one.
-std::vector<Rect> PartsAround(const std::vector<Caster>& changed, const Matrix4x4& clip,
-                              Vector2 size) {
+/// Adds a part to draw. Those that are close together become one.
+void AddPart(std::vector<Rect>& parts, Rect part) {
   const auto area = [](const Rect& rect) { return rect.width * rect.height; };
-  std::vector<Rect> parts;
-  for (const Caster& caster : changed) {
-    Rect part = Camera::RectOf(caster.bounds, clip, size);
-    for (std::size_t i = 0; i < parts.size();) {
-      const Rect both = Union(part, parts[i]);
-      if (area(both) > 1.5f * (area(part) + area(parts[i]))) {
-        ++i;
-        continue;
-      }
-      part = both;
-      parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(i));
-      i = 0;  // now that it is larger, others may be close
+  if (area(part) <= 0) return;
+  for (std::size_t i = 0; i < parts.size();) {
+    const Rect& other = parts[i];
+    const Rect both = Between(Vector2::Min({part.x, part.y}, {other.x, other.y}),
+                              Vector2::Max(EndOf(part), EndOf(other)));
+    if (area(both) > 1.5f * (area(part) + area(other))) {
+      ++i;
+      continue;
     }
-    parts.push_back(part);
+    part = both;
+    parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(i));
+    i = 0;  // now that it is larger, others may be close
   }
-  return parts;
+  parts.push_back(part);
+}
+
+/// Adds what wasn't shown before.
+void AddNew(std::vector<Rect>& parts, const Rect& now, const Rect& before) {
+  const Rect kept = Common(now, before);
+  const Vector2 end = EndOf(now), keptEnd = EndOf(kept);
+  if (kept.width <= 0 || kept.height <= 0) return AddPart(parts, now);
+  AddPart(parts, Between({now.x, now.y}, {kept.x, end.y}));
+  AddPart(parts, Between({keptEnd.x, now.y}, end));
+  AddPart(parts, Between({now.x, now.y}, {end.x, kept.y}));
+  AddPart(parts, Between({now.x, keptEnd.y}, end));
 }
 
 }  // namespace
 
+Matrix4x4 ShadowMap::ProjectionAt(Vector2 place) const {
+  return Matrix4x4::Translate({-2 * place.x, -2 * place.y, 0}) * projection;
+}
+
 void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool mayLag) const {
+  const Vector2 size(static_cast<float>(texture->width()), static_cast<float>(texture->height()));
+  const Rect whole(Vector2::Scale(corner, size), size);
   Shown& last = (*shown)[{texture.Id(), layer}];
-  const bool isInPlace = texture->IsCreated() && last.view == view && last.projection == projection;
+  const bool isAlike = texture->IsCreated() && last.view == view && last.projection == projection;
   CommandBuffer commands;
   commands.Add(command::SetTarget{{}, texture, layer});
-  if (!isInPlace || !mayLag) {
-    std::vector<Caster> now;
-    now.reserve(casters.size());
-    DrawList list;
-    for (const Subject* caster : casters) {
-      list.Clear();
-      fill(list, *caster);
-      now.push_back({list.Fingerprint(), caster->bounds});
-    }
-    const Matrix4x4 clip = projection * view;
-    const Vector2 size(static_cast<float>(texture->width()), static_cast<float>(texture->height()));
-    std::vector<Rect> parts{{{}, size}};
-    if (isInPlace) parts = PartsAround(Difference(last.casters, now), clip, size);
-
-    commands.SetViewProjectionMatrices(view, projection);
-    for (const Rect& part : parts) {
-      if (part.width <= 0 || part.height <= 0) continue;
-      list.Clear();
-      for (const Subject* caster : casters)
-        if (!isInPlace || part.Overlaps(Camera::RectOf(caster->bounds, clip, size)))
-          fill(list, *caster);
-      commands.Add(command::SetClip{part});
-      commands.Add(command::Clear{false, true, {}, 1});
-      list.RecordDepth(commands, true);
-    }
-    commands.Add(command::SetClip{});
-    last = {view, projection, std::move(now)};
+  if (isAlike && mayLag && last.part == whole) {
+    Device::Get().Execute(commands);
+    return;
   }
+
+  const Matrix4x4 clip = projection * view;
+  std::vector<Caster> now;
+  std::vector<Rect> places;
+  now.reserve(casters.size());
+  places.reserve(casters.size());
+  DrawList list;
+  for (const Subject* caster : casters) {
+    list.Clear();
+    fill(list, *caster);
+    now.push_back({list.Fingerprint(), caster->bounds});
+    places.push_back(Camera::RectOf(caster->bounds, clip, size, whole));
+  }
+  std::vector<Rect> parts;
+  AddNew(parts, whole, isAlike ? last.part : Rect());
+  if (isAlike)
+    for (const Caster& changed : Difference(last.casters, now))
+      AddPart(parts, Camera::RectOf(changed.bounds, clip, size, whole));
+  last = {view, projection, whole, std::move(now)};
+
+  for (const Rect& part : parts) {
+    const Vector2 end = EndOf(part);
+    for (float y = std::floor(part.y / size.y); y * size.y < end.y; ++y) {
+      for (float x = std::floor(part.x / size.x); x * size.x < end.x; ++x) {
+        const Vector2 start = Vector2::Scale({x, y}, size);
+        const Rect piece = Common(part, {start, size});
+        list.Clear();
+        for (std::size_t i = 0; i < casters.size(); ++i)
+          if (piece.Overlaps(places[i])) fill(list, *casters[i]);
+        commands.Add(command::SetClip{
+            Rect(Vector2(piece.x, piece.y) - start, Vector2(piece.width, piece.height))});
+        commands.Add(command::Clear{false, true, {}, 1});
+        commands.SetViewProjectionMatrices(view, ProjectionAt({x, y}));
+        list.RecordDepth(commands, true);
+      }
+    }
+  }
+  commands.Add(command::SetClip{});
   Device::Get().Execute(commands);
 }
 

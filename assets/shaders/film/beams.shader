@@ -10,16 +10,15 @@ uniform float density = 0.008;
 #pass
 void main() {
   vec3 way = WorldAt(uv, texture(depthTexture, uv).r) - cameraPosition.xyz;
-  float distance = min(length(way), 150);
+  float distance = min(length(way), sunReach.w);
   way = normalize(way);
   const int kSteps = 12;
   ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
   float start = (float((pixel.x * 4 + pixel.y * 7) & 15) + 0.5) / 16;
 
   // The widest of the maps shows all of the way; on it steps are even.
-  vec3 scale = vec3(sunScale.ww, 1), offset = vec3(sunLeft.w, sunBottom.w, 0);
-  vec3 at = OnSun(cameraPosition.xyz) * scale + offset;
-  vec3 step = (OnSun(cameraPosition.xyz + way * (distance / kSteps)) * scale + offset) - at;
+  vec3 scale = vec3(sunScale.ww, 1), at = OnSun(cameraPosition.xyz) * scale;
+  vec3 step = OnSun(cameraPosition.xyz + way * (distance / kSteps)) * scale - at;
   at += step * start;
   float lit = 0, clear = exp(-start * distance / kSteps * 0.012);
   float fade = exp(-distance / kSteps * 0.012);

@@ -517,7 +517,8 @@ GLuint OpenGLDevice::SamplerFor(const Texture& texture, bool hasMips, bool compa
   if (stretches && hasMips && smooth)
     glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, static_cast<float>(key >> 6));
   static constexpr GLint kWraps[] = {GL_REPEAT, GL_CLAMP_TO_EDGE, GL_MIRRORED_REPEAT};
-  const GLint wrap = compares ? GL_CLAMP_TO_BORDER : kWraps[static_cast<int>(texture.wrapMode)];
+  const bool ends = compares && texture.wrapMode == TextureWrapMode::Clamp;
+  const GLint wrap = ends ? GL_CLAMP_TO_BORDER : kWraps[static_cast<int>(texture.wrapMode)];
   for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
     glSamplerParameteri(sampler, axis, wrap);
   if (compares) {  // nothing throws shadows beyond the map

@@ -126,6 +126,33 @@ TEST_F(Picture, ThrowsShadows) {
   EXPECT_LT(Draw(32, 32).r, 150);
 }
 
+TEST_F(Picture, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
+  const Ref<Camera> camera = AddCamera();
+  camera->transform->SetEulerAngles({90, 0, 0});
+  const Ref<Light> sun = AddSun({40, 30, 0});
+  sun->shadows = LightShadows::Hard;
+  Add(PrimitiveType::Plane, {}, Color::White)->transform->SetLocalScale({20, 1, 20});
+  for (int i = 0; i < 60; ++i)
+    Add(PrimitiveType::Cube, {static_cast<float>(i % 8 * 3 - 10), 0.5f, static_cast<float>(i - 30)},
+        Color::White);
+  for (int i = 0; i < 100; ++i) {
+    camera->transform->SetPosition(
+        {static_cast<float>(i) * 0.3f - 25, 15, 12 - static_cast<float>(i) * 0.1f});
+    world_.Step();
+  }
+  for (int i = 0; i < 4; ++i) world_.Step();  // distant ones may lag behind
+  const std::vector<Color32> walked = Screen::ReadPixels();
+
+  sun->transform->SetEulerAngles({45, 0, 0});  // all maps are drawn anew
+  world_.Step();
+  sun->transform->SetEulerAngles({40, 30, 0});
+  world_.Step();
+  EXPECT_EQ(Screen::ReadPixels(), walked);
+  EXPECT_GT(
+      std::count_if(walked.begin(), walked.end(), [](Color32 pixel) { return pixel.r < 150; }),
+      200);
+}
+
 TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   const Ref<Camera> first = AddCamera();
   AddSun({0, 0, 0});
