@@ -115,13 +115,14 @@ class Shot {
     const std::vector<Subject> subjects = GatherSubjects(camera_);
     Collect(subjects);
 
-    commands_.Add(command::SetCameraTargets{picture_, depth_});
-    commands_.Add(command::SetTarget{{picture_}, depth_, -1});
-    Clear(isFirst);
     const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
                         QualitySettings::GetQualityLevel() > 0;
-    const bool hasCorners = isRich && air_.occlusion > 0;
-    DrawDepth(isFirst, hasCorners);
+    // Little pictures, and what is drawn over others, are done sooner without.
+    const bool depthFirst =
+        isRich || (isFirst && !camera_.targetTexture) || camera_.depthTextureMode;
+    commands_.Add(command::SetCameraTargets{picture_, depth_});
+    Clear(isFirst, depthFirst);
+    DrawDepth(isFirst, depthFirst);
     Flush();
 
     if (isFirst && !replacement_) {
@@ -129,10 +130,13 @@ class Shot {
       lighting->Publish(commands_);
     }
     Aim();
-    if (hasCorners)
+    if (isRich && air_.occlusion > 0)
       Film::Occlude(commands_, depth_, air_);
     else
       Film::LeaveUnoccluded(commands_);
+    Ref<RenderTexture> beams;
+    if (isRich && camera_.beamDivisor > 0 && air_.beams > 0 && lighting->SunHasShadows())
+      beams = Film::MarchBeams(commands_, depth_, camera_.beamDivisor);
     Run(CameraEvent::BeforeLighting);
     Run(CameraEvent::AfterLighting);
 
@@ -144,9 +148,6 @@ class Shot {
     Run(CameraEvent::BeforeSkybox);
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
     Run(CameraEvent::AfterSkybox);
-    Ref<RenderTexture> beams;
-    if (isRich && camera_.beamDivisor > 0 && air_.beams > 0 && lighting->SunHasShadows())
-      beams = Film::MarchBeams(commands_, depth_, camera_.beamDivisor);
     Run(CameraEvent::BeforeForwardAlpha);
     Aim();
     if (!replacement_) clear_.Record(commands_, {});
@@ -194,7 +195,7 @@ class Shot {
     commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(), camera_.projectionMatrix());
   }
 
-  void Clear(bool isFirst) {
+  void Clear(bool isFirst, bool depthFirst) {
     const bool isNothing = camera_.clearFlags == CameraClearFlags::Nothing;
     if (isNothing && !isFirst) return;
     const bool all =
@@ -203,18 +204,24 @@ class Shot {
         camera_.clearFlags == CameraClearFlags::SolidColor ? camera_.backgroundColor : Color::Clear;
     // The sky will cover everything that nothing else does.
     const bool sky = camera_.clearFlags == CameraClearFlags::Skybox && !replacement_;
-    commands_.ClearRenderTarget(true, all && !sky, shown.Linear());
+    const bool color = all && !sky;
+    // On the target that the next draws have, too: each change has its price.
+    command::SetTarget target{{}, depth_, -1};
+    if (color || !depthFirst) target.colors.push_back(picture_);
+    commands_.Add(std::move(target));
+    commands_.ClearRenderTarget(true, color, shown.Linear());
   }
 
   /// First only how far everything is: what follows then paints each pixel once, and effects know
   /// the distances.
-  void DrawDepth(bool isFirst, bool isNeeded) {
+  void DrawDepth(bool isFirst, bool isWanted) {
     Run(CameraEvent::BeforeDepthTexture);
-    commands_.Add(command::SetTarget{{}, depth_, -1});
-    commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(), camera_.projectionMatrix());
-    // Little pictures, and what is drawn over others, are done sooner without.
-    if (isNeeded || (isFirst && !camera_.targetTexture) || camera_.depthTextureMode)
+    if (isWanted) {
+      commands_.Add(command::SetTarget{{}, depth_, -1});
+      commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(),
+                                          camera_.projectionMatrix());
       solid_.RecordDepth(commands_, false);
+    }
     if (isFirst) commands_.SetGlobalTexture("depthTexture", depth_);
     Run(CameraEvent::AfterDepthTexture);
     if (!(camera_.depthTextureMode & DepthTextureMode::DepthNormals)) return;
@@ -241,6 +248,7 @@ class Shot {
   void Run(CameraEvent event) {
     const auto& buffers = camera_.CommandBuffers(event);
     if (buffers.empty()) return;
+    Aim();
     Flush();
     for (const Ref<CommandBuffer>& buffer : std::vector(buffers))
       if (buffer) Device::Get().Execute(*buffer);
