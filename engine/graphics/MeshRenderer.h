@@ -57,6 +57,7 @@ class SkinnedMeshRenderer : public Renderer {
   Bounds localBounds() const override;
   void Prepare(const Camera& camera) override;
   const Mesh* DrawnMesh() const override { return sharedMesh ? baked_.get() : nullptr; }
+  Bounds DrawnBounds() const override { return Transformed(baked_->bounds, DrawnMatrix()); }
 
   SkinnedMeshRenderer();
   ~SkinnedMeshRenderer() override;

@@ -112,7 +112,7 @@ class Shot {
 
     // The others see by the light of the first.
     if (isFirst) lighting.emplace(camera_, air_);
-    const std::vector<Subject> subjects = GatherSubjects(camera_);
+    std::vector<Subject> subjects = GatherSubjects(camera_);
     Collect(subjects);
 
     const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
@@ -158,15 +158,18 @@ class Shot {
   }
 
  private:
-  void Collect(const std::vector<Subject>& subjects) {
+  void Collect(std::vector<Subject>& subjects) {
     const std::array<Plane, 6> planes = camera_.FrustumPlanes();
     const Vector3 eye = camera_.transform->Position(), forward = camera_.transform->Forward();
-    for (const Subject& subject : subjects) {
+    for (Subject& subject : subjects) {
       if (!camera_.cullingMask.Contains(subject.layer) ||
           subject.casts == ShadowCastingMode::ShadowsOnly ||
           !Camera::TestPlanesAABB(planes, subject.bounds))
         continue;
-      if (subject.renderer) subject.renderer->Prepare(camera_);
+      if (subject.renderer) {
+        subject.renderer->Prepare(camera_);
+        subject.bounds = subject.renderer->DrawnBounds();
+      }
       const float distance = Vector3::Dot(subject.bounds.center - eye, forward);
       ForEachPart(subject, [&](const Part& part) {
         DrawList::Item item = ItemOf(part);

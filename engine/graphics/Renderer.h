@@ -48,6 +48,8 @@ class Renderer : public Behaviour {
   /// The sub-meshes to draw, one for each material.
   virtual const Mesh* DrawnMesh() const = 0;
   virtual const Matrix4x4& DrawnMatrix() const;
+  /// The box around that, once it has been prepared.
+  virtual Bounds DrawnBounds() const { return bounds(); }
   /// For this frame, there instead of where it is.
   void DrawAt(const Matrix4x4& place);
 
