@@ -78,11 +78,17 @@ RoutineHandle Routines::Start(Behaviour& host, Routine routine) {
   return handle ? handle : RoutineHandle();
 }
 
+/// Whether one of the objects whose member functions it is made of has died.
+static bool IsOrphaned(const Promise& top) {
+  for (auto part = top.innermost; part; part = part.promise().outer)
+    if (Slots::IsLost(part.promise().self)) return true;
+  return false;
+}
+
 void Routines::GoOn(std::size_t index) {
   const Routine::Frame frame = running[index].frame;
   Promise& top = frame.promise();
-  for (auto part = top.innermost; part; part = part.promise().outer)
-    if (const Handle self = part.promise().self; self && !Slots::Find(self)) return Finish(index);
+  if (IsOrphaned(top)) return Finish(index);
 
   running[index].inStretch = true;
   ++depth;
@@ -155,7 +161,7 @@ void Routines::RunAfterUpdate() {
       case Promise::kCondition: {
         const Promise& top = routine.frame.promise();
         try {
-          due = top.condition(top.context);
+          due = IsOrphaned(top) || top.condition(top.context);
         } catch (...) {
           Log::Exception("Routine", dynamic_cast<Object*>(Slots::Find(routine.host)));
           Finish(i);

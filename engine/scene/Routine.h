@@ -1,6 +1,5 @@
 #pragma once
 
-#include <concepts>
 #include <coroutine>
 #include <exception>
 #include <memory>
@@ -62,10 +61,10 @@ struct Routine::promise_type : Tracked {
   enum Wait : std::uint8_t { kFrame, kGameTime, kRealTime, kFixedStep, kFrameEnd, kCondition };
 
   promise_type() = default;
-  /// For member functions: the object they belong to.
+  /// For member functions: the object they belong to. g++ 12 takes a reference for its type.
   template <class Self, class... Arguments>
-  requires std::derived_from<Self, Tracked>
-  explicit promise_type(Self& self, Arguments&&...) : self(self.Id()) {}
+  requires std::is_convertible_v < std::remove_reference_t<Self>
+  *, const Tracked* > explicit promise_type(Self& self, Arguments&&...) : self(self.Id()) {}
 
   Handle self;
   promise_type* top = this;  ///< the routine that was started; the one that waits for the engine

@@ -43,6 +43,10 @@ class Player : public Behaviour {
     co_await NextFrame();
     lastWords = "too late";
   }
+  Routine Speaks() {
+    co_await Until([this] { return notes.empty(); });
+    lastWords = "still here";
+  }
   Routine Fails() {
     co_await Breaks();
     notes += '?';
@@ -109,10 +113,12 @@ TEST(Routine, FinishesItsStretchWhenStoppedFromInside) {
 TEST(Routine, EndsWithItsHostItsOwnObjectAndItsExceptions) {
   World world;
   auto host = world.Create<Player>(), guest = world.Create<Player>();
-  host->StartCoroutine(guest->Scale(0.1f));
+  Player::lastWords.clear();
+  host->StartCoroutine(guest->Speaks());
   host->StartCoroutine(host->Scale(0.1f));
-  Object::Destroy(guest->gameObject);
+  Object::DestroyImmediate(guest->gameObject);
   world.Run(0.05f);
+  EXPECT_EQ(Player::lastWords, "");
   host->gameObject->SetActive(false);
   host->gameObject->SetActive(true);
   world.Run(0.2f);
