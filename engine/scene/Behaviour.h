@@ -90,6 +90,7 @@ class Behaviour : public Component {
   bool awoken_ = false;                    ///< Awake has run
   bool live_ = false;                      ///< between OnEnable and OnDisable
   bool started_ = false;                   ///< Start has run
+  bool ended_ = false;                     ///< OnDestroy has run, or runs
   bool hosts_ = false;                     ///< may have running routines
   std::uint32_t passPlace_[kPasses] = {};  ///< one more than its place in the list of each pass
 };

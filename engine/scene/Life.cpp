@@ -143,7 +143,7 @@ void Life::Tell(const std::vector<Ref<Behaviour>>& told, bool active) {
 }
 
 void Life::Enter(Behaviour& it) {
-  if (!it.gameObject->activeInHierarchy_) return;
+  if (!it.gameObject->activeInHierarchy_ || it.ended_) return;
   if (!it.awoken_) {
     it.awoken_ = true;
     Messenger::SendTo<&Messenger::Awake>(it, MessageIndex::Awake);
@@ -261,21 +261,23 @@ void Life::KillTree(GameObject& root) {
   if (std::exchange(root.dying_, true)) return;
   SetActive(root, false);
 
-  // The last messages may change the tree: what leaves it before its turn lives on.
+  // The last messages may change the tree: what leaves it before its turn lives on, and what joins
+  // it dies too.
   std::vector<GameObject*> objects;
-  GatherObjects(root, objects);
-  for (GameObject* object : objects) {
-    if (!object->transform->IsChildOf(*root.transform)) continue;
-    object->dying_ = true;
-    for (std::size_t i = 0; i < object->components_.size(); ++i)
-      if (object->components_[i]->isBehaviour_)
-        EndMessages(static_cast<Behaviour&>(*object->components_[i]));
+  for (bool isOver = false; !isOver;) {
+    isOver = true;
+    objects.clear();
+    GatherObjects(root, objects);
+    for (GameObject* object : objects) {
+      if (!object->transform->IsChildOf(*root.transform)) continue;
+      object->dying_ = true;
+      for (std::size_t i = 0; i < object->components_.size(); ++i)
+        if (object->components_[i]->isBehaviour_)
+          isOver &= !EndMessages(static_cast<Behaviour&>(*object->components_[i]));
+    }
   }
-
   if (!IsAlive(root)) return;  // one of them has destroyed what the tree hung on
 
-  objects.clear();
-  GatherObjects(root, objects);
   root.transform->Detach();
   for (GameObject* object : objects) {
     for (Component* component : object->components_) {
@@ -287,21 +289,21 @@ void Life::KillTree(GameObject& root) {
 }
 
 void Life::KillComponent(Component& component) {
-  if (component.isBehaviour_) {
-    auto& behaviour = static_cast<Behaviour&>(component);
-    Leave(behaviour);
-    EndMessages(behaviour);
-  }
+  if (component.gameObject->dying_) return;  // they go together
+  if (component.isBehaviour_) EndMessages(static_cast<Behaviour&>(component));
   if (!IsAlive(component)) return;  // its last message has destroyed it already
   std::erase(component.gameObject->components_, &component);
   Remove(component);
   Bury(component);
 }
 
-void Life::EndMessages(Behaviour& behaviour) {
-  if (std::exchange(behaviour.awoken_, false))
+bool Life::EndMessages(Behaviour& behaviour) {
+  if (std::exchange(behaviour.ended_, true)) return false;
+  Leave(behaviour);
+  if (behaviour.awoken_)
     Messenger::SendTo<&Messenger::OnDestroy>(behaviour, MessageIndex::OnDestroy);
   if (std::exchange(behaviour.hosts_, false)) Routines::StopAll(behaviour);
+  return true;
 }
 
 void Life::Bury(Object& target) {

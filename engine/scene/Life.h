@@ -44,7 +44,8 @@ struct Life {
   static void Tell(const std::vector<Ref<Behaviour>>& told, bool active);
   static void KillTree(GameObject& root);
   static void KillComponent(Component& component);
-  static void EndMessages(Behaviour& behaviour);
+  /// What a behaviour is told before it is gone; false when it has been told already.
+  static bool EndMessages(Behaviour& behaviour);
   static void Enlist(Behaviour& behaviour);
   static void Delist(Behaviour& behaviour);
 };

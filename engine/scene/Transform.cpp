@@ -177,7 +177,9 @@ bool Transform::IsChildOf(const Transform& other) const {
 }
 
 void Transform::DetachChildren() {
-  while (!children_.empty()) children_.front()->SetParent(nullptr);
+  const std::vector<Ref<Transform>> children(children_.begin(), children_.end());
+  for (Transform& child : Alive(children))
+    if (child.parent_ == this) child.SetParent(nullptr);
 }
 
 int Transform::SiblingIndex() const {
