@@ -12,7 +12,7 @@ void main() {
   vec3 way = WorldAt(uv, texture(depthTexture, uv).r) - cameraPosition.xyz;
   float distance = min(length(way), sunReach.w);
   way = normalize(way);
-  const int kSteps = 12;
+  const int kSteps = 8;
   ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
   float start = (float((pixel.x * 4 + pixel.y * 7) & 15) + 0.5) / 16;
 

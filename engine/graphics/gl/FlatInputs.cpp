@@ -71,6 +71,7 @@ void HandUniformsOn(std::string& vertex, std::string& fragment) {
                vertex.find(code) != vertex.npos) {
       isInBlock = true;
     } else if (code.starts_with(kUniform) && code.find('[') == code.npos &&
+               code.find(';') == code.size() - 1 &&
                IsNumeric(code.substr(kUniform.size(),
                                      code.find(' ', kUniform.size()) - kUniform.size()))) {
       handOn(code.substr(kUniform.size()), false);
