@@ -31,6 +31,7 @@ PassList passes[4];
 constexpr MessageIndex kPassMessage[] = {MessageIndex::FixedUpdate, MessageIndex::Update,
                                          MessageIndex::LateUpdate, MessageIndex::OnGUI};
 std::vector<Ref<Behaviour>> waitingForStart;
+bool isOver = false;  // the game ends: what last messages still make never wakes up
 
 constexpr std::uint64_t kListed = Bit(MessageIndex::Start) | Bit(MessageIndex::FixedUpdate) |
                                   Bit(MessageIndex::Update) | Bit(MessageIndex::LateUpdate) |
@@ -143,7 +144,7 @@ void Life::Tell(const std::vector<Ref<Behaviour>>& told, bool active) {
 }
 
 void Life::Enter(Behaviour& it) {
-  if (!it.gameObject->activeInHierarchy_ || it.ended_) return;
+  if (!it.gameObject->activeInHierarchy_ || it.ended_ || isOver) return;
   if (!it.awoken_) {
     it.awoken_ = true;
     Messenger::SendTo<&Messenger::Awake>(it, MessageIndex::Awake);
@@ -264,8 +265,8 @@ void Life::KillTree(GameObject& root) {
   // The last messages may change the tree: what leaves it before its turn lives on, and what joins
   // it dies too.
   std::vector<GameObject*> objects;
-  for (bool isOver = false; !isOver;) {
-    isOver = true;
+  for (bool isTold = false; !isTold;) {
+    isTold = true;
     objects.clear();
     GatherObjects(root, objects);
     for (GameObject* object : objects) {
@@ -273,7 +274,7 @@ void Life::KillTree(GameObject& root) {
       object->dying_ = true;
       for (std::size_t i = 0; i < object->components_.size(); ++i)
         if (object->components_[i]->isBehaviour_)
-          isOver &= !EndMessages(static_cast<Behaviour&>(*object->components_[i]));
+          isTold &= !EndMessages(static_cast<Behaviour&>(*object->components_[i]));
     }
   }
   if (!IsAlive(root)) return;  // one of them has destroyed what the tree hung on
@@ -321,8 +322,10 @@ void Life::FreeDead() {
 }
 
 void Life::KillAll() {
+  isOver = true;
   while (!everything.empty())
     KillTree(*everything.back()->gameObject->transform->Root()->gameObject);
+  isOver = false;
   condemned.clear();
   waitingForStart.clear();
   for (PassList& pass : passes) pass = {};

@@ -183,6 +183,17 @@ TEST_F(Life, WhatLeavesADyingTreeInTimeLivesOn) {
   EXPECT_FALSE(child);
 }
 
+TEST_F(Life, AGameEndsWhateverRisesFromTheDead) {
+  struct Phoenix {
+    static void Rise(Scribe&) {
+      auto next = GameObject::Create("next")->AddComponent<Scribe>();
+      next->on = "OnDestroy";
+      next->act = &Rise;
+    }
+  };
+  Make("first", "OnDestroy", &Phoenix::Rise)->gameObject->SetActive(true);
+}
+
 TEST_F(Life, AnExceptionEndsOneMessageOnly) {
   auto a = Make("a", "Update", [](Scribe&) { throw std::runtime_error("it rattles"); });
   auto b = Make("b");
