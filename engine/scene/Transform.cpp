@@ -209,6 +209,7 @@ void Transform::TakeOver(Transform& before) {
   localPosition_ = before.localPosition_;
   localRotation_ = before.localRotation_;
   localScale_ = before.localScale_;
+  changes_ = before.changes_;
   parent_ = before.parent_;
   if (auto* siblings = Siblings()) std::replace(siblings->begin(), siblings->end(), &before, this);
   children_ = std::move(before.children_);

@@ -27,8 +27,10 @@ TEST(Transform, AnotherKindTakesItsChildrenAlong) {
   const Ref<Transform> child = world.Create("child")->transform;
   child->SetParent(parent->transform);
   EXPECT_EQ(child->Position(), Vector3::Zero);
+  const auto seen = parent->transform->ChangeCount();
   parent->AddComponent<RectTransform>();
   parent->transform->SetPosition({1, 2, 3});
+  EXPECT_GT(parent->transform->ChangeCount(), seen);
   EXPECT_EQ(child->Position(), Vector3(1, 2, 3));
 }
 
