@@ -38,8 +38,8 @@ Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, flo
     commands.Blit(source, levels[i], &bloom, i == 0 ? 0 : 1);
     source = levels[i];
   }
-  for (int i = kSizes - 1; i > 0; --i) {  // and back, each added to the next
-    commands.Blit(levels[i], levels[i - 1], &bloom, 2);
+  for (int i = kSizes - 1; i > 0; --i) {  // and back, each added to the next; the last is costly
+    commands.Blit(levels[i], levels[i - 1], &bloom, i > 1 ? 2 : 3);
     RenderTexture::ReleaseTemporary(levels[i]);
   }
   return levels[0];

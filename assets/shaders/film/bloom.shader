@@ -27,3 +27,9 @@ void main() { result = vec4(Around(2), 1); }
 
 #pass larger blend=add
 void main() { result = vec4(Around(1) * 0.7, 1); }
+
+#pass largest blend=add
+void main() {
+  vec3 sum = Look(vec2(-0.75)) + Look(vec2(0.75)) + Look(vec2(-0.75, 0.75)) + Look(vec2(0.75, -0.75));
+  result = vec4(sum / 4 * 0.7, 1);
+}

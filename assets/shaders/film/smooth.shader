@@ -25,7 +25,7 @@ void main() {
   Cross at = Look();
   float low = min(at.middle, min(min(at.left, at.right), min(at.up, at.down)));
   float high = max(at.middle, max(max(at.left, at.right), max(at.up, at.down)));
-  gl_FragDepth = high - low > max(0.04, high * 0.1) ? 0 : 1;
+  gl_FragDepth = high - low > max(0.04, high * 0.125) ? 0 : 1;
 }
 
 #pass edges depth=greater
