@@ -30,6 +30,7 @@ void main() { result = vec4(Around(1) * 0.7, 1); }
 
 #pass largest blend=add
 void main() {
-  vec3 sum = Look(vec2(-0.75)) + Look(vec2(0.75)) + Look(vec2(-0.75, 0.75)) + Look(vec2(0.75, -0.75));
+  const float a = 0.75;
+  vec3 sum = Look(vec2(-a, -a)) + Look(vec2(a, -a)) + Look(vec2(-a, a)) + Look(vec2(a, a));
   result = vec4(sum / 4 * 0.7, 1);
 }
