@@ -9,8 +9,8 @@ namespace engine {
 inline constexpr std::string_view kHanded = "handed_";
 
 /// Lets vertices read the uniforms and hand them on to pixels, as inputs that are the same all
-/// over. Software renderers check bounds whenever a pixel reads a number of a uniform, which costs
-/// them more than an exponential. Samplers and arrays stay as they are.
+/// over: for software renderers, which check bounds whenever a pixel reads a number of a uniform,
+/// and pay more for that than for an exponential. Samplers and arrays stay as they are.
 void HandUniformsOn(std::string& vertex, std::string& fragment);
 
 }  // namespace engine

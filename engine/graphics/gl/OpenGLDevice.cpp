@@ -173,6 +173,7 @@ OpenGLDevice::OpenGLDevice() {
   static int contexts = 0;
   currentContext = ++contexts;
   name_ = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  DeviceShader::handsUniformsOn = name_.find("llvmpipe") != name_.npos;
 
   glCreateBuffers(1, &instances_);
   constexpr GLbitfield kMapped = GL_MAP_WRITE_BIT | GL_MAP_PERSISTENT_BIT | GL_MAP_COHERENT_BIT;

@@ -172,7 +172,7 @@ Program& DeviceShader::Variant(const Shader& shader, int pass,
     for (std::size_t i = 0; i < known.size(); ++i)
       if (chosen >> i & 1) defines += Text("#define ", known[i], "\n");
     Program& program = place->second;
-    program.id = Build(shader, shader.Passes()[index], defines, true);
+    program.id = Build(shader, shader.Passes()[index], defines, handsUniformsOn);
     if (program.id) {
       ListUniforms(program);
       ListBuffers(program);

@@ -104,6 +104,8 @@ struct Program {
 };
 
 struct DeviceShader : DeviceObject {
+  static inline bool handsUniformsOn = false;  ///< as suits the device; FlatInputs.h tells why
+
   std::vector<std::map<std::uint32_t, Program>> passes;  ///< by chosen keywords
 
   ~DeviceShader();

@@ -16,6 +16,7 @@
 #include "engine/graphics/PostProcess.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/Terrain.h"
+#include "engine/graphics/gl/Resources.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 
@@ -381,9 +382,14 @@ void main() {
   EXPECT_EQ(counts[1], 3);  // of those above 10
 }
 
-TEST_F(Picture, EveryShaderCompiles) {
+TEST_F(Picture, EveryShaderCompilesForSoftwareAndForHardware) {
   LogCapture log;
-  EXPECT_EQ(Shader::WarmupAllShaders(), 0);
+  for (const bool isSoftware : {true, false}) {
+    Screen::Close();
+    Screen::OpenOffscreen(kSize, kSize);
+    DeviceShader::handsUniformsOn = isSoftware;
+    EXPECT_EQ(Shader::WarmupAllShaders(), 0);
+  }
   for (const LogCapture::Line& line : log.Lines())
     EXPECT_EQ(line.text.find("shader"), std::string::npos) << line.text;
 }
