@@ -13,7 +13,8 @@ const Shader* ShaderOf(const Item& item) {
 }
 
 bool SameShape(const Item& a, const Item& b) {
-  return a.mesh == b.mesh && a.subMesh == b.subMesh && a.mirrored == b.mirrored;
+  return a.mesh == b.mesh && a.subMesh == b.subMesh && a.mirrored == b.mirrored &&
+         a.twoSided == b.twoSided;
 }
 bool SameLook(const Item& a, const Item& b) {
   return *a.material == *b.material && *a.properties == *b.properties;
@@ -68,6 +69,7 @@ std::uint64_t DrawList::Fingerprint() const {
   };
   for (const Item& item : items_) {
     mix(std::uint64_t(item.mesh->Id().slot) << 32 | item.mesh->Version());
+    mix(item.twoSided);
     std::uint64_t rows[sizeof item.instance.rows / 8];
     std::memcpy(rows, item.instance.rows, sizeof rows);
     for (const std::uint64_t bits : rows) mix(bits);
@@ -113,7 +115,8 @@ void DrawList::RecordDepth(CommandBuffer& commands, bool forShadows) const {
     const Shader* shader = ShaderOf(item);
     draw.pass = shader ? shader->FindPass("depth") : -1;
     if (draw.pass < 0) {
-      const bool showsBack = shader && shader->Passes()[0].state.cull == PassState::Off;
+      const bool showsBack =
+          item.twoSided || (shader && shader->Passes()[0].state.cull == PassState::Off);
       draw.material = plain;
       draw.properties = nullptr;
       draw.pass = (forShadows ? 2 : 0) + showsBack;

@@ -30,6 +30,7 @@ class DrawList {
     const std::shared_ptr<const MaterialState>* material = nullptr;
     const std::shared_ptr<const MaterialPropertyBlock>* properties = nullptr;
     bool mirrored = false;
+    bool twoSided = false;  ///< as a thing that throws shadows, whatever its shader says
     command::Instance instance;
     const Subject* subject = nullptr;
   };

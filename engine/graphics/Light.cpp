@@ -7,7 +7,7 @@
 namespace engine {
 
 ENUM(LightType, Spot, Directional, Point)
-ENUM(LightShadows, None, Hard, Soft)
+ENUM(LightShadows, None, Hard)
 DESCRIBE(Light, FIELDS(type, color, intensity, range, spotAngle, shadows, shadowStrength,
                        shadowBias, shadowNearPlane, cookie, cookieSize, cullingMask))
 

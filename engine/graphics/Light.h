@@ -10,7 +10,7 @@
 namespace engine {
 
 enum class LightType { Spot, Directional, Point };
-enum class LightShadows { None, Hard, Soft };
+enum class LightShadows { None, Hard };
 enum class LightEvent {
   AfterShadowMap,             ///< the map is the active target
   AfterScreenspaceShadowMask  ///< of a directional light: right after that

@@ -78,6 +78,7 @@ DrawList::Item ItemOf(const Part& part) {
                       part.material,
                       part.properties,
                       false,
+                      false,
                       command::Instance(*part.matrix)};
   const Vector4(&rows)[3] = item.instance.rows;
   item.mirrored =
@@ -86,8 +87,11 @@ DrawList::Item ItemOf(const Part& part) {
 }
 
 void FillWithCasters(DrawList& list, const Subject& subject) {
-  ForEachPart(subject, [&list](const Part& part) {
-    if (part.queue < DrawList::kTransparent) list.Add(ItemOf(part));
+  ForEachPart(subject, [&](const Part& part) {
+    if (part.queue >= DrawList::kTransparent) return;
+    DrawList::Item item = ItemOf(part);
+    item.twoSided = subject.casts == ShadowCastingMode::TwoSided;
+    list.Add(item);
   });
 }
 

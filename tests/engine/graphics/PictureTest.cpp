@@ -117,6 +117,13 @@ TEST_F(Picture, ThrowsShadows) {
   EXPECT_LT(At(48, 32).r, 150);  // the other one's stays where it is
   other->transform->SetPosition({-30, 2, 0});
 
+  const Ref<MeshRenderer> sheet = Add(PrimitiveType::Plane, {0, 5, 0}, Color::White);
+  sheet->transform->SetEulerAngles({180, 0, 0});  // its back to the sun
+  EXPECT_GT(Draw(32, 32).r, 220);
+  sheet->shadowCastingMode = ShadowCastingMode::TwoSided;
+  EXPECT_LT(Draw(32, 32).r, 150);
+  Object::DestroyImmediate(sheet->gameObject);
+
   // The same from a lamp below the roof's new place.
   sun->SetEnabled(false);
   const Ref<Light> lamp = world_.Create<Light>({0, 3, 0});
