@@ -78,6 +78,13 @@ TEST(Browser, RefusesWhatIsNoWebPage) {
     EXPECT_THROW(OpenInBrowser(address), std::runtime_error) << address;
 }
 
+TEST(Browser, SaysWhenThereIsNone) {
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", "/nowhere", 1);
+  EXPECT_THROW(OpenInBrowser("https://halvorn.example"), std::runtime_error);
+  setenv("PATH", path.c_str(), 1);
+}
+
 struct Notes : FeedbackElement {
   void FillReport() override {
     Form()->report.AddSection("Run", order).AppendLine("Floor 3");
