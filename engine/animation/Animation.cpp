@@ -75,6 +75,7 @@ void Animation::OnDisable() {
 void Animation::Advance(float seconds) {
   if (playing_ < 0) return;
   AnimationState& state = states_[playing_];
+  if (!state.clip) return Stop();  // destroyed while it played
   const AnimationClip& moving = *state.clip;
   const float before = state.normalizedTime;
   const float time = state.normalizedTime += seconds * state.speed / moving.length;

@@ -11,7 +11,7 @@ namespace engine {
 
 /// How one clip of an Animation plays.
 struct AnimationState {
-  Ref<AnimationClip> clip;
+  const Ref<AnimationClip> clip;
   float speed = 1;  ///< below 0 backwards
   float normalizedTime = 0;
 };

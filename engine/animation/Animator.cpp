@@ -17,6 +17,7 @@ DESCRIBE(Animator, FIELDS(controller, speed, keepState), ALIAS(Play, PlayNamed),
 
 struct Animator::Notice {
   Ref<Animator> to;
+  Ref<AnimatorController> table;          ///< which may be another by the time it is sent
   Ref<AnimatorStateBehaviour> behaviour;  ///< none for a clip's event
   bool enters;
   int layer, state;
@@ -93,7 +94,7 @@ void Animator::Change(int index, int state, double normalizedTime, float fade) {
   const auto& states = bound_->Layers()[index].states;
   const auto notify = [&](int which, double time, bool enters) {
     for (const auto& behaviour : states[which].behaviours)
-      notices_->push_back({this, behaviour, enters, index, which, time, time});
+      notices_->push_back({this, bound_, behaviour, enters, index, which, time, time});
   };
   if (layer.state != state) {
     if (layer.state >= 0) notify(layer.state, layer.time, false);
@@ -217,7 +218,7 @@ void Animator::StepLayer(int index, float seconds) {
 
   const int clip = states[layer.state].clip;
   if (clip >= 0 && !bound_->Clips()[clip].clip->events.empty())
-    notices_->push_back({this, {}, false, index, layer.state, layer.time, layer.seen});
+    notices_->push_back({this, bound_, {}, false, index, layer.state, layer.time, layer.seen});
   layer.seen = layer.time;
   FollowTransitions(index);
 }
@@ -264,7 +265,7 @@ void Animator::Pose() {
 
 void Animator::Send(const Notice& notice) {
   Animator* to = notice.to.Get();
-  if (!to || !to->IsBound(notice.layer)) return;
+  if (!to || to->bound_ != notice.table || !to->IsBound(notice.layer)) return;
   const AnimatorStateInfo state = to->Describe(notice.layer, notice.state, notice.time);
   if (!notice.behaviour) {
     const int clip = to->bound_->Layers()[notice.layer].states[notice.state].clip;

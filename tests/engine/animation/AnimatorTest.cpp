@@ -40,6 +40,19 @@ class LightsUp : public AnimatorStateBehaviour {
 };
 DESCRIBE(LightsUp)
 
+/// Gives its animator a smaller table when a clip says so.
+class Juggler : public Behaviour {
+ public:
+  void Swap() {
+    const auto animator = GetComponent<Animator>();
+    animator->controller = Resources::Load<AnimatorController>("small");
+    animator->Play("A");
+  }
+
+  TYPE(Juggler, Behaviour)
+};
+DESCRIBE(Juggler, CALLS(Swap))
+
 class Animated : public Content {
  protected:
   Animated() {
@@ -182,6 +195,31 @@ TEST_F(Animated, SingleClipsPlayForwardsAndBackwards) {
   LogCapture log;
   animation->Play("nonsense");
   EXPECT_EQ(log.Lines().size(), 1u);
+}
+
+TEST_F(Animated, TablesAndClipsMayGoWhileTheyPlay) {
+  Write("animations/swap.clip", R"({ "events": [[0, "Swap"]] })");
+  Write("animations/large.animator", R"({ "layers": [
+    { "start": "A", "states": { "A": { "clip": "swap" } } },
+    { "start": "D", "states": { "A": {}, "B": {}, "C": {}, "D": { "clip": "open" } } }] })");
+  Write("animations/small.animator", R"({ "layers": [
+    { "start": "A", "states": { "A": {} } }, { "start": "A", "states": { "A": {} } }] })");
+  const auto animator = Animate();
+  chest->AddComponent<Juggler>();
+  animator->controller = Resources::Load<AnimatorController>("large");
+  world_.Step();
+  EXPECT_EQ(animator->controller->Name(), "small");
+  EXPECT_THAT(listener->heard, ElementsAre()) << "of a state that the new table doesn't have";
+
+  const auto bereft = world_.Create<Animation>(), other = chest->AddComponent<Animation>();
+  bereft->clip = Resources::Load<AnimationClip>("open");
+  other->clip = Resources::Load<AnimationClip>("spin");
+  bereft->Play();
+  other->Play();
+  Object::DestroyImmediate(bereft->clip);
+  world_.Run(0.5f);
+  EXPECT_FALSE(bereft->isPlaying());
+  EXPECT_NEAR(lid->LocalPosition().y, 2, 0.1f);
 }
 
 TEST(InverseKinematics, LimbsReachAndHeadsTurnAsFarAsTheirWeightSays) {
