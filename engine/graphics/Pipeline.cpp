@@ -318,7 +318,13 @@ void Pipeline::RenderAll() {
     else
       pictures.push_back({camera});
   }
-  for (const auto& cameras : pictures) Render(cameras);
+  for (const auto& cameras : pictures) {
+    try {
+      Render(cameras);
+    } catch (...) {  // say, one has lost its target: the others go on
+      Log::Exception("Camera", cameras[0].Get());
+    }
+  }
 }
 
 void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> replacement) {
@@ -349,13 +355,13 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   if (layer) layer->Blend(first);
   Ref<RenderTexture> beams;
   std::optional<Lighting> lighting;
-  for (const Ref<Camera>& camera : cameras) {
-    if (!camera) continue;  // gone since the list was made
-    const bool isFirst = camera == cameras[0];
-    const bool goesOn = isFirst || camera->clearFlags == CameraClearFlags::Nothing;
+  Camera* last = nullptr;
+  for (Camera& camera : Alive(cameras)) {  // one that is destroyed meanwhile still ends
+    last = &camera;
+    const bool isFirst = last == &first;
+    const bool goesOn = isFirst || camera.clearFlags == CameraClearFlags::Nothing;
     const Ref<RenderTexture> seen =
-        Shot(*camera, picture, goesOn ? depth : depthOver, air, replacement)
-            .Draw(isFirst, lighting);
+        Shot(camera, picture, goesOn ? depth : depthOver, air, replacement).Draw(isFirst, lighting);
     if (isFirst) beams = seen;
     const DepthOfField* lens = layer && isFirst ? layer->Find<DepthOfField>() : nullptr;
     if (lens && lens->focalLength > 1) {
@@ -363,14 +369,10 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
       Film::Focus(commands, picture, depth, *lens);
       Device::Get().Execute(commands);
     }
-    if (!replacement) picture = RunImageEffects(*camera, picture, depth);
+    if (!replacement) picture = RunImageEffects(camera, picture, depth);
   }
 
   CommandBuffer commands;
-  Camera* last = nullptr;
-  for (const Ref<Camera>& camera : cameras)
-    if (camera) last = camera.Get();
-  if (!last) return;
   const Rect viewport(first.rect.x * static_cast<float>(target->width()),
                       first.rect.y * static_cast<float>(target->height()),
                       static_cast<float>(width), static_cast<float>(height));
@@ -387,13 +389,12 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   commands.Add(command::SetTarget{{target}, {}, -1});
   Device::Get().Execute(commands);
 
-  for (const Ref<Camera>& camera : cameras) {
-    if (!camera) continue;
-    GL::SetCamera(camera->worldToCameraMatrix(), camera->projectionMatrix());
-    Messenger::Send<&Messenger::OnPostRender>(*camera->gameObject, MessageIndex::OnPostRender);
-    (*Camera::onPostRender)(camera);
+  for (Camera& camera : Alive(cameras)) {
+    GL::SetCamera(camera.worldToCameraMatrix(), camera.projectionMatrix());
+    Messenger::Send<&Messenger::OnPostRender>(*camera.gameObject, MessageIndex::OnPostRender);
+    (*Camera::onPostRender)(&camera);
     for (const CameraEvent event : {CameraEvent::AfterImageEffects, CameraEvent::AfterEverything})
-      for (const Ref<CommandBuffer>& buffer : std::vector(camera->CommandBuffers(event)))
+      for (const Ref<CommandBuffer>& buffer : std::vector(camera.CommandBuffers(event)))
         if (buffer) Device::Get().Execute(*buffer);
   }
   RenderTexture::ReleaseTemporary(picture);

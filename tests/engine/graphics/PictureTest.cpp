@@ -441,6 +441,37 @@ TEST(Record, HoldsTheCommandsOfAFrameWithoutADevice) {
   Screen::Close();
 }
 
+void Fell(Ref<Camera> camera) {
+  if (camera->depth < 0) Object::DestroyImmediate(camera->gameObject);
+}
+void Tear(Ref<Camera> camera) {
+  if (camera->depth < 0) Object::DestroyImmediate(camera->targetTexture);
+}
+
+TEST(Camera, MayBeDestroyedWhileItDraws) {
+  World world;
+  Screen::OpenNull(kSize, kSize);
+  const auto other = world.Create<Camera>();
+  other->targetTexture = new RenderTexture(kSize, kSize);
+  const auto drawWhile = [&](auto& told, Delegate<void(Ref<Camera>)> does) {
+    const auto camera = world.Create<Camera>();
+    camera->targetTexture = new RenderTexture(kSize, kSize);
+    camera->depth = -1;
+    told->Add(does);
+    const std::uint64_t writes = other->targetTexture->writes;
+    world.Step();
+    told->Clear();
+    EXPECT_FALSE(camera && camera->targetTexture);
+    EXPECT_GT(other->targetTexture->writes, writes);
+  };
+  LogCapture log;
+  drawWhile(Camera::onPreRender, Bind<&Fell>());
+  drawWhile(Camera::onPostRender, Bind<&Fell>());
+  EXPECT_TRUE(log.Lines().empty());
+  drawWhile(Camera::onPreRender, Bind<&Tear>());
+  Screen::Close();
+}
+
 TEST(CommandBuffer, KeepsMaterialsAsTheyWereWhenRecorded) {
   World world;
   Ref<Material> material = new Material("lit");
