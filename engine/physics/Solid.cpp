@@ -45,7 +45,7 @@ void Body::Freeze() {
 void Body::Build() {
   std::vector<Solid*> parts;
   float volume = 0;
-  center = kZero;
+  Vec sum = center = kZero;
   std::sort(solids.begin(), solids.end(),
             [](const Solid* a, const Solid* b) { return a->order < b->order; });
   for (Solid* solid : solids) {
@@ -58,9 +58,9 @@ void Body::Build() {
     parts.push_back(solid);
     const float share = VolumeOf(*solid->shape);
     volume += share;
-    center += solid->place.getOrigin() * share;
+    sum += solid->place.getOrigin() * share;
   }
-  if (volume > 0) center /= volume;
+  if (volume > 0) center = sum / volume;
   for (Solid* solid : solids) solid->place.setOrigin(solid->place.getOrigin() - center);
 
   if (parts.empty()) {
