@@ -496,6 +496,7 @@ void PhysicsWorld::Step(float delta) {
     // Joints need more rounds than contacts, or limbs come off their sockets when they land.
     bullet_->getSolverInfo().m_numIterations = bullet_->getNumConstraints() > 0 ? 20 : 10;
     bullet_->stepSimulation(delta, 0);
+    bullet_->updateAabbs();  // those it leaves are from before anything was pushed
     for (Solid* solid : restless_) solid->own->forceActivationState(ISLAND_SLEEPING);
     restless_.clear();
     for (Body* body : bodies_)
