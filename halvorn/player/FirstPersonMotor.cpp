@@ -92,6 +92,7 @@ void FirstPersonMotor::SetPosition(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = smoothPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
+  platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
   stairLeft_ = 0;
 }
 
@@ -380,10 +381,9 @@ void FirstPersonMotor::ProbeHead() {
 
 /// The first step in the air after ground.
 void FirstPersonMotor::LeaveGround() {
-  if (platform_ && platformLocalPosition_ != Vector3::Zero) {
+  if (platform_ && platformLocalPosition_ != Vector3::Zero)
     AddForce(platform_->Position() - platformLastPosition_);  // takes the platform's motion along
-    platform_ = nullptr;
-  }
+  platform_ = nullptr;
   if (antiBumpOffset_ == 0) return;
   // Takes back how far it was pressed down, which is less where something was in the way.
   const Vector3 pressed = Vector3::Up * antiBumpOffset_;

@@ -199,6 +199,10 @@ TEST_F(Player, RidesOnPlatforms) {
   world.Run(3);
   EXPECT_NEAR(Position().z, 12, 0.2f);
   EXPECT_TRUE(player->motor->Grounded());
+
+  player->motor->SetPosition({20, 0.1f, 0});
+  world.Run(0.1f);
+  EXPECT_NEAR(Position().x, 20, 0.01f) << "put elsewhere, it rides no more";
 }
 
 std::vector<float> treads;
