@@ -36,7 +36,7 @@ void Canvas::TakePlace() {
   float scale = 1;
   if (const Ref<CanvasScaler> scaler = GetComponent<CanvasScaler>(); scaler && scaler->enabled()) {
     const Vector2 reference = scaler->referenceResolution;
-    scale = Mathf::Max(Mathf::Min(pixels.x / reference.x, pixels.y / reference.y), 1e-3f);
+    scale = Mathf::Clamp(Mathf::Min(pixels.x / reference.x, pixels.y / reference.y), 1e-3f, 1e3f);
   }
   const Vector3 scales{scale, scale, scale}, middle(pixels / 2);
   if (rectangle->LocalScale() != scales) rectangle->SetLocalScale(scales);
