@@ -16,7 +16,8 @@ Ref<Scene> active;
 Scene::~Scene() { Clear(); }
 
 void Scene::Clear() {
-  while (!roots_.empty()) {
+  const Ref<Scene> self = this;
+  while (self && !roots_.empty()) {  // last messages may close it
     GameObject& root = *roots_.back()->gameObject;
     if (root.dying_)  // the scene is closed by one of its last messages
       root.transform->Detach();
@@ -35,6 +36,7 @@ void Scene::Close(Ref<Scene> scene) {
   Scene* it = scene.Get();
   if (!it) return;
   it->Clear();
+  if (!scene) return;
   std::erase(open, it);
   delete it;
   if (!active && !open.empty()) active = open.front();

@@ -34,6 +34,7 @@ void Unload(Ref<Scene> scene) {
   if (!scene) return;
   scene->isLoaded = false;
   scene->Clear();
+  if (!scene) return;  // closed by one of its last messages
   (*SceneManager::sceneUnloaded)(scene);
   Scene::Close(scene);
 }
@@ -45,6 +46,10 @@ Ref<Scene> Activate(const std::string& name, LoadSceneMode mode,
   if (mode == LoadSceneMode::Single) {
     Scene::SetActive(scene);
     for (const Ref<Scene>& old : before) Unload(old);
+  }
+  if (!scene) {  // their last messages have loaded another one instead
+    for (GameObject* root : roots) Object::DestroyImmediate(root);
+    return {};
   }
   Life::EnterScene(roots, *scene);
   if (!scene) return {};  // closed by one of its own objects

@@ -225,6 +225,28 @@ class Witness : public Tracked {
   }
 };
 
+/// Leads to another scene when its own is closed.
+class TrapDoor : public Behaviour {
+ protected:
+  void OnDestroy() override { SceneManager::LoadSceneNow("cellar"); }
+
+  TYPE(TrapDoor, Behaviour)
+};
+DESCRIBE(TrapDoor)
+
+TEST_F(Content, LastMessagesMayLoadAnotherScene) {
+  Write("scenes/town.scene", R"({ "objects": [
+    { "name": "A" }, { "name": "Door", "components": { "TrapDoor": {} } }, { "name": "B" }] })");
+  Write("scenes/field.scene", R"({ "objects": [{ "name": "C" }] })");
+  Write("scenes/cellar.scene", R"({ "objects": [{ "name": "D" }] })");
+  SceneManager::LoadSceneNow("town");
+  EXPECT_FALSE(SceneManager::LoadSceneNow("field"));
+  EXPECT_EQ(Scene::All().size(), 1u);
+  EXPECT_EQ(SceneManager::GetActiveScene()->name, "cellar");
+  EXPECT_TRUE(GameObject::Find("D"));
+  EXPECT_EQ(Object::ComponentCount(), 1u);
+}
+
 TEST_F(Content, ScenesComeAndGoByName) {
   Write("scenes/town.scene", R"({ "objects": [
     { "name": "A", "components": { "TestBell": { "partner": "#b" } } },
