@@ -65,7 +65,7 @@ Scene& Scene::Surviving() {
 
 void Scene::Move(GameObject& root, Scene& scene) {
   if (root.transform->Parent()) return Log::Error("Only root objects move between scenes", &root);
-  if (root.scene_ == &scene) return;
+  if (root.scene_ == &scene || root.dying_) return;
   root.transform->Detach();
   root.scene_ = &scene;
   scene.roots_.push_back(root.transform);
