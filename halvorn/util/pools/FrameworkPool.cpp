@@ -69,7 +69,7 @@ Ref<GameObject> FrameworkPool::Spawn(Ref<GameObject> prefab, Vector3 position,
   }
   const Ref<GameObject> object = pool.available.front();
   pool.available.erase(pool.available.begin());
-  pool.inUse.push_back({object, ++lastUse_});
+  pool.inUse.push_back({&pool, object, ++lastUse_});
   object->transform->SetPositionAndRotation(position, rotation);
   object->SetActive(true);
   return object;
@@ -89,11 +89,10 @@ void FrameworkPool::Despawn(Ref<GameObject> object, float delay) {
 
 void FrameworkPool::End(Use use) {
   if (!use.object) return;
-  Pool& pool = pools_[use.object->Name()];
-  if (std::erase(pool.inUse, use) == 0) return;  // it serves somebody else by now
+  if (std::erase(use.pool->inUse, use) == 0) return;  // it serves somebody else by now
   use.object->transform->SetParent(transform);
   use.object->SetActive(false);
-  pool.available.push_back(use.object);
+  use.pool->available.push_back(use.object);
 }
 
 }  // namespace halvorn

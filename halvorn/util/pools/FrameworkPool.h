@@ -42,8 +42,10 @@ class FrameworkPool : public Behaviour {
   void OnDisable() override;
 
  private:
+  struct Pool;
   /// From a spawn to the despawn that belongs to it.
   struct Use {
+    Pool* pool;
     Ref<GameObject> object;
     int number;
     bool operator==(const Use&) const = default;

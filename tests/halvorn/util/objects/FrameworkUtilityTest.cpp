@@ -20,6 +20,7 @@ TEST(FrameworkUtility, ReusesObjectsWhereTheSceneHasAPool) {
   const auto second = FrameworkUtility::Instantiate(prefab, {2, 0, 0});
   EXPECT_NE(first, second);
   FrameworkUtility::Destroy(first, 1);
+  first->SetName("Renamed");  // it is still the oldest
   EXPECT_EQ(FrameworkUtility::Instantiate(prefab, {3, 0, 0}), first);
   EXPECT_EQ(first->transform->Position(), Vector3(3, 0, 0));
   world.Run(1.5f);
