@@ -35,6 +35,13 @@ void CallHooks(const GameObject& instance, void (PoolHooks::*hook)()) {
   kept = std::move(hooks);
 }
 
+template <class T>
+T TakeFirst(std::vector<T>& list) {
+  T first = std::move(list.front());
+  list.erase(list.begin());
+  return first;
+}
+
 /// A copy that nothing has woken yet.
 GameObject& CopyAsleep(GameObject& prefab, Ref<Transform> parent) {
   const bool wasActive = prefab.activeSelf();
@@ -61,10 +68,10 @@ ObjectPool::Pool ObjectPool::Find(Ref<GameObject> prefab) const {
   return found == pools_.end() ? nullptr : found->second;
 }
 
-const ObjectPool::Pool& ObjectPool::FindOrCreate(GameObject& prefab) {
-  Pool& pool = pools_[&prefab];
-  if (pool) return pool;
-  pool = std::make_shared<PrefabPool>();
+ObjectPool::Pool ObjectPool::FindOrCreate(GameObject& prefab) {
+  Pool& known = pools_[&prefab];
+  if (known) return known;
+  const Pool pool = known = std::make_shared<PrefabPool>();
   pool->prefab = &prefab;
   pool->root = CreateRoot(prefab);
   PoolCreated.Raise(&prefab);
@@ -131,7 +138,7 @@ Ref<GameObject> ObjectPool::Spawn(Ref<GameObject> prefab, Ref<Transform> parent,
   if (prefab->activeInHierarchy())
     Log::Error("Prefabs are spawned, not objects of a scene", prefab.Get());
   const auto self = Instance();
-  const Pool& pool = self->FindOrCreate(*prefab);
+  const Pool pool = self->FindOrCreate(*prefab);
 
   if (self->poolingDisabled) {
     GameObject& instance = CopyAsleep(*prefab, parent);
@@ -141,16 +148,14 @@ Ref<GameObject> ObjectPool::Spawn(Ref<GameObject> prefab, Ref<Transform> parent,
   }
 
   while (!pool->pending.empty()) {
-    const Ref<PooledObject> marker = pool->pending.front();
-    pool->pending.erase(pool->pending.begin());
+    const Ref<PooledObject> marker = TakeFirst(pool->pending);
     if (!marker) continue;
     marker->inPool = false;
     return marker->gameObject;
   }
 
   while (!pool->available.empty()) {
-    const Ref<PooledObject> marker = pool->available.front();
-    pool->available.erase(pool->available.begin());
+    const Ref<PooledObject> marker = TakeFirst(pool->available);
     if (!marker) {
       Log::Info("An instance was destroyed in its pool", prefab.Get());
       continue;
@@ -190,6 +195,7 @@ void ObjectPool::Despawn(Ref<GameObject> object, float delay, bool realTime) {
     Log::Error("It came from no pool and will be destroyed", object.Get());
     return Destroy(object, delay);
   }
+  if (marker->inPool) return;  // or it would vanish under its next user
   const auto self = Instance();
   self->Unschedule(*marker);
   marker->despawnAt = (realTime ? Time::unscaledTime : Time::time) + std::max(delay, 0.f);
@@ -258,13 +264,13 @@ void ObjectPool::DespawnChildren(Ref<GameObject> object) {
 void ObjectPool::Update() {
   ProcessDespawns(unscaledDespawns_, Time::unscaledTime);
   ProcessDespawns(scaledDespawns_, Time::time);
-  for (const Pool& pool : std::exchange(pendingPools_, {})) ReturnPending(pool->prefab);
+  for (std::size_t left = pendingPools_.size(); left > 0; --left)
+    ReturnPending(TakeFirst(pendingPools_)->prefab);
 }
 
 void ObjectPool::ProcessDespawns(Schedule& schedule, float now) {
   while (!schedule.empty() && (!schedule.front().marker || schedule.front().due < now)) {
-    const Ref<PooledObject> marker = schedule.front().marker;
-    schedule.erase(schedule.begin());
+    const Ref<PooledObject> marker = TakeFirst(schedule).marker;
     if (!marker) continue;
     marker->despawnAt = -1;
     DespawnNow(*marker);
@@ -274,8 +280,9 @@ void ObjectPool::ProcessDespawns(Schedule& schedule, float now) {
 void ObjectPool::ReturnPending(Ref<GameObject> prefab) {
   const Pool pool = Instance()->Find(prefab);
   if (!pool || Instance()->poolingDisabled) return;
-  const std::vector<Ref<PooledObject>> markers = std::exchange(pool->pending, {});
-  for (PooledObject& marker : Alive(markers)) Store(marker);
+  // One by one: a hook may fail, and the others then follow in the next frame.
+  for (std::size_t left = pool->pending.size(); left > 0 && !pool->pending.empty(); --left)
+    if (const Ref<PooledObject> marker = TakeFirst(pool->pending)) Store(*marker);
 }
 
 }  // namespace halvorn

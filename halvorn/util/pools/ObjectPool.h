@@ -87,7 +87,7 @@ class ObjectPool : public SingletonBehaviour<ObjectPool> {
 
   using Pool = std::shared_ptr<PrefabPool>;
   Pool Find(Ref<GameObject> prefab) const;
-  const Pool& FindOrCreate(GameObject& prefab);
+  Pool FindOrCreate(GameObject& prefab);
   Ref<Transform> CreateRoot(const GameObject& prefab);
   static PooledObject& CreateInstance(const Pool& pool, Ref<Transform> parent);
   static void Store(PooledObject& marker);
@@ -103,9 +103,9 @@ class ObjectPool : public SingletonBehaviour<ObjectPool> {
 
 template <class T>
 void PooledRef<T>::Despawn() {
-  if (!IsValid()) return;
-  if (marker_) ObjectPool::DespawnNow(*marker_);
-  target_ = {};
+  const bool isOut = IsValid() && marker_;
+  target_ = {};  // first, for a hook may drop this reference
+  if (isOut) ObjectPool::DespawnNow(*marker_);
 }
 
 }  // namespace halvorn
