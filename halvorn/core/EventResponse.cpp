@@ -32,14 +32,15 @@ bool EventUtility::AllConditionsMet(const std::vector<Ref<EventCondition>>& cond
 
 void EventUtility::TriggerResponses(const std::vector<Ref<DelayedEventResponse>>& responses) {
   for (std::size_t i = 0; i < responses.size(); ++i) {
-    if (!responses[i]) {
+    const Ref<DelayedEventResponse> response = responses[i];  // it may change the list
+    if (!response) {
       Log::Warning("A channel has an empty place among its responses");
       continue;
     }
     try {
-      responses[i]->Trigger();
+      response->Trigger();
     } catch (...) {
-      Log::Exception("A response failed", responses[i].Get());
+      Log::Exception("A response failed", response.Get());
     }
   }
 }
