@@ -17,6 +17,29 @@ Transform::~Transform() = default;
 
 // ---- Pose --------------------------------------------------------------------------------------
 
+/// Where a scale is negative.
+static Vector3 Sides(Vector3 scale) {
+  return {Mathf::Sign(scale.x), Mathf::Sign(scale.y), Mathf::Sign(scale.z)};
+}
+
+/// How a rotation looks on the other side of a mirror.
+static Quaternion Mirrored(Quaternion turn, Vector3 sides) {
+  return {turn.x * sides.y * sides.z, turn.y * sides.z * sides.x, turn.z * sides.x * sides.y,
+          turn.w};
+}
+
+/// What a scale does along axes that are turned within it.
+static Vector3 ScaleAlong(Quaternion turn, Vector3 scale) {
+  const Vector3 sides = Sides(scale), size = Vector3::Scale(scale, sides);
+  if (size.x == size.y && size.y == size.z) return scale;
+  const auto along = [&](Vector3 axis) {
+    axis = turn * axis;
+    return Vector3::Dot(size, Vector3::Scale(axis, axis));
+  };
+  return Vector3::Scale(sides,
+                        {along(Vector3::Right), along(Vector3::Up), along(Vector3::Forward)});
+}
+
 /// What has moved already has told those below it.
 void Transform::SpreadMove() {
   moved_ = true;
@@ -34,9 +57,10 @@ void Transform::Settle() const {
     const Pose& above = parent_->World();
     world_.matrix = above.matrix * local;
     world_.position = above.matrix.MultiplyPoint3x4(localPosition_);
-    world_.rotation = above.rotation * localRotation_;
+    world_.rotation = above.rotation * Mirrored(localRotation_, above.sides);
+    world_.sides = Vector3::Scale(above.sides, Sides(localScale_));
   } else {
-    world_ = {local, localPosition_, localRotation_};
+    world_ = {local, localPosition_, localRotation_, Sides(localScale_)};
   }
   moved_ = false;
   ++changes_;
@@ -57,8 +81,11 @@ std::vector<Ref<Transform>> Transform::TakeMoved(Channel channel) {
 
 Vector3 Transform::LossyScale() const {
   Vector3 scale = localScale_;
-  for (const Transform* up = parent_; up; up = up->parent_)
-    scale = Vector3::Scale(scale, up->localScale_);
+  Quaternion turn = localRotation_;  // within the one above
+  for (const Transform* up = parent_; up; up = up->parent_) {
+    scale = Vector3::Scale(scale, ScaleAlong(turn, up->localScale_));
+    turn = up->localRotation_ * Mirrored(turn, Sides(up->localScale_));
+  }
   return scale;
 }
 
@@ -67,7 +94,9 @@ void Transform::SetPosition(Vector3 position) {
 }
 
 void Transform::SetRotation(Quaternion rotation) {
-  SetLocalRotation(parent_ ? Quaternion::Inverse(parent_->Rotation()) * rotation : rotation);
+  if (!parent_) return SetLocalRotation(rotation);
+  const Pose& above = parent_->World();
+  SetLocalRotation(Mirrored(Quaternion::Inverse(above.rotation) * rotation, above.sides));
 }
 
 void Transform::SetPositionAndRotation(Vector3 position, Quaternion rotation) {
@@ -146,10 +175,11 @@ void Transform::Place(Transform* next, bool keepWorldPose) {
   const Quaternion rotation = Rotation();
   Attach(next);
   OnParentChanged();
-  const Vector3 above = next ? next->LossyScale() : Vector3::One;
+  SetPositionAndRotation(position, rotation);
+  localScale_ = Vector3::One;
+  const Vector3 above = LossyScale();
   localScale_ = {above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0,
                  above.z ? scale.z / above.z : 0};
-  SetPositionAndRotation(position, rotation);
   MarkMoved();
 }
 

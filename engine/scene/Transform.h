@@ -37,7 +37,8 @@ class Transform : public Component {
   Vector3 Position() const { return parent_ ? World().position : localPosition_; }
   Quaternion Rotation() const { return parent_ ? World().rotation : localRotation_; }
   Vector3 EulerAngles() const { return Rotation().EulerAngles(); }
-  /// World scale; only exact while no parent is both turned and scaled unevenly.
+  /// World scale along its own axes. What hangs askew in an uneven scale is also sheared, which no
+  /// three numbers can tell.
   Vector3 LossyScale() const;
   void SetPosition(Vector3 position);
   void SetRotation(Quaternion rotation);
@@ -126,6 +127,7 @@ class Transform : public Component {
     Matrix4x4 matrix;
     Vector3 position;
     Quaternion rotation;
+    Vector3 sides;  ///< -1 along those axes that an odd number of scales mirror, else 1
   };
   const Pose& World() const {
     if (moved_) Settle();

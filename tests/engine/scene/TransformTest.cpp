@@ -21,6 +21,37 @@ TEST(Transform, KeepsItsRotationSoundHoweverItIsTurned) {
   EXPECT_NEAR(hand->Forward().Magnitude(), 1, 1e-5f);
 }
 
+TEST(Transform, StaysWhereItIsUnderStretchedAndMirroredParents) {
+  World world;
+  const Ref<Transform> wall = world.Create("wall")->transform,
+                       door = world.Create("door")->transform;
+  const auto expectSame = [&](const Matrix4x4& seen) {
+    const Matrix4x4 told = Matrix4x4::TRS(door->Position(), door->Rotation(), door->LossyScale());
+    for (int i = 0; i < 4; ++i) {
+      EXPECT_EQ(door->LocalToWorld().columns[i], seen.columns[i]) << "column " << i;
+      EXPECT_EQ(told.columns[i], seen.columns[i]) << "column " << i;
+    }
+  };
+  const struct {
+    Vector3 scale, turn;
+  } cases[] = {{{1, 3, 1}, {0, 0, 90}}, {{-1, 1, 1}, {10, 30, 50}}, {{-2, 1, 0.5f}, {0, 90, 90}}};
+  for (const auto& [scale, turn] : cases) {
+    wall->SetLocalScale(scale);
+    wall->SetRotation(Quaternion::Euler(20, 40, 0));
+    door->SetParent(wall, false);
+    door->SetLocalPosition({1, 2, 3});
+    door->SetLocalRotation(Quaternion::Euler(turn));
+    door->SetLocalScale({1, 2, 1});
+
+    const Matrix4x4 before = door->LocalToWorld();
+    expectSame(before);
+    door->SetParent(nullptr);
+    expectSame(before);
+    door->SetParent(wall);
+    expectSame(before);
+  }
+}
+
 TEST(Transform, AnotherKindTakesItsChildrenAlong) {
   World world;
   const auto parent = world.Create("parent");
