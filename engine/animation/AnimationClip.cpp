@@ -111,10 +111,10 @@ void AnimationClip::OnLoaded() {
   length = Mathf::Max(length, 1e-3f);
   values_.clear();
   for (const Curves& curves : all) values_.push_back(curves.value);
-  const auto moments = static_cast<std::size_t>(std::ceil(length * kRate)) + 1;
-  samples_.assign(moments * all.size(), {});
-  for (std::size_t moment = 0; moment < moments; ++moment) {
-    const float time = Mathf::Min(static_cast<float>(moment) / kRate, length);
+  const auto last = static_cast<std::size_t>(std::ceil(length * kRate));
+  samples_.assign((last + 1) * all.size(), {});
+  for (std::size_t moment = 0; moment <= last; ++moment) {
+    const float time = length * static_cast<float>(moment) / static_cast<float>(last);
     Vector4* row = samples_.data() + moment * all.size();
     for (std::size_t i = 0; i < all.size(); ++i) {
       for (std::size_t number = 0; number < all[i].numbers.size(); ++number)
@@ -132,11 +132,11 @@ void AnimationClip::Sample(float seconds, Vector4* values) const {
   const std::size_t count = values_.size();
   if (count == 0) return;
   const float last = static_cast<float>(samples_.size() / count - 1);
-  const float at = Mathf::Clamp(seconds * kRate, 0.f, last);
-  const auto moment = static_cast<std::size_t>(Mathf::Min(at, Mathf::Max(last - 1, 0.f)));
+  const float at = Mathf::Clamp01(seconds / length) * last;
+  const auto moment = static_cast<std::size_t>(Mathf::Min(at, last - 1));
   const float share = at - static_cast<float>(moment);
   const Vector4* a = samples_.data() + moment * count;
-  const Vector4* b = last > 0 ? a + count : a;
+  const Vector4* b = a + count;
   for (std::size_t i = 0; i < count; ++i) values[i] = a[i] + (b[i] - a[i]) * share;
   for (std::size_t i = 0; i < rotations_; ++i)
     values[i] = values[i] / std::sqrt(values[i].SqrMagnitude());

@@ -62,11 +62,11 @@ class AnimationClip : public Asset {
   void SendEvents(const Component& on, double after, double upTo) const;
 
  private:
-  static constexpr float kRate = 60;  ///< samples a second
+  static constexpr float kRate = 60;  ///< samples a second, at least
 
   std::vector<AnimatedValue> values_;  ///< rotations first
   std::size_t rotations_ = 0;
-  std::vector<Vector4> samples_;  ///< all values of one moment side by side
+  std::vector<Vector4> samples_;  ///< all values of one moment side by side, to the very end
 
   TYPE(AnimationClip, Asset)
 };

@@ -17,7 +17,7 @@ Transform::~Transform() = default;
 
 // ---- Pose --------------------------------------------------------------------------------------
 
-/// Where a scale is negative.
+/// -1 where a scale is negative, else 1.
 static Vector3 Sides(Vector3 scale) {
   return {Mathf::Sign(scale.x), Mathf::Sign(scale.y), Mathf::Sign(scale.z)};
 }
