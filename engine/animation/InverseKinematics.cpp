@@ -82,8 +82,9 @@ void LimbSolver::Solve() {
                                  Mathf::Max(a + b - 1e-3f, 1e-3f));
 
   const Vector3 pole = bendTowards ? bendTowards->Position() : joint;
-  Vector3 side = Vector3::ProjectOnPlane(pole - root, way).Normalized();
-  if (side == Vector3::Zero) side = Vector3::ProjectOnPlane(upper->Up(), way).Normalized();
+  Vector3 side;  // a straight limb bends along the first axis of its own that leads aside
+  for (const Vector3 towards : {pole - root, upper->Up(), upper->Forward()})
+    if (side == Vector3::Zero) side = Vector3::ProjectOnPlane(towards, way).Normalized();
   const float along = Mathf::Clamp((a * a + far * far - b * b) / (2 * far), -a, a);
   const Vector3 bent = root + way * along + side * std::sqrt(a * a - along * along);
 

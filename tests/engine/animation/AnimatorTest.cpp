@@ -248,6 +248,12 @@ TEST(InverseKinematics, LimbsReachAndHeadsTurnAsFarAsTheirWeightSays) {
   world.Step();
   EXPECT_NEAR(Vector3::Angle(head->Forward(), Vector3::Forward), 10, 0.1f);
   EXPECT_NEAR(end->Position().y, -2, 0.02f) << "out of reach it is stretched";
+
+  lower->SetLocalPosition(Vector3::Down);
+  end->SetLocalPosition(Vector3::Down);
+  target->SetPosition(Vector3::Down);
+  world.Step();
+  EXPECT_LT(Vector3::Distance(end->Position(), target->Position()), 0.01f) << "straight ones bend";
 }
 
 }  // namespace
