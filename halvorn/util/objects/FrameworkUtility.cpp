@@ -59,8 +59,8 @@ Ref<Transform> FrameworkUtility::FindChildByName(Ref<Transform> root, std::strin
 
 Ref<Transform> FrameworkUtility::FindParentByName(Ref<Transform> transform, std::string_view name,
                                                   bool includeInactive, bool prefixMatch) {
-  for (auto parent = transform->Parent(); parent; parent = parent->Parent()) {
-    const bool counts = includeInactive || parent->gameObject->activeInHierarchy();
+  for (auto parent = transform->Parent(); parent; transform = parent, parent = parent->Parent()) {
+    const bool counts = includeInactive || transform->gameObject->activeInHierarchy();
     if (counts && Matches(*parent, name, prefixMatch)) return parent;
   }
   return {};

@@ -22,7 +22,8 @@ struct FrameworkUtility {
   static bool IsDescendantOf(Ref<Transform> transform, Ref<Transform> ancestor);
   /// Its transform; for a transform the one above.
   static Ref<Transform> TransformOrParent(Ref<Component> component);
-  // By name in any case, or by its beginning. Inactive ones only if wanted.
+  // By name in any case, or by its beginning. Inactive ones only if wanted, and neither those that
+  // are reached from an inactive one below.
   static Ref<Transform> FindChildByName(Ref<Transform> root, std::string_view name,
                                         bool includeInactive = false, bool prefixMatch = false);
   static Ref<Transform> FindParentByName(Ref<Transform> transform, std::string_view name,

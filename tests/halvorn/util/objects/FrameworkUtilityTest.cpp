@@ -50,6 +50,8 @@ TEST(FrameworkUtility, FindsRelativesByName) {
   arm->gameObject->SetActive(false);
   EXPECT_FALSE(FrameworkUtility::FindChildByName(root, "hand"));
   EXPECT_TRUE(FrameworkUtility::FindChildByName(root, "hand", true));
+  EXPECT_FALSE(FrameworkUtility::FindParentByName(hand, "root")) << "from an inactive one";
+  EXPECT_TRUE(FrameworkUtility::FindParentByName(hand, "root", true));
   EXPECT_TRUE(FrameworkUtility::IsDescendantOf(hand, root));
   EXPECT_FALSE(FrameworkUtility::IsDescendantOf(root, root));
   EXPECT_EQ(FrameworkUtility::PositionHash({1, 2, 3}), 12300);
