@@ -361,6 +361,10 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 
 void FirstPersonCameraRig::LateUpdate() {
   if (Time::timeScale == 0) return;
+  Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
+  const Quaternion turn = Quaternion::AngleAxis(yaw_, Vector3::Up);
+  body.SetRotation(VectorMath::ReplaceNaN4(turn, body.Rotation()));
+
   transform->SetPosition(motor_->SmoothPosition());
   const Swing swing = SwingNow();
   transform->SetLocalPosition(
@@ -368,9 +372,6 @@ void FirstPersonCameraRig::LateUpdate() {
       (Hub()->FirstPersonView.Get() ? swing.positionAdd : Vector3(0, swing.positionAdd.y, 0)));
   if (cameraCollision) DoCameraCollision();
 
-  Transform& body = *CachedParent();
-  const Quaternion turn = Quaternion::AngleAxis(yaw_, Vector3::Up);
-  body.SetRotation(VectorMath::ReplaceNaN4(turn, body.Rotation()));
   const Quaternion view = turn * Quaternion::AngleAxis(-pitch_, Vector3::Left);
   transform->SetRotation(VectorMath::ReplaceNaN4(view, transform->Rotation()));
   const Vector3 roll(0, 0, swing.roll);
@@ -380,9 +381,7 @@ void FirstPersonCameraRig::LateUpdate() {
 }
 
 void FirstPersonCameraRig::DoCameraCollision() {
-  Vector3 head = motor_->transform->TransformPoint({0, positionOffset.y, 0});
-  if (!Hub()->FirstPersonView.Get())
-    head -= motor_->transform->Position() - motor_->SmoothPosition();
+  const Vector3 head = motor_->SmoothPosition() + Vector3::Up * positionOffset.y;
   const float margin = motor_->Controller()->radius;
   const Vector3 eye = transform->Position();
   const Vector3 end = eye + (eye - head).Normalized() * margin;
