@@ -92,6 +92,7 @@ void FirstPersonMotor::SetPosition(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = smoothPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
+  drop_ = 0;
   platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
   stairLeft_ = 0;
 }
@@ -110,6 +111,7 @@ void FirstPersonMotor::Stop() {
 
 void FirstPersonMotor::ApplyLaunchBoost() {
   if (Time::timeScale == 0) return;
+  FollowTimeScale();
   throttle_.y += GameSettings::Instance()->launchBoost / Time::timeScale;
   lastGroundedTime_ = 0;
 }
@@ -137,7 +139,7 @@ void FirstPersonMotor::Update() {
 void FirstPersonMotor::SmoothMove() {
   if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
   const Vector3 position = transform->Position();
-  const float clear = position.y + std::abs(covered_.y);  // of slopes and stairs
+  const float clear = position.y + std::max(std::abs(covered_.y), drop_);  // of slopes and edges
   transform->SetPosition({smoothPosition_.x, clear, smoothPosition_.z});
   Hub()->Move.Send(covered_ * (Time::deltaTime / Time::fixedDeltaTime));
   smoothPosition_ = transform->Position();
@@ -154,6 +156,7 @@ void FirstPersonMotor::SmoothMove() {
 
 void FirstPersonMotor::FixedUpdate() {
   if (Time::timeScale == 0) return;
+  FollowTimeScale();
   const Vector3 before = transform->Position();
   UpdateMotor();
   UpdateJump();
@@ -165,6 +168,7 @@ void FirstPersonMotor::FixedUpdate() {
   UpdatePlatformMove();
   previousPosition_ = transform->Position();
   covered_ = previousPosition_ - before - carried_;
+  drop_ = -covered_.y;
   if (!grounded_) return;
   // The eye takes a little longer up and down whatever is steeper than a slope.
   const float steepest = Vector2(covered_.x, covered_.z).Magnitude();
@@ -254,6 +258,7 @@ void FirstPersonMotor::OnStart_Jump() {
   lastGroundedTime_ = 0;
   jumpDone_ = false;
   if ((freeFly && !grounded_) || Time::timeScale == 0) return;
+  FollowTimeScale();
   throttle_.y = jumpImpulse / Time::timeScale;
 }
 
@@ -307,7 +312,7 @@ void FirstPersonMotor::UpdateSliding() {
   if (slidingFast_)
     slideStartY_ = height;
   else if (wasSlidingFast && !grounded_)
-    fallSpeed_ = height - slideStartY_;
+    fallSpeed_ = std::min(0.f, height - slideStartY_);  // who jumps off is not thrown up
 
   if (sliding_ != wasSliding) Hub()->Broadcast(PlayerState::kSliding, sliding_, true, false);
 }

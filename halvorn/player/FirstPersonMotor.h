@@ -73,7 +73,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void ApplyLaunchBoost();
 
   // Pushes. A soft one is spread over up to 120 steps.
-  virtual void AddForceImmediate(Vector3 force) { externalForce_ += force; }
+  virtual void AddForceImmediate(Vector3 force);
   virtual void AddForceXYZ(float x, float y, float z) { AddForce({x, y, z}); }
   virtual void AddForce(Vector3 force);
   virtual void AddSoftForce(Vector3 force, float steps);
@@ -116,6 +116,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void Land();
   void UpdateOutOfControl();
   void AdvanceForces();
+  void FollowTimeScale();
   void FitTriggerCapsule();
   /// A way as the controller gets it: scaled to this step, and never with a NaN in it.
   static Vector3 StepOf(Vector3 motion);
@@ -159,6 +160,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   RaycastHit groundHit_, lastGroundHit_, headHit_;
   float fallImpact_ = 0;  ///< of a landing in this step
 
+  float timeScale_ = 1;  ///< for which throttle and forces hold
   Vector3 moveDirection_, throttle_;
   float slopeFactor_ = 1;
   float antiBumpOffset_ = 0;  ///< how far this step pressed the body to the ground
@@ -179,6 +181,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Vector3 predictedPosition_, previousPosition_;
   Vector3 covered_;  ///< in the last step, not counting platforms and stairs
+  float drop_ = 0;   ///< metres down in the last step, stairs included
 
   Ref<Transform> platform_;
   Vector3 platformLocalPosition_, platformLastPosition_;

@@ -21,6 +21,24 @@ bool IsFinite(Vector3 vector) {
 
 }  // namespace
 
+/// In slow motion all that moves the body is the greater, since its steps are the shorter. Who
+/// jumps then must not be thrown to the roof when time goes on as ever.
+void FirstPersonMotor::FollowTimeScale() {
+  if (Time::timeScale == 0 || Time::timeScale == timeScale_) return;
+  const float ratio = timeScale_ / Time::timeScale;
+  timeScale_ = Time::timeScale;
+  throttle_ *= ratio;
+  externalForce_ *= ratio;
+  for (Vector3& force : softForces_) force *= ratio;
+  for (float* speed : {&jumpHoldForce_, &fallSpeed_, &lastFallSpeed_, &lowestFallSpeed_})
+    *speed *= ratio;
+}
+
+void FirstPersonMotor::AddForceImmediate(Vector3 force) {
+  FollowTimeScale();
+  externalForce_ += force;
+}
+
 void FirstPersonMotor::AddForce(Vector3 force) {
   if (Time::timeScale < 1)
     AddSoftForce(force, 1);

@@ -7,7 +7,7 @@
 namespace halvorn {
 
 /// Slow motion and pause. Keeps the length of a physics step in proportion to the time scale, so
-/// that a game second always has the same number of steps.
+/// that a second on the wall's clock always has the same number of steps.
 class TimeScaleUtility {
  public:
   static constexpr float minTimeScale = 0.1f;
