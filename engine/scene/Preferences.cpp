@@ -23,11 +23,9 @@ std::map<std::string, std::string>& Texts() {
   if (std::exchange(store->isRead, true)) return store->texts;
   try {
     if (const auto text = File::Read(Path())) ReadJsonText(*text, store->texts);
-  } catch (const JsonError& fault) {
-    File::SetAside(Path(), fault.what());
+  } catch (const std::exception& fault) {
+    File::SetAside(Path(), fault.what());  // the next change would replace it
     store->texts.clear();
-  } catch (const FileError& fault) {
-    Log::Error(fault.what());
   }
   return store->texts;
 }

@@ -55,6 +55,17 @@ TEST(Localization, RemembersTheLanguage) {
   EXPECT_EQ(Preferences::GetString("language"), "German");
 }
 
+TEST(Preferences, SetAsideWhatCanNotBeRead) {
+  World world;
+  const std::string path = Application::persistentDataPath() + "/preferences.json";
+  std::filesystem::create_directories(path);  // an owner's file without rights fails the same way
+  LogCapture log;
+  Preferences::SetString("language", "German");
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+  EXPECT_NE(File::Read(path)->find("German"), std::string::npos);
+  EXPECT_TRUE(std::filesystem::exists(path + ".damaged1"));
+}
+
 TEST(SteamClient, KeepsAchievementsInAFile) {
   World world;
   EXPECT_THROW(SteamClient::Init(1), std::runtime_error);
