@@ -79,7 +79,9 @@ void FrameworkBehaviour::InitializeOnce() {
 // ---- Profiles ----------------------------------------------------------------------------------
 
 ParameterRegistry& FrameworkBehaviour::Parameters() {
-  if (!parameters_) parameters_ = std::make_unique<ParameterRegistry>(*this);
+  // Whoever puts another list in its place drops the component's own values with the old one.
+  if (!parameters_ || !ParameterRegistry::HasDefaultProfile(*this))
+    parameters_ = std::make_unique<ParameterRegistry>(*this);
   return *parameters_;
 }
 

@@ -48,6 +48,10 @@ void ParameterRegistry::EnsureDefaultProfile(FrameworkBehaviour& owner) {
   own.active = true;
 }
 
+bool ParameterRegistry::HasDefaultProfile(const FrameworkBehaviour& owner) {
+  return !owner.profiles.empty() && IsDefault(owner.profiles.back());
+}
+
 int ParameterRegistry::Find(std::string_view name) const {
   const int last = static_cast<int>(profiles_.size()) - 1;
   if (name == ParameterWords::kDefaultProfile) return last;

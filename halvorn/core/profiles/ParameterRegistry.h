@@ -38,6 +38,7 @@ class ParameterRegistry {
 
   /// Sees to it that the default profile stands last and holds the component's present values.
   static void EnsureDefaultProfile(FrameworkBehaviour& owner);
+  static bool HasDefaultProfile(const FrameworkBehaviour& owner);  ///< as its last one
 
  private:
   int Find(std::string_view name) const;

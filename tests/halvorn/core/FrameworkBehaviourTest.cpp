@@ -85,6 +85,13 @@ TEST(FrameworkBehaviour, SwitchesItsValuesByProfile) {
   EXPECT_EQ(engine->power, 3);
   EXPECT_EQ(engine->noise, 2);
   EXPECT_FALSE(engine->IsProfileActive("Quiet"));
+
+  engine->profiles = {Profile("Night", "noise 1")};  // another list while it runs
+  engine->SetProfileActive("Night", true);
+  EXPECT_EQ(engine->noise, 1);
+  engine->profiles.clear();
+  engine->ReloadParameters();
+  EXPECT_TRUE(engine->IsProfileActive("Default"));
 }
 
 TEST(FrameworkBehaviour, PutsItsOwnValuesLast) {
