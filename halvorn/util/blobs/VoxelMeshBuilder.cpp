@@ -284,8 +284,9 @@ void VoxelMeshBuilder::BuildBlobMesh(Mesh& mesh, const Bounds& bounds, float vox
       const float low = std::floor((place - sphere.radius) / voxelSize);
       const float high = std::ceil((place + sphere.radius) / voxelSize);
       const auto last = static_cast<float>(points - 1);
-      return std::pair(static_cast<int>(Mathf::Clamp(low, 0.0f, last)),
-                       static_cast<int>(Mathf::Clamp(high, 0.0f, last)));
+      // A place that is no number comes out as 0.
+      return std::pair(static_cast<int>(std::fmin(std::fmax(low, 0.0f), last)),
+                       static_cast<int>(std::fmin(std::fmax(high, 0.0f), last)));
     };
     const Vector3 place = sphere.center - positions[0];
     const auto [lowX, highX] = reach(place.x, size.x);
