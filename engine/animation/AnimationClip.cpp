@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "engine/graphics/MeshRenderer.h"
 #include "engine/scene/Describe.h"
@@ -108,6 +109,7 @@ void AnimationClip::OnLoaded() {
       if (!keys.empty())
         all.push_back({{AnimatedValue::kBlendShape, path, shape}, {KeyedCurve(keys, loop)}});
 
+  if (!(length <= kLongest)) throw std::length_error(Text("A clip can't be ", length, " s long"));
   length = Mathf::Max(length, 1e-3f);
   values_.clear();
   for (const Curves& curves : all) values_.push_back(curves.value);

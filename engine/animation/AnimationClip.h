@@ -62,7 +62,8 @@ class AnimationClip : public Asset {
   void SendEvents(const Component& on, double after, double upTo) const;
 
  private:
-  static constexpr float kRate = 60;  ///< samples a second, at least
+  static constexpr float kRate = 60;      ///< samples a second, at least
+  static constexpr float kLongest = 600;  ///< seconds
 
   std::vector<AnimatedValue> values_;  ///< rotations first
   std::size_t rotations_ = 0;

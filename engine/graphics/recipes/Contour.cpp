@@ -256,7 +256,7 @@ Bevel MakeBevel(const Loop& loop, float width) {
     }
     return bevel;
   };
-  while (true) {
+  while (lines.size() >= 3) {
     Bevel bevel = bevelLines();
     // Edges that are too short for the bevel give way to their neighbours, the shortest first.
     std::size_t shortest = 0;
@@ -272,8 +272,8 @@ Bevel MakeBevel(const Loop& loop, float width) {
     }
     if (length > width * 1e-3f && SignedArea(bevel.inner) * SignedArea(loop) > 0) return bevel;
     lines.erase(lines.begin() + shortest);
-    if (lines.size() < 3) throw std::invalid_argument("the bevel is too wide");
   }
+  throw std::invalid_argument("the bevel is too wide");
 }
 
 }  // namespace engine

@@ -148,6 +148,8 @@ class Builder {
   explicit Builder(Mesh& mesh) : mesh_(mesh) {}
 
   void Add(const MeshPart& part, const Matrix4x4& group, const std::string& groupColor) {
+    if (std::max({part.sides, part.steps, part.repeat}) > kMost)
+      throw std::invalid_argument(Text("sides, steps and repeat go up to ", kMost));
     const std::string& name = part.color.empty() ? groupColor : part.color;
     const std::vector<Matrix4x4> places = Places(part);
     if (!part.parts.empty()) {
@@ -164,7 +166,11 @@ class Builder {
     for (const Matrix4x4& place : places) Append(placed, solid, group * place);
     Meetings meetings;
     for (const Triangle& face : placed)
-      for (const Vector3 corner : face.corners) meetings[corner].push_back(&face);
+      for (const Vector3 corner : face.corners) {
+        if (!std::isfinite(corner.SqrMagnitude()))
+          throw std::invalid_argument("its numbers are too large");
+        meetings[corner].push_back(&face);
+      }
     for (const Triangle& face : placed)
       for (const Vector3 corner : face.corners)
         indices_.push_back(
@@ -181,6 +187,8 @@ class Builder {
   }
 
  private:
+  static constexpr int kMost = 1000;
+
   std::uint32_t Vertex(Vector3 at, Vector3 normal, Color32 color) {
     const std::array<float, 10> key{at.x,           at.y,          at.z,           normal.x,
                                     normal.y,       normal.z,      float(color.r), float(color.g),

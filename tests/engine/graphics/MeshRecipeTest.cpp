@@ -130,6 +130,9 @@ TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
   } cases[] = {
       {R"([{ "size": [1, 1, 1], "bevel": 0.6 }])", "part 1: the bevel is as deep as the part"},
       {R"([{}, { "size": [1, 0.2, 1], "bevel": 0.2 }])", "part 2: the bevel is too wide"},
+      {R"([{ "shape": "Slab", "bevel": 0.1 }])", "the bevel is too wide"},  // it has no outline
+      {R"([{ "shape": "Lathe", "sides": 1000000000 }])", "go up to 1000"},
+      {R"([{ "scale": [1e30, 1, 1] }])", "too large"},
       {R"([{ "cuts": [{ "shape": "Stairs" }] }])", "only a Box, a Disc or a Slab"},
   };
   for (const auto& [recipe, fault] : cases) {
