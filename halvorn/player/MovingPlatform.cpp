@@ -201,7 +201,10 @@ void MovingPlatform::UpdateSpeed() {
   progress_ += TimeScaleUtility::FixedStepScale() * moveSpeed * 0.01f;
   const Vector3 position = transform->Position(), euler = transform->EulerAngles();
   lastStepDistance_ = Vector3::Distance(position, lastPosition_);
-  lastStepAngle_ = (euler - lastEuler_).Magnitude();
+  const Vector3 turned = euler - lastEuler_;  // by nearly 360 where a full turn ends
+  lastStepAngle_ = Vector3(Mathf::DeltaAngle(0, turned.x), Mathf::DeltaAngle(0, turned.y),
+                           Mathf::DeltaAngle(0, turned.z))
+                       .Magnitude();
   lastPosition_ = position;
   lastEuler_ = euler;
 }
@@ -267,7 +270,7 @@ void MovingPlatform::PushPlayerOut() {
   const Penetration in = Physics::ComputePenetration(
       *collider_, collider_->transform->Position(), collider_->transform->Rotation(), *body,
       body->transform->Position(), body->transform->Rotation());
-  playerHub_->Position.Set(playerHub_->Position.Get() - in.direction * in.distance);
+  playerHub_->Move.Send(in.direction * -in.distance);  // never through the ground
   PushPlayerAside();
 }
 
