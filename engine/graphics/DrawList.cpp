@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/base/Time.h"
+
 namespace engine {
 namespace {
 
@@ -10,6 +12,14 @@ using Item = DrawList::Item;
 
 const Shader* ShaderOf(const Item& item) {
   return *item.material ? (*item.material)->shader.Get() : nullptr;
+}
+
+/// Which pass of the plain shader draws how far it is; -1 where its own has one for that.
+int PlainDepthPass(const Item& item) {
+  const Shader* shader = ShaderOf(item);
+  if (!shader) return item.twoSided;
+  if (shader->FindPass("depth") >= 0) return -1;
+  return item.twoSided || shader->Passes()[0].state.cull == PassState::Off;
 }
 
 bool SameShape(const Item& a, const Item& b) {
@@ -56,6 +66,13 @@ std::vector<const Item*> PointersTo(const std::vector<Item>& items) {
 
 }  // namespace
 
+void Subject::Prepare(const Camera& camera) {
+  if (!renderer || isPrepared) return;
+  isPrepared = true;
+  renderer->Prepare(camera);
+  bounds = renderer->DrawnBounds();
+}
+
 void DrawList::Sort() {
   std::stable_sort(items_.begin(), items_.end(),
                    [](const Item& a, const Item& b) { return a.key < b.key; });
@@ -68,8 +85,12 @@ std::uint64_t DrawList::Fingerprint() const {
     print ^= print >> 29;
   };
   for (const Item& item : items_) {
-    mix(std::uint64_t(item.mesh->Id().slot) << 32 | item.mesh->Version());
-    mix(item.twoSided);
+    const Handle mesh = item.mesh->Id();
+    mix(std::uint64_t(mesh.slot) << 32 | mesh.generation);
+    const int pass = PlainDepthPass(item);
+    mix(std::uint64_t(item.mesh->Version()) << 32 |
+        static_cast<std::uint32_t>(item.subMesh * 2 + (pass > 0)));
+    if (pass < 0) mix(static_cast<std::uint64_t>(Time::frameCount));  // may change at any time
     std::uint64_t rows[sizeof item.instance.rows / 8];
     std::memcpy(rows, item.instance.rows, sizeof rows);
     for (const std::uint64_t bits : rows) mix(bits);
@@ -112,14 +133,13 @@ void DrawList::RecordDepth(CommandBuffer& commands, bool forShadows) const {
     return SameLook(a, b) || (one == other && one && one->FindPass("depth") < 0);
   };
   ForEachRun(items, alike, [&](const Item& item, command::Draw& draw) {
-    const Shader* shader = ShaderOf(item);
-    draw.pass = shader ? shader->FindPass("depth") : -1;
+    draw.pass = PlainDepthPass(item);
     if (draw.pass < 0) {
-      const bool showsBack =
-          item.twoSided || (shader && shader->Passes()[0].state.cull == PassState::Off);
+      draw.pass = ShaderOf(item)->FindPass("depth");
+    } else {
       draw.material = plain;
       draw.properties = nullptr;
-      draw.pass = (forShadows ? 2 : 0) + showsBack;
+      if (forShadows) draw.pass += 2;
     }
     commands.Add(std::move(draw));
   });

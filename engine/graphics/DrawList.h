@@ -16,6 +16,10 @@ struct Subject {
   int guest = -1;
   int layer = 0;
   ShadowCastingMode casts = ShadowCastingMode::On;
+  bool isPrepared = false;
+
+  /// Brings up to date what is drawn of it, once for each camera, and the box around that.
+  void Prepare(const Camera& camera);
 };
 
 /// Things to draw, put in an order in which equal ones become a single draw.

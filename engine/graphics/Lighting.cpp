@@ -146,15 +146,15 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
   }
 }
 
-void Lighting::DrawMap(const ShadowMap& map, std::span<const Subject> subjects, const Light& light,
+void Lighting::DrawMap(const ShadowMap& map, std::span<Subject> subjects, const Light& light,
                        ShadowMap::Fill fill) {
   const std::array<Plane, 6> planes = Camera::PlanesOf(map.ProjectionAt(map.corner) * map.view);
   std::vector<const Subject*> casters;
-  for (const Subject& subject : subjects) {
+  for (Subject& subject : subjects) {
     if (subject.casts == ShadowCastingMode::Off || !light.cullingMask.Contains(subject.layer))
       continue;
     if (!Camera::TestPlanesAABB(planes, subject.bounds)) continue;
-    if (subject.renderer) subject.renderer->Prepare(camera_);
+    subject.Prepare(camera_);
     casters.push_back(&subject);
   }
   // Far from the eye, and in pictures that are not the screen, shadows may lag behind by a few
@@ -163,7 +163,7 @@ void Lighting::DrawMap(const ShadowMap& map, std::span<const Subject> subjects, 
   map.Draw(casters, fill, &light == sun_ && (Time::frameCount + map.layer) % pause != 0);
 }
 
-void Lighting::DrawShadows(std::span<const Subject> subjects, ShadowMap::Fill fill) {
+void Lighting::DrawShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
   const auto runAdded = [](const Light& light, LightEvent event) {
     for (const Ref<CommandBuffer>& buffer : std::vector(light.CommandBuffers(event)))
       if (buffer) Device::Get().Execute(*buffer);

@@ -21,7 +21,7 @@ class Lighting {
   Lighting(const Camera& camera, const Environment& environment);
 
   /// Draws all shadow maps and runs what has been added to the lights.
-  void DrawShadows(std::span<const Subject> subjects, ShadowMap::Fill fill);
+  void DrawShadows(std::span<Subject> subjects, ShadowMap::Fill fill);
 
   /// Publishes sun, sky and air for the draws that follow.
   void Publish(CommandBuffer& commands) const;
@@ -42,7 +42,7 @@ class Lighting {
   Ref<RenderTexture> SunMaps() const;
   int FirstSunMap() const;
   void AimSun(std::span<const Subject> subjects);
-  void DrawMap(const ShadowMap& map, std::span<const Subject> subjects, const Light& light,
+  void DrawMap(const ShadowMap& map, std::span<Subject> subjects, const Light& light,
                ShadowMap::Fill fill);
 
   const Camera& camera_;

@@ -170,10 +170,7 @@ class Shot {
           subject.casts == ShadowCastingMode::ShadowsOnly ||
           !Camera::TestPlanesAABB(planes, subject.bounds))
         continue;
-      if (subject.renderer) {
-        subject.renderer->Prepare(camera_);
-        subject.bounds = subject.renderer->DrawnBounds();
-      }
+      subject.Prepare(camera_);
       const float distance = Vector3::Dot(subject.bounds.center - eye, forward);
       ForEachPart(subject, [&](const Part& part) {
         DrawList::Item item = ItemOf(part);

@@ -22,6 +22,7 @@ struct Shown {
   Matrix4x4 view, projection;
   Rect part;
   std::vector<Caster> casters;
+  std::weak_ptr<DeviceTexture> on;  ///< its memory, which may have been given back since
 };
 Static<std::map<std::pair<Handle, int>, Shown>> shown;  // by texture and layer
 
@@ -84,7 +85,8 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   const Vector2 size(static_cast<float>(texture->width()), static_cast<float>(texture->height()));
   const Rect whole(Vector2::Scale(corner, size), size);
   Shown& last = (*shown)[{texture.Id(), layer}];
-  const bool isAlike = texture->IsCreated() && last.view == view && last.projection == projection;
+  const bool isAlike = texture->IsCreated() && last.on.lock() == texture->device &&
+                       last.view == view && last.projection == projection;
   CommandBuffer commands;
   commands.Add(command::SetTarget{{}, texture, layer});
   if (isAlike && mayLag && last.part == whole) {
@@ -94,23 +96,24 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
 
   const Matrix4x4 clip = projection * view;
   std::vector<Caster> now;
-  std::vector<Rect> places;
   now.reserve(casters.size());
-  places.reserve(casters.size());
   DrawList list;
   for (const Subject* caster : casters) {
     list.Clear();
     fill(list, *caster);
     now.push_back({list.Fingerprint(), caster->bounds});
-    places.push_back(Camera::RectOf(caster->bounds, clip, size, whole));
   }
   std::vector<Rect> parts;
   AddNew(parts, whole, isAlike ? last.part : Rect());
   if (isAlike)
     for (const Caster& changed : Difference(last.casters, now))
       AddPart(parts, Camera::RectOf(changed.bounds, clip, size, whole));
-  last = {view, projection, whole, std::move(now)};
+  last = {view, projection, whole, std::move(now), {}};
 
+  std::vector<Rect> places;
+  if (!parts.empty())
+    for (const Subject* caster : casters)
+      places.push_back(Camera::RectOf(caster->bounds, clip, size, whole));
   for (const Rect& part : parts) {
     const Vector2 end = EndOf(part);
     for (float y = std::floor(part.y / size.y); y * size.y < end.y; ++y) {
@@ -130,6 +133,7 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   }
   commands.Add(command::SetClip{});
   Device::Get().Execute(commands);
+  last.on = texture->device;
 }
 
 }  // namespace engine

@@ -147,7 +147,7 @@ class RenderTexture : public Texture {
   /// Gives its memory back; its size may then be changed. Used again it is empty.
   void Release() { device.reset(); }
   void SetSize(int width, int height);  ///< releases it when it differs
-  bool IsCreated() const { return device != nullptr; }
+  bool IsCreated() const;
 
   /// From a pool, for the time of a few draws. Give it back with ReleaseTemporary. Sizes below 1
   /// are taken for 1.

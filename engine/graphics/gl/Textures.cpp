@@ -139,6 +139,8 @@ DeviceTexture::~DeviceTexture() {
   Forget(depth);
 }
 
+bool RenderTexture::IsCreated() const { return device && !device->IsLost(); }
+
 void ForgetFramebuffers() { framebuffers.clear(); }
 
 DeviceTexture& DeviceTexture::Of(const Texture& texture) {

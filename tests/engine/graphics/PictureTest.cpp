@@ -134,6 +134,31 @@ TEST_F(Picture, ThrowsShadows) {
   EXPECT_LT(Draw(32, 32).r, 150);
 }
 
+TEST_F(Picture, ThrowsOtherShadowsWhenThingsChangeWhereTheyAre) {
+  AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
+  AddSun({90, 0, 0})->shadows = LightShadows::Hard;
+  Add(PrimitiveType::Plane, {}, Color::White);
+  const Ref<MeshRenderer> roof = Add(PrimitiveType::Plane, {0, 5, 0}, Color::White);
+  roof->transform->SetEulerAngles({180, 0, 0});  // its back to the sun
+  EXPECT_GT(Draw(32, 32).r, 220);
+  roof->SetMaterial(new Material(MakeShader(R"(#include "surface.glsl"
+#pass cull=off
+void main() { result = vec4(1); }
+)")));
+  EXPECT_LT(Draw(32, 32).r, 150);
+
+  roof->SetMaterial(new Material(MakeShader(R"(#include "surface.glsl"
+uniform float hole = 0;
+#pass
+void main() { result = vec4(1); }
+#pass depth cull=off
+void main() { if (surface.uv.x < hole) discard; }
+)")));
+  EXPECT_LT(Draw(32, 32).r, 150);
+  roof->sharedMaterial()->SetFloat("hole", 1);
+  EXPECT_GT(Draw(32, 32).r, 220);
+}
+
 TEST_F(Picture, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
   const Ref<Camera> camera = AddCamera();
   camera->transform->SetEulerAngles({90, 0, 0});
