@@ -253,12 +253,13 @@ void Lighting::Publish(CommandBuffer& commands) const {
                            Matrix4x4::Translate({0.5f, 0.5f, 0}) * pose.Inverse());
 }
 
-void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things) const {
+void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
+                           const Camera& camera) const {
   if (lamps_.empty()) return;
   commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
-  const Matrix4x4 clip = camera_.projectionMatrix() * camera_.worldToCameraMatrix();
+  const Matrix4x4 clip = camera.projectionMatrix() * camera.worldToCameraMatrix();
   const Vector2 size(static_cast<float>(camera_.pixelWidth()),
-                     static_cast<float>(camera_.pixelHeight()));
+                     static_cast<float>(camera_.pixelHeight()));  // of all that draw there
   for (const Lamp& lamp : lamps_) {
     const Light& light = *lamp.light;
     const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);

@@ -25,8 +25,9 @@ class Lighting {
 
   /// Publishes sun, sky and air for the draws that follow.
   void Publish(CommandBuffer& commands) const;
-  /// Adds the light of each lamp to things that have been drawn, where it reaches on the picture.
-  void RecordLamps(CommandBuffer& commands, const DrawList& things) const;
+  /// Adds the light of each lamp to things that a camera has drawn, where it reaches on the
+  /// picture.
+  void RecordLamps(CommandBuffer& commands, const DrawList& things, const Camera& camera) const;
 
   bool SunHasShadows() const { return sunMaps_ > 0; }
 

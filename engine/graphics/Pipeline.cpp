@@ -147,7 +147,7 @@ class Shot {
     Run(CameraEvent::BeforeForwardOpaque);
     Aim();
     solid_.Record(commands_, replacement_);
-    if (!replacement_) lighting->RecordLamps(commands_, solid_);
+    if (!replacement_) lighting->RecordLamps(commands_, solid_, camera_);
     Run(CameraEvent::AfterForwardOpaque);
     Run(CameraEvent::BeforeSkybox);
     if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
