@@ -342,7 +342,7 @@ void JsonReader::Read(const Json& from, const Kind& kind, void* value) {
         if (kind.shape == Kind::kFloats)
           static_cast<float*>(value)[i] = static_cast<float>(ReadNumber(from.items[i]));
         else
-          static_cast<int*>(value)[i] = static_cast<int>(ReadInteger(from.items[i]));
+          Read(from.items[i], static_cast<int*>(value)[i]);
       }
       return;
     case Kind::kReference:
