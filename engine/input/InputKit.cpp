@@ -24,7 +24,7 @@ std::unique_ptr<Kit> kit;
 Kit& Current() {
   if (!kit) {
     const Ref<InputSettings> settings = Resources::Load<InputSettings>("Input");
-    InputKit::Use(settings ? *settings : InputSettings());
+    settings ? InputKit::Use(*settings) : InputKit::Use(InputSettings());
   }
   return *kit;
 }

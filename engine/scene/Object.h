@@ -83,6 +83,7 @@ class Asset : public Object {
  public:
   Asset();
   ~Asset() override;
+  Asset(const Asset&) = delete;
   static const TypeInfo& Info();
   const TypeInfo& Type() const override { return Info(); }
 
