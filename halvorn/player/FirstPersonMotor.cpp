@@ -312,7 +312,8 @@ void FirstPersonMotor::UpdateSliding() {
   if (slidingFast_)
     slideStartY_ = height;
   else if (wasSlidingFast && !grounded_)
-    fallSpeed_ = std::min(0.f, height - slideStartY_);  // who jumps off is not thrown up
+    // The push of the slide goes on by itself, and who jumps off is not thrown up.
+    fallSpeed_ = std::min(0.f, height - slideStartY_ - externalForce_.y);
 
   if (sliding_ != wasSliding) Hub()->Broadcast(PlayerState::kSliding, sliding_, true, false);
 }
