@@ -38,6 +38,7 @@ struct BackgroundWorker::State {
 BackgroundWorker::BackgroundWorker() : state_(std::make_shared<State>(*this)) {}
 
 void BackgroundWorker::Create() {
+  if (Instance()) return;  // two would write the same file at once
   const auto object = GameObject::Create("BackgroundWorker");
   instance_ = object->AddComponent<BackgroundWorker>();
   DontDestroyOnLoad(object);

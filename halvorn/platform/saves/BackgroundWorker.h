@@ -26,7 +26,7 @@ class BackgroundWorker : public Behaviour {
   Delegate<void()> readStarted, readsDrained;
 
   static Ref<BackgroundWorker> Instance() { return *instance_; }
-  /// On an object of its own that survives scene changes.
+  /// On an object of its own that survives scene changes; there is only one.
   static void Create();
 
   /// Calls `callback(read(path))`, and then `followUp` in the next frame. When the read fails,

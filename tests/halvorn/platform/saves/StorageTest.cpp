@@ -160,6 +160,7 @@ TEST_F(Storage, ReadsInOrderWhateverFails) {
   const auto hear = [&](const std::string& text) { heard.push_back(text); };
   LogCapture log;
   BackgroundWorker::EnqueueRead("first", read, [&](const std::string& text) {
+    world_.Create<SaveFiles>();  // goes on with the same worker
     BackgroundWorker::EnqueueRead("bad", read, hear);
     BackgroundWorker::EnqueueRead("second", read, hear);
     hear(text);
