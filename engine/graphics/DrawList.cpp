@@ -74,8 +74,9 @@ void Subject::Prepare(const Camera& camera) {
 }
 
 void DrawList::Sort() {
-  std::stable_sort(items_.begin(), items_.end(),
-                   [](const Item& a, const Item& b) { return a.key < b.key; });
+  std::stable_sort(items_.begin(), items_.end(), [](const Item& a, const Item& b) {
+    return a.key != b.key ? a.key < b.key : a.tie < b.tie;
+  });
 }
 
 std::uint64_t DrawList::Fingerprint() const {

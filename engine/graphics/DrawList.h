@@ -37,6 +37,7 @@ class DrawList {
     bool twoSided = false;  ///< as a thing that throws shadows, whatever its shader says
     command::Instance instance;
     const Subject* subject = nullptr;
+    std::uint32_t tie = 0;  ///< orders equal keys, so that these don't swap places while they live
   };
 
   void Add(const Item& item) { items_.push_back(item); }

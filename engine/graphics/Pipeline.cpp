@@ -182,7 +182,10 @@ class Shot {
                      std::uint64_t(part.materialId & 0xffffff) << 24 | (mesh & 0xffffff);
           solid_.Add(item);
         } else {
-          const auto far = static_cast<std::uint32_t>(Mathf::Clamp(distance, 0.0f, 1e6f) * 1000);
+          // In millimetres; what is around the eye may have its middle behind it.
+          const int along = static_cast<int>(Mathf::Clamp(distance, -1e6f, 1e6f) * 1000);
+          const std::uint32_t far = static_cast<std::uint32_t>(along) ^ 0x80000000;
+          item.tie = subject.renderer ? subject.renderer->Id().slot : 0;
           item.key = std::uint64_t((part.order + 0x8000) & 0xffff) << 48 |
                      std::uint64_t(part.queue & 0xffff) << 32 | ~far;
           clear_.Add(item);

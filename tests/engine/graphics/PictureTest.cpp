@@ -212,6 +212,22 @@ TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   EXPECT_GT(At(2, 2, map).b, 200);
 }
 
+TEST_F(Picture, KeepsSeeThroughThingsInOrder) {
+  AddCamera();
+  const auto add = [this](Vector3 position, Color color) {
+    const Ref<MeshRenderer> pane = Add(PrimitiveType::Quad, position, Color::White);
+    pane->SetMaterial(new Material("unlit"));
+    pane->sharedMaterial()->SetColor(color);
+    return pane;
+  };
+  const Ref<MeshRenderer> other = add({9, 0, 0}, Color::Blue);
+  add({}, Color::Red);
+  add({}, Color::Green);
+  const Color32 before = Draw(32, 32);
+  other->SetEnabled(false);  // two at one place don't mind
+  EXPECT_EQ(Draw(32, 32), before);
+}
+
 TEST_F(Picture, DrawsWithAnotherShaderOverWhatIsThere) {
   const Ref<Camera> camera = AddCamera();
   camera->targetTexture = new RenderTexture(kSize, kSize);
