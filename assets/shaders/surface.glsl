@@ -32,9 +32,10 @@ vec3 ToWorld(vec3 place) {
   vec4 p = vec4(place, 1);
   return vec3(dot(row0, p), dot(row1, p), dot(row2, p));
 }
-vec3 NormalToWorld(vec3 n) {  // right for uneven scales too
-  return normalize(vec3(dot(cross(row1.xyz, row2.xyz), n), dot(cross(row2.xyz, row0.xyz), n),
-                        dot(cross(row0.xyz, row1.xyz), n)));
+vec3 NormalToWorld(vec3 n) {  // right for uneven and mirrored scales too
+  vec3 x = cross(row1.xyz, row2.xyz), y = cross(row2.xyz, row0.xyz), z = cross(row0.xyz, row1.xyz);
+  if (dot(row0.xyz, x) < 0) n = -n;
+  return normalize(vec3(dot(x, n), dot(y, n), dot(z, n)));
 }
 #ifdef LAMP
 uniform vec4 lampLow, lampHigh;  // the box that the lamp reaches: nothing else is drawn

@@ -92,6 +92,8 @@ TEST_F(Picture, ShowsALitCube) {
   EXPECT_EQ(At(2, 2), Color32(0, 0, 0));
   cube->transform->Rotate({0, 180, 0});  // all sides of a cube are alike
   EXPECT_EQ(Draw(32, 32), front);
+  cube->transform->SetLocalScale({-1, 1, 1});
+  EXPECT_EQ(Draw(32, 32), front);
   MaterialPropertyBlock own;
   own.SetColor("color", Color::Green);
   cube->SetPropertyBlock(own);
