@@ -2,7 +2,7 @@
 // surface is worked out at its corners.
 #include "surface.glsl"
 #include "lighting.glsl"
-#keywords TEXTURED CUTOUT
+#keywords TEXTURED
 
 uniform vec4 color = vec4(1);
 uniform vec4 emissionColor = vec4(1);  // multiplies the colour where it glows
@@ -61,9 +61,6 @@ void main() {
   vec3 albedo = lit.albedo.rgb, glow = lit.glow.rgb;
 #ifdef TEXTURED
   vec4 picture = texture(mainTexture, surface.uv * mainTextureTiling.xy + mainTextureTiling.zw);
-#ifdef CUTOUT
-  if (picture.a < 0.5) discard;
-#endif
   albedo *= ToLight(picture.rgb);
   glow *= ToLight(picture.rgb);
 #endif
