@@ -31,13 +31,16 @@ std::vector<Ref<Camera>> Camera::AllCameras() {
   return all;
 }
 
+/// Where one part of a picture ends the next one begins.
+static int PixelsOf(float start, float size, int whole) {
+  const auto edge = [whole](float at) { return Mathf::RoundToInt(static_cast<float>(whole) * at); };
+  return Mathf::Max(1, edge(start + size) - edge(start));
+}
 int Camera::pixelWidth() const {
-  const int whole = targetTexture ? targetTexture->width() : Screen::width();
-  return Mathf::Max(1, Mathf::RoundToInt(static_cast<float>(whole) * rect.width));
+  return PixelsOf(rect.x, rect.width, targetTexture ? targetTexture->width() : Screen::width());
 }
 int Camera::pixelHeight() const {
-  const int whole = targetTexture ? targetTexture->height() : Screen::height();
-  return Mathf::Max(1, Mathf::RoundToInt(static_cast<float>(whole) * rect.height));
+  return PixelsOf(rect.y, rect.height, targetTexture ? targetTexture->height() : Screen::height());
 }
 
 float Camera::aspect() const {

@@ -373,8 +373,8 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   }
 
   CommandBuffer commands;
-  const Rect viewport(first.rect.x * static_cast<float>(target->width()),
-                      first.rect.y * static_cast<float>(target->height()),
+  const Rect viewport(Mathf::Round(first.rect.x * static_cast<float>(target->width())),
+                      Mathf::Round(first.rect.y * static_cast<float>(target->height())),
                       static_cast<float>(width), static_cast<float>(height));
   commands.SetGlobalTexture("depthTexture", depth);
   if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
