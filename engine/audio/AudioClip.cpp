@@ -4,8 +4,10 @@
 #include <chrono>
 #include <future>
 #include <map>
+#include <stdexcept>
 
 #include "engine/audio/Synth.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
@@ -32,7 +34,14 @@ AudioSamples::AudioSamples(std::vector<float> from, int channels)
 static std::map<std::string, std::shared_future<AudioClip::TakeList>> cooking;
 
 void AudioClip::OnLoaded() {
-  for (const SoundLayer& layer : layers_) NoteFrequencies(layer.notes);  // complains in time
+  // What can't be worked out is said now, not in the background.
+  constexpr int kMost = 1000;
+  int most = takes_;
+  for (const SoundLayer& layer : layers_) {
+    NoteFrequencies(layer.notes);
+    most = std::max(most, layer.repeat);
+  }
+  if (most > kMost) throw std::invalid_argument(Text("takes and repeat go up to ", kMost));
   samples_.clear();
   recipe_ = ToJsonText(*this, false);
   std::shared_future<TakeList>& cooked = cooking[recipe_];
