@@ -24,7 +24,10 @@ std::unique_ptr<Kit> kit;
 Kit& Current() {
   if (!kit) {
     const Ref<InputSettings> settings = Resources::Load<InputSettings>("Input");
-    settings ? InputKit::Use(*settings) : InputKit::Use(InputSettings());
+    if (settings)
+      InputKit::Use(*settings);
+    else
+      InputKit::Use(InputSettings());
   }
   return *kit;
 }

@@ -63,8 +63,7 @@ Solid& PhysicsWorld::Shaped(const Collider& collider) {
   if (!shaped.solid_) shaped.solid_ = new Solid(shaped);
   Solid& solid = *shaped.solid_;
   const Vector3 scale = collider.transform->LossyScale();
-  if (solid.isFormed && scale == solid.scale && collider.Fits(solid.form))
-    return solid;
+  if (solid.isFormed && scale == solid.scale && collider.Fits(solid.form)) return solid;
   solid.isFormed = true;
   solid.scale = scale;
   solid.form = collider.MakeForm();
@@ -259,8 +258,7 @@ void PhysicsWorld::Follow(Transform& transform) {
 void PhysicsWorld::Follow(Solid& solid) {
   if (solid.isWaiting) return;
   const Transform& transform = *solid.collider.transform;
-  if (BodyAbove(solid.collider.transform) != solid.body ||
-      transform.LossyScale() != solid.scale) {
+  if (BodyAbove(solid.collider.transform) != solid.body || transform.LossyScale() != solid.scale) {
     Changed(solid.collider);
   } else if (solid.own) {
     Place(solid);
