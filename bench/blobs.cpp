@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "halvorn/util/blobs/VoxelMeshBuilder.h"
 
 namespace halvorn {

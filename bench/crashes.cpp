@@ -11,8 +11,8 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
-#include "engine/services/File.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 

@@ -5,8 +5,8 @@
 #include "engine/World.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
-#include "halvorn/platform/ActionInputReader.h"
-#include "halvorn/platform/InputManager.h"
+#include "halvorn/platform/input/ActionInputReader.h"
+#include "halvorn/platform/input/InputManager.h"
 
 namespace halvorn {
 namespace {

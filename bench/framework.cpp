@@ -16,10 +16,10 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/core/GameEvent.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/core/events/GameEvent.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/space/SpatialHashGrid.h"
-#include "halvorn/util/time/TimerScheduler.h"
 
 static long allocations = 0;
 [[gnu::noinline]] void* operator new(std::size_t size) {

@@ -9,9 +9,9 @@
 #include "engine/World.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
-#include "engine/graphics/MeshRenderer.h"
-#include "engine/graphics/Pipeline.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/Pipeline.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/SceneManager.h"
 
 namespace engine {

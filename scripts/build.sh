@@ -17,9 +17,6 @@ fail() {
   exit 1
 }
 
-# Clones and worktrees share what the compiler has done already.
-export CCACHE_BASEDIR=${CCACHE_BASEDIR:-$PWD} CCACHE_NOHASHDIR=1
-
 install() {
   command -v dpkg-query >/dev/null ||
     fail "This is no Debian. Install what matches these packages and run cmake yourself: ${packages[*]}"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
@@ -15,7 +15,7 @@ namespace engine {
 RECORD(TransformTrack, position, rotation, scale)
 DESCRIBE(AnimationClip, FIELDS(length, loop, tracks, blendShapes, events))
 
-static const bool kept = Resources::Keep<AnimationClip>("animations", "clip");
+static const bool kept = Resources::Keep<AnimationClip>("shared", "clip");
 
 static void ReadEvent(JsonReader& reader, const Json& from, AnimationEvent& event) {
   if (from.shape != Json::kList || from.items.size() < 2 || from.items.size() > 3)

@@ -39,7 +39,7 @@ struct AnimatedValue {
   bool operator==(const AnimatedValue&) const = default;
 };
 
-/// A movement: assets/animations/NAME.clip.
+/// A movement: NAME.clip.
 ///
 ///   { "length": 0.8, "tracks": { "lid": { "rotation": [[0, 0, 0, 0], [0.8, -70, 0, 0]] } } }
 class AnimationClip : public Asset {

@@ -47,7 +47,7 @@ class AnimatorStateBehaviour : public Asset {
   TYPE(AnimatorStateBehaviour, Asset)
 };
 
-/// A table of states, assets/animations/NAME.animator:
+/// A table of states, NAME.animator:
 ///
 ///   { "triggers": ["use"],
 ///     "layers": [{ "start": "Closed", "states": {

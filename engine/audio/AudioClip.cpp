@@ -19,7 +19,7 @@ RECORD(SoundLayer, wave, volume, frequency, notes, pan, start, attack, hold, dec
        scatter, slide, vibrato, tremolo, rate, highpass, lowpass, lowpassTo, ring)
 DESCRIBE(AudioClip, FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, layers_))
 
-static const bool kept = Resources::Keep<AudioClip>("sounds", "sound");
+static const bool kept = Resources::Keep<AudioClip>("shared", "sound");
 
 AudioSamples::AudioSamples(std::vector<float> from, int channels)
     : values(std::move(from)),

@@ -49,7 +49,7 @@ struct AudioSamples {
   std::int64_t frames;
 };
 
-/// A sound to be played. Its recipe, assets/sounds/NAME.sound, is worked out in the background when
+/// A sound to be played. Its recipe, NAME.sound, is worked out in the background when
 /// it is loaded; whoever asks too early waits.
 class AudioClip : public Asset {
  public:

@@ -22,7 +22,7 @@ RECORD(SoundAction, play, volume, pitch, loop, reach, bus, state, stop, pause, r
        delay, fade)
 DESCRIBE(SoundBank, FIELDS(events, states, parameters))
 
-static const bool kept = Resources::Keep<SoundBank>("sounds", "bank");
+static const bool kept = Resources::Keep<SoundBank>("shared", "bank");
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/graphics/Pipeline.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/Pipeline.h"
 #include "engine/scene/Describe.h"
 
 namespace engine {

@@ -1,7 +1,7 @@
 #include "engine/graphics/CommandBuffer.h"
 
-#include "engine/graphics/ComputeShader.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/surfaces/ComputeShader.h"
 
 namespace engine {
 namespace {

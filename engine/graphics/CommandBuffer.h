@@ -7,9 +7,9 @@
 #include <variant>
 #include <vector>
 
-#include "engine/graphics/Material.h"
-#include "engine/graphics/Mesh.h"
-#include "engine/graphics/Texture.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/surfaces/Material.h"
+#include "engine/graphics/surfaces/Texture.h"
 
 namespace engine {
 

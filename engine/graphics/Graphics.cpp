@@ -7,8 +7,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Device.h"
-#include "engine/graphics/Pipeline.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/Pipeline.h"
 #include "engine/scene/Frame.h"
 
 namespace engine {

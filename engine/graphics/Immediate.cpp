@@ -1,8 +1,8 @@
 #include "engine/graphics/Immediate.h"
 
 #include "engine/base/Log.h"
-#include "engine/graphics/ComputeShader.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/surfaces/ComputeShader.h"
 
 namespace engine {
 namespace {

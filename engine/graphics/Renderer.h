@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "engine/graphics/Material.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
 

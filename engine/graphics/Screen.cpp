@@ -6,10 +6,10 @@
 #include <stdexcept>
 #include <string_view>
 
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Png.h"
-#include "engine/services/File.h"
 
 namespace engine {
 namespace {

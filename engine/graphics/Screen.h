@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/base/Static.h"
-#include "engine/graphics/Texture.h"
+#include "engine/graphics/surfaces/Texture.h"
 
 namespace engine {
 

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <stdexcept>
 
+#include "engine/base/File.h"
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -11,7 +12,6 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/TextAsset.h"
-#include "engine/services/File.h"
 
 namespace engine {
 namespace {
@@ -90,7 +90,7 @@ InputScript::Step InputScript::ParseStep(std::string_view line) {
 
 // Scripts among the assets are read with all others, so that a mistake is found early.
 static const bool kept = Resources::Keep<TextAsset>(
-    "scripts", "txt", [](Asset&, const std::string& text) { InputScript::Parse(text); });
+    "scripts", "input", [](Asset&, const std::string& text) { InputScript::Parse(text); });
 
 InputScript InputScript::Parse(std::string_view text, std::string_view file) {
   InputScript script;

@@ -9,7 +9,7 @@
 #include <numeric>
 
 #include "engine/base/Log.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Describe.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
-#include "engine/services/File.h"
 
 namespace engine {
 namespace {
@@ -62,7 +62,7 @@ void ObjectReader::In(const std::string& path, Work work) {
 
 GameObject* ObjectReader::BuildPrefab(const std::string& name, GameObject* parent) {
   GameObject* root = nullptr;
-  const std::string path = Text("prefabs/", name, ".prefab");
+  const std::string path = Resources::Find("shared", name, "prefab");
   In(path, [&] {
     const Json* node = Open(path);
     if (!node) return;
@@ -74,7 +74,7 @@ GameObject* ObjectReader::BuildPrefab(const std::string& name, GameObject* paren
 
 bool ObjectReader::BuildScene(const std::string& name) {
   const Json* scene = nullptr;
-  const std::string path = Text("scenes/", name, ".scene");
+  const std::string path = Resources::Find("scenes", name, "scene");
   In(path, [&] {
     if (!(scene = Open(path))) return;
     if (scene->items.size() != 1 || !scene->Find("objects"))
@@ -113,7 +113,7 @@ GameObject& ObjectReader::Build(const Json& node, GameObject* parent, bool isRoo
 GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
   const std::string name = ReadText(*this, prefab);
   for (const Scope* scope = scope_; scope; scope = scope->outer)
-    if (scope->path == Text("prefabs/", name, ".prefab"))
+    if (scope->path == Resources::Find("shared", name, "prefab"))
       throw JsonError(prefab, Text(prefab.Describe(), " is nested in itself"));
   GameObject* object = BuildPrefab(name, parent);
   if (!object) throw JsonError(prefab, Text("There is no prefab ", prefab.Describe()));

@@ -3,10 +3,10 @@
 #include <map>
 
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/scene/Json.h"
-#include "engine/services/File.h"
 
 namespace engine {
 namespace {

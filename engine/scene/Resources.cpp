@@ -9,11 +9,11 @@
 #include <utility>
 
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/ObjectReader.h"
-#include "engine/services/File.h"
 
 namespace engine {
 namespace {
@@ -54,14 +54,14 @@ std::vector<std::string> FilesIn(std::string_view folder) {
 
 }  // namespace
 
-/// A folder of assets/ and what lies in it.
+/// A kind of file, and the folder in which its short names are looked up.
 struct Resources::Shelf {
-  std::string_view folder, extension;
+  std::string_view home, extension;
   const TypeInfo& (*type)();
   void (*read)(Asset&, const std::string&);
 
   static std::vector<Shelf>& All() {
-    static auto* all = new std::vector<Shelf>{{"prefabs", "prefab", &GameObject::Info, nullptr},
+    static auto* all = new std::vector<Shelf>{{"shared", "prefab", &GameObject::Info, nullptr},
                                               {"settings", "asset", &Asset::Info, nullptr}};
     return *all;
   }
@@ -79,14 +79,12 @@ struct Resources::Shelf {
     return info->IsA(type()) || type().IsA(*info);
   }
 
-  std::string PathOf(std::string_view name) const {
-    return Text(folder, "/", name, ".", extension);
-  }
-  /// The name of what lies under that path; empty when it doesn't lie here.
+  std::string PathOf(std::string_view name) const { return Find(home, name, extension); }
+  /// The name of what lies under that path; empty when it is another kind of file.
   std::string NameOf(std::string_view path) const {
-    if (!path.starts_with(Text(folder, "/")) || !path.ends_with(Text(".", extension))) return {};
-    path.remove_prefix(folder.size() + 1);
+    if (!path.ends_with(Text(".", extension))) return {};
     path.remove_suffix(extension.size() + 1);
+    if (path.starts_with(Text(home, "/"))) path.remove_prefix(home.size() + 1);
     return std::string(path);
   }
 
@@ -154,10 +152,19 @@ struct Resources::Shelf {
   }
 };
 
-bool Resources::Keep(std::string_view folder, std::string_view extension, const TypeInfo& (*type)(),
+std::string Resources::Find(std::string_view home, std::string_view name,
+                            std::string_view extension) {
+  std::string path = Text(home, "/", name, ".", extension);
+  std::error_code none;
+  if (!std::filesystem::exists(Text(Application::dataPath(), "/", path), none))
+    path.erase(0, home.size() + 1);
+  return path;
+}
+
+bool Resources::Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
                      void (*read)(Asset&, const std::string&)) {
   auto& all = Shelf::All();
-  all.insert(all.end() - 1, {folder, extension, type, read});  // settings/ can hold any class
+  all.insert(all.end() - 1, {home, extension, type, read});  // *.asset can hold any class
   return true;
 }
 
@@ -192,8 +199,9 @@ std::vector<std::string> Resources::Names(const std::type_info& type, std::strin
   std::vector<std::string> names;
   for (const Shelf& shelf : Shelf::All()) {
     if (!shelf.MayHold(type)) continue;
-    for (const std::string& path : FilesIn(Text(shelf.folder, "/", folder)))
-      if (std::string name = shelf.NameOf(path); !name.empty()) names.push_back(std::move(name));
+    for (const std::string& path : FilesIn(""))
+      if (std::string name = shelf.NameOf(path); !name.empty() && name.starts_with(folder))
+        names.push_back(std::move(name));
   }
   return names;
 }
@@ -219,8 +227,8 @@ int Resources::LoadEverything() {
     });
     if (shelf != shelves.end()) {
       shelf->Open(path);
-    } else if (path.starts_with("scenes/") && path.ends_with(".scene")) {
-      if (const auto roots = ReadScene(path.substr(7, path.size() - 13)))
+    } else if (path.ends_with(".scene")) {
+      if (const auto roots = ReadScene(path.substr(0, path.size() - 6)))
         for (GameObject* root : *roots) Object::DestroyImmediate(root);
     } else {
       Log::Error(Text("assets/", path, ": Nobody knows what to do with this file"));

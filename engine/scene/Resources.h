@@ -14,9 +14,13 @@ class GameObject;
 /// What lies below assets/, by name: read once, then shared by all, until the game ends. Writing to
 /// a loaded asset changes it for everybody, but never its file.
 ///
-///   Resources::Load<Material>("stone")          assets/materials/stone.material
-///   Resources::Load<GameObject>("props/lever")  assets/prefabs/props/lever.prefab
+///   Resources::Load<GameObject>("props/lever")  assets/props/lever.prefab
+///   Resources::Load<Mesh>("props/lever")        assets/props/lever.mesh
+///   Resources::Load<Material>("paint")          assets/shared/paint.material
 ///   Resources::Load<GameSettings>("Game")       assets/settings/Game.asset, { "type": ... }
+///
+/// So a thing's files lie side by side under one name. Each kind has a home besides, where short
+/// names are looked up first.
 ///
 /// The files are JSON with comments. Assets list the fields of their class; how scenes and prefabs
 /// look is told in assets/README.md.
@@ -41,16 +45,17 @@ class Resources {
     return found;
   }
 
-  /// Says where the assets of a class lie, from a static in its .cpp:
+  /// Says how the files of a class end and where its short names are at home, from a static in its
+  /// .cpp:
   ///
-  ///   static const bool kept = Resources::Keep<Mesh>("meshes", "mesh");
+  ///   static const bool kept = Resources::Keep<Mesh>("shared", "mesh");
   ///
   /// Files that are no JSON come with a function that reads their text into a new T; what it throws
   /// is logged as the file's fault.
   template <class T>
-  static bool Keep(std::string_view folder, std::string_view extension,
+  static bool Keep(std::string_view home, std::string_view extension,
                    void (*read)(Asset& asset, const std::string& text) = nullptr) {
-    return Keep(folder, extension, &T::Info, read);
+    return Keep(home, extension, &T::Info, read);
   }
 
   /// What files get that refer to a missing or broken asset of a class, so that it can't be
@@ -64,12 +69,15 @@ class Resources {
   /// The name that Load knows an asset or a prefab by; empty when it was made in code.
   static std::string NameOf(const Object& asset);
 
+  /// The path of a file by its name, from assets/ on; whether there is one shows when it is read.
+  static std::string Find(std::string_view home, std::string_view name, std::string_view extension);
+
   /// Reads every file below assets/ and logs what is wrong with them. Gives their number.
   static int LoadEverything();
 
  private:
   struct Shelf;
-  static bool Keep(std::string_view folder, std::string_view extension, const TypeInfo& (*type)(),
+  static bool Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
                    void (*read)(Asset&, const std::string&));
   static bool StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)());
   static std::vector<std::string> Names(const std::type_info& type, std::string_view folder);

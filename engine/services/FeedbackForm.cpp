@@ -5,10 +5,10 @@
 #include <filesystem>
 
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
-#include "engine/services/File.h"
 #include "engine/services/Localization.h"
 #include "engine/ui/Gui.h"
 

@@ -6,8 +6,8 @@
 #include <stdexcept>
 
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/scene/Json.h"
-#include "engine/services/File.h"
 
 namespace engine {
 namespace {

@@ -9,14 +9,14 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
-#include "engine/graphics/Texture.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 
 namespace engine {
 
 DESCRIBE(Font, FIELDS(regular, bold, fallbacks))
-static const bool kept = Resources::Keep<Font>("fonts", "font");
+static const bool kept = Resources::Keep<Font>("shared", "font");
 
 namespace {
 

@@ -35,7 +35,7 @@ class Font : public Asset {
   /// Drawn for one size in pixels, so that it is sharp. `shift` is a quarter of a pixel, 0 to 3.
   const Glyph& Draw(char32_t character, int pixels, int shift, bool bold) const;
 
-  /// assets/fonts/Default.font
+  /// assets/shared/Default.font
   static Ref<Font> Default();
 
   Font();

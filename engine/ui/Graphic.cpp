@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "engine/base/Time.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/Sheet.h"

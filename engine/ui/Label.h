@@ -28,7 +28,7 @@ enum class TextAnchor {
 class Label : public Graphic {
  public:
   std::string text;
-  Ref<Font> font;         ///< none for assets/fonts/Default.font
+  Ref<Font> font;         ///< none for assets/shared/Default.font
   float fontSize = 24;    ///< canvas units
   float lineSpacing = 1;  ///< times the font's own
   TextAnchor alignment = TextAnchor::UpperLeft;

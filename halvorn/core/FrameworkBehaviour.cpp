@@ -7,8 +7,8 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/core/TimerScheduler.h"
 #include "halvorn/core/router/MessageRouter.h"
-#include "halvorn/util/time/TimerScheduler.h"
 
 namespace halvorn {
 

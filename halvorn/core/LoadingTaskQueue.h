@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/core/GameEventChannel.h"
 #include "halvorn/core/PersistentSingletonBehaviour.h"
+#include "halvorn/core/events/GameEventChannel.h"
 
 namespace engine {
 class AsyncOperation;

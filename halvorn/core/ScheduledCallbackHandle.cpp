@@ -4,7 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "halvorn/util/time/TimerScheduler.h"
+#include "halvorn/core/TimerScheduler.h"
 
 namespace halvorn {
 

@@ -5,7 +5,7 @@
 
 #include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
-#include "halvorn/core/GameEventChannel.h"
+#include "halvorn/core/events/GameEventChannel.h"
 
 namespace halvorn {
 

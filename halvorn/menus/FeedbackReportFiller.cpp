@@ -6,12 +6,12 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/services/SteamClient.h"
-#include "halvorn/level/ContentRoller.h"
-#include "halvorn/level/LevelManager.h"
-#include "halvorn/level/RunMapManager.h"
 #include "halvorn/menus/FrontEndSettings.h"
-#include "halvorn/platform/InputManager.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunMapManager.h"
 
 namespace halvorn {
 

@@ -2,8 +2,8 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/platform/AudioStateController.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 
 namespace halvorn {
 

@@ -1,9 +1,9 @@
 #include "halvorn/platform/CameraQualityApplier.h"
 
-#include "engine/graphics/PostProcess.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/lighting/VolumetricLightCamera.h"
+#include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameOptions.h"
 

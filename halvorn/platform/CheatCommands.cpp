@@ -13,8 +13,8 @@
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/ScreenLayoutUtility.h"
 

@@ -3,8 +3,8 @@
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
-#include "halvorn/platform/Localizer.h"
 #include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "engine/base/Delegate.h"
-#include "halvorn/core/GameEvent.h"
+#include "halvorn/core/events/GameEvent.h"
 #include "halvorn/util/KeyedIntRecord.h"
 
 namespace halvorn {

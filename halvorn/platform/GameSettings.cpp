@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/audio/AudioMixer.h"
-#include "engine/graphics/Material.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
-#include "halvorn/combat/WeaponItem.h"
-#include "halvorn/level/StatModifierDefinition.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/run/StatModifierDefinition.h"
 #include "halvorn/world/FlashFeedbackSettings.h"
 
 namespace halvorn {

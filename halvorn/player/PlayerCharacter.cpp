@@ -2,13 +2,13 @@
 
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
-#include "halvorn/core/PauseController.h"
-#include "halvorn/player/AnimationSoundRelay.h"
-#include "halvorn/player/FirstPersonCameraRig.h"
-#include "halvorn/player/FirstPersonInputHandler.h"
-#include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/world/StunnableBody.h"
+#include "halvorn/player/body/AnimationSoundRelay.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/start/PauseController.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

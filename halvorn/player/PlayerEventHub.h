@@ -3,8 +3,8 @@
 #include <string>
 
 #include "engine/base/Vector.h"
-#include "engine/graphics/Texture.h"
-#include "halvorn/combat/DamageInfo.h"
+#include "engine/graphics/surfaces/Texture.h"
+#include "halvorn/combat/damage/DamageInfo.h"
 #include "halvorn/core/router/RootHandlerHub.h"
 #include "halvorn/core/router/TimedToggle.h"
 

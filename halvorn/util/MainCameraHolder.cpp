@@ -1,7 +1,7 @@
 #include "halvorn/util/MainCameraHolder.h"
 
 #include "engine/graphics/Camera.h"
-#include "engine/graphics/PostProcess.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
 
 namespace halvorn {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 
 namespace halvorn {

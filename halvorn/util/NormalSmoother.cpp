@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 
 namespace halvorn {

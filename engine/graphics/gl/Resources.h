@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "engine/graphics/CommandBuffer.h"
-#include "engine/graphics/ComputeShader.h"
-#include "engine/graphics/Mesh.h"
-#include "engine/graphics/Shader.h"
-#include "engine/graphics/Texture.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/surfaces/ComputeShader.h"
+#include "engine/graphics/surfaces/Shader.h"
+#include "engine/graphics/surfaces/Texture.h"
 
 namespace engine {
 

@@ -6,12 +6,12 @@
 #include <filesystem>
 #include <sstream>
 
+#include "engine/base/File.h"
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Resources.h"
-#include "engine/services/File.h"
 #include "halvorn/core/Words.h"
 
 namespace halvorn {

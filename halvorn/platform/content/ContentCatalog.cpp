@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/scene/Describe.h"
-#include "halvorn/combat/WeaponItem.h"
-#include "halvorn/level/StatModifierDefinition.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/CheatCommands.h"
-#include "halvorn/platform/Localizer.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/StatModifierDefinition.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/platform/Localizer.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {

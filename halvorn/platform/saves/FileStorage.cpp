@@ -5,10 +5,10 @@
 #include <memory>
 
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Png.h"
-#include "engine/graphics/Texture.h"
-#include "engine/services/File.h"
+#include "engine/graphics/surfaces/Texture.h"
 
 namespace halvorn {
 namespace {

@@ -5,11 +5,11 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/SteamClient.h"
-#include "halvorn/level/ContentRollSettings.h"
-#include "halvorn/level/RunInventory.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/store/PlatformSettings.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/RunInventory.h"
 
 namespace halvorn {
 

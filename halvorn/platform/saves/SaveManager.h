@@ -3,9 +3,9 @@
 #include <deque>
 
 #include "halvorn/core/SingletonBehaviour.h"
-#include "halvorn/level/StatisticsRecord.h"
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/platform/saves/SaveData.h"
+#include "halvorn/run/StatisticsRecord.h"
 
 namespace halvorn {
 

@@ -1,7 +1,7 @@
 #include "halvorn/util/blobs/BlobMeshGenerator.h"
 
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 

@@ -3,7 +3,7 @@
 #include <stdexcept>
 
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 

@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "engine/base/Log.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/util/blobs/BlobPiece.h"

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 

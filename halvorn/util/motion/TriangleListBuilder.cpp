@@ -1,6 +1,6 @@
 #include "halvorn/util/motion/TriangleListBuilder.h"
 
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 
 namespace halvorn {
 

@@ -1,6 +1,6 @@
 #include "halvorn/util/objects/DebugMarker.h"
 
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 
 namespace halvorn {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/Color.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/GameObject.h"
 #include "halvorn/Engine.h"
 

@@ -7,8 +7,8 @@
 
 #include "engine/base/Random.h"
 #include "engine/input/Input.h"
-#include "halvorn/core/NamedEventRegistry.h"
 #include "halvorn/core/Words.h"
+#include "halvorn/core/events/NamedEventRegistry.h"
 #include "halvorn/util/pools/FrameworkPool.h"
 
 namespace halvorn {

@@ -3,7 +3,7 @@
 #include <stdexcept>
 
 #include "engine/base/Text.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 
 namespace halvorn {
 

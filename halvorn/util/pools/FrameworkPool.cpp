@@ -4,9 +4,9 @@
 
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/core/NamedEventRegistry.h"
+#include "halvorn/core/TimerScheduler.h"
 #include "halvorn/core/Words.h"
-#include "halvorn/util/time/TimerScheduler.h"
+#include "halvorn/core/events/NamedEventRegistry.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/animation/InverseKinematics.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "tests/engine/Content.h"
@@ -56,13 +56,13 @@ DESCRIBE(Juggler, CALLS(Swap))
 class Animated : public Content {
  protected:
   Animated() {
-    Write("animations/open.clip", R"({ "length": 0.5,
+    Write("open.clip", R"({ "length": 0.5,
       "tracks": { "Lid": { "rotation": [[0, 0, 0, 0], [0.5, 0, 0, 90]] } },
       "events": [[0, "Step", 1], [0.25, "Creak"], [0.5, "Step", 2]] })");
-    Write("animations/spin.clip", R"({ "length": 1, "loop": true,
+    Write("spin.clip", R"({ "length": 1, "loop": true,
       "tracks": { "Lid": { "position": [[0, 0, 0, 0], [0.5, 0, 2, 0], [1, 0, 0, 0]] } },
       "events": [[0.5, "Creak"]] })");
-    Write("animations/chest.animator", R"({
+    Write("chest.animator", R"({
       "floats": { "haste": 1 }, "bools": { "locked": false }, "triggers": ["use"],
       "layers": [{ "start": "Closed",
         "states": {
@@ -140,7 +140,7 @@ TEST_F(Animated, StatesArePlayedByNameAndFromAnyMoment) {
 }
 
 TEST_F(Animated, ABrokenTableSaysWhatIsWrongAndStillPlays) {
-  Write("animations/broken.animator", R"({ "layers": [{ "start": "A", "states": {
+  Write("broken.animator", R"({ "layers": [{ "start": "A", "states": {
     "A": { "length": 2, "next": [{ "to": "B", "when": ["speed >> 2"] }, { "to": "Nowhere" },
                                  { "to": "B", "after": 1 }] },
     "B": {} } }], "floats": { "speed": 0 } })");
@@ -156,7 +156,7 @@ TEST_F(Animated, ABrokenTableSaysWhatIsWrongAndStillPlays) {
 }
 
 TEST_F(Animated, FacesMoveByTheNamesOfTheirShapes) {
-  Write("animations/blink.clip", R"({ "length": 1,
+  Write("blink.clip", R"({ "length": 1,
     "blendShapes": { "Lid": { "Shut": [[0, 0], [1, 100]], "Missing": [[0, 50]] } } })");
   const Ref<Mesh> face = new Mesh;
   face->blendShapes = {{"Smile", {}, {}}, {"Shut", {}, {}}};
@@ -198,11 +198,11 @@ TEST_F(Animated, SingleClipsPlayForwardsAndBackwards) {
 }
 
 TEST_F(Animated, TablesAndClipsMayGoWhileTheyPlay) {
-  Write("animations/swap.clip", R"({ "events": [[0, "Swap"]] })");
-  Write("animations/large.animator", R"({ "layers": [
+  Write("swap.clip", R"({ "events": [[0, "Swap"]] })");
+  Write("large.animator", R"({ "layers": [
     { "start": "A", "states": { "A": { "clip": "swap" } } },
     { "start": "D", "states": { "A": {}, "B": {}, "C": {}, "D": { "clip": "open" } } }] })");
-  Write("animations/small.animator", R"({ "layers": [
+  Write("small.animator", R"({ "layers": [
     { "start": "A", "states": { "A": {} } }, { "start": "A", "states": { "A": {} } }] })");
   const auto animator = Animate();
   chest->AddComponent<Juggler>();

@@ -20,7 +20,7 @@ namespace {
 class Audio : public Content {
  protected:
   Audio() {
-    Write("sounds/knock.sound", R"({ "length": 1, "volume": 0.5,
+    Write("knock.sound", R"({ "length": 1, "volume": 0.5,
                                      "layers": [{ "wave": "Noise", "decay": 0.9 }] })");
   }
 
@@ -85,7 +85,7 @@ TEST_F(Audio, SoundsComeFromTheirSideAndFadeWithDistance) {
 class Tone : public Audio {
  protected:
   Tone() {
-    Write("sounds/tone.sound", R"({ "loop": true, "layers": [{ "frequency": 100 }] })");
+    Write("tone.sound", R"({ "loop": true, "layers": [{ "frequency": 100 }] })");
     source_->clip = Resources::Load<AudioClip>("tone");
     source_->loop = true;
   }
@@ -148,7 +148,7 @@ TEST_F(Audio, PlaysOnWhateverNumbersItGets) {
 }
 
 TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
-  Write("sounds/test.bank", R"({ "events": {
+  Write("test.bank", R"({ "events": {
     "Hum": [{ "play": ["knock"], "loop": true, "reach": 0 }],
     "Hush": [{ "stop": "Hum", "fade": 0.5 }],
     "Later": [{ "play": ["knock"], "delay": 0.3, "reach": 0, "state": "Mood/Loud" }],
@@ -203,8 +203,8 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
 }
 
 TEST_F(Audio, WhatIsStillBeingMadeComesInLate) {
-  Write("sounds/long.sound", R"({ "length": 60, "loop": true, "room": 0.5, "layers": [{}] })");
-  Write("sounds/test.bank", R"({ "events": { "Long": [{ "play": ["long"], "reach": 0 }] } })");
+  Write("long.sound", R"({ "length": 60, "loop": true, "room": 0.5, "layers": [{}] })");
+  Write("test.bank", R"({ "events": { "Long": [{ "play": ["long"], "reach": 0 }] } })");
   setenv("SDL_AUDIODRIVER", "dummy", true);
   ASSERT_TRUE(Mixer::OpenDevice());
   SoundEngine::LoadBank("test");
@@ -217,9 +217,9 @@ TEST_F(Audio, WhatIsStillBeingMadeComesInLate) {
 }
 
 TEST_F(Audio, FaultsAreToldOnceAndStaySilent) {
-  Write("sounds/broken.bank", R"({ "events": { "Hum": [{ "play": "knock" }] } })");
-  Write("sounds/good.bank", "{}");
-  Write("sounds/broken.sound", R"({ "layers": [{ "notes": "A4 H4" }] })");
+  Write("broken.bank", R"({ "events": { "Hum": [{ "play": "knock" }] } })");
+  Write("good.bank", "{}");
+  Write("broken.sound", R"({ "layers": [{ "notes": "A4 H4" }] })");
   LogCapture log;
   EXPECT_FALSE(Resources::Load<AudioClip>("broken"));
   EXPECT_TRUE(log.Contains("H4"));

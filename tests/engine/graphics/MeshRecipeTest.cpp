@@ -1,12 +1,12 @@
-#include "engine/graphics/recipes/MeshRecipe.h"
+#include "engine/graphics/shapes/recipes/MeshRecipe.h"
 
 #include <gmock/gmock.h>
 
 #include <map>
 
 #include "engine/base/Log.h"
-#include "engine/graphics/Mesh.h"
-#include "engine/graphics/Palette.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
@@ -114,7 +114,7 @@ TEST_F(MeshFile, TakesItsColoursFromThePaletteInTheKeyInUse) {
   Write("settings/Palette.asset",
         R"({ "type": "Palette", "colors": { "wall": "#FF0000", "deep": "#000000" },
              "keys": { "sea": { "wall": "#0000FF" } } })");
-  Write("meshes/gate.mesh", R"({ "parts": [{ "color": "wall" }] })");
+  Write("gate.mesh", R"({ "parts": [{ "color": "wall" }] })");
   const Ref<Mesh> gate = Resources::Load<Mesh>("gate");
   ASSERT_TRUE(gate);
   EXPECT_EQ(gate->colors[0], Color32(255, 0, 0));
@@ -136,7 +136,7 @@ TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
       {R"([{ "cuts": [{ "shape": "Stairs" }] }])", "only a Box, a Disc or a Slab"},
   };
   for (const auto& [recipe, fault] : cases) {
-    Write("meshes/broken.mesh", Text(R"({ "parts": )", recipe, "}"));
+    Write("broken.mesh", Text(R"({ "parts": )", recipe, "}"));
     LogCapture log;
     EXPECT_FALSE(Resources::Load<Mesh>("broken"));
     EXPECT_TRUE(log.Contains(fault)) << fault;

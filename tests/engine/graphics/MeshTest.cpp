@@ -1,4 +1,4 @@
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 
 #include <gtest/gtest.h>
 

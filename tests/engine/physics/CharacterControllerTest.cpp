@@ -8,7 +8,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"

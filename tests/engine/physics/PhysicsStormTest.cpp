@@ -7,7 +7,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Joint.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 

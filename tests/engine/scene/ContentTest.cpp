@@ -4,7 +4,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/Color.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
@@ -103,7 +103,7 @@ constexpr std::string_view kTower = R"({
   ]})";
 
 TEST_F(Content, PrefabsBecomeIndependentTreesWithTheirOwnReferences) {
-  Write("prefabs/props/tower.prefab", kTower);
+  Write("props/tower.prefab", kTower);
   const auto tower = world_.Spawn("props/tower", {1, 0, 0});
   const auto other = world_.Spawn("props/tower");
 
@@ -129,8 +129,8 @@ TEST_F(Content, PrefabsBecomeIndependentTreesWithTheirOwnReferences) {
 }
 
 TEST_F(Content, NestedPrefabsAreOverriddenWhereTheyAreUsed) {
-  Write("prefabs/props/tower.prefab", kTower);
-  Write("prefabs/town.prefab", R"({ "layer": 3, "children": [
+  Write("props/tower.prefab", kTower);
+  Write("town.prefab", R"({ "layer": 3, "children": [
     { "prefab": "props/tower", "id": "west", "position": [-5, 0, 0] },
     { "prefab": "props/tower", "name": "East",
       "components": { "TestBell": { "ringTime": 1, "partner": "#west/Small" } },
@@ -151,9 +151,8 @@ TEST_F(Content, NestedPrefabsAreOverriddenWhereTheyAreUsed) {
 }
 
 TEST_F(Content, PrefabsMayReferToPrefabsThatNestThem) {
-  Write("prefabs/door.prefab",
-        R"({ "components": { "TestBell": { "spare": "room", "size": 5 } } })");
-  Write("prefabs/room.prefab", R"({ "children": [{ "prefab": "door" }] })");
+  Write("door.prefab", R"({ "components": { "TestBell": { "spare": "room", "size": 5 } } })");
+  Write("room.prefab", R"({ "children": [{ "prefab": "door" }] })");
   const auto door = world_.Spawn("door")->GetComponent<TestBell>();
   const auto room = Object::Instantiate(door->spare);
   EXPECT_EQ(room->GetComponentInChildren<TestBell>()->size, 5);
@@ -191,26 +190,26 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
     SCOPED_TRACE(text);
     World world;
     LogCapture log;
-    Write("prefabs/broken.prefab", text);
+    Write("broken.prefab", text);
     EXPECT_FALSE(Resources::Load<GameObject>("broken"));
     EXPECT_FALSE(Resources::Load<GameObject>("broken"));
     ASSERT_EQ(log.Lines().size(), 1u);
     EXPECT_THAT(log.Lines()[0].text, HasSubstr(words));
-    EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/prefabs/broken.prefab: "));
+    EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/broken.prefab: "));
   }
 }
 
 TEST_F(Content, MissingShapesAndPicturesHaveStandIns) {
   LogCapture log;
-  Write("materials/stone.material", R"({ "values": {
+  Write("stone.material", R"({ "values": {
     "mainTexture": "nowhere" } })");
-  Write("prefabs/gate.prefab",
+  Write("gate.prefab",
         R"({ "components": { "MeshRenderer": { "material": "stone", "mesh": "nowhere" } } })");
   const auto gate = world_.Spawn("gate")->GetComponent<MeshRenderer>();
   EXPECT_TRUE(gate->sharedMesh());
   EXPECT_EQ(gate->sharedMaterial()->mainTexture(), Texture2D::Magenta());
-  EXPECT_TRUE(log.Contains("assets/prefabs/gate.prefab: line 1: There is no Mesh \"nowhere\""));
-  EXPECT_TRUE(log.Contains("assets/materials/stone.material: line 2: There is no Texture"));
+  EXPECT_TRUE(log.Contains("assets/gate.prefab: line 1: There is no Mesh \"nowhere\""));
+  EXPECT_TRUE(log.Contains("assets/stone.material: line 2: There is no Texture"));
 }
 
 class Witness : public Tracked {

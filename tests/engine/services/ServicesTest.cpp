@@ -4,12 +4,12 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
 #include "engine/services/Browser.h"
 #include "engine/services/FeedbackForm.h"
-#include "engine/services/File.h"
 #include "engine/services/Localization.h"
 #include "engine/services/SteamClient.h"
 #include "engine/services/VideoPlayer.h"

@@ -3,7 +3,7 @@
 #include "engine/World.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
-#include "engine/graphics/Texture.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Gui.h"

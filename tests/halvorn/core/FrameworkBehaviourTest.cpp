@@ -6,7 +6,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/router/RootHandlerHub.h"
 #include "halvorn/core/router/TimedToggle.h"

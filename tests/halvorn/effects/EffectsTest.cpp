@@ -4,10 +4,10 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Light.h"
-#include "halvorn/effects/AudioCooldownTrigger.h"
-#include "halvorn/effects/CloneRing.h"
-#include "halvorn/lighting/LightIntensityFade.h"
-#include "halvorn/platform/SoundEventManager.h"
+#include "halvorn/effects/movers/CloneRing.h"
+#include "halvorn/effects/triggers/AudioCooldownTrigger.h"
+#include "halvorn/lighting/screen/LightIntensityFade.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 namespace {

@@ -2,12 +2,12 @@
 
 #include "engine/World.h"
 #include "engine/scene/Json.h"
-#include "halvorn/level/ContentRoller.h"
-#include "halvorn/level/LevelManager.h"
-#include "halvorn/level/RunMapManager.h"
 #include "halvorn/menus/FeedbackReportFiller.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunMapManager.h"
 
 namespace halvorn {
 namespace {
@@ -17,7 +17,7 @@ TEST(FeedbackReportFiller, TellsOfTheRunOnlyInALevel) {
   world.Create<SaveFiles>();
   const auto saves = world.Create<SaveManager>();
   saves->profile.currency = 42;
-  const auto form = world.Spawn("FeedbackForm")->GetComponent<FeedbackForm>();
+  const auto form = world.Spawn("menus/FeedbackForm")->GetComponent<FeedbackForm>();
   const auto filler = form->GetComponent<FeedbackReportFiller>();
   form->Open("Too dark");
   filler->FillReport();

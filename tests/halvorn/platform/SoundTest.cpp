@@ -7,9 +7,9 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "halvorn/menus/MainMenuController.h"
-#include "halvorn/platform/AudioStateController.h"
-#include "halvorn/platform/SoundEventManager.h"
-#include "halvorn/platform/SoundLibrary.h"
+#include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 
 namespace halvorn {
 namespace {

@@ -8,10 +8,10 @@
 #include "engine/ui/Label.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/platform/LocalizedText.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/texts/LocalizedText.h"
 
 namespace halvorn {
 namespace {

@@ -1,4 +1,4 @@
-#include "halvorn/player/FirstPersonMotor.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 
 #include <gtest/gtest.h>
 
@@ -7,11 +7,11 @@
 #include "engine/input/InputEvents.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/Layers.h"
-#include "halvorn/platform/InputManager.h"
-#include "halvorn/player/FirstPersonCameraRig.h"
-#include "halvorn/player/MovingPlatform.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/MovingPlatform.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -23,7 +23,7 @@ class Player : public testing::Test {
   Player() {
     Box({0, -0.5f, 0}, {200, 1, 200});
     world.Create<InputManager>();
-    player = world.Spawn("player")->GetComponent<PlayerCharacter>();
+    player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
     world.Run(0.5f);
   }
 

@@ -6,16 +6,16 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
-#include "engine/graphics/MeshRenderer.h"
-#include "engine/graphics/Terrain.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/shapes/Terrain.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
-#include "halvorn/platform/InputManager.h"
-#include "halvorn/platform/SoundEventManager.h"
-#include "halvorn/player/FootstepSurfaceManager.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/world/StunnableBody.h"
+#include "halvorn/player/motor/FootstepSurfaceManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 namespace {
@@ -26,7 +26,7 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   auto floor = world.Create<BoxCollider>({0, -0.5f, 0});
   floor->SetSize({20, 1, 20});
   auto renderer = floor->gameObject->AddComponent<MeshRenderer>();
-  auto player = world.Spawn("player")->GetComponent<PlayerCharacter>();
+  auto player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
   auto steps = player->GetComponentInChildren<FootstepSurfaceManager>();
   auto near = world.Create<StunnableBody>({8, 0, 0}), far = world.Create<StunnableBody>({80, 0, 0});
   world.Run(0.2f);
@@ -49,7 +49,7 @@ TEST(Footsteps, JumpsAndLandingsAreHeard) {
   world.Create<SoundEventManager>();
   world.Create<BoxCollider>({0, -0.5f, 0})->SetSize({20, 1, 20});
   world.Create<InputManager>();
-  auto player = world.Spawn("player")->GetComponent<PlayerCharacter>();
+  auto player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
   world.Run(0.5f);
   EXPECT_THAT(sounds.Events(), testing::IsEmpty()) << "who stands there has not landed";
   player->hub->Jump.TryActivate();
@@ -70,7 +70,7 @@ TEST(Footsteps, KnowWhatCoversATerrain) {
   terrain->cover = {0.8f, 0.2f, 0.3f, 0.7f};
   object->SetActive(true);
   world.Create<InputManager>();
-  auto player = world.Spawn("player", {5, 2, 0})->GetComponent<PlayerCharacter>();
+  auto player = world.Spawn("player/player", {5, 2, 0})->GetComponent<PlayerCharacter>();
   world.Run(0.5f);
   EXPECT_NEAR(player->transform->Position().y, 1.58f, 0.05f);
   EXPECT_EQ(player->hub->GroundTexture.Get(), terrain->layers[1].texture);

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "halvorn/platform/InputManager.h"
-#include "halvorn/player/FirstPersonCameraRig.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -13,7 +13,7 @@ namespace {
 TEST(PlayerTweens, CarryAndTurnThePlayer) {
   World world;
   world.Create<InputManager>();
-  const auto player = world.Spawn("player", {0, 50, 0})->GetComponent<PlayerCharacter>();
+  const auto player = world.Spawn("player/player", {0, 50, 0})->GetComponent<PlayerCharacter>();
   const auto target = world.Create("Target", {10, 50, 0});
   world.Step();
   player->StartCoroutine(

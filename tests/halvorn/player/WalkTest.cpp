@@ -9,10 +9,10 @@
 #include "engine/input/InputScript.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/SceneManager.h"
-#include "halvorn/core/PauseController.h"
-#include "halvorn/player/FirstPersonCameraRig.h"
-#include "halvorn/player/FirstPersonMotor.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/start/PauseController.h"
 
 namespace halvorn {
 namespace {
@@ -21,7 +21,7 @@ Vector3 WalkThroughTheHall() {
   World world;
   LogCapture log;
   SceneManager::LoadSceneNow("hall");
-  InputScript::Load(Application::dataPath() + "/scripts/walk.txt").Play();
+  InputScript::Load(Application::dataPath() + "/scripts/walk.input").Play();
   for (int frame = 0; frame < 900; ++frame) world.Step(0.0167f);
   for (const auto& line : log.Lines())
     if (line.level != LogLevel::Info) ADD_FAILURE() << line.text;

@@ -4,7 +4,7 @@
 
 #include "engine/World.h"
 #include "engine/graphics/Camera.h"
-#include "engine/graphics/PostProcess.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -12,7 +12,7 @@ namespace {
 
 TEST(MainCameraHolder, ChangesTheViewAlsoAfterAFade) {
   World world;
-  const auto eye = world.Spawn("player")->GetComponentInChildren<MainCameraHolder>();
+  const auto eye = world.Spawn("player/player")->GetComponentInChildren<MainCameraHolder>();
   EXPECT_EQ(*MainCameraHolder::MainCamera, eye->GetComponent<Camera>());
   const auto volume = eye->GetComponentInChildren<PostProcessVolume>();
   const auto blur = [&] {

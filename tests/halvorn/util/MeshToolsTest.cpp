@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "halvorn/util/MeshCombiner.h"
 #include "halvorn/util/NormalSmoother.h"
 #include "halvorn/util/objects/HierarchyUtility.h"

@@ -7,15 +7,15 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/services/File.h"
-#include "halvorn/level/ContentRollSettings.h"
-#include "halvorn/platform/Localizer.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ContentRollSettings.h"
 
 namespace halvorn {
 namespace {

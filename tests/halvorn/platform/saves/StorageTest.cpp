@@ -9,10 +9,10 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/Texture.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
-#include "engine/services/File.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/TextCompression.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "halvorn/util/blobs/BlobMeshGenerator.h"
 #include "halvorn/util/blobs/DensityBrush.h"
 #include "halvorn/util/blobs/DensityGridGenerator.h"

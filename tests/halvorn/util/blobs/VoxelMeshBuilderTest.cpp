@@ -6,7 +6,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Text.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "halvorn/util/blobs/BlobPiece.h"
 
 namespace halvorn {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "halvorn/Layers.h"
 #include "halvorn/util/objects/DebugMarker.h"

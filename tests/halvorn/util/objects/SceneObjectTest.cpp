@@ -2,7 +2,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/MeshRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "halvorn/Layers.h"
 #include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"

@@ -4,7 +4,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/PostProcess.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/ui/Canvas.h"
 #include "halvorn/util/time/EasedCurveSettings.h"
 #include "halvorn/util/time/TweenUtility.h"

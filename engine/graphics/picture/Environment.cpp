@@ -1,0 +1,39 @@
+#include "engine/graphics/picture/Environment.h"
+
+#include "engine/base/Static.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+
+namespace engine {
+
+ENUM(AmbientMode, Skybox, Trilight, Flat)
+RECORD(HazeColor, color, distance)
+DESCRIBE(Environment,
+         FIELDS(ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor,
+                ambientIntensity, occlusion, occlusionRadius, haze, hazeDistance, hazeGround,
+                hazeGlow, beamColor, beams, beamDensity, bloom, bloomThreshold, exposure, liftColor,
+                lift, saturation, contrast, vignette, antialiasing))
+DESCRIBE(SceneEnvironment, FIELDS(environment))
+
+static const bool kept = Resources::Keep<Environment>("shared", "environment");
+static Static<Ref<Environment>> inUse;
+
+Ref<Environment> Environment::Get() { return *inUse; }
+void Environment::Use(Ref<Environment> environment) { inUse = environment; }
+
+const Environment& Environment::Active() {
+  static Static<Ref<Environment>> standard;
+  if (const Environment* environment = inUse->Get()) return *environment;
+  if (!*standard) standard = Ref<Environment>(new Environment);
+  return **standard;
+}
+
+void SceneEnvironment::OnDisable() {
+  if (Environment::Get() == environment) Environment::Use({});
+}
+
+void SceneEnvironment::OnFieldsChanged() {
+  if (isActiveAndEnabled() && !gameObject->IsPrefab()) Environment::Use(environment);
+}
+
+}  // namespace engine

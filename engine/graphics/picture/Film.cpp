@@ -1,0 +1,169 @@
+#include "engine/graphics/picture/Film.h"
+
+#include <cmath>
+#include <map>
+
+#include "engine/base/Static.h"
+#include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/PostProcess.h"
+#include "engine/graphics/surfaces/Palette.h"
+
+namespace engine {
+namespace {
+
+/// The film's own materials, by the name of their shader.
+Material& Use(const char* shader) {
+  static Static<std::map<std::string, Ref<Material>>> materials;
+  Ref<Material>& material = (*materials)[shader];
+  if (!material) material = new Material(Text("film/", shader));
+  return *material;
+}
+
+Ref<RenderTexture> Part(const Texture& of, int divisor, RenderTextureFormat format) {
+  return RenderTexture::GetTemporary(Mathf::Max(1, of.width() / divisor),
+                                     Mathf::Max(1, of.height() / divisor), 0, format);
+}
+
+/// A soft glow around what is brighter than the threshold, at a quarter of the size.
+Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, float threshold,
+                        Color color) {
+  Material& bloom = Use("bloom");
+  bloom.SetFloat("threshold", threshold);
+  bloom.SetVector("glowColor", Vector4(color) * 0.46f);  // it is the sum of three pictures
+  constexpr int kSizes = 3;
+  Ref<RenderTexture> levels[kSizes];
+  Ref<RenderTexture> source = picture;
+  for (int i = 0; i < kSizes; ++i) {  // smaller and smaller
+    levels[i] = Part(*source, 4, RenderTextureFormat::DefaultHDR);
+    commands.Blit(source, levels[i], &bloom, i == 0 ? 0 : 1);
+    source = levels[i];
+  }
+  for (int i = kSizes - 1; i > 0; --i) {  // and back, each added to the next; the last is costly
+    commands.Blit(levels[i], levels[i - 1], &bloom, i > 1 ? 2 : 3);
+    RenderTexture::ReleaseTemporary(levels[i]);
+  }
+  return levels[0];
+}
+
+void SetGrading(Material& develop, const ColorGrading& use) {
+  develop.SetVector("colorFilter",
+                    Vector4(use.colorFilter.value) * std::exp2(use.postExposure.value));
+  const float warmth = use.temperature / 100;
+  develop.SetVector("balance", Vector4(1 + warmth * 0.25f, 1, 1 - warmth * 0.25f, 0));
+  develop.SetVector("grade", Vector4(1 + use.saturation / 100, 1 + use.contrast / 100,
+                                     use.hueShift * Mathf::kDeg2Rad, 0));
+  develop.SetVector("gradeLift", use.lift);
+  develop.SetVector("gradeGamma", use.gamma);
+  develop.SetVector("gradeGain", use.gain);
+}
+
+}  // namespace
+
+void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Environment& air) {
+  Material& occlusion = Use("occlusion");
+  occlusion.SetFloat("radius", air.occlusionRadius);
+  occlusion.SetFloat("power", air.occlusion);
+  occlusion.SetTexture("depthTexture", depth);
+  const Ref<RenderTexture> rough = Part(*depth, 4, RenderTextureFormat::RGHalf);
+  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::R8);
+  commands.Blit({}, rough, &occlusion, 0);
+  commands.Blit(rough, smooth, &occlusion, 1);
+  commands.SetGlobalTexture("occlusionTexture", smooth);
+  // Both go back to the pool now: nobody else takes one before this camera is done with it.
+  RenderTexture::ReleaseTemporary(rough);
+  RenderTexture::ReleaseTemporary(smooth);
+}
+
+void Film::LeaveUnoccluded(CommandBuffer& commands) {
+  commands.SetGlobalTexture("occlusionTexture", Texture2D::White());
+}
+
+Ref<RenderTexture> Film::MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth,
+                                    int divisor) {
+  Material& beams = Use("beams");
+  beams.SetTexture("depthTexture", depth);
+  const Ref<RenderTexture> rough = Part(*depth, divisor, RenderTextureFormat::RHalf);
+  commands.Blit({}, rough, &beams, 0);
+  return rough;
+}
+
+void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
+                 const DepthOfField& lens) {
+  Material& blur = Use("focus");
+  blur.SetFloat("focusDistance", lens.focusDistance);
+  // The size of a far point's image on a sensor 24 mm high, as a share of the picture's height.
+  const float focal = lens.focalLength / 1000;
+  const float distance = Mathf::Max(lens.focusDistance.value, focal * 1.01f);
+  blur.SetFloat(
+      "blurSize",
+      focal * focal / (Mathf::Max(lens.aperture.value, 0.1f) * (distance - focal)) / 0.024f * 10);
+  blur.SetTexture("depthTexture", depth);
+  const Ref<RenderTexture> half = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
+  const Ref<RenderTexture> soft = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
+  commands.Blit(picture, half, &blur, 0);
+  commands.Blit(half, soft, &blur, 1);
+  commands.Blit(soft, half, &blur, 2);
+  commands.Blit(half, picture, &blur, 3);
+  RenderTexture::ReleaseTemporary(half);
+  RenderTexture::ReleaseTemporary(soft);
+}
+
+void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> beams,
+                   Ref<RenderTexture> target, Rect viewport, const Environment& air,
+                   const Camera& camera, const PostProcessLayer* layer) {
+  const bool plain = !camera.useEnvironment;
+  const Bloom* more = layer ? layer->Find<Bloom>() : nullptr;
+  const float strength = (plain ? 0 : air.bloom) + (more ? more->intensity.value : 0);
+  Ref<RenderTexture> glow;
+  if (camera.allowHDR && (strength > 0 || beams)) {
+    const Color color = (more ? more->color.value : Color::White) * strength;
+    glow = Glow(commands, picture, more ? more->threshold.value : air.bloomThreshold, color);
+    if (beams) {
+      Material& add = Use("beams");
+      add.SetColor("beamColor", Palette::Find(air.beamColor));
+      add.SetFloat("density", air.beamDensity * air.beams);
+      commands.Blit(beams, glow, &add, 1);
+    }
+  }
+
+  Material& develop = Use("develop");
+  const auto setWord = [&develop](std::string_view word, bool on) {
+    on ? develop.EnableKeyword(word) : develop.DisableKeyword(word);
+  };
+  const ColorGrading* grading = layer ? layer->Find<ColorGrading>() : nullptr;
+  if (grading) SetGrading(develop, *grading);
+  setWord("GRADE", grading && grading->IsEnabledAndSupported());
+  const ChromaticAberration* fringe = layer ? layer->Find<ChromaticAberration>() : nullptr;
+  if (fringe) develop.SetFloat("fringe", fringe->intensity);
+  setWord("FRINGE", fringe && fringe->intensity > 0);
+  setWord("CURVE", !plain);
+  develop.SetTexture("glowTexture", glow ? Ref<Texture>(glow) : Texture2D::Black());
+  develop.SetFloat("exposure", std::exp2(plain ? 0 : air.exposure));
+  develop.SetColor("liftColor", air.liftColor);
+  develop.SetFloat("lift", air.lift);
+  develop.SetFloat("saturation", plain ? 1 : air.saturation);
+  develop.SetFloat("contrast", plain ? 0 : air.contrast);
+  develop.SetFloat("vignette", plain ? 0 : air.vignette);
+
+  const bool smooth = air.antialiasing && !plain && QualitySettings::GetQualityLevel() > 0;
+  setWord("SMOOTHED", smooth);
+  const Ref<RenderTexture> sharp =
+      smooth ? Part(*picture, 1, RenderTextureFormat::Default) : nullptr;
+  commands.Add(command::Blit{picture,
+                             smooth ? sharp : target,
+                             develop.Snapshot(),
+                             0,
+                             {},
+                             smooth ? std::optional<Rect>() : viewport});
+  if (smooth) {
+    const Ref<RenderTexture> edges = Part(*target, 1, RenderTextureFormat::Depth);
+    for (const int pass : {0, 1})
+      commands.Add(
+          command::Blit{sharp, target, Use("smooth").Snapshot(), pass, {}, viewport, edges});
+    RenderTexture::ReleaseTemporary(edges);
+    RenderTexture::ReleaseTemporary(sharp);
+  }
+  RenderTexture::ReleaseTemporary(glow);
+}
+
+}  // namespace engine

@@ -1,0 +1,296 @@
+#include "engine/graphics/picture/Lighting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/Screen.h"
+#include "engine/graphics/surfaces/Palette.h"
+
+namespace engine {
+namespace {
+
+constexpr int kBlock = 1;  // the binding of LightBlock in shaders/lighting.glsl
+constexpr int kSunMapSize = 2048, kLampMapSize = 512;
+constexpr float kSunLift = 0.018f;  // by which surfaces keep off their own shadow, of a map's width
+constexpr int kSmallSunMapSize = 1024;  // for pictures that are not the screen
+
+Static<Ref<RenderTexture>> sunMap, smallSunMap, lampMap;
+
+Ref<RenderTexture> Maps(Static<Ref<RenderTexture>>& kept, int size, int layers) {
+  if (!*kept) {
+    kept = Ref<RenderTexture>(new RenderTexture(size, size, 16, RenderTextureFormat::Depth));
+    (*kept)->SetLayers(layers);
+    if (layers == Lighting::kSunMaps) (*kept)->wrapMode = TextureWrapMode::Repeat;
+  }
+  return kept;
+}
+
+Vector4 ToLight(Color color, float strength, float w) {
+  const Color light = color.Linear() * strength;
+  return {light.r, light.g, light.b, w};
+}
+
+/// The view of something that looks along `forward`.
+Matrix4x4 ViewFrom(Vector3 position, Vector3 forward) {
+  const Vector3 up = Mathf::Abs(forward.y) > 0.99f ? Vector3::Forward : Vector3::Up;
+  return Matrix4x4::Scale({1, 1, -1}) *
+         Matrix4x4::TRS(position, Quaternion::LookRotation(forward, up), Vector3::One).Inverse();
+}
+
+/// From a projection's -1 to 1 to a texture's 0 to 1.
+Matrix4x4 ToTexture(const Matrix4x4& matrix) {
+  return Matrix4x4::TRS({0.5f, 0.5f, 0.5f}, Quaternion::Identity, {0.5f, 0.5f, 0.5f}) * matrix;
+}
+
+}  // namespace
+
+Lighting::Lighting(const Camera& camera, const Environment& environment)
+    : camera_(camera), environment_(environment) {
+  const std::array<Plane, 6> planes = camera.FrustumPlanes();
+  const Vector3 eye = camera.transform->Position();
+  for (Light* light : Light::All()) {
+    const float strength = light->intensity * light->color.Grayscale();
+    if (strength <= 0) continue;
+    if (light->type == LightType::Directional) {
+      const auto isStronger = [strength](const Light* other) {
+        return !other || strength > other->intensity * other->color.Grayscale();
+      };
+      if (isStronger(sun_))
+        fill_ = std::exchange(sun_, light);
+      else if (isStronger(fill_))
+        fill_ = light;
+      continue;
+    }
+    const Vector3 position = light->transform->Position(), forward = light->transform->Forward();
+    Bounds reach(position, Vector3::One * (light->range * 2));
+    if (light->type == LightType::Spot && light->spotAngle < 120) {  // the box around its cone
+      const Vector3 end = position + forward * light->range;
+      const float radius = light->range * std::tan(light->spotAngle / 2 * Mathf::kDeg2Rad);
+      const auto across = [radius](float along) {
+        return radius * std::sqrt(Mathf::Max(1 - along * along, 0.0f));
+      };
+      const Vector3 size(across(forward.x), across(forward.y), across(forward.z));
+      reach = Bounds(end, size * 2);
+      reach.Encapsulate(position);
+    }
+    if (light->range <= 0 || !Camera::TestPlanesAABB(planes, reach)) continue;
+    const float distance = Mathf::Max(Vector3::Distance(eye, position), 1.0f);
+    lamps_.push_back({light, position, forward, reach, strength * light->range / distance});
+  }
+  std::stable_sort(lamps_.begin(), lamps_.end(),
+                   [](const Lamp& a, const Lamp& b) { return a.weight > b.weight; });
+  if (lamps_.size() > kLamps) lamps_.resize(kLamps);
+
+  if (!*QualitySettings::shadows) return;
+  if (sun_ && sun_->shadows != LightShadows::None) sunMaps_ = kSunMaps;
+  int free = 0;
+  for (Lamp& lamp : lamps_) {
+    const int wanted = lamp.light->type == LightType::Point ? 6 : 1;
+    if (lamp.light->shadows == LightShadows::None || free + wanted > kLampMaps) continue;
+    lamp.map = free;
+    free += wanted;
+  }
+}
+
+Ref<RenderTexture> Lighting::SunMaps() const {
+  // With maps of their own, cameras don't spoil those of the screen in each frame.
+  return camera_.targetTexture ? Maps(smallSunMap, kSmallSunMapSize, kSunMaps)
+                               : Maps(sunMap, kSunMapSize, kSunMaps);
+}
+
+int Lighting::FirstSunMap() const { return camera_.orthographic ? kSunMaps - 1 : 0; }
+
+void Lighting::AimSun(std::span<const Subject> subjects) {
+  // Seen from the sun, each map covers a square around the eye, so that turning changes nothing. It
+  // moves in steps.
+  const Matrix4x4 projection = camera_.projectionMatrix();
+  const float far = Mathf::Min(*QualitySettings::shadowDistance, camera_.farClipPlane);
+  const float across =
+      camera_.orthographic ? Vector2(1 / projection(0, 0), 1 / projection(1, 1)).Magnitude() : 0;
+  // Turned, so that edges of things that stand upright lie slantwise on the maps: their steps are
+  // short then, and go away when the shader smooths them.
+  sunView_ = Matrix4x4::TRS({}, Quaternion::Euler(0, 0, 32), Vector3::One) *
+             ViewFrom({}, sun_->transform->Forward());
+  sunEye_ = sunView_.MultiplyVector(camera_.transform->Position());
+
+  // As deep as what may throw a shadow into the largest.
+  const float most = std::sqrt(far * far + across * across);
+  float nearest = sunEye_.z - most, farthest = sunEye_.z + most;
+  for (const Subject& subject : subjects) {
+    if (subject.casts == ShadowCastingMode::Off) continue;
+    const Vector3 at = sunView_.MultiplyVector(subject.bounds.center) - sunEye_;
+    const float size = subject.bounds.extents.Magnitude();
+    if (Mathf::Abs(at.x) < most + size && Mathf::Abs(at.y) < most + size)
+      farthest = Mathf::Max(farthest, sunEye_.z + at.z + size);
+  }
+  constexpr float kDepthStep = 32;  // large, since all maps are drawn anew when it changes
+  farthest = std::ceil(farthest / kDepthStep) * kDepthStep;
+  nearest = std::floor(nearest / kDepthStep) * kDepthStep;
+
+  // Each three times as wide as the one before, so that shadows look alike fine everywhere. Cameras
+  // without perspective see everything equally fine.
+  constexpr float kShares[] = {0.04f, 0.12f, 0.35f, 1};
+  constexpr float kSteps = 16;  // in a map's width
+  for (int i = FirstSunMap(); i < kSunMaps; ++i) {
+    const float width = std::ceil(2 * most * kShares[i] * (1 + 1 / kSteps)), step = width / kSteps;
+    sunReach_[i] = (width - step) / 2;
+    sunProjection_[i] = Matrix4x4::Ortho(0, width, 0, width, -farthest, -nearest);
+    sunCorner_[i] =
+        Vector2(Mathf::Round(sunEye_.x / step), Mathf::Round(sunEye_.y / step)) / kSteps -
+        Vector2::One * 0.5f;
+  }
+}
+
+void Lighting::DrawMap(const ShadowMap& map, std::span<Subject> subjects, const Light& light,
+                       ShadowMap::Fill fill) {
+  const std::array<Plane, 6> planes = Camera::PlanesOf(map.ProjectionAt(map.corner) * map.view);
+  std::vector<const Subject*> casters;
+  for (Subject& subject : subjects) {
+    if (subject.casts == ShadowCastingMode::Off || !light.cullingMask.Contains(subject.layer))
+      continue;
+    if (!Camera::TestPlanesAABB(planes, subject.bounds)) continue;
+    subject.Prepare(camera_);
+    casters.push_back(&subject);
+  }
+  // Far from the eye, and in pictures that are not the screen, shadows may lag behind by a few
+  // frames.
+  const int pause = camera_.targetTexture ? kSunMaps : map.layer + 1;
+  map.Draw(casters, fill, &light == sun_ && (Time::frameCount + map.layer) % pause != 0);
+}
+
+void Lighting::DrawShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
+  const auto runAdded = [](const Light& light, LightEvent event) {
+    for (const Ref<CommandBuffer>& buffer : std::vector(light.CommandBuffers(event)))
+      if (buffer) Device::Get().Execute(*buffer);
+  };
+  if (sunMaps_ > 0) {
+    AimSun(subjects);
+    const Ref<RenderTexture> maps = SunMaps();
+    for (int i = FirstSunMap(); i < kSunMaps; ++i)
+      DrawMap({maps, i, sunView_, sunProjection_[i], sunCorner_[i]}, subjects, *sun_, fill);
+    runAdded(*sun_, LightEvent::AfterShadowMap);
+    runAdded(*sun_, LightEvent::AfterScreenspaceShadowMask);
+  }
+  for (const Lamp& lamp : lamps_) {
+    if (lamp.map < 0) continue;
+    const Ref<RenderTexture> maps = Maps(lampMap, kLampMapSize, kLampMaps);
+    const Light& light = *lamp.light;
+    const bool isSpot = light.type == LightType::Spot;
+    static constexpr Vector3 kSides[] = {Vector3::Right, Vector3::Left,    Vector3::Up,
+                                         Vector3::Down,  Vector3::Forward, Vector3::Back};
+    const Matrix4x4 projection =
+        Matrix4x4::Perspective(isSpot ? Mathf::Min(light.spotAngle + 2, 170.0f) : 91, 1,
+                               Mathf::Max(light.shadowNearPlane, 0.01f),
+                               Mathf::Max(light.range, light.shadowNearPlane + 1));
+    for (int side = 0; side < (isSpot ? 1 : 6); ++side) {
+      const Matrix4x4 view = ViewFrom(lamp.position, isSpot ? lamp.forward : kSides[side]);
+      lampMatrices_[lamp.map + side] = ToTexture(projection * view);
+      DrawMap({maps, lamp.map + side, view, projection}, subjects, light, fill);
+    }
+    runAdded(light, LightEvent::AfterShadowMap);
+  }
+}
+
+void Lighting::Publish(CommandBuffer& commands) const {
+  const Environment& air = environment_;
+  std::vector<Vector4> block;
+  const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
+  block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
+  block.push_back(
+      sun_ ? ToLight(sun_->color, sun_->intensity, sunMaps_ > 0 ? sun_->shadowStrength : 0)
+           : Vector4());
+  const Matrix4x4 depths = ToTexture(sunProjection_[kSunMaps - 1]) * sunView_;
+  block.insert(block.end(), {sunView_.Row(0), sunView_.Row(1), depths.Row(2)});
+  Vector4 scale;
+  for (int i = 0; i < kSunMaps; ++i) (&scale.x)[i] = sunProjection_[i](0, 0) / 2;
+  block.insert(block.end(), {{sunReach_[0], sunReach_[1], sunReach_[2], sunReach_[3]},
+                             scale,
+                             Vector4(sunEye_, sun_ ? sun_->shadowBias * kSunLift : 0)});
+
+  const float ambient = air.ambientIntensity;
+  const bool flat = air.ambientMode == AmbientMode::Flat;
+  block.push_back(ToLight(air.ambientSkyColor, ambient, 0));
+  block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientEquatorColor, ambient, 0));
+  block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientGroundColor, ambient, 0));
+
+  // The haze's colours as a start, a change and how that bends on the way.
+  constexpr std::size_t kStops = 5;
+  const auto& haze = air.haze;
+  const std::size_t stops = Mathf::Min(haze.size(), kStops);
+  const auto color = [&haze](std::size_t i) { return Palette::Find(haze[i].color); };
+  block.push_back(stops > 0 ? Vector4(color(0)) : Vector4());
+  block.back().w = stops > 0 ? haze[stops - 1].distance : 0;
+  Color before = Color::Clear;
+  for (std::size_t i = 0; i + 1 < kStops; ++i) {
+    if (i + 1 >= stops) {
+      block.emplace_back();
+      continue;
+    }
+    const float way = Mathf::Max(haze[i + 1].distance - haze[i].distance, 0.01f);
+    const Color change = (color(i + 1) - color(i)) / way, bend = change - before;
+    block.push_back({bend.r, bend.g, bend.b, haze[i].distance});
+    before = change;
+  }
+  const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || haze.empty();
+  block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow, 0});
+  block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), 0));
+  block.push_back(fill_ ? ToLight(fill_->color, fill_->intensity, 0) : Vector4());
+  commands.Add(command::SetBlock{kBlock, std::move(block)});
+  commands.SetGlobalTexture("sunShadows", SunMaps());
+
+  const Ref<Texture> cookie = sun_ ? sun_->cookie : nullptr;
+  commands.Add(command::SetKeyword{"SUN_COOKIE", bool(cookie)});
+  if (!cookie) return;
+  commands.SetGlobalTexture("sunCookie", cookie);
+  const Matrix4x4 pose = Matrix4x4::TRS(sun_->transform->Position(), sun_->transform->Rotation(),
+                                        Vector3::One * Mathf::Max(sun_->cookieSize, 0.01f));
+  commands.SetGlobalMatrix("sunCookieMatrix",
+                           Matrix4x4::Translate({0.5f, 0.5f, 0}) * pose.Inverse());
+}
+
+void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
+                           const Camera& camera) const {
+  if (lamps_.empty()) return;
+  commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
+  const Matrix4x4 clip = camera.projectionMatrix() * camera.worldToCameraMatrix();
+  const Vector2 size(static_cast<float>(camera_.pixelWidth()),
+                     static_cast<float>(camera_.pixelHeight()));  // of all that draw there
+  for (const Lamp& lamp : lamps_) {
+    const Light& light = *lamp.light;
+    const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
+    const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
+    const bool isSpot = light.type == LightType::Spot;
+    commands.SetGlobalVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
+    commands.SetGlobalVector("lampColor", ToLight(light.color, light.intensity, 1 / light.range));
+    commands.SetGlobalVector("lampWay", Vector4(lamp.forward, outer));
+    commands.SetGlobalVector("lampShadow",
+                             {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
+                              lamp.map < 0 ? 0 : light.shadowStrength, light.shadowBias});
+    commands.SetGlobalVector("lampLow", Vector4(lamp.reach.Min(), 0));
+    commands.SetGlobalVector("lampHigh", Vector4(lamp.reach.Max(), 0));
+    if (lamp.map >= 0)
+      commands.SetGlobalMatrixArray(
+          "lampMatrix",
+          std::span(lampMatrices_).subspan(static_cast<std::size_t>(lamp.map), isSpot ? 1 : 6));
+    commands.Add(command::SetKeyword{"LAMP_SHADOWS", lamp.map >= 0});
+    const bool hasCookie = isSpot && light.cookie;
+    commands.Add(command::SetKeyword{"LAMP_COOKIE", hasCookie});
+    if (hasCookie) {
+      commands.SetGlobalTexture("lampCookie", light.cookie);
+      commands.SetGlobalMatrix(
+          "lampCookieMatrix",
+          ToTexture(Matrix4x4::Perspective(light.spotAngle, 1, 0.1f, light.range) *
+                    ViewFrom(lamp.position, lamp.forward)));
+    }
+    commands.Add(command::SetClip{Camera::RectOf(lamp.reach, clip, size, Rect({}, size))});
+    things.RecordLamp(commands, lamp.reach, light.cullingMask);
+  }
+  commands.Add(command::SetClip{});
+}
+
+}  // namespace engine

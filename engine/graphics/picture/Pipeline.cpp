@@ -1,0 +1,405 @@
+#include "engine/graphics/picture/Pipeline.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/base/Static.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/graphics/Immediate.h"
+#include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/DrawList.h"
+#include "engine/graphics/picture/Film.h"
+#include "engine/graphics/picture/Lighting.h"
+#include "engine/graphics/picture/PostProcess.h"
+#include "engine/scene/Messenger.h"
+
+namespace engine {
+namespace {
+
+Static<std::vector<Pipeline::Guest>> guests;
+
+const std::shared_ptr<const MaterialState> kNoMaterial;
+
+std::vector<Subject> GatherSubjects(const Camera& camera) {
+  std::vector<Subject> subjects;
+  subjects.reserve(Renderer::All().size() + guests->size());
+  for (Renderer* renderer : Renderer::All())
+    subjects.push_back({renderer->bounds(), renderer, -1, renderer->gameObject->layer,
+                        renderer->shadowCastingMode});
+  for (std::size_t i = 0; i < guests->size(); ++i) {
+    const Pipeline::Guest& guest = (*guests)[i];
+    const Mesh* mesh = guest.mesh.Get();
+    if (!mesh || (guest.camera && guest.camera.Get() != &camera)) continue;
+    subjects.push_back({Transformed(mesh->bounds, guest.matrix), nullptr, static_cast<int>(i),
+                        guest.layer, guest.castShadows});
+  }
+  return subjects;
+}
+
+struct Part {
+  const Mesh* mesh;
+  int subMesh;
+  const Matrix4x4* matrix;
+  const std::shared_ptr<const MaterialState>* material;
+  const std::shared_ptr<const MaterialPropertyBlock>* properties;
+  int queue, order;
+  std::uint32_t materialId;
+  bool receivesShadows;
+};
+
+template <class Use>
+void ForEachPart(const Subject& subject, Use use) {
+  if (!subject.renderer) {
+    const Pipeline::Guest& guest = (*guests)[static_cast<std::size_t>(subject.guest)];
+    use(Part{guest.mesh.Get(), guest.subMesh, &guest.matrix, &guest.material, &guest.properties,
+             guest.queue, 0, 0, guest.receiveShadows});
+    return;
+  }
+  const Renderer& renderer = *subject.renderer;
+  const Mesh* mesh = renderer.DrawnMesh();
+  if (!mesh) return;
+  const auto& materials = renderer.sharedMaterials();
+  const Matrix4x4& matrix = renderer.DrawnMatrix();
+  for (std::size_t i = 0; i < mesh->subMeshes.size(); ++i) {
+    // Where there are fewer materials than parts the last one serves the rest.
+    const Material* material =
+        materials.empty() ? nullptr : materials[std::min(i, materials.size() - 1)].Get();
+    use(Part{mesh, static_cast<int>(i), &matrix, material ? &material->Snapshot() : &kNoMaterial,
+             &renderer.Block(), material ? material->renderQueue() : 2000, renderer.sortingOrder,
+             material ? material->Id().slot : 0, renderer.receiveShadows});
+  }
+}
+
+DrawList::Item ItemOf(const Part& part) {
+  DrawList::Item item{0,
+                      part.mesh,
+                      part.subMesh,
+                      part.material,
+                      part.properties,
+                      false,
+                      false,
+                      command::Instance(*part.matrix)};
+  const Vector4(&rows)[3] = item.instance.rows;
+  item.mirrored =
+      Vector3::Dot(Vector3::Cross(Vector3(rows[0]), Vector3(rows[1])), Vector3(rows[2])) < 0;
+  return item;
+}
+
+void FillWithCasters(DrawList& list, const Subject& subject) {
+  ForEachPart(subject, [&](const Part& part) {
+    if (part.queue >= DrawList::kTransparent) return;
+    DrawList::Item item = ItemOf(part);
+    item.twoSided = subject.casts == ShadowCastingMode::TwoSided;
+    list.Add(item);
+  });
+}
+
+/// One camera's part of a picture.
+class Shot {
+ public:
+  Shot(Camera& camera, Ref<RenderTexture> picture, Ref<RenderTexture> depth, const Environment& air,
+       Ref<Shader> replacement)
+      : camera_(camera), picture_(picture), depth_(depth), air_(air) {
+    if (!replacement) return;
+    auto state = std::make_shared<MaterialState>();
+    state->shader = replacement;
+    replacement_ = state;
+  }
+
+  /// Gives the sun's beams in the air; none when there aren't any.
+  Ref<RenderTexture> Draw(bool isFirst, std::optional<Lighting>& lighting) {
+    Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
+    (*Camera::onPreCull)(&camera_);
+    Messenger::Send<&Messenger::OnPreRender>(*camera_.gameObject, MessageIndex::OnPreRender);
+    (*Camera::onPreRender)(&camera_);
+
+    // The others see by the light of the first.
+    if (isFirst) lighting.emplace(camera_, air_);
+    std::vector<Subject> subjects = GatherSubjects(camera_);
+    Collect(subjects);
+
+    const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
+                        QualitySettings::GetQualityLevel() > 0;
+    // Little pictures, and what is drawn over others, are done sooner without.
+    const bool depthFirst =
+        isRich || (isFirst && !camera_.targetTexture) || camera_.depthTextureMode;
+    commands_.Add(command::SetCameraTargets{picture_, depth_});
+    Clear(isFirst, depthFirst);
+    DrawDepth(isFirst, depthFirst);
+    Flush();
+
+    if (isFirst && !replacement_) {
+      lighting->DrawShadows(subjects, &FillWithCasters);
+      lighting->Publish(commands_);
+    }
+    Aim();
+    if (isRich && air_.occlusion > 0)
+      Film::Occlude(commands_, depth_, air_);
+    else
+      Film::LeaveUnoccluded(commands_);
+    Ref<RenderTexture> beams;
+    if (isRich && camera_.beamDivisor > 0 && air_.beams > 0 && lighting->SunHasShadows())
+      beams = Film::MarchBeams(commands_, depth_, camera_.beamDivisor);
+    Run(CameraEvent::BeforeLighting);
+    Run(CameraEvent::AfterLighting);
+
+    Run(CameraEvent::BeforeForwardOpaque);
+    Aim();
+    solid_.Record(commands_, replacement_);
+    if (!replacement_) lighting->RecordLamps(commands_, solid_, camera_);
+    Run(CameraEvent::AfterForwardOpaque);
+    Run(CameraEvent::BeforeSkybox);
+    if (camera_.clearFlags == CameraClearFlags::Skybox && !replacement_) DrawSky();
+    Run(CameraEvent::AfterSkybox);
+    Run(CameraEvent::BeforeForwardAlpha);
+    Aim();
+    if (!replacement_) clear_.Record(commands_, {});
+    Run(CameraEvent::AfterForwardAlpha);
+    Run(CameraEvent::BeforeImageEffects);
+    Flush();
+    return beams;
+  }
+
+ private:
+  void Collect(std::vector<Subject>& subjects) {
+    const std::array<Plane, 6> planes = camera_.FrustumPlanes();
+    const Vector3 eye = camera_.transform->Position(), forward = camera_.transform->Forward();
+    for (Subject& subject : subjects) {
+      if (!camera_.cullingMask.Contains(subject.layer) ||
+          subject.casts == ShadowCastingMode::ShadowsOnly ||
+          !Camera::TestPlanesAABB(planes, subject.bounds))
+        continue;
+      subject.Prepare(camera_);
+      const float distance = Vector3::Dot(subject.bounds.center - eye, forward);
+      ForEachPart(subject, [&](const Part& part) {
+        DrawList::Item item = ItemOf(part);
+        item.subject = &subject;
+        item.instance.shadeless = !part.receivesShadows;
+        if (part.queue < DrawList::kTransparent) {
+          const auto mesh = part.mesh->Id().slot + static_cast<std::uint32_t>(part.subMesh);
+          item.key = std::uint64_t(part.queue) << 48 |
+                     std::uint64_t(part.materialId & 0xffffff) << 24 | (mesh & 0xffffff);
+          solid_.Add(item);
+        } else {
+          // In millimetres; what is around the eye may have its middle behind it.
+          const int along = static_cast<int>(Mathf::Clamp(distance, -1e6f, 1e6f) * 1000);
+          const std::uint32_t far = static_cast<std::uint32_t>(along) ^ 0x80000000;
+          item.tie = subject.renderer ? subject.renderer->Id().slot : 0;
+          item.key = std::uint64_t((part.order + 0x8000) & 0xffff) << 48 |
+                     std::uint64_t(part.queue & 0xffff) << 32 | ~far;
+          clear_.Add(item);
+        }
+      });
+    }
+    solid_.Sort();
+    clear_.Sort();
+  }
+
+  /// Points the next draws at the picture again, whatever happened since.
+  void Aim() {
+    commands_.Add(command::SetTarget{{picture_}, depth_, -1});
+    commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(), camera_.projectionMatrix());
+  }
+
+  void Clear(bool isFirst, bool depthFirst) {
+    const bool isNothing = camera_.clearFlags == CameraClearFlags::Nothing;
+    if (isNothing && !isFirst) return;
+    const bool all =
+        isFirst ? !(isNothing && replacement_) : camera_.clearFlags != CameraClearFlags::Depth;
+    const Color shown =
+        camera_.clearFlags == CameraClearFlags::SolidColor ? camera_.backgroundColor : Color::Clear;
+    // The sky will cover everything that nothing else does.
+    const bool sky = camera_.clearFlags == CameraClearFlags::Skybox && !replacement_;
+    const bool color = all && !sky;
+    // On the target that the next draws have, too: each change has its price.
+    command::SetTarget target{{}, depth_, -1};
+    if (color || !depthFirst) target.colors.push_back(picture_);
+    commands_.Add(std::move(target));
+    commands_.ClearRenderTarget(true, color, shown.Linear());
+  }
+
+  /// First only how far everything is: what follows then paints each pixel once, and effects know
+  /// the distances.
+  void DrawDepth(bool isFirst, bool isWanted) {
+    Run(CameraEvent::BeforeDepthTexture);
+    if (isWanted) {
+      commands_.Add(command::SetTarget{{}, depth_, -1});
+      commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(),
+                                          camera_.projectionMatrix());
+      solid_.RecordDepth(commands_, false);
+    }
+    if (isFirst) commands_.SetGlobalTexture("depthTexture", depth_);
+    Run(CameraEvent::AfterDepthTexture);
+    if (!(camera_.depthTextureMode & DepthTextureMode::DepthNormals)) return;
+
+    Run(CameraEvent::BeforeDepthNormalsTexture);
+    static const PropertyId kName("depthNormalsTexture");
+    commands_.GetTemporaryRT(kName, -1, -1, 0, FilterMode::Point, RenderTextureFormat::ARGBHalf);
+    commands_.Add(command::SetTarget{{RenderTarget(kName)}, depth_, -1});
+    commands_.SetViewProjectionMatrices(camera_.worldToCameraMatrix(), camera_.projectionMatrix());
+    commands_.ClearRenderTarget(false, true, Color(0, 0, 1, 1));
+    auto normals = std::make_shared<MaterialState>();
+    normals->shader = Shader::Find("normals");
+    solid_.Record(commands_, normals);
+    Run(CameraEvent::AfterDepthNormalsTexture);
+  }
+
+  void DrawSky() {
+    Aim();
+    static Static<Ref<Material>> sky;
+    if (!*sky) sky = Ref<Material>(new Material("sky"));
+    commands_.DrawProcedural(Matrix4x4::Identity, *sky, 0, MeshTopology::Triangles, 3);
+  }
+
+  void Run(CameraEvent event) {
+    const auto& buffers = camera_.CommandBuffers(event);
+    if (buffers.empty()) return;
+    Aim();
+    Flush();
+    for (const Ref<CommandBuffer>& buffer : std::vector(buffers))
+      if (buffer) Device::Get().Execute(*buffer);
+    Aim();
+  }
+
+  void Flush() {
+    Device::Get().Execute(commands_);
+    commands_.Clear();
+  }
+
+  Camera& camera_;
+  Ref<RenderTexture> picture_, depth_;
+  const Environment& air_;
+  std::shared_ptr<const MaterialState> replacement_;
+  DrawList solid_, clear_;
+  CommandBuffer commands_;
+};
+
+/// Lets the camera's components change the picture, in their order. Gives the last one.
+Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
+                                   Ref<RenderTexture> depth) {
+  CommandBuffer distances;
+  distances.SetGlobalTexture("depthTexture", depth);
+  for (std::size_t i = 0; i < camera.gameObject->Components().size(); ++i) {
+    Component& component = *camera.gameObject->Components()[i];
+    if (!Messenger::Wants(component, MessageIndex::OnRenderImage) ||
+        !static_cast<Behaviour&>(component).isActiveAndEnabled())
+      continue;
+    const Ref<RenderTexture> next =
+        RenderTexture::GetTemporary(picture->width(), picture->height(), 0, picture->format());
+    const std::uint64_t writes = next->writes;
+    Device::Get().Execute(distances);  // the effect before may have let another camera draw
+    Messenger::SendTo<&Messenger::OnRenderImage>(component, MessageIndex::OnRenderImage, *picture,
+                                                 next.Get());
+    const bool written = next && next->writes != writes;  // if not, the picture passes on as it is
+    RenderTexture::ReleaseTemporary(written ? picture : next);
+    if (written) picture = next;
+  }
+  return picture;
+}
+
+}  // namespace
+
+void Pipeline::Invite(Guest guest) { guests->push_back(std::move(guest)); }
+void Pipeline::ForgetGuests() { guests->clear(); }
+
+void Pipeline::RenderAll() {
+  std::vector<std::vector<Ref<Camera>>> pictures;
+  for (const Ref<Camera>& camera : Camera::AllCameras()) {
+    const bool draws = camera->clearFlags == CameraClearFlags::Depth ||
+                       camera->clearFlags == CameraClearFlags::Nothing;
+    std::vector<Ref<Camera>>* under = nullptr;
+    for (auto& picture : pictures)
+      if (draws && picture[0]->targetTexture == camera->targetTexture &&
+          picture[0]->rect == camera->rect)
+        under = &picture;
+    if (under)
+      under->push_back(camera);
+    else
+      pictures.push_back({camera});
+  }
+  for (const auto& cameras : pictures) {
+    try {
+      Render(cameras);
+    } catch (...) {  // say, one has lost its target: the others go on
+      Log::Exception("Camera", cameras[0].Get());
+    }
+  }
+}
+
+void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> replacement) {
+  if (!cameras[0]) return;
+  const Camera& first = *cameras[0];
+  const Ref<RenderTexture> target = first.targetTexture ? first.targetTexture : Screen::Picture();
+  if (!target) return;
+  const int width = first.pixelWidth(), height = first.pixelHeight();
+  const Environment& air = Environment::Active();
+  Ref<RenderTexture> picture =
+      RenderTexture::GetTemporary(width, height, 0, RenderTextureFormat::DefaultHDR);
+  // A replacement shader may add to what an effect has drawn.
+  if (replacement && first.clearFlags == CameraClearFlags::Nothing) Graphics::Blit(target, picture);
+  const Ref<RenderTexture> depth =
+      RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth);
+  depth->filterMode = FilterMode::Point;
+  // What is drawn over the first picture must not spoil the distances that effects ask for.
+  const Ref<RenderTexture> depthOver =
+      cameras.size() > 1
+          ? RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth)
+          : nullptr;
+
+  PostProcessLayer* layer = nullptr;
+  for (const Ref<Camera>& camera : cameras) {
+    const Ref<PostProcessLayer> found = camera ? camera->GetComponent<PostProcessLayer>() : nullptr;
+    if (found && found->isActiveAndEnabled() && !replacement) layer = found.Get();
+  }
+  if (layer) layer->Blend(first);
+  Ref<RenderTexture> beams;
+  std::optional<Lighting> lighting;
+  Camera* last = nullptr;
+  for (Camera& camera : Alive(cameras)) {  // one that is destroyed meanwhile still ends
+    last = &camera;
+    const bool isFirst = last == &first;
+    const bool goesOn = isFirst || camera.clearFlags == CameraClearFlags::Nothing;
+    const Ref<RenderTexture> seen =
+        Shot(camera, picture, goesOn ? depth : depthOver, air, replacement).Draw(isFirst, lighting);
+    if (isFirst) beams = seen;
+    const DepthOfField* lens = layer && isFirst ? layer->Find<DepthOfField>() : nullptr;
+    if (lens && lens->focalLength > 1) {
+      CommandBuffer commands;
+      Film::Focus(commands, picture, depth, *lens);
+      Device::Get().Execute(commands);
+    }
+    if (!replacement) picture = RunImageEffects(camera, picture, depth);
+  }
+
+  CommandBuffer commands;
+  const Rect viewport(Mathf::Round(first.rect.x * static_cast<float>(target->width())),
+                      Mathf::Round(first.rect.y * static_cast<float>(target->height())),
+                      static_cast<float>(width), static_cast<float>(height));
+  commands.SetGlobalTexture("depthTexture", depth);
+  if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
+  if (replacement)
+    commands.Add(command::Blit{picture, target, {}, 0, {}, viewport});
+  else
+    Film::Develop(commands, picture, beams, target, viewport, air, *last, layer);
+  RenderTexture::ReleaseTemporary(beams);
+  if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, target);
+  // What is drawn by hand from here on goes over the finished picture.
+  commands.Add(command::SetCameraTargets{target, depth});
+  commands.Add(command::SetTarget{{target}, {}, -1});
+  Device::Get().Execute(commands);
+
+  for (Camera& camera : Alive(cameras)) {
+    GL::SetCamera(camera.worldToCameraMatrix(), camera.projectionMatrix());
+    Messenger::Send<&Messenger::OnPostRender>(*camera.gameObject, MessageIndex::OnPostRender);
+    (*Camera::onPostRender)(&camera);
+    for (const CameraEvent event : {CameraEvent::AfterImageEffects, CameraEvent::AfterEverything})
+      for (const Ref<CommandBuffer>& buffer : std::vector(camera.CommandBuffers(event)))
+        if (buffer) Device::Get().Execute(*buffer);
+  }
+  RenderTexture::ReleaseTemporary(picture);
+  RenderTexture::ReleaseTemporary(depth);
+  RenderTexture::ReleaseTemporary(depthOver);
+}
+
+}  // namespace engine

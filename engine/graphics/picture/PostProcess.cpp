@@ -1,0 +1,276 @@
+#include "engine/graphics/picture/PostProcess.h"
+
+#include <algorithm>
+#include <map>
+#include <typeindex>
+
+#include "engine/base/Log.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Json.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Transform.h"
+
+namespace engine {
+
+DESCRIBE(PostProcessEffectSettings, FIELDS(active))
+DESCRIBE(PostProcessProfile, FIELDS(settings))
+DESCRIBE(PostProcessVolume, FIELDS(sharedProfile, isGlobal, blendDistance, weight, priority))
+DESCRIBE(PostProcessLayer, FIELDS(volumeLayer))
+DESCRIBE(ColorGrading, FIELDS(colorFilter, postExposure, saturation, contrast, hueShift,
+                              temperature, lift, gamma, gain))
+DESCRIBE(ChromaticAberration, FIELDS(intensity))
+DESCRIBE(DepthOfField, FIELDS(focusDistance, aperture, focalLength))
+DESCRIBE(Bloom, FIELDS(intensity, threshold, color))
+
+bool ColorGrading::IsEnabledAndSupported() const {
+  constexpr Vector4 kPlain(1, 1, 1, 0);
+  return colorFilter.value != Color::White || postExposure != 0 || saturation != 0 ||
+         contrast != 0 || hueShift != 0 || temperature != 0 || lift.value != kPlain ||
+         gamma.value != kPlain || gain.value != kPlain;
+}
+
+namespace {
+
+// ---- As text: a value that is written down is overridden.
+
+template <class T>
+void ReadParameter(JsonReader& reader, const Json& from, EffectParameter<T>& parameter) {
+  reader.Read(from, parameter.value);
+  parameter.overrideState = true;
+}
+template <class T>
+Json WriteParameter(const EffectParameter<T>& parameter) {
+  return ToJson(KindOf<T>(), &parameter.value);
+}
+template <class... T>
+bool Spell() {
+  return (SpellAs<EffectParameter<T>, &ReadParameter<T>, &WriteParameter<T>>() && ...);
+}
+const bool spelled = Spell<float, int, bool, Color, Vector2, Vector4, Ref<Texture>>();
+
+void ReadProfile(Asset& asset, const std::string& text) {
+  const Json all = Json::Parse(text);
+  JsonReader reader;
+  reader.refuseUnknown = true;
+  for (const Json& item : all.items) {
+    const TypeInfo* type = TypeInfo::Find(item.key);
+    if (!type || !type->make || !type->IsA(PostProcessEffectSettings::Info()))
+      throw JsonError(item, Text("There is no effect named ", item.key));
+    auto* settings = static_cast<PostProcessEffectSettings*>(type->make());
+    static_cast<PostProcessProfile&>(asset).settings.push_back(settings);
+    reader.ReadFields(item, type->fields, static_cast<Object*>(settings), type->name);
+  }
+}
+const bool kept = Resources::Keep<PostProcessProfile>("shared", "profile", &ReadProfile);
+
+// ---- Parameters of any type
+
+/// How to blend a parameter, and how to hand it to a shader.
+struct ParameterKind {
+  const Kind* kind;
+  void (*blend)(void* to, const void* from, float weight);
+  void (*set)(Material& sheet, PropertyId name, const void* parameter);
+};
+
+template <class T>
+ParameterKind Describe(void (*set)(Material&, PropertyId, const T&)) {
+  static void (*const setter)(Material&, PropertyId, const T&) = set;
+  return {&KindOf<EffectParameter<T>>(),
+          [](void* to, const void* from, float weight) {
+            const auto& source = *static_cast<const EffectParameter<T>*>(from);
+            auto& target = *static_cast<EffectParameter<T>*>(to);
+            if (!source.overrideState) return;
+            target.overrideState = true;
+            if constexpr (requires { source.value* weight; } && !std::is_integral_v<T>)
+              target.value = target.value + (source.value - target.value) * weight;
+            else if (weight > 0)
+              target.value = source.value;
+          },
+          [](Material& sheet, PropertyId name, const void* parameter) {
+            setter(sheet, name, static_cast<const EffectParameter<T>*>(parameter)->value);
+          }};
+}
+
+const ParameterKind* FindParameter(const Kind& kind) {
+  static const ParameterKind kKinds[] = {
+      Describe<float>([](Material& s, PropertyId n, const float& v) { s.SetFloat(n, v); }),
+      Describe<int>([](Material& s, PropertyId n, const int& v) { s.SetInt(n, v); }),
+      Describe<bool>([](Material& s, PropertyId n, const bool& v) { s.SetInt(n, v); }),
+      Describe<Color>(
+          [](Material& s, PropertyId n, const Color& v) { s.SetVector(n, Vector4(v)); }),
+      Describe<Vector2>(
+          [](Material& s, PropertyId n, const Vector2& v) { s.SetVector(n, Vector4(v.x, v.y)); }),
+      Describe<Vector4>([](Material& s, PropertyId n, const Vector4& v) { s.SetVector(n, v); }),
+      Describe<Ref<Texture>>(
+          [](Material& s, PropertyId n, const Ref<Texture>& v) { s.SetTexture(n, v); })};
+  for (const ParameterKind& known : kKinds)
+    if (kind.Is(*known.kind)) return &known;
+  return nullptr;
+}
+
+void* AddressOf(const Field& field, const PostProcessEffectSettings& settings) {
+  return field.address(static_cast<Object*>(const_cast<PostProcessEffectSettings*>(&settings)));
+}
+
+/// For effects without a renderer: the shader of their name, with their parameters as its inputs.
+class PlainRenderer : public PostProcessEffectRenderer {
+ public:
+  void Render(PostProcessContext& context) override {
+    const TypeInfo& type = settings->Type();
+    Material& sheet = context.Sheet(Text("effects/", type.name));
+    for (const Field& field : type.fields)
+      if (const ParameterKind* kind = FindParameter(*field.kind))
+        kind->set(sheet, field.name, AddressOf(field, *settings));
+    context.BlitFullscreenTriangle(context.source, context.destination, sheet);
+  }
+};
+
+using MakeRenderer = std::unique_ptr<PostProcessEffectRenderer> (*)();
+std::map<std::type_index, MakeRenderer>& Renderers() {
+  static std::map<std::type_index, MakeRenderer> renderers;
+  return renderers;
+}
+
+std::vector<PostProcessVolume*> enabledOnes;
+
+/// How much of a volume counts at a place, 0 to 1.
+float WeightAt(const PostProcessVolume& volume, Vector3 place) {
+  if (volume.isGlobal) return Mathf::Clamp01(volume.weight);
+  float nearest = Mathf::kInfinity;
+  for (const Ref<Collider>& collider : volume.GetComponents<Collider>())
+    if (collider->enabled())
+      nearest = Mathf::Min(nearest, Vector3::Distance(collider->ClosestPoint(place), place));
+  if (nearest > volume.blendDistance) return 0;
+  const float share = volume.blendDistance > 0 ? 1 - nearest / volume.blendDistance : 1;
+  return Mathf::Clamp01(volume.weight * share);
+}
+
+bool WritesTo(const CommandBuffer& commands, std::size_t first, const RenderTarget& target) {
+  for (std::size_t i = first; i < commands.Commands().size(); ++i) {
+    const Command& command = commands.Commands()[i];
+    if (const auto* blit = std::get_if<command::Blit>(&command); blit && blit->target == target)
+      return true;
+    if (const auto* set = std::get_if<command::SetTarget>(&command))
+      if (std::find(set->colors.begin(), set->colors.end(), target) != set->colors.end())
+        return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+Material& PostProcessContext::Sheet(std::string_view shader) {
+  const auto found = sheets.find(shader);
+  if (found != sheets.end() && found->second) return *found->second;
+  Ref<Material>& sheet = sheets[std::string(shader)];
+  sheet = new Material(shader);
+  if (!sheet->shader()) Log::Error(Text("No shader named ", shader, " for an effect"));
+  return *sheet;
+}
+
+void PostProcessContext::BlitFullscreenTriangle(RenderTarget from, RenderTarget to,
+                                                const Material& sheet, int pass) {
+  if (!sheet.shader()) return;  // the picture passes on as it is
+  commands.Add(command::Blit{from, to, sheet.Snapshot(), pass, {}, {}});
+}
+
+void PostProcessContext::BlitFullscreenTriangle(RenderTarget from, RenderTarget to) {
+  commands.Blit(from, to);
+}
+
+bool PostProcessEffectRenderer::Register(const std::type_info& settings, MakeRenderer make) {
+  Renderers()[settings] = make;
+  return true;
+}
+
+// ---- Volumes
+
+Ref<PostProcessProfile> PostProcessVolume::profile() {
+  Ref<PostProcessProfile>& own = own_[sharedProfile];
+  if (own) return own;
+  own = new PostProcessProfile;
+  if (sharedProfile) {
+    own->SetName(sharedProfile->Name());
+    for (const auto& settings : sharedProfile->settings)
+      if (settings) own->settings.push_back(Instantiate(settings));
+  }
+  return own;
+}
+
+const std::vector<PostProcessVolume*>& PostProcessVolume::All() { return enabledOnes; }
+void PostProcessVolume::OnEnable() { enabledOnes.push_back(this); }
+void PostProcessVolume::OnDisable() { std::erase(enabledOnes, this); }
+
+// ---- Layers
+
+PostProcessLayer::PostProcessLayer() = default;
+PostProcessLayer::~PostProcessLayer() = default;
+
+void PostProcessLayer::Blend(const Camera& camera) {
+  std::vector<PostProcessVolume*> volumes;
+  for (PostProcessVolume* volume : enabledOnes)
+    if (volumeLayer.Contains(volume->gameObject->layer)) volumes.push_back(volume);
+  std::stable_sort(volumes.begin(), volumes.end(),
+                   [](auto* a, auto* b) { return a->priority < b->priority; });
+
+  for (Effect& effect : effects_) {
+    effect.active = false;
+    for (const Field& field : effect.settings->Type().fields)
+      field.kind->copy(AddressOf(field, *effect.settings), AddressOf(field, *effect.standard));
+  }
+  for (PostProcessVolume* volume : volumes) {
+    const Ref<PostProcessProfile> profile = volume->ProfileInUse();
+    const float weight = profile ? WeightAt(*volume, camera.transform->Position()) : 0;
+    if (weight <= 0) continue;
+    for (const auto& settings : profile->settings) {
+      if (!settings || !settings->active) continue;
+      const TypeInfo& type = settings->Type();
+      Effect* effect = nullptr;
+      for (Effect& known : effects_)
+        if (&known.settings->Type() == &type) effect = &known;
+      if (!effect) {
+        effect = &effects_.emplace_back();
+        for (auto* made : {&effect->settings, &effect->standard})
+          made->reset(static_cast<PostProcessEffectSettings*>(type.make()));
+        const auto own = Renderers().find(*type.type);
+        effect->renderer =
+            own != Renderers().end() ? own->second() : std::make_unique<PlainRenderer>();
+        effect->renderer->settings = effect->settings.get();
+      }
+      effect->active = true;
+      for (const Field& field : type.fields)
+        if (const ParameterKind* kind = FindParameter(*field.kind))
+          kind->blend(AddressOf(field, *effect->settings), AddressOf(field, *settings), weight);
+    }
+  }
+}
+
+void PostProcessLayer::Render(PostProcessEffectSettings::Stage stage, CommandBuffer& commands,
+                              Camera& camera, Ref<RenderTexture> picture) {
+  Ref<RenderTexture> source = picture, spare;
+  for (Effect& effect : effects_) {
+    if (!effect.active || effect.settings->stage() != stage ||
+        !effect.settings->IsEnabledAndSupported())
+      continue;
+    if (!spare)
+      spare =
+          RenderTexture::GetTemporary(picture->width(), picture->height(), 0, picture->format());
+    PostProcessContext context{commands,          source, spare,        picture->width(),
+                               picture->height(), camera, effect.sheets};
+    const std::size_t first = commands.Commands().size();
+    try {
+      effect.renderer->Render(context);
+    } catch (...) {
+      Log::Exception(effect.settings->Type().name, this);
+    }
+    if (WritesTo(commands, first, context.destination)) std::swap(source, spare);
+  }
+  if (source != picture) {
+    commands.Blit(source, picture);
+    std::swap(source, spare);
+  }
+  RenderTexture::ReleaseTemporary(spare);
+}
+
+}  // namespace engine

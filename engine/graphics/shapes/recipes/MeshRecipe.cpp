@@ -1,0 +1,231 @@
+#include "engine/graphics/shapes/recipes/MeshRecipe.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <stdexcept>
+#include <unordered_map>
+
+#include "engine/base/Static.h"
+#include "engine/base/Text.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/shapes/recipes/Solid.h"
+#include "engine/graphics/surfaces/Palette.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Json.h"
+#include "engine/scene/Resources.h"
+
+namespace engine {
+
+ENUM(MeshShape, Box, Disc, Slab, Stairs, Lathe, Tube, Band)
+RECORD(MeshCut, shape, size, at, outline)
+RECORD(MeshPart, shape, size, outline, path, cuts, steps, sides, smooth, taper, bevel, color,
+       bevelColor, glow, at, turn, scale, repeat, step, stepTurn, mirror, parts)
+
+namespace {
+
+/// A mesh file.
+struct MeshRecipe {
+  std::vector<MeshPart> parts;
+};
+RECORD(MeshRecipe, parts)
+
+struct Built {
+  Ref<Mesh> mesh;
+  std::vector<MeshPart> parts;
+};
+Static<std::vector<Built>> built;
+
+void ReadRecipe(Asset& asset, const std::string& text) {
+  MeshRecipe recipe;
+  JsonReader reader;
+  reader.refuseUnknown = true;
+  reader.Read(Json::Parse(text), recipe);
+  Mesh& mesh = static_cast<Mesh&>(asset);
+  BuildMesh(mesh, recipe.parts);
+  built->push_back({&mesh, std::move(recipe.parts)});
+}
+const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
+
+Loop FlatLoop(MeshShape shape, Vector2 size, const Loop& outline, int sides, Vector2 center) {
+  switch (shape) {
+    case MeshShape::Box:
+      return RectangleLoop(size, center);
+    case MeshShape::Disc:
+      return EllipseLoop(size, sides, center);
+    case MeshShape::Slab: {
+      Loop loop = outline;
+      for (Vector2& point : loop) point += center;
+      if (SignedArea(loop) < 0) std::ranges::reverse(loop);
+      return loop;
+    }
+    default:
+      throw std::invalid_argument("only a Box, a Disc or a Slab can cut and be cut");
+  }
+}
+
+Loop StairsLoop(Vector3 size, int steps) {
+  Loop loop{{0, 0}, {size.z, 0}};
+  for (int step = steps; step > 0; --step) {
+    loop.push_back(
+        {size.z * (step == steps ? 1 : static_cast<float>(step) / steps), size.y * step / steps});
+    loop.push_back({size.z * (step - 1) / steps, size.y * step / steps});
+  }
+  return loop;
+}
+
+Solid MakeSolid(const MeshPart& part) {
+  const Vector2 size(part.size);
+  switch (part.shape) {
+    case MeshShape::Stairs: {
+      const Loop loop = StairsLoop(part.size, part.steps);
+      Solid solid;
+      Append(solid, Slab({loop}, part.size.x, part.bevel),
+             Matrix4x4::Rotate(Quaternion::Euler({0, -90, 0})));
+      return solid;
+    }
+    case MeshShape::Lathe:
+      return Lathe(part.outline, part.sides, part.bevel);
+    case MeshShape::Tube:
+    case MeshShape::Band:
+      return Sweep(
+          part.shape == MeshShape::Band ? RectangleLoop(size) : EllipseLoop(size, part.sides),
+          SmoothPath(part.path, part.smooth), part.taper, part.bevel);
+    default: {
+      Contour outline{FlatLoop(part.shape, size, part.outline, part.sides, {})};
+      for (const MeshCut& cut : part.cuts)
+        outline = Cut(outline, FlatLoop(cut.shape, cut.size, cut.outline, part.sides, cut.at));
+      return Slab(outline, part.size.z, part.bevel);
+    }
+  }
+}
+
+/// Everywhere that the part stands.
+std::vector<Matrix4x4> Places(const MeshPart& part) {
+  std::vector<Matrix4x4> places;
+  const Matrix4x4 step = Matrix4x4::TRS(part.step, Quaternion::Euler(part.stepTurn), Vector3::One);
+  Matrix4x4 place = Matrix4x4::TRS(part.at, Quaternion::Euler(part.turn), part.scale);
+  for (int i = 0; i < part.repeat; ++i, place = step * place) places.push_back(place);
+  for (const char axis : part.mirror) {
+    if (axis < 'x' || axis > 'z') throw std::invalid_argument("mirror takes x, y and z");
+    const Matrix4x4 mirror = Matrix4x4::Scale(
+        {axis == 'x' ? -1.f : 1.f, axis == 'y' ? -1.f : 1.f, axis == 'z' ? -1.f : 1.f});
+    for (std::size_t i = 0, count = places.size(); i < count; ++i)
+      places.push_back(mirror * places[i]);
+  }
+  return places;
+}
+
+/// What the bevels of a colour have, so that edges show in shade too.
+Color Lighter(Color color) {
+  const auto lighten = [](float value) {
+    const float linear = std::pow(value, 2.2f);
+    return std::pow(Mathf::Min(linear + 0.8f * (0.6f * linear + 0.16f), 1.0f), 1 / 2.2f);
+  };
+  return {lighten(color.r), lighten(color.g), lighten(color.b), color.a};
+}
+
+/// The faces that meet at each point.
+using Meetings =
+    std::unordered_map<Vector3, std::vector<const Triangle*>, VectorHash, ExactlyEqual>;
+
+/// That of the face, or a mean with neighbours that lean almost the same way: curves look round,
+/// and all that is meant to be an edge stays one.
+Vector3 NormalAt(Vector3 corner, const Triangle& face, const Meetings& meetings) {
+  const float alike = std::cos(12 * Mathf::kDeg2Rad);
+  std::vector<Vector3> normals{face.normal};
+  for (const Triangle* other : meetings.at(corner))
+    if (other->bevel == face.bevel && Vector3::Dot(other->normal, face.normal) > alike &&
+        std::ranges::find(normals, other->normal) == normals.end())
+      normals.push_back(other->normal);
+  Vector3 sum;
+  for (const Vector3 normal : normals) sum += normal;
+  return sum.Normalized();
+}
+
+class Builder {
+ public:
+  explicit Builder(Mesh& mesh) : mesh_(mesh) {}
+
+  void Add(const MeshPart& part, const Matrix4x4& group, const std::string& groupColor) {
+    if (std::max({part.sides, part.steps, part.repeat}) > kMost)
+      throw std::invalid_argument(Text("sides, steps and repeat go up to ", kMost));
+    const std::string& name = part.color.empty() ? groupColor : part.color;
+    const std::vector<Matrix4x4> places = Places(part);
+    if (!part.parts.empty()) {
+      for (const Matrix4x4& place : places)
+        for (const MeshPart& inner : part.parts) Add(inner, group * place, name);
+      return;
+    }
+    const float alpha = 1 - Mathf::Clamp01(part.glow / kMostGlow);
+    const Color color = Palette::Find(name).WithAlpha(alpha);
+    const Color bevel =
+        part.bevelColor.empty() ? Lighter(color) : Palette::Find(part.bevelColor).WithAlpha(alpha);
+    const Solid solid = MakeSolid(part);
+    Solid placed;
+    for (const Matrix4x4& place : places) Append(placed, solid, group * place);
+    Meetings meetings;
+    for (const Triangle& face : placed)
+      for (const Vector3 corner : face.corners) {
+        if (!std::isfinite(corner.SqrMagnitude()))
+          throw std::invalid_argument("its numbers are too large");
+        meetings[corner].push_back(&face);
+      }
+    for (const Triangle& face : placed)
+      for (const Vector3 corner : face.corners)
+        indices_.push_back(
+            Vertex(corner, NormalAt(corner, face, meetings), face.bevel ? bevel : color));
+  }
+
+  void Finish() {
+    mesh_.RecalculateBounds();
+    const Vector3 low = mesh_.bounds.Min(), size = mesh_.bounds.Size();
+    for (const Vector3 at : mesh_.vertices)
+      mesh_.uv.emplace_back((at.x - low.x) / Mathf::Max(size.x, 1e-4f),
+                            (at.y - low.y) / Mathf::Max(size.y, 1e-4f));
+    mesh_.SetTriangles(std::move(indices_));
+  }
+
+ private:
+  static constexpr int kMost = 1000;
+
+  std::uint32_t Vertex(Vector3 at, Vector3 normal, Color32 color) {
+    const std::array<float, 10> key{at.x,           at.y,          at.z,           normal.x,
+                                    normal.y,       normal.z,      float(color.r), float(color.g),
+                                    float(color.b), float(color.a)};
+    const auto [entry, isNew] = known_.try_emplace(key, mesh_.vertices.size());
+    if (isNew) {
+      mesh_.vertices.push_back(at);
+      mesh_.normals.push_back(normal);
+      mesh_.colors.push_back(color);
+    }
+    return entry->second;
+  }
+
+  Mesh& mesh_;
+  std::vector<std::uint32_t> indices_;
+  std::map<std::array<float, 10>, std::uint32_t> known_;
+};
+
+}  // namespace
+
+void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts) {
+  mesh.Clear();
+  Builder builder(mesh);
+  for (std::size_t i = 0; i < parts.size(); ++i) {
+    try {
+      builder.Add(parts[i], Matrix4x4::Identity, "#FFFFFF");
+    } catch (const std::invalid_argument& error) {
+      throw std::invalid_argument(Text("part ", i + 1, ": ", error.what()));
+    }
+  }
+  builder.Finish();
+  mesh.Changed();
+}
+
+void RepaintMeshes() {
+  std::erase_if(*built, [](const Built& entry) { return !entry.mesh; });
+  for (const Built& entry : *built) BuildMesh(*entry.mesh, entry.parts);
+}
+
+}  // namespace engine

@@ -1,9 +1,0 @@
-#include "halvorn/animation/SpringBoneChain.h"
-
-#include "engine/scene/Describe.h"
-
-namespace halvorn {
-
-DESCRIBE(SpringBoneChain)
-
-}  // namespace halvorn

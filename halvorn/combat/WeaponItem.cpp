@@ -1,9 +1,0 @@
-#include "halvorn/combat/WeaponItem.h"
-
-#include "engine/scene/Describe.h"
-
-namespace halvorn {
-
-DESCRIBE(WeaponItem)
-
-}  // namespace halvorn

@@ -1,0 +1,27 @@
+#include "halvorn/developer/RoomCycler.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/level/rooms/Room.h"
+
+namespace halvorn {
+
+ENUM(RoomCycleHideMode, None, HiddenObjects, SleepObjects)
+DESCRIBE(RoomCycler, FIELDS(roomPrefabs, hideMode, interval))
+
+void RoomCycler::Update() {
+  const double now = Time::unscaledTime;
+  if (now <= nextTime_ || roomPrefabs.empty()) return;
+  nextTime_ = now + interval;
+
+  if (current_) Destroy(current_->gameObject);
+  current_ = Instantiate(roomPrefabs[index_], Vector3::Zero, Quaternion::Identity);
+  index_ = (index_ + 1) % static_cast<int>(roomPrefabs.size());
+
+  if (hideMode == RoomCycleHideMode::None) return;
+  const bool outside = hideMode == RoomCycleHideMode::HiddenObjects;
+  for (GameObject& object : Alive(outside ? current_->exteriorObjects : current_->awakeObjects))
+    object.SetActive(false);
+}
+
+}  // namespace halvorn

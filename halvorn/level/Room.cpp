@@ -1,9 +1,0 @@
-#include "halvorn/level/Room.h"
-
-#include "engine/scene/Describe.h"
-
-namespace halvorn {
-
-DESCRIBE(Room, FIELDS(awakeObjects, exteriorObjects))
-
-}  // namespace halvorn

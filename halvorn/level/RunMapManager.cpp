@@ -1,9 +1,0 @@
-#include "halvorn/level/RunMapManager.h"
-
-#include "engine/scene/Describe.h"
-
-namespace halvorn {
-
-DESCRIBE(RunMapManager)
-
-}  // namespace halvorn

@@ -1,9 +1,0 @@
-#include "halvorn/level/StatModifierDefinition.h"
-
-#include "engine/scene/Describe.h"
-
-namespace halvorn {
-
-DESCRIBE(StatModifierDefinition)
-
-}  // namespace halvorn

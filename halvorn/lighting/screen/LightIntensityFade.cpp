@@ -1,0 +1,34 @@
+#include "halvorn/lighting/screen/LightIntensityFade.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(LightIntensityFade, FIELDS(fadeDuration, startDelay, targetIntensity, destroyWhenDone))
+
+void LightIntensityFade::Awake() {
+  light_ = GetComponent<Light>();
+  startIntensity_ = light_->intensity;
+}
+
+void LightIntensityFade::OnEnable() {
+  elapsed_ = 0;
+  delayLeft_ = startDelay;
+  if (startDelay > 0) light_->SetEnabled(false);
+}
+
+void LightIntensityFade::Update() {
+  if (delayLeft_ > 0) {
+    delayLeft_ -= Time::deltaTime;
+    if (delayLeft_ <= 0) light_->SetEnabled(true);
+  } else if (elapsed_ < fadeDuration) {
+    light_->intensity = Mathf::Lerp(startIntensity_, targetIntensity, elapsed_ / fadeDuration);
+    elapsed_ += Time::deltaTime;
+  } else if (destroyWhenDone) {
+    Destroy(gameObject);
+  }
+}
+
+}  // namespace halvorn

@@ -1,0 +1,214 @@
+#include "halvorn/platform/input/InputManager.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/Input.h"
+#include "engine/input/InputKit.h"
+#include "engine/scene/Describe.h"
+#include "engine/services/Console.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+
+namespace halvorn {
+
+RECORD(InputGlyph, elementName, sprite)
+DESCRIBE(InputManager, FIELDS(logMissingActions, verticalDeadZone, horizontalDeadZone,
+                              keyboardGlyphs, joystickGlyphs))
+
+namespace {
+
+constexpr std::string_view kBack = "Back", kInteract = "Interact";
+
+/// The named actions that answer to a number, any of them; empty ones never do.
+struct ActionNames {
+  std::string_view joystick[2];
+  std::string_view keyboard;  ///< and mouse
+};
+constexpr ActionNames kActions[] = {
+    {{"Confirm"}, "Confirm"},          // Confirm
+    {{kBack, "Menu"}, "Menu"},         // Back
+    {{kInteract}, kInteract},          // Interact
+    {{"Menu"}, "Menu"},                // Pause
+    {{"SelectLeft"}, "SelectLeft"},    // SelectLeft
+    {{"SelectRight"}, "SelectRight"},  // SelectRight
+    {{"SelectUp"}, "SelectUp"},        // SelectUp
+    {{"SelectDown"}, "SelectDown"},    // SelectDown
+    {{"PageLeft"}, ""},                // NavigateLeft
+    {{"PageRight"}, ""},               // NavigateRight
+    {{"PageUp"}, ""},                  // NavigateUp
+    {{"PageDown"}, ""},                // NavigateDown
+    {{"Jump"}, "Jump"},                // Jump
+    {},                                // 13 is free
+    {{"SelectLeft"}, "SelectLeft"},    // ListLeft
+    {{"SelectRight"}, "SelectRight"},  // ListRight
+    {{"SelectUp"}, "SelectUp"},        // ListUp
+    {{"SelectDown"}, "SelectDown"},    // ListDown
+    {{"Descend"}, "Descend"},          // Descend
+    {{"Overview"}, "Overview"},        // Overview
+    {{"Dash"}, "Dash"},                // Dash
+    {{"Equipment"}, "Equipment"},      // Equipment
+};
+static_assert(std::size(kActions) == static_cast<int>(InputActionId::Equipment) + 1);
+
+/// On keyboard and mouse the element may be on either.
+std::vector<ControllerKind> KindsLike(ControllerKind kind) {
+  if (kind == ControllerKind::Joystick) return {kind};
+  return {ControllerKind::Keyboard, ControllerKind::Mouse};
+}
+
+}  // namespace
+
+struct InputManager::Question {
+  bool (InputPlayer::*action)(std::string_view) const;
+  bool (*key)(KeyCode);
+  float NavigationAxis::*axis;
+};
+
+void InputManager::Update() {
+  Cursor::SetVisible(!IsUsingJoystick() && !Cursor::IsLocked());
+  const auto read = [](std::string_view action, float deadZone) {
+    const float now = Player()->GetAxis(action), before = Player()->GetAxisPrevious(action);
+    NavigationAxis axis;
+    axis.held = std::abs(now) > deadZone ? now : 0;
+    if (std::abs(before) < deadZone) axis.pressed = axis.held;
+    if (std::abs(before) > deadZone && !axis.held) axis.released = before;
+    return axis;
+  };
+  navigationX = read("NavigateX", horizontalDeadZone);
+  navigationY = read("NavigateY", verticalDeadZone);
+}
+
+bool InputManager::GetButton(InputActionId action) {
+  return Instance()->ReadButton(action,
+                                {&InputPlayer::GetButton, &Input::GetKey, &NavigationAxis::held});
+}
+bool InputManager::GetButtonDown(InputActionId action) {
+  return Instance()->ReadButton(
+      action, {&InputPlayer::GetButtonDown, &Input::GetKeyDown, &NavigationAxis::pressed});
+}
+bool InputManager::GetButtonUp(InputActionId action) {
+  return Instance()->ReadButton(
+      action, {&InputPlayer::GetButtonUp, &Input::GetKeyUp, &NavigationAxis::released});
+}
+bool InputManager::IsAnyButtonHeld() { return Player()->GetAnyButton(); }
+
+void InputManager::BlockInputFor(float seconds) {
+  Instance()->blockedUntil_ = Time::unscaledTime + seconds;
+}
+
+bool InputManager::ReadButton(InputActionId action, const Question& question) const {
+  if (blockedUntil_ > Time::unscaledTime) return false;
+  const auto index = static_cast<std::size_t>(action);
+  const ActionNames names = index < std::size(kActions) ? kActions[index] : ActionNames();
+  const bool joystick = IsUsingJoystick();
+  const auto answers = [&](std::string_view name) {
+    return !name.empty() && ((*Player()).*question.action)(name);
+  };
+  if (joystick ? answers(names.joystick[0]) || answers(names.joystick[1]) : answers(names.keyboard))
+    return true;
+  if (logMissingActions && (joystick ? names.joystick[0] : names.keyboard).empty())
+    Log::Info(Text("No action of the ", joystick ? "joystick" : "keyboard", " answers to ", index));
+  return ReadNavigation(action, question);
+}
+
+bool InputManager::ReadNavigation(InputActionId action, const Question& question) {
+  struct Direction {
+    InputActionId action;
+    Static<NavigationAxis>& axis;
+    float sign;
+    KeyCode arrow;
+  };
+  static const Direction kDirections[] = {
+      {InputActionId::NavigateLeft, navigationX, -1, KeyCode::LeftArrow},
+      {InputActionId::NavigateRight, navigationX, 1, KeyCode::RightArrow},
+      {InputActionId::NavigateUp, navigationY, 1, KeyCode::UpArrow},
+      {InputActionId::NavigateDown, navigationY, -1, KeyCode::DownArrow},
+  };
+  for (const Direction& direction : kDirections)
+    if (direction.action == action)
+      return (*direction.axis).*question.axis * direction.sign > 0 ||
+             (!IsUsingJoystick() && question.key(direction.arrow));
+  return false;
+}
+
+Ref<InputPlayer> InputManager::Player() { return InputKit::Player(); }
+
+ControllerKind InputManager::LastActiveControllerType() {
+  const Ref<Controller> controller = Player()->LastActiveController();
+  return controller ? controller->kind : ControllerKind::Keyboard;
+}
+
+bool InputManager::IsUsingJoystick() {
+  return LastActiveControllerType() == ControllerKind::Joystick;
+}
+
+int InputManager::QueryControllerState() { return static_cast<int>(InputKit::Joysticks().size()); }
+
+bool InputManager::IsConsoleOpen() {
+  const Ref<Console> console = Console::Instance();
+  return console && console->IsOpen();
+}
+
+std::vector<Ref<ElementMap>> InputManager::GetControllerMaps(ControllerKind kind) {
+  std::vector<Ref<ElementMap>> all;
+  for (const ControllerKind each : KindsLike(kind))
+    if (const Ref<ControllerMap> map = Player()->GetMap(each))
+      for (const Ref<ElementMap>& element : map->ElementMaps()) all.push_back(element);
+  return all;
+}
+
+Ref<ElementMap> InputManager::FindActionElementMap(ControllerKind kind, std::string_view action) {
+  for (const Ref<ElementMap>& element : GetControllerMaps(kind))
+    if (element->action.name == action) return element;
+  return {};
+}
+
+Ref<ElementMap> InputManager::FindActionElementMapForActiveController(std::string_view action) {
+  return FindActionElementMap(LastActiveControllerType(), action);
+}
+
+Ref<ElementMap> InputManager::GetDefaultMap(ControllerKind kind) {
+  return FindActionElementMap(kind, kBack);
+}
+
+Ref<ElementMap> InputManager::GetInteractElementMap(ControllerKind kind) {
+  return FindActionElementMap(kind, kInteract);
+}
+
+BindingLabel InputManager::GetBindingLabel(std::string_view action, ControllerKind kind) const {
+  const Ref<ElementMap> element = FindActionElementMap(kind, action);
+  if (!element) return {};
+  BindingLabel result{element->elementName, {}};
+  std::transform(result.label.begin(), result.label.end(), result.label.begin(),
+                 [](unsigned char letter) { return std::toupper(letter); });
+  for (const InputGlyph& glyph : kind == ControllerKind::Joystick ? joystickGlyphs : keyboardGlyphs)
+    if (glyph.elementName == element->elementName) {
+      result.glyph = glyph.sprite;
+      break;
+    }
+  return result;
+}
+
+std::string InputManager::ConfirmPromptText() const {
+  if (CheatCommands::uiHidden) return "...";
+  const BindingLabel binding = GetBindingLabel("Confirm", LastActiveControllerType());
+  return Text("[ ", Localizer::Translate(binding.label), " ]");
+}
+
+std::string_view InputManager::SpecialElementName(int slotKind) {
+  constexpr std::string_view kNames[] = {"Fire1", "Fire2", "Fire3", "Fire4", "UseGadget"};
+  const int index = slotKind - 5;
+  return index < 0 || index >= static_cast<int>(std::size(kNames)) ? "" : kNames[index];
+}
+
+void InputManager::UpdateCursorLock(bool lock) {
+  if (lock || !IsUsingJoystick()) FrameworkUtility::SetCursorLocked(lock);
+}
+
+}  // namespace halvorn

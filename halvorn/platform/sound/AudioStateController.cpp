@@ -1,0 +1,136 @@
+#include "halvorn/platform/sound/AudioStateController.h"
+
+#include "engine/audio/SoundEngine.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/run/LevelManager.h"
+
+namespace halvorn {
+
+DESCRIBE(AudioStateController,
+         FIELDS(musicMenuEvent, musicStartEvent, musicLevelEvent, musicAlternateEvent,
+                musicEndEvent, stopAllEvent, pauseEvent, resumeEvent, stateGroup, engagedValue,
+                restoredValue, overrideValue, stateRestoreDelay, panelStateGroup, panelStateValue,
+                eventListA, eventListB))
+
+namespace {
+
+constexpr std::string_view kPendingMusic = "Music_Duel";
+const std::string kNormal = "None", kPlayerGroup = "Player", kAway = "Away";
+
+void LogSound(const std::string& text) {
+  if (GameSettings::Debug().logSound) Log::Info(text);
+}
+
+}  // namespace
+
+void AudioStateController::PlayMusic(std::string_view event) {
+  if (soundPaused_) SetPaused(false);
+  if (event == currentMusic_ && !musicStopped_) return;
+  musicStopped_ = false;
+  LogSound(Text("Music: ", event));
+  currentMusic_ = event;
+  if (!event.empty()) SoundEngine::PostEvent(event, gameObject);
+}
+
+void AudioStateController::PlayLevelMusic() {
+  if (std::exchange(levelMusicStarted, true)) return;
+  const auto level = LevelManager::Instance();
+  PlayMusic(level && !level->musicEvent.empty() ? level->musicEvent : musicLevelEvent);
+  engaged_ = false;
+}
+
+void AudioStateController::PlayPendingMusic() {
+  if (levelMusicStarted) PlayMusic(kPendingMusic);
+}
+
+void AudioStateController::PlayMusicAndReset() {
+  levelMusicStarted = false;
+  PlayMusic(musicStartEvent);
+  engaged_ = false;
+  initial_ = true;
+}
+
+void AudioStateController::PlayEndMusic() {
+  PlayMusic(musicEndEvent);
+  engaged_ = false;
+}
+
+void AudioStateController::SetPaused(bool paused) {
+  soundPaused_ = paused;
+  SoundEventManager::PostEvent(paused ? pauseEvent : resumeEvent, gameObject);
+}
+
+void AudioStateController::StopAndPause() {
+  levelMusicStarted = false;
+  SoundEventManager::PostEvent(stopAllEvent);
+  musicStopped_ = true;
+  SetPaused(true);
+  engaged_ = false;
+  initial_ = true;
+}
+
+void AudioStateController::ApplyStateNow() {
+  if (engaged_ && !initial_) return;
+  engaged_ = true;
+  initial_ = false;
+  if (overridden_) return;
+  pendingRestoreTime_ = 0;
+  SetState(stateGroup, engagedValue);
+}
+
+void AudioStateController::ScheduleStateRestore() {
+  if (!engaged_ && !initial_) return;
+  engaged_ = initial_ = false;
+  if (!overridden_) pendingRestoreTime_ = Time::time + stateRestoreDelay;
+}
+
+void AudioStateController::Update() {
+  if (!pendingRestoreTime_ || overridden_ || Time::time <= pendingRestoreTime_) return;
+  pendingRestoreTime_ = 0;
+  ApplyRestoredState();
+}
+
+void AudioStateController::ApplyRestoredState() { SetState(stateGroup, restoredValue); }
+
+void AudioStateController::SetStateB() {
+  if (std::exchange(overridden_, true)) return;
+  SetState(stateGroup, overrideValue);
+}
+
+void AudioStateController::SetStateA() {
+  if (!std::exchange(overridden_, false)) return;
+  pendingRestoreTime_ = 0;
+  SetState(stateGroup, engaged_ ? engagedValue : restoredValue);
+}
+
+void AudioStateController::SetPanelState() { SetState(panelStateGroup, panelStateValue); }
+void AudioStateController::ResetPanelState() { SetState(panelStateGroup, kNormal); }
+
+void AudioStateController::SetStateAndPostA() {
+  SetState(kPlayerGroup, kNormal);
+  PostEvents(eventListA);
+}
+
+void AudioStateController::SetStateAndPostB() {
+  SetState(kPlayerGroup, kAway);
+  PostEvents(eventListB);
+}
+
+void AudioStateController::SetState(const std::string& group, const std::string& value) {
+  if (group.empty() || value.empty()) return;
+  LogSound(Text("Sound state: ", group, "/", value));
+  SoundEngine::SetState(group, value);
+}
+
+void AudioStateController::PostEvents(const std::vector<std::string>& events) {
+  for (const std::string& event : events) {
+    if (event.empty()) continue;
+    LogSound(Text("Sound event: ", event));
+    SoundEngine::PostEvent(event, gameObject);
+  }
+}
+
+}  // namespace halvorn

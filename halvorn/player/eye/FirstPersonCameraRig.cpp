@@ -1,0 +1,455 @@
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/motion/Noise.h"
+
+namespace halvorn {
+
+DESCRIBE(FirstPersonCameraRig,
+         FIELDS(fieldOfView, zoomDuration, fieldOfViewOffset, fieldOfViewOverride, pitchLimit,
+                yawLimit, positionOffset, positionGroundLimit, positionStiffness, positionDamping,
+                positionAddStiffness, positionAddDamping, rotationStiffness, rotationDamping,
+                cameraCollision, fallDipPosition, fallDipPositionSteps, fallDipRoll,
+                fallDipRollSteps, swayRollFactor, quakePositionFactor, quakeRollFactor,
+                shakeStrength, shakeDecay, shakeAmplitude, bobRate, bobAmplitude,
+                bobInputVelocityScale, bobMaxInputVelocity, bobRequireGroundContact,
+                bobStepThreshold, thirdPersonOffset),
+         CALLS(OnGet_Rotation, OnSet_Rotation, OnGet_LookPoint, OnGet_LookDirection,
+               OnEvent_FallImpact, OnGet_CameraFlag, OnSet_CameraFlag, OnEvent_RollImpulse,
+               OnEvent_HeadImpulse, OnEvent_SmallShake, OnStart_ThirdPerson, OnStop_ThirdPerson,
+               OnEvent_StopSprings))
+
+namespace {
+
+constexpr float kReach = 1000;  // metres that the eye aims
+
+float Smooth(float t) { return t * t * (3 - 2 * t); }
+float Wrap(float angle) { return angle < -360 ? angle + 360 : angle > 360 ? angle - 360 : angle; }
+
+}  // namespace
+
+// ---- Life --------------------------------------------------------------------------------------
+
+Ref<PlayerEventHub> FirstPersonCameraRig::Hub() {
+  if (!hub_) hub_ = dynamic_cast<PlayerEventHub*>(Router().Get());
+  return hub_;
+}
+
+void FirstPersonCameraRig::Awake() {
+  GatherParts();
+  motor_ = CachedRoot()->GetComponentInChildren<FirstPersonMotor>();
+  positionSpring_.emplace(transform, SpringTarget::LocalPosition);
+  positionAddSpring_.emplace(transform, SpringTarget::LocalPositionAdditive);
+  rotationSpring_.emplace(transform, SpringTarget::LocalEulerAnglesAdditive);
+  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
+    spring->minVelocity = 1e-5f;
+  SnapSprings();
+
+  const Vector3 facing = transform->EulerAngles();
+  SetRotation({facing.x, facing.y});
+  SetUpCameras();
+}
+
+/// The body is only for others to see, and what the hands hold is drawn over everything else.
+void FirstPersonCameraRig::SetUpCameras() {
+  CachedParent()->gameObject->layer = Layer::Player;
+  Camera& eye = *CachedCamera();
+  eye.cullingMask = eye.cullingMask & ~(1u << Layer::Player | 1u << Layer::FirstPerson);
+  eye.depth = 0;
+  for (Transform* child : transform->Children()) {
+    const auto hands = child->GetComponent<Camera>();
+    if (!hands) continue;
+    child->SetLocalPosition(Vector3::Zero);
+    child->SetLocalRotation(Quaternion::Identity);
+    hands->clearFlags = CameraClearFlags::Depth;
+    hands->cullingMask = 1u << Layer::FirstPerson;
+    hands->depth = 1;
+    hands->farClipPlane = 100;
+    hands->nearClipPlane = 0.01f;
+    hands->fieldOfView = 80;
+    return;
+  }
+}
+
+void FirstPersonCameraRig::Start() {
+  ReloadParameters();
+  OnParametersChanged();
+  Refresh();
+  SnapZoom();
+  swing_ = lastSwing_ = SpringStates();
+}
+
+void FirstPersonCameraRig::OnEnable() {
+  RegisterWithRouter();
+  NamedHandlerRegistry::Register<void(float)>(
+      CachedRoot(), PlayerHandler::kShakeHead,
+      Bind<&FirstPersonCameraRig::OnEvent_RollImpulse>(this));
+  NamedHandlerRegistry::Register<void(float)>(
+      CachedRoot(), PlayerHandler::kShakeView,
+      Bind<&FirstPersonCameraRig::OnEvent_HeadImpulse>(this));
+}
+
+void FirstPersonCameraRig::OnDisable() {
+  UnregisterFromRouter();
+  NamedHandlerRegistry::Unregister<void(float)>(
+      CachedRoot(), PlayerHandler::kShakeHead,
+      Bind<&FirstPersonCameraRig::OnEvent_RollImpulse>(this));
+  NamedHandlerRegistry::Unregister<void(float)>(
+      CachedRoot(), PlayerHandler::kShakeView,
+      Bind<&FirstPersonCameraRig::OnEvent_HeadImpulse>(this));
+}
+
+void FirstPersonCameraRig::SetProfileActive(std::string_view name, bool active, bool recursive,
+                                            bool includeInactive) {
+  fieldOfViewOverride = false;
+  FrameworkBehaviour::SetProfileActive(name, active, recursive, includeInactive);
+}
+
+// ---- Turning -----------------------------------------------------------------------------------
+
+void FirstPersonCameraRig::SnapRotation(Vector2 angles) {
+  SetPitch(angles.x);
+  yaw_ = angles.y;
+}
+
+void FirstPersonCameraRig::SetRotationWithStop(Vector2 angles, bool stop) {
+  SnapRotation(angles);
+  if (stop) StopSprings();
+}
+
+void FirstPersonCameraRig::Update() {
+  InitializeOnce();
+  if (Time::timeScale == 0 || lookingAt_ || inputLocked) return;
+  UpdateInput();
+}
+
+void FirstPersonCameraRig::UpdateInput() {
+  if (Hub()->Dead.IsActive()) return;
+  const Vector2 look = Hub()->SmoothLook.Get();
+  if (look == Vector2::Zero) return;
+  yaw_ = std::clamp(Wrap(yaw_ + look.x), yawLimit.x, yawLimit.y);
+  pitch_ = std::clamp(Wrap(pitch_ + look.y), -pitchLimit.x, -pitchLimit.y);
+}
+
+void FirstPersonCameraRig::LookAt(Ref<GameObject> target, float duration, float delay) {
+  StartCoroutine(LookAtRoutine(target, duration, delay, false));
+}
+void FirstPersonCameraRig::LookAtAndHold(Ref<GameObject> target, float duration, float delay) {
+  StartCoroutine(LookAtRoutine(target, duration, delay, true));
+}
+
+Routine FirstPersonCameraRig::LookAtRoutine(Ref<GameObject> target, float duration, float delay,
+                                            bool hold) {
+  lookingAt_ = true;
+  if (delay > 0) co_await Seconds(delay);
+  if (!target) {  // gone in the meantime
+    lookingAt_ = false;
+    co_return;
+  }
+  const Quaternion start = transform->Rotation();
+  const Vector3 goal = target->transform->Position();
+  Vector3 eye = transform->Position();
+  eye.y = std::min(eye.y, goal.y);  // it never looks down at anything
+  const Quaternion end = Quaternion::LookRotation(goal - eye);
+  for (float elapsed = 0; elapsed < duration; elapsed += Time::deltaTime) {
+    const Vector3 angles = Quaternion::Slerp(start, end, elapsed / duration).EulerAngles();
+    SnapRotation({angles.x, angles.y});
+    co_await NextFrame();
+  }
+  const Vector3 angles = end.EulerAngles();
+  SnapRotation({angles.x, angles.y});
+  if (!hold) lookingAt_ = false;
+}
+
+// ---- Zoom --------------------------------------------------------------------------------------
+
+float FirstPersonCameraRig::RenderingFieldOfView() {
+  return fieldOfViewOverride ? fieldOfView : SaveManager::Options().fieldOfView;
+}
+
+/// Players know the angle across a wide picture, cameras the one from bottom to top.
+void FirstPersonCameraRig::SetLens(float degrees) {
+  lens_ = degrees;
+  const float half = std::tan(degrees / 2 * Mathf::kDeg2Rad) * 9 / 16;
+  CachedCamera()->fieldOfView = 2 * std::atan(half) * Mathf::kRad2Deg;
+}
+
+void FirstPersonCameraRig::Zoom() { zoomEndTime_ = Time::time + zoomDuration; }
+
+void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOfViewOffset); }
+
+void FirstPersonCameraRig::UpdateZoom() {
+  const float left = zoomDuration > 0 ? (zoomEndTime_ - Time::time) / zoomDuration : 0;
+  const float goal = RenderingFieldOfView() + fieldOfViewOffset;
+  if (lens_ != goal) SetLens(Mathf::Lerp(lens_, goal, Smooth(Mathf::Clamp01(1 - left))));
+}
+
+// ---- The springs -------------------------------------------------------------------------------
+
+void FirstPersonCameraRig::Refresh() {
+  const auto set = [](TransformSpring& spring, float stiffness, float damping) {
+    spring.stiffness = Vector3::One * stiffness;
+    spring.damping = Vector3::One * (1 - damping);
+  };
+  set(*positionSpring_, positionStiffness, positionDamping);
+  positionSpring_->minState.y = positionGroundLimit;
+  positionSpring_->restState = positionOffset;
+  set(*positionAddSpring_, positionAddStiffness, positionAddDamping);
+  positionAddSpring_->minState.y = positionGroundLimit - positionOffset.y;
+  set(*rotationSpring_, rotationStiffness, rotationDamping);
+  Zoom();
+}
+
+void FirstPersonCameraRig::ResetRig() {
+  Refresh();
+  SnapZoom();
+  OnParametersChanged();
+}
+
+void FirstPersonCameraRig::StopSprings() {
+  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
+    spring->Stop(true);
+  bobSpeed_ = 0;
+}
+
+void FirstPersonCameraRig::SnapSprings() {
+  positionSpring_->restState = positionSpring_->state = positionOffset;
+  for (auto* spring : {&*positionAddSpring_, &*rotationSpring_})
+    spring->restState = spring->state = Vector3::Zero;
+  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
+    spring->Stop(true);
+  swing_ = lastSwing_ = SpringStates();
+}
+
+void FirstPersonCameraRig::FixedUpdate() {
+  if (Time::timeScale == 0) return;
+  UpdateZoom();
+  UpdateSwaying();
+  UpdateBob();
+  UpdateQuake();
+  UpdateShakes();
+  UpdateSprings();
+}
+
+void FirstPersonCameraRig::UpdateSprings() {
+  positionSpring_->FixedUpdate();
+  positionAddSpring_->FixedUpdate();
+  rotationSpring_->FixedUpdate();
+  lastSwing_ = std::exchange(swing_, SpringStates());
+}
+
+FirstPersonCameraRig::Swing FirstPersonCameraRig::SpringStates() const {
+  return {positionSpring_->state, positionAddSpring_->state, rotationSpring_->state.z};
+}
+
+FirstPersonCameraRig::Swing FirstPersonCameraRig::SwingNow() const {
+  const float t = Time::stepProgress;
+  return {Vector3::Lerp(lastSwing_.position, swing_.position, t),
+          Vector3::Lerp(lastSwing_.positionAdd, swing_.positionAdd, t),
+          Mathf::Lerp(lastSwing_.roll, swing_.roll, t)};
+}
+
+void FirstPersonCameraRig::UpdateSwaying() {
+  const Vector3 velocity = transform->InverseTransformDirection(motor_->Velocity() * 0.016f);
+  AddRollForce(velocity.x * Time::timeScale * swayRollFactor);
+}
+
+void FirstPersonCameraRig::UpdateBob() {
+  if (bobAmplitude == Vector4::Zero || bobRate == Vector4::Zero || !Hub()->FirstPersonView.Get())
+    return;
+  float speed = 0;
+  if (motor_->Grounded() || !bobRequireGroundContact)
+    speed = motor_->Velocity().SqrMagnitude() * bobInputVelocityScale;
+  speed = Mathf::Round(std::min(speed, bobMaxInputVelocity) * 1000) / 1000;
+  if (speed == 0) speed = std::min(bobSpeed_ * 0.93f, bobMaxInputVelocity);  // fades out
+  bobSpeed_ = speed;
+
+  const auto wave = [&](float rate, float amplitude) {
+    return std::cos(rate * 10 * Time::time) * amplitude * 0.0001f * speed;
+  };
+  const Vector3 push(wave(bobRate.x, bobAmplitude.x), -wave(bobRate.y, bobAmplitude.y),
+                     wave(bobRate.z, bobAmplitude.z));
+  positionSpring_->AddForce(push * Time::timeScale);
+  AddRollForce(wave(bobRate.w, bobAmplitude.w) * Time::timeScale);
+  BobStepCheck(speed, push.y);
+}
+
+void FirstPersonCameraRig::BobStepCheck(float speed, float up) {
+  if (!bobStepCallback.IsAlive() || speed < bobStepThreshold) return;
+  up /= speed;  // the height of the bob grows with the speed; that alone is no step
+  const bool rising = up > lastBobUpValue_;
+  lastBobUpValue_ = up;
+  if (rising && !std::exchange(bobWasRising_, rising)) bobStepCallback();
+  bobWasRising_ = rising;
+}
+
+/// The shaking that the world asks for through the hub.
+void FirstPersonCameraRig::UpdateQuake() {
+  if (!Hub() || !Hub()->CameraShake.IsActive()) return;
+  Vector3 offset = Hub()->CameraShakeOffset.Get();
+  if (positionSpring_->state.y >= positionSpring_->restState.y) {
+    offset.y = -offset.y;
+    Hub()->CameraShakeOffset.Set(offset);
+  }
+  positionSpring_->AddForce(offset * quakePositionFactor);
+  AddRollForce(-2 * offset.x * quakeRollFactor);
+}
+
+/// A shake of the rig's own, as noise on the view.
+void FirstPersonCameraRig::UpdateShakes() {
+  if (shakeStrength == 0 || !ShakesAllowed()) return;
+  yaw_ -= shakeOffset_.y;
+  pitch_ -= shakeOffset_.x;
+  shakeOffset_ = Vector3::Scale(shakeAmplitude, NoiseShake::GetOffsetDelta(shakeStrength));
+  yaw_ += shakeOffset_.y;
+  pitch_ += shakeOffset_.x;
+  AddRollForce(shakeOffset_.z * Time::timeScale);
+  shakeStrength = shakeStrength < 0.05f ? 0 : shakeStrength * shakeDecay;
+}
+
+bool FirstPersonCameraRig::ShakesAllowed() { return SaveManager::Options().cameraShake; }
+
+void FirstPersonCameraRig::ShakeImpulse(Vector3 positionForce, float least, float most) {
+  if (!ShakesAllowed()) return;
+  AddForce2(positionForce);
+  const float roll = Random::Range(least, most);
+  AddRollForce(Random::Range(0.f, 1.f) > 0.5f ? -roll : roll);
+}
+
+void FirstPersonCameraRig::OnEvent_FallImpact(float impact) {
+  if (!ShakesAllowed()) return;
+  const float strength = std::abs(impact * 55);
+  const float dip = Smooth(Mathf::Clamp01(strength * fallDipPosition));
+  const float roll = Smooth(Smooth(Mathf::Clamp01(strength * fallDipRoll)));
+  positionSpring_->AddSoftForce(Vector3::Down * dip, static_cast<float>(fallDipPositionSteps));
+  const float side = Random::Range(0.f, 1.f) > 0.5f ? 1 : -1;
+  rotationSpring_->AddSoftForce(Vector3::Forward * (2 * roll * side),
+                                static_cast<float>(fallDipRollSteps));
+}
+
+void FirstPersonCameraRig::OnEvent_RollImpulse(float strength) {
+  if (ShakesAllowed() && std::abs(rotationSpring_->state.z) < 30)
+    AddRollForce(strength * 20 * Time::timeScale);
+}
+
+void FirstPersonCameraRig::OnEvent_HeadImpulse(float strength) {
+  if (ShakesAllowed()) AddForce2({0, -strength, 0});
+}
+
+void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
+  const float least = std::min(strength, 1.f);
+  ShakeImpulse({strength, -10 * strength, strength}, least, 2 * least);
+}
+
+// ---- Where the eye ends up ---------------------------------------------------------------------
+
+void FirstPersonCameraRig::LateUpdate() {
+  if (Time::timeScale == 0) return;
+  Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
+  const Quaternion turn = Quaternion::AngleAxis(yaw_, Vector3::Up);
+  body.SetRotation(VectorMath::ReplaceNaN4(turn, body.Rotation()));
+
+  transform->SetPosition(motor_->SmoothPosition());
+  const Swing swing = SwingNow();
+  transform->SetLocalPosition(
+      transform->LocalPosition() + swing.position +
+      (Hub()->FirstPersonView.Get() ? swing.positionAdd : Vector3(0, swing.positionAdd.y, 0)));
+  if (cameraCollision) DoCameraCollision();
+
+  const Quaternion view = turn * Quaternion::AngleAxis(-pitch_, Vector3::Left);
+  transform->SetRotation(VectorMath::ReplaceNaN4(view, transform->Rotation()));
+  const Vector3 roll(0, 0, swing.roll);
+  transform->SetLocalEulerAngles(transform->LocalEulerAngles() +
+                                 VectorMath::ReplaceNaN3(roll, Vector3::Zero));
+  UpdateThirdPerson();
+}
+
+void FirstPersonCameraRig::DoCameraCollision() {
+  const Vector3 head = motor_->SmoothPosition() + Vector3::Up * positionOffset.y;
+  const float margin = motor_->Controller()->radius;
+  const Vector3 eye = transform->Position();
+  const Vector3 end = eye + (eye - head).Normalized() * margin;
+  collisionCorrection_ = Vector3::Zero;
+  if (const RaycastHit hit =
+          Physics::Linecast(head, end, FirstPersonMotor::kCollisionMask, Triggers::Include);
+      hit && !hit.collider->IsTrigger()) {
+    transform->SetPosition(hit.point - (hit.point - head).Normalized() * margin);
+    collisionCorrection_ = hit.point - end;
+  }
+  Vector3 local = transform->LocalPosition();
+  if (local.y >= positionGroundLimit) return;
+  local.y = positionGroundLimit;
+  transform->SetLocalPosition(local);
+}
+
+void FirstPersonCameraRig::UpdateThirdPerson() {
+  if (thirdPersonOffset == Vector3::Zero) return;
+  if (thirdPersonTarget_ != Vector3::Zero) {
+    if (!thirdPersonLookTarget_)
+      thirdPersonLookTarget_ = CachedRoot()->GetComponentInChildren<Rigidbody>();
+    const Transform& target =
+        thirdPersonLookTarget_ ? *thirdPersonLookTarget_->transform : *CachedRoot();
+    transform->SetPosition(thirdPersonTarget_);
+    transform->LookAt(target.Position() + Vector3::Up);
+    return;
+  }
+  if (Hub()->FirstPersonView.Get()) {
+    thirdPersonShift_ = Vector3::Zero;
+    thirdPersonBlend_ = 0;
+    lookPoint_ = AimPoint();
+    return;
+  }
+  thirdPersonBlend_ = Mathf::Lerp(thirdPersonBlend_, 1, Time::deltaTime);
+  const Vector3 before = transform->Position();
+  Vector3 local = transform->LocalPosition();
+  local.z = std::min(local.z, -0.2f);
+  transform->SetLocalPosition(local);
+  const Transform& body = *CachedParent();
+  const Vector3 target = transform->Position() + body.TransformDirection(thirdPersonOffset);
+  transform->SetPosition(Vector3::Lerp(transform->Position(), target, thirdPersonBlend_));
+  thirdPersonShift_ = before - transform->Position();
+  DoCameraCollision();
+  lookPoint_ = AimPoint();
+}
+
+Vector3 FirstPersonCameraRig::AimPoint() {
+  const Vector3 eye = transform->Position(), far = eye + transform->Forward() * kReach;
+  if (!Hub()->FirstPersonView.Get()) return far;
+  const RaycastHit hit =
+      Physics::Linecast(eye, far, FirstPersonMotor::kCollisionMask, Triggers::Include);
+  const bool counts =
+      hit && !hit.collider->IsTrigger() && CachedRoot()->InverseTransformPoint(hit.point).z > 0;
+  return counts ? hit.point : far;
+}
+
+Vector3 FirstPersonCameraRig::OnGet_LookDirection() {
+  return (Hub()->LookPoint.Get() - transform->Position()).Normalized();
+}
+
+void FirstPersonCameraRig::OnStart_ThirdPerson() {
+  if (!Hub()->FirstPersonView.Get()) thirdPersonTarget_ = transform->Position() - thirdPersonShift_;
+}
+
+void FirstPersonCameraRig::OnStop_ThirdPerson() {
+  if (Hub()->FirstPersonView.Get()) return;
+  thirdPersonTarget_ = Vector3::Zero;
+  thirdPersonBlend_ = 0;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,188 @@
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/core/InputService.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/motion/Noise.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(FirstPersonInputHandler,
+         FIELDS(lookSensitivity, smoothSteps, smoothWeight, lookAcceleration, accelerationThreshold,
+                invertLook, cursorZones, cursorFree, lookNeedsLockedCursor, inputAllowed),
+         CALLS(OnGet_MoveInput, OnSet_MoveInput, OnGet_Paused, OnSet_Paused, OnGet_InputAllowed,
+               OnSet_InputAllowed, OnGet_MousePosition, OnGet_SmoothLook, OnGet_RawLook,
+               OnGet_VerticalMoveInput, OnEvent_ButtonHeld, OnEvent_ButtonPressed,
+               OnEvent_ButtonReleased))
+DESCRIBE(CameraNoiseShaker, CALLS(OnGet_CameraShakeOffset, OnSet_CameraShakeOffset,
+                                  OnStart_CameraShake, OnEvent_ShakeRequest))
+
+static Vector2 LookAxes() {
+  return {InputService::GetAxis(InputService::kLookX), InputService::GetAxis(InputService::kLookY)};
+}
+
+Ref<PlayerEventHub> FirstPersonInputHandler::GetHub() {
+  if (!hub_) hub_ = transform->Root()->GetComponentInChildren<PlayerEventHub>();
+  return hub_;
+}
+
+void FirstPersonInputHandler::Start() {
+  ReloadParameters();
+  savedLookSensitivity_ = lookSensitivity;
+}
+
+void FirstPersonInputHandler::OnEnable() {
+  if (GetHub()) hub_->Register(this);
+}
+void FirstPersonInputHandler::OnDisable() {
+  if (GetHub()) hub_->Unregister(this);
+}
+
+void FirstPersonInputHandler::Update() {
+  if (!GetHub()) return;
+  UpdateCursor();
+  if (hub_->Paused.Get() || !inputAllowed) return;
+  UpdateMoveInput();
+  UpdateJumpInput();
+}
+
+void FirstPersonInputHandler::UpdateMoveInput() {
+  hub_->MoveInput.Set(
+      {InputService::GetAxis(InputService::kMoveX), InputService::GetAxis(InputService::kMoveY)});
+}
+
+void FirstPersonInputHandler::UpdateJumpInput() {
+  if (InputManager::GetButton(InputActionId::Jump))
+    hub_->Jump.TryActivate(true);
+  else
+    hub_->Jump.Deactivate(0);
+}
+
+void FirstPersonInputHandler::UpdateCursor() {
+  if (hub_->Paused.Get()) return;
+  const Vector2 mouse = Input::mousePosition();
+  mousePosition_ = {mouse.x, static_cast<float>(Screen::height()) - mouse.y};
+  const bool free =
+      cursorFree || std::any_of(cursorZones.begin(), cursorZones.end(),
+                                [&](const Rect& zone) { return zone.Contains(mousePosition_); });
+  if (FrameworkUtility::CursorLocked() == free) FrameworkUtility::SetCursorLocked(!free);
+}
+
+// ---- Looking -----------------------------------------------------------------------------------
+
+Vector2 FirstPersonInputHandler::GetRawLook() {
+  if (lookNeedsLockedCursor && !FrameworkUtility::CursorLocked()) return {};
+  return LookAxes();
+}
+
+Vector2 FirstPersonInputHandler::GetSmoothedLook() {
+  if (lookNeedsLockedCursor && !FrameworkUtility::CursorLocked()) return {};
+  if (std::exchange(lastLookFrame_, Time::frameCount) == Time::frameCount) return look_;
+
+  const Vector2 sample = LookAxes() * Time::timeScale;  // no turning while the game stands still
+  look_ = SaveManager::Options().optionToggleC ? Smoothed(sample) : sample;
+
+  float acceleration = 0;
+  if (lookAcceleration && FrameDelta() > 0) {
+    const float speed = look_.Magnitude() / FrameDelta();
+    if (speed > accelerationThreshold) acceleration = speed;
+  }
+  look_.x *= lookSensitivity.x + acceleration;
+  look_.y *= lookSensitivity.y + acceleration;
+  if (!invertLook) look_.y = -look_.y;
+  return look_;
+}
+
+/// The mean speed of the last samples, the newest counting most; the very oldest doesn't count.
+/// They fade with time, not with frames: the same movement of the hand turns as far and as quickly
+/// at any frame rate.
+Vector2 FirstPersonInputHandler::Smoothed(Vector2 sample) {
+  smoothSteps = std::clamp(smoothSteps, 1, 20);
+  smoothWeight = Mathf::Clamp01(smoothWeight);
+  while (static_cast<int>(samples_.size()) > smoothSteps) samples_.erase(samples_.begin());
+  samples_.push_back({sample, FrameDelta()});
+
+  Vector2 way;
+  float frames = 0, weight = 1;
+  for (std::size_t i = samples_.size() - 1; i > 0; --i) {
+    way += samples_[i].way * weight;
+    frames += samples_[i].frames * weight;
+    weight *= std::pow(smoothWeight, samples_[i].frames);
+  }
+  return frames > 0 ? way * (FrameDelta() / frames) : Vector2::Zero;
+}
+
+void FirstPersonInputHandler::OnSet_MoveInput(Vector2 input) {
+  moveInput_ = input.SqrMagnitude() < 1e-10f ? input : input.Normalized();
+}
+
+bool FirstPersonInputHandler::OnGet_Paused() { return TimeScaleUtility::IsPaused(); }
+void FirstPersonInputHandler::OnSet_Paused(bool paused) { TimeScaleUtility::SetPaused(paused); }
+float FirstPersonInputHandler::OnGet_VerticalMoveInput() {
+  return InputService::GetAxis(InputService::kMoveY);
+}
+bool FirstPersonInputHandler::OnEvent_ButtonHeld(std::string button) {
+  return InputService::GetButton(button);
+}
+bool FirstPersonInputHandler::OnEvent_ButtonPressed(std::string button) {
+  return InputService::GetButtonDown(button);
+}
+bool FirstPersonInputHandler::OnEvent_ButtonReleased(std::string button) {
+  return InputService::GetButtonUp(button);
+}
+
+// ---- Shaking -----------------------------------------------------------------------------------
+
+Ref<PlayerEventHub> CameraNoiseShaker::GetHub() {
+  if (!hub_) hub_ = FindObjectOfType<PlayerEventHub>();
+  return hub_;
+}
+
+void CameraNoiseShaker::OnEnable() {
+  if (GetHub()) hub_->Register(this);
+}
+void CameraNoiseShaker::OnDisable() {
+  if (GetHub()) hub_->Unregister(this);
+}
+
+void CameraNoiseShaker::Update() {
+  if (Time::timeScale != 0 && GetHub()) UpdateShake();
+}
+
+void CameraNoiseShaker::UpdateShake() {
+  if (!hub_->CameraShake.IsActive()) {
+    shakeOffset_ = Vector3::Zero;
+    return;
+  }
+  const float fade = std::min(shakeEndTime_ - Time::time, 1.f);
+  const Vector3 noise = NoiseShake::GetOffsetDelta(1) * (shakeStrength_.x * fade * Time::timeScale);
+  shakeOffset_.x = noise.x;
+  shakeOffset_.y = 0;
+  shakeOffset_.z = noise.z;
+  if (Random::value() < Time::timeScale * 0.3f)
+    shakeOffset_.y = Random::Range(0.f, shakeStrength_.y * 0.35f) * fade;
+}
+
+bool CameraNoiseShaker::OnEvent_ShakeRequest(float strength) {
+  return hub_->CameraShake.TryActivateWith(Vector3(0.5f * strength, 0.5f * strength, 1));
+}
+
+void CameraNoiseShaker::OnStart_CameraShake() {
+  const Vector3 request = hub_->CameraShake.GetPayload();
+  shakeStrength_ = {request.x, request.y};
+  shakeEndTime_ = Time::time + request.z;
+  hub_->CameraShake.SetMaxActiveDuration(request.z);
+}
+
+}  // namespace halvorn

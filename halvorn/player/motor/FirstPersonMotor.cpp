@@ -1,0 +1,493 @@
+#include "halvorn/player/motor/FirstPersonMotor.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/Terrain.h"
+#include "engine/graphics/surfaces/Material.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/body/AnimationSoundRelay.h"
+#include "halvorn/player/motor/FootstepSurfaceManager.h"
+#include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(FirstPersonMotor,
+         FIELDS(speedScale, acceleration, damping, backwardFactor, airFactor, uphillFactor,
+                downhillFactor, freeFly, jumpImpulse, jumpDamping, jumpHoldImpulse, jumpHoldDamping,
+                forceDamping, pushStrength, gravityScale, gravityOff, slideAngle, slideRate,
+                wallBounce, wallFriction, makeTriggerCapsule),
+         CALLS(OnGet_Position, OnSet_Position, OnGet_Velocity, OnGet_StepOffset, OnGet_SlopeLimit,
+               OnGet_Radius, OnGet_Height, OnGet_MotorThrottle, OnSet_MotorThrottle,
+               OnGet_MotorJumpDone, OnGet_FallSpeed, OnSet_FallSpeed, OnGet_FallSpeedFloor,
+               OnSet_FallSpeedFloor, OnGet_Platform, OnSet_Platform, OnGet_GroundTexture,
+               OnGet_MotorFlag, OnSet_MotorFlag, OnEvent_Move, OnEvent_ForceImpact, OnEvent_Stop,
+               CanStart_Jump, OnStart_Jump, OnStop_Jump, OnStop_Crouch))
+
+Ref<PlayerEventHubBase> FirstPersonMotor::Hub() {
+  if (!hub_) hub_ = dynamic_cast<PlayerEventHubBase*>(Router().Get());
+  return hub_;
+}
+
+Ref<CharacterController> FirstPersonMotor::Controller() {
+  if (!controller_) controller_ = GetComponent<CharacterController>();
+  return controller_;
+}
+
+Vector3 FirstPersonMotor::Velocity() { return Controller()->velocity; }
+
+// ---- Life --------------------------------------------------------------------------------------
+
+void FirstPersonMotor::Awake() {
+  GatherParts();
+  CharacterController& controller = *Controller();
+  standHeight_ = controller.height;
+  standCenter_ = {0, standHeight_ / 2, 0};
+  controller.center = standCenter_;
+  controller.radius = standHeight_ * 0.35f;
+}
+
+void FirstPersonMotor::Start() {
+  ReloadParameters();
+  SetPosition(transform->Position());
+  ProbeGround();  // who stands here from the start has not landed
+  if (!makeTriggerCapsule) return;
+  const auto object = GameObject::Create("BodyTrigger", transform);
+  object->layer = Layer::Player;
+  triggerCapsule_ = object->AddComponent<CapsuleCollider>();
+  triggerCapsule_->SetTrigger(true);
+  FitTriggerCapsule();
+}
+
+void FirstPersonMotor::FitTriggerCapsule() {
+  const CharacterController& controller = *Controller();
+  triggerCapsule_->SetRadius(controller.radius + kSkinWidth);
+  triggerCapsule_->SetHeight(controller.height + 2 * kSkinWidth);
+  triggerCapsule_->SetCenter(controller.center);
+}
+
+void FirstPersonMotor::OnEnable() {
+  RegisterWithRouter();
+  NamedHandlerRegistry::Register<void(Vector3)>(CachedRoot(), PlayerHandler::kPush,
+                                                Bind<&FirstPersonMotor::AddForce>(this));
+}
+
+void FirstPersonMotor::OnDisable() {
+  UnregisterFromRouter();
+  NamedHandlerRegistry::Unregister<void(Vector3)>(CachedRoot(), PlayerHandler::kPush,
+                                                  Bind<&FirstPersonMotor::AddForce>(this));
+}
+
+void FirstPersonMotor::SetPosition(Vector3 position) {
+  transform->SetPosition(position);
+  previousPosition_ = smoothPosition_ = position;
+  covered_ = carried_ = Vector3::Zero;
+  drop_ = 0;
+  platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
+  stairLeft_ = 0;
+}
+
+void FirstPersonMotor::Stop() {
+  Hub()->Move.Send(Vector3::Zero);
+  throttle_ = Vector3::Zero;
+  jumpDone_ = true;
+  jumpHoldForce_ = 0;
+  externalForce_ = Vector3::Zero;
+  StopSoftForces();
+  Hub()->MoveInput.Set(Vector2::Zero);
+  fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
+  smoothPosition_ = transform->Position();
+}
+
+void FirstPersonMotor::ApplyLaunchBoost() {
+  if (Time::timeScale == 0) return;
+  FollowTimeScale();
+  throttle_.y += GameSettings::Instance()->launchBoost / Time::timeScale;
+  lastGroundedTime_ = 0;
+}
+
+// ---- Between the steps -------------------------------------------------------------------------
+
+Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
+  return VectorMath::ReplaceNaN3(motion * (FrameDelta() * Time::timeScale), Vector3::Zero);
+}
+
+/// Between two steps the body is still on its way up or down, and to where a platform carries it.
+Vector3 FirstPersonMotor::SmoothPosition() const {
+  Vector3 ahead = carried_ * (1 - Time::stepProgress);
+  ahead.y += covered_.y * (1 - Time::stepProgress) + stairLeft_;
+  return smoothPosition_ - ahead;
+}
+
+void FirstPersonMotor::Update() {
+  InitializeOnce();
+  SmoothMove();
+}
+
+/// Goes on as in the last step until the next one comes. Had that pushed something, it would still
+/// stand in the way of more, as it moves only in steps.
+void FirstPersonMotor::SmoothMove() {
+  if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
+  const Vector3 position = transform->Position();
+  const float clear = position.y + std::max(std::abs(covered_.y), drop_);  // of slopes and edges
+  transform->SetPosition({smoothPosition_.x, clear, smoothPosition_.z});
+  Hub()->Move.Send(covered_ * (Time::deltaTime / Time::fixedDeltaTime));
+  smoothPosition_ = transform->Position();
+  smoothPosition_.y = position.y;
+  transform->SetPosition(position);
+
+  if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get())
+    smoothPosition_ = position;
+  smoothPosition_ = Vector3::Lerp(smoothPosition_, position, Time::deltaTime);
+  stairLeft_ *= std::exp(-kStairEase * Time::deltaTime);
+}
+
+// ---- The fixed step ----------------------------------------------------------------------------
+
+void FirstPersonMotor::FixedUpdate() {
+  if (Time::timeScale == 0) return;
+  FollowTimeScale();
+  const Vector3 before = transform->Position();
+  UpdateMotor();
+  UpdateJump();
+  UpdateForces();
+  UpdateSliding();
+  UpdateOutOfControl();
+  FixedMove();
+  UpdateCollisions();
+  UpdatePlatformMove();
+  previousPosition_ = transform->Position();
+  covered_ = previousPosition_ - before - carried_;
+  drop_ = -covered_.y;
+  if (!grounded_) return;
+  // The eye takes a little longer up and down whatever is steeper than a slope.
+  const float steepest = Vector2(covered_.x, covered_.z).Magnitude();
+  const float slope = std::clamp(covered_.y, -steepest, steepest);
+  stairLeft_ += covered_.y - slope;
+  covered_.y = slope;
+}
+
+void FirstPersonMotor::UpdateMotor() {
+  if (freeFly)
+    UpdateThrottleFree();
+  else
+    UpdateThrottleWalk();
+  throttle_ = VectorMath::DeadZone3(throttle_, 0.0001f);
+}
+
+void FirstPersonMotor::UpdateThrottleWalk() {
+  UpdateSlopeFactor();
+  const float control = grounded_ ? 1 : airFactor;
+  const Vector2 input = Hub()->MoveInput.Get();
+  const float forward = input.y > 0 ? input.y : input.y * backwardFactor;
+  const Vector3 push = Vector3::Forward * forward + Vector3::Right * input.x;
+  throttle_ += transform->TransformDirection(push) * (acceleration * 0.1f * control * slopeFactor_);
+
+  const float kept = speedScale / (1 + damping * control * Time::timeScale);
+  throttle_.x *= kept;
+  throttle_.z *= kept;
+}
+
+void FirstPersonMotor::UpdateThrottleFree() {
+  auto& hub = dynamic_cast<PlayerEventHub&>(*Hub());
+  const Vector2 input = hub.MoveInput.Get();
+  const float push = acceleration * 0.1f;
+  throttle_ += hub.LookDirection.Get() * (push * input.y) + transform->Right() * (push * input.x);
+  const float kept = 1 / (1 + Time::timeScale * damping);
+  throttle_.x *= kept;
+  throttle_.z *= kept;
+}
+
+void FirstPersonMotor::UpdateSlopeFactor() {
+  slopeFactor_ = 1;
+  if (!grounded_) return;
+  // 1 across the slope, above it downhill, below it uphill.
+  const float slope = 2 - Vector3::Angle(GroundNormal(), throttle_) / 90;
+  if (std::abs(1 - slope) < 0.01f) return;
+  if (slope > 1) {
+    slopeFactor_ = downhillFactor != 1 ? slope * downhillFactor : 1.2f / slope;
+    return;
+  }
+  slopeFactor_ = slope * (uphillFactor != 1 ? uphillFactor : 1.2f);
+  if (GroundAngle() > Hub()->SlopeLimit.Get()) slopeFactor_ = 0;
+}
+
+// ---- Jumping -----------------------------------------------------------------------------------
+
+void FirstPersonMotor::UpdateJump() {
+  if (headContact_) Hub()->Jump.Deactivate(1);
+  if (freeFly)
+    UpdateJumpForceFree();
+  else
+    UpdateJumpForceWalk();
+  throttle_.y += jumpHoldForce_ * Time::timeScale;
+  jumpHoldForce_ /= 1 + Time::timeScale * jumpHoldDamping;
+  throttle_.y /= 1 + Time::timeScale * jumpDamping;
+}
+
+void FirstPersonMotor::UpdateJumpForceWalk() {
+  if (!Hub()->Jump.IsActive() || grounded_) return;
+  if (jumpHoldFrames_ < 3)
+    ++jumpHoldFrames_;
+  else if (Hub()->Velocity.Get().y >= 0)
+    jumpHoldForce_ += jumpHoldImpulse;
+}
+
+void FirstPersonMotor::UpdateJumpForceFree() {
+  if (Hub()->Jump.IsActive()) jumpHoldForce_ += jumpHoldImpulse;
+}
+
+bool FirstPersonMotor::CanStart_Jump() {
+  if (freeFly) return true;
+  const auto player = PlayerCharacter::Instance();
+  const double grace = player ? player->jumpGraceTime : 0.5;
+  return jumpDone_ && Time::time - grace <= lastGroundedTime_;
+}
+
+void FirstPersonMotor::OnStart_Jump() {
+  lastGroundedTime_ = 0;
+  jumpDone_ = false;
+  if ((freeFly && !grounded_) || Time::timeScale == 0) return;
+  FollowTimeScale();
+  throttle_.y = jumpImpulse / Time::timeScale;
+}
+
+// ---- Gravity and sliding -----------------------------------------------------------------------
+
+void FirstPersonMotor::UpdateForces() {
+  if (gravityOff) {
+    fallSpeed_ = 0;
+  } else {
+    const float pull =
+        TimeScaleUtility::FixedStepScale() * gravityScale * 0.002f * Physics::gravity->y;
+    fallSpeed_ = !grounded_ || fallSpeed_ > 0 ? fallSpeed_ + pull : pull;
+  }
+  if (fallSpeedFloor_ != 0) fallSpeed_ = std::max(fallSpeed_, fallSpeedFloor_);
+  if (fallSpeed_ < lastFallSpeed_) lowestFallSpeed_ = fallSpeed_;
+  lastFallSpeed_ = fallSpeed_;
+  AdvanceForces();
+}
+
+void FirstPersonMotor::UpdateSliding() {
+  const bool wasSliding = sliding_, wasSlidingFast = slidingFast_;
+  const float stepScale = TimeScaleUtility::FixedStepScale();
+  sliding_ = false;
+  if (!grounded_) {
+    slideStartTime_ = 0;
+    slidingFast_ = false;
+  } else if (GroundAngle() <= slideAngle) {
+    slideStartTime_ = slideSpeed_ = 0;
+    slidingFast_ = false;
+  } else {
+    sliding_ = true;
+    const float least = slideRate * 0.01f;
+    if (GroundAngle() <= Hub()->SlopeLimit.Get()) {
+      slideStartTime_ = 0;
+      slidingFast_ = false;
+      slideSpeed_ = std::max(slideSpeed_, least) / (stepScale * 0.05f + 1);
+      if (std::abs(slideSpeed_) < 0.0001f) slideSpeed_ = 0;
+    } else {
+      if (slideSpeed_ > 0.01f) slidingFast_ = true;
+      if (slideStartTime_ == 0) slideStartTime_ = Time::time;
+      slideSpeed_ += stepScale * (Time::time - slideStartTime_) * 0.125f * least;
+      slideSpeed_ = std::max(slideSpeed_, least);
+    }
+    const Vector3 normal = GroundNormal();
+    const Vector3 downhill = Vector3::Cross(Vector3::Cross(normal, Vector3::Down), normal);
+    AddForce(downhill * (slideSpeed_ * stepScale));
+  }
+  if (throttle_ != Vector3::Zero) sliding_ = false;
+
+  const float height = transform->Position().y;
+  if (slidingFast_)
+    slideStartY_ = height;
+  else if (wasSlidingFast && !grounded_)
+    // The push of the slide goes on by itself, and who jumps off is not thrown up.
+    fallSpeed_ = std::min(0.f, height - slideStartY_ - externalForce_.y);
+
+  if (sliding_ != wasSliding) Hub()->Broadcast(PlayerState::kSliding, sliding_, true, false);
+}
+
+void FirstPersonMotor::UpdateOutOfControl() {
+  TimedToggle& outOfControl = Hub()->OutOfControl;
+  if (externalForce_.Magnitude() > 0.2f || fallSpeed_ < -0.2f || slidingFast_)
+    outOfControl.ActivateFor(0);
+  else if (outOfControl.IsActive())
+    outOfControl.Deactivate(0);
+}
+
+// ---- The move ----------------------------------------------------------------------------------
+
+void FirstPersonMotor::FixedMove() {
+  PlayerEventHubBase& hub = *Hub();
+  moveDirection_ = throttle_ + externalForce_ + Vector3::Up * fallSpeed_;
+
+  // Pressed to the ground, the body follows slopes and steps instead of hopping off them.
+  antiBumpOffset_ = 0;
+  if (grounded_ && throttle_.y <= 0.001f) {
+    const float level = Vector2(moveDirection_.x, moveDirection_.z).Magnitude();
+    antiBumpOffset_ = std::max(hub.StepOffset.Get(), level);
+    moveDirection_ += Vector3::Down * antiBumpOffset_;
+  }
+  const Vector3 position = transform->Position();
+  predictedPosition_ = position + StepOf(moveDirection_);
+
+  carried_ = Vector3::Zero;
+  if (platform_ && platformLocalPosition_ != Vector3::Zero) {
+    const Vector3 way = platform_->TransformPoint(platformLocalPosition_) - position;
+    carried_ = VectorMath::ReplaceNaN3(way, Vector3::Zero);
+    hub.Move.Send(carried_);
+  }
+  hub.Move.Send(StepOf(moveDirection_));
+
+  if (hub.Dead.IsActive()) {
+    hub.MoveInput.Set(Vector2::Zero);
+    return;
+  }
+  ProbeGround();
+  ProbeHead();
+  if (!groundHit_.transform && lastGroundHit_.transform) LeaveGround();
+}
+
+void FirstPersonMotor::ProbeGround() {
+  const float radius = Hub()->Radius.Get();
+  groundHit_ = Physics::SphereCast(transform->Position() + Vector3::Up * radius, radius,
+                                   Vector3::Down, kSkinWidth + 0.001f, kCollisionMask);
+  grounded_ = bool(groundHit_);
+  if (grounded_) {
+    lastGroundedTime_ = Time::time;
+    const auto player = PlayerCharacter::Instance();
+    if (!wasGrounded_ && player && !player->outOfPlay && player->runMode && player->HasStarted())
+      if (player->soundRelay) player->soundRelay->PostLandingSound();
+  }
+  wasGrounded_ = grounded_;
+}
+
+void FirstPersonMotor::ProbeHead() {
+  headContact_ = false;
+  if (grounded_ || Hub()->Velocity.Get().y <= 0) return;
+  const float radius = Hub()->Radius.Get();
+  headHit_ =
+      Physics::SphereCast(transform->Position(), radius, Vector3::Up,
+                          Hub()->Height.Get() - (radius - kSkinWidth) + 0.01f, kCollisionMask);
+  headContact_ = bool(headHit_);
+  if (headContact_ && GameSettings::Debug().logMotion)
+    Log::Info(Text("The head touches ", headHit_.collider->Name()), this);
+}
+
+/// The first step in the air after ground.
+void FirstPersonMotor::LeaveGround() {
+  if (platform_ && platformLocalPosition_ != Vector3::Zero)
+    AddForce(platform_->Position() - platformLastPosition_);  // takes the platform's motion along
+  platform_ = nullptr;
+  if (antiBumpOffset_ == 0) return;
+  // Takes back how far it was pressed down, which is less where something was in the way.
+  const Vector3 pressed = Vector3::Up * antiBumpOffset_;
+  const float sunk = std::max(0.f, previousPosition_.y - transform->Position().y);
+  const Vector3 back = Vector3::Up * std::min(StepOf(pressed).y, sunk);
+  Hub()->Move.Send(back);
+  predictedPosition_ += back;
+  moveDirection_ += pressed;
+}
+
+void FirstPersonMotor::UpdateCollisions() {
+  fallImpact_ = 0;
+  if (groundHit_.transform && groundHit_.transform != lastGroundHit_.transform) Land();
+  lastGroundHit_ = groundHit_;
+
+  const Vector3 position = transform->Position();
+  if (position.y < predictedPosition_.y && (externalForce_.y > 0 || throttle_.y > 0))
+    DeflectUpForce();
+  if ((position.x != predictedPosition_.x || position.z != predictedPosition_.z) &&
+      externalForce_ != Vector3::Zero)
+    DeflectHorizontalForce();
+}
+
+void FirstPersonMotor::Land() {
+  fallImpact_ = (freeFly ? -Velocity().y * 0.01f : -lowestFallSpeed_) * Time::timeScale;
+  DeflectDownForce();
+  lowestFallSpeed_ = 0;
+  if (!freeFly) Hub()->FallImpact.Send(fallImpact_);
+  throttle_.y = 0;
+  jumpHoldFrames_ = 0;
+  jumpHoldForce_ = 0;
+
+  platform_ = nullptr;
+  if (groundHit_.collider->gameObject->layer != Layer::Platform) return;
+  platform_ = groundHit_.transform;
+  platformLastYaw_ = platform_->EulerAngles().y;
+}
+
+void FirstPersonMotor::UpdatePlatformMove() {
+  if (!platform_) return;
+  platformLocalPosition_ = platform_->InverseTransformPoint(transform->Position());
+  const float yaw = platform_->EulerAngles().y;
+  const Vector2 view = Hub()->Rotation.Get();
+  Hub()->Rotation.Set({view.x, view.y + Mathf::DeltaAngle(platformLastYaw_, yaw)});
+  platformLastYaw_ = yaw;
+  platformLastPosition_ = platform_->Position();
+  smoothPosition_ += carried_;
+}
+
+// ---- What the hub asks -------------------------------------------------------------------------
+
+Vector3 FirstPersonMotor::OnGet_Position() { return transform->Position(); }
+float FirstPersonMotor::OnGet_StepOffset() { return Controller()->stepOffset; }
+float FirstPersonMotor::OnGet_SlopeLimit() { return Controller()->slopeLimit; }
+float FirstPersonMotor::OnGet_Radius() { return Controller()->radius; }
+float FirstPersonMotor::OnGet_Height() { return Controller()->height; }
+
+void FirstPersonMotor::OnEvent_Move(Vector3 way) {
+  if (Controller()->enabled()) Controller()->Move(way);
+}
+
+void FirstPersonMotor::OnStop_Crouch() {
+  Controller()->height = standHeight_;
+  Controller()->center = standCenter_;
+  if (triggerCapsule_) FitTriggerCapsule();
+}
+
+Ref<Texture> FirstPersonMotor::OnGet_GroundTexture() {
+  if (!groundHit_.transform) return {};
+  if (const auto terrain = groundHit_.transform->GetComponent<Terrain>()) {
+    const int layer = FootstepSurfaceManager::DominantTerrainLayer(Hub()->Position.Get(), *terrain);
+    return layer < static_cast<int>(terrain->layers.size()) ? terrain->layers[layer].texture
+                                                            : nullptr;
+  }
+  const auto renderer = groundHit_.transform->GetComponent<Renderer>();
+  const Ref<Material> material = renderer ? renderer->sharedMaterial() : nullptr;
+  return material ? material->mainTexture() : nullptr;
+}
+
+float FirstPersonMotor::ComputeSteadySpeed(std::string_view stateName) {
+  ParameterRegistry& parameters = Parameters();
+  const bool isDefault = stateName == PlayerState::kDefault;
+  const auto named = [&](const ParameterProfile& profile) { return profile.name == stateName; };
+  if (!isDefault && std::none_of(profiles.begin(), profiles.end(), named)) {
+    Log::Error(Text("There is no state ", stateName), this);
+    return 0;
+  }
+  std::vector<bool> before;
+  for (const ParameterProfile& profile : profiles) before.push_back(profile.active);
+  parameters.ResetToDefault();
+  if (!isDefault) parameters.SetProfileActive(stateName, true);
+
+  float speed = 0;
+  for (int i = 0; i < 300; ++i) speed = (acceleration * 0.1f * 60 + speed) / (damping + 1);
+
+  for (std::size_t i = 0; i < before.size(); ++i) profiles[i].active = before[i];
+  parameters.ReloadAll();
+  return speed;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,284 @@
+#include "halvorn/player/motor/MovingPlatform.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(MovingPlatform,
+         FIELDS(pathObject, pathMode, direction, moveMode, moveSpeed, autoTargetIndex, returnDelay,
+                startWait, easeCurve, linearCurve, rotationMode, rotationLerp, spinPerStep,
+                pushPlayerOut, liftPlayerOnTop, pushFactor),
+         CALLS(GoTo, ReturnToStart, GoToAutoTarget))
+ENUM(MovingPlatformPathMode, PingPong, Loop, Target)
+ENUM(MovingPlatformDirection, Forward, Backward, Direct)
+ENUM(MovingPlatformMoveMode, EaseCurve, Accelerating, LinearCurve, Approach, Slerp, ConstantSpeed)
+ENUM(MovingPlatformRotationMode, FollowPath, CurveAngles, LerpAngles, Spin)
+
+static std::string LowerCase(std::string text) {
+  for (char& letter : text)
+    letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  return text;
+}
+
+void MovingPlatform::Start() {
+  collider_ = GetComponentInChildren<Collider>();
+  body_ = GetComponent<Rigidbody>();
+  body_->useGravity = false;
+  body_->SetKinematic(true);
+  if (pathObject) TakePath();
+  lastPosition_ = transform->Position();  // it hasn't come from anywhere
+  lastEuler_ = transform->EulerAngles();
+}
+
+void MovingPlatform::TakePath() {
+  gameObject->layer = Layer::Platform;
+  for (Transform* child : pathObject->transform->Children()) {
+    if (child->gameObject->activeSelf()) {
+      child->gameObject->layer = Layer::Platform;
+      waypoints_.push_back(child);
+    }
+    if (auto renderer = child->GetComponent<Renderer>()) renderer->SetEnabled(false);
+    if (auto collider = child->GetComponent<Collider>()) collider->SetEnabled(false);
+  }
+  if (waypoints_.empty()) return;
+  std::stable_sort(waypoints_.begin(), waypoints_.end(), [](const auto& a, const auto& b) {
+    return LowerCase(a->Name()) < LowerCase(b->Name());
+  });
+  TakeTarget();
+  transform->SetPosition(targetPosition_);
+  transform->SetEulerAngles(targetEuler_);
+  autoTargetIndex = std::min(autoTargetIndex, static_cast<int>(waypoints_.size()) - 1);
+}
+
+void MovingPlatform::FixedUpdate() {
+  UpdatePath();
+  UpdateMovement();
+  UpdateRotation();
+  UpdateSpeed();
+}
+
+// ---- The way -----------------------------------------------------------------------------------
+
+void MovingPlatform::GoTo(int index) {
+  if (pathMode != MovingPlatformPathMode::Target || Time::time < nextMoveTime_) return;
+  targetIndex_ = WrapIndex(index);
+  if (direction != MovingPlatformDirection::Direct)
+    direction = currentIndex_ >= index ? MovingPlatformDirection::Backward
+                                       : MovingPlatformDirection::Forward;
+  moving_ = true;
+}
+
+void MovingPlatform::GoToAutoTarget() {
+  if (autoTargetIndex != 0 && lastStepDistance_ <= 0 && !moving_) GoTo(autoTargetIndex);
+}
+
+int MovingPlatform::WrapIndex(int index) const {
+  const int last = static_cast<int>(waypoints_.size()) - 1;
+  return index < 0 ? last : index > last ? 0 : index;
+}
+
+float MovingPlatform::DistanceToTarget() const {
+  if (waypoints_.size() < 2) return 0;
+  return Vector3::Distance(transform->Position(), waypoints_[currentIndex_]->Position());
+}
+
+void MovingPlatform::UpdatePath() {
+  if (waypoints_.size() < 2 || DistanceToTarget() >= 0.01f || Time::time < nextMoveTime_) return;
+  const int last = static_cast<int>(waypoints_.size()) - 1;
+  switch (pathMode) {
+    case MovingPlatformPathMode::PingPong:
+      if (direction == MovingPlatformDirection::Forward && currentIndex_ == last)
+        direction = MovingPlatformDirection::Backward;
+      else if (direction == MovingPlatformDirection::Backward && currentIndex_ == 0)
+        direction = MovingPlatformDirection::Forward;
+      return AdvanceWaypoint();
+    case MovingPlatformPathMode::Loop:
+      return AdvanceWaypoint();
+    case MovingPlatformPathMode::Target:
+      if (currentIndex_ != targetIndex_) return AdvanceWaypoint();
+      if (moving_) return SnapToTarget();
+      if (currentIndex_ != 0) ScheduleReturn();
+  }
+}
+
+void MovingPlatform::AdvanceWaypoint() {
+  previousRotation_ = targetRotation_;
+  switch (direction) {
+    case MovingPlatformDirection::Forward:
+      currentIndex_ = WrapIndex(currentIndex_ + 1);
+      break;
+    case MovingPlatformDirection::Backward:
+      currentIndex_ = WrapIndex(currentIndex_ - 1);
+      break;
+    case MovingPlatformDirection::Direct:
+      currentIndex_ = targetIndex_;
+      break;
+  }
+  TakeTarget();
+  progress_ = 0;
+  segmentDistance_ = DistanceToTarget();
+  moving_ = true;
+}
+
+void MovingPlatform::TakeTarget() {
+  const Transform& waypoint = *waypoints_[currentIndex_];
+  targetPosition_ = waypoint.Position();
+  targetEuler_ = waypoint.EulerAngles();
+  targetRotation_ = waypoint.Rotation();
+}
+
+void MovingPlatform::SnapToTarget() {
+  transform->SetPositionAndRotation(targetPosition_, targetRotation_);
+  moving_ = false;
+  if (currentIndex_ == 0) nextMoveTime_ = Time::time + startWait;
+}
+
+void MovingPlatform::ScheduleReturn() {
+  if (returnDelay <= 0 || return_.IsValid()) return;
+  TimerScheduler::Schedule(returnDelay, Bind<&MovingPlatform::ReturnToStart>(this), &return_);
+}
+
+void MovingPlatform::UpdateMovement() {
+  const Vector3 from = transform->Position(), to = targetPosition_;
+  const auto next = [&] {
+    switch (moveMode) {
+      case MovingPlatformMoveMode::EaseCurve:
+        return Vector3::LerpUnclamped(from, to, easeCurve.Evaluate(progress_));
+      case MovingPlatformMoveMode::Accelerating:
+        return Vector3::MoveTowards(from, to, progress_);
+      case MovingPlatformMoveMode::LinearCurve:
+        return Vector3::LerpUnclamped(from, to, linearCurve.Evaluate(progress_));
+      case MovingPlatformMoveMode::Approach:
+        return Vector3::LerpUnclamped(from, to, moveSpeed * 0.25f);
+      case MovingPlatformMoveMode::Slerp:
+        return Vector3::Slerp(from, to, linearCurve.Evaluate(progress_));
+      case MovingPlatformMoveMode::ConstantSpeed:
+        return Vector3::MoveTowards(from, to, moveSpeed);
+    }
+    return from;
+  };
+  if (waypoints_.empty()) return;
+  body_->MovePosition(VectorMath::ReplaceNaN3(next(), Vector3::Zero));
+}
+
+void MovingPlatform::UpdateRotation() {
+  const auto turnTowardsTarget = [&](float share) {
+    const Vector3 now = transform->EulerAngles();
+    const Vector3 next(Mathf::LerpAngle(now.x, targetEuler_.x, share),
+                       Mathf::LerpAngle(now.y, targetEuler_.y, share),
+                       Mathf::LerpAngle(now.z, targetEuler_.z, share));
+    transform->SetEulerAngles(VectorMath::ReplaceNaN3(next, Vector3::Zero));
+  };
+  switch (rotationMode) {
+    case MovingPlatformRotationMode::FollowPath: {
+      if (!moving_) return;
+      // Two waypoints at the same place: turned on the spot.
+      const float done = segmentDistance_ > 0 ? 1 - DistanceToTarget() / segmentDistance_ : 1;
+      return transform->SetRotation(Quaternion::Lerp(previousRotation_, targetRotation_, done));
+    }
+    case MovingPlatformRotationMode::CurveAngles:
+      return turnTowardsTarget(linearCurve.Evaluate(progress_));
+    case MovingPlatformRotationMode::LerpAngles:
+      return turnTowardsTarget(rotationLerp);
+    case MovingPlatformRotationMode::Spin:
+      return transform->Rotate(spinPerStep);
+  }
+}
+
+void MovingPlatform::UpdateSpeed() {
+  progress_ += TimeScaleUtility::FixedStepScale() * moveSpeed * 0.01f;
+  const Vector3 position = transform->Position(), euler = transform->EulerAngles();
+  lastStepDistance_ = Vector3::Distance(position, lastPosition_);
+  const Vector3 turned = euler - lastEuler_;  // by nearly 360 where a full turn ends
+  lastStepAngle_ = Vector3(Mathf::DeltaAngle(0, turned.x), Mathf::DeltaAngle(0, turned.y),
+                           Mathf::DeltaAngle(0, turned.z))
+                       .Magnitude();
+  lastPosition_ = position;
+  lastEuler_ = euler;
+}
+
+// ---- Players -----------------------------------------------------------------------------------
+
+bool MovingPlatform::TryGetPlayer(Collider& other) {
+  auto known = players_.find(&other);
+  if (known == players_.end()) {
+    if (other.gameObject->layer != Layer::Player) return false;
+    const auto hub = other.transform->Root()->GetComponent<PlayerEventHubBase>();
+    if (!hub) return false;
+    known = players_.emplace(&other, hub).first;
+  }
+  playerCollider_ = known->first;
+  playerHub_ = known->second;
+  return true;
+}
+
+void MovingPlatform::OnTriggerEnter(Collider& other) {
+  if (!TryGetPlayer(other)) return;
+  PushPlayerAside();
+  GoToAutoTarget();
+}
+
+void MovingPlatform::OnTriggerStay(Collider& other) {
+  if (!TryGetPlayer(other)) return;
+  if (pushPlayerOut)
+    PushPlayerOut();
+  else if (liftPlayerOnTop)
+    LiftPlayerOnTop();
+}
+
+/// Neither above it nor standing on it.
+bool MovingPlatform::IsBesidePlayer() {
+  if (!playerHub_) return false;
+  return playerHub_->Position.Get().y <= collider_->WorldBounds().Max().y &&
+         playerHub_->Platform.Get() != Ref<Transform>(transform);
+}
+
+void MovingPlatform::PushPlayerAside() {
+  if (!IsBesidePlayer()) return;
+  const float speed = lastStepDistance_ != 0 ? lastStepDistance_ : lastStepAngle_ * 0.1f;
+  if (speed <= 0) return;
+  Vector3 away = playerCollider_->WorldBounds().center - transform->Position();
+  away = away.Normalized() * (speed * pushFactor);
+  playerHub_->ForceImpact.Send({away.x, 0, away.z});
+}
+
+/// Whether a level platform has the player inside its outline.
+bool MovingPlatform::HoldsPlayer() {
+  if (!IsBesidePlayer()) return false;
+  if (spinPerStep.x != 0 || spinPerStep.z != 0 || targetEuler_.x != 0 || targetEuler_.z != 0)
+    return false;
+  const Bounds own = collider_->WorldBounds(), player = playerCollider_->WorldBounds();
+  return own.Max().x >= player.Max().x && own.Max().z >= player.Max().z &&
+         own.Min().x <= player.Min().x && own.Min().z <= player.Min().z;
+}
+
+void MovingPlatform::PushPlayerOut() {
+  if (!HoldsPlayer()) return;
+  const auto body = playerHub_->GetComponentInChildren<CharacterController>();
+  const Penetration in = Physics::ComputePenetration(
+      *collider_, collider_->transform->Position(), collider_->transform->Rotation(), *body,
+      body->transform->Position(), body->transform->Rotation());
+  playerHub_->Move.Send(in.direction * -in.distance);  // never through the ground
+  PushPlayerAside();
+}
+
+void MovingPlatform::LiftPlayerOnTop() {
+  if (!HoldsPlayer()) return;
+  Vector3 position = playerHub_->Position.Get();
+  position.y = collider_->WorldBounds().Max().y - 0.1f;
+  playerHub_->Position.Set(position);
+}
+
+}  // namespace halvorn

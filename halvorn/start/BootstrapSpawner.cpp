@@ -1,0 +1,25 @@
+#include "halvorn/start/BootstrapSpawner.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/start/GameBootstrap.h"
+
+namespace halvorn {
+
+DESCRIBE(BootstrapSpawner, FIELDS(bootstrapPrefab, extraPrefabs))
+
+void BootstrapSpawner::Awake() {
+  if (!GameBootstrap::Instance()) {
+    hasStartedGame_ = true;
+    Instantiate(bootstrapPrefab);
+  }
+  for (const Ref<GameObject>& prefab : extraPrefabs) {
+    try {
+      Instantiate(prefab);
+    } catch (...) {
+      Log::Exception("A prefab of the scene's start is missing", this);
+    }
+  }
+  SingletonBehaviour::Awake();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,93 @@
+#include "halvorn/start/GameBootstrap.h"
+
+#include <algorithm>
+
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/core/LayerUtility.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/store/PlatformSettings.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/start/PauseController.h"
+#include "halvorn/start/StartupAsset.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
+
+namespace halvorn {
+
+DESCRIBE(StartupAsset)
+DESCRIBE(GameBootstrap, FIELDS(startupPrefabs, platformSettings, startupAssets))
+
+constexpr std::string_view kLaunchArgument = "developer";
+
+/// A step of the start whose failure doesn't keep the game from starting.
+template <class Step>
+static void Try(std::string_view what, Step step) {
+  try {
+    step();
+  } catch (...) {
+    Log::Exception(Text("At the start, ", what));
+  }
+}
+
+void GameBootstrap::Awake() {
+  if (Instance()) return;
+  SingletonBehaviour::Awake();
+  Localizer::LanguageChanged.AddListener(Bind<&GameBootstrap::OnLanguageChanged>(this));
+
+  const auto& arguments = Application::arguments;
+  LaunchFlag = std::count(arguments.begin(), arguments.end(), kLaunchArgument) > 0;
+  if (LaunchFlag) Log::Info("Started for development");
+
+  Try("the platform settings", [&] { platformSettings->SetActive(); });
+  for (const Ref<StartupAsset>& asset : startupAssets)
+    Try("a startup asset", [&] { asset->Initialise(); });
+  DontDestroyOnLoad(gameObject);
+  LayerUtility::IgnoreLayerPairs();
+
+  Try("the options", [&] {
+    gameObject->AddComponent<SaveFiles>();
+    SaveFiles::Platform().Initialize();
+    GameOptions::Load(Bind<&GameBootstrap::OnOptionsLoaded>(this));
+    SaveFiles::Platform().PostInitialize();
+  });
+  gameObject->AddComponent<PauseController>();
+  Try("the object pool", [&] {
+    const auto pool = GameObject::Create("ObjectPool", transform)->AddComponent<ObjectPool>();
+    pool->poolingDisabled = GameSettings::Instance()->poolingFlag;
+  });
+  runtimeRoot = GameObject::Create("Runtime", transform)->transform;
+  Try("the managers", [&] {
+    gameObject->AddComponent<RunInventory>();
+    gameObject->AddComponent<SaveManager>();
+    gameObject->AddComponent<CheatCommands>();
+    gameObject->AddComponent<SpatialGridRegistry>();
+  });
+  for (const Ref<GameObject>& prefab : startupPrefabs)
+    Try("a startup prefab", [&] { Instantiate(prefab)->transform->SetParent(transform); });
+}
+
+void GameBootstrap::OnOptionsLoaded(const GameOptions* options) {
+  if (options)
+    SaveFiles::CurrentSlot = options->saveSlot;
+  else
+    GameOptions().Save();
+}
+
+void GameBootstrap::OnLanguageChanged() {
+  if (const auto saves = SaveManager::Instance())
+    saves->options.language = Localizer::CurrentLanguage();
+}
+
+void GameBootstrap::OnApplicationQuit() {
+  TypeRegistry::MarkShuttingDown();
+  IsQuitting = true;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,64 @@
+#include "halvorn/start/PauseController.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(PauseController)
+
+void PauseController::AddPauser(Ref<Behaviour> pauser) {
+  if (std::count(pausers_.begin(), pausers_.end(), pauser)) return;
+  pausers_.push_back(pauser);
+  PausePlayer();
+}
+
+void PauseController::RemovePauser(Ref<Behaviour> pauser) {
+  std::erase(pausers_, pauser);
+  Apply();
+}
+
+void PauseController::ClearPausers() {
+  pausers_.clear();
+  Apply();
+}
+
+void PauseController::SetNormalTimeScale(float scale) {
+  normalTimeScale_ = scale;
+  Apply();
+}
+
+void PauseController::Apply() {
+  const auto loader = SceneLoader::Instance();
+  if (loader && loader->isLoading && !loader->sceneActivated) {
+    PausePlayer();
+    Time::timeScale = 0;
+    return;
+  }
+  std::erase_if(pausers_, [](const auto& pauser) { return !pauser; });
+  if (!pausers_.empty()) return;
+  if (IsPlayerPaused()) {
+    PlayerCharacter::Instance()->hub->Paused.Set(false);
+    if (GameSettings::Debug().logPlayer) Log::Info("The player goes on");
+  }
+  TimeScaleUtility::SetTimeScale(normalTimeScale_);
+}
+
+void PauseController::PausePlayer() {
+  const auto player = PlayerCharacter::Instance();
+  if (player && !IsPlayerPaused()) player->hub->Paused.Set(true);
+}
+
+bool PauseController::IsPlayerPaused() {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->hub->Paused.Get();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,52 @@
+#include "halvorn/start/PauseController.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Time.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+
+namespace halvorn {
+namespace {
+
+TEST(PauseController, PausesWhileAnybodyAsksForIt) {
+  World world;
+  const auto pause = world.Create<PauseController>();
+  const auto menu = world.Create<SceneLoader>();
+  const auto panel = world.Create<OverlayCaptionPanel>();
+  pause->AddPauser(menu);  // without a player nothing happens
+  pause->ClearPausers();
+
+  const auto player = world.Create<PlayerEventHub>()->gameObject->AddComponent<PlayerCharacter>();
+  player->hub = player->GetComponent<PlayerEventHub>();
+  pause->AddPauser(menu);
+  pause->AddPauser(menu);
+  pause->AddPauser(panel);
+  EXPECT_TRUE(PauseController::IsPlayerPaused());
+  pause->SetNormalTimeScale(0.5f);
+  EXPECT_EQ(Time::timeScale, 1);
+  pause->RemovePauser(menu);
+  EXPECT_TRUE(PauseController::IsPlayerPaused());
+  Object::DestroyImmediate(panel);  // without taking its request back
+  pause->RemovePauser(menu);
+  EXPECT_FALSE(PauseController::IsPlayerPaused());
+  EXPECT_EQ(Time::timeScale, 0.5f);
+}
+
+TEST(PauseController, StopsTimeWhileASceneLoads) {
+  World world;
+  const auto pause = world.Create<PauseController>();
+  const auto loader = world.Create<SceneLoader>();
+  loader->isLoading = true;
+  pause->Apply();
+  EXPECT_EQ(Time::timeScale, 0);
+  loader->sceneActivated = true;
+  pause->ClearPausers();
+  EXPECT_EQ(Time::timeScale, 1);
+}
+
+}  // namespace
+}  // namespace halvorn
