@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/level/modules/ModuleVolume.h"
+
+namespace halvorn {
+
+class InteractableDevice;
+class Room;
+
+/// A place in a room's wall where there may be a way on. Once the rooms of a level stand, it gets a
+/// door to the next room, a door outside, or a piece of wall.
+class Doorway : public Behaviour {
+ public:
+  ConnectionPoint point;
+  Ref<Room> room;
+  bool connected = false;        ///< leads to another room
+  bool settled = false;          ///< has its door or its piece of wall
+  Ref<InteractableDevice> door;  ///< either of them
+  bool forceDoor = false;        ///< never a piece of wall
+
+  /// Looks for a way on of another room at the same place and puts a door between them.
+  void Connect();
+  /// A door outside, or a piece of wall where it would be of no use.
+  void PlaceDoorOrWall();
+  /// Puts a piece of wall in place of its door.
+  void WallOff();
+
+ private:
+  void ApplyCellObjects(bool walled);
+  bool IsServedByNeighbour() const;
+  bool IsBlocked() const;
+  Ref<InteractableDevice> Put(Ref<GameObject> prefab);
+
+  TYPE(Doorway, Behaviour)
+};
+
+}  // namespace halvorn
