@@ -1,37 +1,257 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
+#include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/core/events/GameEventChannel.h"
+
+namespace engine {
+class Camera;
+class ParticleSystem;
+struct ControllerColliderHit;
+}  // namespace engine
 
 namespace halvorn {
 
 class AnimationSoundRelay;
+class ContentCatalog;
+class ContentDefinition;
+class CrosshairOverlay;
 class FirstPersonCameraRig;
 class FirstPersonInputHandler;
 class FirstPersonMotor;
-class PlayerEventHub;
+class InteractableDevice;
+class JumpAbility;
+class PlayerAbilityHub;
+class PlayerDamageHandler;
+class PlayerModifierAsset;
+class Room;
+class RoomArea;
+class StatModifierDefinition;
 class StunnableBody;
+class VolumetricLightCamera;
+class WeaponController;
+class WeaponItem;
+enum class WeaponSlotKind : int;
 
 /// The player as the rest of the game knows it: one at a time, in front of the rig that moves it.
+///
+/// He is in run mode, inside a level, or in base mode between two; and he can be taken out of play,
+/// where he floats about and touches nothing. After each level he is made anew.
 class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
  public:
-  bool runMode = true;         ///< in a level, or at the base between runs
-  double jumpGraceTime = 0.5;  ///< seconds after leaving the ground in which a jump still starts
-  bool outOfPlay = false;      ///< taken out of the level
+  // His life, for whoever follows it. They belong to no player in particular.
+  static inline GameEventChannel<> StationEntered;   ///< he sat down in the dock
+  static inline GameEventChannel<> LevelStarted;     ///< time and danger begin
+  static inline GameEventChannel<> ReturnedToPlay;   ///< he is back in play
+  static inline GameEventChannel<> LevelEnded;       ///< won or lost
+  static inline GameEventChannel<> ReturnedToBase;   ///< he was taken out of the level
+  static inline GameEventChannel<> FlowStepReached;  ///< the lift has brought him to a level
+  static inline GameEventChannel<> PlayerCreated;
+  /// The next player to start shows how the level ended.
+  static inline Static<bool> pendingOutcome;
+
+  // ---- What he is like -------------------------------------------------------------------------
+
+  bool runMode = true;                   ///< in a level, or at the base between runs
+  double jumpGraceTime = 0.5;            ///< seconds after an edge in which a jump still starts
+  int bonusJumps = 1;                    ///< in the air; set by the movement modifier
+  bool hoverReplacesJump = false;        ///< set by the movement modifier, as is the next one
+  bool keepDefaultJumpLimit = false;     ///< no jumps in the air
+  float lastStandFeedbackScale = 1.25f;  ///< on how fast he looks about in his last stand
+  float feedbackBaseLevel = 0.4f;        ///< seconds in which that changes
+
+  // Hovering, flying and dashing.
+  float energy = 100;
+  float hoverDrainRate = 1;        ///< energy per second
+  float groundedRechargeRate = 1;  ///< the same, gained
+  float airborneRechargeRate = 0.1f;
+  bool unlimitedHoverEnergy = false;
+  float verticalFlySpeed = 0;      ///< added to the throttle per second
+  float dashForce = 0;             ///< metres per step of 1/60 s
+  float dashCooldown = 1;          ///< seconds from one dash to the next
+  float dashGlideWindow = 0.5f;    ///< seconds of a dash without gravity
+  bool suppressDashGlide = false;  ///< none
+  float dashEnergyCost = 10;
+  bool dashCostFree = false;
+  bool jetEffectEnabled = false;                ///< it shows hovering and flying
+  std::string hoverStartSound, hoverStopSound;  ///< sound events
+
+  // What belongs to him in the prefab; all may be none.
+  Ref<GameObject> noiseMarkerPrefab;  ///< shows how far an alarm of his is heard
+  std::string hurtSoundEvent;
+  Ref<GameObject> presenceObject;  ///< seen at the base only
+  Ref<GameObject> jetEffectRoot;   ///< faces where he flies
+  Ref<Behaviour> jetEffectBehaviour;
+  Ref<Transform> facingTransform;  ///< pushes go along it
+  Ref<Transform> viewModelHolder;  ///< nearer to the eye the wider it sees
+  Ref<Camera> mainCamera, overlayCamera;
+  Ref<VolumetricLightCamera> modeSettingsTarget;
+  float runModeValueA = 0, baseModeValueA = 0;                 ///< its air, by mode
+  float runModeValueB = 0, baseModeValueB = 0;                 ///< its strength
+  float teleportFlashTime = 0.1f, teleportRecoverTime = 1.5f;  ///< seconds
+
+  // ---- How he is -------------------------------------------------------------------------------
+
+  bool outOfPlay = false;       ///< taken out of the level
+  bool cameraDetached = false;  ///< something else moves his eye
+  bool viewLocked = false;      ///< he can't look about
+  bool weaponsDisabled = false;
+  bool controlLockedExternal = false;
+  bool noiseSuppressed = false;        ///< nobody hears him
+  float noiseReduction = 0;            ///< 0 to 1 of his noises; below 0 they grow
+  bool areaEffectRequested = false;    ///< set in each frame by what he stands in
+  bool rerollStandsRequested = false;  ///< the stands offer something new when the next run begins
+  bool isProtected = false;            ///< until protectedUntil
+  float protectedUntil = 0;
+  double protectionWindowEnd = 0;     ///< real time; his last stand, in slow motion. 0 for none
+  bool lethalProtectionUsed = false;  ///< the next deadly hit kills
+  float maxEnergy = 0;
+  bool hoverEngaged = false;
+  float dashReadyTime = 0;
+  int flaggedItemCount = 0;  ///< carried things that count, in this level
+  int keyCount = 0;          ///< for spent devices
+  Ref<InteractableDevice> hurtFeedbackDevice, linkedDevice;
+  Ref<ContentCatalog> characterDefinition;
+  Ref<RoomArea> currentArea;  ///< where he stands; none between rooms
 
   // The parts of the rig, found when it wakes.
-  Ref<PlayerEventHub> hub;
+  Ref<PlayerAbilityHub> hub;
   Ref<FirstPersonMotor> motor;
   Ref<FirstPersonCameraRig> cameraRig;
   Ref<FirstPersonInputHandler> inputHandler;
   Ref<AnimationSoundRelay> soundRelay;
+  Ref<CrosshairOverlay> crosshair;
+  Ref<JumpAbility> jumpAbility;
+  Ref<PlayerDamageHandler> damageHandler;
   Ref<StunnableBody> body;  ///< the player among the actors
 
-  /// Whether it has lived through a frame.
-  bool HasStarted() const { return started_; }
+  // What holds his things. An empty hand holds something too: the settings' default.
+  std::vector<Ref<WeaponController>> equipSlots;  ///< his weapons, at most four
+  Ref<WeaponController> slotContainer;            ///< his gadget
+  Ref<WeaponController> toolHolder;               ///< his movement modifier
+  std::vector<Ref<WeaponController>> carriedItems;
+
+  bool HasStarted() const { return started_; }  ///< it has lived through a frame
+  bool IsDead() const;
+  float HealthFraction() const;
+  /// He may jump: nothing holds him and the level goes on.
+  bool CanAct() const;
+
+  // ---- Modes and control -----------------------------------------------------------------------
+
+  /// Into a level, or back to the base. Without `force` only if he isn't there yet.
+  void SetupForMode(bool run, bool force = false);
+  /// **Out** of play, or back into it.
+  void SetActiveState(bool out);
+  void AssignProfile(Ref<ContentCatalog> character);
+  /// Takes him out of the level that has ended and makes a new player, who shows how it did.
+  void TearDownRunEnd();
+
+  void LockControl();
+  void UnlockControl();
+  bool IsControlLocked() const { return controlLocked_ || controlLockedExternal; }
+  void SetControlSuspended(bool suspended);
+  void SetMenuOpen(bool open);  ///< the game waits, and he gets no input
+  bool IsInputPaused() const;
+
+  // His eye.
+  void SetCameraDetached(bool detached);
+  void RefreshCrosshairHidden();
+  void SetViewLocked(bool locked);
+  void ApplyViewLock(bool locked);       ///< the same for a while, unnoticed by others
+  void InvokeAfterDelay(float seconds);  ///< sets the view free
+  /// Goes to a place within so many seconds, and looks as `look` does if there is one.
+  void FocusOnTarget(float seconds, Ref<Transform> target, Ref<Transform> look = nullptr);
+  void FocusOnTargetAndLock(float seconds, Ref<Transform> target, Ref<Transform> look = nullptr);
+  void FocusOnTargetQuiet(float seconds, Ref<Transform> target, Ref<Transform> look = nullptr);
+  void ApplyViewPreset(std::string_view name);
+  void ApplyViewPresetA();
+  void ApplyViewPresetB();
+  void OverrideCameraZoom(float offset, float fieldOfView);
+  void ReleaseCameraZoom();
+
+  // Where he is.
+  void MoveToPosition(Vector3 position);  ///< with a flash
+  void TeleportToTransform(Ref<Transform> target, Ref<Transform> look = nullptr);
+  void UpdateCurrentArea();
+  bool IsInCurrentArea(Ref<GameObject> object) const;
+  /// Whether something is where the player is.
+  static bool ContainsObject(Ref<Component> component);
+  Ref<Room> GetCurrentRoom() const;
+  bool HasCurrentRoom() const { return bool(GetCurrentRoom()); }
+  bool IsCurrentAreaOfKind() const;  ///< at the start anchor
+  /// Below this he falls out of play: 80 m under the lowest room, or nowhere.
+  void SetKillHeightBelowRooms();
+  void ClearKillHeight();
+
+  // What others notice and do.
+  void ShowThrottledNotice();  ///< his shots do nothing here; said once in a while
+  void PlayHurtFeedback();
+  float NoiseFactor() const;
+  void MakeNoise(float radius);
+  void SpawnLinkedObject(float radius);  ///< an alarm: a noise that is seen, however quiet he is
+  void PushAlongFacing(float force);
+  void SetThrottleLift(float force);
+  /// A state of all parts of the rig beside their activities; see PlayerState.
+  void SetRigState(std::string_view name);
+
+  // ---- Items -----------------------------------------------------------------------------------
+
+  void RebuildItemSlots();
+  Ref<WeaponController> GetEquipSlot(int index) const;  ///< 0 to 3; none for others
+  Ref<WeaponController> GetHolderForKind(WeaponSlotKind kind) const;
+  Ref<WeaponController> GetItemAt(int index) const;  ///< carried; none out of range
+  bool AnyEquipSlotActive() const;                   ///< something he fires stands before him
+  bool AnyTriggerHeld() const;
+  std::vector<Ref<WeaponController>> GetOwnSequence() const;   ///< slots that hold a weapon
+  std::vector<Ref<WeaponController>> GetItemSequence() const;  ///< all that hold something
+  std::vector<Ref<WeaponController>> GetSlotContainerSequence() const;
+  bool SequenceContains(Ref<ContentDefinition> item) const;
+  void RefreshAllItemHuds();
+
+  /// Gives him something: into a free place, onto the same thing, or else into the run's record.
+  /// The number of the place, counted from 1; -1 for the record.
+  int AcquireItem(Ref<ContentDefinition> item);
+  int GrantItem(Ref<ContentDefinition> item);
+  int RefillOwnedItem(Ref<ContentDefinition> item);
+  Ref<WeaponController> AddCarriedItem(Ref<StatModifierDefinition> gadget);
+  void RemoveCarriedItem(Ref<StatModifierDefinition> gadget);
+  void SetTool(Ref<PlayerModifierAsset> modifier);
+
+  void DisableWeapons();
+  void EnableWeapons();
+  void ResetWeaponsFlag();     ///< enables them whatever stands against it
+  void RepressHeldTriggers();  ///< **lets go** of them
+  void PostItemSounds();
+
+  // Devices that he uses keep the rooms behind them awake.
+  void RegisterTrackedObject(Ref<InteractableDevice> device);
+  void UnregisterTrackedObject(Ref<InteractableDevice> device);
+
+  // ---- Moving ----------------------------------------------------------------------------------
+
+  /// 0 none, 1 hover, 2 free dashes, 3 flying. By the movement modifier.
+  int GetMovementMode() const;
+  bool IsHoverMode() const { return GetMovementMode() == 1; }
+  bool IsFreeFlightMode() const { return GetMovementMode() == 3; }
+  int GetJumpsAvailable() const;
+  bool CanDash() const;
+  bool IsDashCoolingDown() const;
+  bool IsDashGliding() const;
+  bool IsThrottleMoving() const;
+  /// Throws him where the eye looks, or to another side of it: x to the right, y forward.
+  void ApplyDashImpulse(float force, Vector2 direction = {0, 1});
 
  protected:
   void Awake() override;
+  void Start() override;
   void Update() override;
+  void FixedUpdate() override;
+  void LateUpdate() override;
+  void OnControllerColliderHit(const ControllerColliderHit& hit) override;
 
  private:
   // What is typed there shall not move the player.
@@ -39,6 +259,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void OnConsoleClosed();
 
   bool started_ = false;
+  bool controlLocked_ = false;
 
   TYPE(PlayerCharacter, SingletonBehaviour<PlayerCharacter>)
 };

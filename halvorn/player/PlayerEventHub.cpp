@@ -6,6 +6,7 @@ namespace halvorn {
 
 DESCRIBE(PlayerEventHubBase)
 DESCRIBE(PlayerEventHub)
+DESCRIBE(PlayerAbilityHub)
 
 void PlayerEventHubBase::Awake() {
   RootHandlerHub::Awake();
@@ -13,6 +14,11 @@ void PlayerEventHubBase::Awake() {
   SelectSlot.SetMaxActiveDuration(1);
   SelectSlot.SetCooldown(0.2f);
   Aim.SetMinActiveDuration(0.2f);
+}
+
+void PlayerAbilityHub::Awake() {
+  PlayerEventHub::Awake();
+  RegisterTarget(AirJump);
 }
 
 }  // namespace halvorn

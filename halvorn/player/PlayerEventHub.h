@@ -93,4 +93,15 @@ class PlayerEventHub : public PlayerEventHubBase {
   TYPE(PlayerEventHub, PlayerEventHubBase)
 };
 
+/// The same with what only some can do.
+class PlayerAbilityHub : public PlayerEventHub {
+ public:
+  TimedToggle AirJump{this, "AirJump"};  ///< from the press of the button until it is let go
+
+ protected:
+  void Awake() override;
+
+  TYPE(PlayerAbilityHub, PlayerEventHub)
+};
+
 }  // namespace halvorn

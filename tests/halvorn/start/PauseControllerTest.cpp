@@ -20,8 +20,8 @@ TEST(PauseController, PausesWhileAnybodyAsksForIt) {
   pause->AddPauser(menu);  // without a player nothing happens
   pause->ClearPausers();
 
-  const auto player = world.Create<PlayerEventHub>()->gameObject->AddComponent<PlayerCharacter>();
-  player->hub = player->GetComponent<PlayerEventHub>();
+  const auto player = world.Create<PlayerAbilityHub>()->gameObject->AddComponent<PlayerCharacter>();
+  player->hub = player->GetComponent<PlayerAbilityHub>();
   pause->AddPauser(menu);
   pause->AddPauser(menu);
   pause->AddPauser(panel);
