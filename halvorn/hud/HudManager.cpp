@@ -22,12 +22,17 @@ void HudManager::Update() {
   if (CheatCommands::hudHidden) mainGroup->SetAlpha(0);
 }
 
-void HudManager::ShowPanelB(float seconds) { Fade(1, seconds); }
-void HudManager::HidePanelB(float seconds) { Fade(0, seconds); }
+RoutineHandle HudManager::ShowPanelB(float seconds) {
+  return Fade(mainGroupFade_, mainGroup, 1, seconds);
+}
+RoutineHandle HudManager::HidePanelB(float seconds) {
+  return Fade(mainGroupFade_, mainGroup, 0, seconds);
+}
 
-void HudManager::Fade(float alpha, float seconds) {
-  StopCoroutine(mainGroupFade_);
-  mainGroupFade_ = TweenUtility::FadeCanvasGroup(this, mainGroup, seconds, alpha);
+RoutineHandle HudManager::Fade(RoutineHandle& fade, Ref<CanvasGroup> group, float alpha,
+                               float seconds) {
+  StopCoroutine(fade);
+  return fade = TweenUtility::FadeCanvasGroup(this, group, seconds, alpha);
 }
 
 void HudManager::ShowPlayerName() {
@@ -35,5 +40,28 @@ void HudManager::ShowPlayerName() {
   nameText->gameObject->SetActive(shown);
   if (shown) nameText->text = SteamClient::Name();
 }
+
+bool HudLayoutSet::Contains(ControllerKind) const { return false; }
+void HudLayoutSet::Activate() const {}
+bool HudManager::IsInputBlocked() { return false; }
+void HudManager::SetMenuInputBlocking() {}
+void HudManager::ShowLocalizedNotice(float) {}
+Ref<Label> HudManager::SpawnUiElement(std::string_view, bool, float, bool) { return {}; }
+Ref<Label> HudManager::SpawnPooledUnderParent() { return {}; }
+std::vector<Ref<Image>> HudManager::BuildIconRow(const std::vector<int>&) { return {}; }
+Ref<NoticeFader> HudManager::SpawnMarkerUnderParent() { return {}; }
+Ref<PromptWidget> HudManager::SpawnPromptA() { return {}; }
+Ref<PromptWidget> HudManager::SpawnPromptB() { return {}; }
+void HudManager::ShowPanelA(float) {}
+void HudManager::HidePanelA(float) {}
+RoutineHandle HudManager::ShowSidePanel(float) { return {}; }
+RoutineHandle HudManager::HideSidePanel(float) { return {}; }
+void HudManager::ShowCaptionGroupSlow() {}
+void HudManager::HideCaptionGroup(float) {}
+void HudManager::ClearCaptionGroup() {}
+void HudManager::RefreshItemSlots() {}
+void HudManager::AddGadgetIcon(Ref<ContentDefinition>) {}
+void HudManager::RemoveGadgetIcon(Ref<ContentDefinition>) {}
+void HudManager::ResetCounter() {}
 
 }  // namespace halvorn

@@ -1,33 +1,149 @@
 #pragma once
 
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Color.h"
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/hud/MenuPageSwitcher.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace engine {
 class CanvasGroup;
+class CanvasScaler;
+class Graphic;
+class Image;
 class Label;
+class RectTransform;
+class Sprite;
+enum class ControllerKind;
 }  // namespace engine
 
 namespace halvorn {
 
-/// Shows the player what he needs to know while he plays.
+class CanvasGroupFader;
+class ContentDefinition;
+class GridScreenBuilder;
+class HudPopup;
+class ItemInfoPanel;
+class NoticeFader;
+class PromptWidget;
+class TimedEffectRunner;
+class WeaponHudPanel;
+
+/// The colours of the HUD, by what they tell. Shadows are what lies behind texts and pictures.
+struct HudPalette {
+  Color text, shadow;            ///< all is well
+  Color lowText, lowShadow;      ///< runs out
+  Color emptyText, emptyShadow;  ///< has run out
+  Color frame, lowFrame, emptyFrame;
+  Color countdownShadow;
+  Color accentShadow;   ///< of an item that is better than others
+  Color neutralShadow;  ///< of one that can't be had now
+  Color objective;      ///< what the level asks for
+  // Signs at a terminal.
+  Color sequence, sequenceCorrect, sequenceWrong;
+  Color stageDone, stageDoneShadow, stageFailed, stageFailedShadow;
+};
+
+/// What the HUD shows to those who play with one kind of controllers.
+struct HudLayoutSet {
+  std::vector<ControllerKind> controllerTypes;
+  Ref<CanvasGroup> group;           ///< seen while this set is in use
+  Ref<WeaponHudPanel> weaponPanel;  ///< of what the player holds
+
+  bool Contains(ControllerKind kind) const;
+  /// Shows it, with the held weapon on its panel.
+  void Activate() const;
+};
+
+/// How prompts behave that want a button to be held.
+struct HoldPromptSettings {
+  float holdTime = 1.2f;  ///< seconds
+  float minAlpha = 0.3f;  ///< 0 to 1; before it is pressed
+  int easeType = Easing::Linear;
+};
+
+/// Shows the player what he needs to know while he plays, and is the way to all parts of the HUD:
+///
+///   HudManager::Instance()->SpawnUiElement("The door is locked", false, 2.5f, false);
 class HudManager : public SingletonBehaviour<HudManager> {
  public:
+  HudPalette palette;
+  float sequenceHoldTime = 0.6f;  ///< seconds that a finished row of signs stays
+  Color haltedBarColour;          ///< of the health bar while nothing in the level moves
+  HoldPromptSettings holdPromptSettings;
+
+  // Parts that others use.
+  Ref<HudPopup> popup;  ///< of great enemies
+  Ref<CanvasGroupFader> screenFader;
+  Ref<TimedEffectRunner> timedEffectHost;
+  Ref<ItemInfoPanel> itemInfoPanel;
+  Ref<GridScreenBuilder> pauseInfoGrid;  ///< on the overview
+  Ref<Label> levelTimeText;              ///< on the overview
+  Ref<WeaponHudPanel> weaponPanel1, weaponPanel2, weaponPanel3, weaponPanel4;
+  Ref<WeaponHudPanel> gadgetPanel;
+  std::vector<Ref<WeaponHudPanel>> itemSlotPanels;
+  Ref<GameObject> iconEntryPrefab, textEntryPrefab;
+
+  MenuPageSwitcher hudPage;     ///< the root of all pages while one plays
+  PausePageSwitcher pausePage;  ///< the overview over the level
+  bool pauseOverlayOpen = false;
+
+  /// While it is true, nothing that the player does may act on play or HUD.
+  static bool IsInputBlocked();
+  /// Opens the overview over the level.
+  void SetMenuInputBlocking();
+
+  // Notices.
+  /// "+5": what the player has got back.
+  static void ShowLocalizedNotice(float value);
+  /// A line of text for some seconds, if asked for in the place of all others.
+  Ref<Label> SpawnUiElement(std::string_view text, bool clearOthers, float lifetime, bool log);
+  /// A line to be filled and given back to the pool by the caller.
+  Ref<Label> SpawnPooledUnderParent();
+  /// A row of signs, by their numbers.
+  std::vector<Ref<Image>> BuildIconRow(const std::vector<int>& indexes);
+
+  // Prompts; PromptTextAccessor keeps them.
+  Ref<NoticeFader> SpawnMarkerUnderParent();  ///< wants a button to be held
+  Ref<PromptWidget> SpawnPromptA();           ///< has a text
+  Ref<PromptWidget> SpawnPromptB();           ///< plain
+
+  // Fades, in seconds.
+  void ShowPanelA(float seconds);
+  void HidePanelA(float seconds);
+  /// The HUD as a whole.
+  RoutineHandle ShowPanelB(float seconds);
+  RoutineHandle HidePanelB(float seconds);
+  RoutineHandle ShowSidePanel(float seconds);
+  RoutineHandle HideSidePanel(float seconds);
+  void ShowCaptionGroupSlow();
+  void HideCaptionGroup(float seconds);
+  void ClearCaptionGroup();
+
+  // What the player carries.
+  void RefreshItemSlots();
+  void AddGadgetIcon(Ref<ContentDefinition> gadget);
+  void RemoveGadgetIcon(Ref<ContentDefinition> gadget);
+  void ResetCounter();  ///< looks at the way he moves once more
+
+  void ShowPlayerName();
+
+  // Set in the prefab.
   Ref<CanvasGroup> mainGroup;
   Ref<Label> nameText;  ///< the player's name, for pictures of a game that is being made
-
-  /// Fades the whole HUD in.
-  void ShowPanelB(float seconds);
-  void HidePanelB(float seconds);
-  void ShowPlayerName();
 
  protected:
   void Start() override;
   void Update() override;
 
  private:
-  void Fade(float alpha, float seconds);
+  RoutineHandle Fade(RoutineHandle& fade, Ref<CanvasGroup> group, float alpha, float seconds);
 
-  RoutineHandle mainGroupFade_;
+  RoutineHandle mainGroupFade_, sidePanelFade_;
 
   TYPE(HudManager, SingletonBehaviour<HudManager>)
 };

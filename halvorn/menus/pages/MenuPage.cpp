@@ -4,20 +4,33 @@
 
 namespace halvorn {
 
-DESCRIBE(MenuPage, CALLS(Open, Close))
+DESCRIBE(MenuPage)
+DESCRIBE(GameplayMenuPage)
 
+Ref<MenuPage> MenuPage::CurrentPage() { return {}; }
+bool MenuPage::IsAtRoot() { return !*current_; }
+bool MenuPage::IsCurrent() const { return false; }
 void MenuPage::Open() {
-  if (*current_ == this) return;
-  if (*current_) (*current_)->gameObject->SetActive(false);
-  previous_ = std::exchange(*current_, this);
-  gameObject->SetActive(true);
+  previousPage = *current_;
+  current_ = this;
 }
-
-void MenuPage::Close() {
-  if (*current_ != this) return;
-  gameObject->SetActive(false);
-  *current_ = previous_;
-  if (previous_) previous_->gameObject->SetActive(true);
-}
+void MenuPage::Hide() {}
+void MenuPage::Close() { current_ = previousPage; }
+void MenuPage::Back() {}
+void MenuPage::ShowNow() {}
+void MenuPage::SelectFirstActive() {}
+void MenuPage::Select(Ref<SelectableElement>) {}
+void MenuPage::SelectPrevious() {}
+void MenuPage::SelectNext() {}
+void MenuPage::Submit() {}
+void MenuPage::HandleInput() {}
+void MenuPage::HandleSubmit() {}
+void MenuPage::EnableRaycasts() {}
+void MenuPage::DisableRaycasts() {}
+Ref<SelectableElement> MenuPage::FirstElement() const { return {}; }
+Ref<SelectableElement> MenuPage::LastElement() const { return {}; }
+RoutineHandle MenuPage::FadeGroup(Ref<Behaviour>, Ref<CanvasGroup>, float) { return {}; }
+void MenuPage::Start() {}
+void MenuPage::LateUpdate() {}
 
 }  // namespace halvorn

@@ -1,25 +1,109 @@
 #pragma once
 
-#include "engine/base/Static.h"
+#include <vector>
+
 #include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/hud/IMenuPage.h"
+
+namespace engine {
+class CanvasGroup;
+}
 
 namespace halvorn {
 
-/// A screen of the menus. Only one at a time gets the player's input.
-class MenuPage : public Behaviour {
+class SelectableElement;
+
+/// Marks pages that open and close without a sound.
+class ISilentPage {};
+
+/// A screen of the menus: a canvas group with elements to choose from. Closed ones are inactive; an
+/// open one fades in over whatever there was.
+class MenuPage : public Behaviour, public IMenuPage {
  public:
-  /// Whether no page lies over the play.
-  static bool IsAtRoot() { return !*current_; }
+  static constexpr float TweenTime = 0.3f;  ///< seconds that a page takes to come or go
 
-  virtual void Open();
-  virtual void Close();
+  bool hidePrevious = true;  ///< off: the page before stays visible behind it, out of reach
+  bool fade = true;
+  bool verticalNavigation = true;  ///< up and down go from element to element
+  bool horizontalNavigation = false;
+  bool showCursor = false;  ///< for those who use a mouse
+  bool keepActive = false;  ///< its object stays active while it is closed
+  bool backWithCancel = false;
+  bool inputDisabled = false;  ///< it reads nothing by itself
 
- private:
-  static inline Static<Ref<MenuPage>> current_;
-  Ref<MenuPage> previous_;  ///< comes back when this one closes
+  /// The page that gets the player's input; none while that is no page.
+  static Ref<MenuPage> CurrentPage();
+  /// Whether the player plays: nothing lies over the HUD.
+  static bool IsAtRoot();
+  static bool IsCurrentPage(const MenuPage* page) { return page && page->IsCurrent(); }
+  bool IsCurrent() const;
+
+  void OpenPage() { Open(); }
+  void Open() override;
+  void Hide() override;
+  void Close() override;
+  void Back() override;
+  /// There at once, without getting the input.
+  void ShowNow();
+
+  // Choosing.
+  void SelectFirstActive();
+  void Select(Ref<SelectableElement> element);
+  virtual void SelectPrevious();
+  virtual void SelectNext();
+  virtual void MoveRight() { SelectPrevious(); }
+  virtual void MoveLeft() { SelectNext(); }
+  virtual void Submit();  ///< clicks what is selected
+
+  /// Acts on what the player does; a page that wants that calls it in its Update.
+  void HandleInput();
+  static void HandleSubmit();
+
+  bool IsSelectionLocked() const override { return selectionLocked; }
+  bool selectionLocked = false;  ///< nothing can be chosen
+
+  void EnableRaycasts();
+  void DisableRaycasts();
+
+  Ref<SelectableElement> FirstElement() const;
+  Ref<SelectableElement> LastElement() const;
+  std::vector<Ref<SelectableElement>> elements;  ///< in the order in which one walks through them
+  Ref<SelectableElement> selected;
+  Ref<IMenuPage> previousPage;  ///< comes back when this one closes
+  Ref<CanvasGroup> group;       ///< of its own object
+
+  /// Brings a group to an opacity in the time of a page.
+  static RoutineHandle FadeGroup(Ref<Behaviour> owner, Ref<CanvasGroup> group, float alpha);
+
+ protected:
+  void Start() override;
+  void LateUpdate() override;
 
   TYPE(MenuPage, Behaviour)
+};
+
+/// A page over the play: the player stands still while it is open.
+class GameplayMenuPage : public MenuPage {
+  TYPE(GameplayMenuPage, MenuPage)
+};
+
+/// A page that exists once and is found by its class:
+///
+///   class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> { ... };
+template <class T, class Page = MenuPage>
+class SingletonPage : public Page {
+ public:
+  /// None while there is no such page.
+  static Ref<T> Instance() { return *instance_; }
+
+ protected:
+  void Awake() override {
+    Page::Awake();
+    instance_ = static_cast<T*>(this);
+  }
+
+ private:
+  static inline Static<Ref<T>> instance_;
 };
 
 }  // namespace halvorn

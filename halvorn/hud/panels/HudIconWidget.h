@@ -1,0 +1,53 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class CanvasGroup;
+class Image;
+class Label;
+class Shadow;
+class Sprite;
+}  // namespace engine
+
+namespace halvorn {
+
+/// Shows how far something has come, how much is left of it, or how long it takes.
+class HudIconWidget : public Behaviour {
+ public:
+  std::vector<Ref<Image>> images;  ///< the first one fills with the value
+  Ref<Image> fillImage;            ///< fills with a count
+  Ref<CanvasGroup> group;
+  Ref<Label> titleText, valueText;
+  float threshold = 0.01f;  ///< smaller changes of the value aren't shown
+  bool dismissed = false;   ///< nobody needs it any more
+
+  void SetValue(float value);          ///< 0 to 1, in percent
+  void Show(float count, float fill);  ///< a number, and how much of it is left: 0 to 1
+  void ShowCountdown(float seconds);
+  void HideCountdown();
+  void Hide();
+  void Dismiss();
+  void SetTextures(Ref<Sprite> sprite);
+  void SetShadowColour(Color colour);
+  void ClearFills();
+
+ protected:
+  void Start() override;
+
+ private:
+  void Appear();
+
+  std::vector<Ref<Shadow>> shadows_;
+  bool isCountdownShown_ = false;
+  int lastSeconds_ = 0;
+  float lastValue_ = -1;
+
+  TYPE(HudIconWidget, Behaviour)
+};
+
+}  // namespace halvorn

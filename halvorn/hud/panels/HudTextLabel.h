@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Label;
+}
+
+namespace halvorn {
+
+/// A translated text that ends in three dots, which come one after the other.
+class HudTextLabel : public Behaviour {
+ public:
+  Ref<Label> text;
+  float stepInterval = 0.4f;  ///< seconds from one dot to the next
+  bool startEnabled = true;
+
+  void Show();
+  void Hide();
+  void ShowStored() { Show(); }
+  void ShowEntry(std::string entry, bool animate);  ///< dots are added if it is animated
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  void Translate();
+
+  std::string key_, shownText_;
+  float timer_ = 0;
+  int visibleCount_ = 0;
+
+  TYPE(HudTextLabel, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Graphic;
+class Image;
+class Label;
+class Sprite;
+}  // namespace engine
+
+namespace halvorn {
+
+class ContentDefinition;
+
+/// The picture and the name of an item.
+class IconTextGroup : public Behaviour {
+ public:
+  Ref<Image> icon;
+  Ref<Label> label;
+  Color dimColour{1, 1, 1, 100 / 255.f};
+
+  /// Nothing, or the item of an empty hand, shows an empty place. Without a sprite the item's own
+  /// icon is shown.
+  void SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite = {});
+
+  void FadeInAll(float seconds);   ///< to the dim colour
+  void FadeOutAll(float seconds);  ///< back from it
+
+  void SetShadowColour(Color colour);
+  // The same with colours of the HUD.
+  void ApplyPaletteColorA();  ///< runs out
+  void ApplyPaletteColorB();  ///< as usual
+  void ApplyPaletteColorC();  ///< can't be had
+  void ApplyPaletteColorD();  ///< better than others
+
+ protected:
+  void Awake() override;
+
+ private:
+  std::vector<Ref<Graphic>> graphics_;
+
+  TYPE(IconTextGroup, Behaviour)
+};
+
+}  // namespace halvorn

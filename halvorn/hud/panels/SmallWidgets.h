@@ -1,0 +1,64 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/Color.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Image;
+class Label;
+class Sprite;
+}  // namespace engine
+
+namespace halvorn {
+
+/// Something that can be told of in a box: texts for players, and a picture.
+class IDescribable {
+ public:
+  virtual ~IDescribable() = default;
+  virtual std::string Name() const = 0;
+  virtual std::string Description() const = 0;
+  virtual Ref<Sprite> Icon() const = 0;
+};
+
+/// Shows the picture of whatever it is given.
+class DescribableIcon : public Behaviour {
+ public:
+  Ref<Image> image;
+
+  void SetSource(Ref<IDescribable> source);
+
+ private:
+  Ref<IDescribable> source_;
+
+  TYPE(DescribableIcon, Behaviour)
+};
+
+/// Gives all shadows below it one colour.
+class ShadowColourSetter : public Behaviour {
+ public:
+  Color colour;
+
+ protected:
+  void Start() override;
+
+  TYPE(ShadowColourSetter, Behaviour)
+};
+
+/// Shows what the player has to spend.
+class CurrencyLabel : public Behaviour {
+ public:
+  Ref<Label> text;
+
+ protected:
+  void Start() override;
+
+ private:
+  void Refresh();
+
+  TYPE(CurrencyLabel, Behaviour)
+};
+
+}  // namespace halvorn

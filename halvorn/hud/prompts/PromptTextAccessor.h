@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/hud/prompts/PromptWidget.h"
+
+namespace halvorn {
+
+/// Base of things that one can use: shows one prompt at a time on the HUD.
+///
+///   ShowPromptA()->SetText(Localizer::Translate("Open"));
+class PromptTextAccessor : public Behaviour {
+ public:
+  bool HasText() const { return bool(prompt_); }
+  void HidePrompt();
+
+  // Each takes the place of a prompt of another kind; the caller gives it its text.
+  Ref<NoticeFader> ShowHoldPrompt();
+  Ref<PromptWidget> ShowPromptA();  ///< with a text
+  Ref<PromptWidget> ShowPromptB();  ///< plain
+
+ private:
+  Ref<PromptWidget> prompt_;
+
+  TYPE(PromptTextAccessor, Behaviour)
+};
+
+}  // namespace halvorn

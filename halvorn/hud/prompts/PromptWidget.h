@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/base/Delegate.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class CanvasGroup;
+class Image;
+class Label;
+}  // namespace engine
+
+namespace halvorn {
+
+/// Tells the player what he can do where he stands. Things that ask for one keep it with a
+/// PromptTextAccessor.
+class PromptWidget : public Behaviour {
+ public:
+  enum Kind { Plain, Text, Hold };
+  Kind kind = Plain;
+  Ref<Label> text;
+
+  void SetText(std::string_view text);
+  virtual void SetAction(Delegate<void()> /*action*/) {}
+  virtual void Close();  ///< it is gone then
+
+  TYPE(PromptWidget, Behaviour)
+};
+
+/// A prompt that fills while the player holds the button, and acts when it is full. Or else it
+/// shows how far something has come that fills by itself.
+class NoticeFader : public PromptWidget {
+ public:
+  Ref<CanvasGroup> group;
+  Ref<Image> fill;
+
+  void SetAction(Delegate<void()> action) override { onFull_ = action; }
+  /// 0 to 1; from then on the button does nothing here.
+  void SetProgress(float fraction);
+  bool IsFull() const;
+  float Progress() const;  ///< 0 to 1
+  void Close() override;
+
+  NoticeFader() { kind = Hold; }
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  Delegate<void()> onFull_;
+  bool isDriven_ = false;  ///< by SetProgress
+  float progress_ = 0;     ///< seconds of holding, or 0 to 1 if driven
+
+  TYPE(NoticeFader, PromptWidget)
+};
+
+}  // namespace halvorn

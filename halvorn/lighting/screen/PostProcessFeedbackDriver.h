@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/base/Delegate.h"
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace engine {
+class ChromaticAberration;
+class ColorGrading;
+class PostProcessVolume;
+}  // namespace engine
+
+namespace halvorn {
+
+/// Between levels the picture loses its colours and goes white, holds, and comes back. Behind the
+/// white the world can change.
+class PostProcessFeedbackDriver : public SingletonBehaviour<PostProcessFeedbackDriver> {
+ public:
+  // Seconds.
+  float fadeInDuration = 1;
+  float holdDuration = 0.5f;
+  float fadeOutDuration = 1;
+  int easingType = 0;  ///< one of Easing
+
+  /// Calls back at the end of the white, or when all is over. One that is under way starts anew,
+  /// and its callback is forgotten.
+  void BeginTransition(Delegate<void()> callback, bool runAtMidpoint);
+  void ClearCallbacks();
+
+  static bool IsTransitioning() { return *isTransitioning_; }
+  static void SetTransitioning(bool transitioning) { isTransitioning_ = transitioning; }
+  /// The volume that ScreenFeedback changes; may be none.
+  static Ref<PostProcessVolume> FeedbackVolume();
+  void RefreshSettings();
+
+ protected:
+  void Start() override;
+  void Update() override;
+  void OnDestroy() override;
+
+ private:
+  void ApplyAmount(float amount);
+
+  static inline Static<bool> isTransitioning_{false};
+  Ref<ColorGrading> colorGradingSettings_;
+  Ref<ChromaticAberration> chromaticAberrationSettings_;
+  Delegate<void()> endCallback_, midpointCallback_;
+  float transitionClock_ = 0;  ///< seconds since it began
+
+  TYPE(PostProcessFeedbackDriver, SingletonBehaviour<PostProcessFeedbackDriver>)
+};
+
+}  // namespace halvorn

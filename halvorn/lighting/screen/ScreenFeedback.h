@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/base/Color.h"
+#include "engine/base/Vector.h"
+#include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/core/events/GameEvent.h"
+
+namespace engine {
+class ColorGrading;
+class ParticleSystem;
+class PostProcessVolume;
+class Transform;
+}  // namespace engine
+
+namespace halvorn {
+
+class SpeedBlur;
+
+/// The whole picture answers to what happens: it takes a tint for a while, and streaks when the
+/// player is fast.
+class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
+ public:
+  Ref<PostProcessVolume> feedbackVolume;  ///< its own copy of the profile is changed
+  Ref<Transform> followTarget;            ///< the one whose speed counts; none for the player
+  Ref<ParticleSystem> emissionParticles;  ///< fly past meanwhile; may be none
+  float rampDuration = 0.3f;              ///< seconds
+  // Multiply the picture.
+  Color tintA{1, 2, 1.8f};
+  Color tintB{8, 2.5f, 1};
+  float maxSpeedIntensity = 0.4f;  ///< 0 to 1, at full speed
+
+  /// The volume has its profile: whoever changes it too fetches his effects now.
+  static inline GameEvent Ready;
+
+  void PlayColourPulse();   ///< to the cool tint
+  void PlayColourPulseB();  ///< to the hot one
+  void PlayColourFade();    ///< back to none
+
+  void StartSpeedFeedback();
+  void StopSpeedFeedback();
+  bool speedFeedbackActive = false;
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  Routine RampTint(Color target, bool overrideAtStart);
+  Routine RampSpeed(float target);
+
+  Ref<ColorGrading> colorGradingSettings_;
+  Ref<SpeedBlur> speedEffect_;
+  Vector3 lastPosition_;
+
+  TYPE(ScreenFeedback, SingletonBehaviour<ScreenFeedback>)
+};
+
+}  // namespace halvorn
