@@ -10,6 +10,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunMapManager.h"
 

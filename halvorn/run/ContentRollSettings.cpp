@@ -1,10 +1,20 @@
 #include "halvorn/run/ContentRollSettings.h"
 
+#include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/RewardDefinition.h"
 
 namespace halvorn {
 
-RECORD(DifficultyLevel, name, damageFactor, rechargeFactor)
-DESCRIBE(ContentRollSettings, FIELDS(difficulties))
+RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickupAmount)
+DESCRIBE(ContentRollSettings,
+         FIELDS(initialDiscoveries, difficulties, timeSpread, rewardStep, maxWeaponPicks,
+                maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, singleChoiceFloor,
+                floorDefinitions, firstContent, lastContent, contentPool))
+
+float ContentRollSettings::RandomFactor() const {
+  return Random::Range(1 - timeSpread, 1 + timeSpread);
+}
 
 }  // namespace halvorn

@@ -7,17 +7,42 @@
 
 namespace halvorn {
 
+class FloorDefinition;
+class RewardDefinition;
+
 /// How hard the game is.
 struct DifficultyLevel {
   std::string name;
   float damageFactor = 1;    ///< of the player's hits
   float rechargeFactor = 1;  ///< of weapons and gadgets
+  float damagePerHit = 0;    ///< what any hit takes from the player; 0 leaves it to the hit
+  float pickupAmount = 3;    ///< hit points that a pickup gives
 };
 
 /// What runs are made of; `assets/settings/ContentRollSettings.asset`.
 class ContentRollSettings : public SingletonAsset<ContentRollSettings> {
  public:
-  std::vector<DifficultyLevel> difficulties;  ///< the easiest first
+  std::vector<std::string> initialDiscoveries;  ///< what every player knows from the start
+  std::vector<DifficultyLevel> difficulties;    ///< the easiest first
+
+  float timeSpread = 0.25f;  ///< time limits differ by this part, up and down
+  float rewardStep = 5;      ///< rewards are multiples of it
+
+  // The most that one level offers.
+  int maxWeaponPicks = 5;
+  int maxFirstItemPicks = 4;   ///< gadgets that work by themselves
+  int maxSecondItemPicks = 2;  ///< gadgets to use
+  int maxEntryBonus = 4;       ///< pickups
+
+  std::vector<int> seedList;                           ///< for floors with fixed content
+  Ref<FloorDefinition> singleChoiceFloor;              ///< opens the first run of all
+  std::vector<Ref<FloorDefinition>> floorDefinitions;  ///< of the first segment; six or more. Later
+                                                       ///< ones grow out of the first of them
+  Ref<RewardDefinition> firstContent;                  ///< on the single choice floor
+  Ref<RewardDefinition> lastContent;                   ///< at the end of every segment
+  std::vector<Ref<RewardDefinition>> contentPool;      ///< everywhere else
+
+  float RandomFactor() const;  ///< one draw, around 1 within timeSpread
 
   TYPE(ContentRollSettings, SingletonAsset<ContentRollSettings>)
 };

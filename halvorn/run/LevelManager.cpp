@@ -6,11 +6,29 @@
 
 namespace halvorn {
 
-DESCRIBE(LevelManager, FIELDS(holdPlayerDuringBuild, musicEvent, ambienceEvent))
+DESCRIBE(LevelManager, FIELDS(categoryZeroPrefab, categoryOnePrefab, categoryThreePrefab,
+                              categoryTwoPrefab, holdPlayer, musicEvent, ambienceEvent))
 
 void LevelManager::Start() {
   SoundEventManager::PostEvent(ambienceEvent);
   if (const auto music = AudioStateController::Instance()) music->PlayLevelMusic();
 }
+
+bool LevelManager::CanAct() {
+  const auto level = Instance();
+  return level && !level->IsLevelOver() && level->gameplayActive;
+}
+
+bool LevelManager::IsBuilt() const { return built && !building; }
+Vector3 LevelManager::AverageRoomPosition() const { return {}; }
+
+float LevelManager::RemainingTrackedRatio() const {
+  const int total = trackedTotalZero + trackedTotalOne;
+  return total ? float(kindZeroTrackers.size() + kindOneTrackers.size()) / total : 1;
+}
+
+void LevelManager::BeginLevel() {}
+void LevelManager::AbortLevel() { levelCleared = true; }
+void LevelManager::FinishRun() { runLost = true; }
 
 }  // namespace halvorn

@@ -1,21 +1,158 @@
 #pragma once
 
+#include <array>
 #include <string>
+#include <unordered_map>
+#include <vector>
 
+#include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/core/events/GameEvent.h"
 
 namespace halvorn {
 
-/// The level that is being played.
+class ActorSpawnPoint;
+class Doorway;
+class InteractableDevice;
+class ItemDisplayStand;
+class ItemSpawnPoint;
+class ModuleIdentity;
+class ModulePlacer;
+class MountSpawnPoint;
+class NavNode;
+class ObjectSpawnPoint;
+class Room;
+class RoomArea;
+class SpatialGridTag;
+class StunnableBody;
+class TargetTracker;
+class UsablePickup;
+class WeaponItem;
+class WorldItem;
+enum class WorldItemKind;
+struct ContentRoller;
+
+/// The level that is being played, from its first wall to its end. There is a new one for each.
+///
+/// It stands in five steps, each spread over frames: the floor plan (GenerateLayout), rooms for it
+/// (PlaceModules), the rooms themselves, what is in them (LevelBuild.cpp), and then it is `ready`.
 class LevelManager : public SingletonBehaviour<LevelManager> {
  public:
-  bool holdPlayerDuringBuild = false;  ///< the player waits at the start until the level stands
-  std::string musicEvent;              ///< of this level; empty for the usual one
+  // Prefabs.
+  Ref<ModulePlacer> slotPrefab;         ///< where a room will stand
+  Ref<GameObject> categoryZeroPrefab;   ///< keys for sealed devices
+  Ref<GameObject> categoryOnePrefab;    ///< pickups
+  Ref<GameObject> categoryThreePrefab;  ///< stands with gadgets
+  Ref<GameObject> categoryTwoPrefab;    ///< stands with weapons
 
+  std::string musicEvent;                   ///< of this level; empty for the usual one
   std::string ambienceEvent = "Room_Tone";  ///< what the place itself sounds like
+
+  static inline GameEvent LevelReady;  ///< the level stands and can be played
+
+  Ref<ContentRoller> levelChoice;  ///< what the level is made from
+
+  // How far it has come.
+  bool begun = false;
+  bool modulesListed = false;  ///< it is known which rooms and items there may be
+  bool modulesPlaced = false;  ///< each slot has its room
+  bool placementDone = false;  ///< the rooms stand; set for one frame
+  bool roomsPrepared = false;
+  bool building = false;
+  bool built = false;
+  bool ready = false;
+  float buildProgress = 0;      ///< 0 to 1
+  bool gameplayActive = false;  ///< the player has left the dock
+  bool musicStarted = false;
+  bool timeRunning = false;
+  bool levelCleared = false;
+  bool runLost = false;
+
+  bool holdPlayer = false;        ///< the player waits at the start until the level stands
+  bool refreshActivation = true;  ///< rooms wake and sleep anew in the next frame
+  bool sleepOtherRooms = false;   ///< then, once, only the player's room stays awake
+  bool allocationDone = false;    ///< devices have their states
+  float levelTime = 0;            ///< seconds
+  Vector3 startPoint;
+  Ref<Doorway> startDoorway;                            ///< may be none
+  float deviceRate = 0.7f;                              ///< keys for each sealed device
+  float typeTwoSealFactor = 0, typeZeroSealFactor = 0;  ///< parts of the devices that are sealed
+  Ref<RoomArea> currentArea;                            ///< the player's, as last seen
+
+  // Placing rooms.
+  std::vector<Ref<Room>> moduleList;  ///< prefabs that may be used
+  std::vector<Ref<ModulePlacer>> moduleSlots;
+  int placementFailures = 0;
+  std::vector<Ref<ModulePlacer>> failedSlots, emptySlots;
+  std::vector<Ref<Room>> chosenModules;
+
+  // What it consists of.
+  std::vector<Ref<Room>> levelRooms;
+  std::vector<Ref<Doorway>> levelDoorways;
+  std::vector<Ref<WorldItem>> itemPrefabs;  ///< to be scattered
+  std::vector<Ref<WorldItem>> fixedItems;   ///< those that have a room of their own
+  std::vector<Ref<NavNode>> navNodes;
+  std::vector<Ref<ActorSpawnPoint>> actorSpawnPoints, specialActorSpawnPoints,
+      standardActorSpawnPoints;
+  std::vector<Ref<ItemSpawnPoint>> itemSpawnPoints;
+  std::vector<Ref<ObjectSpawnPoint>> objectSpawnPoints;
+  std::vector<Ref<MountSpawnPoint>> mountSpawnPoints;
+  std::vector<Ref<ItemDisplayStand>> itemStands;
+  std::vector<Ref<UsablePickup>> usablePickups;
+
+  // Who is in it. Each of these joins and leaves by itself.
+  std::vector<Ref<StunnableBody>> allBodies, firstKindBodies, secondKindBodies;
+  std::vector<Ref<WorldItem>> worldItems;
+  std::array<std::vector<Ref<WorldItem>>, 16> itemRegistry;  ///< by kind
+  std::array<int, 16> kindCounts{};                          ///< of each kind, when it was built
+  std::vector<Ref<InteractableDevice>> devices, typeZeroDevices, typeTwoDevices;
+  std::vector<Ref<InteractableDevice>> passageDevices;  ///< doors of the player's room
+  std::vector<Ref<TargetTracker>> trackers, kindZeroTrackers, kindOneTrackers;
+  int trackedTotalZero = 0, trackedTotalOne = 0;  ///< when it was built
+  /// How many shots of a weapon are on their way, for weapons that limit them.
+  std::unordered_map<Ref<WeaponItem>, int> liveShotCounts;
+
+  std::vector<Ref<WorldItem>>& ItemsOf(WorldItemKind kind) { return itemRegistry.at(int(kind)); }
+
+  /// Whether anybody may act at this moment: not before the player has left the dock, not in a menu
+  /// and not after the end.
+  static bool CanAct();
+  bool IsLevelOver() const { return runLost || levelCleared; }
+  bool IsBuilt() const;
+  Vector3 AverageRoomPosition() const;
+  float RemainingTrackedRatio() const;  ///< 1 while no actor is gone, 0 when all are
+
+  /// Both scenes are loaded.
+  void BeginLevel();
+  /// The level is cleared: the player has won it.
+  void AbortLevel();
+  /// The player is dead, and so is his run.
+  void FinishRun();
+
+  // The floor plan and its rooms; LevelLayout.cpp.
+  void GenerateLayout();
+  void PlaceModules();
+
+  // Who is awake.
+  void UpdateRoomActivation();
+  void RegisterObject(Ref<StunnableBody> body);
+  void UnregisterObject(Ref<StunnableBody> body);
+
+  // Filling rooms, while the level is built.
+  std::vector<Ref<SpatialGridTag>> CollectSpawnPoints(const ModuleIdentity& entry,
+                                                      const std::vector<Ref<Room>>& rooms) const;
+  Ref<StunnableBody> SpawnActor(Ref<ModuleIdentity> entry);
+  Ref<StunnableBody> SpawnAtMountPoint(Ref<ModuleIdentity> entry, Ref<MountSpawnPoint> point);
+  Ref<GameObject> SpawnCategoryObject(Ref<GameObject> prefab, int category,
+                                      Ref<SpatialGridTag> point);
+  void SpawnCategory(int category, Ref<GameObject> prefab, int count, float chance,
+                     bool useActorPoints = false);
 
  protected:
   void Start() override;
+
+ private:
+  Routine InstantiateModules();
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)
 };

@@ -15,6 +15,15 @@ RunStatistics* RunInventory::CurrentStatistics() {
   return run ? &run->statistics : nullptr;
 }
 
+bool RunInventory::ContainsId(std::string_view) const { return true; }
+void RunInventory::ReportBodyDestroyed(Ref<DormancySwitch>) {}
+void RunInventory::CountTimerRestart() {}
+void RunInventory::CountRunLost() {}
+void RunInventory::CountRunWon() {}
+void RunInventory::CountRoomEntered() {}
+void RunInventory::CountDeviceShown() {}
+void RunInventory::IncrementCounter(int) {}
+
 void RunInventory::ResetRecord() { SaveFiles::DeleteSlotFile(kName); }
 
 }  // namespace halvorn

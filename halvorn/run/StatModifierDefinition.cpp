@@ -4,6 +4,6 @@
 
 namespace halvorn {
 
-DESCRIBE(StatModifierDefinition)
+DESCRIBE(StatModifierDefinition, FIELDS(statFlag))
 
 }  // namespace halvorn

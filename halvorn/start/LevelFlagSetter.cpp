@@ -5,10 +5,9 @@
 
 namespace halvorn {
 
-DESCRIBE(LevelFlagSetter, CALLS(SetHoldPlayerFlag))
+DESCRIBE(LevelFlagSetter, FIELDS(overridesActors, overridesLayout, layoutKind),
+         CALLS(SetHoldPlayerFlag))
 
-void LevelFlagSetter::SetHoldPlayerFlag() {
-  LevelManager::Instance()->holdPlayerDuringBuild = true;
-}
+void LevelFlagSetter::SetHoldPlayerFlag() { LevelManager::Instance()->holdPlayer = true; }
 
 }  // namespace halvorn

@@ -5,10 +5,13 @@
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/RewardDefinition.h"
 
 namespace halvorn {
 
-DESCRIBE(PopupRequestQueue, FIELDS(requestEnabled, entries))
+DESCRIBE(PopupRequestQueue,
+         FIELDS(requestEnabled, entries, content, floorDefinition, depth, lead, seed))
 
 void PopupRequestQueue::Start() {
   if (const auto panel = OverlayCaptionPanel::Instance()) {

@@ -11,7 +11,7 @@ namespace halvorn {
 
 DESCRIBE(ContentDefinition,
          FIELDS(id, displayNameFallback, shortName, descriptionFallback, subtitleFallback, caption,
-                kind, price, hidden, reserved, extraText))
+                kind, unlockPrice, excludedFromPools, unlockedByDefault, requiredDiscovery))
 
 constexpr std::string_view kKinds = "Kinds", kEmptyKind = "Empty";
 

@@ -23,10 +23,10 @@ class ContentDefinition : public Asset {
   std::string subtitleFallback;
   Ref<Asset> caption;  ///< tells of it when the player meets it for the first time
   std::string kind;    ///< finds its icon in GameSettings::tuningEntries
-  int price = 0;
-  bool hidden = false;  ///< no collection shows it
-  bool reserved = false;
-  std::string extraText;
+  int unlockPrice = 0;
+  bool excludedFromPools = false;  ///< no level offers it and no collection shows it
+  bool unlockedByDefault = false;
+  std::string requiredDiscovery;  ///< what must have been found before it is offered
 
   const std::string& Id();
   std::string DisplayName() const;

@@ -1,10 +1,14 @@
 #include "halvorn/platform/content/ItemRegistry.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/run/RunModifier.h"
+#include "halvorn/run/StatModifierDefinition.h"
 
 namespace halvorn {
 
-DESCRIBE(ItemRegistry, FIELDS(characters, extraCharacters))
+DESCRIBE(ItemRegistry, FIELDS(characters, weapons, statItems, modifierDefinitions, extraCharacters,
+                              extraWeapons, extraStatItems, extraModifierDefinitions))
 
 }  // namespace halvorn

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace halvorn {
+
+class ContentDefinition;
+class StatModifierDefinition;
+class WeaponItem;
+
+/// All weapons and gadgets that the game can offer, and what is offered next.
+class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
+ public:
+  std::vector<Ref<ContentDefinition>> pool;
+
+  void RebuildPools();
+  Ref<ContentDefinition> Find(std::string_view id) const;  ///< none when there is no such item
+
+  /// Whether the player still has to unlock it.
+  static bool IsLocked(Ref<ContentDefinition> item);
+
+  // One draw each. Strict ones leave out what the run holds already and what stands in the level,
+  // as long as anything else is left.
+  Ref<StatModifierDefinition> PickItem(bool statFlag, bool strict) const;
+  Ref<WeaponItem> PickSecondaryItem(bool strict) const;
+
+  /// Says in the log why an item should not have been offered.
+  static bool VerifyOwned(Ref<ContentDefinition> item);
+
+  /// Writes what the player carries into the record of his run.
+  static void BuildOwnedRecords();
+
+ protected:
+  void Awake() override;
+  void Start() override;
+
+ private:
+  void RestoreRun();
+
+  TYPE(ItemPoolManager, SingletonBehaviour<ItemPoolManager>)
+};
+
+}  // namespace halvorn

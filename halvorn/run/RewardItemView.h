@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Graphic;
+class Image;
+class RectTransform;
+class Shadow;
+}  // namespace engine
+
+namespace halvorn {
+
+struct ContentRoller;
+
+/// A node on the map of the run. How nodes move is set on the board, for all of them.
+class RewardItemView : public Behaviour {
+ public:
+  Ref<Image> icon;    ///< of the kind of layout
+  Ref<Graphic> halo;  ///< marks the node that the player points at
+  Ref<Image> badge;   ///< of a great machine that waits there
+  std::vector<Ref<Shadow>> outlines;
+
+  Ref<ContentRoller> choice;  ///< none on floors that are still ahead
+
+  void ApplyChoice();
+  /// Sizes it by how deep its floor lies.
+  void Place(int floor, float largeScale, float smallScale);
+  void PlayShow();
+  void PlayHide();
+
+ protected:
+  void Update() override;
+  void OnDestroy() override;
+
+ private:
+  void Play(bool show);
+
+  bool showing_ = false, hiding_ = false;
+  float fadeTime_ = 0, scaleTime_ = 0;
+
+  TYPE(RewardItemView, Behaviour)
+};
+
+}  // namespace halvorn
