@@ -37,7 +37,16 @@ struct ParameterWords {
 struct EventNames {
   static constexpr std::string_view kSpawn = "Spawn";      ///< FrameworkPool::SpawnEvent
   static constexpr std::string_view kDespawn = "Despawn";  ///< FrameworkPool::DespawnEvent
-  static constexpr std::string_view kDamage = "Damage";    ///< who is hurt, by whom, how much
+  static constexpr std::string_view kDamage = "Damage";    ///< who is hurt, by what, how much
+};
+
+/// The names of messages to an object that was met: GameObject::SendMessage, or, for kOwner,
+/// NamedHandlerRegistry.
+struct MessageNames {
+  static constexpr std::string_view kDamage = "Damage";  ///< a DamageInfo, or only a float
+  static constexpr std::string_view kDeath = "Die";      ///< its hit points have run out
+  static constexpr std::string_view kKill = "Kill";      ///< by whom and with what
+  static constexpr std::string_view kOwner = "Owner";    ///< whose doing a spawned thing is
 };
 
 }  // namespace halvorn

@@ -3,27 +3,118 @@
 #include <vector>
 
 #include "engine/base/Static.h"
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/world/bodies/DormancySwitch.h"
 
 namespace halvorn {
 
-/// A body that acts: the player's, and those of everything that fights.
-class StunnableBody : public Behaviour {
- public:
-  Ref<StunnableBody> target;  ///< whom it is after; may be none
+class ColourHighlightSwitch;
+class DamageableBody;
+class FlyingAgent;
+class IndicatorTarget;
+class TargetTracker;
+class WeaponController;
 
-  /// A noise: every other body within the radius goes after its source.
+/// Beside a StunnableBody: hears when it is stunned and when it recovers.
+struct IStunListener {
+  virtual ~IStunListener() = default;
+  virtual void OnStunEnded() = 0;
+  virtual void OnStunStarted() = 0;
+};
+
+/// For stun parts that do more than to stop.
+struct IStunPartListener {
+  virtual ~IStunPartListener() = default;
+  virtual void SetStunned(bool stunned) = 0;
+};
+
+/// Base of what stops while its body is stunned: it is disabled, or told if it is an
+/// IStunPartListener.
+class StunPart : public Behaviour {
+  TYPE(StunPart, Behaviour)
+};
+
+/// The body of everything that acts: of enemies, of the player, of things that move by themselves.
+/// The level knows it, it can be stunned, and it falls asleep where nobody is near.
+class StunnableBody : public DormancySwitch {
+ public:
+  bool isPlayerBody = false;  ///< the level doesn't count it
+
+  // Points of it; each falls back on the next best.
+  Ref<Transform> attachPoint;  ///< where something hangs on it
+  Ref<Transform> visualRoot;   ///< of its model
+  Ref<Transform> centreAnchor;
+  Ref<Transform> aimAnchor;  ///< what is aimed at
+
+  Ref<DamageableBody> damageBody;  ///< its hit points; none for what can't die
+
+  // What a stun looks like.
+  Ref<ColourHighlightSwitch> stunHighlight;
+  Ref<GameObject> stunEffectParent;
+  float stunEffectScale = 1;
+
+  // What weapons do to it, and through it.
+  float appearRate = 1;      ///< of appearFraction, per second
+  float appearFraction = 0;  ///< 0 to 1; how much of its strength is there, or has come back
+  float damageFactor = 1;    ///< of what its shots and beams do
+  float pushFactor = 1;      ///< of what pushes it
+  float fireRateBonus = 0;   ///< 0 to 1
+  float accuracyBonus = 0;   ///< 0 to 1
+  bool harmsActors = true;   ///< its shots hurt machines too
+  bool harmsItself = false;  ///< and itself
+  float busyUntil = 0;       ///< game time; blasts don't touch it before, as it has just fired
+  Ref<WeaponController> lastFiringController;
+  int firstCounter = 0, secondCounter = 0;  ///< above 0 while something shields it from blasts
+
+  /// Marks it on the HUD; may be none.
+  Ref<IndicatorTarget> indicatorAnchor;
+
+  Ref<StunnableBody> target;  ///< whom it is after; may be none
+  bool isStunned = false;
+  Ref<TargetTracker> tracker;  ///< its eyes; may be none
+  Ref<FlyingAgent> flyingAgent;
+
+  /// Makes it known to the level. Done by its own start if nobody did.
+  void Initialise();
+
+  // Stuns. Some bodies take only those by force.
+  void StunFor(float seconds, bool force = false);              ///< longer if it is stunned already
+  void KnockDown(float seconds, bool force = false);            ///< it falls, too
+  void KnockDownFromEffect(float seconds, bool force = false);  ///< the same, unseen
+  void DropDead();                                              ///< until EndStunNow
+  void EndStunNow();
+
+  bool IsAlive() const;
+  bool HasFirstCounter() const { return firstCounter > 0; }
+  bool HasSecondCounter() const { return secondCounter > 0; }
+  Ref<Transform> GetAimTransform() const;
+  Ref<Transform> GetVisualRoot() const { return visualRoot ? visualRoot : transform; }
+  Ref<Transform> GetCentre() const { return centreAnchor ? centreAnchor : transform; }
+
+  // What runs only while the player is in its room.
+  void ResumeRoomBehaviours();
+  void SuspendRoomBehaviours();
+
+  /// A noise of its own.
+  void AlertNearby();
+  /// Every actor nearer than the radius goes after its source.
   static void AlertActorsWithin(Ref<StunnableBody> source, float radius);
 
  protected:
+  void Start() override { Initialise(); }
+  void FixedUpdate() override;
   void OnEnable() override { all_->push_back(this); }
   void OnDisable() override { std::erase(*all_, this); }
+  void OnDestroy() override;
 
  private:
   static inline Static<std::vector<Ref<StunnableBody>>> all_;
+  bool initialised_ = false;
+  bool heldDown_ = false;  ///< no time ends the stun, and no further one counts
+  float stunEndTime_ = 0;  ///< game time; 0 without an end
+  Ref<GameObject> stunEffect_;
+  std::vector<Ref<StunPart>> stunParts_;
 
-  TYPE(StunnableBody, Behaviour)
+  TYPE(StunnableBody, DormancySwitch)
 };
 
 }  // namespace halvorn

@@ -1,0 +1,123 @@
+#pragma once
+
+#include <limits>
+#include <vector>
+
+#include "engine/base/Delegate.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+
+namespace engine {
+class Material;
+}
+
+namespace halvorn {
+
+class Projectile;
+class SpringBoneChain;
+class StunnableBody;
+class TintGroup;
+class WeaponItem;
+
+/// Something that may happen when a body breaks.
+struct ChanceEntry {
+  Ref<GameObject> object;
+  float chance = 1;  ///< 0 to 1
+};
+
+/// The hit points of crates, furniture and machines. It flashes when it is hit, and breaks into
+/// what its lists say when they run out.
+///
+/// Shots call TakeHit. Everything else hurts it as it hurts anybody; see HealthComponent.
+class DamageableBody : public HealthComponent {
+ public:
+  // Whose body it is.
+  Ref<StunnableBody> stunnableBody;  ///< the actor; none for a prop
+  Ref<DamageableBody> parentBody;    ///< takes all damage in its place
+  Ref<Transform> targetPoint;        ///< what homing shots aim at; itself if none
+  Ref<Projectile> ownerProjectile;   ///< carries it, and doesn't hurt it
+  bool homingExcluded = false;       ///< homing shots leave it alone
+
+  // Whether hits count.
+  float hitCooldown = 0;        ///< seconds from one hit to the next that counts
+  bool invulnerable = false;    ///< for now
+  bool itemLocked = false;      ///< while its item is protected
+  bool indestructible = false;  ///< for good
+  int damageKind = 0;           ///< 1 and 2 are protected by a DamageFactorSource
+
+  // What a hit does.
+  bool flashOnHit = false;
+  Ref<Material> flashMaterial;  ///< the first moment of a flash; may be none
+  float flashTicks = 3;         ///< length of a flash in steps of the physics
+  bool hurtSoundOnDamage = false;
+  bool wobbleChains = false;  ///< pushes the chains that hang on it
+  float wobbleScale = 0.002f;
+  float wobbleWindow = 0.5f;                      ///< seconds that a hit pushes them
+  float wobbleInSpeed = 60, wobbleOutSpeed = 90;  ///< how fast that begins and ends, per second
+
+  // Getting well again.
+  bool regenerate = false;
+  float regenAmount = 1;        ///< hit points each time
+  float regenInterval = 0.25f;  ///< seconds
+
+  // What happens when it breaks.
+  bool breakable = true;         ///< otherwise it only counts as dead
+  Ref<Transform> rootTransform;  ///< what goes then; itself if none
+  bool destroyRootOnBreak = true;
+  bool deactivateOnBreak = false;     ///< switches its own object off
+  Ref<GameObject> breakPrefab;        ///< takes its place, such as its pieces
+  Ref<Transform> breakSpawnPoint;     ///< where; here if none
+  Ref<GameObject> deathEffectPrefab;  ///< the same; weapons set theirs for the time of a hit
+  std::vector<Ref<GameObject>> revealOnBreak;  ///< switched on and set free
+  std::vector<ChanceEntry> revealChances;      ///< the same, by chance
+  std::vector<ChanceEntry> spawnChances;       ///< prefabs that may appear
+  std::vector<Ref<GameObject>> hideOnBreak;
+  std::vector<Ref<GameObject>> destroyWithBody;
+  std::vector<Ref<Component>> destroyComponentsWithBody;
+
+  Ref<TintGroup> tintGroup;  ///< what flashes; found below it if none
+  bool itemBound = false;    ///< part of a world item
+
+  /// A hit at a point of its surface. True when it leaves no hit points.
+  bool TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon);
+  /// The same without a point.
+  bool ApplyDamage(float amount);
+  void ApplyDamage(const DamageInfo& damage) override;
+  /// The damage itself, which cheats, difficulty and protection change.
+  void TakeDamage(float amount) override { TakeScaledDamage(amount); }
+  void TakeScaledDamage(float amount);
+  using HealthComponent::Kill;
+  void Kill();
+
+  /// Nothing protects it, nor the body that takes its damage.
+  bool IsIntact() const;
+  bool CanTakeHit() const { return !IsBlocked() && !IsCoolingDown(); }
+  bool IsBroken() const { return broken_; }
+  bool IsRegenerating() const { return regenerating_; }
+  bool HasParentBody() const { return bool(parentBody); }
+  Ref<Transform> GetTargetPoint() const { return targetPoint ? targetPoint : transform; }
+
+  void AddDeathCallback(Delegate<void()> callback) { deathCallbacks_.push_back(callback); }
+  void AddDestroyedCallback(Delegate<void()> callback) { destroyedCallbacks_.push_back(callback); }
+  /// Told how much each time.
+  void AddDamagedCallback(Delegate<void(float)> callback) { damagedCallbacks_.push_back(callback); }
+
+ protected:
+  void Awake() override;
+  void Start() override;
+  void Update() override;
+  void OnDestroy() override;
+
+ private:
+  bool IsBlocked() const { return invulnerable || itemLocked || indestructible; }
+  bool IsCoolingDown() const;
+
+  bool wasHit_ = false;
+  bool broken_ = false;
+  bool regenerating_ = false;
+  std::vector<Delegate<void()>> deathCallbacks_, destroyedCallbacks_;
+  std::vector<Delegate<void(float)>> damagedCallbacks_;
+
+  TYPE(DamageableBody, HealthComponent)
+};
+
+}  // namespace halvorn

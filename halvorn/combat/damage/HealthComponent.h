@@ -1,0 +1,74 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "engine/base/Static.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/combat/damage/DamageInfo.h"
+
+namespace halvorn {
+
+/// Hit points: of the player, of enemies, of whatever breaks. There are two ways to hurt somebody:
+///
+///   if (auto health = HealthComponent::FindFor(hit.collider)) health->ApplyDamage(damage);
+///   hit.collider->gameObject->SendMessageUpwards(MessageNames::kDamage, damage);
+///
+/// The first is for shots and blows, which want to know what they have hit. When its points run out
+/// it sends itself MessageNames::kDeath, which ends in Die. Nobody is hurt while nobody may act.
+class HealthComponent : public Behaviour {
+ public:
+  float maxHealth = 1;
+  float overhealFactor = 1;                    ///< of maxHealth; healing goes no further
+  std::vector<Ref<GameObject>> deathSpawns;    ///< prefabs that take its place
+  float deathDelayMin = 0, deathDelayMax = 0;  ///< seconds from the last hit to the death
+  bool dieImmediately = false;                 ///< without that delay, and before the hit returns
+  /// It isn't hurt when a hit meets something else below the same root.
+  bool excludeFromRootSearch = false;
+
+  float health = 0;  ///< what is left; below 0 after a hard blow
+
+  /// The one that a collider belongs to: on its object, above it, or else anywhere below its root.
+  /// Remembers the answers.
+  static Ref<HealthComponent> FindFor(Ref<Collider> collider);
+  static void ClearLookupCache() { lookupCache_->clear(); }
+
+  virtual float HealthCap() const { return maxHealth * overhealFactor; }
+  bool IsDead() const { return health <= 0; }
+  bool IsFull() const { return health >= maxHealth; }
+  bool IsAboveMaximum() const { return health > maxHealth; }
+  float HealthFraction() const { return health / maxHealth; }  ///< above 1 if healed beyond it
+
+  virtual void Heal(float amount);
+  void HealToFull() { Heal(maxHealth - health); }
+  virtual void ApplyDamage(const DamageInfo& damage);
+  /// By nobody in particular.
+  virtual void TakeDamage(float amount) { ApplyDamage({.amount = amount}); }
+
+  virtual void Kill(Ref<Transform> killer);
+  /// The same with two: who did it, and with what.
+  virtual void KillWithArguments(const std::vector<Ref<Transform>>& killers);
+  virtual void Die();
+  virtual void ResetHealth();
+
+  // Of the last hit that named one; itself when there was none.
+  Ref<Transform> LastInstigator() const { return lastInstigator_ ? lastInstigator_ : transform; }
+  Ref<Transform> LastSource() const { return lastSource_ ? lastSource_ : transform; }
+  void SetLastInstigator(Ref<Transform> who) { lastInstigator_ = who; }
+  void SetLastSource(Ref<Transform> what) { lastSource_ = what; }
+
+ protected:
+  void Awake() override { health = maxHealth; }
+
+ private:
+  using Cache = std::unordered_map<Ref<Collider>, Ref<HealthComponent>>;
+  static Ref<HealthComponent> Search(const Collider& collider);
+  void SendDeath();
+
+  static inline Static<Cache> lookupCache_;
+  Ref<Transform> lastInstigator_, lastSource_;
+
+  TYPE(HealthComponent, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/base/Color.h"
+#include "halvorn/world/items/AnimatedSwitchable.h"
+
+namespace engine {
+class Material;
+class Renderer;
+}  // namespace engine
+
+namespace halvorn {
+
+class ContentDefinition;
+class DormancySwitch;
+class IndicatorTarget;
+class MapIconView;
+class StatModifierDefinition;
+class WeaponItem;
+
+/// A pedestal that offers one weapon or gadget.
+class ItemDisplayStand : public AnimatedSwitchable {
+ public:
+  /// 3 offers gadgets that are used, 4 those that work by themselves, anything else weapons.
+  int kind = 0;
+  Ref<Transform> modelParent;   ///< where its item floats
+  Ref<GameObject> placeholder;  ///< in its place until there is one
+  Ref<GameObject> removeOnTake;
+  Ref<Renderer> colourRenderer;  ///< glows while there is something to take
+  Color idleColour, usedColour;
+  Ref<GameObject> materialRoot;  ///< all below it goes dark with its use
+  Ref<Material> usedMaterial;
+
+  Ref<WeaponItem> weapon;
+  Ref<StatModifierDefinition> statItem;
+
+  bool IsEmpty() const { return !weapon && !statItem; }
+  Ref<ContentDefinition> GetShownItem() const;
+
+  /// Fills all stands of the level with what its choice on the map has promised.
+  static void PopulateAll();
+  /// Chooses an item by itself.
+  void RollItem();
+  void ShowItem(Ref<WeaponItem> item);
+  void ShowStatItem(Ref<StatModifierDefinition> item);
+  /// As good as new; to be filled again.
+  void ResetVisible();
+
+  std::string GetPromptText() const override;
+  void Use() override;
+
+ protected:
+  void Awake() override;
+  void Start() override;
+
+ private:
+  Ref<GameObject> model_;
+  Ref<DormancySwitch> nameSwitch_;
+
+  TYPE(ItemDisplayStand, AnimatedSwitchable)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/base/Static.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Texture;
+}
+
+namespace halvorn {
+
+class PropertyBlockTint;
+
+/// Shows its object on the map: an icon that floats high above it, where the map's camera sees it.
+class MapIconView : public Behaviour {
+ public:
+  Ref<Texture> iconTexture;   ///< that of the prefab if none
+  float iconScale = 5;        ///< metres
+  float iconHeight = 100;     ///< metres above it, and 20 more
+  bool flatRotation = false;  ///< north stays up
+  bool faceRotation = false;  ///< turns as its object lies
+  bool scaleWithObject = false;
+  bool showIconRenderer = false, showAllRenderers = false;
+  bool useColour = false;
+  Color colour{0, 0, 0, 0};
+
+  /// All there are.
+  static const std::vector<Ref<MapIconView>>& All() { return *all_; }
+
+  /// Its object has moved or grown.
+  void ScaleModel();
+  /// For things that are used up.
+  void DestroyWithIcon();
+
+  Ref<PropertyBlockTint> GetTint() const { return tint_; }
+  void SetTint(Ref<PropertyBlockTint> tint) { tint_ = tint; }
+  Ref<Transform> GetFollowedTransform() const;
+  Ref<GameObject> GetIconObject() const { return icon_; }
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+  virtual Ref<GameObject> GetIconPrefab() const;
+
+ private:
+  static inline Static<std::vector<Ref<MapIconView>>> all_;
+
+  Ref<GameObject> icon_;
+  Ref<PropertyBlockTint> tint_;
+  float referenceScale_ = 1;
+
+  TYPE(MapIconView, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,136 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "engine/base/Vector.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Sprite;
+}
+
+namespace halvorn {
+
+class DamageableBody;
+class EnemyBase;
+class HudIconWidget;
+class ItemSpawnPoint;
+class Room;
+class StunnableBody;
+class TetherLineSet;
+struct CollectedItemLink;
+
+/// What an item does to its level while it is there.
+enum class WorldItemKind : int {
+  Objective = 0,  ///< nothing; the level is about these
+  Spawner = 1,    ///< sends machines when there is an alert
+  BeamGuard = 2,  ///< protects others by its beam
+  Tethers = 3,    ///< ties itself to others; no alerts
+  Sedative = 4,   ///< some machines sleep
+  Restorer = 5,   ///< brings collected items back
+  Sealer = 6,     ///< keeps devices sealed
+  Marker = 7,     ///< leaves a mark where another one was collected
+  Blind = 8,      ///< machines don't notice the player
+  Shuffler = 9,   ///< swaps the places of all items
+  Plain = 10,
+  Illusion = 11,    ///< a picture over the picture
+  Substitute = 12,  ///< is taken in the place of another one, which comes back here
+  Machine = 13,     ///< a great machine that has to be beaten
+  None = 14,
+  Spare = 15,
+};
+inline constexpr int kWorldItemKinds = 16;
+
+/// Something that a level is about: bodies to be broken, and it is collected when the last of them
+/// is gone. The level manager knows all that are left.
+class WorldItem : public Behaviour {
+ public:
+  WorldItemKind kind{};
+  std::string nameKey;              ///< what it is called; its sound is that and "_Taken"
+  std::string descriptionFallback;  ///< in the base language; without it there is no description
+  Ref<Sprite> icon;
+  bool announceRemaining = false;             ///< says how many of its kind are left
+  bool waitForLastOfKind = false;             ///< its captions come only with the last one
+  std::vector<Ref<Asset>> firstEncounterSet;  ///< captions that it may bring
+  Ref<Asset> linkedDefinition;                ///< for the marker that shows where it is
+
+  // Where it may stand.
+  std::vector<Ref<Room>> hostModules;  ///< rooms made for it; prefabs
+  bool avoidsFlaggedSpots = false;
+  bool mayUseReservedSpots = false;
+
+  Ref<GameObject> contentPrefab;                      ///< its bodies
+  std::vector<Ref<GameObject>> collectEffectPrefabs;  ///< appear when it is collected
+  Ref<GameObject> respawnPrefab;                      ///< itself, for those who bring it back
+
+  // In the level.
+  std::vector<Ref<DamageableBody>> contentBodies;
+  Ref<DamageableBody> mainBody;
+  Ref<StunnableBody> containerSwitch;  ///< the body that holds it; may be none
+  std::vector<Ref<EnemyBase>> contentEnemies;
+  Ref<ItemSpawnPoint> spawnPoint;
+  Ref<HudIconWidget> hudIcon;
+  Ref<TetherLineSet> tetherSet;  ///< leads here; may be none
+  Vector3 contentCentre;
+  Vector3 containerAimPoint;
+
+  void Collect();
+  /// Takes it out of the level without a word.
+  void Consume();
+  bool IsCollected() const { return collected_; }
+  /// One of its bodies was hit.
+  void OnBodyHit(Vector3 position);
+
+  /// Hangs something on it that protects its bodies, until it is released.
+  void AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab);
+  void ReleaseLinkedObject();
+  bool HasLinkedObject() const { return bool(linkedObject_); }
+  Ref<Object> LinkData() const { return linkData_; }
+
+  std::string GetLocalizedName() const;
+  std::string GetLocalizedDescription() const;
+  float GetLinkedHealth() const;  ///< 0 to 1
+  bool IsKindThirteen() const { return kind == WorldItemKind::Machine; }
+  bool IsKindZeroOrThirteen() const { return kind == WorldItemKind::Objective || IsKindThirteen(); }
+
+ protected:
+  void Awake() override;
+  void Start() override;
+  void Update() override;
+  void OnDestroy() override;
+
+ private:
+  bool collected_ = false;
+  Ref<GameObject> linkedObject_;
+  Ref<Object> linkData_;
+  Vector3 lastPosition_;
+
+  TYPE(WorldItem, Behaviour)
+};
+
+/// What is left of a collected item: enough to bring it back.
+struct CollectedItemLink : Tracked {
+  Ref<GameObject> respawnPrefab;
+  Ref<HudIconWidget> hudIcon;
+  Vector3 position, eulerAngles;
+  Ref<ItemSpawnPoint> spawnPoint;
+  Vector3 containerAimPoint;
+  float collectTime = 0;  ///< game time
+
+  // Of those who bring it back.
+  Ref<Component> markerObject;  ///< shows the place
+  Ref<Object> claimer;          ///< who works on it; may be none
+  float progress = 0;
+
+  void HidePrompt();
+  void Dismiss();
+  void SetPromptValue(float value);
+
+ private:
+  bool Release();
+};
+
+}  // namespace halvorn
