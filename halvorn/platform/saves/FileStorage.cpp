@@ -154,7 +154,8 @@ bool FileStorage::ReadRecord(const std::string& linkOrPath, const Kind& kind, vo
       const std::unique_ptr<void, void (*)(void*)> read(kind.make(), kind.destroy);
       RecordReader reader;
       reader.Read(ParseRecord(*text), kind, read.get());
-      if (reader.members == 0) throw JsonError(1, Text("this is another record", reader.losses));
+      if (reader.members == 0 && !kind.Fields().empty())
+        throw JsonError(1, Text("this is another record", reader.losses));
       kind.copy(record, read.get());
       Log::Info(Text("Read ", file));
       Restore(path, *text);
