@@ -14,6 +14,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/InputScript.h"
 #include "engine/scene/Frame.h"
@@ -90,6 +91,8 @@ int Run(const std::vector<std::string>& arguments) {
   if (!options.offscreen) Mixer::OpenDevice();
   const std::string scene = options.scene.empty() ? settings->scene : options.scene;
   if (!SceneManager::LoadSceneNow(scene)) return 1;  // the log says why
+  if (const std::vector<float>& eye = options.eye; !eye.empty())
+    Camera::LookFrom(eye[0], eye[1], eye[2], eye[3], eye[4]);
 
   Play(options);
   Frame::Quit();
