@@ -731,6 +731,7 @@ void OpenGLDevice::CopyCounter(const ComputeBuffer& from, const ComputeBuffer& t
 }
 
 void OpenGLDevice::Show(RenderTexture& picture, int width, int height) {
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);  // or some drivers never notice that the window has grown
   const GLuint from = FramebufferFor({DeviceTexture::Of(picture).id}, 0, -1);
   glBlitNamedFramebuffer(from, 0, 0, 0, picture.width(), picture.height(), 0, 0, width, height,
                          GL_COLOR_BUFFER_BIT, GL_LINEAR);
