@@ -1,8 +1,16 @@
 #include "halvorn/world/bodies/DormancySwitch.h"
 
+#include <algorithm>
+
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
 
@@ -12,10 +20,92 @@ DESCRIBE(DormancySwitch,
                 roomBehaviours, keepBehaviours, extraBehaviours, keepChildren, body),
          CALLS(Sleep, Wake))
 
-void DormancySwitch::Sleep() { isAsleep = true; }
-void DormancySwitch::Wake() { isAsleep = false; }
-bool DormancySwitch::IsListedId() const { return false; }
-std::string DormancySwitch::GetLocalizedName() const { return nameKey; }
-std::string DormancySwitch::GetLocalizedDescription() const { return descriptionFallback; }
+namespace {
+
+constexpr std::string_view kNames = "Things";
+constexpr std::string_view kDescriptionSuffix = "_Description";
+
+template <class T>
+bool Holds(const std::vector<Ref<T>>& list, T* element) {
+  return std::find(list.begin(), list.end(), Ref<T>(element)) != list.end();
+}
+
+/// The game's own components on an object. Colliders, renderers and the like are the engine's: they
+/// stay as they are.
+std::vector<Ref<Behaviour>> ScriptsOn(const GameObject& object) {
+  std::vector<Ref<Behaviour>> scripts = object.GetComponents<Behaviour>();
+  std::erase_if(scripts, [](const Ref<Behaviour> script) {
+    return std::string_view(typeid(*script).name()).find("6engine") != std::string_view::npos;
+  });
+  return scripts;
+}
+
+/// Looks around even in its sleep, so that the body can wake by itself.
+bool StaysAlert(const Behaviour* script) {
+  if (dynamic_cast<const MapIconView*>(script)) return true;
+  if (CheatCommands::bodiesFrozen) return false;
+  return dynamic_cast<const TargetTracker*>(script) || dynamic_cast<const StunnableBody*>(script);
+}
+
+}  // namespace
+
+void DormancySwitch::Sleep() {
+  if (dormancyDisabled || isAsleep) return;
+  isAsleep = true;
+  if (sleepFlagOnly) return;
+  if (deactivateWholeObject) {
+    gameObject->SetActive(false);
+    return;
+  }
+
+  for (Transform* child : std::vector(transform->Children())) {
+    if (Holds(keepChildren, child->gameObject)) continue;
+    child->gameObject->SetActive(false);
+    if (!Holds(sleptChildren_, child->gameObject)) sleptChildren_.push_back(child->gameObject);
+  }
+  if (body) {
+    savedKinematic_ = body->IsKinematic();
+    body->SetKinematic(true);
+  }
+  const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
+  for (Behaviour& script : Alive(scripts)) {
+    if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnSleep();
+    if (!Holds(keepBehaviours, &script) && !StaysAlert(&script)) script.SetEnabled(false);
+  }
+  for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(false);
+}
+
+void DormancySwitch::Wake() {
+  if (dormancyDisabled || !isAsleep) return;
+  isAsleep = false;
+  if (sleepFlagOnly) return;
+  if (deactivateWholeObject) {
+    gameObject->SetActive(true);
+    return;
+  }
+
+  for (GameObject& child : Alive(sleptChildren_)) child.SetActive(true);
+  if (body) body->SetKinematic(savedKinematic_);
+  const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
+  for (Behaviour& script : Alive(scripts)) {
+    if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnWake();
+    if (!Holds(keepBehaviours, &script)) script.SetEnabled(true);
+  }
+  for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(true);
+}
+
+bool DormancySwitch::IsListedId() const {
+  return kind == BodyKind(1) || kind == BodyKind(2) || kind == BodyKind(3);
+}
+
+std::string DormancySwitch::GetLocalizedName() const {
+  return nameKey.empty() || nameIsLiteral ? nameKey : Localizer::Translate(nameKey, kNames);
+}
+
+std::string DormancySwitch::GetLocalizedDescription() const {
+  if (descriptionFallback.empty()) return {};
+  return Localizer::Translate(nameKey + std::string(kDescriptionSuffix), kNames,
+                              descriptionFallback);
+}
 
 }  // namespace halvorn

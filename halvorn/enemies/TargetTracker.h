@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class InverseKinematics;
+}
+
+namespace halvorn {
+
+class StunnableBody;
+
+/// The eyes of whatever fights: looks for the player, or for other bodies in his room, and keeps
+/// whom it has found until he hasn't been seen for a while.
+class TargetTracker : public Behaviour {
+ public:
+  int trackerKind = 0;               ///< the level counts kinds 0 and 1; others not
+  float checkInterval = 0.5f;        ///< seconds from one look at its target to the next
+  Ref<Transform> eye;                ///< where it looks from; none for its own place
+  float forgetTime = 10;             ///< seconds out of sight until it gives up
+  float sightRange = 50;             ///< metres; nearer than this the player is seen
+  float viewAngle = 110;             ///< degrees to each side of straight ahead
+  bool alwaysSeesPlayer = false;     ///< wherever he is, through walls too
+  bool ignoresPlayerHiding = false;  ///< also sees him while he is hidden
+  bool roomScan = false;             ///< is after the nearest body in the player's room, not him
+  float repickInterval = 1;          ///< seconds; how often it chooses anew then
+  bool reportsPlayer = false;        ///< its current target is always the player
+  Ref<InverseKinematics> lookIk;  ///< turned towards the target; those beside and below it follow
+  bool followersOff = false;      ///< those don't
+
+  // How it stands.
+  Ref<GameObject> target;      ///< whom it is after; may be none
+  bool lineClear = false;      ///< nothing at all is between them
+  bool hasSight = false;       ///< nothing that stays is between them; what is loose may be
+  Ref<StunnableBody> ownBody;  ///< of the actor it belongs to
+
+  Ref<GameObject> CurrentTarget() const;
+  bool HasTarget() const { return bool(target); }
+  /// Whoever made himself heard is its target now, unless he is the player and safe.
+  void SetTarget(Ref<StunnableBody> source);
+  void ClearTarget() { target = {}; }
+
+ private:
+  TYPE(TargetTracker, Behaviour)
+};
+
+}  // namespace halvorn
