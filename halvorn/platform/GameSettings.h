@@ -102,9 +102,9 @@ class GameSettings : public SingletonAsset<GameSettings> {
   Ref<Asset> volumeCurveAsset;
   Ref<Asset> assetSlotA;
   Ref<Asset> spawnParentAsset;
-  Ref<GameObject> roomAssetA;
-  Ref<GameObject> roomAssetB;
-  Ref<GameObject> roomAssetC;
+  Ref<GameObject> roomAssetA;  ///< the way from one room to the next
+  Ref<GameObject> roomAssetB;  ///< the way outside
+  Ref<GameObject> roomAssetC;  ///< a piece of wall where there is none
   Ref<GameObject> roomAssetD;
   float launchBoost = 0.5f;  ///< of the player's motor
   float effectValueA = 0.25f;

@@ -1,13 +1,15 @@
 #include "halvorn/run/LevelManager.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
-DESCRIBE(LevelManager, FIELDS(categoryZeroPrefab, categoryOnePrefab, categoryThreePrefab,
-                              categoryTwoPrefab, holdPlayer, musicEvent, ambienceEvent))
+DESCRIBE(LevelManager,
+         FIELDS(slotPrefab, categoryZeroPrefab, categoryOnePrefab, categoryThreePrefab,
+                categoryTwoPrefab, holdPlayer, musicEvent, ambienceEvent))
 
 void LevelManager::Start() {
   SoundEventManager::PostEvent(ambienceEvent);

@@ -152,6 +152,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void Start() override;
 
  private:
+  Routine PlaceRooms();
+  void PlaceRound();
   Routine InstantiateModules();
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)

@@ -1,12 +1,20 @@
 #include "halvorn/level/modules/FixedRoomPlacer.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
-DESCRIBE(FixedRoomPlacer, FIELDS(roomPrefab, eulerAngles, position))
+DESCRIBE(FixedRoomPlacer, FIELDS(roomPrefab, eulerAngles, position, hostItem))
 
-void FixedRoomPlacer::Start() {}
+void FixedRoomPlacer::Start() {
+  if (!roomPrefab) roomPrefab = SharedHelpers::RandomElement(hostItem->hostModules);
+  Instantiate(roomPrefab, position, Quaternion::Euler(eulerAngles));
+  LevelManager::Instance()->holdPlayer = true;
+}
 
 }  // namespace halvorn

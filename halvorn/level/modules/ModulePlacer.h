@@ -20,31 +20,37 @@ class ModulePlacer : public Behaviour {
   std::vector<Ref<ModulePlacer>> neighbours;  ///< that it must be joined to
   Ref<Room> chosenModule;                     ///< a prefab; none until one fits
   int failureCount = 0;                       ///< rounds in which nothing fitted
-  std::string nameFilter;  ///< when forced, only a room of this name; may be empty
+  std::string nameFilter;  ///< when forced, only a room of this name; empty for any
   Ref<Room> placedRoom;
   Vector3 homePosition;
 
-  static constexpr float kLayerHeight = 32;  ///< metres; rooms may stand this much higher or lower
+  static constexpr float kLayerHeight = 32;  ///< metres
 
-  /// Looks for a room that is joined to all neighbours as it stands.
-  void TryPlace();
-  /// Takes any room of its size.
+  /// Looks for a room with ways to all neighbours from where the slot stands. The slot turns along.
+  bool TryPlace();
+  /// Takes a room of its size, whatever its ways.
   void ForcePlace();
   void InstantiateModule();
   bool HasModule() const { return bool(chosenModule); }
 
-  void ResetPosition();
-  void RaiseOneLayer();
-  void LowerOneLayer();
   void SetHomePosition(Vector3 position);
+  /// So many layers above home.
+  void SetLayerOffset(int layers);
 
-  /// Slots with the least go first.
+  /// Slots with the least go first: large ones in the middle of things.
   int PlacementPriority() const;
 
  protected:
   void Awake() override;
 
  private:
+  bool IsMadeFor(const Room& module) const;
+  std::vector<Ref<Room>> Candidates() const;
+  std::vector<Vector3> WaysOn();
+  bool FindTurn(Room& module, const std::vector<std::vector<Vector3>>& waysOfOthers);
+  void Turn(int quarters);
+  void Choose(Room& module);
+
   TYPE(ModulePlacer, Behaviour)
 };
 

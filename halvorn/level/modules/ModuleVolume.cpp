@@ -52,6 +52,10 @@ std::vector<ConnectionCell> AllSideCells() {
 
 std::string ConnectionCell::ToString() const { return Text("(", side, " ", row, " ", column, ")"); }
 
+Vector3 ConnectionPoint::WorldPosition(const Transform& box) const {
+  return box.TransformPoint(localPosition);
+}
+
 Vector3 ModuleVolume::Extent(ModuleSize size) {
   switch (size) {
     case ModuleSize::Small:
@@ -87,13 +91,6 @@ std::vector<ConnectionPoint> ModuleVolume::GetConnectionPoints(
     if (!cell.closed && !known) points.push_back(PointOf(cell, extent));
   }
   return points;
-}
-
-bool ModuleVolume::PointsCoincide(const Transform& a, const ConnectionPoint& pointA,
-                                  const Transform& b, const ConnectionPoint& pointB) {
-  const Vector3 way =
-      a.TransformPoint(pointA.localPosition) - b.TransformPoint(pointB.localPosition);
-  return way.SqrMagnitude() < 0.5f * 0.5f;
 }
 
 }  // namespace halvorn

@@ -42,6 +42,8 @@ struct ConnectionPoint {
   ConnectionCell cell;
   Vector3 localPosition;
   Quaternion localRotation;  ///< looks out of the box
+
+  Vector3 WorldPosition(const Transform& box) const;
 };
 
 /// How large a room is and where its ways on are.
@@ -59,9 +61,8 @@ class ModuleVolume {
   /// Where other cells would lie on a box of this size.
   std::vector<ConnectionPoint> GetConnectionPoints(const std::vector<ConnectionCell>& cells) const;
 
-  /// Whether two points lie on the same spot of the world, less than half a metre apart.
-  static bool PointsCoincide(const Transform& a, const ConnectionPoint& pointA, const Transform& b,
-                             const ConnectionPoint& pointB);
+  /// Whether two places in the world count as the same: less than half a metre apart.
+  static bool PointsCoincide(Vector3 a, Vector3 b) { return (a - b).SqrMagnitude() < 0.25f; }
 
  private:
   /// Copies work theirs out anew, since a copied room has scenery of its own.

@@ -1,13 +1,107 @@
 #include "halvorn/level/rooms/Doorway.h"
 
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {
 
 DESCRIBE(Doorway, FIELDS(forceDoor))
 
-void Doorway::Connect() {}
-void Doorway::PlaceDoorOrWall() {}
-void Doorway::WallOff() {}
+namespace {
+
+void AddOnce(std::vector<Ref<Room>>& rooms, Ref<Room> room) {
+  if (std::find(rooms.begin(), rooms.end(), room) == rooms.end()) rooms.push_back(room);
+}
+
+}  // namespace
+
+void Doorway::Connect() {
+  if (door || IsServed()) return;
+  for (Doorway& other : Alive(LevelManager::Instance()->levelDoorways)) {
+    if (other.room == room || other.door) continue;
+    if (!room->CanTakeConnection() || !other.room->CanTakeConnection()) continue;
+    if (!ModuleVolume::PointsCoincide(transform->Position(), other.transform->Position())) continue;
+
+    AddOnce(room->neighbours, other.room);
+    AddOnce(other.room->neighbours, room);
+    const auto device = Place(GameSettings::Instance()->roomAssetA, false);
+    other.door = device;
+    other.ApplyCellObjects(false);
+    connected = other.connected = true;
+    other.settled = true;
+    device->rooms = {room, other.room};
+    room->connections.push_back(device);
+    other.room->connections.push_back(device);
+    return;
+  }
+}
+
+void Doorway::PlaceDoorOrWall() {
+  if (settled) return;
+  if (!forceDoor && IsBlocked()) {
+    Place(GameSettings::Instance()->roomAssetC, true);
+    return;
+  }
+  const auto device = Place(GameSettings::Instance()->roomAssetB, false);
+  device->rooms = {room};
+  device->fixedState = forceDoor;
+  room->doors.push_back(device);
+}
+
+void Doorway::WallOff() {
+  Destroy(door->gameObject);
+  Place(GameSettings::Instance()->roomAssetC, true);
+}
+
+bool Doorway::IsServed() const {
+  return std::any_of(room->doorways.begin(), room->doorways.end(), [&](const Ref<Doorway> other) {
+    return other.Get() != this && other->settled && other->door->deviceType != 1 &&
+           other->point.cell.SameSideAndColumn(point.cell);
+  });
+}
+
+bool Doorway::IsBlocked() const {
+  if (IsServed()) return true;
+  // One way outside is enough, three for a large room.
+  const std::size_t enough = room->moduleVolume.IsHuge() ? 3 : 1;
+  if (room->doors.size() >= enough) return true;
+  const Vector3 ahead = transform->Position() + transform->Forward() * 3;
+  for (Room& other : Alive(LevelManager::Instance()->levelRooms)) {
+    const Vector3 inside{ahead.x, other.transform->Position().y, ahead.z};
+    if (&other != room.Get() && other.Bounds().Contains(inside)) return true;
+  }
+  return false;
+}
+
+Ref<InteractableDevice> Doorway::Place(Ref<GameObject> prefab, bool walled) {
+  const auto object = Instantiate(prefab, transform->Position(), transform->Rotation(), transform);
+  door = object->GetComponent<InteractableDevice>();
+  settled = true;
+  ApplyCellObjects(walled);
+  return door;
+}
+
+void Doorway::ApplyCellObjects(bool walled) {
+  auto apply = [&](const std::vector<Ref<GameObject>>& objects, bool stay) {
+    for (const Ref<GameObject> object : objects) {
+      if (!object) {
+        Log::Error(Text("Scenery is missing at ", Name()), this);
+        continue;
+      }
+      object->SetActive(stay);
+      if (!stay) Destroy(object);
+    }
+  };
+  apply(point.cell.wallObjects, walled);
+  apply(point.cell.openingObjects, !walled);
+}
 
 }  // namespace halvorn

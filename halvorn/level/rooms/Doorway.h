@@ -28,9 +28,9 @@ class Doorway : public Behaviour {
 
  private:
   void ApplyCellObjects(bool walled);
-  bool IsServedByNeighbour() const;
-  bool IsBlocked() const;
-  Ref<InteractableDevice> Put(Ref<GameObject> prefab);
+  bool IsServed() const;   ///< another way lies right above or below it
+  bool IsBlocked() const;  ///< nobody needs a way outside here
+  Ref<InteractableDevice> Place(Ref<GameObject> prefab, bool walled);
 
   TYPE(Doorway, Behaviour)
 };

@@ -2,22 +2,112 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 
-DESCRIBE(Room,
-         FIELDS(moduleVolume, doorCells, tags, excluded, fixedRotation, minConnections,
-                maxConnections, hostsFixedItems, awakeObjects, exteriorObjects, bakedRenderers))
+RECORD(FixedItemAnchor, item, spot)
+DESCRIBE(Room, FIELDS(moduleVolume, doorCells, tags, excluded, fixedRotation, minConnections,
+                      maxConnections, hostsFixedItems, fixedItemAnchors, awakeObjects,
+                      exteriorObjects, bakedRenderers))
 
-void Room::Awake() {}
+namespace {
 
-void Room::Activate(bool) { dormant = false; }
-void Room::Deactivate(bool) { dormant = true; }
+void SetAllActive(const std::vector<Ref<GameObject>>& objects, bool active) {
+  for (GameObject& object : Alive(objects)) object.SetActive(active);
+}
+
+template <class T>
+void AddObjectsOf(const Room& room, std::vector<Ref<GameObject>>& objects) {
+  for (const Ref<T> component : room.GetComponentsInChildren<T>())
+    objects.push_back(component->gameObject);
+}
+
+}  // namespace
+
+void Room::Awake() {
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  level->levelRooms.push_back(this);
+  transform->SetParent(level->transform);
+
+  for (const ConnectionPoint& point : ConnectionPoints()) {
+    const auto object = GameObject::Create("Doorway " + point.cell.ToString());
+    object->transform->SetParent(transform, false);
+    object->transform->SetLocalPosition(point.localPosition);
+    object->transform->SetLocalRotation(point.localRotation);
+    const auto doorway = object->AddComponent<Doorway>();
+    doorway->room = this;
+    doorway->point = point;
+    doorways.push_back(doorway);
+  }
+
+  itemSpawnPoints = GetComponentsInChildren<ItemSpawnPoint>();
+  navNodes = GetComponentsInChildren<NavNode>();
+  actorSpawnPoints = GetComponentsInChildren<ActorSpawnPoint>();
+  objectSpawnPoints = GetComponentsInChildren<ObjectSpawnPoint>();
+  mountSpawnPoints = GetComponentsInChildren<MountSpawnPoint>();
+  for (const Ref<SpatialGridTag> spot : GetComponentsInChildren<SpatialGridTag>())
+    spot->owner = this;
+
+  AddObjectsOf<Light>(*this, sleepingLights);
+  AddObjectsOf<ParticleSystem>(*this, sleepingLights);
+  GroupFlashToggles();
+}
+
+void Room::Activate(bool force) {
+  const bool wakes = force || dormant;
+  dormant = false;
+  if (wakes) RefreshBodies();
+  const auto player = PlayerCharacter::Instance();
+  const bool playerIsHere = player && player->GetCurrentRoom() == Ref<Room>(this);
+  for (StunnableBody& body : Alive(bodies)) {
+    if (wakes) body.Wake();
+    playerIsHere ? body.ResumeRoomBehaviours() : body.SuspendRoomBehaviours();
+  }
+  if (wakes) {
+    SetAllActive(sleepingLights, true);
+    for (DormancySwitch& thing : Alive(extraSwitches)) thing.Wake();
+  }
+
+  for (Doorway& doorway : Alive(doorways))
+    if (doorway.door && doorway.door->deviceType != 2) doorway.door->RestoreHiddenObject();
+  SetAllActive(awakeObjects, true);
+}
+
+void Room::Deactivate(bool force) {
+  const bool fallsAsleep = force || !dormant;
+  dormant = true;
+  if (fallsAsleep) {
+    RefreshBodies();
+    for (StunnableBody& body : Alive(bodies)) body.Sleep();
+    SetAllActive(sleepingLights, false);
+    for (DormancySwitch& thing : Alive(extraSwitches)) thing.Sleep();
+  }
+
+  const auto player = PlayerCharacter::Instance();
+  const bool seenFromOutside = !player || !player->HasCurrentRoom();
+  for (Doorway& doorway : Alive(doorways)) {
+    if (!doorway.door || doorway.door->deviceType == 2) continue;
+    if (doorway.door->deviceType == 1 && seenFromOutside) continue;
+    doorway.door->HideLinkedObject();
+  }
+  SetAllActive(awakeObjects, false);
+}
 
 engine::Bounds Room::Bounds() {
   if (volume) return RoomArea::Bounds();
@@ -34,24 +124,39 @@ bool Room::CanTakeConnection() const {
   return maxConnections == 0 || static_cast<int>(connections.size()) < maxConnections;
 }
 
-bool Room::HasAnyTag(std::span<const std::string> texts) const {
+bool Room::HasAnyTag(const std::vector<std::string>& texts) const {
+  auto same = [](char a, char b) { return std::tolower(a) == std::tolower(b); };
   return std::any_of(texts.begin(), texts.end(), [&](const std::string& text) {
-    return std::find(tags.begin(), tags.end(), text) != tags.end();
+    return std::any_of(tags.begin(), tags.end(), [&](const std::string& tag) {
+      return std::equal(tag.begin(), tag.end(), text.begin(), text.end(), same);
+    });
   });
 }
 
 float Room::FillRatio() const {
-  return itemSpawnPointCount > 0 ? static_cast<float>(itemsPlaced) / itemSpawnPointCount : 0;
+  return itemSpawnPoints.empty()
+             ? 0
+             : static_cast<float>(itemsPlaced) / static_cast<float>(itemSpawnPoints.size());
 }
 
-void Room::HideExteriorObjects() {
-  for (GameObject& object : Alive(exteriorObjects)) object.SetActive(false);
+void Room::HideExteriorObjects() { SetAllActive(exteriorObjects, false); }
+void Room::ShowExteriorObjects() { SetAllActive(exteriorObjects, true); }
+
+void Room::TrimExteriorObjects() {
+  std::vector<engine::Bounds> taken;
+  for (Room& other : Alive(LevelManager::Instance()->levelRooms)) {
+    if (&other == this) continue;
+    for (Collider& part : Alive(other.extraVolumes)) taken.push_back(part.WorldBounds());
+  }
+  for (GameObject& object : Alive(exteriorObjects))
+    for (const Ref<Collider> collider : object.GetComponentsInChildren<Collider>()) {
+      const bool isFrame = dynamic_cast<MeshCollider*>(collider.Get()) &&
+                           collider->transform->ChildCount() > 0;  // of things of their own
+      const engine::Bounds bounds = collider->WorldBounds();
+      if (!isFrame && std::any_of(taken.begin(), taken.end(),
+                                  [&](const auto& room) { return room.Intersects(bounds); }))
+        collider->gameObject->SetActive(false);
+    }
 }
-void Room::ShowExteriorObjects() {
-  for (GameObject& object : Alive(exteriorObjects)) object.SetActive(true);
-}
-void Room::TrimExteriorObjects() {}
-void Room::ApplyPalette() {}
-void Room::GroupFlashToggles() {}
 
 }  // namespace halvorn

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <string>
 #include <vector>
 
@@ -58,9 +57,8 @@ class Room : public RoomArea {
   std::vector<Ref<ActorSpawnPoint>> actorSpawnPoints;
   std::vector<Ref<ObjectSpawnPoint>> objectSpawnPoints;
   std::vector<Ref<MountSpawnPoint>> mountSpawnPoints;
-  std::vector<Ref<Doorway>> doorways;  ///< one for each way on
-  std::vector<Ref<GameObject>> sleepingLights;
-  float itemSpawnPointCount = 0;
+  std::vector<Ref<Doorway>> doorways;           ///< one for each way on
+  std::vector<Ref<GameObject>> sleepingLights;  ///< lamps and particles
 
   // Written while the level is built.
   Ref<ModulePlacer> placer;
@@ -89,7 +87,7 @@ class Room : public RoomArea {
   /// Where its ways on are, turned and placed as the room is.
   const std::vector<ConnectionPoint>& ConnectionPoints();
   bool CanTakeConnection() const;
-  bool HasAnyTag(std::span<const std::string> texts) const;
+  bool HasAnyTag(const std::vector<std::string>& texts) const;  ///< in any case
   /// Items for each place there is for them.
   float FillRatio() const;
 

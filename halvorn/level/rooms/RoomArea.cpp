@@ -4,16 +4,27 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
 DESCRIBE(RoomArea, FIELDS(volume, extraVolumes))
 
-engine::Bounds RoomArea::Bounds() { return cachedBounds = volume->WorldBounds(); }
+engine::Bounds RoomArea::Bounds() {
+  // Asked for often, and rooms stand still.
+  const std::uint32_t moved = volume->transform->ChangeCount();
+  if (moved != boundsFrom_) cachedBounds = volume->WorldBounds();
+  boundsFrom_ = moved;
+  return cachedBounds;
+}
 
 void RoomArea::CacheBounds() {
   if (volume) {
-    cachedBounds = volume->WorldBounds();
+    Bounds();
   } else {
     Log::Warning("This area has no volume", this);
   }
@@ -29,8 +40,27 @@ bool RoomArea::ContainsTransform(Ref<Transform> place) {
   return Bounds().Contains(place->Position());
 }
 
-void RoomArea::RefreshBodies() {}
-void RoomArea::MarkEntered() {}
-Ref<RoomArea> RoomArea::FindContaining(Ref<Transform>) { return {}; }
+void RoomArea::RefreshBodies() {
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  bodies.clear();
+  for (StunnableBody& body : Alive(level->allBodies))
+    if (!body.isPlayerBody && ContainsComponent(&body)) bodies.push_back(&body);
+}
+
+void RoomArea::MarkEntered() {
+  if (entered) return;
+  entered = true;
+  if (const auto inventory = RunInventory::Instance()) inventory->CountRoomEntered();
+}
+
+Ref<RoomArea> RoomArea::FindContaining(Ref<Transform> place) {
+  if (const auto anchor = PlayerStartAnchor::Instance(); anchor && anchor->ContainsTransform(place))
+    return anchor;
+  if (const auto level = LevelManager::Instance())
+    for (Room& room : Alive(level->levelRooms))
+      if (room.ContainsTransform(place)) return &room;
+  return {};
+}
 
 }  // namespace halvorn

@@ -39,6 +39,8 @@ class RoomArea : public Behaviour {
   static Ref<RoomArea> FindContaining(Ref<Transform> place);
 
  private:
+  std::uint32_t boundsFrom_ = 0;  ///< what its place was then; see Transform::ChangeCount
+
   TYPE(RoomArea, Behaviour)
 };
 

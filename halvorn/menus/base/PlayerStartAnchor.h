@@ -1,12 +1,16 @@
 #pragma once
 
-#include "halvorn/core/SingletonBehaviour.h"
+#include "engine/base/Static.h"
+#include "halvorn/level/rooms/RoomArea.h"
 
 namespace halvorn {
 
 /// Holds the player while a level is built, and on the way back from one.
-class PlayerStartAnchor : public SingletonBehaviour<PlayerStartAnchor> {
+class PlayerStartAnchor : public RoomArea {
  public:
+  /// None outside a run.
+  static Ref<PlayerStartAnchor> Instance() { return *instance_; }
+
   /// At the base.
   void HoldPlayer();
   /// At the start of the level that is being built.
@@ -17,8 +21,13 @@ class PlayerStartAnchor : public SingletonBehaviour<PlayerStartAnchor> {
   void SetVisible();
   void ShowDockScreen();
 
+ protected:
+  void Awake() override { instance_ = Ref<PlayerStartAnchor>(this); }
+
  private:
-  TYPE(PlayerStartAnchor, SingletonBehaviour<PlayerStartAnchor>)
+  static inline Static<Ref<PlayerStartAnchor>> instance_;
+
+  TYPE(PlayerStartAnchor, RoomArea)
 };
 
 }  // namespace halvorn
