@@ -112,7 +112,7 @@ class Ref {
  private:
   static Handle IdOf(const T* target) {
     if constexpr (std::is_base_of_v<Tracked, T>) {
-      return target->Id();
+      return target->Tracked::Id();  // T may have an Id of its own
     } else {
       return dynamic_cast<const Tracked&>(*target).Id();
     }

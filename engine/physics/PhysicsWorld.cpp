@@ -520,10 +520,7 @@ void PhysicsWorld::Order() {
 void PhysicsWorld::Prepare(Body& body, float delta) {
   btRigidBody& bullet = body.bullet;
   if (body.target) {
-    const Transform& now = *body.component.transform;
-    body.target = {body.target.position.value_or(now.Position()),
-                   body.target.rotation.value_or(now.Rotation())};
-    btTransform pose = ToBullet(*body.target.position, *body.target.rotation);
+    btTransform pose = ToBullet(body.target->position, body.target->rotation);
     pose.setOrigin(pose * body.center);
     bullet.activate(true);
     bullet.setWorldTransform(pose);  // Bullet works out the speed from the pose before
@@ -589,12 +586,11 @@ void PhysicsWorld::Catch(Body& body) {
 void PhysicsWorld::WriteBack() {
   const auto write = [](Body& body) {
     const btTransform& pose = body.bullet.getWorldTransform();
+    Body::Target to{FromBullet(pose.getOrigin() - pose.getBasis() * body.center),
+                    FromBullet(pose.getRotation())};
+    if (body.target) to = *body.target;
     Transform& transform = *body.component.transform;
-    if (body.target)
-      transform.SetPositionAndRotation(*body.target.position, *body.target.rotation);
-    else
-      transform.SetPositionAndRotation(FromBullet(pose.getOrigin() - pose.getBasis() * body.center),
-                                       FromBullet(pose.getRotation()));
+    transform.SetPositionAndRotation(to.position, to.rotation);
     body.seen = transform.ChangeCount();
   };
   for (Body* body : bodies_) {
@@ -618,7 +614,7 @@ void PhysicsWorld::WriteBack() {
     } else if ((moves && body->IsDynamic()) || body->target || isDragged) {
       write(*body);
     }
-    body->target = {};
+    body->target.reset();
   }
   // What else hangs on the bodies has moved along.
   for (const auto moved = Transform::TakeMoved(Transform::kPhysics);

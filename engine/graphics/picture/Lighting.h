@@ -37,9 +37,7 @@ class Lighting {
     Vector3 position, forward;
     Bounds reach;
     float weight;
-    float share = 1;   ///< of its strength
-    int map = -1;      ///< the first of its shadow maps
-    float shadow = 0;  ///< how strong that is
+    int map = -1;  ///< the first of its shadow maps
   };
 
   Ref<RenderTexture> SunMaps() const;

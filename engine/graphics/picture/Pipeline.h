@@ -30,9 +30,6 @@ class Pipeline {
   };
   static void Invite(Guest guest);
   static void ForgetGuests();
-
- private:
-  static void RenderPictures();
 };
 
 }  // namespace engine

@@ -62,7 +62,6 @@ class TrailRenderer : public Renderer {
   ~TrailRenderer() override;
 
  protected:
-  void OnDisable() override;
   void LateUpdate() override;
 
  private:

@@ -66,7 +66,7 @@ void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
   profile = {};
   statistics = {};
   const Delegate<void(const SaveData*)> next = Bind<&SaveManager::OnProfileLoaded>(this);
-  SaveFiles::ReadSlotAsync<SaveData>(kProfile, next, slot_);
+  SaveFiles::ReadSlotAsync<SaveData>(kProfile, next);
 }
 
 void SaveManager::OnProfileLoaded(const SaveData* stored) {
@@ -76,7 +76,7 @@ void SaveManager::OnProfileLoaded(const SaveData* stored) {
   } else {
     WriteProfile();
   }
-  StatisticsRecord::Load(slot_, Bind<&SaveManager::OnStatisticsLoaded>(this));
+  StatisticsRecord::Load(Bind<&SaveManager::OnStatisticsLoaded>(this));
 }
 
 void SaveManager::OnStatisticsLoaded(const StatisticsRecord* stored) {
@@ -118,8 +118,6 @@ void SaveManager::WriteProfile() {
   profile.savedAt = std::time(nullptr);
   SaveFiles::WriteSlot(kProfile, profile, slot_);
 }
-
-void SaveManager::WriteStatistics() const { statistics.Save(slot_); }
 
 void SaveManager::SetCurrency(int value) {
   profile.currency = value;

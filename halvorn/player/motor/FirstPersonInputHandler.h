@@ -33,7 +33,6 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   void OnEnable() override;
   void OnDisable() override;
   void Update() override;
-  void FixedUpdate() override;
 
   virtual void UpdateMoveInput();
   virtual void UpdateJumpInput();
@@ -43,7 +42,6 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   virtual Vector2 GetRawLook();
 
  private:
-  void ReadLegs();
   Vector2 Smoothed(Vector2 sample);
 
   // What the hub asks.

@@ -9,6 +9,7 @@
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/objects/ColourProperty.h"
 
 namespace engine {
 class Material;
@@ -17,12 +18,6 @@ class Renderer;
 }  // namespace engine
 
 namespace halvorn {
-
-/// A colour that is meant for one input of a shader.
-struct ColourProperty {
-  std::string propertyName;
-  Color colour;
-};
 
 /// Small things that are done to objects in the scene.
 struct SceneObjectUtility {
