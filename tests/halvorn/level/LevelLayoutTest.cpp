@@ -18,68 +18,93 @@ using namespace halvorn;
 
 namespace {
 
-/// The rooms of a level, built from its seed as far as they stand side by side.
+/// The rooms of a level, built from its seed as far as they stand side by side and have their
+/// doors.
 struct Level {
   World world;
   Ref<LevelManager> manager = world.Create<LevelManager>();
   Ref<FloorDefinition> floor = new FloorDefinition;
   ContentRoller choice;
 
-  Level(int seed, LayoutKind kind, const std::string& modules = "modules") {
+  Level(int seed, LayoutKind kind, bool othersDraw = false) {
     choice.seed = seed;
     choice.layoutKind = kind;
     choice.floorDefinition = floor;
+    if (seed % 4 == 0)
+      floor->layoutParameters = {.splitRounds = 3,
+                                 .width = 16,
+                                 .height = 16,
+                                 .minCells = 18,
+                                 .maxCells = 26,
+                                 .bigRoomCount = 3};
     manager->levelChoice = &choice;
     manager->slotPrefab = Resources::Load<GameObject>("modules/slot")->GetComponent<ModulePlacer>();
-    for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>(modules))
+    for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
       if (const auto room = prefab->GetComponent<Room>()) manager->moduleList.push_back(room);
-    manager->GenerateLayout();
-  }
 
-  void Place() {
+    manager->GenerateLayout();
     manager->PlaceModules();
-    for (int frame = 0; !manager->placementDone && frame < 1000; ++frame) world.Step();
-  }
-  void Join() {
-    for (const Room& room : Alive(manager->levelRooms))
+    for (int frame = 0; !manager->placementDone && frame < 1000; ++frame) {
+      if (othersDraw) Random::value();
+      world.Step();
+    }
+    for (const Room& room : Alive(Rooms()))
       for (const Ref<Doorway> doorway : room.doorways) manager->levelDoorways.push_back(doorway);
     for (Doorway& doorway : Alive(manager->levelDoorways)) doorway.Connect();
     for (Doorway& doorway : Alive(manager->levelDoorways)) doorway.PlaceDoorOrWall();
   }
+
+  const std::vector<Ref<Room>>& Rooms() const { return manager->levelRooms; }
   std::string Describe() const {
     std::string text;
-    for (const Room& room : Alive(manager->levelRooms)) {
+    for (const Room& room : Alive(Rooms())) {
       const Vector3 place = room.transform->Position();
       text += Text(room.Name(), " at ", place.x, " ", place.y, " ", place.z, " turned by ",
-                   Mathf::RoundToInt(room.transform->EulerAngles().y), "\n");
+                   Mathf::RoundToInt(room.transform->EulerAngles().y), ", ways to ",
+                   room.connections.size(), "\n");
     }
     return text;
   }
 };
 
+int CountParts(const std::vector<Ref<Room>>& rooms) {
+  int parts = 0;
+  std::set<Ref<Room>> seen;
+  for (const Ref<Room> first : rooms) {
+    if (!seen.insert(first).second) continue;
+    ++parts;
+    std::vector<Ref<Room>> walk{first};
+    for (std::size_t i = 0; i < walk.size(); ++i)
+      for (const Ref<Room> next : walk[i]->neighbours)
+        if (seen.insert(next).second) walk.push_back(next);
+  }
+  return parts;
+}
+
 }  // namespace
 
-TEST(LevelLayout, JoinsAllRoomsOfAnyLevel) {
-  int frames = 0;
-  for (int seed = 1; seed <= 40; ++seed)
-    for (int kind = 0; kind < 5; ++kind) {
-      Level level(seed, LayoutKind(kind));
-      level.Place();
-      level.Join();
-      SCOPED_TRACE(Text("seed ", seed, ", kind ", kind, "\n", level.Describe()));
-      std::set<Ref<Room>> reached;
-      int parts = 0;
-      for (const Ref<Room> first : level.manager->levelRooms) {
-        if (!reached.insert(first).second) continue;
-        ++parts;
-        std::vector<Ref<Room>> walk{first};
-        for (std::size_t i = 0; i < walk.size(); ++i)
-          for (const Ref<Room> next : walk[i]->neighbours)
-            if (reached.insert(next).second) walk.push_back(next);
-      }
-      const int partsByKind[] = {1, 1, 2, 1, 3};
-      EXPECT_EQ(parts, partsByKind[kind]);
-      EXPECT_EQ(level.manager->levelRooms.size(), level.manager->moduleSlots.size());
-      if (HasFailure()) return;
+TEST(LevelLayout, JoinsTheRoomsOfAnyLevel) {
+  const int partsByKind[] = {1, 1, 2, 1, 3};
+  for (int seed = 1; seed <= 200; ++seed) {
+    const int kind = seed % 5;
+    const Level level(seed, LayoutKind(kind));
+    SCOPED_TRACE(Text("seed ", seed, ", kind ", kind, "\n", level.Describe()));
+
+    EXPECT_EQ(level.Rooms().size(), level.manager->moduleSlots.size());
+    EXPECT_EQ(CountParts(level.Rooms()), partsByKind[kind]);
+    for (Room& room : Alive(level.Rooms())) {
+      Bounds inside = room.Bounds();
+      inside.Expand(-1);
+      for (Room& other : Alive(level.Rooms()))
+        EXPECT_TRUE(&room == &other || !inside.Intersects(other.Bounds()));
+      for (const Ref<Doorway> doorway : room.doorways) EXPECT_TRUE(doorway->door);
     }
+    if (HasFailure()) return;
+  }
+}
+
+TEST(LevelLayout, FollowsFromTheSeedWhateverElseDrawsNumbers) {
+  const std::string level = Level(12, LayoutKind::Ring).Describe();
+  EXPECT_EQ(Level(12, LayoutKind::Ring, true).Describe(), level);
+  EXPECT_NE(Level(13, LayoutKind::Ring).Describe(), level);
 }
