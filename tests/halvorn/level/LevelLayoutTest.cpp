@@ -21,12 +21,12 @@ namespace {
 /// The rooms of a level, built from its seed as far as they stand side by side and have their
 /// doors.
 struct Level {
-  World world;
-  Ref<LevelManager> manager = world.Create<LevelManager>();
+  Ref<LevelManager> manager;
   Ref<FloorDefinition> floor = new FloorDefinition;
   ContentRoller choice;
 
-  Level(int seed, LayoutKind kind, bool othersDraw = false) {
+  Level(World& world, int seed, LayoutKind kind, bool othersDraw = false)
+      : manager(world.Create<LevelManager>()) {
     choice.seed = seed;
     choice.layoutKind = kind;
     choice.floorDefinition = floor;
@@ -53,6 +53,8 @@ struct Level {
     for (Doorway& doorway : Alive(manager->levelDoorways)) doorway.Connect();
     for (Doorway& doorway : Alive(manager->levelDoorways)) doorway.PlaceDoorOrWall();
   }
+
+  ~Level() { Object::DestroyImmediate(manager->gameObject); }
 
   const std::vector<Ref<Room>>& Rooms() const { return manager->levelRooms; }
   std::string Describe() const {
@@ -84,10 +86,11 @@ int CountParts(const std::vector<Ref<Room>>& rooms) {
 }  // namespace
 
 TEST(LevelLayout, JoinsTheRoomsOfAnyLevel) {
+  World world;
   const int partsByKind[] = {1, 1, 2, 1, 3};
-  for (int seed = 1; seed <= 200; ++seed) {
+  for (int seed = 1; seed <= 300; ++seed) {
     const int kind = seed % 5;
-    const Level level(seed, LayoutKind(kind));
+    const Level level(world, seed, LayoutKind(kind));
     SCOPED_TRACE(Text("seed ", seed, ", kind ", kind, "\n", level.Describe()));
 
     EXPECT_EQ(level.Rooms().size(), level.manager->moduleSlots.size());
@@ -104,7 +107,8 @@ TEST(LevelLayout, JoinsTheRoomsOfAnyLevel) {
 }
 
 TEST(LevelLayout, FollowsFromTheSeedWhateverElseDrawsNumbers) {
-  const std::string level = Level(12, LayoutKind::Ring).Describe();
-  EXPECT_EQ(Level(12, LayoutKind::Ring, true).Describe(), level);
-  EXPECT_NE(Level(13, LayoutKind::Ring).Describe(), level);
+  World world;
+  const std::string level = Level(world, 12, LayoutKind::Ring).Describe();
+  EXPECT_EQ(Level(world, 12, LayoutKind::Ring, true).Describe(), level);
+  EXPECT_NE(Level(world, 13, LayoutKind::Ring).Describe(), level);
 }
