@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <limits>
+#include <sstream>
 #include <stdexcept>
 
 #include "engine/base/Text.h"
@@ -53,6 +54,13 @@ constexpr Option kOptions[] = {
      [](Options& it, const std::string& value) { it.script = value; }},
     {"--scene", "NAME", "begin with assets/scenes/NAME.scene",
      [](Options& it, const std::string& value) { it.scene = value; }},
+    {"--eye", "X,Y,Z,YAW,PITCH", "look from there: metres, then degrees to the right and down",
+     [](Options& it, const std::string& value) {
+       std::istringstream numbers(value);
+       for (std::string number; std::getline(numbers, number, ',');)
+         it.eye.push_back(Read(number, std::numeric_limits<float>::lowest()));
+       if (it.eye.size() != 5) throw std::invalid_argument("five numbers like 0,2,-10,90,0");
+     }},
     {"--data", "FOLDER", "keep saves and options there",
      [](Options& it, const std::string& value) { it.data = value; }},
     {"--help", "", "show this", [](Options& it, const std::string&) { it.help = true; }},
@@ -86,7 +94,8 @@ std::string Options::Help() {
   std::string help = "./play [options] [-- what the game itself is told]\n\n";
   for (const Option& option : kOptions) {
     const std::string start = Text("  ", option.name, " ", option.value);
-    help += Text(start, std::string(24 - start.size(), ' '), option.help, "\n");
+    help +=
+        Text(start, std::string(start.size() < 26 ? 26 - start.size() : 1, ' '), option.help, "\n");
   }
   return help;
 }

@@ -13,6 +13,7 @@ struct Options {
   float every = 0;   ///< seconds between further pictures; 0 for none
   std::string script;
   std::string scene;
+  std::vector<float> eye;  ///< place, yaw and pitch to look from; empty for the player's
   std::string data;
   bool help = false;
   std::vector<std::string> rest;  ///< for the game itself

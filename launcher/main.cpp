@@ -1,7 +1,6 @@
 // Loads the game library, opens the screen and lets frame after frame pass.
 
 #include <dlfcn.h>
-#include <unistd.h>
 
 #include <chrono>
 #include <cstdio>
@@ -15,36 +14,19 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/InputScript.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/StartSettings.h"
+#include "launcher/DataFolder.h"
 #include "launcher/Options.h"
 
 using namespace engine;
 
 namespace {
-
-/// The folder for saves, made when missing.
-std::string DataFolder(const Options& options, const StartSettings& settings) {
-  namespace fs = std::filesystem;
-  fs::path folder = options.data;
-  if (folder.empty()) {
-    const char* data = std::getenv("XDG_DATA_HOME");
-    const char* home = std::getenv("HOME");
-    folder = data && *data ? fs::path(data) : fs::path(home ? home : ".") / ".local/share";
-    folder /= settings.folder;
-  }
-  std::error_code error;
-  fs::create_directories(folder, error);
-  const std::string fault =
-      Text("Nothing can be saved in ", folder.string(), "; choose a folder with --data");
-  if (error) throw std::runtime_error(fault);
-  if (access(folder.c_str(), W_OK) != 0) Log::Warning(fault);  // what is there can be played
-  return fs::absolute(folder);
-}
 
 /// "pictures/run.png" as "pictures/run-03.png".
 std::string Numbered(const std::string& path, int number) {
@@ -98,7 +80,7 @@ int Run(const std::vector<std::string>& arguments) {
   const auto settings = Resources::Load<StartSettings>("Start");
   if (!settings) throw std::runtime_error("assets/settings/Start.asset is missing or broken");
   Application::arguments = options.rest;
-  Application::SetPersistentDataPath(DataFolder(options, *settings));
+  OpenDataFolder(options.data, settings->folder);
   Random::repeatable = options.step > 0;
   if (!options.script.empty()) InputScript::Load(options.script).Play();
 
@@ -109,6 +91,8 @@ int Run(const std::vector<std::string>& arguments) {
   if (!options.offscreen) Mixer::OpenDevice();
   const std::string scene = options.scene.empty() ? settings->scene : options.scene;
   if (!SceneManager::LoadSceneNow(scene)) return 1;  // the log says why
+  if (const std::vector<float>& eye = options.eye; !eye.empty())
+    Camera::LookFrom(eye[0], eye[1], eye[2], eye[3], eye[4]);
 
   Play(options);
   Frame::Quit();

@@ -81,6 +81,11 @@ uniform vec4 lampPlace;   // w: 1 for a spot
 uniform vec4 lampColor;   // w: 1 / range
 uniform vec4 lampWay;     // w: cosine of the cone
 uniform vec4 lampShadow;  // sharpness of the cone, the first map, strength and bias of the shadow
+uniform vec4 lampLow, lampHigh;  // the box that it lights
+
+bool LampReaches(vec3 place) {
+  return all(greaterThan(place, lampLow.xyz)) && all(lessThan(place, lampHigh.xyz));
+}
 #ifdef LAMP_SHADOWS
 uniform sampler2DArrayShadow lampShadows;
 uniform mat4 lampMatrix[6];

@@ -58,6 +58,9 @@ void main() {
 }
 #fragment
 void main() {
+#ifdef LAMP
+  if (!LampReaches(surface.position)) discard;
+#endif
   vec3 albedo = lit.albedo.rgb, glow = lit.glow.rgb;
 #ifdef TEXTURED
   vec4 picture = texture(mainTexture, surface.uv * mainTextureTiling.xy + mainTextureTiling.zw);

@@ -22,6 +22,9 @@ struct Application {
   /// process has an empty one of its own that vanishes with it.
   static const std::string& persistentDataPath();
   static void SetPersistentDataPath(std::string folder);
+  /// Set by the launcher when that folder will vanish with the game, since the player's can't be
+  /// used.
+  static inline bool forgetsData = false;
 
   /// Ends the program after this frame.
   static void Quit(int exitCode = 0);

@@ -53,14 +53,28 @@ void WriteThrough(const std::string& path, std::string_view content) {
   if (fsync(file)) Fail("write", path);
 }
 
+/// Makes an empty file or folder, so that nobody else chooses the same name.
+std::string TakeFreeName(const std::string& path, bool isFolder) {
+  for (int number = 1;; ++number) {
+    const std::string name = Text(path, ".damaged", number);
+    const bool taken = isFolder ? mkdir(name.c_str(), 0777) == 0
+                                : bool(Descriptor(name, O_WRONLY | O_CREAT | O_EXCL));
+    if (taken) return name;
+    if (errno != EEXIST) Fail("set aside", path);
+  }
+}
+
 }  // namespace
 
 std::optional<std::string> File::Read(const std::string& path) {
-  const Descriptor file(path, O_RDONLY);
+  const Descriptor file(path, O_RDONLY | O_NONBLOCK);  // a pipe without a writer would never open
   if (!file) {
     if (errno == ENOENT || errno == ENOTDIR) return {};
     Fail("read", path);
   }
+  struct stat what;
+  if (fstat(file, &what)) Fail("read", path);
+  if (!S_ISREG(what.st_mode)) throw FileError(Text("Can't read ", path, ": it is no file"));
   std::string content;
   char block[1 << 16];
   while (const ssize_t length = read(file, block, sizeof block)) {
@@ -72,7 +86,18 @@ std::optional<std::string> File::Read(const std::string& path) {
   return content;
 }
 
-void File::Write(const std::string& path, std::string_view content) {
+std::string File::Follow(const std::string& path) {
+  namespace fs = std::filesystem;
+  constexpr int kMostLinks = 40;  // as the system has it; they may go round
+  fs::path end = path;
+  std::error_code error;
+  for (int i = 0; i < kMostLinks && fs::is_symlink(fs::symlink_status(end, error)); ++i)
+    end = end.parent_path() / fs::read_symlink(end, error);
+  return end;
+}
+
+void File::Write(const std::string& linkOrPath, std::string_view content) {
+  const std::string path = Follow(linkOrPath);
   std::error_code ignored;  // a folder that could not be made shows when the file is opened
   std::filesystem::create_directories(FolderOf(path), ignored);
 
@@ -88,26 +113,23 @@ void File::Write(const std::string& path, std::string_view content) {
   if (const Descriptor folder(FolderOf(path), O_RDONLY | O_DIRECTORY); folder) fsync(folder);
 }
 
+std::string File::WriteBeside(const std::string& path, std::string_view content) {
+  const std::string name = TakeFreeName(path, false);
+  Write(name, content);
+  return name;
+}
+
 std::string File::SetAside(const std::string& path) {
   std::error_code ignored;
-  const bool isFolder =
-      std::filesystem::is_directory(std::filesystem::symlink_status(path, ignored));
-  for (int number = 1;; ++number) {
-    const std::string name = Text(path, ".damaged", number);
-    // Taking the name first keeps two callers from choosing the same.
-    if (isFolder ? mkdir(name.c_str(), 0777) != 0
-                 : !Descriptor(name, O_WRONLY | O_CREAT | O_EXCL)) {
-      if (errno == EEXIST) continue;
-      Fail("set aside", path);
-    }
-    if (rename(path.c_str(), name.c_str())) {
-      const int reason = errno;
-      remove(name.c_str());
-      errno = reason;
-      Fail("set aside", path);
-    }
-    return name;
+  const auto what = std::filesystem::symlink_status(path, ignored);
+  const std::string name = TakeFreeName(path, std::filesystem::is_directory(what));
+  if (rename(path.c_str(), name.c_str())) {
+    const int reason = errno;
+    remove(name.c_str());
+    errno = reason;
+    Fail("set aside", path);
   }
+  return name;
 }
 
 void File::SetAside(const std::string& path, std::string_view reason) {

@@ -14,13 +14,18 @@ struct FileError : std::runtime_error {
 
 /// Whole files, read and written so that nothing is ever lost halfway. Any thread.
 struct File {
-  /// None when there is no such file. Throws FileError when there is one that can't be read.
+  /// None when there is no such file. Throws FileError when there is one that can't be read, or
+  /// something else in its place.
   static std::optional<std::string> Read(const std::string& path);
 
   /// Puts the content under that name as a whole or not at all, also when the power fails: what was
-  /// there before stays until the new content is safe on disk. Makes missing folders. Throws
-  /// FileError.
+  /// there before stays until the new content is safe on disk. Makes missing folders and follows
+  /// links. Throws FileError.
   static void Write(const std::string& path, std::string_view content);
+  /// The same under a free name beside the path, which it gives.
+  static std::string WriteBeside(const std::string& path, std::string_view content);
+  /// Where the path leads if it is a link, else the path itself.
+  static std::string Follow(const std::string& path);
 
   /// Renames a damaged file, or a folder in its place, to a free name beside it, so that nothing
   /// overwrites it, and gives that name. Throws FileError.

@@ -11,7 +11,8 @@ namespace engine {
 ENUM(CameraClearFlags, Skybox, SolidColor, Depth, Nothing)
 DESCRIBE(Camera, FIELDS(fieldOfView, nearClipPlane, farClipPlane, orthographic, orthographicSize,
                         depth, cullingMask, clearFlags, backgroundColor, rect, targetTexture,
-                        depthTextureMode, allowHDR, useEnvironment, beamDivisor))
+                        depthTextureMode, allowHDR, useEnvironment, beamDivisor),
+         CALLS(LookFrom, LookFromPlayer))
 
 static std::vector<Camera*> enabledOnes;  // in order of enabling
 
@@ -23,6 +24,11 @@ Ref<Camera> Camera::main() {
     if (camera->gameObject->tag == "MainCamera") return camera;
   return {};
 }
+
+void Camera::LookFrom(float x, float y, float z, float yaw, float pitch) {
+  viewpoint_ = Viewpoint{{x, y, z}, Quaternion::Euler(pitch, yaw, 0)};
+}
+void Camera::LookFromPlayer() { viewpoint_ = std::optional<Viewpoint>(); }
 
 std::vector<Ref<Camera>> Camera::AllCameras() {
   std::vector<Ref<Camera>> all(enabledOnes.begin(), enabledOnes.end());

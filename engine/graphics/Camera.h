@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "engine/base/Listeners.h"
@@ -112,6 +113,11 @@ class Camera : public Behaviour {
   void RenderWithShader(Ref<Shader> shader);
   void CopyFrom(const Camera& other);
 
+  /// Shows the world from elsewhere on the screen, for whoever builds it: where to, and degrees to
+  /// the right and down. Nothing else notices. Until LookFromPlayer.
+  static void LookFrom(float x, float y, float z, float yaw, float pitch);
+  static void LookFromPlayer();
+
   // Told before and after any camera draws.
   static inline Static<Listeners<Ref<Camera>>> onPreCull;
   static inline Static<Listeners<Ref<Camera>>> onPreRender;
@@ -122,6 +128,13 @@ class Camera : public Behaviour {
   void OnDisable() override;
 
  private:
+  friend class Pipeline;
+  struct Viewpoint {
+    Vector3 position;
+    Quaternion rotation;
+  };
+  static inline Static<std::optional<Viewpoint>> viewpoint_;
+
   static constexpr std::size_t kEvents = static_cast<std::size_t>(CameraEvent::AfterEverything) + 1;
 
   float aspect_ = 0;

@@ -66,6 +66,7 @@ struct Clear {
   bool color = true, depth = true;
   Color background;
   float farthest = 1;
+  bool alphaOnly = false;  ///< of the colour
 };
 struct SetCamera {
   Matrix4x4 view, projection;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
+#include "engine/base/Shapes.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Layers.h"
@@ -50,6 +52,23 @@ class Light : public Behaviour {
   std::array<std::vector<Ref<CommandBuffer>>, 2> buffers_;
 
   TYPE(Light, Behaviour)
+};
+
+/// The inside of a room, as a box along the world's axes. Lamps that stand in it light nothing
+/// outside, so that none shines through its walls.
+class LampRoom : public Behaviour {
+ public:
+  Vector3 center, size{64, 64, 64};
+
+  /// The box that holds a place; none when no room does.
+  static std::optional<Bounds> Around(Vector3 place);
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  TYPE(LampRoom, Behaviour)
 };
 
 }  // namespace engine

@@ -1,5 +1,7 @@
 #include "engine/graphics/SmoothMotion.h"
 
+#include <utility>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
@@ -14,6 +16,7 @@ void SmoothMotion::Remember() {
 }
 
 void SmoothMotion::LateUpdate() {
+  if (std::exchange(isNew_, false)) Remember();
   const Vector3 position = transform->Position();
   const Quaternion rotation = transform->Rotation();
   if (position == position_ && rotation == rotation_) return;

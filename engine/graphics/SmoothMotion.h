@@ -8,7 +8,7 @@ namespace engine {
 /// moves in steps would jerk along at any other frame rate; nothing but the picture changes.
 class SmoothMotion : public Behaviour {
  protected:
-  void OnEnable() override { Remember(); }
+  void OnEnable() override { isNew_ = true; }
   void FixedUpdate() override { Remember(); }
   void LateUpdate() override;
 
@@ -17,6 +17,7 @@ class SmoothMotion : public Behaviour {
 
   Vector3 position_;  ///< before the last step
   Quaternion rotation_;
+  bool isNew_ = true;  ///< or back from a pool, and may be put elsewhere before it is first seen
 
   TYPE(SmoothMotion, Behaviour)
 };

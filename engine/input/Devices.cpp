@@ -92,6 +92,7 @@ KeyCode FindMouseButton(int button) {
 }
 
 void MoveMouse(const SDL_MouseMotionEvent& motion) {
+  if (!Application::isFocused) return;  // it moves in somebody else's window
   InputEvents::MoveMouse({float(motion.xrel), float(-motion.yrel)});
   if (SDL_GetRelativeMouseMode()) return;
   int width = 0, height = 0;

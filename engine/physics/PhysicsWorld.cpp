@@ -520,7 +520,10 @@ void PhysicsWorld::Order() {
 void PhysicsWorld::Prepare(Body& body, float delta) {
   btRigidBody& bullet = body.bullet;
   if (body.target) {
-    btTransform pose = ToBullet(body.target->position, body.target->rotation);
+    const Transform& now = *body.component.transform;
+    body.target = {body.target.position.value_or(now.Position()),
+                   body.target.rotation.value_or(now.Rotation())};
+    btTransform pose = ToBullet(*body.target.position, *body.target.rotation);
     pose.setOrigin(pose * body.center);
     bullet.activate(true);
     bullet.setWorldTransform(pose);  // Bullet works out the speed from the pose before
@@ -586,11 +589,12 @@ void PhysicsWorld::Catch(Body& body) {
 void PhysicsWorld::WriteBack() {
   const auto write = [](Body& body) {
     const btTransform& pose = body.bullet.getWorldTransform();
-    Body::Target to{FromBullet(pose.getOrigin() - pose.getBasis() * body.center),
-                    FromBullet(pose.getRotation())};
-    if (body.target) to = *body.target;
     Transform& transform = *body.component.transform;
-    transform.SetPositionAndRotation(to.position, to.rotation);
+    if (body.target)
+      transform.SetPositionAndRotation(*body.target.position, *body.target.rotation);
+    else
+      transform.SetPositionAndRotation(FromBullet(pose.getOrigin() - pose.getBasis() * body.center),
+                                       FromBullet(pose.getRotation()));
     body.seen = transform.ChangeCount();
   };
   for (Body* body : bodies_) {
@@ -614,7 +618,7 @@ void PhysicsWorld::WriteBack() {
     } else if ((moves && body->IsDynamic()) || body->target || isDragged) {
       write(*body);
     }
-    body->target.reset();
+    body->target = {};
   }
   // What else hangs on the bodies has moved along.
   for (const auto moved = Transform::TakeMoved(Transform::kPhysics);

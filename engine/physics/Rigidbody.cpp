@@ -96,13 +96,13 @@ Vector3 Rigidbody::WorldCenterOfMass() const {
 void Rigidbody::MovePosition(Vector3 position) {
   if (!IsSound(*this, position, "position")) return;
   if (!body_ || !isKinematic_) return transform->SetPosition(position);
-  body_->target = {position, body_->target ? body_->target->rotation : Rotation()};
+  body_->target.position = position;
 }
 
 void Rigidbody::MoveRotation(Quaternion rotation) {
   if (!IsSound(*this, rotation)) return;
   if (!body_ || !isKinematic_) return transform->SetRotation(rotation);
-  body_->target = {body_->target ? body_->target->position : Position(), rotation};
+  body_->target.rotation = rotation;
 }
 
 // ---- Forces ------------------------------------------------------------------------------------

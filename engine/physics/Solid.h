@@ -58,17 +58,18 @@ struct Body {
   std::shared_ptr<btCollisionShape> shape;  ///< made of them
   Vec center = kZero;                       ///< of mass, in the object's space without its scale
   std::uint32_t seen = 0;                   ///< the transform's change count that Bullet knows
+  /// Where a kinematic one goes in the next step; what is missing stays as the transform has it.
   struct Target {
-    Vector3 position;
-    Quaternion rotation;
-  };
-  std::optional<Target> target;  ///< where a kinematic one goes in the next step
-  Vec velocityBefore = kZero;    ///< the last step
-  Vec placeBefore = kZero;       ///< of the centre of mass
-  bool isWaiting = false;        ///< to be put together again
-  bool hasMovingParts = false;   ///< its colliders were seen to move against each other
-  bool wasAwake = false;         ///< when the last step began
-  int depth = 0;                 ///< how many bodies its object is below
+    std::optional<Vector3> position;
+    std::optional<Quaternion> rotation;
+    explicit operator bool() const { return position || rotation; }
+  } target;
+  Vec velocityBefore = kZero;   ///< the last step
+  Vec placeBefore = kZero;      ///< of the centre of mass
+  bool isWaiting = false;       ///< to be put together again
+  bool hasMovingParts = false;  ///< its colliders were seen to move against each other
+  bool wasAwake = false;        ///< when the last step began
+  int depth = 0;                ///< how many bodies its object is below
 
   bool IsDynamic() const { return !component.IsKinematic(); }
   /// Holds the motions that the component's constraints name.

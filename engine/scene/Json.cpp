@@ -378,10 +378,16 @@ void JsonReader::ReadField(const Json& from, const std::vector<Field>& fields, v
                            std::string_view ownerName) {
   const auto field = std::find_if(fields.rbegin(), fields.rend(),
                                   [&](const Field& field) { return field.name == from.key; });
-  if (field != fields.rend())
-    Read(from, *field->kind, field->address(owner));
-  else if (refuseUnknown)
-    throw JsonError(from, Text(ownerName, " has no field \"", from.key, '"'));
+  if (field != fields.rend()) return ReadMember(from, *field, owner);
+  MeetUnknown(JsonError(from, Text(ownerName, " has no field \"", from.key, '"')));
+}
+
+void JsonReader::ReadMember(const Json& from, const Field& field, void* owner) {
+  Read(from, *field.kind, field.address(owner));
+}
+
+void JsonReader::MeetUnknown(const JsonError& fault) {
+  if (refuseUnknown) throw fault;
 }
 
 void JsonReader::ReadReference(const Json& from, const Kind& kind, void* value) {
@@ -448,6 +454,8 @@ Json ToJson(const Kind& kind, const void* value) {
       }
       return json;
     case Kind::kRecord:
+      if (kind.Fields().empty())  // it could not be read back
+        throw std::logic_error(Text("A ", TypeName(*kind.type), " can't be written as text"));
       return ToJson(kind.Fields(), value);
     case Kind::kOther:
       break;

@@ -73,6 +73,10 @@ class JsonReader {
   bool refuseUnknown = false;  ///< members and names that nobody knows are errors
 
  protected:
+  /// One member of an object or a record. Override it to go on without those that don't fit.
+  virtual void ReadMember(const Json& from, const Field& field, void* owner);
+  virtual void MeetUnknown(const JsonError& fault);  ///< a member that nobody knows
+
   /// Sets a reference to an object or to its first fitting component; false if there is none.
   static bool Refer(const Kind& kind, void* value, Object& target);
 };

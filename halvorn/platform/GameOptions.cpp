@@ -1,5 +1,8 @@
 #include "halvorn/platform/GameOptions.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
@@ -23,7 +26,8 @@ void GameOptions::Apply() const {
   if (frameRateCap >= 0 && frameRateCap <= 2)
     QualitySettings::targetFrameRate = kFrameRates[frameRateCap];
   ApplyQuality();
-  if (screenWidth && screenHeight)
+  const auto sizes = Screen::Resolutions();
+  if (std::find(sizes.begin(), sizes.end(), Vector2Int(screenWidth, screenHeight)) != sizes.end())
     Screen::SetResolution(screenWidth, screenHeight,
                           fullScreen ? FullScreenMode::FullScreenWindow : FullScreenMode::Windowed);
 }
@@ -41,14 +45,36 @@ void GameOptions::ApplyLoaded() const {
   OptionsLoaded.Raise();
 }
 
+void GameOptions::Clamp() {
+  const GameOptions usual;
+  const auto keep = [&](auto GameOptions::*option, auto low, auto high) {
+    if (!(this->*option >= low && this->*option <= high)) this->*option = usual.*option;
+  };
+  keep(&GameOptions::saveSlot, 0, std::numeric_limits<int>::max());
+  keep(&GameOptions::optionValueA, 0, 100);
+  keep(&GameOptions::fieldOfView, 60, 110);
+  keep(&GameOptions::qualityLevel, -1, static_cast<int>(QualitySettings::names().size()) - 1);
+  keep(&GameOptions::interfaceScale, 0.5f, 1.5f);
+  keep(&GameOptions::frameRateCap, 0, 2);
+  keep(&GameOptions::optionValueC, 0, 2);
+  keep(&GameOptions::optionValueD, 0, 4);
+  keep(&GameOptions::lookSensitivity, 0.01f, 100);
+  for (const auto volume :
+       {&GameOptions::volume1, &GameOptions::volume2, &GameOptions::volume3, &GameOptions::volume4})
+    keep(volume, 0, 100);
+}
+
 void GameOptions::Load(const Delegate<void(const GameOptions*)>& callback) {
-  SaveFiles::ReadAsync<GameOptions>(kName, [callback](const GameOptions* options) {
+  SaveFiles::ReadAsync<GameOptions>(kName, [callback](const GameOptions* stored) {
+    GameOptions options;
+    if (stored) options = *stored;
+    options.Clamp();
     try {
-      if (options) options->ApplyLoaded();
+      if (stored) options.ApplyLoaded();
     } catch (...) {
       Log::Exception("Not all options could be applied");  // who waits for them gets them anyway
     }
-    if (callback.IsAlive()) callback(options);
+    if (callback.IsAlive()) callback(stored ? &options : nullptr);
   });
 }
 

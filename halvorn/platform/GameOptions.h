@@ -22,7 +22,7 @@ struct GameOptions : KeyedIntRecord {
   bool fullScreen = true;
   bool windowed = false;  ///< what the settings show; fullScreen decides
   bool vSync = true;
-  int screenWidth = 0;  ///< pixels; 0 leaves the screen as it is
+  int screenWidth = 0;  ///< pixels; 0, or a size that the screen doesn't have, leaves it as it is
   int screenHeight = 0;
   float interfaceScale = 1;   ///< 0.5 to 1.5
   std::string language;       ///< empty for the one that the game starts with
@@ -47,6 +47,9 @@ struct GameOptions : KeyedIntRecord {
   void Apply() const;         ///< the display settings
   void ApplyQuality() const;  ///< only those that cost time
   void ApplyLoaded() const;   ///< all, and the language
+
+  /// Takes back into its range what was edited by hand.
+  void Clamp();
 
   /// Applies the stored options and calls back with them, or with null when there are none that can
   /// be read.

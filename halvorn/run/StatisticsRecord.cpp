@@ -9,10 +9,10 @@ RECORD(StatisticsRecord, values)
 
 constexpr const char* kName = "statistics";
 
-void StatisticsRecord::Load(const Delegate<void(const StatisticsRecord*)>& callback) {
-  SaveFiles::ReadSlotAsync<StatisticsRecord>(kName, callback);
+void StatisticsRecord::Load(int slot, const Delegate<void(const StatisticsRecord*)>& callback) {
+  SaveFiles::ReadSlotAsync<StatisticsRecord>(kName, callback, slot);
 }
 
-void StatisticsRecord::Save() const { SaveFiles::WriteSlot(kName, *this, SaveFiles::CurrentSlot); }
+void StatisticsRecord::Save(int slot) const { SaveFiles::WriteSlot(kName, *this, slot); }
 
 }  // namespace halvorn

@@ -7,9 +7,9 @@ namespace halvorn {
 
 /// What a profile has counted over all its runs.
 struct StatisticsRecord : KeyedIntRecord {
-  /// Of the profile in use; calls back with null when there are none.
-  static void Load(const Delegate<void(const StatisticsRecord*)>& callback);
-  void Save() const;
+  /// Those of a profile; calls back with null when there are none.
+  static void Load(int slot, const Delegate<void(const StatisticsRecord*)>& callback);
+  void Save(int slot) const;
 };
 
 }  // namespace halvorn

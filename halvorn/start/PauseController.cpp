@@ -35,6 +35,13 @@ void PauseController::SetNormalTimeScale(float scale) {
   Apply();
 }
 
+void PauseController::OnApplicationFocus(bool focused) {
+  if (focused)
+    RemovePauser(this);
+  else
+    AddPauser(this);
+}
+
 void PauseController::Apply() {
   const auto loader = SceneLoader::Instance();
   if (loader && loader->isLoading && !loader->sceneActivated) {

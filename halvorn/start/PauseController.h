@@ -21,6 +21,10 @@ class PauseController : public SingletonBehaviour<PauseController> {
   static void PausePlayer();
   static bool IsPlayerPaused();
 
+ protected:
+  /// Nobody is shot at while he reads his mail.
+  void OnApplicationFocus(bool focused) override;
+
  private:
   std::vector<Ref<Behaviour>> pausers_;
   float normalTimeScale_ = 1;

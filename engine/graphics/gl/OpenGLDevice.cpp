@@ -164,7 +164,6 @@ class OpenGLDevice : public Device {
   Ref<Shader> loud_;           ///< ends with the game that it was made in
   std::uint64_t globals_ = 0;  ///< goes up whenever shared values may have changed
   const Program* last_ = nullptr;
-  bool isCut_ = false;  ///< draws end at the box that a lamp reaches
 };
 
 constexpr std::size_t kStreamed = 1 << 17;  // instances
@@ -310,7 +309,8 @@ void OpenGLDevice::Do(const command::Clear& command) {
   if (command.color) {
     const Color color = command.background;
     glClearColor(color.r, color.g, color.b, color.a);
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    const GLboolean hasHues = !command.alphaOnly;
+    glColorMask(hasHues, hasHues, hasHues, GL_TRUE);
     what |= GL_COLOR_BUFFER_BIT;
   }
   if (command.depth) {
@@ -421,15 +421,9 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
     state.writeDepth = false;
   }
   SetState(state);
-  if (isLamp) {  // cut by its box, surfaces lie not quite where they were
-    glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(0, -16);
-  }
-  if (isLamp != isCut_) {
-    for (GLenum side = 0; side < 6; ++side)
-      (isLamp ? glEnable : glDisable)(GL_CLIP_DISTANCE0 + side);
-    isCut_ = isLamp;
-  }
+  // A lamp takes the picture's alpha away where it has shone, so that nothing behind the visible
+  // face or in one plane with it adds its light too. CommandBuffer's Clear puts it back.
+  if (isLamp) glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_ZERO);
   if (program == last_ && program->material == material && program->properties == properties &&
       program->globals == globals_ && !source_)
     return true;
@@ -737,6 +731,7 @@ void OpenGLDevice::CopyCounter(const ComputeBuffer& from, const ComputeBuffer& t
 }
 
 void OpenGLDevice::Show(RenderTexture& picture, int width, int height) {
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);  // or some drivers never notice that the window has grown
   const GLuint from = FramebufferFor({DeviceTexture::Of(picture).id}, 0, -1);
   glBlitNamedFramebuffer(from, 0, 0, 0, picture.width(), picture.height(), 0, 0, width, height,
                          GL_COLOR_BUFFER_BIT, GL_LINEAR);

@@ -78,23 +78,41 @@ Lighting::Lighting(const Camera& camera, const Environment& environment)
       reach = Bounds(end, size * 2);
       reach.Encapsulate(position);
     }
+    if (const std::optional<Bounds> room = LampRoom::Around(position))
+      reach.SetMinMax(Vector3::Max(reach.Min(), room->Min()),
+                      Vector3::Min(reach.Max(), room->Max()));
     if (light->range <= 0 || !Camera::TestPlanesAABB(planes, reach)) continue;
     const float distance = Mathf::Max(Vector3::Distance(eye, position), 1.0f);
     lamps_.push_back({light, position, forward, reach, strength * light->range / distance});
   }
   std::stable_sort(lamps_.begin(), lamps_.end(),
                    [](const Lamp& a, const Lamp& b) { return a.weight > b.weight; });
-  if (lamps_.size() > kLamps) lamps_.resize(kLamps);
+  // Those that barely made it are weaker, so that none appears at once when others move away.
+  const auto shareAbove = [](const Lamp& lamp, float limit) {
+    return limit > 0 ? Mathf::Clamp01((lamp.weight / limit - 1) * 4) : 1;
+  };
+  if (lamps_.size() > kLamps) {
+    const float limit = lamps_[kLamps].weight;
+    lamps_.resize(kLamps);
+    for (Lamp& lamp : lamps_) lamp.share = shareAbove(lamp, limit);
+  }
 
   if (!*QualitySettings::shadows) return;
   if (sun_ && sun_->shadows != LightShadows::None) sunMaps_ = kSunMaps;
   int free = 0;
+  float limit = 0;
   for (Lamp& lamp : lamps_) {
+    if (lamp.light->shadows == LightShadows::None) continue;
     const int wanted = lamp.light->type == LightType::Point ? 6 : 1;
-    if (lamp.light->shadows == LightShadows::None || free + wanted > kLampMaps) continue;
+    if (free + wanted > kLampMaps) {
+      limit = lamp.weight;
+      break;
+    }
     lamp.map = free;
     free += wanted;
   }
+  for (Lamp& lamp : lamps_)
+    if (lamp.map >= 0) lamp.shadow = lamp.light->shadowStrength * shareAbove(lamp, limit);
 }
 
 Ref<RenderTexture> Lighting::SunMaps() const {
@@ -266,11 +284,12 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
     const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
     const bool isSpot = light.type == LightType::Spot;
     commands.SetGlobalVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
-    commands.SetGlobalVector("lampColor", ToLight(light.color, light.intensity, 1 / light.range));
+    commands.SetGlobalVector("lampColor",
+                             ToLight(light.color, light.intensity * lamp.share, 1 / light.range));
     commands.SetGlobalVector("lampWay", Vector4(lamp.forward, outer));
     commands.SetGlobalVector("lampShadow",
                              {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
-                              lamp.map < 0 ? 0 : light.shadowStrength, light.shadowBias});
+                              lamp.shadow, light.shadowBias});
     commands.SetGlobalVector("lampLow", Vector4(lamp.reach.Min(), 0));
     commands.SetGlobalVector("lampHigh", Vector4(lamp.reach.Max(), 0));
     if (lamp.map >= 0)
@@ -289,6 +308,7 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
     }
     commands.Add(command::SetClip{Camera::RectOf(lamp.reach, clip, size, Rect({}, size))});
     things.RecordLamp(commands, lamp.reach, light.cullingMask);
+    commands.Add(command::Clear{true, false, Color::White, 1, true});
   }
   commands.Add(command::SetClip{});
 }

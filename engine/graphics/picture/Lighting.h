@@ -37,7 +37,9 @@ class Lighting {
     Vector3 position, forward;
     Bounds reach;
     float weight;
-    int map = -1;  ///< the first of its shadow maps
+    float share = 1;   ///< of its strength
+    int map = -1;      ///< the first of its shadow maps
+    float shadow = 0;  ///< how strong that is
   };
 
   Ref<RenderTexture> SunMaps() const;

@@ -304,6 +304,17 @@ void Pipeline::Invite(Guest guest) { guests->push_back(std::move(guest)); }
 void Pipeline::ForgetGuests() { guests->clear(); }
 
 void Pipeline::RenderAll() {
+  const Ref<Camera> eye = *Camera::viewpoint_ ? Camera::main() : nullptr;
+  if (!eye) return RenderPictures();
+  const Vector3 position = eye->transform->Position();
+  const Quaternion rotation = eye->transform->Rotation();
+  const Camera::Viewpoint& from = **Camera::viewpoint_;
+  eye->transform->SetPositionAndRotation(from.position, from.rotation);
+  RenderPictures();
+  if (eye) eye->transform->SetPositionAndRotation(position, rotation);
+}
+
+void Pipeline::RenderPictures() {
   std::vector<std::vector<Ref<Camera>>> pictures;
   for (const Ref<Camera>& camera : Camera::AllCameras()) {
     const bool draws = camera->clearFlags == CameraClearFlags::Depth ||

@@ -30,6 +30,9 @@ class Pipeline {
   };
   static void Invite(Guest guest);
   static void ForgetGuests();
+
+ private:
+  static void RenderPictures();
 };
 
 }  // namespace engine

@@ -117,6 +117,11 @@ TrailRenderer::TrailRenderer() : mesh_(std::make_unique<Mesh>()) {
 }
 TrailRenderer::~TrailRenderer() = default;
 
+void TrailRenderer::OnDisable() {
+  Renderer::OnDisable();
+  Clear();
+}
+
 void TrailRenderer::LateUpdate() {
   const bool had = !points_.empty();
   std::erase_if(points_, [this](const Point& p) { return p.born + time < Time::time; });

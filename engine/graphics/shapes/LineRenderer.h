@@ -62,6 +62,7 @@ class TrailRenderer : public Renderer {
   ~TrailRenderer() override;
 
  protected:
+  void OnDisable() override;
   void LateUpdate() override;
 
  private:

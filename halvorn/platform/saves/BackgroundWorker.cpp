@@ -45,21 +45,31 @@ void BackgroundWorker::Create() {
 }
 
 bool BackgroundWorker::AddRead(std::unique_ptr<WorkItem> item) {
-  Add(state_->reads, std::move(item), threaded);
+  const auto worker = Instance();
+  if (worker)
+    worker->Add(worker->state_->reads, std::move(item), worker->threaded);
+  else
+    Do(*item);
   return true;
 }
 
 bool BackgroundWorker::AddWrite(std::unique_ptr<WorkItem> item) {
+  const auto worker = Instance();
+  if (!worker) {
+    Do(*item);
+    return true;
+  }
+  Queue& writes = worker->state_->writes;
   {
-    std::lock_guard guard(state_->lock);
-    auto& items = state_->writes.items;
+    std::lock_guard guard(worker->state_->lock);
+    auto& items = writes.items;
     const auto isOutdated = [&](const std::unique_ptr<WorkItem>& other) {
       return other->path == item->path && !other->followUp;
     };
     if (!items.empty())  // the first one is being written
       items.erase(std::remove_if(items.begin() + 1, items.end(), isOutdated), items.end());
   }
-  Add(state_->writes, std::move(item), true);
+  worker->Add(writes, std::move(item), true);
   return true;
 }
 
@@ -90,11 +100,7 @@ void BackgroundWorker::WorkOff(Queue& queue) {
     std::unique_lock guard(state_->lock);
     WorkItem& item = *queue.items.front();
     guard.unlock();
-    try {
-      item.Execute();
-    } catch (...) {
-      Log::Error(Log::CurrentException());
-    }
+    Do(item);
     PostToMainThread(item.followUp);
 
     guard.lock();
@@ -103,6 +109,14 @@ void BackgroundWorker::WorkOff(Queue& queue) {
     if (queue.drained) state_->mainThreadActions.push_back(queue.drained);
     state_->writesFinished.notify_all();
     return;
+  }
+}
+
+void BackgroundWorker::Do(WorkItem& item) {
+  try {
+    item.Execute();
+  } catch (...) {
+    Log::Error(Log::CurrentException());
   }
 }
 
@@ -134,6 +148,8 @@ void BackgroundWorker::Update() {
 void BackgroundWorker::OnDestroy() {
   for (Queue* queue : {&state_->reads, &state_->writes})
     if (queue->thread.joinable()) queue->thread.join();
+  if (Instance() == Ref<BackgroundWorker>(this))
+    instance_ = Ref<BackgroundWorker>();  // no thread may start any more
 }
 
 }  // namespace halvorn

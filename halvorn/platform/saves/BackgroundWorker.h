@@ -12,7 +12,7 @@
 namespace halvorn {
 
 /// Reads and writes files, each in the order in which it was asked to. Writes run on a thread, so
-/// that saving never holds up a frame.
+/// that saving never holds up a frame. After its end, while the game closes, both are done at once.
 class BackgroundWorker : public Behaviour {
  public:
   BackgroundWorker();
@@ -34,7 +34,7 @@ class BackgroundWorker : public Behaviour {
   template <class Read, class Callback>
   static bool EnqueueRead(std::string path, Read read, Callback callback,
                           Delegate<void()> followUp = {}) {
-    return Instance()->AddRead(MakeItem(
+    return AddRead(MakeItem(
         std::move(path), [=](const std::string& path) { callback(read(path)); }, followUp));
   }
   /// Calls `write(path, content)`, on a thread, and then `followUp` in a later frame. It takes the
@@ -42,7 +42,7 @@ class BackgroundWorker : public Behaviour {
   template <class Content, class Write>
   static bool EnqueueWrite(std::string path, Content content, Write write,
                            Delegate<void()> followUp = {}) {
-    return Instance()->AddWrite(MakeItem(
+    return AddWrite(MakeItem(
         std::move(path),
         [content = std::move(content), write](const std::string& path) { write(path, content); },
         followUp));
@@ -80,10 +80,11 @@ class BackgroundWorker : public Behaviour {
 
   struct Queue;
   struct State;
-  bool AddRead(std::unique_ptr<WorkItem> item);
-  bool AddWrite(std::unique_ptr<WorkItem> item);
+  static bool AddRead(std::unique_ptr<WorkItem> item);
+  static bool AddWrite(std::unique_ptr<WorkItem> item);
   void Add(Queue& queue, std::unique_ptr<WorkItem> item, bool onThread);
   void WorkOff(Queue& queue);
+  static void Do(WorkItem& item);
 
   static inline Static<Ref<BackgroundWorker>> instance_;
   std::shared_ptr<State> state_;

@@ -1,6 +1,5 @@
 #include "halvorn/platform/saves/FileStorage.h"
 
-#include <algorithm>
 #include <filesystem>
 #include <memory>
 
@@ -9,6 +8,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/Png.h"
 #include "engine/graphics/surfaces/Texture.h"
+#include "halvorn/platform/saves/SaveNotices.h"
 
 namespace halvorn {
 namespace {
@@ -19,20 +19,42 @@ constexpr std::string_view kBackup = ".old";
 /// Not `.new`, which File::Write itself makes: restoring a record must not begin by cutting it off.
 constexpr std::string_view kTemporary = ".next";
 
-/// Throws when it is none, or no whole one.
-Json ParseRecord(const std::string& text) {
-  if (!FileStorage::StartsWithMarker(text)) throw JsonError(1, "this is no record");
-  return Json::Parse(text);
+constexpr std::string_view kOlderTaken =
+    "A damaged save was put aside. An older one has taken its place.";
+constexpr std::string_view kNoneLeft = "A damaged save was put aside, and there was no older one.";
+
+/// Throws when it is none, or no whole one. Somebody may have edited it: his program may have put a
+/// mark of its own before it.
+Json ParseRecord(std::string_view text) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+  Json json = Json::Parse(text);
+  if (json.shape != Json::kObject) throw JsonError(1, "this is no record");
+  return json;
 }
 
-/// Throws for a record of another kind, which would read as one without any values.
-void ExpectKind(const Json& json, const Kind& kind) {
-  const auto& fields = kind.Fields();
-  const bool isKnown = std::any_of(fields.begin(), fields.end(), [&](const Field& field) {
-    return json.Find(field.name) != nullptr;
-  });
-  if (!isKnown && !fields.empty()) throw JsonError(1, "this is another record");
-}
+/// Reads a record member by member. One that doesn't fit, since it is damaged or this is another
+/// version of the game, keeps its first value and costs the player no other.
+class RecordReader : public JsonReader {
+ public:
+  int members = 0;     ///< that could be read
+  std::string losses;  ///< what could not, for the log
+
+ protected:
+  void ReadMember(const Json& from, const Field& field, void* owner) override {
+    void* const value = field.address(owner);
+    const std::unique_ptr<void, void (*)(void*)> before(field.kind->make(), field.kind->destroy);
+    field.kind->copy(before.get(), value);
+    try {
+      JsonReader::ReadMember(from, field, owner);
+      ++members;
+    } catch (const JsonError& fault) {
+      field.kind->copy(value, before.get());
+      MeetUnknown(fault);
+    }
+  }
+  void MeetUnknown(const JsonError& fault) override { losses += Text("; ", fault.what()); }
+};
 
 void Move(const std::string& from, const std::string& to) {
   std::error_code error;
@@ -48,6 +70,18 @@ void Restore(const std::string& path, const std::string& text) {
     File::Write(path, text);
   } catch (const FileError& error) {
     Log::Error(error.what());
+  }
+}
+
+/// Stores a record anew that could not be read whole, with the text as it was beside it.
+void KeepWhatIsLost(const std::string& path, const std::string& text, const Kind& kind,
+                    const void* record, std::string_view losses) {
+  try {
+    const std::string kept = File::WriteBeside(path, text);
+    FileStorage::WriteTextAtomic(path, ToJson(kind, record).ToText());
+    Log::Warning(Text("Not all of ", path, " could be read", losses, "; it is kept as ", kept));
+  } catch (const FileError& error) {
+    Log::Error(Text("Not all of ", path, " could be read", losses, ". ", error.what()));
   }
 }
 
@@ -71,7 +105,8 @@ bool FileStorage::IsInStorage(const std::string& path) {
   return false;
 }
 
-void FileStorage::WriteTextAtomic(const std::string& path, const std::string& content) {
+void FileStorage::WriteTextAtomic(const std::string& linkOrPath, const std::string& content) {
+  const std::string path = File::Follow(linkOrPath);
   const std::string unfinished = Text(path, kTemporary), backup = Text(path, kBackup);
   for (const std::string& file : {unfinished, backup})
     if (std::filesystem::is_directory(file)) File::SetAside(file, "a folder is in its place");
@@ -109,26 +144,33 @@ void FileStorage::Delete(const std::string& path) {
   Log::Info(Text(found ? "Deleted " : "There is nothing to delete as ", path));
 }
 
-bool FileStorage::ReadRecord(const std::string& path, const Kind& kind, void* record) {
+bool FileStorage::ReadRecord(const std::string& linkOrPath, const Kind& kind, void* record) {
+  const std::string path = File::Follow(linkOrPath);
   bool isDamaged = false;
   for (const std::string& file : {path, Text(path, kBackup), Text(path, kTemporary)}) {
     try {
       const auto text = File::Read(file);
       if (!text) continue;
       const std::unique_ptr<void, void (*)(void*)> read(kind.make(), kind.destroy);
-      const Json json = ParseRecord(*text);
-      ExpectKind(json, kind);
-      JsonReader().Read(json, kind, read.get());
+      RecordReader reader;
+      reader.Read(ParseRecord(*text), kind, read.get());
+      if (reader.members == 0 && !kind.Fields().empty())
+        throw JsonError(1, Text("this is another record", reader.losses));
       kind.copy(record, read.get());
       Log::Info(Text("Read ", file));
       Restore(path, *text);
+      if (!reader.losses.empty()) KeepWhatIsLost(path, *text, kind, record, reader.losses);
+      if (isDamaged) SaveNotices::Add(kOlderTaken);
       return true;
     } catch (const std::exception& fault) {
       isDamaged = true;
       File::SetAside(file, fault.what());
     }
   }
-  if (!isDamaged) Log::Info(Text("There is no ", path, " yet"));
+  if (isDamaged)
+    SaveNotices::Add(kNoneLeft);
+  else
+    Log::Info(Text("There is no ", path, " yet"));
   return false;
 }
 

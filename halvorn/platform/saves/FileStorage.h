@@ -31,12 +31,12 @@ struct FileStorage {
   static void WriteTextAtomic(const std::string& path, const std::string& content);
   /// Whether the file holds a whole record; if not, with an error.
   static bool ValidateWritten(const std::string& path);
-  static bool StartsWithMarker(std::string_view text) { return text.starts_with('{'); }
   /// With what lies beside it.
   static void Delete(const std::string& path);
 
   /// Fills the record from the file or, when that is damaged or missing, from the one before it.
-  /// False, and the record as it was, when there is none that can be read.
+  /// Members that don't fit keep their first values. False, and the record as it was, when there is
+  /// none that can be read.
   static bool ReadRecord(const std::string& path, const Kind& kind, void* record);
 
   /// How a record stands in its file.

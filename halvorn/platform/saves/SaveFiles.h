@@ -25,7 +25,7 @@ class SaveFiles : public SingletonBehaviour<SaveFiles> {
     BackgroundWorker::EnqueueWrite(
         name + kExtension, record,
         [service = Service()](const std::string& file, const T& copy) {
-          service->Write(file, FileStorage::ToJson(copy));
+          Write(*service, file, KindOf<T>(), &copy);
         },
         followUp);
   }
@@ -64,6 +64,9 @@ class SaveFiles : public SingletonBehaviour<SaveFiles> {
   static constexpr const char* kExtension = ".json";
 
   static const std::shared_ptr<PlatformService>& Service();
+  /// Tells the player when it fails.
+  static void Write(PlatformService& service, const std::string& file, const Kind& kind,
+                    const void* record);
   static std::string InSlot(const std::string& name, int slot);
 
   static inline Static<std::shared_ptr<PlatformService>> service_;

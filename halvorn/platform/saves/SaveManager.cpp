@@ -66,7 +66,7 @@ void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
   profile = {};
   statistics = {};
   const Delegate<void(const SaveData*)> next = Bind<&SaveManager::OnProfileLoaded>(this);
-  SaveFiles::ReadSlotAsync<SaveData>(kProfile, next);
+  SaveFiles::ReadSlotAsync<SaveData>(kProfile, next, slot_);
 }
 
 void SaveManager::OnProfileLoaded(const SaveData* stored) {
@@ -76,7 +76,7 @@ void SaveManager::OnProfileLoaded(const SaveData* stored) {
   } else {
     WriteProfile();
   }
-  StatisticsRecord::Load(Bind<&SaveManager::OnStatisticsLoaded>(this));
+  StatisticsRecord::Load(slot_, Bind<&SaveManager::OnStatisticsLoaded>(this));
 }
 
 void SaveManager::OnStatisticsLoaded(const StatisticsRecord* stored) {
@@ -118,6 +118,8 @@ void SaveManager::WriteProfile() {
   profile.savedAt = std::time(nullptr);
   SaveFiles::WriteSlot(kProfile, profile, slot_);
 }
+
+void SaveManager::WriteStatistics() const { statistics.Save(slot_); }
 
 void SaveManager::SetCurrency(int value) {
   profile.currency = value;

@@ -47,6 +47,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void ResetProfile();  ///< keeps what was collected
   void WriteProfile();
   void Save() { WriteProfile(); }
+  void WriteStatistics() const;
 
   void SetCurrency(int value);
   void SpendCurrency(int amount) { SetCurrency(profile.currency - amount); }
@@ -65,7 +66,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void OnStatisticsLoaded(const StatisticsRecord* stored);
   void ShutdownSteam();
 
-  int slot_ = 0;                          ///< where the profile came from and goes back to
+  int slot_ = 0;                          ///< where profile and statistics came from and go back to
   std::deque<Delegate<void()>> reloads_;  ///< those under way, by whom they are awaited
 
   TYPE(SaveManager, SingletonBehaviour<SaveManager>)

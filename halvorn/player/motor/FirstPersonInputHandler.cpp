@@ -52,6 +52,15 @@ void FirstPersonInputHandler::OnDisable() {
 void FirstPersonInputHandler::Update() {
   if (!GetHub()) return;
   UpdateCursor();
+  ReadLegs();
+}
+
+/// Steps come before Update; who waited for that would walk one frame late.
+void FirstPersonInputHandler::FixedUpdate() {
+  if (GetHub()) ReadLegs();
+}
+
+void FirstPersonInputHandler::ReadLegs() {
   if (hub_->Paused.Get() || !inputAllowed) return;
   UpdateMoveInput();
   UpdateJumpInput();

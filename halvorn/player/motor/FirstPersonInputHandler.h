@@ -33,6 +33,7 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   void OnEnable() override;
   void OnDisable() override;
   void Update() override;
+  void FixedUpdate() override;
 
   virtual void UpdateMoveInput();
   virtual void UpdateJumpInput();
@@ -42,6 +43,7 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   virtual Vector2 GetRawLook();
 
  private:
+  void ReadLegs();
   Vector2 Smoothed(Vector2 sample);
 
   // What the hub asks.

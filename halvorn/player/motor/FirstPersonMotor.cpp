@@ -170,9 +170,10 @@ void FirstPersonMotor::FixedUpdate() {
   covered_ = previousPosition_ - before - carried_;
   drop_ = -covered_.y;
   if (!grounded_) return;
-  // The eye takes a little longer up and down whatever is steeper than a slope.
-  const float steepest = Vector2(covered_.x, covered_.z).Magnitude();
-  const float slope = std::clamp(covered_.y, -steepest, steepest);
+  // The eye follows the plane it walks on, and takes a little longer over edges and stairs.
+  const Vector3 normal = GroundNormal();
+  const float rise = -(normal.x * covered_.x + normal.z * covered_.z) / normal.y;
+  const float slope = std::clamp(rise, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
   stairLeft_ += covered_.y - slope;
   covered_.y = slope;
 }

@@ -108,7 +108,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
  private:
   static constexpr float kSkinWidth = 0.08f;
-  static constexpr float kStairEase = 12;  ///< share of a stair that the eye takes, per second
+  static constexpr float kStairEase = 8;   ///< share of a stair that the eye takes, per second
 
   void ProbeGround();
   void ProbeHead();

@@ -11,6 +11,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
@@ -249,9 +250,13 @@ void MovingPlatform::PushPlayerAside() {
   if (!IsBesidePlayer()) return;
   const float speed = lastStepDistance_ != 0 ? lastStepDistance_ : lastStepAngle_ * 0.1f;
   if (speed <= 0) return;
-  Vector3 away = playerCollider_->WorldBounds().center - transform->Position();
-  away = away.Normalized() * (speed * pushFactor);
-  playerHub_->ForceImpact.Send({away.x, 0, away.z});
+  Vector3 away =
+      SpatialMath::Flatten(playerCollider_->WorldBounds().center - transform->Position());
+  away = away.SqrMagnitude() > 1e-4f ? away.Normalized() : Vector3::Right;
+  // However long it pushes, he gets no faster than this.
+  const float already = Vector3::Dot(playerHub_->Velocity.Get(), away) / 60;
+  const float push = speed * pushFactor - already;
+  if (push > 0) playerHub_->ForceImpact.Send(away * push);
 }
 
 /// Whether a level platform has the player inside its outline.
@@ -270,8 +275,8 @@ void MovingPlatform::PushPlayerOut() {
   const Penetration in = Physics::ComputePenetration(
       *collider_, collider_->transform->Position(), collider_->transform->Rotation(), *body,
       body->transform->Position(), body->transform->Rotation());
-  playerHub_->Move.Send(in.direction * -in.distance);  // never through the ground
   PushPlayerAside();
+  playerHub_->Move.Send(in.direction * -in.distance);  // never through the ground
 }
 
 void MovingPlatform::LiftPlayerOnTop() {

@@ -10,6 +10,7 @@
 #include "engine/graphics/Immediate.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/gl/Resources.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/picture/PostProcess.h"
@@ -186,6 +187,23 @@ TEST_F(Picture, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
   EXPECT_GT(
       std::count_if(walked.begin(), walked.end(), [](Color32 pixel) { return pixel.r < 150; }),
       200);
+}
+
+TEST_F(Picture, KeepsTheLightOfLampsInTheirRoomAndOnWhatIsSeen) {
+  AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
+  Add(PrimitiveType::Plane, {}, Color::White);
+  world_.Create<Light>({0, 1, 0})->range = 3;
+  const Color32 lit = Draw(32, 32);
+  EXPECT_GT(lit.r, 150);
+  Add(PrimitiveType::Plane, {}, Color::White);  // in the same plane
+  EXPECT_EQ(Draw(32, 32), lit);
+  const Color32 beside = At(50, 32);
+  EXPECT_GT(beside.r, 100);
+  world_.Create<LampRoom>()->size = {2, 4, 2};
+  EXPECT_EQ(Draw(32, 32), lit);
+  EXPECT_LT(At(50, 32).r, beside.r - 50);
+  Add(PrimitiveType::Plane, {0, 0.002f, 0}, Color::Black);
+  EXPECT_LT(Draw(32, 32).r, 30);
 }
 
 TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
@@ -638,6 +656,21 @@ TEST(LineRenderer, KeepsItsWidthAroundCornersAndWhereItCloses) {
     EXPECT_NEAR(Mathf::Abs(Mathf::Abs(corner.x) - 1), 0.1f, 0.001f);
   EXPECT_EQ(corners[0], corners[8]);
   EXPECT_EQ(corners[1], corners[9]);
+}
+
+TEST(SmoothMotion, ShowsThingsFromAPoolWhereTheyAre) {
+  World world;
+  const auto shot = world.Create("Shot");
+  shot->AddComponent<SmoothMotion>();
+  const auto body = shot->AddComponent<MeshRenderer>();
+  const auto trail = shot->AddComponent<TrailRenderer>();
+  world.Run(0.1f);
+  shot->SetActive(false);
+  shot->SetActive(true);
+  shot->transform->SetPosition({100, 0, 0});
+  world.Step(0.005f);
+  EXPECT_EQ(body->DrawnMatrix().Position(), Vector3(100, 0, 0));
+  EXPECT_EQ(trail->positionCount(), 1);
 }
 
 TEST(Texture, PacksOthersSideBySide) {

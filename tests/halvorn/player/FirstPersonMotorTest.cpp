@@ -1,45 +1,27 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 
-#include <gtest/gtest.h>
-
-#include "engine/World.h"
 #include "engine/base/Log.h"
-#include "engine/input/InputEvents.h"
 #include "engine/physics/Rigidbody.h"
-#include "halvorn/Layers.h"
-#include "halvorn/platform/input/InputManager.h"
-#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/MovingPlatform.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
+#include "tests/halvorn/Arena.h"
 
 namespace halvorn {
 namespace {
 
-/// A player on a wide floor, looking along z.
-class Player : public testing::Test {
+class Player : public Arena {
  protected:
-  Player() {
-    Box({0, -0.5f, 0}, {200, 1, 200});
-    world.Create<InputManager>();
-    player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
-    world.Run(0.5f);
-  }
-
-  Ref<BoxCollider> Box(Vector3 center, Vector3 size, Vector3 turn = {}) {
-    auto object = world.Create("Box", center);
-    object->layer = Layer::Solid;
-    object->transform->SetEulerAngles(turn);
-    auto box = object->AddComponent<BoxCollider>();
-    box->SetSize(size);
-    return box;
-  }
   /// A slope that begins at z = 2 and rises 6 m.
   void Slope(float degrees) {
     const Quaternion turn = Quaternion::Euler({-degrees, 0, 0});
     const float length = 6 / std::sin(degrees * Mathf::kDeg2Rad);
     Box(Vector3(0, 0, 2) + turn * Vector3(0, -0.5f, length / 2), {20, 1, length}, {-degrees, 0, 0});
+  }
+  /// Steps of 0.3 by 0.5 m from there on.
+  void Stairs(int count, float from) {
+    for (int i = 1; i <= count; ++i) Box({0, 0.15f * i, from + 0.5f * i}, {20, 0.3f * i, 0.5f});
   }
   /// 4 m wide, with two stops 10 m apart.
   Ref<MovingPlatform> Platform(Vector3 at) {
@@ -56,12 +38,6 @@ class Player : public testing::Test {
     platform->pathMode = MovingPlatformPathMode::Target;
     return platform;
   }
-  void Walk(float seconds) {
-    InputEvents::Press(KeyCode::W);
-    world.Run(seconds);
-    InputEvents::Release(KeyCode::W);
-  }
-  Vector3 Position() { return player->transform->Position(); }
   float Highest(float seconds) {
     float highest = 0;
     for (int frame = 0; frame < seconds * 60; ++frame) {
@@ -70,9 +46,6 @@ class Player : public testing::Test {
     }
     return highest;
   }
-
-  World world;
-  Ref<PlayerCharacter> player;
 };
 
 TEST_F(Player, StandsStill) {
@@ -81,6 +54,13 @@ TEST_F(Player, StandsStill) {
   EXPECT_TRUE(player->motor->Grounded());
   EXPECT_NEAR(before.y, 0.08f, 0.01f);
   EXPECT_LT(Vector3::Distance(Position(), before), 1e-4f);
+}
+
+TEST_F(Player, StartsInTheFrameThatReadsTheKey) {
+  world.Step(0.02f);  // from here on one fixed step a frame
+  InputEvents::Press(KeyCode::W);
+  world.Step(0.02f);
+  EXPECT_GT(Position().z, 0.001f);
 }
 
 TEST_F(Player, WalksAtItsSteadySpeedAndStops) {
@@ -205,18 +185,53 @@ TEST_F(Player, RidesOnPlatforms) {
   EXPECT_NEAR(Position().x, 20, 0.01f) << "put elsewhere, it rides no more";
 }
 
+TEST_F(Player, TurnsWithThePathOfAPlatform) {
+  auto platform = Platform({0, 0.25f, 2});
+  platform->pathObject->transform->GetChild(1)->SetEulerAngles({0, 90, 0});
+  world.Step();
+  platform->GoTo(1);
+  world.Run(2);
+  EXPECT_NEAR(platform->transform->EulerAngles().y, 45, 5);
+}
+
+TEST_F(Player, IsNotThrownByALiftThatComesDown) {
+  for (const float aside : {0.f, 0.3f}) {
+    auto lift = Platform({0, 6, 0});
+    lift->pathObject->transform->GetChild(1)->SetPosition({0, 0.3f, 0});
+    player->motor->SetPosition({aside, 0.1f, 0});
+    world.Step();
+    lift->GoTo(1);
+    world.Run(3);
+    EXPECT_GT(SpatialMath::Flatten(Position()).Magnitude(), 2) << "from " << aside;
+    EXPECT_LT(Position().Magnitude(), 5) << "from " << aside;
+    Object::DestroyImmediate(lift->gameObject);
+  }
+}
+
 std::vector<float> treads;
 void Tread() { treads.push_back(Time::time); }
 
 TEST_F(Player, TreadsEvenlyOnStairs) {
-  for (int i = 1; i <= 8; ++i) Box({0, 0.15f * i, 10 + 0.5f * i}, {20, 0.3f * i, 0.5f});
+  Stairs(8, 10);
   treads.clear();
   player->cameraRig->bobStepCallback = Bind<&Tread>();
   Walk(2.5f);
   EXPECT_GT(Position().y, 1);
   EXPECT_GE(treads.size(), 4u);
-  for (std::size_t i = 1; i < treads.size(); ++i)
+  for (std::size_t i = 2; i < treads.size(); ++i)  // the first one is that of a start
     EXPECT_NEAR(treads[i] - treads[i - 1], 0.45f, 0.03f);
+}
+
+TEST_F(Player, GlidesOverStairs) {
+  Stairs(40, 4);
+  player->cameraRig->bobAmplitude = {};
+  InputEvents::Press(KeyCode::W);
+  world.Run(2);
+  for (int frame = 0; frame < 60; ++frame) {
+    const float before = player->cameraRig->transform->Position().y;
+    world.Step();
+    EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.064f, 0.02f);
+  }
 }
 
 TEST_F(Player, SeesNoJerksAtAnyFrameRate) {

@@ -47,7 +47,7 @@ void PlayAndLeave() {
   saves->options.Save();
   saves->AddCurrency(12);
   saves->statistics.Set("jumps", 7);
-  saves->statistics.Save();
+  saves->WriteStatistics();
 }
 
 TEST_F(RestartDeathTest, FindsEverythingAsAnotherProcessLeftIt) {
@@ -67,6 +67,43 @@ TEST_F(RestartDeathTest, FindsEverythingAsAnotherProcessLeftIt) {
   EXPECT_EQ(log.Count(LogLevel::Warning) + log.Count(LogLevel::Error), 0);
 }
 
+// What players have on their disks today. Whoever changes these records on purpose adds the files
+// of his version; all of them stay readable.
+TEST_F(RestartDeathTest, ReadsWhatOlderVersionsHaveStored) {
+  const std::string frozen = Application::dataPath() + "/../tests/halvorn/platform/saves/frozen/";
+  const std::string saves = FileStorage::StorageFolder(), slot = saves + "slot1/";
+  std::filesystem::create_directories(slot);
+  std::filesystem::copy_file(frozen + "options.json", saves + "options.json");
+  std::filesystem::copy_file(frozen + "profile.json", slot + "profile.json");
+
+  World world;
+  LogCapture log;
+  const auto manager = Start();
+  EXPECT_EQ(log.Count(LogLevel::Warning) + log.Count(LogLevel::Error), 0);
+  EXPECT_EQ(manager->options.fieldOfView, 100);
+  EXPECT_EQ(manager->options.Get("hints"), 3);
+  const SaveData& profile = manager->profile;
+  EXPECT_EQ(profile.currency, 901);
+  EXPECT_EQ(profile.discoveredNames, std::vector<std::string>({"Strider", "Bulwark"}));
+  EXPECT_EQ(profile.currentRun.columns.at(1).entries.at(2).levelId, "Level 2");
+  EXPECT_EQ(profile.currentRun.statistics.healthSamples.at(1).value, 7);
+  EXPECT_EQ(profile.currentRun.newestDiscovery.name, "Scout");
+}
+
+TEST_F(RestartDeathTest, TakesBackOptionsThatNobodyCanPlayWith) {
+  File::Write(FileStorage::StorageFolder() + "options.json",
+              "\n// mine\n{ \"fieldOfView\": 0, \"interfaceScale\": \"NaN\", \"volume3\": 700, "
+              "\"frameRateCap\": 2, \"screenWidth\": 90000, \"screenHeight\": 3 }");
+  World world;
+  const int width = Screen::width();
+  const GameOptions& options = Start()->options;
+  EXPECT_EQ(options.fieldOfView, 80);
+  EXPECT_EQ(options.interfaceScale, 1);
+  EXPECT_EQ(options.volume3, 80);
+  EXPECT_EQ(options.frameRateCap, 2);
+  EXPECT_EQ(Screen::width(), width);
+}
+
 struct Menu : Tracked {
   int reloads = 0;
   void OnReloaded() { ++reloads; }
@@ -79,12 +116,13 @@ TEST_F(RestartDeathTest, KeepsProfilesApartAlsoWhenOneCanNotBeRead) {
   const auto saves = Start();
   const auto choose = [&](int slot) {
     SaveFiles::CurrentSlot = slot;
-    saves->WriteProfile();  // still the profile of the slot before
+    saves->WriteProfile();  // both still of the slot before
+    saves->WriteStatistics();
     saves->ReloadOptions(Bind<&Menu::OnReloaded>(&menu));
   };
   saves->SetCurrency(100);
   saves->statistics.Set("jumps", 7);
-  saves->statistics.Save();
+  saves->WriteStatistics();
   const std::string broken = FileStorage::StorageFolder() + FileStorage::SlotFileName(1);
   File::Write(broken + "profile.json", "{ \"currency\": 55");
   File::Write(broken + "statistics.json", "?");
@@ -135,6 +173,29 @@ TEST(SaveManager, KeepsCountOfARun) {
   EXPECT_FALSE(saves->FindRunDefinition());
   saves->profile.currentRun.definitionId = first->Name();
   EXPECT_EQ(saves->FindRunDefinition(), first);
+}
+
+/// Puts something into everything that can hold it.
+void Fill(const Kind& kind, void* value) {
+  if (kind.shape == Kind::kBool) *static_cast<bool*>(value) = true;
+  if (kind.shape == Kind::kInteger || kind.shape == Kind::kEnum) kind.setInteger(value, 1);
+  if (kind.shape == Kind::kNumber) kind.setNumber(value, 2.5);
+  if (kind.shape == Kind::kText) *static_cast<std::string*>(value) = "text";
+  if (kind.shape == Kind::kList) {
+    kind.listResize(value, 1);
+    Fill(*kind.element, kind.listAt(value, 0));
+  }
+  for (const Field& field : kind.Fields()) Fill(*field.kind, field.address(value));
+}
+
+// A struct somewhere in it that nobody has described would lose what it holds.
+TEST(SaveData, ComesBackWhole) {
+  SaveData full, back;
+  Fill(KindOf<SaveData>(), &full);
+  const std::string text = FileStorage::ToJson(full);
+  ReadJsonText(text, back);
+  EXPECT_EQ(FileStorage::ToJson(back), text);
+  EXPECT_EQ(text.find("null"), text.npos);
 }
 
 TEST(SaveData, TellsWhatItHolds) {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <atomic>
 #include <csignal>
@@ -14,6 +15,7 @@
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/platform/saves/TextCompression.h"
 
 namespace halvorn {
@@ -98,6 +100,40 @@ TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
   EXPECT_EQ(Read(), 9) << "the one before is still there";
 }
 
+// What doesn't fit costs its own member; the file is put right, and what it was is kept.
+TEST_F(Storage, ReadsMemberByMember) {
+  const std::string other = R"({ "coins": 5, "owner": ["Ada", "Bob"], "gems": 3 })";
+  File::Write(path_, other);
+  LogCapture log;
+  EXPECT_EQ(Read(), 5);
+  EXPECT_TRUE(log.Contains("owner") && log.Contains("gems"));
+  EXPECT_EQ(File::Read(path_ + ".damaged1"), other);
+  EXPECT_EQ(File::Read(path_), FileStorage::ToJson(Purse{5, ""}));
+  log.Clear();
+  EXPECT_EQ(Read(), 5);
+  EXPECT_EQ(log.Count(LogLevel::Warning), 0);
+
+  File::Write(path_, "\xEF\xBB\xBF // by hand\n" + Whole(6));
+  EXPECT_EQ(Read(), 6);
+  EXPECT_EQ(log.Count(LogLevel::Warning), 0);
+}
+
+TEST_F(Storage, FollowsLinksAndWaitsForNoPipe) {
+  std::filesystem::create_directories(folder_ + "cloud");
+  std::filesystem::create_symlink("cloud/mine.json", path_);
+  Store(1);
+  Store(2);
+  EXPECT_TRUE(std::filesystem::is_symlink(path_));
+  EXPECT_EQ(File::Read(folder_ + "cloud/mine.json"), Whole(2));
+  EXPECT_EQ(Read(), 2);
+
+  std::filesystem::remove_all(folder_);
+  std::filesystem::create_directories(folder_);
+  ASSERT_EQ(mkfifo(path_.c_str(), 0600), 0);
+  LogCapture log;
+  EXPECT_EQ(Read(), -1);
+}
+
 // Wherever an interruption has left the only record.
 TEST_F(Storage, KeepsTheRecordWhenTheDiskIsFull) {
   const auto ignored = std::signal(SIGXFSZ, SIG_IGN);
@@ -115,6 +151,7 @@ TEST_F(Storage, KeepsTheRecordWhenTheDiskIsFull) {
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_EQ(log.Count(LogLevel::Error), *ending ? 2 : 1);
     EXPECT_EQ(Read(), 1);
+    EXPECT_EQ(SaveNotices::Take().size(), 1u) << "the player should know";
     Store(3);
     EXPECT_EQ(Read(), 3);
   }
@@ -172,6 +209,8 @@ TEST_F(Storage, ReadsInOrderWhateverFails) {
   BackgroundWorker::EnqueueRead("third", read, hear);
   Object::DestroyImmediate(worker);  // waits for it
   EXPECT_EQ(heard.back(), "third");
+  BackgroundWorker::EnqueueRead("fourth", read, hear);  // whatever outlives it can still save
+  EXPECT_EQ(heard.back(), "fourth");
 }
 
 struct Doorman : Behaviour {
