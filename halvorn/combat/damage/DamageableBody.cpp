@@ -1,8 +1,26 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 
+#include <algorithm>
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/springs/SpringBoneChain.h"
+#include "halvorn/combat/damage/DamageFactorSource.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -14,25 +32,197 @@ DESCRIBE(DamageableBody,
                 wobbleOutSpeed, regenerate, regenAmount, regenInterval, breakable, rootTransform,
                 destroyRootOnBreak, deactivateOnBreak, breakPrefab, breakSpawnPoint,
                 deathEffectPrefab, revealOnBreak, revealChances, spawnChances, hideOnBreak,
-                destroyWithBody, destroyComponentsWithBody))
+                destroyWithBody, destroyComponentsWithBody, tintGroup))
 
-void DamageableBody::Awake() { HealthComponent::Awake(); }
-void DamageableBody::Start() {}
-void DamageableBody::Update() {}
-void DamageableBody::OnDestroy() {}
+constexpr std::string_view kHurtSound = "Hurt";
+constexpr float kFadeTime = 0.3f;  // seconds from a dark flash back to its own colours
 
-bool DamageableBody::TakeHit(float amount, Vector3, Vector3, Ref<WeaponItem>) {
+/// Calls all, also if one of them adds another.
+template <class... Arguments>
+static void CallAll(const std::vector<Delegate<void(Arguments...)>>& callbacks,
+                    std::type_identity_t<Arguments>... arguments) {
+  for (std::size_t i = 0; i < callbacks.size(); ++i)
+    if (const auto callback = callbacks[i]; callback.IsAlive()) callback(arguments...);
+}
+
+void DamageableBody::Awake() {
+  health = maxHealth = std::max(health, maxHealth);
+  if (!tintGroup) tintGroup = GetComponentInChildren<TintGroup>();
+  destroyRoot_ = rootTransform ? rootTransform : transform;
+}
+
+void DamageableBody::Start() {
+  // Whoever made it may have given it other hit points since; but not if it was hit meanwhile.
+  if (lastHitTime_ == kNever) health = maxHealth = std::max(health, maxHealth);
+  if (wobbleChains) springChains_ = GetComponentsInChildren<SpringBoneChain>();
+  if (breakPrefab && breakPrefab->GetComponent<PooledObject>())
+    ObjectPool::CreateInstance(breakPrefab, 1);
+}
+
+void DamageableBody::Update() {
+  if (flashOnHit && !broken_) UpdateFlash();
+  if (wobbleChains) UpdateWobble();
+  UpdateRegeneration();
+}
+
+// ---- Hits --------------------------------------------------------------------------------------
+
+bool DamageableBody::IsCoolingDown() const {
+  return hitCooldown != 0 && Time::time - lastHitTime_ <= hitCooldown;
+}
+
+bool DamageableBody::IsIntact() const {
+  const DamageableBody* last = this;
+  while (last->parentBody) last = last->parentBody.Get();
+  return !last->IsBlocked();
+}
+
+bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem>) {
+  if (!enabled() || !CanTakeHit()) return false;
+  if (const auto effect = GameSettings::Instance()->hitEffectPrefab)
+    ObjectPool::SpawnAt(effect, point, Quaternion::LookRotation(normal));
+  const Vector3 way = (point - transform->Position()).Normalized();
+  wobbleForce_ = way * (200 * wobbleScale);
+  lastWobbleTime_ = Time::time;
+  if (parentBody) lastHitTime_ = Time::time;
   return ApplyDamage(amount);
 }
+
 bool DamageableBody::ApplyDamage(float amount) {
-  DamageableBody& body = parentBody ? *parentBody : *this;
-  body.TakeDamage(amount);
-  return body.IsDead();
+  DamageableBody& victim = parentBody ? *parentBody : *this;
+  victim.TakeDamage(amount);
+  if (parentBody && !victim.IsDead()) StartFlash(amount);
+  return victim.IsDead();
 }
-void DamageableBody::ApplyDamage(const DamageInfo& damage) { ApplyDamage(damage.amount); }
-void DamageableBody::TakeScaledDamage(float amount) { health -= amount; }
-void DamageableBody::Kill() { health = 0; }
-bool DamageableBody::IsIntact() const { return !IsBlocked(); }
-bool DamageableBody::IsCoolingDown() const { return false; }
+
+void DamageableBody::ApplyDamage(const DamageInfo& damage) {
+  if (damage.instigator) SetLastInstigator(damage.instigator);
+  if (damage.source) SetLastSource(damage.source);
+  ApplyDamage(damage.amount);
+}
+
+void DamageableBody::TakeScaledDamage(float amount) {
+  if (!CanTakeHit() || broken_) return;
+  lastHitTime_ = Time::time;
+  if (const auto item = transform->Root()->GetComponent<WorldItem>())
+    item->OnBodyHit(transform->Position());
+
+  amount *= CheatCommands::rewardFactor * DamageFactorSource::Product(damageKind);
+  if (const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty())
+    amount *= difficulty->damageFactor;
+  health -= amount;
+  CallAll(damagedCallbacks_, amount);
+
+  if (!IsDead()) {
+    if (hurtSoundOnDamage) SoundEventManager::PostEvent(kHurtSound, gameObject);
+    return StartFlash(amount);
+  }
+  CallAll(deathCallbacks_);
+  BreakUp();
+}
+
+void DamageableBody::Kill() {
+  if (broken_) return;
+  health = 0;
+  CallAll(deathCallbacks_);
+  BreakUp();
+}
+
+// ---- The end -----------------------------------------------------------------------------------
+
+static void SetFree(Ref<GameObject> object) {
+  if (!object) return;
+  object->SetActive(true);
+  object->transform->SetParent(nullptr);
+}
+
+void DamageableBody::BreakUp() {
+  if (!breakable) return;
+  broken_ = true;
+  if (stunnableBody) {
+    if (const auto level = LevelManager::Instance()) level->UnregisterObject(stunnableBody);
+    RunInventory::ReportBodyDestroyed(stunnableBody);
+  }
+  if (tintGroup) tintGroup->ResetColorsRecursive();
+
+  const Vector3 place = transform->Position();
+  const Quaternion pose = transform->Rotation();
+  Instantiate(deathEffectPrefab, place, pose);
+  for (const auto& object : revealOnBreak) SetFree(object);
+  for (const auto& [object, chance] : revealChances)
+    if (Random::value() < chance) SetFree(object);
+  for (const auto& [prefab, chance] : spawnChances)
+    if (Random::value() < chance) Instantiate(prefab, place, pose);
+  for (GameObject& object : Alive(hideOnBreak)) object.SetActive(false);
+  SpawnPieces();
+
+  if (destroyRootOnBreak) Destroy(destroyRoot_ ? destroyRoot_->gameObject : nullptr);
+  if (deactivateOnBreak) gameObject->SetActive(false);
+  DestroyAttachments();
+}
+
+void DamageableBody::SpawnPieces() {
+  if (!breakPrefab) return;
+  const Transform& spot = breakSpawnPoint ? *breakSpawnPoint : *transform;
+  const bool isPooled = bool(breakPrefab->GetComponent<PooledObject>());
+  const auto pieces = isPooled ? ObjectPool::SpawnAt(breakPrefab, spot.Position(), spot.Rotation())
+                               : Instantiate(breakPrefab, spot.Position(), spot.Rotation());
+  if (const auto sounds = SoundLibrary::Instance())
+    SoundEventManager::PostEvent(sounds->breakCue, pieces);
+}
+
+void DamageableBody::DestroyAttachments() {
+  for (GameObject& object : Alive(destroyWithBody)) Destroy(&object);
+  for (Component& component : Alive(destroyComponentsWithBody)) Destroy(&component);
+}
+
+void DamageableBody::OnDestroy() {
+  if (!LevelManager::CanAct()) return;  // the whole level goes
+  CallAll(destroyedCallbacks_);
+  DestroyAttachments();
+  if (!tintGroup) return;
+  tintGroup->RestoreAll();
+  tintGroup->ResetColorsRecursive();
+}
+
+// ---- What a hit looks like ---------------------------------------------------------------------
+
+void DamageableBody::StartFlash(float amount) {
+  if (!flashOnHit) return;
+  const float scale = GameSettings::Instance()->EvaluateCurveScale(amount);
+  flashEnd_ = Time::time + scale * flashTicks * Time::fixedDeltaTime;
+}
+
+/// Lit by its material while it lasts; without one it turns black and comes back slowly.
+void DamageableBody::UpdateFlash() {
+  if (!tintGroup) return;
+  const float since = Time::time - flashEnd_;
+  if (since < 0) {
+    if (flash_ == Flash::Shown) return;
+    flash_ = Flash::Shown;
+    return flashMaterial ? tintGroup->SetMaterialOnAll(flashMaterial)
+                         : tintGroup->SetColorRecursive(Color::Black);
+  }
+  if (flash_ == Flash::None) return;
+  const bool isOver = flashMaterial || since > kFadeTime;
+  flash_ = isOver ? Flash::None : Flash::Fading;
+  if (!isOver) return tintGroup->FadeToCaptured(since / kFadeTime);
+  flashMaterial ? tintGroup->RestoreAll() : tintGroup->ResetColorsRecursive();
+}
+
+void DamageableBody::UpdateWobble() {
+  const bool isPushed = Time::time - lastWobbleTime_ < wobbleWindow;
+  const Vector3 force = isPushed ? wobbleForce_ : Vector3::Zero;
+  const float speed = isPushed ? wobbleInSpeed : wobbleOutSpeed;
+  for (SpringBoneChain& chain : Alive(springChains_))
+    chain.force = Vector3::Lerp(chain.force, force, Time::deltaTime * speed);
+}
+
+void DamageableBody::UpdateRegeneration() {
+  regenerating_ = regenerate && health < HealthCap();
+  if (!regenerating_ || Time::time - lastRegenTime_ <= regenInterval) return;
+  lastRegenTime_ = Time::time;
+  Heal(regenAmount);
+}
 
 }  // namespace halvorn

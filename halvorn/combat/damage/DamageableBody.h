@@ -1,6 +1,5 @@
 #pragma once
 
-#include <limits>
 #include <vector>
 
 #include "engine/base/Delegate.h"
@@ -110,10 +109,30 @@ class DamageableBody : public HealthComponent {
  private:
   bool IsBlocked() const { return invulnerable || itemLocked || indestructible; }
   bool IsCoolingDown() const;
+  void BreakUp();
+  void SpawnPieces();
+  void DestroyAttachments();
 
-  bool wasHit_ = false;
+  void StartFlash(float amount);
+  void UpdateFlash();
+  void UpdateWobble();
+  void UpdateRegeneration();
+
+  static constexpr float kNever = -1e9f;
+
+  // Game times.
+  float lastHitTime_ = kNever;  ///< of the last one that counted
+  float lastWobbleTime_ = kNever;
+  float lastRegenTime_ = 0;
+  float flashEnd_ = kNever;
+
+  enum class Flash { None, Shown, Fading } flash_ = Flash::None;
   bool broken_ = false;
   bool regenerating_ = false;
+  Ref<Transform> destroyRoot_;
+  std::vector<Ref<SpringBoneChain>> springChains_;
+  Vector3 wobbleForce_;
+
   std::vector<Delegate<void()>> deathCallbacks_, destroyedCallbacks_;
   std::vector<Delegate<void(float)>> damagedCallbacks_;
 

@@ -43,7 +43,7 @@ void HealthComponent::Heal(float amount) { health = std::min(health + amount, He
 
 void HealthComponent::ApplyDamage(const DamageInfo& damage) {
   if (!enabled() || !gameObject->activeSelf() || IsDead()) return;
-  if (!LevelManager::Instance()) return;
+  if (!LevelManager::CanAct()) return;
   if (damage.instigator) lastInstigator_ = damage.instigator;
   if (damage.source) lastSource_ = damage.source;
   health = std::min(health - damage.amount, HealthCap());
