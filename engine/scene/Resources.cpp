@@ -122,33 +122,87 @@ struct Resources::Shelf {
   }
 
   void ReadAsset(const std::string& path, Entry& entry) const {
-    const auto text = File::Read(Text(Application::dataPath(), "/", path));
+    const auto text = ReadText(path);
     if (!text) return;
-    ObjectReader reader(path);
-    const Json json = read ? Json::Object() : Json::Parse(*text);
-    // On a shelf for one class that has such a field of its own, "type" is that field.
-    const Json* typeName = type().FindField("type") ? nullptr : json.Find("type");
-    auto* asset = static_cast<Asset*>(TypeOf(json, typeName).make());
+    const auto sources = read ? std::vector<Source>{{path, Json::Object()}} : SourcesOf(path);
+    auto* asset = static_cast<Asset*>(TypeOf(sources).make());
     entry.object = asset;
     const std::string name = NameOf(path);
     asset->SetName(name.substr(name.rfind('/') + 1));
     asset->SetPath(path.substr(0, path.rfind('.')));
 
     if (read) read(*asset, *text);
-    for (const Json& item : json.items)
-      if (&item != typeName)
-        reader.ReadField(item, asset->Type().fields, static_cast<Object*>(asset),
-                         asset->Type().name);
+    for (const Source& source : sources)
+      In(source.path, [&] {
+        ObjectReader reader(source.path);
+        for (const Json& item : source.json.items)
+          if (!IsAboutFile(item))
+            reader.ReadField(item, asset->Type().fields, static_cast<Object*>(asset),
+                             asset->Type().name);
+      });
     asset->OnLoaded();
   }
 
-  const TypeInfo& TypeOf(const Json& json, const Json* typeName) const {
-    const TypeInfo* chosen = typeName ? TypeInfo::Find(typeName->text) : &type();
-    if (json.shape == Json::kObject && chosen && chosen->make && chosen->IsA(type()))
-      return *chosen;
-    if (typeName)
-      throw JsonError(*typeName, Text("There is no asset of type ", typeName->Describe()));
-    throw JsonError(json, "An asset looks like { \"type\": \"...\", ... }");
+  /// A file with values of an asset.
+  struct Source {
+    std::string path;
+    Json json;
+  };
+
+  /// The file and, before it, those that it is "like", the most general one first.
+  std::vector<Source> SourcesOf(const std::string& path) const {
+    std::vector<Source> sources;
+    for (std::string next = path; !next.empty();) {
+      const std::string current = std::exchange(next, {});
+      In(current, [&] {
+        const Json& json =
+            sources.insert(sources.begin(), {current, Json::Parse(*ReadText(current))})->json;
+        if (json.shape != Json::kObject) throw JsonError(json, kLooks);
+        const Json* like = json.Find("like");
+        if (!like) return;
+        next = PathOf(like->text);
+        if (!ReadText(next)) throw JsonError(*like, Text("There is no ", next));
+        for (const Source& known : sources)
+          if (known.path == next) throw JsonError(*like, Text(next, " would be like itself"));
+      });
+    }
+    return sources;
+  }
+
+  /// As the file says, or else the one that it is like.
+  const TypeInfo& TypeOf(const std::vector<Source>& sources) const {
+    const TypeInfo* chosen = &type();
+    for (const auto& [path, json] : sources) {
+      const Json* name = HasOwnType() ? nullptr : json.Find("type");
+      if (!name) continue;
+      chosen = TypeInfo::Find(name->text);
+      if (!chosen || !chosen->make || !chosen->IsA(type()))
+        throw ContentError(path,
+                           JsonError(*name, Text("There is no asset of type ", name->Describe())));
+    }
+    if (!chosen->make) throw JsonError(sources.back().json, kLooks);
+    return *chosen;
+  }
+  static constexpr std::string_view kLooks = "An asset looks like { \"type\": \"...\", ... }";
+
+  /// On a shelf for one class that has such a field of its own, "type" is that field.
+  bool HasOwnType() const { return type().FindField("type"); }
+  bool IsAboutFile(const Json& item) const {
+    return item.key == "like" || (item.key == "type" && !HasOwnType());
+  }
+
+  static std::optional<std::string> ReadText(const std::string& path) {
+    return File::Read(Text(Application::dataPath(), "/", path));
+  }
+
+  /// Runs `work`; its errors get the path.
+  template <class Work>
+  static void In(const std::string& path, Work work) {
+    try {
+      work();
+    } catch (const JsonError& fault) {
+      throw ContentError(path, fault);
+    }
   }
 };
 

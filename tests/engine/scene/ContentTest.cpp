@@ -90,6 +90,28 @@ TEST_F(Content, AssetsAreReadOnceAndSharedAndMayReferToEachOther) {
   EXPECT_FALSE(Resources::Load<Metal>("../settings/bronze"));
 }
 
+TEST_F(Content, AssetsMayBeLikeOthersAndSayWhatDiffers) {
+  Write("settings/bronze.asset", R"({ "type": "Metal", "density": 8.7, "color": "#00f" })");
+  Write("settings/bell.asset", R"({ "like": "bronze", "color": "#f00" })");
+  Write("settings/gong.asset", R"({ "density": 9, "like": "bell" })");
+  const auto gong = Resources::Load<Metal>("gong");
+  ASSERT_TRUE(gong);
+  EXPECT_EQ(gong->Name(), "gong");
+  EXPECT_FLOAT_EQ(gong->density, 9);
+  EXPECT_EQ(gong->color, Color::Red);
+  EXPECT_EQ(Resources::Load<Metal>("bronze")->color, Color::Blue);
+
+  Write("settings/egg.asset", R"({ "type": "Metal",
+    "like": "hen" })");
+  Write("settings/hen.asset", R"({ "like": "egg" })");
+  Write("settings/orphan.asset", R"({ "like": "nobody" })");
+  LogCapture log;
+  EXPECT_FALSE(Resources::Load<Metal>("hen"));
+  EXPECT_FALSE(Resources::Load<Metal>("orphan"));
+  EXPECT_TRUE(log.Contains("assets/settings/egg.asset: line 2: "));
+  EXPECT_TRUE(log.Contains("assets/settings/orphan.asset: line 1: "));
+}
+
 constexpr std::string_view kTower = R"({
   "layer": 12,
   "components": { "TestBell": { "partner": "#small", "ringTime": 9 } },
