@@ -12,8 +12,7 @@ namespace halvorn {
 DESCRIBE(CameraQualityApplier, CALLS(Apply))
 
 void CameraQualityApplier::Start() {
-  GameOptions::OptionsApplied.AddListener(Bind<&CameraQualityApplier::Apply>(this),
-                                          {.alwaysActive = true});
+  GameOptions::OptionsApplied.AddListener(Bind<&CameraQualityApplier::Apply>(this));
   Apply();
 }
 

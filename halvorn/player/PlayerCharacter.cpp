@@ -1,32 +1,85 @@
 #include "halvorn/player/PlayerCharacter.h"
 
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
-#include "halvorn/level/rooms/Room.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/lighting/screen/ScreenFeedback.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/body/AnimationSoundRelay.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/start/PauseController.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
-DESCRIBE(PlayerCharacter, FIELDS(runMode, jumpGraceTime))
+DESCRIBE(PlayerCharacter,
+         FIELDS(runMode, jumpGraceTime, bonusJumps, energy, hoverDrainRate, groundedRechargeRate,
+                airborneRechargeRate, unlimitedHoverEnergy, verticalFlySpeed, dashForce,
+                dashCooldown, dashGlideWindow, suppressDashGlide, dashEnergyCost, dashCostFree,
+                jetEffectEnabled, hoverStartSound, hoverStopSound, hurtSoundEvent, jetEffectRoot,
+                facingTransform, viewModelHolder, mainCamera, overlayCamera, teleportFlashTime,
+                teleportRecoverTime),
+         CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump))
+
+// ---- Life --------------------------------------------------------------------------------------
 
 void PlayerCharacter::Awake() {
   SingletonBehaviour::Awake();
   hub = GetComponent<PlayerAbilityHub>();
   motor = GetComponent<FirstPersonMotor>();
+  damageHandler = GetComponent<PlayerDamageHandler>();
   cameraRig = GetComponentInChildren<FirstPersonCameraRig>();
   inputHandler = GetComponentInChildren<FirstPersonInputHandler>();
+  crosshair = GetComponentInChildren<CrosshairOverlay>();
   soundRelay = GetComponentInChildren<AnimationSoundRelay>();
+  jumpAbility = GetComponentInChildren<JumpAbility>();
   body = GetComponent<StunnableBody>();
+  if (jumpAbility) jumpAbility->jumpLimit = bonusJumps;
+  if (body) body->isPlayerBody = true;
+  maxEnergy = energy;
+
+  if (const auto music = AudioStateController::Instance()) music->PlayEndMusic();
+  LevelStarted.AddListener(Bind<&PlayerCharacter::OnLevelStarted>(this));
+  LevelEnded.AddListener(Bind<&PlayerCharacter::PostItemSounds>(this));
+  PlayerCreated.Raise();
+  if (RunResultsPresenter::Instance()) RunResultsPresenter::MovePlayerToStandPoint();
+}
+
+void PlayerCharacter::Start() {
+  RebuildItemSlots();
+  PrepareJets();
+  hub->Register(this);
+  SetMenuOpen(false);
   if (const auto console = Console::Instance()) {
     console->Opened.Add(Bind<&PlayerCharacter::OnConsoleOpened>(this));
     console->Closed.Add(Bind<&PlayerCharacter::OnConsoleClosed>(this));
   }
+  if (!*pendingOutcome) return;
+  pendingOutcome = false;
+  if (const auto music = AudioStateController::Instance()) music->StopAndPause();
+  StartCoroutine(PresentRunOutcome());
 }
 
 void PlayerCharacter::OnConsoleOpened() {
@@ -36,83 +89,124 @@ void PlayerCharacter::OnConsoleClosed() {
   PauseController::Instance()->RemovePauser(Console::Instance());
 }
 
-void PlayerCharacter::Update() { started_ = true; }
+/// A level has ended, and this is the player who stands before the board.
+Routine PlayerCharacter::PresentRunOutcome() {
+  co_await NextFrame();
+  PlayerStartAnchor::Instance()->TurnBack();
+  RunResultsPresenter::Instance()->FocusPlayerOnBoard(0.05f);
+  if (LevelManager::Instance()->levelCleared) {
+    RunEndSequence::Instance()->Begin();
+    co_return;
+  }
+  RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Choices);
+  RunFlowController::Instance()->StartSequence();
+}
 
-bool PlayerCharacter::IsDead() const { return {}; }
-float PlayerCharacter::HealthFraction() const { return {}; }
-bool PlayerCharacter::CanAct() const { return {}; }
-void PlayerCharacter::SetupForMode(bool, bool) {}
-void PlayerCharacter::SetActiveState(bool) {}
-void PlayerCharacter::AssignProfile(Ref<ContentCatalog>) {}
-void PlayerCharacter::TearDownRunEnd() {}
-void PlayerCharacter::LockControl() {}
-void PlayerCharacter::UnlockControl() {}
-void PlayerCharacter::SetControlSuspended(bool) {}
-void PlayerCharacter::SetMenuOpen(bool) {}
+void PlayerCharacter::OnLevelStarted() {
+  const auto lift = RunFlowController::Instance();
+  if (lift && lift->IsActive()) return;
+  LinkNearestDevice();
+  LevelManager::Instance()->timeRunning = true;
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(damageHandler->health);
+  ApplyLevelStartEffects();
+}
+
+// ---- Each frame --------------------------------------------------------------------------------
+
+void PlayerCharacter::Update() {
+  if (!std::exchange(started_, true)) {
+    SetupForMode(runMode, true);
+    const auto loader = SceneLoader::Instance();
+    if (loader && loader->isLoading) SetCameraDetached(true);
+  }
+  isProtected = Time::time < protectedUntil;
+  RefreshCrosshairHidden();
+  CrosshairOverlay::ResetColor();
+  UpdateLastStand();
+  UpdateCurrentArea();
+  if (runMode) UpdateMovement();
+  if (IsDead()) return;
+
+  const Vector3 velocity = motor->Velocity();
+  if (jetEffectRoot && velocity.SqrMagnitude() > 0.01f)
+    jetEffectRoot->transform->SetRotation(Quaternion::LookRotation(velocity));
+  if (!outOfPlay && transform->Position().y < killHeight_ && LevelManager::CanAct())
+    SetActiveState(true);
+  if (Time::timeScale != 0) PlaceViewModel();
+  CountPlayTime();
+}
+
+/// In his last stand the time goes slowly. It ends with its time, or when he is well again.
+void PlayerCharacter::UpdateLastStand() {
+  if (IsInputPaused()) {  // it goes on after the pause
+    if (protectionWindowEnd != 0) protectionWindowEnd += Time::unscaledDeltaTime;
+    return;
+  }
+  const bool isOver = !LevelManager::CanAct() || !damageHandler || damageHandler->health > 1;
+  if (isOver) lethalProtectionUsed = false;
+  if (protectionWindowEnd == 0) return;
+  const bool stands = !isOver && protectionWindowEnd > Time::realtimeSinceStartup();
+  const float scale = stands ? 0.5f : 1;
+  if (TimeScaleUtility::CurrentTimeScale() != scale)
+    PauseController::Instance()->SetNormalTimeScale(scale);
+  if (stands) return;
+  protectionWindowEnd = 0;
+  if (const auto music = AudioStateController::Instance()) music->SetStateA();
+}
+
+/// What he holds stays as large in the picture, however wide he sees.
+void PlayerCharacter::PlaceViewModel() {
+  if (!viewModelHolder) return;
+  const float degrees = SaveManager::Options().fieldOfView;
+  const float z = degrees == 80 ? 0.07f : 0.25f - (degrees - 60) * 0.01f;
+  const Vector3 place = viewModelHolder->LocalPosition();
+  if (place.z != z) viewModelHolder->SetLocalPosition({place.x, place.y, z});
+}
+
+void PlayerCharacter::CountPlayTime() {
+  const auto saves = SaveManager::Instance();
+  if (!saves) return;
+  saves->profile.playTime += Time::unscaledDeltaTime;
+  saves->profile.currentRun.playTime += Time::unscaledDeltaTime;
+}
+
+void PlayerCharacter::LateUpdate() {
+  if (mainCamera && overlayCamera) overlayCamera->fieldOfView = mainCamera->fieldOfView;
+  const bool isInArea = std::exchange(areaEffectRequested, false);
+  if (isInArea == std::exchange(areaEffectApplied_, isInArea)) return;
+  const auto picture = ScreenFeedback::Instance();
+  if (!picture) return;
+  if (isInArea)
+    picture->PlayColourPulse();
+  else
+    picture->PlayColourFade();
+}
+
+/// Shots that he walks into hit him, too.
+void PlayerCharacter::OnControllerColliderHit(const ControllerColliderHit& hit) {
+  if (!hit.rigidbody) return;
+  const auto shot = hit.collider->transform->Root()->GetComponent<Projectile>();
+  if (shot && !shot->ignoresPlayer)
+    shot->HandleHit(*gameObject, *hit.collider, -hit.normal, hit.point);
+}
+
+// ---- How he is ---------------------------------------------------------------------------------
+
+bool PlayerCharacter::IsDead() const { return hub->Dead.IsActive(); }
+
+float PlayerCharacter::HealthFraction() const {
+  return damageHandler ? std::max(damageHandler->HealthFraction(), 0.f) : 1;
+}
+
 bool PlayerCharacter::IsInputPaused() const { return hub->Paused.Get(); }
-void PlayerCharacter::SetCameraDetached(bool) {}
-void PlayerCharacter::RefreshCrosshairHidden() {}
-void PlayerCharacter::SetViewLocked(bool) {}
-void PlayerCharacter::ApplyViewLock(bool) {}
-void PlayerCharacter::InvokeAfterDelay(float) {}
-void PlayerCharacter::FocusOnTarget(float, Ref<Transform>, Ref<Transform>) {}
-void PlayerCharacter::FocusOnTargetAndLock(float, Ref<Transform>, Ref<Transform>) {}
-void PlayerCharacter::FocusOnTargetQuiet(float, Ref<Transform>, Ref<Transform>) {}
-void PlayerCharacter::ApplyViewPreset(std::string_view) {}
-void PlayerCharacter::ApplyViewPresetA() {}
-void PlayerCharacter::ApplyViewPresetB() {}
-void PlayerCharacter::OverrideCameraZoom(float, float) {}
-void PlayerCharacter::ReleaseCameraZoom() {}
-void PlayerCharacter::MoveToPosition(Vector3) {}
-void PlayerCharacter::TeleportToTransform(Ref<Transform>, Ref<Transform>) {}
-void PlayerCharacter::UpdateCurrentArea() {}
-bool PlayerCharacter::IsInCurrentArea(Ref<GameObject>) const { return {}; }
-bool PlayerCharacter::ContainsObject(Ref<Component>) { return {}; }
-Ref<Room> PlayerCharacter::GetCurrentRoom() const { return {}; }
-bool PlayerCharacter::IsCurrentAreaOfKind() const { return {}; }
-void PlayerCharacter::SetKillHeightBelowRooms() {}
-void PlayerCharacter::ClearKillHeight() {}
-void PlayerCharacter::ShowThrottledNotice() {}
-void PlayerCharacter::PlayHurtFeedback() {}
-float PlayerCharacter::NoiseFactor() const { return {}; }
-void PlayerCharacter::MakeNoise(float) {}
-void PlayerCharacter::SpawnLinkedObject(float) {}
-void PlayerCharacter::PushAlongFacing(float) {}
-void PlayerCharacter::SetThrottleLift(float) {}
-void PlayerCharacter::SetRigState(std::string_view) {}
-void PlayerCharacter::RebuildItemSlots() {}
-Ref<WeaponController> PlayerCharacter::GetEquipSlot(int) const { return {}; }
-Ref<WeaponController> PlayerCharacter::GetHolderForKind(WeaponSlotKind) const { return {}; }
-Ref<WeaponController> PlayerCharacter::GetItemAt(int) const { return {}; }
-bool PlayerCharacter::AnyEquipSlotActive() const { return {}; }
-bool PlayerCharacter::AnyTriggerHeld() const { return {}; }
-std::vector<Ref<WeaponController>> PlayerCharacter::GetOwnSequence() const { return {}; }
-std::vector<Ref<WeaponController>> PlayerCharacter::GetItemSequence() const { return {}; }
-std::vector<Ref<WeaponController>> PlayerCharacter::GetSlotContainerSequence() const { return {}; }
-bool PlayerCharacter::SequenceContains(Ref<ContentDefinition>) const { return {}; }
-void PlayerCharacter::RefreshAllItemHuds() {}
-int PlayerCharacter::AcquireItem(Ref<ContentDefinition>) { return {}; }
-int PlayerCharacter::GrantItem(Ref<ContentDefinition>) { return {}; }
-int PlayerCharacter::RefillOwnedItem(Ref<ContentDefinition>) { return {}; }
-Ref<WeaponController> PlayerCharacter::AddCarriedItem(Ref<StatModifierDefinition>) { return {}; }
-void PlayerCharacter::RemoveCarriedItem(Ref<StatModifierDefinition>) {}
-void PlayerCharacter::SetTool(Ref<PlayerModifierAsset>) {}
-void PlayerCharacter::DisableWeapons() {}
-void PlayerCharacter::EnableWeapons() {}
-void PlayerCharacter::ResetWeaponsFlag() {}
-void PlayerCharacter::RepressHeldTriggers() {}
-void PlayerCharacter::PostItemSounds() {}
-void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice>) {}
-void PlayerCharacter::UnregisterTrackedObject(Ref<InteractableDevice>) {}
-int PlayerCharacter::GetMovementMode() const { return {}; }
-int PlayerCharacter::GetJumpsAvailable() const { return {}; }
-bool PlayerCharacter::CanDash() const { return {}; }
-bool PlayerCharacter::IsDashCoolingDown() const { return {}; }
-bool PlayerCharacter::IsDashGliding() const { return {}; }
-bool PlayerCharacter::IsThrottleMoving() const { return {}; }
-void PlayerCharacter::Start() {}
-void PlayerCharacter::FixedUpdate() {}
-void PlayerCharacter::LateUpdate() {}
-void PlayerCharacter::OnControllerColliderHit(const ControllerColliderHit&) {}
+
+bool PlayerCharacter::CanAct() const {
+  const auto level = LevelManager::Instance();
+  return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !(level && level->IsLevelOver());
+}
+
+void PlayerCharacter::OnStart_Jump() {
+  if (body) body->AlertNearby();
+}
 
 }  // namespace halvorn

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <limits>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/Vector.h"
@@ -31,10 +33,10 @@ class Room;
 class RoomArea;
 class StatModifierDefinition;
 class StunnableBody;
-class VolumetricLightCamera;
 class WeaponController;
 class WeaponItem;
 enum class WeaponSlotKind : int;
+struct RunRecord;
 
 /// The player as the rest of the game knows it: one at a time, in front of the rig that moves it.
 ///
@@ -55,13 +57,11 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
 
   // ---- What he is like -------------------------------------------------------------------------
 
-  bool runMode = true;                   ///< in a level, or at the base between runs
-  double jumpGraceTime = 0.5;            ///< seconds after an edge in which a jump still starts
-  int bonusJumps = 1;                    ///< in the air; set by the movement modifier
-  bool hoverReplacesJump = false;        ///< set by the movement modifier, as is the next one
-  bool keepDefaultJumpLimit = false;     ///< no jumps in the air
-  float lastStandFeedbackScale = 1.25f;  ///< on how fast he looks about in his last stand
-  float feedbackBaseLevel = 0.4f;        ///< seconds in which that changes
+  bool runMode = true;                ///< in a level, or at the base between runs
+  double jumpGraceTime = 0.5;         ///< seconds after an edge in which a jump still starts
+  int bonusJumps = 1;                 ///< in the air; set by the movement modifier
+  bool hoverReplacesJump = false;     ///< set by the movement modifier, as is the next one
+  bool keepDefaultJumpLimit = false;  ///< no jumps in the air
 
   // Hovering, flying and dashing.
   float energy = 100;
@@ -80,17 +80,11 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   std::string hoverStartSound, hoverStopSound;  ///< sound events
 
   // What belongs to him in the prefab; all may be none.
-  Ref<GameObject> noiseMarkerPrefab;  ///< shows how far an alarm of his is heard
   std::string hurtSoundEvent;
-  Ref<GameObject> presenceObject;  ///< seen at the base only
   Ref<GameObject> jetEffectRoot;   ///< faces where he flies
-  Ref<Behaviour> jetEffectBehaviour;
   Ref<Transform> facingTransform;  ///< pushes go along it
   Ref<Transform> viewModelHolder;  ///< nearer to the eye the wider it sees
   Ref<Camera> mainCamera, overlayCamera;
-  Ref<VolumetricLightCamera> modeSettingsTarget;
-  float runModeValueA = 0, baseModeValueA = 0;                 ///< its air, by mode
-  float runModeValueB = 0, baseModeValueB = 0;                 ///< its strength
   float teleportFlashTime = 0.1f, teleportRecoverTime = 1.5f;  ///< seconds
 
   // ---- How he is -------------------------------------------------------------------------------
@@ -101,6 +95,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool weaponsDisabled = false;
   bool controlLockedExternal = false;
   bool noiseSuppressed = false;        ///< nobody hears him
+  float mapRevealFactor = 1;           ///< on how far around him the map uncovers itself
   float noiseReduction = 0;            ///< 0 to 1 of his noises; below 0 they grow
   bool areaEffectRequested = false;    ///< set in each frame by what he stands in
   bool rerollStandsRequested = false;  ///< the stands offer something new when the next run begins
@@ -111,8 +106,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   float maxEnergy = 0;
   bool hoverEngaged = false;
   float dashReadyTime = 0;
-  int flaggedItemCount = 0;  ///< carried things that count, in this level
-  int keyCount = 0;          ///< for spent devices
+  int keyCount = 0;  ///< for spent devices
   Ref<InteractableDevice> hurtFeedbackDevice, linkedDevice;
   Ref<ContentCatalog> characterDefinition;
   Ref<RoomArea> currentArea;  ///< where he stands; none between rooms
@@ -170,7 +164,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void ApplyViewPreset(std::string_view name);
   void ApplyViewPresetA();
   void ApplyViewPresetB();
-  void OverrideCameraZoom(float offset, float fieldOfView);
+  void OverrideCameraZoom(float seconds, float fieldOfView);
   void ReleaseCameraZoom();
 
   // Where he is.
@@ -192,11 +186,13 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void PlayHurtFeedback();
   float NoiseFactor() const;
   void MakeNoise(float radius);
-  void SpawnLinkedObject(float radius);  ///< an alarm: a noise that is seen, however quiet he is
+  void SpawnLinkedObject(float radius);  ///< an alarm: a noise, however quiet he is
   void PushAlongFacing(float force);
   void SetThrottleLift(float force);
   /// A state of all parts of the rig beside their activities; see PlayerState.
   void SetRigState(std::string_view name);
+
+  using Holders = std::vector<Ref<WeaponController>>;
 
   // ---- Items -----------------------------------------------------------------------------------
 
@@ -206,9 +202,9 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   Ref<WeaponController> GetItemAt(int index) const;  ///< carried; none out of range
   bool AnyEquipSlotActive() const;                   ///< something he fires stands before him
   bool AnyTriggerHeld() const;
-  std::vector<Ref<WeaponController>> GetOwnSequence() const;   ///< slots that hold a weapon
-  std::vector<Ref<WeaponController>> GetItemSequence() const;  ///< all that hold something
-  std::vector<Ref<WeaponController>> GetSlotContainerSequence() const;
+  Holders GetOwnSequence() const;   ///< slots that hold a weapon
+  Holders GetItemSequence() const;  ///< all that hold something
+  Holders GetSlotContainerSequence() const;
   bool SequenceContains(Ref<ContentDefinition> item) const;
   void RefreshAllItemHuds();
 
@@ -257,9 +253,66 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   // What is typed there shall not move the player.
   void OnConsoleOpened();
   void OnConsoleClosed();
+  // What the hub asks.
+  bool CanStart_Jump() { return CanAct(); }
+  void OnStart_Jump();
+  bool CanStart_AirJump() { return CanAct(); }
+
+  void OnLevelStarted();
+  Routine PresentRunOutcome();
+  Routine BeginAnew();
+  void UpdateLastStand();
+  void PlaceViewModel();
+  void CountPlayTime();
+
+  void EnterRun();
+  void EnterBase();
+  void RerollStands();
+  void RefreshControl();
+  void HaltMotion();
+  void AddToThrottle(Vector3 push);
+  Routine BlurWhileTeleporting();
+
+  void TakeLoadout();
+  void RestoreLoadout(const RunRecord& run);
+  void TakeStartingItems();
+  void ApplyLevelStartEffects();
+  void LinkNearestDevice();
+  void RemoveSpentConsumables();
+  void AssignDefaultSlotItems();
+  void DropCarriedItems();
+  Ref<Room> RoomBehind(const InteractableDevice& device) const;
+
+  void PrepareJets();
+  void UpdateMovement();
+  void UpdateHover();
+  void Lift(float speed);
+  void Dash();
+  void SetDashing(bool dashing);
+  void SetJetsOn(bool on);
+  bool IsEnergyFree() const;
 
   bool started_ = false;
-  bool controlLocked_ = false;
+  std::string rigState_{"Default"};
+  std::string zoomPreset_;
+  float killHeight_ = std::numeric_limits<float>::lowest();
+  double nextNoticeTime_ = 0, nextDangerCheck_ = 0;  ///< real time
+  RoutineHandle teleportEffect_;
+  bool areaEffectApplied_ = false;
+
+  // What holds him; see RefreshControl.
+  bool controlLocked_ = false, viewHeld_ = false, menuOpen_ = false, suspended_ = false;
+  Vector3 heldPosition_;
+  bool weaponsDisabledByLock_ = false;
+
+  bool loadoutTaken_ = false;
+  std::vector<Ref<InteractableDevice>> trackedDevices_;
+
+  std::vector<Ref<ParticleSystem>> jets_;
+  std::vector<float> jetRates_;  ///< particles a second of each
+  bool jetsOn_ = false;
+  bool dashing_ = false;
+  bool hoverSoundPlaying_ = false;
 
   TYPE(PlayerCharacter, SingletonBehaviour<PlayerCharacter>)
 };

@@ -11,9 +11,13 @@ namespace halvorn {
 struct PlayerState {
   static constexpr std::string_view kDefault = ParameterWords::kDefaultProfile,
                                     kLocked = "Locked",  ///< held in place
-      kSliding = "Sliding",                              ///< down a slope
-      kOutOfPlay = "OutOfPlay",                          ///< taken out of the level
-      kBase = "Base";                                    ///< between runs
+      kDashing = "Dashing",
+                                    kSliding = "Sliding",  ///< down a slope
+      kOutOfPlay = "OutOfPlay",                            ///< taken out of the level
+      kBase = "Base",                                      ///< between runs
+      kSeated = "Seated",            ///< in the dock, as the eye alone sees it
+      kPresented = "Presented",      ///< while something is presented to him
+      kBeforeBoard = "BeforeBoard";  ///< while he reads the board
 };
 
 /// What others can call on the player's root by name.

@@ -12,7 +12,6 @@ namespace halvorn {
 class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
  public:
   double alertEndTime = 0;  ///< game time; 0 while there is no alert
-  bool playerSafe = false;  ///< nobody may notice him
   bool hasKindThreeItems = false, hasKindEightItems = false;
 
   static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again
@@ -25,7 +24,7 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
 
   bool HasAlertTime() const { return alertEndTime != 0; }
   bool IsSuppressed() const;
-  static bool IsPlayerSafe();
+  static bool IsPlayerSafe();  ///< nobody may notice him
   static bool IsGameplayHalted();
 
   TYPE(LevelAlertManager, SingletonBehaviour<LevelAlertManager>)

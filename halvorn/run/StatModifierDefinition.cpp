@@ -1,9 +1,32 @@
 #include "halvorn/run/StatModifierDefinition.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
-DESCRIBE(StatModifierDefinition, FIELDS(statFlag))
+DESCRIBE(StatModifierDefinition,
+         FIELDS(statFlag, damageBonus, pushBonus, fireRateBonus, accuracyBonus, revealBonus,
+                noiseReduction, hitPointBonus, shieldsFromBlasts, rigState, levelStartHealing,
+                levelStartKey))
+
+void StatModifierDefinition::Change(int sign) const {
+  const auto player = PlayerCharacter::Instance();
+  if (!statFlag || !player) return;
+  const auto amount = static_cast<float>(sign);
+  StunnableBody& body = *player->body;
+  body.damageFactor += amount * damageBonus;
+  body.pushFactor += amount * pushBonus;
+  body.fireRateBonus += amount * fireRateBonus;
+  body.accuracyBonus += amount * accuracyBonus;
+  if (shieldsFromBlasts) body.firstCounter += sign;
+  player->mapRevealFactor += amount * revealBonus;
+  player->noiseReduction += amount * noiseReduction;
+  player->damageHandler->maxHealth += amount * static_cast<float>(hitPointBonus);
+  if (!rigState.empty()) player->hub->Broadcast(rigState, sign > 0);
+}
 
 }  // namespace halvorn

@@ -15,6 +15,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/start/PauseController.h"
 
 namespace halvorn {
 
@@ -32,7 +33,9 @@ class Arena : public testing::Test {
   Arena() {
     Box({0, -0.5f, 0}, {200, 1, 200});
     world.Create<ActionInputReader>()->gameObject->AddComponent<InputManager>();
+    world.Create<PauseController>();
     level = world.Create<LevelManager>();
+    level->gameplayActive = level->timeRunning = true;
     player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
     world.Run(0.5f);
   }

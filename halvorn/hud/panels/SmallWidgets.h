@@ -30,6 +30,9 @@ class DescribableIcon : public Behaviour {
 
   void SetSource(Ref<IDescribable> source);
 
+ private:
+  Ref<IDescribable> source_;
+
   TYPE(DescribableIcon, Behaviour)
 };
 

@@ -14,10 +14,7 @@ namespace halvorn {
 class SelectableElement;
 
 /// Marks pages that open and close without a sound.
-class ISilentPage {
- protected:
-  ~ISilentPage() = default;
-};
+class ISilentPage {};
 
 /// A screen of the menus: a canvas group with elements to choose from. Closed ones are inactive; an
 /// open one fades in over whatever there was.
@@ -38,6 +35,8 @@ class MenuPage : public Behaviour, public IMenuPage {
   static Ref<MenuPage> CurrentPage();
   /// Whether the player plays: nothing lies over the HUD.
   static bool IsAtRoot();
+  static bool IsCurrentPage(const MenuPage* page) { return page && page->IsCurrent(); }
+  bool IsCurrent() const;
 
   void OpenPage() { Open(); }
   void Open() override;
@@ -60,39 +59,25 @@ class MenuPage : public Behaviour, public IMenuPage {
   void HandleInput();
   static void HandleSubmit();
 
-  bool selectionLocked = false;  ///< nothing can be chosen
   bool IsSelectionLocked() const override { return selectionLocked; }
+  bool selectionLocked = false;  ///< nothing can be chosen
 
   void EnableRaycasts();
   void DisableRaycasts();
 
   Ref<SelectableElement> FirstElement() const;
   Ref<SelectableElement> LastElement() const;
-  /// In the order in which one walks through them: that of their rows.
-  std::vector<Ref<SelectableElement>> elements;
+  std::vector<Ref<SelectableElement>> elements;  ///< in the order in which one walks through them
   Ref<SelectableElement> selected;
-  Ref<CanvasGroup> group;  ///< of its own object
+  Ref<IMenuPage> previousPage;  ///< comes back when this one closes
+  Ref<CanvasGroup> group;       ///< of its own object
 
   /// Brings a group to an opacity in the time of a page.
   static RoutineHandle FadeGroup(Ref<Behaviour> owner, Ref<CanvasGroup> group, float alpha);
 
  protected:
-  void Awake() override;
   void Start() override;
   void LateUpdate() override;
-
-  /// Looks for the elements below it; again after there are others.
-  void LinkElements();
-
- private:
-  void FadeTo(float alpha);
-  Routine DeactivateLater();
-  void Walk(Ref<SelectableElement> SelectableElement::*link);
-  bool IsSilent() const;
-
-  bool isShown_ = false;     ///< from opening to hiding
-  bool justOpened_ = false;  ///< in this frame: whatever opened it isn't meant for it
-  RoutineHandle deactivation_;
 
   TYPE(MenuPage, Behaviour)
 };

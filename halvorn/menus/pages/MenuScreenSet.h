@@ -4,30 +4,20 @@
 
 namespace halvorn {
 
-/// The menu over a paused game.
-class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
+/// The menu over a paused game: go on, give up, settings.
+class MenuScreenSet : public SingletonPage<MenuScreenSet> {
  public:
-  static bool IsMenuOpen() { return Instance() && Instance()->isOpen_; }
+  static bool IsMenuOpen() { return false; }
   /// Something else has the player's attention; the menu can't be opened now.
-  static bool IsGameplayBlocked();
+  static bool IsGameplayBlocked() { return false; }
   /// Goes back from the page that is open, whichever it is.
   static void BackCurrent();
   /// Opens the overview over the level.
   static void SetMenuInputBlocking();
 
-  void Open() override;
-  void Close() override;
-  static void Quit();  ///< the game
-
-  // Behind a menu the picture is dark and out of focus.
-  static void EffectsOn();
-  static void EffectsOff();
-
- protected:
-  void Update() override { HandleInput(); }
-
- private:
-  bool isOpen_ = false;  ///< also while a page lies over it
+  // The picture behind a menu is dark and out of focus.
+  void EffectsOn();
+  void EffectsOff();
 
   TYPE(MenuScreenSet, SingletonPage)
 };

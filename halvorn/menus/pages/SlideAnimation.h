@@ -16,7 +16,7 @@ class SlideAnimation : public MenuPage {
   void Open() override;
 
  protected:
-  void Awake() override;
+  void Start() override;
   void Update() override;
 
  private:

@@ -7,6 +7,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/StatModifierDefinition.h"
 
 namespace halvorn {

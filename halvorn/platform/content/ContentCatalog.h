@@ -9,6 +9,7 @@
 namespace halvorn {
 
 class ContentDefinition;
+class PlayerModifierAsset;
 class StatModifierDefinition;
 class WeaponItem;
 
@@ -23,7 +24,7 @@ class ContentCatalog : public Asset {
   int valueA = 100;       ///< shown on his page
   std::string unlockKey;  ///< what must have been found before; empty for nothing
   int containerCount = 4;
-  Ref<ContentDefinition> movementModifier;                  ///< in a run
+  Ref<PlayerModifierAsset> movementModifier;                 ///< in a run
   std::vector<Ref<WeaponItem>> startingItems;               ///< at most four
   std::vector<Ref<StatModifierDefinition>> containerItems;  ///< one for each container
   std::vector<Ref<ContentDefinition>> heldItems;

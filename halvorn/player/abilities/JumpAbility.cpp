@@ -1,24 +1,68 @@
 #include "halvorn/player/abilities/JumpAbility.h"
 
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 
 namespace halvorn {
 
-DESCRIBE(JumpAbility, FIELDS(airPush, airJumpSpeed, jumpLimit, airDamping))
+DESCRIBE(JumpAbility, FIELDS(airPush, airJumpSpeed, jumpLimit),
+         CALLS(CanStart_AirJump, OnStart_AirJump, OnStop_AirJump, CanStart_Jump,
+               OnEvent_FallImpact))
+
+void JumpAbility::Awake() {
+  GatherParts();
+  motor_ = CachedRoot()->GetComponentInChildren<FirstPersonMotor>();
+  hub_ = CachedRoot()->GetComponentInChildren<PlayerAbilityHub>();
+  remainingJumps_ = jumpLimit;
+}
 
 void JumpAbility::SetJumpLimitSource(Ref<Object> source) {
   jumpLimitSource_ = source;
   RefreshJumpLimit();
 }
 
-void JumpAbility::ClearJumpLimitSource() {
-  jumpLimitSource_ = nullptr;
-  RefreshJumpLimit();
-}
+void JumpAbility::ClearJumpLimitSource() { SetJumpLimitSource(nullptr); }
 
 int JumpAbility::RefreshJumpLimit() {
   const auto* source = dynamic_cast<const JumpLimitSource*>(jumpLimitSource_.Get());
   return remainingJumps_ = source ? source->GetJumpLimit() : jumpLimit;
 }
+
+void JumpAbility::Update() {
+  if (InputManager::GetButtonDown(InputActionId::Jump))
+    hub_->AirJump.TryActivate();
+  else if (InputManager::GetButtonUp(InputActionId::Jump))
+    hub_->AirJump.TryDeactivate();
+}
+
+bool JumpAbility::CanStart_AirJump() {
+  const auto player = PlayerCharacter::Instance();
+  if (player && (player->outOfPlay || player->keepDefaultJumpLimit)) return false;
+  if (!buttonReleased_ || remainingJumps_ < 1 || motor_->Grounded()) return false;
+  if (hub_->Jump.IsActive() || hub_->Jump.TryActivate(false)) return false;
+  return hub_->AirJumpAllowed.Get();
+}
+
+void JumpAbility::OnStart_AirJump() {
+  if (Time::timeScale == 0) return;
+  SoundEventManager::PostEvent("Air_Jump", gameObject);
+  --remainingJumps_;
+  buttonReleased_ = false;
+  motor_->StopSoftForces();
+  motor_->RestartFall();
+  const Vector3 throttle = hub_->MotorThrottle.Get();
+  hub_->MotorThrottle.Set({throttle.x, airJumpSpeed / Time::timeScale, throttle.z});
+  const Vector2 input = hub_->MoveInput.Get();
+  motor_->AddForce(transform->TransformDirection({input.x, 0, input.y}) * airPush);
+}
+
+void JumpAbility::OnStop_AirJump() { buttonReleased_ = true; }
+
+void JumpAbility::OnEvent_FallImpact(float) { RefreshJumpLimit(); }
 
 }  // namespace halvorn

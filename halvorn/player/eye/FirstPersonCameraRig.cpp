@@ -23,10 +23,10 @@ namespace halvorn {
 
 DESCRIBE(FirstPersonCameraRig,
          FIELDS(fieldOfView, zoomDuration, fieldOfViewOffset, fieldOfViewOverride, pitchLimit,
-                yawLimit, positionOffset, positionGroundLimit, positionStiffness, positionDamping,
-                positionAddStiffness, positionAddDamping, rotationStiffness, rotationDamping,
-                cameraCollision, fallDipPosition, fallDipPositionSteps, fallDipRoll,
-                fallDipRollSteps, swayRollFactor, quakePositionFactor, quakeRollFactor,
+                yawLimit, positionOffset, restRoll, positionGroundLimit, positionStiffness,
+                positionDamping, positionAddStiffness, positionAddDamping, rotationStiffness,
+                rotationDamping, cameraCollision, fallDipPosition, fallDipPositionSteps,
+                fallDipRoll, fallDipRollSteps, swayRollFactor, quakePositionFactor, quakeRollFactor,
                 shakeStrength, shakeDecay, shakeAmplitude, bobRate, bobAmplitude,
                 bobInputVelocityScale, bobMaxInputVelocity, bobRequireGroundContact,
                 bobStepThreshold, thirdPersonOffset),
@@ -89,7 +89,6 @@ void FirstPersonCameraRig::SetUpCameras() {
 
 void FirstPersonCameraRig::Start() {
   ReloadParameters();
-  OnParametersChanged();
   Refresh();
   SnapZoom();
   swing_ = lastSwing_ = SpringStates();
@@ -213,13 +212,13 @@ void FirstPersonCameraRig::Refresh() {
   set(*positionAddSpring_, positionAddStiffness, positionAddDamping);
   positionAddSpring_->minState.y = positionGroundLimit - positionOffset.y;
   set(*rotationSpring_, rotationStiffness, rotationDamping);
+  rotationSpring_->restState.z = restRoll;
   Zoom();
 }
 
 void FirstPersonCameraRig::ResetRig() {
   Refresh();
   SnapZoom();
-  OnParametersChanged();
 }
 
 void FirstPersonCameraRig::StopSprings() {

@@ -30,6 +30,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
   // Where the eye is and how its springs hold it. Damping is what a step takes away.
   Vector3 positionOffset{0, 1.75f, 0.1f};  ///< of the eye from the feet
+  float restRoll = 0;                      ///< degrees that it lies on its side
   float positionGroundLimit = 0.1f;        ///< lowest height above the feet
   float positionStiffness = 0.01f, positionDamping = 0.25f;
   float positionAddStiffness = 0.95f, positionAddDamping = 0.25f;
@@ -93,9 +94,10 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   /// Takes over changed settings.
   virtual void Refresh();
   void ResetRig();
+  void OnParametersChanged() override { Refresh(); }
 
-  void SetProfileActive(std::string_view name, bool active, bool recursive,
-                        bool includeInactive) override;
+  void SetProfileActive(std::string_view name, bool active, bool recursive = false,
+                        bool includeInactive = false) override;
 
   // Turn to something over some seconds, and be free again or hold it until ReleaseLook.
   void LookAt(Ref<GameObject> target, float duration, float delay);

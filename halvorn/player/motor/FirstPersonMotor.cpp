@@ -139,6 +139,10 @@ void FirstPersonMotor::Update() {
 void FirstPersonMotor::SmoothMove() {
   if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
   const Vector3 position = transform->Position();
+  if (held) {
+    smoothPosition_ = position;
+    return;
+  }
   const float clear = position.y + std::max(std::abs(covered_.y), drop_);  // of slopes and edges
   transform->SetPosition({smoothPosition_.x, clear, smoothPosition_.z});
   Hub()->Move.Send(covered_ * (Time::deltaTime / Time::fixedDeltaTime));
@@ -155,7 +159,7 @@ void FirstPersonMotor::SmoothMove() {
 // ---- The fixed step ----------------------------------------------------------------------------
 
 void FirstPersonMotor::FixedUpdate() {
-  if (Time::timeScale == 0) return;
+  if (Time::timeScale == 0 || held) return;
   FollowTimeScale();
   const Vector3 before = transform->Position();
   UpdateMotor();
@@ -192,9 +196,10 @@ void FirstPersonMotor::UpdateThrottleWalk() {
   const Vector2 input = Hub()->MoveInput.Get();
   const float forward = input.y > 0 ? input.y : input.y * backwardFactor;
   const Vector3 push = Vector3::Forward * forward + Vector3::Right * input.x;
-  throttle_ += transform->TransformDirection(push) * (acceleration * 0.1f * control * slopeFactor_);
+  throttle_ += transform->TransformDirection(push) *
+               (speedScale * acceleration * 0.1f * control * slopeFactor_);
 
-  const float kept = speedScale / (1 + damping * control * Time::timeScale);
+  const float kept = 1 / (1 + damping * control * Time::timeScale);
   throttle_.x *= kept;
   throttle_.z *= kept;
 }
@@ -260,17 +265,21 @@ void FirstPersonMotor::OnStart_Jump() {
   jumpDone_ = false;
   if ((freeFly && !grounded_) || Time::timeScale == 0) return;
   FollowTimeScale();
+  RestartFall();
   throttle_.y = jumpImpulse / Time::timeScale;
 }
 
 // ---- Gravity and sliding -----------------------------------------------------------------------
 
+float FirstPersonMotor::Pull() const { return gravityScale * 0.002f * Physics::gravity->y; }
+
+void FirstPersonMotor::RestartFall() { fallSpeed_ = lowestFallSpeed_ = Pull(); }
+
 void FirstPersonMotor::UpdateForces() {
   if (gravityOff) {
     fallSpeed_ = 0;
   } else {
-    const float pull =
-        TimeScaleUtility::FixedStepScale() * gravityScale * 0.002f * Physics::gravity->y;
+    const float pull = TimeScaleUtility::FixedStepScale() * Pull();
     fallSpeed_ = !grounded_ || fallSpeed_ > 0 ? fallSpeed_ + pull : pull;
   }
   if (fallSpeedFloor_ != 0) fallSpeed_ = std::max(fallSpeed_, fallSpeedFloor_);
@@ -478,13 +487,14 @@ float FirstPersonMotor::ComputeSteadySpeed(std::string_view stateName) {
     Log::Error(Text("There is no state ", stateName), this);
     return 0;
   }
+  const float scale = speedScale;
   std::vector<bool> before;
   for (const ParameterProfile& profile : profiles) before.push_back(profile.active);
   parameters.ResetToDefault();
   if (!isDefault) parameters.SetProfileActive(stateName, true);
 
   float speed = 0;
-  for (int i = 0; i < 300; ++i) speed = (acceleration * 0.1f * 60 + speed) / (damping + 1);
+  for (int i = 0; i < 300; ++i) speed = (scale * acceleration * 0.1f * 60 + speed) / (damping + 1);
 
   for (std::size_t i = 0; i < before.size(); ++i) profiles[i].active = before[i];
   parameters.ReloadAll();

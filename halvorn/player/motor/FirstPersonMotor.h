@@ -24,7 +24,7 @@ class PlayerEventHubBase;
 class FirstPersonMotor : public FrameworkBehaviour {
  public:
   // Walking.
-  float speedScale = 1;          ///< multiplies the horizontal throttle after damping
+  float speedScale = 1;          ///< of the character; multiplies the acceleration
   float acceleration = 0.18f;    ///< a tenth of it is added to the throttle in each step
   float damping = 0.17f;         ///< of the horizontal throttle, per step
   float backwardFactor = 0.65f;  ///< of the forward speed when walking backwards
@@ -32,6 +32,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float uphillFactor = 1;        ///< 1 stands for 1.2
   float downhillFactor = 1;      ///< 1 stands for 1.2 divided by the slope
   bool freeFly = false;          ///< fly where the eye looks
+  bool held = false;             ///< something else moves the body
 
   // Jumping.
   float jumpImpulse = 0.18f;
@@ -69,6 +70,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void Stop();
   /// The speed at which walking settles in a named state.
   float ComputeSteadySpeed(std::string_view stateName);
+  /// Falls as if it had just begun to: a jump goes as high from any fall.
+  void RestartFall();
   /// Throws the body up from a launch pad.
   void ApplyLaunchBoost();
 
@@ -110,6 +113,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   static constexpr float kSkinWidth = 0.08f;
   static constexpr float kStairEase = 8;   ///< share of a stair that the eye takes, per second
 
+  float Pull() const;  ///< what gravity adds to the fall in each step
   void ProbeGround();
   void ProbeHead();
   void LeaveGround();

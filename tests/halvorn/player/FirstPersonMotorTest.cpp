@@ -247,7 +247,7 @@ TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
   };
   InputEvents::Press(KeyCode::W);
   world.Run(2);
-  run("running", 6.35f);
+  run("running", player->motor->ComputeSteadySpeed("Default"));
   world.Spawn("props/crate", Position() + Vector3(0, 0.6f, 4));
   world.Run(1);
   run("pushing a crate", 2.4f);

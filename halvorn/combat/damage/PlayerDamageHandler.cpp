@@ -1,0 +1,206 @@
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/input/InputPlayer.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/menus/results/RunStatsScreen.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(PlayerDamageHandler,
+         FIELDS(hitCooldown, impactKickScale, vibrationDuration, vibrationLevel, fallDamageEnabled,
+                fallDamageThreshold, fallDamageKills, overMaxDelay, overMaxDecayRate),
+         CALLS(EndRunWithoutDeath, OnEvent_FallImpact))
+
+static void RecordHealth(float health) {
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(health);
+}
+
+/// What any hit takes; 0 when it depends on the hit.
+static float FixedDamage() {
+  if (CheatCommands::difficultyOverride != 0) return CheatCommands::difficultyOverride;
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  return difficulty ? difficulty->damagePerHit : 0;
+}
+
+// ---- Life --------------------------------------------------------------------------------------
+
+void PlayerDamageHandler::OnEnable() {
+  if (!hub_) hub_ = GetComponent<PlayerEventHub>();
+  if (!cameraRig_) cameraRig_ = GetComponentInChildren<FirstPersonCameraRig>();
+  if (hub_) hub_->Register(this);
+  SetLimbsSolid(true);
+}
+
+void PlayerDamageHandler::OnDisable() {
+  if (hub_) hub_->Unregister(this);
+}
+
+/// Limbs are hit by shots, and never in the way of the capsule that walks.
+void PlayerDamageHandler::SetLimbsSolid(bool solid) {
+  const auto controller = GetComponent<CharacterController>();
+  const auto colliders = GetComponentsInChildren<Collider>(true);
+  for (Collider& limb : Alive(colliders)) {
+    if (limb.gameObject->layer != Layer::PlayerBody) continue;
+    limb.SetEnabled(solid);
+    if (solid && controller) Physics::IgnoreCollision(controller, &limb);
+  }
+}
+
+void PlayerDamageHandler::Update() {
+  if (!IsAboveMaximum()) {
+    overMaxDecayStart_ = 0;
+    return;
+  }
+  if (overMaxDecayStart_ == 0) {
+    overMaxValue_ = health;
+    overMaxDecayStart_ = Time::time + overMaxDelay;
+  }
+  if (Time::time <= overMaxDecayStart_) return;
+  overMaxValue_ -= Time::deltaTime * overMaxDecayRate;
+  if (overMaxValue_ < maxHealth) health = maxHealth;
+}
+
+// ---- Being hurt --------------------------------------------------------------------------------
+
+bool PlayerDamageHandler::CooldownOver() const { return hitCooldownEnd_ < Time::time; }
+
+void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
+  const auto player = PlayerCharacter::Instance();
+  if (LevelAlertManager::IsGameplayHalted() || !LevelManager::Instance()->timeRunning ||
+      player->AnyEquipSlotActive())
+    return;
+  if (!isActiveAndEnabled() || IsDead() || hitCooldownEnd_ > Time::time) return;
+  lastHitTime = Time::time;
+  hitCooldownEnd_ = Time::time + hitCooldown;
+
+  DamageInfo damage = hit;
+  if (const float fixed = FixedDamage(); fixed > 0) damage.amount = fixed;
+  if (damage.amount >= health) UseLastChance(damage.amount, 1);
+  HealthComponent::ApplyDamage(damage);
+
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->damageTaken += damage.amount;
+  RecordHealth(health);
+  hub_->DamageTaken.Send(damage);
+  KickView(damage);
+  if (GameSettings::Debug().logDamage)
+    Log::Info(Text("The player is hurt by ", damage.amount, " and has ", health, " left"), this);
+  player->PlayHurtFeedback();
+  Vibrate();
+}
+
+/// A deadly hit leaves a spark of life, once.
+void PlayerDamageHandler::UseLastChance(float& amount, float cooldown) {
+  PlayerCharacter& player = *PlayerCharacter::Instance();
+  if (player.lethalProtectionUsed) return;
+  player.lethalProtectionUsed = true;
+  player.protectionWindowEnd = Time::realtimeSinceStartup() + GameSettings::Instance()->hurtValueA;
+  amount = health - 0.1f;
+  hitCooldownEnd_ = Time::time + cooldown;
+  if (const auto sound = AudioStateController::Instance()) sound->SetStateB();
+}
+
+/// Away from whoever did it, the more the further he stands aside.
+void PlayerDamageHandler::KickView(const DamageInfo& damage) {
+  if (!damage.instigator) return;
+  const Transform& eye = *cameraRig_->transform;
+  const float angle =
+      SpatialMath::SignedAngleOnPlane(eye.Position(), eye.Forward(), damage.instigator->Position());
+  const float share = std::clamp(std::abs(angle) / 30, 0.f, 1.f);
+  hub_->RollImpulse.Send((angle < 0 ? 1 : -1) * impactKickScale * damage.amount * share);
+}
+
+void PlayerDamageHandler::TakeDamage(float amount) {
+  if (!isActiveAndEnabled() || IsDead() || hitCooldownEnd_ >= Time::time) return;
+  amount = std::min(amount, 1.f);
+  if (amount >= health) UseLastChance(amount, GameSettings::Instance()->hurtValueB);
+  HealthComponent::TakeDamage(amount);  // ends in ApplyDamage, which leaves out who was just saved
+  const float side = Random::value() < 0.5f ? 1 : -1;
+  hub_->RollImpulse.Send(side * amount * impactKickScale);
+  if (lastHitTime == Time::time) return;
+  hub_->DamageTaken.Send({.amount = amount});
+  PlayerCharacter::Instance()->PlayHurtFeedback();
+  Vibrate();
+}
+
+void PlayerDamageHandler::TakeDamageDirect(int amount) {
+  HealthComponent::ApplyDamage({.amount = static_cast<float>(amount)});
+  PlayerCharacter::Instance()->PlayHurtFeedback();
+}
+
+void PlayerDamageHandler::OnEvent_FallImpact(float speed) {
+  if (!fallDamageEnabled || speed <= fallDamageThreshold || hub_->Dead.IsActive()) return;
+  TakeDamage(fallDamageKills ? HealthCap() : speed * maxHealth);
+}
+
+void PlayerDamageHandler::Vibrate() const {
+  if (!SaveManager::Options().vibration) return;
+  for (int motor : {0, 1})
+    InputManager::Player()->SetVibration(motor, vibrationLevel, vibrationDuration);
+}
+
+void PlayerDamageHandler::Heal(float amount) {
+  HealthComponent::Heal(amount);
+  RecordHealth(health);
+}
+
+// ---- The end -----------------------------------------------------------------------------------
+
+void PlayerDamageHandler::Die() {
+  if (!isActiveAndEnabled()) return;
+  for (GameObject& prefab : Alive(deathSpawns))
+    FrameworkUtility::Instantiate(&prefab, transform->Position(), transform->Rotation());
+  SoundEventManager::PostEvent("Death", gameObject);
+  SetLimbsSolid(false);
+  hub_->SelectSlot.SetPayload(0);
+  hub_->SelectSlot.ActivateFor(0);
+  hub_->Dead.ActivateFor(0);
+  hub_->Jump.Deactivate();
+  hub_->Aim.Deactivate();
+  hub_->InputAllowed.Set(false);
+  ShowEndScreen();
+}
+
+void PlayerDamageHandler::EndRunWithoutDeath() {
+  PlayerCharacter::Instance()->SetControlSuspended(true);
+  hub_->Aim.Deactivate();
+  ShowEndScreen();
+}
+
+void PlayerDamageHandler::ShowEndScreen() {
+  if (const auto music = AudioStateController::Instance()) music->PlayAlternateMusic();
+  if (const auto screen = RunStatsScreen::Instance()) screen->ShowForDuration();
+}
+
+void PlayerDamageHandler::ResetHealth() {
+  HealthComponent::ResetHealth();
+  hub_->Dead.Deactivate();
+  hub_->Stop.Send();
+  PlayerCharacter::Instance()->SetControlSuspended(false);
+  hub_->DamageTaken.Send({});
+  SetLimbsSolid(true);
+}
+
+}  // namespace halvorn

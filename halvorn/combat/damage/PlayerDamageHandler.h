@@ -1,0 +1,66 @@
+#pragma once
+
+#include "halvorn/combat/damage/HealthComponent.h"
+
+namespace halvorn {
+
+class FirstPersonCameraRig;
+class PlayerEventHub;
+
+/// The player's hit points. He gets a moment after each hit in which no other counts, and one last
+/// chance: the first deadly hit leaves him a spark of life and slows the time; he is safe from
+/// another one again when he has more than one point. When he dies, his run is over.
+class PlayerDamageHandler : public HealthComponent {
+ public:
+  float hitCooldown = 0.25f;        ///< seconds after a hit in which no other counts
+  float impactKickScale = 0.02f;    ///< of the view, for each point of damage
+  float vibrationDuration = 0.25f;  ///< seconds
+  float vibrationLevel = 1;         ///< 0 to 1
+
+  // Falling.
+  bool fallDamageEnabled = true;
+  float fallDamageThreshold = 0.15f;  ///< speed of a landing that doesn't hurt yet, metres per step
+  bool fallDamageKills = false;
+
+  // Health above the maximum is lost after a while.
+  float overMaxDelay = 3;      ///< seconds
+  float overMaxDecayRate = 3;  ///< points per second
+
+  float lastHitTime = 0;
+
+  bool CooldownOver() const;
+
+  void ApplyDamage(const DamageInfo& damage) override;
+  /// By a fall or by touch: never more than one point.
+  void TakeDamage(float amount) override;
+  /// Whatever protects him.
+  void TakeDamageDirect(int amount);
+  void Heal(float amount) override;
+  void Die() override;
+  void ResetHealth() override;
+  /// The player gives up.
+  void EndRunWithoutDeath();
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+  void Update() override;
+
+ private:
+  void OnEvent_FallImpact(float speed);
+  void UseLastChance(float& amount, float cooldown);
+  void KickView(const DamageInfo& damage);
+  void ShowEndScreen();
+  void SetLimbsSolid(bool solid);
+  void Vibrate() const;
+
+  Ref<PlayerEventHub> hub_;
+  Ref<FirstPersonCameraRig> cameraRig_;
+  float hitCooldownEnd_ = 0;
+  float overMaxValue_ = 0;       ///< what is left of health above the maximum
+  float overMaxDecayStart_ = 0;  ///< game time; 0 while there is none
+
+  TYPE(PlayerDamageHandler, HealthComponent)
+};
+
+}  // namespace halvorn

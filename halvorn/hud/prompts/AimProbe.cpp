@@ -1,0 +1,101 @@
+#include "halvorn/hud/prompts/AimProbe.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(AimProbe,
+         FIELDS(onShown, onUse, onHold, onIdle, onHidden, range, nearRange, requireOnScreen,
+                activeWhileHalted, boundsCollider, screenPoints, showPromptA, showPromptB,
+                preferPromptB, promptTerm),
+         CALLS(ClearHighlight))
+
+/// In the main camera's picture, and not just at its rim.
+static bool IsOnScreen(Vector3 point, float margin) {
+  const Ref<Camera>& camera = MainCameraHolder::MainCamera;
+  if (!camera) return false;
+  const Vector3 place = camera->WorldToViewportPoint(point);
+  return place.z > 0 && place.x > margin && place.x < 1 - margin && place.y > 0 &&
+         place.y < 1 - margin;
+}
+
+void AimProbe::Update() {
+  if (!CanBeUsed()) return ClearHighlight();
+  if (!active_) SoundEventManager::PostEvent("Prompt", gameObject);
+  onShown.Invoke();
+  active_ = true;
+  UpdatePrompt();
+  ReadButton();
+}
+
+void AimProbe::ClearHighlight() {
+  interacting_ = false;
+  if (!std::exchange(active_, false)) return;
+  onHidden.Invoke();
+  HidePrompt();
+}
+
+bool AimProbe::CanBeUsed() const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return false;
+  const float distance = Vector3::Distance(transform->Position(), player->transform->Position());
+  if (distance >= range || !MenuPage::IsAtRoot() || InputManager::IsConsoleOpen()) return false;
+  if (!activeWhileHalted && !LevelManager::CanAct()) return false;
+  const auto lift = RunFlowController::Instance();
+  if ((lift && lift->IsActive()) || !ConditionHolds()) return false;
+  return !requireOnScreen || distance < nearRange || IsInView();
+}
+
+bool AimProbe::IsInView() const {
+  const Vector3 eye = PlayerCharacter::Instance()->cameraRig->transform->Position();
+  if (SceneObjectUtility::IsLineBlocked(transform->Position(), eye)) return false;
+  if (boundsCollider) {
+    const Bounds bounds = boundsCollider->WorldBounds();
+    const Vector3 least = bounds.Min(), most = bounds.Max();
+    const std::array corners{least, Vector3(most.x, least.y, least.z),
+                             Vector3(least.x, most.y, least.z), most};
+    return std::any_of(corners.begin(), corners.end(),
+                       [](Vector3 corner) { return IsOnScreen(corner, 0.15f); });
+  }
+  if (screenPoints.empty()) return IsOnScreen(transform->Position(), 0.3f);
+  return std::any_of(screenPoints.begin(), screenPoints.end(), [](const Ref<Transform>& point) {
+    return point && IsOnScreen(point->Position(), 0.15f);
+  });
+}
+
+void AimProbe::UpdatePrompt() {
+  if (!showPromptA && !showPromptB) return;
+  const auto prompt = preferPromptB || !showPromptA ? ShowPromptB() : ShowPromptA();
+  prompt->SetText(Localizer::Translate(promptTerm, "Controls"));
+}
+
+void AimProbe::ReadButton() {
+  if (InputManager::GetButtonDown(InputActionId::Interact) && Time::time > nextInteractTime_) {
+    nextInteractTime_ = Time::time + interactCooldown;
+    interacting_ = true;
+    return onUse.Invoke();
+  }
+  if (InputManager::GetButton(InputActionId::Interact)) return onHold.Invoke();
+  if (std::exchange(interacting_, false) && SaveManager::Options().interactHoldAfterUse)
+    return onHold.Invoke();
+  onIdle.Invoke();
+}
+
+}  // namespace halvorn
