@@ -1,7 +1,7 @@
 // How a level gets its floor plan and the rooms for it.
 
 #include <algorithm>
-#include <set>
+#include <map>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -12,6 +12,7 @@
 #include "halvorn/level/modules/FixedRoomPlacer.h"
 #include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -84,11 +85,11 @@ void LevelManager::GenerateLayout() {
   const int lowest = (*std::min_element(plan.cells.begin(), plan.cells.end(), [](auto* a, auto* b) {
                        return a->layer < b->layer;
                      }))->layer;
+  std::map<const LayoutCell*, Ref<ModulePlacer>> slots;
   moduleSlots.clear();
   for (const LayoutCell* cell : plan.cells) {
-    const auto slot = Instantiate(slotPrefab, transform);
+    const auto slot = slots[cell] = Instantiate(slotPrefab, transform);
     slot->SetName(Text("Slot ", cell->IdText()));
-    slot->cellId = cell->id;
     slot->volume.size = ModuleSize(cell->RoomSizeCode());
     slot->useHostItemModules = cell->isSpecial;
     // All rooms are as high, so the lowest ones stand on the ground.
@@ -97,14 +98,14 @@ void LevelManager::GenerateLayout() {
     slot->SetHomePosition({float(cell->WorldCentre().x), height, float(cell->WorldCentre().y)});
     moduleSlots.push_back(slot);
   }
-  for (std::size_t i = 0; i < moduleSlots.size(); ++i)
-    for (const LayoutCell* next : plan.cells[i]->neighbours) {
-      const auto place = std::find(plan.cells.begin(), plan.cells.end(), next) - plan.cells.begin();
-      moduleSlots[i]->neighbours.push_back(moduleSlots[place]);
-    }
+  for (const auto& [cell, slot] : slots)
+    for (const LayoutCell* next : cell->neighbours) slot->neighbours.push_back(slots[next]);
 }
 
-void LevelManager::PlaceModules() { StartCoroutine(PlaceRooms()); }
+void LevelManager::PlaceModules() {
+  if (const auto board = RunEndSequence::Instance()) board->ShowPendingPopups();
+  StartCoroutine(PlaceRooms());
+}
 
 Routine LevelManager::PlaceRooms() {
   constexpr int kRounds = 200, kRoundsToCut = 10, kRoundsToFlatten = 20;
@@ -115,9 +116,9 @@ Routine LevelManager::PlaceRooms() {
   });
 
   for (int round = 1; round <= kRounds; ++round) {
-    PlaceRound();
-    if (placementFailures == 0) break;
-    if (round % kRoundsToCut == 0) CutLink(failedSlots);
+    const Slots failed = PlaceRound();
+    if (failed.empty()) break;
+    if (round % kRoundsToCut == 0) CutLink(failed);
     if (round == kRoundsToFlatten) Flatten(moduleSlots);
     co_await NextFrame();
     SeededRandom::NextSeed();
@@ -127,8 +128,8 @@ Routine LevelManager::PlaceRooms() {
   co_await InstantiateModules();
 }
 
-void LevelManager::PlaceRound() {
-  failedSlots.clear();
+std::vector<Ref<ModulePlacer>> LevelManager::PlaceRound() {
+  Slots failed;
   for (Room& module : Alive(moduleList)) module.useCount = 0;
   for (ModulePlacer& slot : Alive(moduleSlots)) {
     slot.chosenModule = {};
@@ -146,11 +147,11 @@ void LevelManager::PlaceRound() {
     if (placed) continue;
     slot->SetLayerOffset(0);
     ++slot->failureCount;
-    failedSlots.push_back(slot);
+    failed.push_back(slot);
   }
-  placementFailures = static_cast<int>(failedSlots.size());
   if (GameSettings::Debug().logLevelBuild)
-    Log::Info(Text(placementFailures, " slots found no room that fits"));
+    Log::Info(Text(failed.size(), " slots found no room that fits"));
+  return failed;
 }
 
 Routine LevelManager::InstantiateModules() {

@@ -82,9 +82,6 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   // Placing rooms.
   std::vector<Ref<Room>> moduleList;  ///< prefabs that may be used
   std::vector<Ref<ModulePlacer>> moduleSlots;
-  int placementFailures = 0;
-  std::vector<Ref<ModulePlacer>> failedSlots, emptySlots;
-  std::vector<Ref<Room>> chosenModules;
 
   // What it consists of.
   std::vector<Ref<Room>> levelRooms;
@@ -153,7 +150,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
 
  private:
   Routine PlaceRooms();
-  void PlaceRound();
+  std::vector<Ref<ModulePlacer>> PlaceRound();  ///< gives those without a room
   Routine InstantiateModules();
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)

@@ -14,7 +14,6 @@ class Room;
 /// room it has chosen for itself.
 class ModulePlacer : public Behaviour {
  public:
-  int cellId = 0;  ///< of the plan's cell that it was made from
   ModuleVolume volume;
   bool useHostItemModules = false;            ///< only rooms for what the level is about
   std::vector<Ref<ModulePlacer>> neighbours;  ///< that it must be joined to
