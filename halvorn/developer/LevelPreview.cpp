@@ -15,7 +15,7 @@
 
 namespace halvorn {
 
-DESCRIBE(LevelPreview, FIELDS(seed, kind, floor))
+DESCRIBE(LevelPreview, FIELDS(seed, kind, floor, showPlan))
 
 Routine LevelPreview::Build() {
   LevelManager& level = *GetComponent<LevelManager>();
@@ -27,7 +27,7 @@ Routine LevelPreview::Build() {
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) level.moduleList.push_back(room);
 
-  GameSettings::Instance()->debugSwitches.logLayout = true;
+  if (showPlan) GameSettings::Instance()->debugSwitches.logLayout = true;
   level.GenerateLayout();
   level.PlaceModules();
   co_await Until([&level] { return level.placementDone; });
@@ -37,6 +37,7 @@ Routine LevelPreview::Build() {
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.Connect();
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.PlaceDoorOrWall();
   for (Room& room : Alive(level.levelRooms)) room.Activate();
+  level.built = true;
   const auto spot = level.levelRooms.front()->itemSpawnPoints.front();
   if (const auto player = PlayerCharacter::Instance())
     player->motor->SetPosition(spot->transform->Position() + Vector3::Up);

@@ -12,13 +12,13 @@ class FloorDefinition;
 struct ContentRoller;
 
 /// Builds the rooms of a level and their doors without a run around it, and puts the player into
-/// one, to see whether rooms go together. Needs a LevelManager beside it, and writes the floor plan
-/// to the log.
+/// one, to see whether rooms go together. Needs a LevelManager beside it.
 class LevelPreview : public Behaviour {
  public:
   int seed = 1;
   LayoutKind kind = LayoutKind::Standard;
   Ref<FloorDefinition> floor;
+  bool showPlan = false;  ///< in the log
 
  protected:
   void Start() override { StartCoroutine(Build()); }
