@@ -13,6 +13,8 @@
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/world/spots/SpawnPoints.h"
+#include "tests/halvorn/level/Walk.h"
 
 using namespace halvorn;
 
@@ -104,6 +106,14 @@ TEST(LevelLayout, JoinsTheRoomsOfAnyLevel) {
     }
     if (HasFailure()) return;
   }
+}
+
+TEST(LevelLayout, LetsOneWalkFromRoomToRoom) {
+  World world;
+  const Level level(world, 2, LayoutKind::Standard);
+  auto centre = [](Room& room) { return room.itemSpawnPoints.at(0)->transform->Position(); };
+  const Walk walk(centre(*level.Rooms()[0]));
+  for (Room& room : Alive(level.Rooms())) EXPECT_TRUE(walk.Reaches(centre(room))) << room.Name();
 }
 
 TEST(LevelLayout, FollowsFromTheSeedWhateverElseDrawsNumbers) {

@@ -145,7 +145,8 @@ TEST(Room, TakesTheColoursOfItsLevel) {
   Level level;
   const auto map = level.world.Create<RunMapManager>();
   ContentRoller choice;
-  Ref<RewardDefinition> content = Ref<RewardDefinition>::From((new RewardDefinition)->Tracked::Id());
+  Ref<RewardDefinition> content =
+      Ref<RewardDefinition>::From((new RewardDefinition)->Tracked::Id());
   content->palette = {{"Trail", Color::Red}};
   choice.content = content;
   map->selectedChoice = &choice;

@@ -1,0 +1,50 @@
+#include "halvorn/level/rooms/LookAtDirector.h"
+
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/NavNode.h"
+#include "tests/halvorn/Arena.h"
+
+using namespace halvorn;
+
+class SleepingTraveller : public Arena {
+ protected:
+  Ref<Room> AddRoom(float x) {
+    const auto room = world.Create<Room>({x, 0, 0});
+    room->moduleVolume.size = ModuleSize::Large;
+    return room;
+  }
+
+  Ref<LookAtDirector> director = world.Create<LookAtDirector>();
+  Ref<Room> here = AddRoom(0), next = AddRoom(64);
+  Ref<StunnableBody> body = world.Create<StunnableBody>({60, 5, 0});
+
+  SleepingTraveller() {
+    here->neighbours = {next};
+    next->bodies = {body};
+    body->tracker = body->gameObject->AddComponent<TargetTracker>();
+    body->tracker->target = player->gameObject;
+    body->flyingAgent = body->gameObject->AddComponent<FlyingAgent>();
+    body->flyingAgent->path = {world.Create<NavNode>({40, 5, 0}),
+                               world.Create<NavNode>({40, 5, 50})};
+    body->isAsleep = true;
+    world.Step();
+    director->FindMatching();
+  }
+};
+
+TEST_F(SleepingTraveller, GoesOnNextDoorToThePlayer) {
+  world.Run(1);  // 10 m
+  EXPECT_NEAR(body->transform->Position().x, 50, 0.5f);
+  world.Run(2);
+  EXPECT_NEAR(body->transform->Position().x, 41, 1);
+  EXPECT_GT(body->transform->Position().z, 9);
+}
+
+TEST_F(SleepingTraveller, StaysWhereItIsWithoutATarget) {
+  body->tracker->ClearTarget();
+  world.Run(1);
+  EXPECT_EQ(body->transform->Position().x, 60);
+}
