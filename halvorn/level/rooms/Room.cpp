@@ -67,6 +67,13 @@ void Room::Awake() {
   AddObjectsOf<Light>(*this, sleepingLights);
   AddObjectsOf<ParticleSystem>(*this, sleepingLights);
   GroupFlashToggles();
+  for (const Ref<StunnableBody> body : GetComponentsInChildren<StunnableBody>()) SetFree(body);
+}
+
+void Room::SetFree(Ref<DormancySwitch> thing) {
+  thing->transform->SetParent(nullptr);
+  // Bodies move, so a room finds them by their place.
+  if (!dynamic_cast<StunnableBody*>(thing.Get())) extraSwitches.push_back(thing);
 }
 
 void Room::Activate(bool force) {

@@ -83,6 +83,9 @@ class Room : public RoomArea {
   void Activate(bool force = false);
   void Deactivate(bool force = false);
 
+  /// Whatever acts is a scene root of its own. This makes it one that still sleeps with the room.
+  void SetFree(Ref<DormancySwitch> thing);
+
   engine::Bounds Bounds() override;
   /// Where its ways on are, turned and placed as the room is.
   const std::vector<ConnectionPoint>& ConnectionPoints();

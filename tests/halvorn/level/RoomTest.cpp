@@ -120,6 +120,16 @@ TEST(Room, PutsToSleepWhatIsInIt) {
   EXPECT_FALSE(inside->isAsleep);
 }
 
+TEST(Room, SetsFreeWhoActsInIt) {
+  Level level;
+  const auto room = level.Add({100, 0, 0}, [](Room& room) {
+    GameObject::Create("Machine", room.transform)->AddComponent<StunnableBody>();
+  });
+  const auto machine = Object::FindObjectOfType<StunnableBody>();
+  EXPECT_FALSE(machine->transform->Parent());
+  EXPECT_TRUE(room->ContainsComponent(machine));
+}
+
 TEST(Room, TakesAwayWhatStandsInAnotherRoom) {
   Level level;
   const auto room = level.Add({}, [](Room& room) {
