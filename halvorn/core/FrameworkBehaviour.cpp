@@ -94,6 +94,13 @@ void FrameworkBehaviour::SetProfileActive(std::string_view name, bool active, bo
       part.SetProfileActive(name, active, true, includeInactive);
 }
 
+/// Its fields hold what the original's profiles have made of them.
+void FrameworkBehaviour::OnCopied(const Component& original) {
+  const auto& source = static_cast<const FrameworkBehaviour&>(original);
+  if (source.parameters_ && ParameterRegistry::HasDefaultProfile(source))
+    source.profiles.back().data.Apply(this);
+}
+
 void FrameworkBehaviour::ReloadParameters() {
   Parameters().ResetToDefault();
   OnParametersChanged();
@@ -122,8 +129,7 @@ TextDataSet FrameworkBehaviour::LoadParametersFromResource(std::string_view name
 // ---- Coming and going --------------------------------------------------------------------------
 
 void FrameworkBehaviour::ActivateObject() {
-  deactivation_.Cancel();
-  ShowAgain();
+  ComeBack();
   gameObject->SetActive(true);
 }
 
@@ -135,7 +141,7 @@ void FrameworkBehaviour::NotifyActiveChanged(bool active) {
     for (FrameworkBehaviour& part : Alive(siblingParts)) part.FinishDeactivation();
     return;
   }
-  ShowAgain();
+  ComeBack();
   OnActivated();
   for (FrameworkBehaviour& part : Alive(siblingParts)) part.OnActivated();
   RefreshRenderers();
@@ -147,14 +153,24 @@ void FrameworkBehaviour::FinishDeactivation() {
                         return it && it->isPlaying() && !it->loop;
                       });
   if (!sounds) return OnDeactivated();
-  vanished_ = true;
-  SetRenderersEnabled(false);
+  for (Renderer& renderer : Alive(renderers)) {
+    if (!renderer.enabled()) continue;
+    renderer.SetEnabled(false);
+    vanished_.push_back(&renderer);
+  }
   TimerScheduler::Schedule(0.1f, Bind<&FrameworkBehaviour::FinishDeactivation>(this),
                            &deactivation_);
 }
 
-void FrameworkBehaviour::ShowAgain() {
-  if (std::exchange(vanished_, false)) SetRenderersEnabled(true);
+/// Whoever waits for the end of sounds waits no longer, nor do the others of its object.
+void FrameworkBehaviour::ComeBack() {
+  const auto comeBack = [](FrameworkBehaviour& part) {
+    part.deactivation_.Cancel();
+    for (Renderer& renderer : Alive(part.vanished_)) renderer.SetEnabled(true);
+    part.vanished_.clear();
+  };
+  comeBack(*this);
+  for (FrameworkBehaviour& part : Alive(siblingParts)) comeBack(part);
 }
 
 }  // namespace halvorn

@@ -22,6 +22,11 @@ class MessageRouter;
 
 /// Base of the parts of the player and of weapons: components whose values can be switched between
 /// named profiles while they run, and that know the parts around them.
+///
+/// Each switch of a profile writes all described fields of the component anew: first its own
+/// values, as they were before the first switch, then those of the profiles that are on. What code
+/// has written to such a field is gone then. Whoever wants it to last writes it again in
+/// OnParametersChanged, or keeps it in a field that isn't described.
 class FrameworkBehaviour : public Behaviour {
  public:
   std::vector<ParameterProfile> profiles;
@@ -48,7 +53,7 @@ class FrameworkBehaviour : public Behaviour {
   std::vector<Ref<FrameworkBehaviour>> rootParts;     ///< in the whole tree
   std::vector<Ref<Renderer>> renderers;               ///< on its object and below
   std::vector<Ref<AudioSource>> audioSources;         ///< the same
-  /// Subclasses call it first when they start. Writes the values of the active profiles, too.
+  /// Done when it wakes. Writes the values of the active profiles, too.
   void GatherParts();
   /// Gathers the renderers again if they hang somewhere else by now.
   void RefreshRenderers();
@@ -81,13 +86,19 @@ class FrameworkBehaviour : public Behaviour {
   void NotifyActiveChanged(bool active);
 
  protected:
+  // Subclasses that have such steps of their own call these first.
+  void Awake() override { GatherParts(); }
+  void OnEnable() override { RegisterWithRouter(); }
+  void OnDisable() override { UnregisterFromRouter(); }
+  void OnCopied(const Component& original) override;
+
   virtual void Initialize() {}
   virtual void OnActivated() {}
   virtual void OnDeactivated() {}
 
  private:
   void FinishDeactivation();
-  void ShowAgain();
+  void ComeBack();
 
   std::unique_ptr<ParameterRegistry> parameters_;
   Ref<MessageRouter> router_;
@@ -97,7 +108,7 @@ class FrameworkBehaviour : public Behaviour {
   Ref<Camera> camera_;
   ScheduledCallbackHandle deactivation_;  ///< the next look at whether it is silent
   bool initialized_ = false;
-  bool vanished_ = false;  ///< hidden by FinishDeactivation
+  std::vector<Ref<Renderer>> vanished_;  ///< hidden by FinishDeactivation
 
   TYPE(FrameworkBehaviour, Behaviour)
 };

@@ -50,7 +50,9 @@ struct TimerSchedulerCounts {
 ///
 ///   TimerScheduler::Schedule(2, Bind<&Bomb::Explode>(this), &fuse_);
 ///
-/// The callback ends with its receiver. One frame visits at most 500 timers, from the newest to the
+/// The callback ends with its receiver. But one that goes back to a pool lives on, and the fuse of
+/// the last shot would fire for the next: pooled components cancel theirs in OnDespawned. (Routines
+/// do end with a despawn.) One frame visits at most 500 timers, from the newest to the
 /// oldest; a flood of them spreads over several frames.
 class TimerScheduler : public Behaviour {
  public:

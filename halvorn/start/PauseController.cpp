@@ -55,7 +55,13 @@ void PauseController::Apply() {
     PlayerCharacter::Instance()->hub->Paused.Set(false);
     if (GameSettings::Debug().logPlayer) Log::Info("The player goes on");
   }
+  TimeScaleUtility::SetPaused(false);  // the player who paused it may be gone
   TimeScaleUtility::SetTimeScale(normalTimeScale_);
+}
+
+/// Who asked for a pause may have died without taking it back.
+void PauseController::Update() {
+  if (std::any_of(pausers_.begin(), pausers_.end(), [](const auto& it) { return !it; })) Apply();
 }
 
 void PauseController::PausePlayer() {

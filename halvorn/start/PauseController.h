@@ -25,6 +25,9 @@ class PauseController : public SingletonBehaviour<PauseController> {
   /// Nobody is shot at while he reads his mail.
   void OnApplicationFocus(bool focused) override;
 
+ protected:
+  void Update() override;
+
  private:
   std::vector<Ref<Behaviour>> pausers_;
   float normalTimeScale_ = 1;

@@ -102,16 +102,18 @@ void EventDispatcher::RunQueuedActions() {
 }
 
 void EventDispatcher::RunDeferredListeners() {
-  for (std::size_t i = 0; i < currentDeferred_.size(); ++i) {
-    const DeferredCall& call = currentDeferred_[i];
-    if (!call.channel || !call.listener.IsActive()) continue;
+  // Taken out first: whoever has had his turn waits again when the channel is raised once more.
+  const std::vector<DeferredCall> calls = std::exchange(currentDeferred_, {});
+  for (const DeferredCall& call : calls) {
+    const auto callback = call.listener.callback.As<void()>();
+    if (!call.channel || !call.listener.IsActive() || !call.channel->HasListener(callback, true))
+      continue;
     try {
-      call.listener.callback.As<void()>()();
+      callback();
     } catch (...) {
       Log::Exception("A deferred listener failed");
     }
   }
-  currentDeferred_.clear();
 }
 
 void EventDispatcher::LateUpdate() {

@@ -16,4 +16,8 @@ bool NamedEventRegistry::Remove(Event& event, const AnyDelegate& handler) {
   return true;
 }
 
+bool NamedEventRegistry::Listens(const Event& event, const AnyDelegate& handler) {
+  return handler.IsAlive() && std::count(event.handlers.begin(), event.handlers.end(), handler) > 0;
+}
+
 }  // namespace halvorn

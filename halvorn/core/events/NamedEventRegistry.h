@@ -85,11 +85,11 @@ class NamedEventRegistry {
       }
       if constexpr (std::is_void_v<R>) {
         for (const AnyDelegate& handler : handlers)
-          if (handler.IsAlive()) handler.As<R(Arguments...)>()(arguments...);
+          if (Listens(*event, handler)) handler.As<R(Arguments...)>()(arguments...);
       } else {
         R answer{};
         for (const AnyDelegate& handler : handlers)
-          if (handler.IsAlive()) answer = handler.As<R(Arguments...)>()(arguments...);
+          if (Listens(*event, handler)) answer = handler.As<R(Arguments...)>()(arguments...);
         return answer;
       }
     }
@@ -108,6 +108,8 @@ class NamedEventRegistry {
 
   static Event* Find(std::string_view name);
   static bool Remove(Event& event, const AnyDelegate& handler);
+  /// It hasn't left or died since the call began.
+  static bool Listens(const Event& event, const AnyDelegate& handler);
 
   static inline Static<std::map<std::string, Event, std::less<>>> events_;
 };

@@ -32,6 +32,8 @@ class HandlerSlot {
   const Kind* const parameter;  ///< null when handlers take nothing
   const Kind* const result;     ///< null when they give nothing
 
+  /// Whether an operation takes and gives what its handlers must.
+  bool Fits(const Operation& operation) const;
   bool IsBound() const;
   void Bind(Component& target, const Operation& operation);
   /// Takes all handlers of an object off.

@@ -38,7 +38,10 @@ static const std::vector<const Operation*>& HandlersOf(const TypeInfo& type) {
 void MessageRouter::Awake() {
   if (messages_.empty()) Log::Warning(Text("The router ", Type().name, " has no messages"), this);
   for (const RouterMessage* message : messages_)
-    for (HandlerSlot* slot : message->Slots()) slots_[Text(slot->word, message->name)] = slot;
+    for (HandlerSlot* slot : message->Slots())
+      if (!slots_.emplace(Text(slot->word, message->name), slot).second)
+        Log::Error(Text("The router ", Type().name, " has two messages named ", message->name),
+                   this);
   initialised_ = true;
 
   while (!pending_.empty()) {
@@ -75,12 +78,7 @@ static std::string TypeNameOf(const Kind* kind) { return kind ? TypeName(*kind->
 
 bool MessageRouter::CheckHandlerSignature(const Component& component, const Operation& operation,
                                           const HandlerSlot& slot) const {
-  auto isSame = [](const Kind* a, const Kind* b) { return a == b || (a && b && a->Is(*b)); };
-  const std::size_t count = operation.parameters.size();
-  const Kind* parameter = count ? operation.parameters[0] : nullptr;
-  if (count < 2 && isSame(operation.result, slot.result) && isSame(parameter, slot.parameter))
-    return true;
-
+  if (slot.Fits(operation)) return true;
   std::string parameters;
   for (const Kind* each : operation.parameters)
     parameters += Text(parameters.empty() ? "" : ", ", TypeNameOf(each));

@@ -1,5 +1,7 @@
 #include "halvorn/core/router/RootHandlerHub.h"
 
+#include <algorithm>
+
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/FrameworkBehaviour.h"
@@ -21,6 +23,8 @@ struct RootHandlerHub::ProfileSwitch : Tracked {
 
 void RootHandlerHub::Awake() {
   MessageRouter::Awake();
+  if (transform->Root()->GetComponentsInChildren<RootHandlerHub>(true).size() > 1)
+    Log::Error("Below one scene root there is another hub; each needs a root of its own", this);
   for (const auto& part : transform->Root()->GetComponentsInChildren<FrameworkBehaviour>(true)) {
     const auto parent = part->CachedParent();
     if (!parent || !parent->GetComponent<FrameworkBehaviour>()) components_.push_back(part);
@@ -36,8 +40,21 @@ void RootHandlerHub::RegisterTarget(TimedToggle& toggle) {
 
 void RootHandlerHub::Broadcast(std::string_view profile, bool active, bool recursive,
                                bool includeInactive) {
+  if (!IsKnown(profile)) Log::Warning(Text("No part of it has a profile named ", profile), this);
   for (FrameworkBehaviour& part : Alive(components_))
     part.SetProfileActive(profile, active, recursive, includeInactive);
+}
+
+/// Activities may do without profiles.
+bool RootHandlerHub::IsKnown(std::string_view profile) const {
+  const auto isActivity = [&](const RouterMessage* message) {
+    return message->name == profile && dynamic_cast<const TimedToggle*>(message);
+  };
+  if (std::any_of(Messages().begin(), Messages().end(), isActivity)) return true;
+  for (const auto& part : transform->Root()->GetComponentsInChildren<FrameworkBehaviour>(true))
+    for (const ParameterProfile& its : part->profiles)
+      if (its.name == profile) return true;
+  return false;
 }
 
 void RootHandlerHub::ApplyToggleStates() {

@@ -13,6 +13,9 @@ class TimedToggle;
 
 /// A router that also switches the profiles of all parts of its tree. An activity registered here
 /// turns the profile of its own name on everywhere while it lasts.
+///
+/// A tree is what hangs on one scene root. So everything that has a hub is a root of its own, also
+/// when it stands in a room: two hubs below one root would share their parts.
 class RootHandlerHub : public MessageRouter {
  public:
   /// The parts that have no other part on their parent, in the order of the tree.
@@ -31,6 +34,8 @@ class RootHandlerHub : public MessageRouter {
   void Awake() override;
 
  private:
+  bool IsKnown(std::string_view profile) const;
+
   struct ProfileSwitch;
   std::vector<Ref<FrameworkBehaviour>> components_;
   std::vector<std::shared_ptr<ProfileSwitch>> switches_;

@@ -22,6 +22,13 @@ HandlerSlot::HandlerSlot(RouterMessage& message, std::string_view word, Binding 
   message.slots_.push_back(this);
 }
 
+bool HandlerSlot::Fits(const Operation& operation) const {
+  auto isSame = [](const Kind* a, const Kind* b) { return a == b || (a && b && a->Is(*b)); };
+  const std::size_t count = operation.parameters.size();
+  return count < 2 && isSame(operation.result, result) &&
+         isSame(count ? operation.parameters[0] : nullptr, parameter);
+}
+
 bool HandlerSlot::IsBound() const {
   return std::any_of(handlers_->begin(), handlers_->end(),
                      [](const Handler& it) { return it.IsAlive(); });
@@ -36,7 +43,7 @@ void HandlerSlot::Add(Handler handler) {
   if (binding == kAdds)
     std::copy_if(handlers_->begin(), handlers_->end(), std::back_inserter(*next),
                  [](const Handler& it) { return it.IsAlive(); });
-  else if (binding == kReplacesReluctantly && !handlers_->empty())
+  else if (binding == kReplacesReluctantly && IsBound())
     Log::Warning(Text("The query ", message.name, " is answered by somebody else from now on"));
   next->push_back(std::move(handler));
   handlers_ = std::move(next);

@@ -15,10 +15,7 @@ class AnimationSoundRelay : public FrameworkBehaviour {
   void PostSoundEvent(const std::string& name);
   void OnStart_Jump() { PostSoundEvent(jumpSound); }
 
- protected:
-  void OnEnable() override { RegisterWithRouter(); }
-  void OnDisable() override { UnregisterFromRouter(); }
-
+ private:
   TYPE(AnimationSoundRelay, FrameworkBehaviour)
 };
 

@@ -52,7 +52,7 @@ Ref<PlayerEventHub> FirstPersonCameraRig::Hub() {
 }
 
 void FirstPersonCameraRig::Awake() {
-  GatherParts();
+  FrameworkBehaviour::Awake();
   motor_ = CachedRoot()->GetComponentInChildren<FirstPersonMotor>();
   positionSpring_.emplace(transform, SpringTarget::LocalPosition);
   positionAddSpring_.emplace(transform, SpringTarget::LocalPositionAdditive);
@@ -95,7 +95,7 @@ void FirstPersonCameraRig::Start() {
 }
 
 void FirstPersonCameraRig::OnEnable() {
-  RegisterWithRouter();
+  FrameworkBehaviour::OnEnable();
   NamedHandlerRegistry::Register<void(float)>(
       CachedRoot(), PlayerHandler::kShakeHead,
       Bind<&FirstPersonCameraRig::OnEvent_RollImpulse>(this));
@@ -105,7 +105,7 @@ void FirstPersonCameraRig::OnEnable() {
 }
 
 void FirstPersonCameraRig::OnDisable() {
-  UnregisterFromRouter();
+  FrameworkBehaviour::OnDisable();
   NamedHandlerRegistry::Unregister<void(float)>(
       CachedRoot(), PlayerHandler::kShakeHead,
       Bind<&FirstPersonCameraRig::OnEvent_RollImpulse>(this));

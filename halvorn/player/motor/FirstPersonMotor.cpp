@@ -49,7 +49,7 @@ Vector3 FirstPersonMotor::Velocity() { return Controller()->velocity; }
 // ---- Life --------------------------------------------------------------------------------------
 
 void FirstPersonMotor::Awake() {
-  GatherParts();
+  FrameworkBehaviour::Awake();
   CharacterController& controller = *Controller();
   standHeight_ = controller.height;
   standCenter_ = {0, standHeight_ / 2, 0};
@@ -77,13 +77,13 @@ void FirstPersonMotor::FitTriggerCapsule() {
 }
 
 void FirstPersonMotor::OnEnable() {
-  RegisterWithRouter();
+  FrameworkBehaviour::OnEnable();
   NamedHandlerRegistry::Register<void(Vector3)>(CachedRoot(), PlayerHandler::kPush,
                                                 Bind<&FirstPersonMotor::AddForce>(this));
 }
 
 void FirstPersonMotor::OnDisable() {
-  UnregisterFromRouter();
+  FrameworkBehaviour::OnDisable();
   NamedHandlerRegistry::Unregister<void(Vector3)>(CachedRoot(), PlayerHandler::kPush,
                                                   Bind<&FirstPersonMotor::AddForce>(this));
 }

@@ -15,7 +15,7 @@ namespace halvorn {
 
 static bool HasPool() {
   const auto pool = FrameworkPool::Instance();
-  return pool && pool->enabled();
+  return pool && pool->isActiveAndEnabled();
 }
 
 Ref<GameObject> FrameworkUtility::Instantiate(Ref<GameObject> prefab, Vector3 position,

@@ -48,7 +48,7 @@ class PooledRef {
  public:
   PooledRef() = default;
   explicit PooledRef(Ref<T> component) : target_(component) {
-    if (component) marker_ = component->template GetComponent<PooledObject>();
+    if (component) marker_ = component->template GetComponentInParent<PooledObject>(true);
     if (marker_) stamp_ = marker_->useCount;
   }
 

@@ -1,5 +1,7 @@
 #include "halvorn/util/time/TweenUtility.h"
 
+#include <unordered_map>
+
 #include "engine/audio/AudioMixer.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
@@ -62,18 +64,18 @@ Ref<Effect> FindEffect(PostProcessVolume& volume) {
   return effect;
 }
 
-/// The last fade of one kind.
-struct Fade {
-  Ref<PostProcessVolume> volume;
-  RoutineHandle routine;
+/// The last fade of one kind on each volume.
+struct Fades {
+  std::unordered_map<Ref<PostProcessVolume>, RoutineHandle> running;
 
-  RoutineHandle Replace(Ref<PostProcessVolume> next, Routine fade) {
-    if (volume == next) next->StopCoroutine(routine);
-    volume = next;
-    return routine = next->StartCoroutine(std::move(fade));
+  RoutineHandle Replace(Ref<PostProcessVolume> volume, Routine fade) {
+    std::erase_if(running, [](const auto& it) { return !it.first; });
+    RoutineHandle& routine = running[volume];
+    volume->StopCoroutine(routine);
+    return routine = volume->StartCoroutine(std::move(fade));
   }
 };
-Static<Fade> lastPostEffectAFade, lastPostEffectBFade;
+Static<Fades> postEffectAFades, postEffectBFades;
 
 }  // namespace
 
@@ -90,13 +92,12 @@ Routine TweenUtility::FadeCanvasGroupRoutine(Ref<CanvasGroup> group, float durat
 
 RoutineHandle TweenUtility::FadePostEffectA(Ref<PostProcessVolume> volume, float duration,
                                             float focalLength) {
-  return lastPostEffectAFade->Replace(volume,
-                                      FadePostEffectARoutine(volume, duration, focalLength));
+  return postEffectAFades->Replace(volume, FadePostEffectARoutine(volume, duration, focalLength));
 }
 
 RoutineHandle TweenUtility::FadePostEffectB(Ref<PostProcessVolume> volume, float duration,
                                             float gain) {
-  return lastPostEffectBFade->Replace(volume, FadePostEffectBRoutine(volume, duration, gain));
+  return postEffectBFades->Replace(volume, FadePostEffectBRoutine(volume, duration, gain));
 }
 
 Routine TweenUtility::FadePostEffectARoutine(Ref<PostProcessVolume> volume, float duration,

@@ -24,7 +24,6 @@ class Engine : public FrameworkBehaviour {
 
  protected:
   void OnDeactivated() override { ++ends; }
-  void Awake() override { GatherParts(); }
 
   TYPE(Engine, FrameworkBehaviour)
 };
@@ -135,6 +134,38 @@ TEST(FrameworkBehaviour, VanishesAtOnceButEndsWithItsSounds) {
   EXPECT_TRUE(renderer->enabled());
 }
 
+TEST(FrameworkBehaviour, ComesBackWithAllThatWaitsForTheEndOfItsSounds) {
+  World world;
+  const auto object = world.Create();
+  const auto renderer = object->AddComponent<MeshRenderer>();
+  const auto hidden = GameObject::Create("", object->transform)->AddComponent<MeshRenderer>();
+  hidden->SetEnabled(false);
+  const auto source = object->AddComponent<AudioSource>();
+  const auto left = object->AddComponent<Engine>(), right = object->AddComponent<Engine>();
+  left->GatherParts();
+  source->clip = new AudioClip;
+  source->clip->SetSamples(std::vector<float>(AudioClip::kRate, 0.5f));
+  source->Play();
+  left->NotifyActiveChanged(false);
+  world.Run(0.05f);
+  EXPECT_FALSE(renderer->enabled());
+  left->NotifyActiveChanged(true);
+  world.Run(1.5f);
+  EXPECT_TRUE(renderer->enabled());
+  EXPECT_FALSE(hidden->enabled());
+  EXPECT_EQ(left->ends + right->ends, 0);
+}
+
+TEST(FrameworkBehaviour, GivesCopiesItsOwnValues) {
+  World world;
+  const auto engine = world.Create<Engine>();
+  engine->profiles = {Profile("Boost", "power 9")};
+  engine->SetProfileActive("Boost", true);
+  const auto copy = Object::Instantiate(engine);
+  copy->ReloadParameters();
+  EXPECT_EQ(copy->power, 1);
+}
+
 TEST(RootHandlerHub, SwitchesProfilesWithItsActivities) {
   World world;
   const auto ship = world.Create("Ship");
@@ -158,6 +189,12 @@ TEST(RootHandlerHub, SwitchesProfilesWithItsActivities) {
   EXPECT_EQ(engines[2]->power, 1);
   hub->Boost.Deactivate();
   EXPECT_EQ(engines[1]->power, 1);
+
+  LogCapture log;
+  hub->Broadcast("Bost", true);
+  EXPECT_EQ(log.Count(LogLevel::Warning), 1);
+  GameObject::Create("Boat", ship->transform)->AddComponent<Ship>();
+  EXPECT_EQ(log.Count(LogLevel::Error), 1) << "two of them in one tree";
 }
 
 }  // namespace

@@ -6,8 +6,10 @@
 #include "engine/base/Time.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 namespace {
@@ -34,6 +36,24 @@ TEST(PauseController, PausesWhileAnybodyAsksForIt) {
   pause->RemovePauser(menu);
   EXPECT_FALSE(PauseController::IsPlayerPaused());
   EXPECT_EQ(Time::timeScale, 0.5f);
+}
+
+TEST(PauseController, EndsAPauseWhoseCauseIsGone) {
+  World world;
+  const auto pause = world.Create<PauseController>();
+  const auto menu = world.Create<SceneLoader>();
+  world.Create<InputManager>();
+  const auto player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
+  pause->AddPauser(menu);
+  Object::DestroyImmediate(menu->gameObject);
+  world.Step();
+  EXPECT_FALSE(PauseController::IsPlayerPaused());
+
+  const auto panel = world.Create<OverlayCaptionPanel>();
+  pause->AddPauser(panel);
+  Object::DestroyImmediate(player->gameObject);
+  pause->RemovePauser(panel);
+  EXPECT_FALSE(TimeScaleUtility::IsPaused()) << "the next player could not move";
 }
 
 TEST(PauseController, StopsTimeWhileASceneLoads) {

@@ -162,6 +162,15 @@ TEST(GameEvent, CallsDeferredListenersOnceInTheNextFrame) {
   Object::DestroyImmediate(stage.ears[1]);
   EXPECT_EQ(stage.Step(), "a");
   EXPECT_EQ(stage.Step(), "");
+
+  // One that raises it again has had its turn and gets another; whoever leaves gets none.
+  const auto a = Bind<&Ear::Hear>(stage.ears[0]), c = Bind<&Ear::Hear>(stage.ears[2]);
+  stage.channel.AddDeferredListener(c);
+  stage.ears[2]->deed = [] { Stage::RaiseAgain(); };
+  stage.Raise();
+  EXPECT_EQ(stage.Step() + stage.Step(), "ac");
+  stage.channel.RemoveListener(a);
+  EXPECT_EQ(stage.Step(), "c");
 }
 
 TEST(GameEvent, FallsSilentWhenTheGameQuits) {

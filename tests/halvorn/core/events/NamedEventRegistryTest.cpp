@@ -18,8 +18,12 @@ struct Voice : Tracked {
     ++heard;
     NamedEventRegistry::Unsubscribe<void(Ref<GameObject>)>("Bye", Bind<&Voice::Leave>(this));
   }
+  void Silence(float) {
+    NamedEventRegistry::Unsubscribe<void(float)>("Noise", Bind<&Voice::Hear>(other));
+  }
   int answer;
   float heard = 0;
+  Voice* other = nullptr;
 };
 
 TEST(NamedEventRegistry, CallsAllAndKeepsOneSignatureAName) {
@@ -52,6 +56,12 @@ TEST(NamedEventRegistry, LetsHandlersLeaveWhileTheyAreCalled) {
   const auto object = world.Create();
   for (int i = 0; i < 2; ++i) NamedEventRegistry::SendRequired<Farewell>("Bye", object);
   EXPECT_EQ(a.heard + b.heard, 2);
+
+  a.other = &b;
+  NamedEventRegistry::Subscribe<void(float)>("Noise", Bind<&Voice::Silence>(&a));
+  NamedEventRegistry::Subscribe<void(float)>("Noise", Bind<&Voice::Hear>(&b));
+  NamedEventRegistry::Send<void(float)>("Noise", 5.f);
+  EXPECT_EQ(b.heard, 1) << "taken off before its turn";
 }
 
 TEST(NamedHandlerRegistry, FindsHandlersOnObjectsAndAboveThem) {

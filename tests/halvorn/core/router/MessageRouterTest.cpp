@@ -122,6 +122,20 @@ TEST_F(MessageRouterTest, BindsEarlyComponentsWhenItWakes) {
   EXPECT_EQ(Heard(), "bstop astop ");
 }
 
+class Stutterer : public MessageRouter {
+ public:
+  RouterSignal Stop{this, "Stop"}, Rise{this, "Stop"};
+
+  TYPE(Stutterer, MessageRouter)
+};
+DESCRIBE(Stutterer)
+
+TEST_F(MessageRouterTest, ReportsTwoMessagesOfOneName) {
+  LogCapture log;
+  world.Create<Stutterer>();
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
 TEST_F(MessageRouterTest, LetsDerivedClassesHideHandlers) {
   const auto quiet = world.Create<QuietPart>();
   hub->Register(quiet);
@@ -212,6 +226,14 @@ TEST_F(MessageRouterTest, SwitchesTogglesOffInTime) {
   jump.TryActivate();
   world.Run(5);
   EXPECT_TRUE(jump.IsActive());
+}
+
+TEST_F(MessageRouterTest, HoldsAnActivityThatWasForced) {
+  hub->Jump.ActivateFor(3);
+  world.Run(2.9f);
+  EXPECT_FALSE(hub->Jump.TryDeactivate());
+  world.Run(0.2f);
+  EXPECT_TRUE(hub->Jump.TryDeactivate());
 }
 
 TEST_F(MessageRouterTest, KeepsAPayloadForOneActivation) {

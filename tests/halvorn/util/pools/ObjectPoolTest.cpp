@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Transform.h"
 
 namespace halvorn {
@@ -50,6 +51,7 @@ TEST_F(ObjectPoolTest, ReusesWhatComesBack) {
 
   ObjectPool::DespawnObject(first);
   EXPECT_FALSE(first->activeInHierarchy());
+  EXPECT_FALSE(hold.IsValid());
   EXPECT_FALSE(holdOutside.IsValid());
 
   const auto parent = world.Create("Parent");
@@ -64,6 +66,15 @@ TEST_F(ObjectPoolTest, ReusesWhatComesBack) {
   ObjectPool::DespawnObject(first);
   EXPECT_TRUE(log.Contains("in its pool already"));
   EXPECT_NE(ObjectPool::Spawn(prefab), ObjectPool::Spawn(prefab));
+}
+
+TEST_F(ObjectPoolTest, GivesWhatItSpawnsToTheSceneThatIsPlayed) {
+  const auto shot = ObjectPool::Spawn(prefab);
+  ObjectPool::DespawnObject(shot);
+  Scene& level = Scene::Open("Level");
+  Scene::SetActive(&level);
+  EXPECT_EQ(ObjectPool::Spawn(prefab), shot);
+  EXPECT_EQ(shot->GetScene(), Ref(&level)) << "it would outlive its level";
 }
 
 TEST_F(ObjectPoolTest, DespawnsOnBothClocksAndOnlyOnce) {
