@@ -1,7 +1,9 @@
 #include "engine/services/Localization.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
+#include <ctime>
 #include <memory>
 
 #include "engine/base/Log.h"
@@ -13,7 +15,8 @@
 
 namespace engine {
 
-DESCRIBE(TermTable, FIELDS(language, code, fallback, terms))
+RECORD(WritingStyle, decimalPoint, thousands, date)
+DESCRIBE(TermTable, FIELDS(language, code, fallback, style, terms))
 
 namespace {
 
@@ -25,6 +28,9 @@ Static<std::string> current;  // empty until asked for
 const bool hooked = Frame::On(Frame::kReset, [] { source = nullptr; });
 const bool kept = Resources::Keep<TermTable>("texts", "texts");
 
+constexpr std::string WritingStyle::*kStyleParts[] = {
+    &WritingStyle::decimalPoint, &WritingStyle::thousands, &WritingStyle::date};
+
 }  // namespace
 
 void LanguageSource::Add(const TermTable& table) {
@@ -33,6 +39,8 @@ void LanguageSource::Add(const TermTable& table) {
   if (isNew) languages_.push_back(table.language);
   if (!table.code.empty()) language.code = table.code;
   if (!table.fallback.empty()) language.fallback = table.fallback;
+  for (const auto part : kStyleParts)
+    if (!(table.style.*part).empty()) language.style.*part = table.style.*part;
   for (const auto& [category, terms] : table.terms)
     for (const auto& [term, text] : terms) language.texts[Text(category, kSeparator, term)] = text;
   std::stable_partition(languages_.begin(), languages_.end(), [&](const std::string& name) {
@@ -60,6 +68,23 @@ std::optional<std::string> LanguageSource::Translate(std::string_view term,
     language = found->second.fallback;
   }
   return {};
+}
+
+bool LanguageSource::Has(std::string_view term, std::string_view language) const {
+  const auto found = byName_.find(language);
+  return found != byName_.end() && found->second.texts.contains(term);
+}
+
+WritingStyle LanguageSource::StyleOf(std::string_view language) const {
+  WritingStyle style;
+  for (std::size_t step = 0; step < languages_.size(); ++step) {
+    const auto found = byName_.find(language);
+    if (found == byName_.end()) break;
+    for (const auto part : kStyleParts)
+      if ((style.*part).empty()) style.*part = found->second.style.*part;
+    language = found->second.fallback;
+  }
+  return style;
 }
 
 std::string LanguageSource::LanguageOfCode(std::string_view code) const {
@@ -110,6 +135,29 @@ std::string Localization::SystemLanguage() {
   code.resize(std::min(code.find_first_of("_.@"), code.size()));
   const std::string language = Source().LanguageOfCode(code);
   return language.empty() ? code : language;
+}
+
+std::string Localization::NumberText(double number, int decimals) {
+  const WritingStyle style = Source().StyleOf(CurrentLanguage());
+  char digits[400];
+  const auto end =
+      std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, decimals).ptr;
+  std::string text(digits, end);
+  const std::size_t point = std::min(text.find('.'), text.size());
+  if (point < text.size()) text.replace(point, 1, style.decimalPoint);
+  const std::size_t first = number < 0 ? 1 : 0;
+  if (point - first <= 4) return text;  // 1250 is read at a glance
+  for (std::size_t at = point; at > first + 3;) text.insert(at -= 3, style.thousands);
+  return text;
+}
+
+std::string Localization::DateText(std::int64_t secondsSince1970) {
+  const std::time_t time = secondsSince1970;
+  std::tm local{};
+  localtime_r(&time, &local);
+  char text[64];
+  return {text, std::strftime(text, sizeof text, Source().StyleOf(CurrentLanguage()).date.c_str(),
+                              &local)};
 }
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
@@ -10,6 +11,14 @@
 
 namespace engine {
 
+/// How a language writes what is no word. What is empty is as in the language that it falls back
+/// to.
+struct WritingStyle {
+  std::string decimalPoint;
+  std::string thousands;  ///< stands between them
+  std::string date;       ///< as strftime takes it
+};
+
 /// Texts of one language, by category and term: assets/texts. Several files may add to a language.
 class TermTable : public Asset {
  public:
@@ -17,6 +26,7 @@ class TermTable : public Asset {
   std::string code;      ///< "de", as the operating system calls it
   std::string
       fallback;  ///< the language to ask for what is missing here; none for the base language
+  WritingStyle style;
   std::map<std::string, std::map<std::string, std::string>> terms;
 
   TYPE(TermTable, Asset)
@@ -34,11 +44,15 @@ class LanguageSource : public Tracked {
 
   /// In that language or one that it falls back to.
   std::optional<std::string> Translate(std::string_view term, std::string_view language) const;
+  /// Whether that very language has it.
+  bool Has(std::string_view term, std::string_view language) const;
   std::string LanguageOfCode(std::string_view code) const;  ///< empty when there is none
+  WritingStyle StyleOf(std::string_view language) const;
 
  private:
   struct Language {
     std::string code, fallback;
+    WritingStyle style;
     std::map<std::string, std::string, std::less<>> texts;
   };
   std::vector<std::string> languages_;
@@ -55,6 +69,10 @@ struct Localization {
   static void SetCurrentLanguage(std::string_view language);
   /// The operating system's, by name if there are texts in it, else by its code.
   static std::string SystemLanguage();
+
+  // As players read them in the current language.
+  static std::string NumberText(double number, int decimals = 0);
+  static std::string DateText(std::int64_t secondsSince1970);
 };
 
 }  // namespace engine

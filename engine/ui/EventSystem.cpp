@@ -124,6 +124,10 @@ void EventSystem::SetSelected(Ref<GameObject> object) {
 
 void EventSystem::Submit() { SEND(HandlerOf(*selected, MessageIndex::OnSubmit), OnSubmit); }
 
+void EventSystem::SendEnter(Ref<GameObject> object) { SEND(object, OnPointerEnter); }
+void EventSystem::SendExit(Ref<GameObject> object) { SEND(object, OnPointerExit); }
+void EventSystem::SendClick(Ref<GameObject> object) { SEND(object, OnPointerClick); }
+
 Ref<GameObject> EventSystem::Raycast(Vector2 pixel) {
   const std::vector<Canvas*> canvases = Canvas::OnScreen();
   for (std::size_t i = canvases.size(); i-- > 0;)

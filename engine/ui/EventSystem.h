@@ -26,6 +26,11 @@ struct EventSystem {
   /// Uses the selected one, as a click would: for keys and pads.
   static void Submit();
 
+  // For one object it is as if the pointer came to it, left it or clicked it.
+  static void SendEnter(Ref<GameObject> object);
+  static void SendExit(Ref<GameObject> object);
+  static void SendClick(Ref<GameObject> object);
+
   /// The graphics' object under a point on the screen; none beside them.
   static Ref<GameObject> Raycast(Vector2 pixel);
   /// Whether the pointer is over some part of a canvas that takes it.

@@ -4,26 +4,12 @@
 #include <charconv>
 #include <string>
 
+#include "engine/base/Language.h"
 #include "engine/ui/Font.h"
 
 namespace engine {
 
 namespace {
-
-/// Takes one character off the front; what is no UTF-8 reads as U+FFFD.
-char32_t TakeCharacter(std::string_view& text) {
-  const auto first = static_cast<unsigned char>(text[0]);
-  const int more = first < 0x80 ? 0 : first >> 5 == 6 ? 1 : first >> 4 == 14 ? 2 : 3;
-  char32_t code = more == 0 ? first : first & (0x3f >> more);
-  text.remove_prefix(1);
-  if (first >= 0x80 && (first < 0xc2 || first > 0xf4)) return 0xfffd;
-  for (int i = 0; i < more; ++i) {
-    if (text.empty() || (static_cast<unsigned char>(text[0]) & 0xc0) != 0x80) return 0xfffd;
-    code = code << 6 | (static_cast<unsigned char>(text[0]) & 0x3f);
-    text.remove_prefix(1);
-  }
-  return code;
-}
 
 /// Looks of the text from here on; a tag that closes goes back to those before it opened.
 struct Look {

@@ -1,33 +1,354 @@
 #include "halvorn/hud/HudManager.h"
 
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/Controller.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/SteamClient.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/hud/map/MapViewCamera.h"
+#include "halvorn/hud/panels/CanvasGroupFader.h"
+#include "halvorn/hud/panels/HudPopup.h"
+#include "halvorn/hud/panels/TimedEffectRunner.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/hud/prompts/PromptWidget.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/menus/FrontEndSettings.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/pages/GridScreenBuilder.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/pages/ScrollMenuScreen.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/CheatCommands.h"
-#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
-DESCRIBE(HudManager, FIELDS(mainGroup, nameText))
+RECORD(HudPalette, text, shadow, lowText, lowShadow, emptyText, emptyShadow, frame, lowFrame,
+       emptyFrame, countdownShadow, accentShadow, neutralShadow, objective, sequence,
+       sequenceCorrect, sequenceWrong, stageDone, stageDoneShadow, stageFailed, stageFailedShadow)
+RECORD(HudLayoutSet, controllerTypes, group, weaponPanel)
+RECORD(HoldPromptSettings, holdTime, minAlpha, easeType)
+DESCRIBE(HudManager,
+         FIELDS(palette, sequenceHoldTime, haltedBarColour, holdPromptSettings, popup, screenFader,
+                timedEffectHost, itemInfoPanel, pauseInfoGrid, levelTimeText, gadgetPanel,
+                itemSlotPanels, iconEntryPrefab, textEntryPrefab),
+         FIELDS(canvasScaler, mainGroup, pauseGroup, captionGroup, panelAGroup, sidePanelGroup,
+                consoleToggledGroup, hudPageRoot, pausePageRoot, blockingPage, aspectScaled,
+                shadowRoots, keyboardLayout, joystickLayout, weaponPanelPrefab, leftPanelParent,
+                rightPanelParent),
+         FIELDS(noticePrefab, noticeParent, promptPrefabA, promptPrefabB, holdPromptPrefab,
+                iconRowPrefab, iconRowParent, iconSprites, gadgetIconPrefab, gadgetIconParent,
+                energyGroup, jumpGroup, energyBar, energyBarWidth, energyBarUsesScale, jumpPips,
+                counterText, counterLabel, nameText))
+
+constexpr std::string_view kTexts = "Hud";  ///< the category of its texts
+constexpr float kNoticeTime = 2.5f;         ///< seconds
+constexpr int kPreparedNotices = 10;
+constexpr float kDesignAspect = 16 / 9.f;
+
+// ---- Beginning ---------------------------------------------------------------------------------
+
+void HudManager::Awake() {
+  SingletonBehaviour::Awake();
+  BuildWeaponPanels();
+  hudPage.owner = pausePage.owner = this;
+  hudPage.elements = {mainGroup};
+  hudPage.root = hudPageRoot;
+  pausePage.elements = {pauseGroup};
+  pausePage.root = pausePageRoot;
+  hudPage.MakeRoot();
+
+  currentLayout_ = &keyboardLayout;
+  if (keyboardLayout.group) keyboardLayout.group->SetAlpha(1);
+  for (const Ref<CanvasGroup>& group :
+       {mainGroup, pauseGroup, captionGroup, consoleToggledGroup, panelAGroup, sidePanelGroup})
+    if (group) group->SetAlpha(0);
+  for (WeaponHudPanel& panel : Alive(itemSlotPanels)) panel.HideGroup();
+
+  PlayerCharacter::StationEntered.AddListener(Bind<&HudManager::ShowPlayerName>(this));
+  if (noticePrefab) ObjectPool::CreateInstance(noticePrefab, kPreparedNotices);
+  CheatCommands::UiHiddenChanged.AddListener(Bind<&HudManager::OnHudVisibilityChanged>(this));
+}
+
+void HudManager::BuildWeaponPanels() {
+  if (!weaponPanelPrefab) return;
+  const auto build = [this](Ref<Transform> parent, void (WeaponHudPanel::*arrange)()) {
+    const auto panel = Instantiate(weaponPanelPrefab, parent);
+    ((*panel).*arrange)();
+    return panel;
+  };
+  weaponPanel1 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
+  weaponPanel2 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
+  weaponPanel3 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
+  weaponPanel4 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
+}
 
 void HudManager::Start() {
-  mainGroup->SetAlpha(0);
+  for (GameObject& root : Alive(shadowRoots))
+    for (const Ref<Shadow>& shadow : root.GetComponentsInChildren<Shadow>())
+      shadow->effectColor = palette.shadow;
+  ApplyUiScale();
+  SaveManager::InterfaceScaleChanged.AddListener(Bind<&HudManager::ApplyUiScale>(this));
+  GameOptions::OptionsLoaded.AddListener(Bind<&HudManager::ApplyUiScale>(this));
+  OnHudVisibilityChanged();
   ShowPanelB(0.15f);
   ShowPlayerName();
 }
 
-void HudManager::Update() {
-  if (CheatCommands::hudHidden) mainGroup->SetAlpha(0);
+void HudManager::ApplyUiScale() {
+  if (canvasScaler)
+    canvasScaler->referenceResolution = Vector2(1920, 1080) / SaveManager::Options().interfaceScale;
 }
 
-RoutineHandle HudManager::ShowPanelB(float seconds) {
-  return Fade(mainGroupFade_, mainGroup, 1, seconds);
+void HudManager::OnHudVisibilityChanged() {
+  if (consoleToggledGroup) consoleToggledGroup->SetAlpha(CheatCommands::uiHidden ? 0 : 1);
 }
-RoutineHandle HudManager::HidePanelB(float seconds) {
-  return Fade(mainGroupFade_, mainGroup, 0, seconds);
+
+void HudManager::ShowPlayerName() {
+  const bool isShown = FrontEndSettings::Instance()->showPlayerName;
+  nameText->gameObject->SetActive(isShown);
+  if (!isShown) return;
+  nameText->text = SteamClient::Name();
+  const auto map = RunMapManager::Instance();
+  if (const auto choice = map ? map->selectedChoice : nullptr)
+    nameText->text += Text(", ", choice->entries.size(), " / ",
+                           choice->content ? choice->content->Name() : "", " / ", choice->seed);
 }
+
+// ---- Each frame --------------------------------------------------------------------------------
+
+void HudManager::Update() {
+  if (CheatCommands::hudHidden) mainGroup->SetAlpha(0);
+  UpdateAspect();
+  UpdateCounter();
+  if (IsInputBlocked()) return;
+  HandleInput();
+  UpdateInputLayout();
+}
+
+void HudManager::LateUpdate() {
+  if (!IsInputBlocked()) UpdateStatusWidgets();
+}
+
+bool HudManager::IsInputBlocked() {
+  const auto hud = Instance();
+  return !LevelManager::Instance() || InputManager::IsConsoleOpen() ||
+         PostProcessFeedbackDriver::IsTransitioning() || FirstEncounterTracker::PanelState() ||
+         (hud && hud->blockingPage && hud->blockingPage->IsCurrent());
+}
+
+void HudManager::UpdateAspect() {
+  const Ref<Camera> camera = *MainCameraHolder::MainCamera;
+  if (!camera || camera->aspect() == lastAspect_) return;
+  lastAspect_ = camera->aspect();
+  const float scale = lastAspect_ / kDesignAspect;
+  for (Transform& scaled : Alive(aspectScaled)) scaled.SetLocalScale({scale, scale, scale});
+}
+
+void HudManager::UpdateCounter() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || player->keyCount == lastCounter_) return;
+  lastCounter_ = player->keyCount;
+  if (counterText) counterText->text = Text(lastCounter_);
+  if (counterLabel)
+    counterLabel->text = Format(Localizer::Translate("Keys: {0}", kTexts), lastCounter_);
+}
+
+void HudManager::HandleInput() {
+  using enum InputActionId;
+  if (TogglePauseOverlay() || ToggleScrollMenu()) return;
+  if (!MenuScreenSet::IsMenuOpen()) {
+    const auto menu = MenuScreenSet::Instance();
+    if (menu && hudPage.IsCurrent() && !MenuScreenSet::IsGameplayBlocked() &&
+        InputManager::GetButtonDown(Pause))
+      menu->OpenPage();
+  } else if (!IMenuPage::Current()->IsSelectionLocked() && InputManager::GetButtonDown(Back)) {
+    MenuScreenSet::BackCurrent();
+  }
+}
+
+bool HudManager::TogglePauseOverlay() {
+  using enum InputActionId;
+  if (!CanTogglePauseOverlay() || ScrollMenuScreen::IsOpen()) return false;
+  const bool isPressed = InputManager::GetButtonDown(Overview) ||
+                         (pauseOverlayOpen && InputManager::GetButtonDown(Back));
+  if (!isPressed) return false;
+  if (!pauseOverlayOpen) {
+    SetMenuInputBlocking();
+    return false;
+  }
+  SoundEventManager::PostEvent("Overview_Close");
+  pausePage.Close();
+  pauseGroup->blocksRaycasts = false;
+  return true;
+}
+
+bool HudManager::CanTogglePauseOverlay() {
+  const auto flow = RunFlowController::Instance();
+  const auto player = PlayerCharacter::Instance();
+  const auto loader = SceneLoader::Instance();
+  return !LevelManager::Instance()->levelCleared && !(flow && flow->IsActive()) && player &&
+         !player->viewLocked && !MenuScreenSet::IsMenuOpen() && !(loader && loader->isLoading);
+}
+
+bool HudManager::ToggleScrollMenu() {
+  using enum InputActionId;
+  const auto screen = ScrollMenuScreen::Instance();
+  if (!screen || !CanToggleScrollMenu() || !InputManager::GetButtonDown(Equipment)) return false;
+  if (!ScrollMenuScreen::IsOpen()) {
+    screen->OpenPage();
+    return false;
+  }
+  for (const InputActionId own : {NavigateUp, NavigateDown, NavigateLeft, NavigateRight})
+    if (InputManager::GetButtonDown(own)) return false;
+  screen->Back();
+  return true;
+}
+
+bool HudManager::CanToggleScrollMenu() const {
+  if (!CanTogglePauseOverlay() || pauseOverlayOpen) return false;
+  const auto player = PlayerCharacter::Instance();
+  return player->runMode && !player->IsDead();
+}
+
+void HudManager::SetMenuInputBlocking() {
+  if (PresentationSequencer::IsSpecialLevelKind()) FirstEncounterTracker::MarkSeen("Overview");
+  const auto player = PlayerCharacter::Instance();
+  if (hudPage.IsCurrent() && player) player->SetMenuOpen(true);
+  SoundEventManager::PostEvent("Overview_Open");
+  pausePage.Open();
+  pauseGroup->blocksRaycasts = true;
+  if (pauseInfoGrid) pauseInfoGrid->Build();
+  if (const auto map = MapViewCamera::Instance()) map->ClearPicked();
+}
+
+// ---- By controller -----------------------------------------------------------------------------
+
+bool HudLayoutSet::Contains(ControllerKind kind) const {
+  return std::ranges::find(controllerTypes, kind) != controllerTypes.end();
+}
+
+void HudLayoutSet::Activate() const {
+  const auto player = PlayerCharacter::Instance();
+  if (const auto holder = player ? player->toolHolder : nullptr) {
+    holder->hudPanel = weaponPanel;
+    holder->RefreshHud();
+  }
+  if (group) group->SetAlpha(1);
+}
+
+void HudManager::UpdateInputLayout() {
+  const ControllerKind kind = InputManager::LastActiveControllerType();
+  if (currentLayout_->Contains(kind)) return;
+  const HudLayoutSet& next = kind == ControllerKind::Joystick ? joystickLayout : keyboardLayout;
+  if (currentLayout_ == &next) return;
+  if (currentLayout_->group) currentLayout_->group->SetAlpha(0);
+  currentLayout_ = &next;
+  next.Activate();
+}
+
+// ---- How he moves ------------------------------------------------------------------------------
+
+void HudManager::ResetCounter() { lastMovementMode_ = 0; }
+
+void HudManager::UpdateStatusWidgets() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !energyGroup || !jumpGroup) return;
+  constexpr int kEnergy = 1, kJumps = 2;
+  if (const int mode = player->GetMovementMode(); mode != lastMovementMode_) {
+    lastMovementMode_ = mode;
+    const auto item = player->toolHolder ? player->toolHolder->heldItem : nullptr;
+    const auto tool = dynamic_cast<PlayerModifierAsset*>(item.Get());
+    const bool usesEnergy = mode == kEnergy && !(tool && tool->noEnergyUse);
+    energyGroup->SetAlpha(usesEnergy ? 1 : 0);
+    jumpGroup->SetAlpha(mode == kJumps ? 1 : 0);
+    for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i)
+      jumpPips[i]->gameObject->SetActive(i <= player->bonusJumps);
+    lastJumps_ = -1;
+  }
+  if (jumpGroup->Alpha() > 0) {
+    const int jumps = player->GetJumpsAvailable();
+    if (jumps == lastJumps_) return;
+    lastJumps_ = jumps;
+    for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i)
+      jumpPips[i]->color.a = i < jumps ? 1 : 0.1f;
+  } else if (energyGroup->Alpha() > 0) {
+    const float part = player->maxEnergy > 0 ? player->energy / player->maxEnergy : 0;
+    if (energyBarUsesScale)
+      energyBar->SetLocalScale({part, 1, 1});
+    else
+      energyBar->SetSize(Axis::Horizontal, part * energyBarWidth);
+  }
+}
+
+// ---- Notices and prompts -----------------------------------------------------------------------
+
+void HudManager::ShowLocalizedNotice(float value) {
+  const auto hud = Instance();
+  if (hud)
+    hud->SpawnUiElement(Format(Localizer::Translate("+{0}", kTexts), std::nearbyint(value)), false,
+                        kNoticeTime, true);
+}
+
+Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, float lifetime,
+                                      bool log) {
+  if (clearOthers) {
+    const std::vector<Transform*> all = noticeParent->Children();
+    for (const Transform* notice : all)
+      if (notice->gameObject->activeSelf() && notice->GetComponent<PooledObject>())
+        ObjectPool::DespawnObject(notice->gameObject);
+  }
+  const Ref<Label> notice = SpawnPooledUnderParent();
+  notice->text = text;
+  ObjectPool::Despawn(notice->GetComponentInParent<PooledObject>()->gameObject, lifetime);
+  if (log) Log::Info(Text("Notice: ", text));
+  return notice;
+}
+
+Ref<Label> HudManager::SpawnPooledUnderParent() {
+  const auto notice = ObjectPool::Spawn(noticePrefab, noticeParent);
+  notice->transform->SetLocalScale(Vector3::One);
+  notice->transform->SetAsLastSibling();
+  return notice->GetComponentInChildren<Label>();
+}
+
+Ref<NoticeFader> HudManager::SpawnMarkerUnderParent() {
+  return Instantiate(holdPromptPrefab, noticeParent);
+}
+Ref<PromptWidget> HudManager::SpawnPromptA() { return Instantiate(promptPrefabA, noticeParent); }
+Ref<PromptWidget> HudManager::SpawnPromptB() { return Instantiate(promptPrefabB, noticeParent); }
+
+std::vector<Ref<Image>> HudManager::BuildIconRow(const std::vector<int>& indexes) {
+  std::vector<Ref<Image>> row;
+  for (const int index : indexes) {
+    row.push_back(Instantiate(iconRowPrefab, iconRowParent));
+    row.back()->sprite = iconSprites.at(index);
+    row.back()->color = palette.sequence;
+  }
+  return row;
+}
+
+// ---- Fades -------------------------------------------------------------------------------------
 
 RoutineHandle HudManager::Fade(RoutineHandle& fade, Ref<CanvasGroup> group, float alpha,
                                float seconds) {
@@ -35,33 +356,55 @@ RoutineHandle HudManager::Fade(RoutineHandle& fade, Ref<CanvasGroup> group, floa
   return fade = TweenUtility::FadeCanvasGroup(this, group, seconds, alpha);
 }
 
-void HudManager::ShowPlayerName() {
-  const bool shown = FrontEndSettings::Instance()->showPlayerName;
-  nameText->gameObject->SetActive(shown);
-  if (shown) nameText->text = SteamClient::Name();
+void HudManager::ShowPanelA(float seconds) {
+  if (!CheatCommands::hudPanelHidden) TweenUtility::FadeCanvasGroup(this, panelAGroup, seconds, 1);
+}
+void HudManager::HidePanelA(float seconds) {
+  TweenUtility::FadeCanvasGroup(this, panelAGroup, seconds, 0);
+}
+RoutineHandle HudManager::ShowPanelB(float seconds) {
+  return Fade(mainGroupFade_, mainGroup, 1, seconds);
+}
+RoutineHandle HudManager::HidePanelB(float seconds) {
+  return Fade(mainGroupFade_, mainGroup, 0, seconds);
+}
+RoutineHandle HudManager::ShowSidePanel(float seconds) {
+  return Fade(sidePanelFade_, sidePanelGroup, 1, seconds);
+}
+RoutineHandle HudManager::HideSidePanel(float seconds) {
+  return Fade(sidePanelFade_, sidePanelGroup, 0, seconds);
+}
+void HudManager::ShowCaptionGroupSlow() { TweenUtility::FadeCanvasGroup(this, captionGroup, 2, 1); }
+void HudManager::HideCaptionGroup(float seconds) {
+  TweenUtility::FadeCanvasGroup(this, captionGroup, seconds, 0);
+}
+void HudManager::ClearCaptionGroup() { captionGroup->SetAlpha(0); }
+
+// ---- What he carries ---------------------------------------------------------------------------
+
+void HudManager::RefreshItemSlots() {
+  const auto player = PlayerCharacter::Instance();
+  for (int i = 0; i < static_cast<int>(itemSlotPanels.size()); ++i) {
+    const auto holder = player ? player->GetItemAt(i) : nullptr;
+    if (!holder) {
+      itemSlotPanels[i]->Clear();
+      continue;
+    }
+    holder->hudPanel = itemSlotPanels[i];
+    holder->RefreshHud();
+  }
 }
 
-bool HudLayoutSet::Contains(ControllerKind) const { return false; }
-void HudLayoutSet::Activate() const {}
-bool HudManager::IsInputBlocked() { return false; }
-void HudManager::SetMenuInputBlocking() {}
-void HudManager::ShowLocalizedNotice(float) {}
-Ref<Label> HudManager::SpawnUiElement(std::string_view, bool, float, bool) { return {}; }
-Ref<Label> HudManager::SpawnPooledUnderParent() { return {}; }
-std::vector<Ref<Image>> HudManager::BuildIconRow(const std::vector<int>&) { return {}; }
-Ref<NoticeFader> HudManager::SpawnMarkerUnderParent() { return {}; }
-Ref<PromptWidget> HudManager::SpawnPromptA() { return {}; }
-Ref<PromptWidget> HudManager::SpawnPromptB() { return {}; }
-void HudManager::ShowPanelA(float) {}
-void HudManager::HidePanelA(float) {}
-RoutineHandle HudManager::ShowSidePanel(float) { return {}; }
-RoutineHandle HudManager::HideSidePanel(float) { return {}; }
-void HudManager::ShowCaptionGroupSlow() {}
-void HudManager::HideCaptionGroup(float) {}
-void HudManager::ClearCaptionGroup() {}
-void HudManager::RefreshItemSlots() {}
-void HudManager::AddGadgetIcon(Ref<ContentDefinition>) {}
-void HudManager::RemoveGadgetIcon(Ref<ContentDefinition>) {}
-void HudManager::ResetCounter() {}
+void HudManager::AddGadgetIcon(Ref<ContentDefinition> gadget) {
+  if (gadgetIcons_.contains(gadget)) return;
+  const auto icon = Instantiate(gadgetIconPrefab, gadgetIconParent);
+  icon->sprite = dynamic_cast<Sprite*>(gadget->Icon().Get());
+  gadgetIcons_[gadget] = icon;
+}
+
+void HudManager::RemoveGadgetIcon(Ref<ContentDefinition> gadget) {
+  const auto found = gadgetIcons_.extract(gadget);
+  if (found && found.mapped()) Destroy(Ref<GameObject>(found.mapped()->gameObject));
+}
 
 }  // namespace halvorn

@@ -28,6 +28,7 @@ class ContentDefinition;
 class GridScreenBuilder;
 class HudPopup;
 class ItemInfoPanel;
+class MenuPage;
 class NoticeFader;
 class PromptWidget;
 class TimedEffectRunner;
@@ -132,18 +133,68 @@ class HudManager : public SingletonBehaviour<HudManager> {
 
   void ShowPlayerName();
 
-  // Set in the prefab.
-  Ref<CanvasGroup> mainGroup;
+  // ---- Set in the prefab -----------------------------------------------------------------------
+
+  Ref<CanvasScaler> canvasScaler;
+  Ref<CanvasGroup> mainGroup, pauseGroup, captionGroup, panelAGroup, sidePanelGroup;
+  Ref<CanvasGroup> consoleToggledGroup;  ///< hidden by a switch of the console
+  Ref<GameObject> hudPageRoot, pausePageRoot;
+  Ref<MenuPage> blockingPage;                ///< the HUD does nothing while it is open
+  std::vector<Ref<Transform>> aspectScaled;  ///< as large as the screen is wide, against 16:9
+  std::vector<Ref<GameObject>> shadowRoots;  ///< everything below them has the shadow colour
+  HudLayoutSet keyboardLayout, joystickLayout;
+  Ref<WeaponHudPanel> weaponPanelPrefab;
+  Ref<Transform> leftPanelParent, rightPanelParent;
+
+  Ref<GameObject> noticePrefab;
+  Ref<Transform> noticeParent;  ///< also of prompts
+  Ref<PromptWidget> promptPrefabA, promptPrefabB;
+  Ref<NoticeFader> holdPromptPrefab;
+  Ref<Image> iconRowPrefab;
+  Ref<Transform> iconRowParent;
+  std::vector<Ref<Sprite>> iconSprites;
+  Ref<Image> gadgetIconPrefab;
+  Ref<Transform> gadgetIconParent;
+
+  // How he moves beyond walking.
+  Ref<CanvasGroup> energyGroup, jumpGroup;
+  Ref<RectTransform> energyBar;
+  float energyBarWidth = 350;          ///< canvas units when it is full
+  bool energyBarUsesScale = false;     ///< shrinks with its contents
+  std::vector<Ref<Graphic>> jumpPips;  ///< one for each jump that he may have
+
+  Ref<Label> counterText, counterLabel;  ///< his keys: the number, and a line that names them
   Ref<Label> nameText;  ///< the player's name, for pictures of a game that is being made
 
  protected:
+  void Awake() override;
   void Start() override;
   void Update() override;
+  void LateUpdate() override;
 
  private:
   RoutineHandle Fade(RoutineHandle& fade, Ref<CanvasGroup> group, float alpha, float seconds);
+  void BuildWeaponPanels();
+  void ApplyUiScale();
+  void OnHudVisibilityChanged();
+  void UpdateAspect();
+  void UpdateCounter();
+  void HandleInput();
+  /// Whether the press is used up.
+  bool TogglePauseOverlay();
+  bool ToggleScrollMenu();
+  static bool CanTogglePauseOverlay();
+  bool CanToggleScrollMenu() const;
+  void UpdateInputLayout();
+  void UpdateStatusWidgets();
 
   RoutineHandle mainGroupFade_, sidePanelFade_;
+  const HudLayoutSet* currentLayout_ = nullptr;
+  std::map<Ref<ContentDefinition>, Ref<Image>> gadgetIcons_;
+  // As last shown.
+  float lastAspect_ = 0;
+  int lastMovementMode_ = 0;
+  int lastCounter_ = -1, lastJumps_ = -1;
 
   TYPE(HudManager, SingletonBehaviour<HudManager>)
 };

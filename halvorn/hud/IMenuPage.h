@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "engine/base/Static.h"
 #include "engine/base/Tracked.h"
 #include "halvorn/Engine.h"
@@ -19,11 +21,32 @@ class IMenuPage {
   /// It waits for something, and nobody may act on the player's input.
   virtual bool IsSelectionLocked() const { return false; }
 
-  /// Who gets it; none before the first page.
+  Ref<IMenuPage> previousPage;  ///< comes back when this one closes
+
+  /// Who gets the input; none before the first page.
   static Ref<IMenuPage> Current() { return *current_; }
+  bool IsCurrent() const { return current_->Get() == this; }
 
  protected:
+  /// For Open. The one that had the input hides, unless it is to stay behind this one.
+  void TakeInput(bool hidePrevious = true) {
+    const Ref<IMenuPage> before = std::exchange(*current_, this);
+    if (std::exchange(*isGivingBack_, false) || !before || before.Get() == this) return;
+    if (hidePrevious) before->Hide();
+    if (!previousPage) previousPage = before;
+  }
+  /// For Close.
+  void GiveInputBack() {
+    const Ref<IMenuPage> before = std::exchange(previousPage, {});
+    if (!before) return;
+    isGivingBack_ = true;  // so that it doesn't come back here
+    before->Open();
+  }
+
   static inline Static<Ref<IMenuPage>> current_;
+
+ private:
+  static inline Static<bool> isGivingBack_{false};
 };
 
 }  // namespace halvorn

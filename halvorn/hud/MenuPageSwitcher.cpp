@@ -1,15 +1,71 @@
 #include "halvorn/hud/MenuPageSwitcher.h"
 
-#include "engine/scene/Describe.h"
+#include "engine/base/Language.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/start/PauseController.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
-void MenuPageSwitcher::Open() {}
-void MenuPageSwitcher::Hide() {}
-void MenuPageSwitcher::Close() {}
-bool MenuPageSwitcher::IsCurrent(const MenuPageSwitcher&) { return false; }
-void MenuPageSwitcher::Fade(float) {}
-void PausePageSwitcher::Open() {}
-void PausePageSwitcher::Close() {}
+void MenuPageSwitcher::Open() {
+  Fade(1);
+  TakeInput();
+  if (root) root->SetActive(true);
+}
+
+void MenuPageSwitcher::Hide() {
+  Fade(0);
+  if (root) root->SetActive(false);
+}
+
+void MenuPageSwitcher::Close() {
+  GiveInputBack();
+  const auto captions = FirstEncounterTracker::Instance();
+  if (captions && !MenuPage::IsAtRoot()) captions->suspended = true;
+  Hide();
+}
+
+void MenuPageSwitcher::Fade(float alpha) {
+  for (const RoutineHandle& fade : fades_) Behaviour::StopCoroutine(fade);
+  fades_.clear();
+  for (const Ref<CanvasGroup>& element : elements)
+    fades_.push_back(MenuPage::FadeGroup(owner, element, alpha));
+}
+
+// ---- The overview ------------------------------------------------------------------------------
+
+void PausePageSwitcher::Open() {
+  MenuPageSwitcher::Open();
+  const auto hud = HudManager::Instance();
+  hud->pauseOverlayOpen = true;
+  if (const auto pause = PauseController::Instance()) pause->AddPauser(hud);
+  HideCrosshair(true);
+  const auto level = LevelManager::Instance();
+  if (hud->levelTimeText && level)
+    hud->levelTimeText->text = Format(Localizer::Translate("Time: {0}", "Hud"),
+                                      TextFormat::FormatMinutesSeconds(level->levelTime));
+}
+
+void PausePageSwitcher::Close() {
+  const auto hud = HudManager::Instance();
+  if (const auto pause = PauseController::Instance()) pause->RemovePauser(hud);
+  HideCrosshair(false);
+  hud->pauseOverlayOpen = false;
+  MenuPageSwitcher::Close();
+  const auto player = PlayerCharacter::Instance();
+  if (player && MenuPage::IsAtRoot()) player->SetMenuOpen(false);
+}
+
+void PausePageSwitcher::HideCrosshair(bool hidden) {
+  const auto player = PlayerCharacter::Instance();
+  if (player && player->crosshair) player->crosshair->crosshairHidden = hidden;
+}
 
 }  // namespace halvorn

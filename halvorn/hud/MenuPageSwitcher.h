@@ -17,20 +17,19 @@ class MenuPageSwitcher : public Tracked, public IMenuPage {
   Ref<Behaviour> owner;                    ///< its routines fade the parts
   std::vector<Ref<CanvasGroup>> elements;  ///< its parts
   Ref<GameObject> root;                    ///< is active while it is open; may be none
-  Ref<IMenuPage> previousPage;             ///< comes back when this one closes
 
   void Open() override;
   void Hide() override;
   void Close() override;
   void Back() override { Close(); }
 
-  /// Whether it gets the player's input.
-  static bool IsCurrent(const MenuPageSwitcher& page);
   /// Gives it the input without opening anything: the first one of a scene.
   void MakeRoot() { current_ = this; }
 
  private:
   void Fade(float alpha);
+
+  std::vector<RoutineHandle> fades_;
 };
 
 /// The overview over the level, during which the game is paused.
@@ -38,6 +37,9 @@ class PausePageSwitcher : public MenuPageSwitcher {
  public:
   void Open() override;
   void Close() override;
+
+ private:
+  static void HideCrosshair(bool hidden);
 };
 
 }  // namespace halvorn

@@ -12,7 +12,8 @@ namespace halvorn {
 DESCRIBE(CameraQualityApplier, CALLS(Apply))
 
 void CameraQualityApplier::Start() {
-  GameOptions::OptionsApplied.AddListener(Bind<&CameraQualityApplier::Apply>(this));
+  GameOptions::OptionsApplied.AddListener(Bind<&CameraQualityApplier::Apply>(this),
+                                          {.alwaysActive = true});
   Apply();
 }
 

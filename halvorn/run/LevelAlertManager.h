@@ -12,6 +12,7 @@ namespace halvorn {
 class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
  public:
   double alertEndTime = 0;  ///< game time; 0 while there is no alert
+  bool playerSafe = false;  ///< nobody may notice him
   bool hasKindThreeItems = false, hasKindEightItems = false;
 
   static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again
@@ -24,7 +25,7 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
 
   bool HasAlertTime() const { return alertEndTime != 0; }
   bool IsSuppressed() const;
-  static bool IsPlayerSafe();  ///< nobody may notice him
+  static bool IsPlayerSafe();
   static bool IsGameplayHalted();
 
   TYPE(LevelAlertManager, SingletonBehaviour<LevelAlertManager>)

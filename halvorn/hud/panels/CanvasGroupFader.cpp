@@ -1,15 +1,40 @@
 #include "halvorn/hud/panels/CanvasGroupFader.h"
 
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(CanvasGroupFader)
+DESCRIBE(CanvasGroupFader, FIELDS(group), CALLS(FadeIn, BeginFade, Hide))
 
-void CanvasGroupFader::FadeIn(float) {}
-void CanvasGroupFader::BeginFade() {}
-void CanvasGroupFader::Hide() {}
-void CanvasGroupFader::Update() {}
-void CanvasGroupFader::Begin(float, float) {}
+void CanvasGroupFader::FadeIn(float seconds) {
+  if (isRunning_) return;
+  fadeDuration_ = seconds;
+  Begin(0, 1);
+}
+
+void CanvasGroupFader::BeginFade() { Begin(group->Alpha(), 0); }
+
+void CanvasGroupFader::Begin(float from, float to) {
+  fadeStart_ = Time::time;
+  fromAlpha_ = from;
+  toAlpha_ = to;
+  isRunning_ = true;
+}
+
+void CanvasGroupFader::Hide() {
+  group->SetAlpha(0);
+  isRunning_ = false;
+}
+
+void CanvasGroupFader::Update() {
+  if (!isRunning_) return;
+  const float elapsed = Time::time - fadeStart_;
+  const float part = fadeDuration_ > 0 ? Mathf::Clamp01(elapsed / fadeDuration_) : 1;
+  group->SetAlpha(TweenUtility::EaseOutCubic(part, fromAlpha_, toAlpha_ - fromAlpha_, 1));
+  isRunning_ = elapsed <= fadeDuration_;
+}
 
 }  // namespace halvorn

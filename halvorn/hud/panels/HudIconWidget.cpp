@@ -1,21 +1,93 @@
 #include "halvorn/hud/panels/HudIconWidget.h"
 
+#include <cmath>
+
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
-DESCRIBE(HudIconWidget)
+DESCRIBE(HudIconWidget, FIELDS(images, fillImage, group, titleText, valueText, threshold),
+         CALLS(Hide, Dismiss, ClearFills))
 
-void HudIconWidget::SetValue(float) {}
-void HudIconWidget::Show(float, float) {}
-void HudIconWidget::ShowCountdown(float) {}
-void HudIconWidget::HideCountdown() {}
-void HudIconWidget::Hide() {}
-void HudIconWidget::Dismiss() {}
-void HudIconWidget::SetTextures(Ref<Sprite>) {}
-void HudIconWidget::SetShadowColour(Color) {}
-void HudIconWidget::ClearFills() {}
-void HudIconWidget::Start() {}
-void HudIconWidget::Appear() {}
+constexpr std::string_view kTexts = "Hud";
+
+void HudIconWidget::Start() {
+  const auto hud = HudManager::Instance();
+  if (!hud) return;
+  SetShadowColour(hud->palette.shadow);
+  dismissed = false;
+}
+
+void HudIconWidget::Appear() {
+  group->gameObject->SetActive(true);
+  group->SetAlpha(1);
+}
+
+void HudIconWidget::SetValue(float value) {
+  if (!group || std::abs(value - lastValue_) < threshold) return;
+  lastValue_ = value;
+  group->gameObject->SetActive(true);
+  if (value != 0) group->SetAlpha(1);
+  const float part = Mathf::Clamp01(value);
+  titleText->text = Localizer::Translate("Progress", kTexts);
+  valueText->text = Text(Mathf::CeilToInt(part * 100), " %");
+  images.at(0)->SetFillAmount(part);
+  dismissed = false;
+}
+
+void HudIconWidget::Show(float count, float fill) {
+  Appear();
+  titleText->text = Localizer::Translate("Left", kTexts);
+  valueText->text = Text(Mathf::CeilToInt(count));
+  fillImage->SetFillAmount(fill);
+}
+
+void HudIconWidget::ShowCountdown(float seconds) {
+  Appear();
+  if (!std::exchange(isCountdownShown_, true))
+    SetShadowColour(HudManager::Instance()->palette.countdownShadow);
+  const int whole = static_cast<int>(seconds);
+  if (std::exchange(lastSeconds_, whole) == whole) return;
+  titleText->text = Localizer::Translate("Alarm", kTexts);
+  valueText->text = Text(whole, " s");
+}
+
+void HudIconWidget::HideCountdown() {
+  if (!std::exchange(isCountdownShown_, false)) return;
+  lastSeconds_ = 0;
+  SetShadowColour(HudManager::Instance()->palette.shadow);
+  titleText->text.clear();
+  valueText->text.clear();
+  Hide();
+}
+
+void HudIconWidget::Hide() {
+  group->SetAlpha(0);
+  group->gameObject->SetActive(false);
+}
+
+void HudIconWidget::Dismiss() {
+  dismissed = true;
+  gameObject->SetActive(false);
+}
+
+void HudIconWidget::SetTextures(Ref<Sprite> sprite) {
+  for (Image& image : Alive(images)) image.sprite = sprite;
+}
+
+void HudIconWidget::SetShadowColour(Color colour) {
+  for (const Ref<Shadow>& shadow : GetComponentsInChildren<Shadow>()) shadow->effectColor = colour;
+}
+
+void HudIconWidget::ClearFills() {
+  images.at(0)->SetFillAmount(0);
+  images.at(2)->SetFillAmount(0);
+}
 
 }  // namespace halvorn

@@ -10,7 +10,6 @@ namespace engine {
 class CanvasGroup;
 class Image;
 class Label;
-class Shadow;
 class Sprite;
 }  // namespace engine
 
@@ -42,7 +41,6 @@ class HudIconWidget : public Behaviour {
  private:
   void Appear();
 
-  std::vector<Ref<Shadow>> shadows_;
   bool isCountdownShown_ = false;
   int lastSeconds_ = 0;
   float lastValue_ = -1;

@@ -1,16 +1,58 @@
 #include "halvorn/hud/panels/HudTextLabel.h"
 
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
+#include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
-DESCRIBE(HudTextLabel)
+DESCRIBE(HudTextLabel, FIELDS(text, stepInterval, startEnabled), CALLS(Show, Hide, ShowStored))
 
-void HudTextLabel::Show() {}
-void HudTextLabel::Hide() {}
-void HudTextLabel::ShowEntry(std::string, bool) {}
-void HudTextLabel::Start() {}
-void HudTextLabel::Update() {}
-void HudTextLabel::Translate() {}
+constexpr int kDots = 3;
+
+void HudTextLabel::Start() {
+  key_ = text->text;
+  Translate();
+  Localizer::LanguageChanged.AddListener(Bind<&HudTextLabel::Translate>(this),
+                                         {.alwaysActive = true});
+  SetEnabled(startEnabled);
+}
+
+void HudTextLabel::Translate() {
+  shownText_ = Localizer::Translate(key_);
+  text->text = shownText_;
+  visibleCount_ = text->CharacterCount();
+  text->maxVisibleCharacters = visibleCount_ - kDots;
+}
+
+void HudTextLabel::Update() {
+  timer_ += Time::unscaledDeltaTime;
+  if (timer_ <= stepInterval) return;
+  timer_ -= stepInterval;
+  const int length = text->CharacterCount();
+  if (++visibleCount_ > length) visibleCount_ = length - kDots;
+  text->maxVisibleCharacters = visibleCount_;
+}
+
+void HudTextLabel::Show() {
+  SetEnabled(true);
+  text->SetEnabled(true);
+  text->text = shownText_;
+}
+
+void HudTextLabel::Hide() {
+  SetEnabled(false);
+  text->SetEnabled(false);
+}
+
+void HudTextLabel::ShowEntry(std::string entry, bool animate) {
+  shownText_ = animate ? entry + "..." : std::move(entry);
+  Show();
+  SetEnabled(animate);
+  visibleCount_ = text->CharacterCount() - (animate ? kDots : 0);
+  text->maxVisibleCharacters = visibleCount_;
+  timer_ = 0;
+}
 
 }  // namespace halvorn

@@ -1,9 +1,56 @@
 #include "halvorn/hud/panels/HudValueBar.h"
 
+#include <cmath>
+
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
 
 namespace halvorn {
 
-DESCRIBE(HudValueBar)
+DESCRIBE(HudValueBar,
+         FIELDS(disc, valueRing, trailRing, overRing, number, gradient, baseSize, sizePerUnit,
+                numberFactor, step, rangeOverride, trailDelay, trailSpeed))
+
+float HudValueBar::Range() const { return rangeOverride > 0 ? rangeOverride : health_->maxHealth; }
+
+void HudValueBar::Update() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !LevelManager::Instance()) return;
+  if (!health_) health_ = player->GetComponentInChildren<HealthComponent>();
+  if (!health_) return;
+  overRing->gameObject->SetActive(health_->IsAboveMaximum());
+  Show(health_->health, LevelAlertManager::IsGameplayHalted());
+
+  if (Time::time <= trailTime_) return;
+  const float trail = trailRing->FillAmount() - trailSpeed * Time::deltaTime;
+  trailRing->SetFillAmount(Mathf::Max(trail, fraction_));
+}
+
+void HudValueBar::Show(float points, bool isHalted) {
+  const float range = Range();
+  points = Mathf::Max(std::floor(points / step) * step, 0.0f);
+  const float fraction = range > 0 ? Mathf::Clamp01(points / range) : 0;
+  if (range != range_) {
+    range_ = range;
+    const float size = baseSize + sizePerUnit * range;
+    disc->SetSize({size, size});
+  }
+  number->text = Text(std::lround(points * numberFactor));
+  if (fraction == fraction_ && isHalted == isHalted_) return;
+  fraction_ = fraction;
+  isHalted_ = isHalted;
+  valueRing->SetFillAmount(fraction);
+  valueRing->color =
+      isHalted ? HudManager::Instance()->haltedBarColour : gradient.Evaluate(fraction);
+  overRing->SetFillAmount(fraction);
+  trailTime_ = Time::time + trailDelay;
+}
 
 }  // namespace halvorn

@@ -5,16 +5,48 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
-class Graphic;
 class Image;
 class Label;
+class RectTransform;
 }  // namespace engine
 
 namespace halvorn {
 
-/// The player's health: a ring round its number. What was just lost stays visible for a moment.
+class HealthComponent;
+
+/// The player's health: a ring round its number. What was just lost stays visible for a moment, and
+/// who can bear more has a larger ring.
 class HudValueBar : public Behaviour {
  public:
+  Ref<RectTransform> disc;  ///< holds it all
+  Ref<Image> valueRing;
+  Ref<Image> trailRing;  ///< what was lost; lies below the other
+  Ref<Image> overRing;   ///< there while he has more than his maximum
+  Ref<Label> number;
+  Gradient gradient;                      ///< the ring's colour by what is left
+  float baseSize = 100, sizePerUnit = 4;  ///< of the disc: canvas units, and more for each point
+  float numberFactor = 10;                ///< a point is so many of the number
+  float step = 0.5f;                      ///< points; less isn't shown
+  float rangeOverride = 0;                ///< a full ring, if not his maximum
+  float trailDelay = 0.4f;                ///< seconds until what was lost begins to go
+  float trailSpeed = 0.5f;                ///< rings per second
+
+  /// Points of a full ring.
+  float Range() const;
+
+ protected:
+  void Update() override;
+
+ private:
+  void Show(float points, bool isHalted);
+
+  Ref<HealthComponent> health_;
+  // As last shown.
+  float fraction_ = -1;
+  bool isHalted_ = false;
+  float range_ = 0;
+  float trailTime_ = 0;  ///< game time from which on the trail moves
+
   TYPE(HudValueBar, Behaviour)
 };
 

@@ -1,18 +1,66 @@
 #include "halvorn/hud/panels/IconTextGroup.h"
 
+#include <algorithm>
+
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/RunInventory.h"
 
 namespace halvorn {
 
-DESCRIBE(IconTextGroup)
+DESCRIBE(IconTextGroup, FIELDS(icon, label, dimColour),
+         CALLS(FadeInAll, FadeOutAll, ApplyPaletteColorA, ApplyPaletteColorB, ApplyPaletteColorC,
+               ApplyPaletteColorD))
 
-void IconTextGroup::FadeInAll(float) {}
-void IconTextGroup::FadeOutAll(float) {}
-void IconTextGroup::SetShadowColour(Color) {}
-void IconTextGroup::ApplyPaletteColorA() {}
-void IconTextGroup::ApplyPaletteColorB() {}
-void IconTextGroup::ApplyPaletteColorC() {}
-void IconTextGroup::ApplyPaletteColorD() {}
-void IconTextGroup::Awake() {}
+constexpr std::string_view kTexts = "Hud";
+
+void IconTextGroup::Awake() { graphics_ = GetComponentsInChildren<Graphic>(); }
+
+void IconTextGroup::SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite) {
+  gameObject->SetActive(true);
+  const bool isEmpty = !item || item->HasKind();
+  if (isEmpty) {
+    label->text = Localizer::Translate("Empty", kTexts);
+    icon->sprite = dynamic_cast<Sprite*>(GameSettings::Instance()->iconAsset.Get());
+    return;
+  }
+  const auto inventory = RunInventory::Instance();
+  const RunRecord* run = SaveManager::CurrentRun();
+  const bool isKnown = (inventory && inventory->ContainsId(item->Id())) ||
+                       (run && std::ranges::count(run->items, item->Id(), &RunItemEntry::itemId));
+  label->text = isKnown ? item->DisplayName() : Localizer::Translate("Unknown", kTexts);
+  icon->sprite = sprite ? sprite : dynamic_cast<Sprite*>(item->Icon().Get());
+}
+
+void IconTextGroup::FadeInAll(float seconds) { FadeTo(dimColour, seconds); }
+void IconTextGroup::FadeOutAll(float seconds) { FadeTo(Color::White, seconds); }
+
+void IconTextGroup::FadeTo(Color colour, float seconds) {
+  for (Graphic& graphic : Alive(graphics_)) graphic.CrossFadeColor(colour, seconds);
+}
+
+void IconTextGroup::ApplyPaletteColorA() {
+  SetShadowColour(HudManager::Instance()->palette.lowShadow);
+}
+void IconTextGroup::ApplyPaletteColorB() {
+  SetShadowColour(HudManager::Instance()->palette.shadow);
+}
+void IconTextGroup::ApplyPaletteColorC() {
+  SetShadowColour(HudManager::Instance()->palette.neutralShadow);
+}
+void IconTextGroup::ApplyPaletteColorD() {
+  SetShadowColour(HudManager::Instance()->palette.accentShadow);
+}
+
+void IconTextGroup::SetShadowColour(Color colour) {
+  for (const Ref<Shadow>& shadow : GetComponentsInChildren<Shadow>()) shadow->effectColor = colour;
+}
 
 }  // namespace halvorn

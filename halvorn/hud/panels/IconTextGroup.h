@@ -42,6 +42,8 @@ class IconTextGroup : public Behaviour {
   void Awake() override;
 
  private:
+  void FadeTo(Color colour, float seconds);
+
   std::vector<Ref<Graphic>> graphics_;
 
   TYPE(IconTextGroup, Behaviour)

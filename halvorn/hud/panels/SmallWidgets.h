@@ -30,9 +30,6 @@ class DescribableIcon : public Behaviour {
 
   void SetSource(Ref<IDescribable> source);
 
- private:
-  Ref<IDescribable> source_;
-
   TYPE(DescribableIcon, Behaviour)
 };
 

@@ -24,9 +24,8 @@ class WeaponHudPanel : public Behaviour {
  public:
   Ref<Image> icon;
   Ref<Label> valueText, nameText;
-  Ref<CanvasGroup> group;       ///< may be none
-  Ref<RectTransform> textRect;  ///< holds the texts
-  Ref<Image> fill;              ///< shows how much is left; may be none
+  Ref<CanvasGroup> group;  ///< may be none
+  Ref<Image> fill;         ///< shows how much is left; may be none
   Ref<Image> frame;
   Ref<CanvasGroup> slideGroup;  ///< may be none, as what follows
   Ref<RectTransform> slideRect;
@@ -59,9 +58,24 @@ class WeaponHudPanel : public Behaviour {
   void ApplyPaletteB();
   float GetLinkedValue() const;  ///< how full it shows
 
-  // On which side of the screen it hangs.
+  // On which side of its picture the texts stand; the prefab has them on the right.
   void ArrangeLeft();
   void ArrangeRight();
+
+ protected:
+  void Awake() override;
+  void Start() override;
+
+ private:
+  void Switch(int layout, Color content, Color shadow, Color frameColour);
+  void Colour(Color content, Color shadow);
+  void Show(float alpha);
+  void SetFill(float fraction);
+  void Arrange(bool mirrored);
+
+  std::vector<Ref<Shadow>> shadows_;
+  int layout_ = 0;  ///< 1 to 4; none at first
+  bool isMirrored_ = false;
 
   TYPE(WeaponHudPanel, Behaviour)
 };

@@ -6,37 +6,51 @@
 
 namespace engine {
 class Animator;
-}
+class GameObject;
+class Transform;
+}  // namespace engine
 
 namespace halvorn {
 
-/// Takes the player to the dock's seat: he holds the button, looks at the lever, the picture goes
-/// dark, and when it comes back he sits.
+/// Leads the player to the dock's seat: he holds the button and is taken to the lever, the picture
+/// goes dark, and when it comes back he sits.
 class AnimatedHudElement : public PromptTextAccessor {
  public:
   /// None while there is no dock to enter.
   static Ref<AnimatedHudElement> Instance() { return *instance_; }
 
-  Ref<Animator> animator;         ///< of the dock
-  Ref<GameObject> revealObject;   ///< is there at the end
-  Ref<Transform> focusTarget;     ///< he looks at it first
-  Ref<Transform> focusPreset;     ///< and is turned like it
-  float focusDuration = 1;        ///< seconds
-  float fadeDuration = 0.5f;      ///< seconds until the picture is dark
-  float holdDuration = 0.2f;      ///< seconds that it stays dark
-  Vector3 cameraOffset;           ///< of the eye while he sits
-  Ref<Transform> resetTransform;  ///< the lever, which goes back to where it was
-  Ref<Transform> seatTarget, seatPreset;
+  Ref<Animator> animator;                   ///< of the dock; may be none
+  Ref<GameObject> revealObject;             ///< is there at the end; may be none
+  Ref<Transform> focusTarget, focusPreset;  ///< where he is taken first, and looks to
+  Ref<Transform> seatTarget, seatPreset;    ///< the same for the seat
+  Vector3 cameraOffset;                     ///< of his eye while he sits
+  Ref<Transform> resetTransform;            ///< turns back to where it was; may be none
 
+  // Seconds.
+  float focusDuration = 1;
+  float fadeDuration = 0.5f;  ///< until the picture is dark
+  float holdDuration = 0.2f;  ///< of darkness
+
+  /// Begins; the prompt calls it.
+  void Use();
+  /// He is free again.
   void Finish();
 
  protected:
-  void Awake() override;
+  void Awake() override { instance_ = this; }
   void Start() override;
   void Update() override;
 
  private:
+  void Place(Ref<Transform> target, Ref<Transform> look);
+  void Sit();
+
   static inline Static<Ref<AnimatedHudElement>> instance_;
+
+  enum class Stage { Waiting, Approaching, Sitting };
+  Stage stage_ = Stage::Waiting;
+  bool isDark_ = false;
+  float startTime_ = 0;  ///< game time
 
   TYPE(AnimatedHudElement, PromptTextAccessor)
 };

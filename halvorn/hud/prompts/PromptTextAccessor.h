@@ -5,6 +5,8 @@
 
 namespace halvorn {
 
+class HudManager;
+
 /// Base of things that one can use: shows one prompt at a time on the HUD.
 ///
 ///   ShowPromptA()->SetText(Localizer::Translate("Open"));
@@ -19,6 +21,9 @@ class PromptTextAccessor : public Behaviour {
   Ref<PromptWidget> ShowPromptB();  ///< plain
 
  private:
+  template <class Widget>
+  Ref<Widget> Show(PromptWidget::Kind kind, Ref<Widget> (HudManager::*spawn)());
+
   Ref<PromptWidget> prompt_;
 
   TYPE(PromptTextAccessor, Behaviour)

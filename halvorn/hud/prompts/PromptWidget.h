@@ -40,7 +40,7 @@ class NoticeFader : public PromptWidget {
   /// 0 to 1; from then on the button does nothing here.
   void SetProgress(float fraction);
   bool IsFull() const;
-  float Progress() const;  ///< 0 to 1
+  float Progress() const { return progress_; }
   void Close() override;
 
   NoticeFader() { kind = Hold; }
@@ -50,9 +50,14 @@ class NoticeFader : public PromptWidget {
   void Update() override;
 
  private:
+  void Show(float fraction);
+  /// He stands still while he holds the button. Only a lock of its own is taken back.
+  void LockPlayer(bool lock);
+
   Delegate<void()> onFull_;
   bool isDriven_ = false;  ///< by SetProgress
-  float progress_ = 0;     ///< seconds of holding, or 0 to 1 if driven
+  bool hasLocked_ = false;
+  float progress_ = 0;  ///< 0 to 1
 
   TYPE(NoticeFader, PromptWidget)
 };

@@ -1,18 +1,96 @@
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 
+#include "engine/base/Time.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/lighting/screen/ScreenFeedback.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(PostProcessFeedbackDriver)
+DESCRIBE(PostProcessFeedbackDriver,
+         FIELDS(fadeInDuration, holdDuration, fadeOutDuration, easingType), CALLS(ClearCallbacks))
 
-void PostProcessFeedbackDriver::BeginTransition(Delegate<void()>, bool) {}
-void PostProcessFeedbackDriver::ClearCallbacks() {}
-Ref<PostProcessVolume> PostProcessFeedbackDriver::FeedbackVolume() { return {}; }
-void PostProcessFeedbackDriver::RefreshSettings() {}
-void PostProcessFeedbackDriver::Start() {}
-void PostProcessFeedbackDriver::Update() {}
-void PostProcessFeedbackDriver::OnDestroy() {}
-void PostProcessFeedbackDriver::ApplyAmount(float) {}
+constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
+
+void PostProcessFeedbackDriver::Start() {
+  ScreenFeedback::Ready.AddListener(Bind<&PostProcessFeedbackDriver::RefreshSettings>(this),
+                                    {.alwaysActive = true});
+  RefreshSettings();
+}
+
+void PostProcessFeedbackDriver::OnDestroy() {
+  if (Instance().Get() == this) isTransitioning_ = false;
+  SingletonBehaviour::OnDestroy();
+}
+
+Ref<PostProcessVolume> PostProcessFeedbackDriver::FeedbackVolume() {
+  const auto feedback = ScreenFeedback::Instance();
+  return feedback ? feedback->feedbackVolume : nullptr;
+}
+
+void PostProcessFeedbackDriver::RefreshSettings() {
+  const Ref<PostProcessVolume> volume = FeedbackVolume();
+  const Ref<PostProcessProfile> profile = volume ? volume->profile() : nullptr;
+  colorGradingSettings_ = profile ? profile->GetSetting<ColorGrading>() : nullptr;
+  chromaticAberrationSettings_ = profile ? profile->GetSetting<ChromaticAberration>() : nullptr;
+  if (IsTransitioning()) ApplyAmount(amount_);
+}
+
+void PostProcessFeedbackDriver::BeginTransition(Delegate<void()> callback, bool runAtMidpoint) {
+  isTransitioning_ = true;
+  Blur(kBlurred);
+  transitionClock_ = 0;
+  ClearCallbacks();
+  (runAtMidpoint ? midpointCallback_ : endCallback_) = callback;
+  SetPlayerSafe(true);
+}
+
+void PostProcessFeedbackDriver::ClearCallbacks() { midpointCallback_ = endCallback_ = {}; }
+
+void PostProcessFeedbackDriver::Update() {
+  if (!IsTransitioning()) return;
+  const auto captions = OverlayCaptionPanel::Instance();
+  if (transitionClock_ < fadeInDuration && captions && captions->IsOverlayActive()) return;
+  transitionClock_ += Time::deltaTime;
+
+  const auto ease = TweenUtility::GetEasingFunction(easingType);
+  const float sinceHold = transitionClock_ - fadeInDuration, sinceTurn = sinceHold - holdDuration;
+  if (sinceHold < 0) return ApplyAmount(ease(transitionClock_, 0, 1, fadeInDuration));
+  if (sinceTurn < 0) return ApplyAmount(1);
+  // Taken out first: it may begin the next transition.
+  if (const auto callback = std::exchange(midpointCallback_, {})) {
+    callback();
+    if (transitionClock_ == 0) return;
+  }
+  if (sinceTurn < fadeOutDuration) return ApplyAmount(ease(sinceTurn, 1, -1, fadeOutDuration));
+
+  isTransitioning_ = false;
+  Blur(kSharp);
+  ApplyAmount(0);
+  SetPlayerSafe(false);
+  if (const auto callback = std::exchange(endCallback_, {})) callback();
+}
+
+void PostProcessFeedbackDriver::ApplyAmount(float amount) {
+  amount_ = amount;
+  if (colorGradingSettings_) {
+    colorGradingSettings_->saturation.value = -100 * amount;
+    colorGradingSettings_->postExposure.value = 20 * amount;
+  }
+  if (chromaticAberrationSettings_) chromaticAberrationSettings_->intensity.value = amount;
+}
+
+/// In the time that the last transition took.
+void PostProcessFeedbackDriver::Blur(float focalLength) const {
+  if (const Ref<PostProcessVolume> volume = FeedbackVolume())
+    TweenUtility::FadePostEffectA(volume, transitionClock_, focalLength);
+}
+
+void PostProcessFeedbackDriver::SetPlayerSafe(bool safe) {
+  if (const auto alerts = LevelAlertManager::Instance()) alerts->playerSafe = safe;
+}
 
 }  // namespace halvorn

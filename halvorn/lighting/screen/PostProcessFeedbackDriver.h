@@ -23,8 +23,9 @@ class PostProcessFeedbackDriver : public SingletonBehaviour<PostProcessFeedbackD
 
   /// Calls back at the end of the white, or when all is over. One that is under way starts anew,
   /// and its callback is forgotten.
-  void BeginTransition(Delegate<void()> callback, bool runAtMidpoint);
+  void BeginTransition(Delegate<void()> callback, bool runAtMidpoint = true);
   void ClearCallbacks();
+  float TransitionDuration() const { return fadeInDuration + holdDuration + fadeOutDuration; }
 
   static bool IsTransitioning() { return *isTransitioning_; }
   static void SetTransitioning(bool transitioning) { isTransitioning_ = transitioning; }
@@ -39,12 +40,15 @@ class PostProcessFeedbackDriver : public SingletonBehaviour<PostProcessFeedbackD
 
  private:
   void ApplyAmount(float amount);
+  void Blur(float focalLength) const;
+  static void SetPlayerSafe(bool safe);
 
   static inline Static<bool> isTransitioning_{false};
   Ref<ColorGrading> colorGradingSettings_;
   Ref<ChromaticAberration> chromaticAberrationSettings_;
   Delegate<void()> endCallback_, midpointCallback_;
   float transitionClock_ = 0;  ///< seconds since it began
+  float amount_ = 0;           ///< 1 is white
 
   TYPE(PostProcessFeedbackDriver, SingletonBehaviour<PostProcessFeedbackDriver>)
 };

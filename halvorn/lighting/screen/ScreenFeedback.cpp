@@ -1,19 +1,88 @@
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/picture/PostProcess.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/lighting/screen/SpeedBlur.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(ScreenFeedback)
+DESCRIBE(SpeedBlur, FIELDS(intensity, clearRadius, reach, lines, color))
+DESCRIBE(ScreenFeedback,
+         FIELDS(feedbackVolume, followTarget, emissionParticles, rampDuration, tintA, tintB,
+                maxSpeedIntensity),
+         CALLS(PlayColourPulse, PlayColourPulseB, PlayColourFade, StartSpeedFeedback,
+               StopSpeedFeedback))
 
-void ScreenFeedback::PlayColourPulse() {}
-void ScreenFeedback::PlayColourPulseB() {}
-void ScreenFeedback::PlayColourFade() {}
-void ScreenFeedback::StartSpeedFeedback() {}
-void ScreenFeedback::StopSpeedFeedback() {}
-void ScreenFeedback::Awake() {}
-void ScreenFeedback::Update() {}
-Routine ScreenFeedback::RampTint(Color, bool) { co_return; }
-Routine ScreenFeedback::RampSpeed(float) { co_return; }
+constexpr float kFullSpeed = 45;     ///< metres per second
+constexpr float kParticleRate = 50;  ///< per second
+
+void ScreenFeedback::Awake() {
+  SingletonBehaviour::Awake();
+  const Ref<PostProcessProfile> profile = feedbackVolume->profile();
+  colorGradingSettings_ = profile->GetSetting<ColorGrading>();
+  speedEffect_ = profile->GetSetting<SpeedBlur>();
+  Ready.Raise();
+}
+
+// ---- Tints -------------------------------------------------------------------------------------
+
+void ScreenFeedback::PlayColourPulse() { StartCoroutine(RampTint(tintA, true)); }
+void ScreenFeedback::PlayColourPulseB() { StartCoroutine(RampTint(tintB, true)); }
+void ScreenFeedback::PlayColourFade() { StartCoroutine(RampTint(Color::White, false)); }
+
+Routine ScreenFeedback::RampTint(Color target, bool overrideAtStart) {
+  ColorParameter& filter = colorGradingSettings_->colorFilter;
+  const Color start = filter.value;
+  if (overrideAtStart) filter.overrideState = true;
+  for (float elapsed = 0; elapsed < rampDuration;) {
+    elapsed += Time::deltaTime;
+    filter.value = start + (target - start) * Mathf::Clamp01(elapsed / rampDuration);
+    co_await EndOfFrame();
+  }
+  filter.overrideState = true;
+}
+
+// ---- Speed -------------------------------------------------------------------------------------
+
+void ScreenFeedback::StartSpeedFeedback() { SwitchSpeedFeedback(true); }
+void ScreenFeedback::StopSpeedFeedback() { SwitchSpeedFeedback(false); }
+
+void ScreenFeedback::SwitchSpeedFeedback(bool on) {
+  speedFeedbackActive = on;
+  if (emissionParticles)
+    SceneObjectUtility::SetEmissionRate(emissionParticles, on ? kParticleRate : 0);
+  StartCoroutine(RampSpeed(on ? 0.35f : 0));
+}
+
+Routine ScreenFeedback::RampSpeed(float target) {
+  float& intensity = speedEffect_->intensity.value;
+  const float start = intensity;
+  for (float elapsed = 0; elapsed < rampDuration;) {
+    elapsed += Time::deltaTime;
+    intensity = Mathf::Lerp(start, target, elapsed / rampDuration);
+    co_await EndOfFrame();
+  }
+}
+
+void ScreenFeedback::Update() {
+  if (!speedFeedbackActive) return;
+  const auto player = PlayerCharacter::Instance();
+  if (player->hub->Paused.Get()) return;
+  const Vector3 position = (followTarget ? followTarget : player->transform)->Position();
+  const float speed = Vector3::Distance(lastPosition_, position) / Time::deltaTime;
+  lastPosition_ = position;
+  const float target = maxSpeedIntensity * Mathf::Clamp01(speed / kFullSpeed);
+  const float way = Mathf::SmoothStep(0, 1, Time::deltaTime * 7.5f);
+  const float next = Mathf::Lerp(speedEffect_->intensity.value, target, way);
+  speedEffect_->intensity.value = std::isfinite(next) ? next : 0;
+}
 
 }  // namespace halvorn

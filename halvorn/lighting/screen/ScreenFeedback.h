@@ -46,6 +46,7 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
 
  private:
   Routine RampTint(Color target, bool overrideAtStart);
+  void SwitchSpeedFeedback(bool on);
   Routine RampSpeed(float target);
 
   Ref<ColorGrading> colorGradingSettings_;

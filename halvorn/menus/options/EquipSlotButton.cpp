@@ -1,12 +1,35 @@
 #include "halvorn/menus/options/EquipSlotButton.h"
 
+#include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
-DESCRIBE(EquipSlotButton)
+DESCRIBE(EquipSlotButton, FIELDS(slotIcon), CALLS(Choose))
 
-void EquipSlotButton::SetSlot(Ref<WeaponController>) {}
-void EquipSlotButton::Choose() {}
+void EquipSlotButton::SetSlot(Ref<WeaponController> slot) {
+  slot_ = slot;
+  slotIcon->SetIcon(slot->heldItem);
+  const std::string_view action = InputManager::SpecialElementName(static_cast<int>(slot->kind));
+  const BindingLabel binding =
+      InputManager::Instance()->GetBindingLabel(action, InputManager::LastActiveControllerType());
+  label->text = Localizer::Translate(binding.label);
+}
+
+void EquipSlotButton::Choose() {
+  const Ref<ContentDefinition> item = *ItemInfoPanel::Current;
+  onChosen();
+  slot_->Equip(item);
+  HudManager::Instance()->SpawnUiElement(
+      Format(Localizer::Translate("{0} is ready", "Hud"), item->DisplayName()), false, 2.5f, false);
+}
 
 }  // namespace halvorn

@@ -1,14 +1,38 @@
 #include "halvorn/menus/options/OptionBase.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "engine/ui/Label.h"
+#include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
-DESCRIBE(OptionBase)
-DESCRIBE(OptionArrowButton)
+DESCRIBE(OptionBase, FIELDS(label), CALLS(ResetToDefault, Decrease, Increase, Reload, Refresh))
+DESCRIBE(OptionArrowButton, FIELDS(increase))
 
-void OptionBase::Start() {}
-void OptionBase::Update() {}
-void OptionArrowButton::Start() {}
+void OptionBase::Start() {
+  Localizer::LanguageChanged.AddListener(Bind<&OptionBase::Refresh>(this), {.alwaysActive = true});
+  element_ = GetComponent<SelectableElement>();
+}
+
+void OptionBase::Update() {
+  const Ref<MenuPage> page = MenuPage::CurrentPage();
+  if (!page || !element_ || page->selected != element_) return;
+  if (InputManager::GetButtonDown(InputActionId::NavigateLeft)) Decrease();
+  if (InputManager::GetButtonDown(InputActionId::NavigateRight)) Increase();
+}
+
+void OptionArrowButton::Start() {
+  const auto option = transform->Parent()->GetComponentInChildren<OptionBase>();
+  const auto button = GetComponent<Button>();
+  button->onClick.RemoveAllListeners();
+  if (increase)
+    button->onClick.AddListener(Bind<&OptionBase::Increase>(option));
+  else
+    button->onClick.AddListener(Bind<&OptionBase::Decrease>(option));
+}
 
 }  // namespace halvorn

@@ -1,15 +1,104 @@
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/options/EquipSlotButton.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
-DESCRIBE(ItemInfoPanel)
+DESCRIBE(ItemInfoPanel, FIELDS(kindLabel, nameText, descriptionText, iconGroup, slotButtonsRoot,
+                               slotButtons, skipSeenMark))
 
-void ItemInfoPanel::ShowItem(Ref<ContentDefinition>, int, Delegate<void()>) {}
-void ItemInfoPanel::RefreshButtons() {}
-void ItemInfoPanel::Open() {}
-void ItemInfoPanel::Back() {}
-void ItemInfoPanel::OnSlotChosen() {}
+void ItemInfoPanel::ShowItem(Ref<ContentDefinition> item, int value, Delegate<void()> slotChosen) {
+  Current = item;
+  requestValue_ = value;
+  slotChosen_ = slotChosen;
+  isSlotChosen_ = false;
+  ShowCaptionOf(*item);
+  if (const auto map = RunMapManager::Instance()) map->runEndItems.push_back(item);
+  SharedHelpers::LogWithPrefix(Text("Item ", item->Id()));
+
+  iconGroup->SetIcon(item);
+  nameText->text = item->DisplayName();
+  const std::string subtitle = item->Subtitle();
+  descriptionText->text = Text(item->Description(), subtitle.empty() ? "" : "\n\n", subtitle);
+  kindLabel->text = Localizer::Translate(KindOfItem(*item), "Hud");
+  RefreshButtons();
+  OpenPage();
+}
+
+void ItemInfoPanel::ShowCaptionOf(const ContentDefinition& item) {
+  const auto captions = FirstEncounterTracker::Instance();
+  const auto panel = OverlayCaptionPanel::Instance();
+  const Ref<CaptionSequence> caption = dynamic_cast<CaptionSequence*>(item.caption.Get());
+  if (caption && captions && !(panel && panel->IsOverlayActive()))
+    captions->ShowOnce(caption, false, false);
+}
+
+std::string_view ItemInfoPanel::KindOfItem(const ContentDefinition& item) {
+  if (dynamic_cast<const WeaponItem*>(&item)) return "Weapon";
+  const auto gadget = dynamic_cast<const StatModifierDefinition*>(&item);
+  return gadget && gadget->statFlag ? "Carried" : "Gadget";
+}
+
+void ItemInfoPanel::RefreshButtons() {
+  slotButtonsRoot->SetActive(false);
+  for (EquipSlotButton& button : Alive(slotButtons)) {
+    button.gameObject->SetActive(false);
+    button.onChosen = Bind<&ItemInfoPanel::OnSlotChosen>(this);
+  }
+  const auto player = PlayerCharacter::Instance();
+  if (PresentationSequencer::IsSpecialLevelKind() || !player) return;
+
+  const auto offer = [this](int index, Ref<WeaponController> slot) {
+    slotButtons.at(index)->SetSlot(slot);
+    slotButtons[index]->gameObject->SetActive(true);
+    slotButtonsRoot->SetActive(true);
+  };
+  const auto gadget = dynamic_cast<const StatModifierDefinition*>(Current->Get());
+  if (dynamic_cast<const WeaponItem*>(Current->Get()))
+    for (int i = 0; i < 4; ++i) offer(i, player->GetEquipSlot(i));
+  else if (gadget && !gadget->statFlag)
+    offer(0, player->slotContainer);
+}
+
+void ItemInfoPanel::OnSlotChosen() {
+  isSlotChosen_ = true;
+  if (slotChosen_) slotChosen_();
+  Back();
+}
+
+void ItemInfoPanel::Open() {
+  SoundLibrary::PlayMenuCueA();
+  if (IsAtRoot()) MenuScreenSet::EffectsOn();
+  MenuPage::Open();
+}
+
+void ItemInfoPanel::Back() {
+  const auto player = PlayerCharacter::Instance();
+  if (!isSlotChosen_ && player) player->AcquireItem(*Current);
+  const auto hud = HudManager::Instance();
+  if (!previousPage || (hud && previousPage.Get() == &hud->hudPage)) MenuScreenSet::EffectsOff();
+  if (PresentationSequencer::IsSpecialLevelKind() && !skipSeenMark)
+    FirstEncounterTracker::MarkSeen("Item");
+  SoundLibrary::PlayMenuCueC();
+  skipSeenMark = false;
+  MenuPage::Back();
+}
 
 }  // namespace halvorn

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "engine/base/Delegate.h"
 #include "halvorn/menus/pages/MenuPage.h"
 
@@ -35,6 +37,8 @@ class ItemInfoPanel : public MenuPage {
 
  private:
   void OnSlotChosen();
+  static void ShowCaptionOf(const ContentDefinition& item);
+  static std::string_view KindOfItem(const ContentDefinition& item);
 
   int requestValue_ = -1;  ///< of the last call
   bool isSlotChosen_ = false;

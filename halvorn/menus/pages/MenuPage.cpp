@@ -1,36 +1,214 @@
 #include "halvorn/menus/pages/MenuPage.h"
 
+#include <algorithm>
+
+#include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "engine/services/FeedbackForm.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(MenuPage)
+DESCRIBE(MenuPage,
+         FIELDS(hidePrevious, fade, verticalNavigation, horizontalNavigation, showCursor,
+                keepActive, backWithCancel, inputDisabled),
+         CALLS(Open, Hide, Close, Back, ShowNow, SelectPrevious, SelectNext, Submit))
 DESCRIBE(GameplayMenuPage)
 
-Ref<MenuPage> MenuPage::CurrentPage() { return {}; }
-bool MenuPage::IsAtRoot() { return !*current_; }
-bool MenuPage::IsCurrent() const { return false; }
-void MenuPage::Open() {
-  previousPage = *current_;
-  current_ = this;
+constexpr Color kUnusable{0.9f, 0.9f, 0.9f, 0.1f};  ///< the tint of elements that can't be chosen
+
+Ref<MenuPage> MenuPage::CurrentPage() { return dynamic_cast<MenuPage*>(current_->Get()); }
+
+bool MenuPage::IsAtRoot() {
+  const auto hud = HudManager::Instance();
+  return !*current_ || (hud && hud->hudPage.IsCurrent());
 }
-void MenuPage::Hide() {}
-void MenuPage::Close() { current_ = previousPage; }
-void MenuPage::Back() {}
-void MenuPage::ShowNow() {}
-void MenuPage::SelectFirstActive() {}
-void MenuPage::Select(Ref<SelectableElement>) {}
-void MenuPage::SelectPrevious() {}
-void MenuPage::SelectNext() {}
-void MenuPage::Submit() {}
-void MenuPage::HandleInput() {}
-void MenuPage::HandleSubmit() {}
-void MenuPage::EnableRaycasts() {}
-void MenuPage::DisableRaycasts() {}
-Ref<SelectableElement> MenuPage::FirstElement() const { return {}; }
-Ref<SelectableElement> MenuPage::LastElement() const { return {}; }
-RoutineHandle MenuPage::FadeGroup(Ref<Behaviour>, Ref<CanvasGroup>, float) { return {}; }
-void MenuPage::Start() {}
-void MenuPage::LateUpdate() {}
+
+void MenuPage::Awake() {
+  group = GetComponent<CanvasGroup>();
+  LinkElements();
+}
+
+void MenuPage::Start() {
+  if (isShown_) return;
+  DisableRaycasts();
+  if (group && fade) group->SetAlpha(0);
+  if (!keepActive && !IsCurrent()) gameObject->SetActive(false);
+}
+
+void MenuPage::LinkElements() {
+  elements = GetComponentsInChildren<SelectableElement>(true);
+  std::ranges::stable_sort(elements, {}, [](const Ref<SelectableElement>& element) {
+    return element->transform->Parent()->SiblingIndex();
+  });
+  const int count = static_cast<int>(elements.size());
+  // The next one that can be chosen, or the element itself if there is none.
+  const auto neighbour = [&](int index, int step) {
+    for (int i = 1; i < count; ++i) {
+      const auto& other = elements[((index + i * step) % count + count) % count];
+      if (other->interactable) return other;
+    }
+    return elements[index];
+  };
+  for (int i = 0; i < count; ++i) {
+    elements[i]->previousLink = neighbour(i, -1);
+    elements[i]->nextLink = neighbour(i, 1);
+    if (!elements[i]->interactable) elements[i]->colors.disabledColor = kUnusable;
+  }
+}
+
+// ---- Coming and going --------------------------------------------------------------------------
+
+void MenuPage::Open() {
+  StopCoroutine(deactivation_);
+  gameObject->SetActive(true);
+  isShown_ = true;
+  FadeTo(1);
+  EnableRaycasts();
+  const auto player = PlayerCharacter::Instance();
+  if (dynamic_cast<GameplayMenuPage*>(this) && player) player->SetMenuOpen(true);
+  const Ref<MenuPage> before = CurrentPage();
+  if (!IsSilent()) before ? SoundLibrary::PlayMenuCueC() : SoundLibrary::PlayMenuCueE();
+
+  if (!hidePrevious && before && !IsCurrent()) before->DisableRaycasts();
+  TakeInput(hidePrevious);
+  justOpened_ = true;
+  SelectFirstActive();
+  InputManager::BlockInputFor(TweenTime + 0.01f);
+}
+
+void MenuPage::Hide() {
+  isShown_ = false;
+  FadeTo(0);
+  if (selected) std::exchange(selected, {})->Deselect();
+  DisableRaycasts();
+  if (keepActive || !gameObject->activeInHierarchy()) return;
+  StopCoroutine(deactivation_);
+  deactivation_ = StartCoroutine(DeactivateLater());
+}
+
+Routine MenuPage::DeactivateLater() {
+  co_await Seconds(TweenTime + 0.01f);
+  gameObject->SetActive(false);
+}
+
+void MenuPage::Close() {
+  Hide();
+  if (!IsSilent()) SoundLibrary::PlayMenuCueA();
+  if (dynamic_cast<GameplayMenuPage*>(this)) {
+    if (const auto player = PlayerCharacter::Instance()) player->SetMenuOpen(false);
+    SoundLibrary::PlayMenuCueD();
+    InputManager::BlockInputFor(0.4f);
+  }
+  GiveInputBack();
+}
+
+void MenuPage::Back() {
+  if (IsSilent()) SoundLibrary::PlayMenuCueA();  // the others are heard when they close
+  Close();
+}
+
+void MenuPage::ShowNow() {
+  StopCoroutine(deactivation_);
+  isShown_ = true;
+  gameObject->SetActive(true);
+}
+
+void MenuPage::FadeTo(float alpha) {
+  if (!fade || !group) return;
+  StopAllCoroutines();
+  if (gameObject->activeInHierarchy())
+    FadeGroup(this, group, alpha);
+  else
+    group->SetAlpha(alpha);
+}
+
+RoutineHandle MenuPage::FadeGroup(Ref<Behaviour> owner, Ref<CanvasGroup> group, float alpha) {
+  return TweenUtility::FadeCanvasGroup(owner, group, TweenTime, alpha);
+}
+
+bool MenuPage::IsSilent() const { return dynamic_cast<const ISilentPage*>(this); }
+
+void MenuPage::EnableRaycasts() {
+  if (group) group->blocksRaycasts = true;
+}
+void MenuPage::DisableRaycasts() {
+  if (group) group->blocksRaycasts = false;
+}
+
+// ---- Choosing ----------------------------------------------------------------------------------
+
+Ref<SelectableElement> MenuPage::FirstElement() const {
+  return elements.empty() ? nullptr : elements.front();
+}
+Ref<SelectableElement> MenuPage::LastElement() const {
+  return elements.empty() ? nullptr : elements.back();
+}
+
+void MenuPage::SelectFirstActive() {
+  for (SelectableElement& element : Alive(elements))
+    if (element.gameObject->activeInHierarchy() && element.interactable) return Select(&element);
+}
+
+void MenuPage::Select(Ref<SelectableElement> element) {
+  if (selectionLocked) return;
+  selected = element;
+  EventSystem::SendEnter(element->gameObject);
+}
+
+void MenuPage::SelectPrevious() { Walk(&SelectableElement::previousLink); }
+void MenuPage::SelectNext() { Walk(&SelectableElement::nextLink); }
+
+void MenuPage::Walk(Ref<SelectableElement> SelectableElement::*link) {
+  if (elements.empty() || selectionLocked) return;
+  Ref<SelectableElement> element = selected ? (*selected).*link : elements.front();
+  for (std::size_t i = 0; element && i < elements.size(); ++i, element = (*element).*link)
+    if (element->isActiveAndEnabled() && element->IsInteractable())
+      return SelectableElement::SelectWithCue(*element);
+}
+
+void MenuPage::Submit() {
+  if (!selectionLocked && selected) selected->Press();
+}
+
+// ---- What the player does ----------------------------------------------------------------------
+
+void MenuPage::HandleInput() {
+  const auto form = FeedbackForm::Instance();
+  if ((form && form->IsShown()) || inputDisabled || justOpened_ || !IsCurrent()) return;
+  using enum InputActionId;
+  if (verticalNavigation) {
+    if (InputManager::GetButtonDown(NavigateUp)) SelectPrevious();
+    if (InputManager::GetButtonDown(NavigateDown)) SelectNext();
+  }
+  if (horizontalNavigation) {
+    if (InputManager::GetButtonDown(NavigateRight)) MoveRight();
+    if (InputManager::GetButtonDown(NavigateLeft)) MoveLeft();
+  }
+  HandleSubmit();
+}
+
+void MenuPage::HandleSubmit() {
+  if (!InputManager::GetButtonDown(InputActionId::Confirm) || IsAtRoot()) return;
+  if (const auto page = CurrentPage()) page->Submit();
+}
+
+void MenuPage::LateUpdate() {
+  if (IsCurrent()) {
+    const bool joystick = InputManager::IsUsingJoystick();
+    if (showCursor && Cursor::IsLocked() && !joystick) InputManager::UpdateCursorLock(false);
+    if (!Cursor::IsLocked() && joystick) InputManager::UpdateCursorLock(true);
+    if (backWithCancel && !justOpened_ && InputManager::GetButtonDown(InputActionId::Back)) Back();
+  }
+  justOpened_ = false;
+}
 
 }  // namespace halvorn

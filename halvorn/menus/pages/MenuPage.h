@@ -14,7 +14,10 @@ namespace halvorn {
 class SelectableElement;
 
 /// Marks pages that open and close without a sound.
-class ISilentPage {};
+class ISilentPage {
+ protected:
+  ~ISilentPage() = default;
+};
 
 /// A screen of the menus: a canvas group with elements to choose from. Closed ones are inactive; an
 /// open one fades in over whatever there was.
@@ -35,8 +38,6 @@ class MenuPage : public Behaviour, public IMenuPage {
   static Ref<MenuPage> CurrentPage();
   /// Whether the player plays: nothing lies over the HUD.
   static bool IsAtRoot();
-  static bool IsCurrentPage(const MenuPage* page) { return page && page->IsCurrent(); }
-  bool IsCurrent() const;
 
   void OpenPage() { Open(); }
   void Open() override;
@@ -59,25 +60,39 @@ class MenuPage : public Behaviour, public IMenuPage {
   void HandleInput();
   static void HandleSubmit();
 
-  bool IsSelectionLocked() const override { return selectionLocked; }
   bool selectionLocked = false;  ///< nothing can be chosen
+  bool IsSelectionLocked() const override { return selectionLocked; }
 
   void EnableRaycasts();
   void DisableRaycasts();
 
   Ref<SelectableElement> FirstElement() const;
   Ref<SelectableElement> LastElement() const;
-  std::vector<Ref<SelectableElement>> elements;  ///< in the order in which one walks through them
+  /// In the order in which one walks through them: that of their rows.
+  std::vector<Ref<SelectableElement>> elements;
   Ref<SelectableElement> selected;
-  Ref<IMenuPage> previousPage;  ///< comes back when this one closes
-  Ref<CanvasGroup> group;       ///< of its own object
+  Ref<CanvasGroup> group;  ///< of its own object
 
   /// Brings a group to an opacity in the time of a page.
   static RoutineHandle FadeGroup(Ref<Behaviour> owner, Ref<CanvasGroup> group, float alpha);
 
  protected:
+  void Awake() override;
   void Start() override;
   void LateUpdate() override;
+
+  /// Looks for the elements below it; again after there are others.
+  void LinkElements();
+
+ private:
+  void FadeTo(float alpha);
+  Routine DeactivateLater();
+  void Walk(Ref<SelectableElement> SelectableElement::*link);
+  bool IsSilent() const;
+
+  bool isShown_ = false;     ///< from opening to hiding
+  bool justOpened_ = false;  ///< in this frame: whatever opened it isn't meant for it
+  RoutineHandle deactivation_;
 
   TYPE(MenuPage, Behaviour)
 };

@@ -4,20 +4,30 @@
 
 namespace halvorn {
 
-/// The menu over a paused game: go on, give up, settings.
-class MenuScreenSet : public SingletonPage<MenuScreenSet> {
+/// The menu over a paused game.
+class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
  public:
-  static bool IsMenuOpen() { return false; }
+  static bool IsMenuOpen() { return Instance() && Instance()->isOpen_; }
   /// Something else has the player's attention; the menu can't be opened now.
-  static bool IsGameplayBlocked() { return false; }
+  static bool IsGameplayBlocked();
   /// Goes back from the page that is open, whichever it is.
   static void BackCurrent();
   /// Opens the overview over the level.
   static void SetMenuInputBlocking();
 
-  // The picture behind a menu is dark and out of focus.
-  void EffectsOn();
-  void EffectsOff();
+  void Open() override;
+  void Close() override;
+  static void Quit();  ///< the game
+
+  // Behind a menu the picture is dark and out of focus.
+  static void EffectsOn();
+  static void EffectsOff();
+
+ protected:
+  void Update() override { HandleInput(); }
+
+ private:
+  bool isOpen_ = false;  ///< also while a page lies over it
 
   TYPE(MenuScreenSet, SingletonPage)
 };

@@ -16,7 +16,7 @@ class SlideAnimation : public MenuPage {
   void Open() override;
 
  protected:
-  void Start() override;
+  void Awake() override;
   void Update() override;
 
  private:

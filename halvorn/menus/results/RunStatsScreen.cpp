@@ -1,18 +1,112 @@
 #include "halvorn/menus/results/RunStatsScreen.h"
 
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/results/WorldToScreenMapper.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/start/PauseController.h"
+#include "halvorn/util/TextFormat.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(RunStatsScreen)
+DESCRIBE(RunStatsScreen,
+         FIELDS(contentRoot, eventGraph, healthGraph, levelText, counterText, timeText, pages,
+                pageFadeTime, pageHoldTime, openDelay),
+         CALLS(ShowForDuration))
 
-void RunStatsScreen::ShowForDuration() {}
-bool RunStatsScreen::IsOnLastPage() const { return false; }
-bool RunStatsScreen::IsOnLastTwoPages() const { return false; }
-void RunStatsScreen::Open() {}
-void RunStatsScreen::Back() {}
-void RunStatsScreen::Update() {}
-void RunStatsScreen::RevealPages() {}
-void RunStatsScreen::ShowAllPages() {}
+constexpr float kDimmed = 0.3f;
+
+void RunStatsScreen::ShowForDuration() {
+  openTime_ = Time::time + openDelay;
+  ShowNow();
+}
+
+void RunStatsScreen::Open() {
+  SingletonPage::Open();
+  contentRoot->SetActive(true);
+  Fill();
+  isShown_ = isPaging_ = true;
+  isSkipping_ = false;
+  pageIndex_ = 0;
+  pageTimer_ = 0;
+  MenuScreenSet::EffectsOn();
+  for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmed);
+}
+
+void RunStatsScreen::Fill() {
+  const RunStatistics* statistics = RunInventory::CurrentStatistics();
+  const RunRecord* run = SaveManager::CurrentRun();
+  if (!statistics || !run) return;
+  eventGraph->PlotEventTimes(statistics->eventTimes, statistics->elapsed);
+  healthGraph->PlotSamples(statistics->healthSamples, statistics->elapsed);
+  eventGraph->Hide();
+  healthGraph->Hide();
+  timeText->text = TextFormat::FormatMinutesSeconds(run->playTime);
+  const auto map = RunMapManager::Instance();
+  const auto choice = map ? map->selectedChoice : nullptr;
+  levelText->text = Text(choice ? choice->floor : run->floor);
+  counterText->text = TextFormat::FormatNonZero(statistics->currencyGained);
+}
+
+void RunStatsScreen::Update() {
+  if (openTime_ != 0 && Time::time > openTime_) {
+    openTime_ = 0;
+    Open();
+  }
+  if (!IsCurrent()) return;
+  Time::timeScale = 0;
+  const bool isPressed = InputManager::GetButtonDown(InputActionId::Confirm) ||
+                         InputManager::GetButtonDown(InputActionId::Back);
+  if (isPaging_) {
+    isSkipping_ |= isPressed;
+    if (group->Alpha() == 1) RevealPages();
+  } else if (isPressed) {
+    return Back();
+  }
+  if (IsOnLastTwoPages()) eventGraph->Reveal();
+  if (IsOnLastPage()) healthGraph->Reveal();
+}
+
+void RunStatsScreen::RevealPages() {
+  if (isSkipping_ || pages.empty()) {
+    eventGraph->RevealAtOnce();
+    healthGraph->RevealAtOnce();
+    return ShowAllPages();
+  }
+  pageTimer_ += Time::unscaledDeltaTime;
+  const float part = pageFadeTime > 0 ? Mathf::Clamp01(pageTimer_ / pageFadeTime) : 1;
+  pages.at(pageIndex_)
+      ->SetAlpha(Mathf::Lerp(kDimmed, 1, TweenUtility::Ease01(part, Easing::InOutCubic)));
+  if (pageTimer_ <= pageFadeTime + pageHoldTime) return;
+  pageTimer_ = 0;
+  if (++pageIndex_ >= static_cast<int>(pages.size())) ShowAllPages();
+}
+
+void RunStatsScreen::ShowAllPages() {
+  isPaging_ = false;
+  for (CanvasGroup& page : Alive(pages)) page.SetAlpha(1);
+}
+
+bool RunStatsScreen::IsOnLast(int count) const {
+  return !isPaging_ || pageIndex_ >= static_cast<int>(pages.size()) - count;
+}
+
+void RunStatsScreen::Back() {
+  SingletonPage::Back();
+  isShown_ = false;
+  contentRoot->SetActive(false);
+  if (const auto pause = PauseController::Instance()) pause->Apply();
+  MenuScreenSet::EffectsOff();
+  if (const auto level = LevelManager::Instance()) level->FinishRun();
+}
 
 }  // namespace halvorn

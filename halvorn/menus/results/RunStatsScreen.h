@@ -5,15 +5,20 @@
 #include "halvorn/menus/pages/MenuPage.h"
 
 namespace engine {
+class GameObject;
 class Label;
-}
+}  // namespace engine
 
 namespace halvorn {
+
+class WorldToScreenMapper;
 
 /// What is left of a run that was lost. Closing it ends the run.
 class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
  public:
-  Ref<GameObject> contentRoot;  ///< shown while it is open
+  Ref<GameObject> contentRoot;           ///< shown while it is open
+  Ref<WorldToScreenMapper> eventGraph;   ///< drawn with the last two pages
+  Ref<WorldToScreenMapper> healthGraph;  ///< drawn with the last page
   Ref<Label> levelText, counterText, timeText;
   std::vector<Ref<CanvasGroup>> pages;  ///< revealed one after the other
   float pageFadeTime = 0;               ///< seconds
@@ -25,8 +30,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
 
   bool IsShown() const { return isShown_; }
   bool SkipRequested() const { return isSkipping_; }
-  bool IsOnLastPage() const;
-  bool IsOnLastTwoPages() const;
+  bool IsOnLastPage() const { return IsOnLast(1); }
+  bool IsOnLastTwoPages() const { return IsOnLast(2); }
 
   void Open() override;
   void Back() override;
@@ -35,6 +40,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   void Update() override;
 
  private:
+  bool IsOnLast(int count) const;
+  void Fill();
   void RevealPages();
   void ShowAllPages();
 

@@ -13,7 +13,7 @@ class Label;
 
 namespace halvorn {
 
-class RunModifier;
+struct RunModifier;
 
 /// Shows panels one after the other.
 class IPanelOwner {
@@ -58,7 +58,7 @@ class TimedPopupPanel : public Behaviour {
  private:
   void UpdateValueText(bool isFinished);
   void UpdateValueTextPlain();
-  void Finish();
+  void Count();
 
   int target_ = 0;
   float shown_ = 0;          ///< the number so far
@@ -67,8 +67,8 @@ class TimedPopupPanel : public Behaviour {
   bool isFadingIn_ = false;
   float elapsed_ = 0;  ///< seconds of fading in
   bool isNotifyPending_ = false;
-  float notifyTime_ = 0;     ///< game time
-  double nextTickTime_ = 0;  ///< real time
+  float notifyTime_ = 0;    ///< game time
+  float nextTickTime_ = 0;  ///< real time
 
   TYPE(TimedPopupPanel, Behaviour)
 };

@@ -1,7 +1,6 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 
-#include <locale>
-
+#include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -53,9 +52,7 @@ bool ContentDefinition::HasKind() const { return kind == kEmptyKind; }
 int ContentDefinition::Compare(const ContentDefinition* other) const {
   if (!other || HasKind()) return 1;
   if (other->HasKind()) return -1;
-  const std::string &a = displayNameFallback, &b = other->displayNameFallback;
-  return std::use_facet<std::collate<char>>(std::locale())
-      .compare(a.data(), a.data() + a.size(), b.data(), b.data() + b.size());
+  return CompareWords(displayNameFallback, other->displayNameFallback);
 }
 
 }  // namespace halvorn

@@ -1,9 +1,9 @@
 #include "halvorn/platform/input/InputManager.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 
+#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -184,9 +184,7 @@ Ref<ElementMap> InputManager::GetInteractElementMap(ControllerKind kind) {
 BindingLabel InputManager::GetBindingLabel(std::string_view action, ControllerKind kind) const {
   const Ref<ElementMap> element = FindActionElementMap(kind, action);
   if (!element) return {};
-  BindingLabel result{element->elementName, {}};
-  std::transform(result.label.begin(), result.label.end(), result.label.begin(),
-                 [](unsigned char letter) { return std::toupper(letter); });
+  BindingLabel result{ToUpper(element->elementName), {}};
   for (const InputGlyph& glyph : kind == ControllerKind::Joystick ? joystickGlyphs : keyboardGlyphs)
     if (glyph.elementName == element->elementName) {
       result.glyph = glyph.sprite;

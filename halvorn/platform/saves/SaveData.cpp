@@ -1,10 +1,10 @@
 #include "halvorn/platform/saves/SaveData.h"
 
 #include <algorithm>
-#include <ctime>
 
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
+#include "engine/services/Localization.h"
 
 namespace halvorn {
 
@@ -22,12 +22,7 @@ bool SaveData::MarkDiscovered(const Object& object) {
 
 std::string SaveData::LastSavedText() const {
   if (savedAt < kEarliestSave) return "Never saved";
-  const std::time_t time = savedAt;
-  std::tm local{};
-  localtime_r(&time, &local);
-  char text[32];
-  std::strftime(text, sizeof text, "%Y-%m-%d, %H:%M", &local);
-  return text;
+  return Localization::DateText(savedAt);
 }
 
 std::string SaveData::PlayTimeText() const {

@@ -31,11 +31,13 @@ std::string Localizer::Translate(std::string_view term, std::string_view categor
          ++letter)
       fallback.remove_suffix(1);
   }
-  const auto translation = Source().Translate(KeyOf(category, term), CurrentLanguage());
-  if (translation && IsNotBaseLanguage()) return Text(*translation, ending);
-  if (!translation && MissingTerms->emplace(term).second)
-    Log::Info(Text("There is no translation of \"", term, "\" in ", category));
-  return Text(fallback.empty() ? term : fallback, ending);
+  const std::string own = Text(fallback.empty() ? term : fallback, ending);
+  if (!IsNotBaseLanguage()) return own;
+  const std::string key = KeyOf(category, term);
+  if (!Source().Has(key, CurrentLanguage()) && MissingTerms->emplace(term).second)
+    Log::Info(Text("There is no ", CurrentLanguage(), " text for \"", term, "\" in ", category));
+  const auto translation = Source().Translate(key, CurrentLanguage());
+  return translation ? Text(*translation, ending) : own;
 }
 
 bool Localizer::TryTranslate(std::string_view term, std::string_view category, std::string& text) {

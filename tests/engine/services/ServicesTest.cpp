@@ -42,6 +42,27 @@ TEST(LanguageSource, FallsBackFromLanguageToLanguage) {
   EXPECT_EQ(source.Translate("Menu/Sleep", "German"), std::nullopt) << "a ring of fallbacks ends";
 }
 
+TEST(Localization, WritesNumbersAndDates) {
+  World world;
+  const struct {
+    double number;
+    int decimals;
+    std::string english, german;
+  } kCases[] = {
+      {1250, 0, "1250", "1250"},
+      {12500, 0, "12,500", "12.500"},
+      {-1234567.25, 2, "-1,234,567.25", "-1.234.567,25"},
+      {0.5, 1, "0.5", "0,5"},
+  };
+  for (const auto& it : kCases)
+    EXPECT_EQ(Localization::NumberText(it.number, it.decimals), it.english);
+  Localization::SetCurrentLanguage("German");
+  for (const auto& it : kCases)
+    EXPECT_EQ(Localization::NumberText(it.number, it.decimals), it.german);
+  EXPECT_TRUE(Localization::DateText(86400 * 40).ends_with(".02.1970, 00:00"))
+      << Localization::DateText(86400 * 40);
+}
+
 TEST(Localization, RemembersTheLanguage) {
   World world;
   EXPECT_EQ(Localization::CurrentLanguage(), "English");

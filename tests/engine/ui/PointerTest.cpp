@@ -149,6 +149,19 @@ TEST_F(PointerTest, ButtonsShowTheirStateAndObeyTheirGroup) {
   EXPECT_EQ(key->clicks, 2);
 }
 
+TEST_F(PointerTest, ComesToAChosenElementWithoutMoving) {
+  auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
+  key->onClick.AddListener(Bind<&Key::Count>(key));
+  log.clear();
+  EventSystem::SendEnter(key->gameObject);
+  EXPECT_EQ(key->CurrentState(), SelectionState::Highlighted);
+  EventSystem::SendClick(key->gameObject);
+  EventSystem::SendExit(key->gameObject);
+  EXPECT_EQ(key->CurrentState(), SelectionState::Normal);
+  EXPECT_EQ(key->clicks, 1);
+  EXPECT_EQ(log, "key enter, key click, key exit, ");
+}
+
 TEST_F(PointerTest, SlidersFollowTheirValue) {
   auto slider = Add("slider", canvas, {200, 20}, {0, 300})->AddComponent<Slider>();
   auto fill = Add("fill", slider->gameObject, {0, 0})->GetComponent<RectTransform>();

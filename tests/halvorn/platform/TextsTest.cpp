@@ -55,10 +55,20 @@ TEST_F(Texts, AreTranslatedWithoutWhatTheyEndIn) {
               it.shownInEnglish);
 }
 
-TEST_F(Texts, ReportWhatIsMissingOnce) {
-  LogCapture log;
-  for (int i = 0; i < 3; ++i) Localizer::Translate("Nowhere to be found");
-  EXPECT_EQ(log.Lines().size(), 1u);
+TEST_F(Texts, ReportOnceWhatTheirLanguageLacks) {
+  TermTable english;
+  english.language = "English";
+  english.terms = {{"Menu", {{"Only English", "Only English"}}}};
+  Localizer::Source().Add(english);
+  const auto missing = [](std::string_view term) {
+    LogCapture log;
+    for (int i = 0; i < 3; ++i) Localizer::Translate(term);
+    return log.Lines().size();
+  };
+  EXPECT_EQ(missing("Nowhere to be found"), 1u);
+  EXPECT_EQ(missing("Only English"), 1u);
+  Localizer::SetLanguage("English");
+  EXPECT_EQ(missing("Neither here"), 0u) << "the base language is in the code";
 }
 
 TEST_F(Texts, SpeakTheBaseLanguageWhenThereIsNoOther) {
@@ -103,7 +113,7 @@ TEST(Content, ComesInOrder) {
   World world;
   ContentDefinition lamp, bell, empty, nothing;
   lamp.displayNameFallback = "Lamp";
-  bell.displayNameFallback = "Bell";
+  bell.displayNameFallback = "bell";
   empty.kind = nothing.kind = "Empty";
   std::vector<const ContentDefinition*> all = {&empty, &lamp, &nothing, &bell};
   std::sort(all.begin(), all.end(),
