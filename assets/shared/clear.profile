@@ -1,5 +1,7 @@
 // The view while playing. What is listed here can be faded.
 {
   "DepthOfField": { "focalLength": 1 },
-  "ColorGrading": { "gain": [1, 1, 1, 0] }
+  "ColorGrading": { "gain": [1, 1, 1, 0], "colorFilter": "#FFFFFF", "saturation": 0, "contrast": 0, "postExposure": 0 },
+  "ChromaticAberration": { "intensity": 0 },
+  "SpeedBlur": { "intensity": 0 }
 }

@@ -67,8 +67,9 @@ std::vector<Vector2> Rounded(Rect place, float radius, float scale) {
       corners.push_back(middle + Vector2(std::sin(angle), std::cos(angle)) * reachOut);
     }
   }
-  corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
-  if (corners.back() == corners.front()) corners.pop_back();
+  const auto isSame = [](Vector2 a, Vector2 b) { return (a - b).SqrMagnitude() < 1e-4f; };
+  corners.erase(std::unique(corners.begin(), corners.end(), isSame), corners.end());
+  if (isSame(corners.back(), corners.front())) corners.pop_back();
   return corners;
 }
 

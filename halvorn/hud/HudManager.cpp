@@ -83,7 +83,8 @@ void HudManager::Awake() {
   for (const Ref<CanvasGroup>& group :
        {mainGroup, pauseGroup, captionGroup, consoleToggledGroup, panelAGroup, sidePanelGroup})
     if (group) group->SetAlpha(0);
-  for (WeaponHudPanel& panel : Alive(itemSlotPanels)) panel.HideGroup();
+  for (WeaponHudPanel& panel : Alive(itemSlotPanels)) panel.Clear();
+  if (gadgetPanel) gadgetPanel->Clear();
 
   PlayerCharacter::StationEntered.AddListener(Bind<&HudManager::ShowPlayerName>(this));
   if (noticePrefab) ObjectPool::CreateInstance(noticePrefab, kPreparedNotices);
@@ -95,10 +96,12 @@ void HudManager::BuildWeaponPanels() {
   const auto build = [this](Ref<Transform> parent, void (WeaponHudPanel::*arrange)()) {
     const auto panel = Instantiate(weaponPanelPrefab, parent);
     ((*panel).*arrange)();
+    panel->Clear();
     return panel;
   };
   weaponPanel1 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
   weaponPanel2 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
+  weaponPanel2->transform->SetAsFirstSibling();  // the first one stands in the corner
   weaponPanel3 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
   weaponPanel4 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
 }

@@ -20,9 +20,12 @@ void PanelSizeClamp::Clamp(Axis axis, float min, float max) {
   RectTransform* panel = RectTransform::Of(*this);
   if (!panel) return;
   const Vector2 size = panel->Size();
-  panel->SetAnchorMin({0.5f, 0.5f});
-  panel->SetAnchorMax({0.5f, 0.5f});
-  panel->SetSize(size);
+  if (const Ref<Transform> parent = transform->Parent();
+      !parent || !parent->GetComponent<LayoutGroup>()) {
+    panel->SetAnchorMin({0.5f, 0.5f});
+    panel->SetAnchorMax({0.5f, 0.5f});
+    panel->SetSize(size);
+  }
   panel->SetSize(axis, Mathf::Clamp(axis == Axis::Horizontal ? size.x : size.y, min, max));
 }
 

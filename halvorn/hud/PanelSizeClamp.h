@@ -5,8 +5,8 @@
 
 namespace halvorn {
 
-/// Makes a panel as large as its contents, within limits, and hangs it on the
-/// middle of its parent.
+/// Makes a panel as large as its contents, within limits, and hangs it on the middle of its parent;
+/// in a layout group that places it.
 class PanelSizeClamp : public ContentSizeFitter {
  public:
   // Canvas units.

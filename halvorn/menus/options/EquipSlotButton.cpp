@@ -6,6 +6,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -13,15 +14,17 @@
 
 namespace halvorn {
 
-DESCRIBE(EquipSlotButton, FIELDS(slotIcon), CALLS(Choose))
+DESCRIBE(EquipSlotButton, FIELDS(slotIcon, glyph), CALLS(Choose))
 
 void EquipSlotButton::SetSlot(Ref<WeaponController> slot) {
   slot_ = slot;
   slotIcon->SetIcon(slot->heldItem);
-  const std::string_view action = InputManager::SpecialElementName(static_cast<int>(slot->kind));
-  const BindingLabel binding =
-      InputManager::Instance()->GetBindingLabel(action, InputManager::LastActiveControllerType());
-  label->text = Localizer::Translate(binding.label);
+  const int kind = static_cast<int>(slot->kind);
+  label->text = slot->kind == WeaponSlotKind::Gadget
+                    ? Localizer::Translate("Gadget", "Hud")
+                    : Format(Localizer::Translate("Weapon {0}", "Hud"),
+                             kind - static_cast<int>(WeaponSlotKind::Weapon1) + 1);
+  glyph->SetAction(std::string(InputManager::SpecialElementName(kind)));
 }
 
 void EquipSlotButton::Choose() {

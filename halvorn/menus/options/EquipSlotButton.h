@@ -5,6 +5,7 @@
 
 namespace halvorn {
 
+class BindingGlyph;
 class IconTextGroup;
 class WeaponController;
 
@@ -12,6 +13,7 @@ class WeaponController;
 class EquipSlotButton : public OptionBase {
  public:
   Ref<IconTextGroup> slotIcon;  ///< what is in there now
+  Ref<BindingGlyph> glyph;      ///< the button that uses it
   Delegate<void()> onChosen;
 
   void SetSlot(Ref<WeaponController> slot);

@@ -66,6 +66,7 @@ void ItemInfoPanel::RefreshButtons() {
   if (PresentationSequencer::IsSpecialLevelKind() || !player) return;
 
   const auto offer = [this](int index, Ref<WeaponController> slot) {
+    if (!slot) return;
     slotButtons.at(index)->SetSlot(slot);
     slotButtons[index]->gameObject->SetActive(true);
     slotButtonsRoot->SetActive(true);

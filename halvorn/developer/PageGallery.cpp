@@ -1,0 +1,89 @@
+#include "halvorn/developer/PageGallery.h"
+
+#include <cmath>
+
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/hud/panels/LevelStatusHud.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/hud/prompts/PromptWidget.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/results/RunStatsScreen.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+
+namespace halvorn {
+
+DESCRIBE(PageGallery, FIELDS(secondsPerPage))
+
+void PageGallery::Start() { StartCoroutine(Show()); }
+
+Routine PageGallery::Show() {
+  co_await NextFrame();
+  FillHud();
+  co_await RealSeconds(secondsPerPage);
+  const auto hud = HudManager::Instance();
+  hud->SetMenuInputBlocking();
+  co_await RealSeconds(secondsPerPage);
+  hud->pausePage.Close();
+  MenuScreenSet::Instance()->Open();
+  co_await RealSeconds(secondsPerPage);
+  MenuScreenSet::Instance()->Back();
+  hud->itemInfoPanel->ShowItem(Resources::Load<WeaponItem>("weapons/EmptyHand"), 1, {});
+  co_await RealSeconds(secondsPerPage);
+  hud->itemInfoPanel->Back();
+  FillRun();
+  RunStatsScreen::Instance()->Open();
+  co_await RealSeconds(secondsPerPage);
+}
+
+void PageGallery::FillHud() {
+  const auto hud = HudManager::Instance();
+  const auto fill = [](Ref<WeaponHudPanel> panel, std::string_view name, float value, float most) {
+    panel->ShowFull();
+    panel->SwitchToLayout1();
+    panel->SetNameText(name);
+    panel->SetValueTextWithSuffix(value, most);
+  };
+  fill(hud->weaponPanel1, "Beak", 24, 60);
+  fill(hud->weaponPanel2, "Fork", 3, 20);
+  hud->weaponPanel2->SwitchToLayout2();
+  fill(hud->weaponPanel3, "Drum", 0, 4);
+  hud->weaponPanel3->SwitchToLayout3();
+  fill(hud->gadgetPanel, "Lure", 2, 3);
+  for (int i = 0; i < 2; ++i) {
+    const auto panel = hud->itemSlotPanels.at(i);
+    panel->ShowFull();
+    panel->SetCountText(static_cast<float>(i + 1), 1);
+  }
+  hud->SpawnUiElement("The way to the lift is open", false, 60, false);
+  hud->SpawnPromptA()->SetText("Open");
+  hud->SpawnMarkerUnderParent()->SetText("Pull the lever");
+  hud->SpawnPromptB()->SetText("Barred until the alarm ends");
+  for (int i = 0; i < 3; ++i)
+    LevelStatusHud::Instance()->AddEntry()->GetComponent<HudIconWidget>()->SetValue(0.3f * i +
+                                                                                    0.1f);
+  PlayerCharacter::Instance()->keyCount = 2;
+}
+
+void PageGallery::FillRun() {
+  RunRecord* run = SaveManager::CurrentRun();
+  if (!run) return;
+  run->floor = 4;
+  run->playTime = 1125;
+  run->statistics = {};
+  run->statistics.AddToCounter(640);
+  for (int i = 0; i < 40; ++i) {
+    run->statistics.elapsed = static_cast<float>(i) * 28;
+    if (i % 3 != 1) run->statistics.eventTimes.push_back(run->statistics.elapsed);
+    run->statistics.AddSample(Mathf::Max(6 + 4 * std::sin(static_cast<float>(i) * 0.7f), 0.0f));
+  }
+}
+
+}  // namespace halvorn

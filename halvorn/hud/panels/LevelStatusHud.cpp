@@ -1,0 +1,78 @@
+#include "halvorn/hud/panels/LevelStatusHud.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+
+namespace halvorn {
+
+DESCRIBE(LevelStatusHud,
+         FIELDS(countAObject, countBObject, countAText, countBText, counterGroup, counterText,
+                alertObject, alertWidget, entryParent, entryPrefab, maxShownEntries, overflowText))
+
+// ---- Things to find ----------------------------------------------------------------------------
+
+Ref<GameObject> LevelStatusHud::AddEntry() {
+  const auto entry = Instantiate(entryPrefab, entryParent);
+  ShowChildren();
+  return entry;
+}
+
+void LevelStatusHud::ClearEntries() {
+  overflowText->text.clear();
+  for (const Transform* entry : entryParent->Children()) Destroy(Ref<Object>(entry->gameObject));
+}
+
+void LevelStatusHud::ShowChildren() {
+  int count = 0;
+  for (const Transform* entry : entryParent->Children()) {
+    if (entry->GetComponentInChildren<HudIconWidget>(true)->dismissed) continue;
+    entry->gameObject->SetActive(++count <= maxShownEntries);
+  }
+  overflowText->text = count > maxShownEntries ? Text("+", count - maxShownEntries) : "";
+}
+
+// ---- Numbers -----------------------------------------------------------------------------------
+
+void LevelStatusHud::Update() {
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),
+             lastCountA_);
+  SetCounter(countBObject, countBText, static_cast<int>(level->kindZeroTrackers.size()),
+             lastCountB_);
+  ShowAlert();
+
+  const auto player = PlayerCharacter::Instance();
+  if (!player || std::exchange(lastCounter_, player->keyCount) == player->keyCount) return;
+  counterGroup->SetAlpha(lastCounter_ > 0 ? 1 : 0);
+  counterText->text = Text(lastCounter_);
+}
+
+void LevelStatusHud::SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last) {
+  if (std::exchange(last, value) == value) return;
+  object->SetActive(value != 0);
+  if (value != 0) text->text = Text(value);
+}
+
+void LevelStatusHud::ShowAlert() {
+  const auto alerts = LevelAlertManager::Instance();
+  if (!alerts || !alerts->HasAlertTime()) {
+    alertWidget->HideCountdown();
+    if (alertObject) alertObject->SetActive(false);
+    lastAlertSeconds_ = -1;
+    return;
+  }
+  const int seconds = static_cast<int>(alerts->alertEndTime - Time::time);
+  if (std::exchange(lastAlertSeconds_, seconds) == seconds) return;
+  if (alertObject) alertObject->SetActive(true);
+  alertWidget->ShowCountdown(static_cast<float>(seconds));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace engine {
+class CanvasGroup;
+class GameObject;
+class Label;
+}  // namespace engine
+
+namespace halvorn {
+
+class HudIconWidget;
+
+/// What the level asks for: how many machines are left, the things to find, the keys in hand, and
+/// how long an alarm lasts.
+class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
+ public:
+  Ref<GameObject> countAObject, countBObject;  ///< there while there are any: movers, and the rest
+  Ref<Label> countAText, countBText;
+  Ref<CanvasGroup> counterGroup;  ///< of the keys
+  Ref<Label> counterText;
+  Ref<GameObject> alertObject;  ///< there while an alarm is on
+  Ref<HudIconWidget> alertWidget;
+
+  Ref<Transform> entryParent;
+  Ref<GameObject> entryPrefab;  ///< has a HudIconWidget
+  int maxShownEntries = 10;
+  Ref<Label> overflowText;  ///< how many more there are
+
+  /// A place for one more thing; the caller fills its HudIconWidget.
+  Ref<GameObject> AddEntry();
+  void ClearEntries();
+  /// Shows as many as there is room for; call it when one was dismissed.
+  void ShowChildren();
+
+ protected:
+  void Update() override;
+
+ private:
+  static void SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last);
+  void ShowAlert();
+
+  // As last shown.
+  int lastCounter_ = -1, lastCountA_ = -1, lastCountB_ = -1, lastAlertSeconds_ = -1;
+
+  TYPE(LevelStatusHud, SingletonBehaviour<LevelStatusHud>)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,36 @@
+#include "halvorn/menus/bindings/BindingGlyph.h"
+
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/ui/Label.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+
+namespace halvorn {
+
+DESCRIBE(BindingGlyph, FIELDS(actionName, picture, text))
+
+void BindingGlyph::SetAction(std::string action) {
+  actionName = std::move(action);
+  Refresh();
+}
+
+void BindingGlyph::Update() {
+  if (shownVersion_ != *version_ || wasUsingJoystick_ != InputManager::IsUsingJoystick()) Refresh();
+}
+
+void BindingGlyph::Refresh() {
+  shownVersion_ = *version_;
+  wasUsingJoystick_ = InputManager::IsUsingJoystick();
+  const BindingLabel binding = InputManager::Instance()->GetBindingLabel(
+      actionName, InputManager::LastActiveControllerType());
+  picture->gameObject->SetActive(bool(binding.glyph));
+  picture->sprite = binding.glyph;
+  text->gameObject->SetActive(!binding.glyph);
+  // Some names have a short form for this.
+  if (!Localizer::TryTranslate(binding.label, "Keys", text->text))
+    text->text = Localizer::Translate(binding.label);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/Static.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Image;
+class Label;
+}  // namespace engine
+
+namespace halvorn {
+
+/// Shows what an action is bound to on the controller in use: a picture if there is one, else the
+/// name of the key.
+class BindingGlyph : public Behaviour {
+ public:
+  std::string actionName;
+  Ref<Image> picture;
+  Ref<Label> text;
+
+  void SetAction(std::string action);
+  /// Something was bound anew.
+  static void MarkAllDirty() { ++*version_; }
+
+ protected:
+  void OnEnable() override { shownVersion_ = -1; }
+  void Update() override;
+
+ private:
+  void Refresh();
+
+  static inline Static<int> version_{0};
+  int shownVersion_ = -1;
+  bool wasUsingJoystick_ = false;
+
+  TYPE(BindingGlyph, Behaviour)
+};
+
+}  // namespace halvorn
