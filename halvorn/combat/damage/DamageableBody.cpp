@@ -77,12 +77,12 @@ bool DamageableBody::IsIntact() const {
   return !last->IsBlocked();
 }
 
-bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem>) {
+bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon) {
   if (!enabled() || !CanTakeHit()) return false;
   if (const auto effect = GameSettings::Instance()->hitEffectPrefab)
     ObjectPool::SpawnAt(effect, point, Quaternion::LookRotation(normal));
   const Vector3 way = (point - transform->Position()).Normalized();
-  wobbleForce_ = way * (200 * wobbleScale);
+  wobbleForce_ = way * (weapon->hitForce * 0.01f * wobbleScale);
   lastWobbleTime_ = Time::time;
   if (parentBody) lastHitTime_ = Time::time;
   return ApplyDamage(amount);

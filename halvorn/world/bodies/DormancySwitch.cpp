@@ -14,6 +14,7 @@
 
 namespace halvorn {
 
+ENUM(BodyKind, None, Prop, Machine, Switch, GreatMachine, AtStart, Sealed)
 DESCRIBE(DormancySwitch,
          FIELDS(nameKey, nameIsLiteral, nameKeyOverride, descriptionFallback, kind, icon,
                 dormancyDisabled, sleepFlagOnly, deactivateWholeObject, stayPutWhileAsleep,

@@ -14,7 +14,15 @@ class Sprite;
 namespace halvorn {
 
 /// Groups that bodies are counted and treated by. The numbers are fixed, since data rests on them.
-enum class BodyKind : int {};
+enum class BodyKind : int {
+  None = 0,
+  Prop = 1,  ///< of a world item; only force stuns it
+  Machine = 2,
+  Switch = 4,  ///< of a shield; sleeps with its room
+  GreatMachine = 5,
+  AtStart = 9,  ///< where the player waits for his level
+  Sealed = 12,  ///< no blast of the player's reaches it
+};
 
 /// Hears when its object falls asleep and wakes.
 struct IDormancyListener {

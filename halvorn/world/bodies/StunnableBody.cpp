@@ -1,41 +1,223 @@
 #include "halvorn/world/bodies/StunnableBody.h"
 
+#include <algorithm>
+
+#include "engine/animation/InverseKinematics.h"
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/EffectPrefabLibrary.h"
+#include "halvorn/world/bodies/ColourHighlightSwitch.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 
 DESCRIBE(StunPart)
 DESCRIBE(StunnableBody,
          FIELDS(isPlayerBody, attachPoint, visualRoot, centreAnchor, aimAnchor, damageBody,
-                stunEffectParent, stunEffectScale, appearRate, damageFactor, pushFactor,
-                fireRateBonus, accuracyBonus, harmsActors, harmsItself))
+                stunHighlight, stunEffectParent, stunEffectScale, appearRate, damageFactor,
+                pushFactor, fireRateBonus, accuracyBonus, harmsActors, harmsItself))
 
-void StunnableBody::Initialise() { initialised_ = true; }
-void StunnableBody::FixedUpdate() {}
-void StunnableBody::OnDestroy() {}
+constexpr float kLongestStun = 5;  // seconds, of one that was extended
+constexpr float kForGood = 100;    // seconds
 
-void StunnableBody::StunFor(float, bool) {}
-void StunnableBody::KnockDown(float, bool) {}
-void StunnableBody::KnockDownFromEffect(float, bool) {}
-void StunnableBody::DropDead() {}
-void StunnableBody::EndStunNow() {}
+// ---- Being known to the level ------------------------------------------------------------------
+
+void StunnableBody::Awake() { Initialise(); }
+
+void StunnableBody::Initialise() {
+  if (std::exchange(initialised_, true)) return;
+  tracker = GetComponentInChildren<TargetTracker>();
+  flyingAgent = GetComponent<FlyingAgent>();
+  stunParts_ = GetComponentsInChildren<StunPart>();
+  stunListener_ = GetComponent<IStunListener>();
+  if (!body) body = GetComponent<Rigidbody>();
+  if (isPlayerBody) return;
+  if (const auto level = LevelManager::Instance()) level->RegisterObject(this);
+  if (const auto start = PlayerStartAnchor::Instance(); start && kind == BodyKind::AtStart)
+    start->bodies.push_back(this);
+}
+
+void StunnableBody::OnDestroy() {
+  if (const auto level = LevelManager::Instance()) level->UnregisterObject(this);
+  if (const auto start = PlayerStartAnchor::Instance()) std::erase(start->bodies, Ref(this));
+}
 
 bool StunnableBody::IsAlive() const { return !damageBody || !damageBody->IsDead(); }
+
 Ref<Transform> StunnableBody::GetAimTransform() const {
   return aimAnchor ? aimAnchor : GetVisualRoot();
 }
 
-void StunnableBody::ResumeRoomBehaviours() {}
-void StunnableBody::SuspendRoomBehaviours() {}
-void StunnableBody::AlertNearby() {}
+// ---- Stuns -------------------------------------------------------------------------------------
+
+bool StunnableBody::Refuses(bool force) const {
+  return heldDown_ || (!force && kind == BodyKind::Prop);
+}
+
+void StunnableBody::StunFor(float seconds, bool force) {
+  if (Refuses(force)) return;
+  if (isStunned) {
+    stunEndTime_ = std::min(stunEndTime_ + seconds, Time::time + kLongestStun);
+  } else {
+    stunEndTime_ = Time::time + seconds;
+    BeginStun(true);
+  }
+}
+
+void StunnableBody::KnockDown(float seconds, bool force) { Fall(seconds, force, true); }
+void StunnableBody::KnockDownFromEffect(float seconds, bool force) { Fall(seconds, force, false); }
+
+void StunnableBody::Fall(float seconds, bool force, bool withEffect) {
+  if (Refuses(force)) return;
+  stunEndTime_ = std::max(stunEndTime_, Time::time + seconds);
+  if (body) body->useGravity = true;
+  BeginStun(withEffect);
+}
+
+void StunnableBody::DropDead() {
+  stunEndTime_ = 0;
+  heldDown_ = true;
+  if (body) body->useGravity = true;
+  BeginStun(false);
+  Destroy(std::exchange(stunEffect_, nullptr));
+}
+
+void StunnableBody::EndStunNow() {
+  stunEndTime_ = Time::time;
+  heldDown_ = false;
+}
+
+void StunnableBody::FallAtLevelEnd() {
+  if (kind == BodyKind::Prop) return KnockDown(kForGood, true);
+  if (damageBody && (kind == BodyKind::Machine || kind == BodyKind::GreatMachine))
+    damageBody->Kill();
+}
+
+void StunnableBody::BeginStun(bool withEffect) {
+  if (std::exchange(isStunned, true)) return;
+  if (stunListener_) stunListener_->OnStunStarted();
+  for (const auto& solver : GetComponentsInChildren<InverseKinematics>())
+    if (solver->enabled()) solver->target = nullptr;
+  if (stunHighlight) stunHighlight->TurnOn();
+  SetPartsStunned(true);
+  if (withEffect) SpawnStunEffect();
+}
+
+void StunnableBody::EndStun() {
+  stunEndTime_ = 0;
+  isStunned = false;
+  if (stunListener_) stunListener_->OnStunEnded();
+  SetPartsStunned(false);
+  if (body) body->useGravity = false;
+  if (stunHighlight) stunHighlight->TurnOff();
+  if (stunEffect_) ObjectPool::DespawnObject(std::exchange(stunEffect_, nullptr));
+}
+
+void StunnableBody::SetPartsStunned(bool stunned) {
+  for (StunPart& part : Alive(stunParts_)) {
+    if (auto* listener = dynamic_cast<IStunPartListener*>(&part))
+      listener->SetStunned(stunned);
+    else
+      part.SetEnabled(!stunned);
+  }
+}
+
+void StunnableBody::SpawnStunEffect() {
+  const Ref<Transform> parent = stunEffectParent ? stunEffectParent->transform : transform;
+  stunEffect_ = ObjectPool::Spawn(EffectPrefabLibrary::Instance()->stunEffect, parent);
+  if (!stunEffect_) return;
+  stunEffect_->transform->SetLocalPosition(Vector3::Zero);
+  stunEffect_->transform->SetLocalRotation(Quaternion::Identity);
+  stunEffect_->transform->SetLocalScale(Vector3::One * stunEffectScale);
+}
+
+// ---- Sleep -------------------------------------------------------------------------------------
+
+void StunnableBody::FixedUpdate() {
+  appearFraction = std::min(appearFraction + Time::fixedDeltaTime * appearRate, 1.f);
+  if (isStunned && stunEndTime_ != 0 && !heldDown_ && Time::time > stunEndTime_) EndStun();
+
+  if (CheatCommands::bodiesFrozen || !flyingAgent) return;
+  const auto player = PlayerCharacter::Instance();
+  const auto next = flyingAgent->FirstTarget();
+  if (!player || !player->HasCurrentRoom() || !next) return;
+  if (isAsleep && IsWorthWaking(*next))
+    Wake();
+  else if (!isAsleep && MaySleep(*next))
+    Sleep();
+}
+
+/// Into the player's room, or to a door of it.
+static bool LeadsToPlayer(const NavNode& node) {
+  const auto& passages = LevelManager::Instance()->passageDevices;
+  return node.owner == PlayerCharacter::Instance()->GetCurrentRoom() ||
+         (node.device && std::count(passages.begin(), passages.end(), node.device));
+}
+
+bool StunnableBody::IsWorthWaking(const NavNode& next) const {
+  if (LeadsToPlayer(next)) return true;
+  const auto& near = PlayerCharacter::Instance()->GetCurrentRoom()->neighbours;
+  return std::count(near.begin(), near.end(), next.owner) && IsNearPassage();
+}
+
+bool StunnableBody::MaySleep(const NavNode& next) const {
+  if (!next.owner || LeadsToPlayer(next)) return false;
+  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
+  const auto holdsIt = [&](const Room& its) {
+    return std::count(its.bodies.begin(), its.bodies.end(), Ref<const StunnableBody>(this)) > 0;
+  };
+  if (holdsIt(*room)) return false;
+  for (const Room& neighbour : Alive(room->neighbours))
+    if (!neighbour.dormant && holdsIt(neighbour)) return false;
+  return !IsNearPassage();
+}
+
+bool StunnableBody::IsNearPassage() const {
+  const float wakeDistance = GameSettings::Instance()->useRangeMax;
+  for (const InteractableDevice& device : Alive(LevelManager::Instance()->passageDevices))
+    if (Vector3::Distance(device.transform->Position(), transform->Position()) < wakeDistance)
+      return true;
+  return false;
+}
+
+void StunnableBody::ResumeRoomBehaviours() { SwitchRoomBehaviours(true); }
+void StunnableBody::SuspendRoomBehaviours() { SwitchRoomBehaviours(false); }
+
+void StunnableBody::SwitchRoomBehaviours(bool on) {
+  if (dormancyDisabled || CheatCommands::stunBehaviourSwitchDisabled || roomBehavioursOn == on)
+    return;
+  roomBehavioursOn = on;
+  for (Behaviour& behaviour : Alive(roomBehaviours)) behaviour.SetEnabled(on);
+}
+
+// ---- Noise -------------------------------------------------------------------------------------
+
+void StunnableBody::AlertNearby() {
+  const auto player = PlayerCharacter::Instance();
+  const float loudness = isPlayerBody && player ? player->NoiseFactor() : 1;
+  AlertActorsWithin(this, GameSettings::Instance()->alertRadius * loudness);
+}
+
 void StunnableBody::AlertActorsWithin(Ref<StunnableBody> source, float radius) {
-  if (!source) return;
+  const auto level = LevelManager::Instance();
+  if (!level || !source) return;
   const Vector3 place = source->transform->Position();
-  for (StunnableBody& body : Alive(*all_))
-    if (&body != source.Get() && Vector3::Distance(body.transform->Position(), place) <= radius)
-      body.target = source;
+  for (TargetTracker& tracker : Alive(level->trackers))
+    if (Vector3::Distance(tracker.transform->Position(), place) < radius) tracker.SetTarget(source);
 }
 
 }  // namespace halvorn

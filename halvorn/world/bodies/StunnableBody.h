@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "engine/base/Static.h"
 #include "halvorn/world/bodies/DormancySwitch.h"
 
 namespace halvorn {
@@ -11,6 +10,7 @@ class ColourHighlightSwitch;
 class DamageableBody;
 class FlyingAgent;
 class IndicatorTarget;
+class NavNode;
 class TargetTracker;
 class WeaponController;
 
@@ -68,7 +68,6 @@ class StunnableBody : public DormancySwitch {
   /// Marks it on the HUD; may be none.
   Ref<IndicatorTarget> indicatorAnchor;
 
-  Ref<StunnableBody> target;  ///< whom it is after; may be none
   bool isStunned = false;
   Ref<TargetTracker> tracker;  ///< its eyes; may be none
   Ref<FlyingAgent> flyingAgent;
@@ -82,6 +81,8 @@ class StunnableBody : public DormancySwitch {
   void KnockDownFromEffect(float seconds, bool force = false);  ///< the same, unseen
   void DropDead();                                              ///< until EndStunNow
   void EndStunNow();
+  /// The level is over: what has hit points breaks, props fall.
+  void FallAtLevelEnd();
 
   bool IsAlive() const;
   bool HasFirstCounter() const { return firstCounter > 0; }
@@ -100,19 +101,29 @@ class StunnableBody : public DormancySwitch {
   static void AlertActorsWithin(Ref<StunnableBody> source, float radius);
 
  protected:
-  void Start() override { Initialise(); }
   void FixedUpdate() override;
-  void OnEnable() override { all_->push_back(this); }
-  void OnDisable() override { std::erase(*all_, this); }
+  void Awake() override;
   void OnDestroy() override;
 
  private:
-  static inline Static<std::vector<Ref<StunnableBody>>> all_;
+  bool Refuses(bool force) const;
+  void Fall(float seconds, bool force, bool withEffect);
+  void BeginStun(bool withEffect);
+  void EndStun();
+  void SetPartsStunned(bool stunned);
+  void SpawnStunEffect();
+
+  bool IsWorthWaking(const NavNode& next) const;
+  bool MaySleep(const NavNode& next) const;
+  bool IsNearPassage() const;
+  void SwitchRoomBehaviours(bool on);
+
   bool initialised_ = false;
   bool heldDown_ = false;  ///< no time ends the stun, and no further one counts
   float stunEndTime_ = 0;  ///< game time; 0 without an end
   Ref<GameObject> stunEffect_;
   std::vector<Ref<StunPart>> stunParts_;
+  Ref<IStunListener> stunListener_;
 
   TYPE(StunnableBody, DormancySwitch)
 };

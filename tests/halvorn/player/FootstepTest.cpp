@@ -10,12 +10,13 @@
 #include "engine/graphics/shapes/Terrain.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FootstepSurfaceManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/run/LevelManager.h"
 
 namespace halvorn {
 namespace {
@@ -28,7 +29,8 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   auto renderer = floor->gameObject->AddComponent<MeshRenderer>();
   auto player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
   auto steps = player->GetComponentInChildren<FootstepSurfaceManager>();
-  auto near = world.Create<StunnableBody>({8, 0, 0}), far = world.Create<StunnableBody>({80, 0, 0});
+  auto near = world.Create<TargetTracker>({8, 0, 0}), far = world.Create<TargetTracker>({80, 0, 0});
+  world.Create<LevelManager>()->trackers = {near, far};
   world.Run(0.2f);
 
   const auto heard = [&](const char* material) {
@@ -39,7 +41,7 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   EXPECT_EQ(heard("paint"), "stone");
   EXPECT_EQ(heard("metal"), "metal");
   EXPECT_EQ(heard("sand"), "sand");
-  EXPECT_EQ(near->target, player->body);
+  EXPECT_EQ(near->target, player->gameObject);
   EXPECT_FALSE(far->target);
 }
 

@@ -1,0 +1,111 @@
+#include "halvorn/world/bodies/StunnableBody.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
+
+namespace halvorn {
+namespace {
+
+class Legs : public StunPart {
+  TYPE(Legs, StunPart)
+};
+DESCRIBE(Legs)
+
+class Rotor : public StunPart, public IStunPartListener {
+ public:
+  bool stunned = false;
+  void SetStunned(bool now) override { stunned = now; }
+
+  TYPE(Rotor, StunPart)
+};
+DESCRIBE(Rotor)
+
+struct StunnableBodyTest : testing::Test {
+  StunnableBodyTest() {
+    world.Create<ObjectPool>();
+    level = world.Create<LevelManager>();
+    const auto object = world.Create("Runner");
+    object->SetActive(false);
+    object->AddComponent<Rigidbody>()->useGravity = false;
+    legs = object->AddComponent<Legs>();
+    rotor = object->AddComponent<Rotor>();
+    body = object->AddComponent<StunnableBody>();
+    object->SetActive(true);
+  }
+  /// How long it takes until it acts again.
+  float TimeUntilItRecovers() {
+    const float start = Time::time;
+    while (body->isStunned && Time::time < start + 200) world.Step(0.1f);
+    return Time::time - start;
+  }
+
+  World world;
+  Ref<LevelManager> level;
+  Ref<StunnableBody> body;
+  Ref<Legs> legs;
+  Ref<Rotor> rotor;
+};
+
+TEST_F(StunnableBodyTest, StopsItsPartsUntilItRecovers) {
+  body->StunFor(1);
+  EXPECT_FALSE(legs->enabled());
+  EXPECT_TRUE(rotor->stunned);
+  EXPECT_EQ(body->transform->ChildCount(), 1) << "the effect";
+  world.Run(1.1f);
+  EXPECT_FALSE(body->isStunned);
+  EXPECT_TRUE(legs->enabled());
+  EXPECT_FALSE(rotor->stunned);
+  EXPECT_EQ(body->transform->ChildCount(), 0);
+}
+
+TEST_F(StunnableBodyTest, IsStunnedForSoLong) {
+  using Deed = void (*)(StunnableBody&);
+  const struct {
+    const char* what;
+    Deed deed;
+    float seconds;
+  } kCases[] = {
+      {"a long one", [](auto& it) { it.StunFor(8); }, 8},
+      {"extended", [](auto& it) { it.StunFor(1), it.StunFor(2); }, 3},
+      {"extended too far", [](auto& it) { it.StunFor(1), it.StunFor(20); }, 5},
+      {"knocked down meanwhile", [](auto& it) { it.StunFor(4), it.KnockDown(1); }, 4},
+      {"dead", [](auto& it) { it.DropDead(), it.StunFor(1); }, 200},
+      {"dead and risen", [](auto& it) { it.DropDead(), it.EndStunNow(); }, 0},
+      {"too heavy", [](auto& it) { it.kind = BodyKind::Prop, it.StunFor(2), it.KnockDown(2); }, 0},
+      {"but forced", [](auto& it) { it.KnockDown(2, true); }, 2},
+  };
+  for (const auto& it : kCases) {
+    SCOPED_TRACE(it.what);
+    it.deed(*body);
+    EXPECT_NEAR(TimeUntilItRecovers(), it.seconds, 0.25f);
+    body->EndStunNow();
+    world.Step(0.1f);
+  }
+}
+
+TEST_F(StunnableBodyTest, FallsWhenItIsKnockedDown) {
+  body->KnockDown(1);
+  EXPECT_TRUE(body->body->useGravity);
+  world.Run(1.1f);
+  EXPECT_FALSE(body->body->useGravity);
+}
+
+TEST_F(StunnableBodyTest, IsHeardWithinARadius) {
+  const auto near = world.Create<TargetTracker>({9.9f, 0, 0}),
+             edge = world.Create<TargetTracker>({10, 0, 0});
+  level->trackers = {near, edge};
+  StunnableBody::AlertActorsWithin(body, 10);
+  EXPECT_EQ(near->target, body->gameObject);
+  EXPECT_FALSE(edge->target);
+}
+
+}  // namespace
+}  // namespace halvorn
