@@ -1,28 +1,341 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
-DESCRIBE(Projectile,
-         FIELDS(ignoresPlayer, noPooling, expireOnStick, ownCollider, trailPrefab, stuckObjects,
-                primaryRenderers, secondaryRenderers, namedRenderers, namedParticles, light))
+DESCRIBE(BounceSurface)
+DESCRIBE(NoStickMarker)
+DESCRIBE(Projectile, FIELDS(radius, ignoresPlayer, noPooling, expireOnStick, trailPrefab,
+                            stuckObjects, tintedParts))
 
-void Projectile::Setup(Ref<WeaponItem> weapon, Ref<WeaponController>) { weapon_ = weapon; }
-void Projectile::Launch() {}
-void Projectile::ApplyColours(const ProjectileColourScheme&) {}
-void Projectile::HandleHit(GameObject&, Collider&, Vector3, Vector3) {}
-void Projectile::Explode() {}
-void Projectile::Expire() {}
-void Projectile::ClearTrail() {}
-float Projectile::Damage() const { return weapon_ ? weapon_->damage : 0; }
+// ---- Its life ----------------------------------------------------------------------------------
+
+void Projectile::Awake() {
+  body_ = GetComponent<Rigidbody>();
+  collider_ = GetComponentInChildren<Collider>();
+  driver_ = GetComponent<PidRotationDriver>();
+  band_ = GetComponentInChildren<TrailRenderer>();
+  listeners_ = GetComponentsInChildren<ProjectileExpiryListener>(true);
+  scale_ = transform->LocalScale();
+  if (auto own = GetComponent<DamageableBody>())
+    own->AddDeathCallback(Bind<&Projectile::Expire>(this));
+}
+
+void Projectile::ResetState() {
+  flight_ = {};
+  transform->SetLocalScale(scale_);
+  for (const auto& [own, other] : ignoredPairs_)
+    if (own && other) Physics::IgnoreCollision(own, other, false);
+  ignoredPairs_.clear();
+  for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
+  if (!body_) return;
+  body_->SetConstraints(Rigidbody::kFreezeNone);
+  body_->SetVelocity({});
+  body_->SetAngularVelocity({});
+  if (collider_) collider_->SetEnabled(true);
+  if (driver_) driver_->ResetAim();
+}
+
+void Projectile::Setup(Ref<WeaponItem> weapon, Ref<WeaponController>) {
+  weapon_ = weapon;
+  if (!weapon) return;
+  float lifetime = weapon->projectileLifetime;
+  if (weapon->projectileLifetimeMax != 0)
+    lifetime = Random::Range(weapon->projectileLifetimeMin, weapon->projectileLifetimeMax);
+  if (lifetime != 0) flight_.expiryTime = Time::time + lifetime;
+  if (body_ && weapon->projectileNoGravity) body_->useGravity = false;
+}
+
+void Projectile::Launch() {
+  const WeaponItem& weapon = *weapon_;
+  if (flight_.speedOverride == -1 && weapon.projectileSpeedMax > 0)
+    flight_.speedOverride = Random::Range(weapon.projectileSpeedMin, weapon.projectileSpeedMax);
+  flight_.speed = weapon.accelerate ? weapon.rampStartSpeed : LaunchSpeed();
+  flight_.launchVelocity = flight_.lastVelocity = transform->Forward() * LaunchSpeed();
+  SetVelocity(transform->Forward() * flight_.speed);
+  if (body_) body_->drag = weapon.projectileDrag;
+  if (weapon.randomRotation) {
+    transform->SetRotation(Random::rotation());
+    flight_.spinAxis = Random::onUnitSphere();
+    flight_.spins = weapon.spinRate != 0;
+  }
+  if (weapon.randomScale)
+    transform->SetLocalScale(Vector3::One *
+                             Random::Range(weapon.scaleRange.x, weapon.scaleRange.y));
+  if (weapon.spiral) flight_.spiralAxis = Random::onUnitSphere();
+  if (driver_ && weapon.homing) {
+    driver_->SetEnabled(true);
+    driver_->proportionalGain = weapon.homingPidGains.x;
+    driver_->integralGain = weapon.homingPidGains.y;
+    driver_->derivativeGain = weapon.homingPidGains.z;
+  }
+  if (trailPrefab) trail_ = ObjectPool::Spawn(trailPrefab, transform);
+}
+
+void Projectile::CountAsUse() {
+  flight_.countsAsUse = true;
+  ++LevelManager::Instance()->liveShotCounts[weapon_];
+}
+
+void Projectile::Explode() {
+  if (!LevelManager::CanAct()) return;
+  if (const auto blast = weapon_->SpawnDetonationEffect(*transform)) Introduce(*blast);
+}
+
+void Projectile::Expire() {
+  if (std::exchange(flight_.expired, true)) return;
+  for (ProjectileExpiryListener& listener : Alive(listeners_)) listener.OnProjectileExpired();
+  if (trail_) {
+    trail_->transform->SetParent({});  // it fades where it is, and ends by itself
+    if (auto particles = trail_->GetComponent<ParticleSystem>()) particles->Stop();
+    trail_ = {};
+  }
+  Explode();
+  if (noPooling)
+    Destroy(gameObject);
+  else
+    ObjectPool::DespawnObject(gameObject);
+}
+
+void Projectile::OnDisable() {
+  const auto level = LevelManager::Instance();
+  if (!std::exchange(flight_.countsAsUse, false) || !level) return;
+  int& count = level->liveShotCounts[weapon_];
+  count = Mathf::Max(0, count - 1);
+}
+
+void Projectile::ClearTrail() {
+  if (band_) band_->Clear();
+}
+
+/// Tells an effect of the shot whose it is.
+void Projectile::Introduce(GameObject& effect) const {
+  const auto sinks = effect.GetComponentsInChildren<ProjectileSourceSink>();
+  for (ProjectileSourceSink& sink : Alive(sinks)) {
+    sink.SetSource(owner_, weapon_);
+    sink.SetDirection(Velocity());
+  }
+}
+
+float Projectile::Damage() const { return (owner_ ? owner_->damageFactor : 1) * weapon_->damage; }
+
 float Projectile::LaunchSpeed() const {
-  return speedOverride_ != -1 ? speedOverride_ : weapon_ ? weapon_->projectileSpeed : 0;
+  return flight_.speedOverride != -1 ? flight_.speedOverride : weapon_->projectileSpeed;
+}
+
+// ---- Its way -----------------------------------------------------------------------------------
+
+Vector3 Projectile::Velocity() const { return body_ ? body_->Velocity() : flight_.velocity; }
+
+void Projectile::SetVelocity(Vector3 velocity) {
+  if (body_)
+    body_->SetVelocity(velocity);
+  else
+    flight_.velocity = velocity;
+}
+
+void Projectile::Turn(Quaternion rotation) {
+  if (body_)
+    body_->MoveRotation(rotation);
+  else
+    transform->SetRotation(rotation);
+}
+
+/// It always flies where its nose points.
+bool Projectile::IsSteered() const {
+  return weapon_->homing || weapon_->accelerate || weapon_->spiral;
+}
+
+bool Projectile::HasRunOut() const {
+  if (flight_.expiryTime != 0 && Time::time > flight_.expiryTime && generation < 3) return true;
+  return weapon_->expireInAreas && RoomArea::FindContaining(transform);
+}
+
+void Projectile::FixedUpdate() {
+  if (!LevelManager::Instance()) return ObjectPool::DespawnObject(gameObject);
+  if (!weapon_ || flight_.expired) return;
+  if (const Vector3 velocity = Velocity(); velocity != Vector3::Zero)
+    flight_.lastVelocity = velocity;
+  if (HasRunOut()) {
+    if (weapon_->expirySpawnPrefab)
+      Instantiate(weapon_->expirySpawnPrefab, transform->Position(), transform->Rotation());
+    return Expire();
+  }
+  if (weapon_->projectileGravity != 0)
+    SetVelocity(Velocity() + Vector3::Down * ((body_ ? body_->Mass() : 1) *
+                                              weapon_->projectileGravity * Time::deltaTime));
+  if (weapon_->homing && !flight_.isStuck) Steer();
+}
+
+void Projectile::Steer() {
+  constexpr float kFaithfulTime = 3;  // seconds in which it doesn't give up
+  const WeaponItem& weapon = *weapon_;
+  const Vector3 place = transform->Position(), forward = transform->Forward();
+  if (flight_.homingLost || Time::time < flight_.nextSearchTime) return;
+  if (flight_.age > kFaithfulTime && weapon.homingGiveUpAngle > 0 && flight_.target &&
+      Vector3::Angle(forward, flight_.target->Position() - place) > weapon.homingGiveUpAngle) {
+    flight_.homingLost = true;
+    return;
+  }
+  if (!weapon.homeOnAimPoint && !flight_.target) {
+    flight_.nextSearchTime = Time::time + weapon.homingRetargetInterval;
+    flight_.target = FindTarget();
+    if (!flight_.target) return;
+  }
+  const Vector3 goal = weapon.homeOnAimPoint ? AimPoint() : flight_.target->Position();
+  const Vector3 heading = Vector3::RotateTowards(
+      forward, goal - place, weapon.homingTurnRate * Time::deltaTime, weapon.homingTurnRate);
+  const Quaternion rotation = Quaternion::LookRotation(heading);
+  if (driver_)
+    driver_->targetRotation =
+        Quaternion::Slerp(transform->Rotation(), rotation, weapon.homingBlend);
+  else
+    Turn(rotation);
+}
+
+/// What the player looks at.
+Vector3 Projectile::AimPoint() const {
+  constexpr LayerMask kSeen = 1 << Layer::Solid | 1 << Layer::SolidDetail | 1 << Layer::Obstacle |
+                              1 << Layer::Breakable | 1 << Layer::Deflector | 1 << Layer::Actor;
+  const Transform& eye = *PlayerCharacter::Instance()->overlayCamera->transform;
+  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 100, kSeen);
+  return hit ? hit.point : eye.Position() + eye.Forward() * 200;
+}
+
+Ref<Transform> Projectile::FindTarget() const {
+  constexpr float kWidest = 35;  // degrees off its way
+  if (weapon_->homeOnPlayer) return PlayerCharacter::Instance()->transform;
+  const Vector3 place = transform->Position(), forward = transform->Forward();
+  const float reach = weapon_->homingSearchRadius;
+  Ref<Transform> best;
+  float nearest = Mathf::kInfinity;
+  const auto hits = Physics::SphereCastAll(place, reach, forward, reach,
+                                           GameSettings::Instance()->targetLayerMask);
+  for (const RaycastHit& hit : hits) {
+    const auto body = hit.collider->GetComponentInParent<DamageableBody>();
+    if (!body || body->homingExcluded) continue;
+    const auto point = body->GetTargetPoint();
+    const Vector3 way = point->Position() - place;
+    if (Vector3::Angle(forward, way) > kWidest || way.SqrMagnitude() >= nearest) continue;
+    nearest = way.SqrMagnitude();
+    best = point;
+  }
+  return best;
+}
+
+void Projectile::Update() {
+  if (!weapon_ || flight_.expired) return;
+  const float seconds = Time::deltaTime;
+  flight_.age += seconds;
+  if (flight_.isStuck) return;
+  if (flight_.spins)
+    Turn(transform->Rotation() *
+         Quaternion::Euler(flight_.spinAxis * (weapon_->spinRate * seconds)));
+  if (IsSteered()) {
+    UpdateSpeed(seconds);
+    if (weapon_->spiral) Spiral(seconds);
+    SetVelocity(transform->Forward() * flight_.speed);
+  }
+  if (!body_) Fly(seconds);
+}
+
+void Projectile::UpdateSpeed(float seconds) {
+  const WeaponItem& weapon = *weapon_;
+  if (!weapon.accelerate) return;
+  flight_.rampTime += seconds;
+  if (!flight_.rampStarted && weapon.rampDelay > 0) {
+    if (flight_.rampTime <= weapon.rampDelay) return;
+    flight_.rampStarted = true;
+    flight_.rampTime = 0;
+    if (weapon.detachOnRamp) transform->SetParent({});
+  }
+  flight_.speed =
+      flight_.rampStarted && flight_.rampTime < weapon.rampDuration
+          ? TweenUtility::EaseInOutCubic(flight_.rampTime, weapon.rampStartSpeed,
+                                         LaunchSpeed() - weapon.rampStartSpeed, weapon.rampDuration)
+          : LaunchSpeed();
+}
+
+void Projectile::Spiral(float seconds) {
+  const WeaponItem& weapon = *weapon_;
+  const float time = flight_.age - weapon.spiralDelay;
+  if (time <= 0) return;
+  const float rate =
+      time < weapon.spiralRampDuration
+          ? TweenUtility::EaseInOutCubic(time, 0, weapon.spiralRate, weapon.spiralRampDuration)
+          : weapon.spiralRate;
+  Turn(Quaternion::AngleAxis(seconds * rate, flight_.spiralAxis) * transform->Rotation());
+}
+
+/// Without a Rigidbody it feels its way ahead.
+void Projectile::Fly(float seconds) {
+  constexpr int kMostTouches = 8;
+  constexpr float kDeeper = 0.02f;  // metres into what it passes, which it then no longer meets
+  constexpr LayerMask kInTheWay = ~(1 << Layer::IgnoreRaycast | 1 << Layer::Debris |
+                                    1 << Layer::ThrownWeapon | 1 << Layer::Shell) &
+                                  ~(1u << Layer::FirstPerson);
+  if (seconds <= 0) return;
+  Vector3 fall;
+  if (!weapon_->projectileNoGravity && !IsSteered()) fall = *Physics::gravity * seconds;
+  const Vector3 before = flight_.lastVelocity = flight_.velocity;
+  flight_.velocity = (before + fall) * Mathf::Max(0.f, 1 - weapon_->projectileDrag * seconds);
+  Vector3 way = (before + flight_.velocity) * (seconds / 2);
+
+  Vector3 place = transform->Position();
+  float left = way.Magnitude();
+  for (int touches = 0; left > 0 && touches < kMostTouches; ++touches) {
+    const Vector3 direction = way.Normalized();
+    const RaycastHit hit = Physics::SphereCast(place, radius, direction, left, kInTheWay);
+    if (!hit) {
+      transform->SetPosition(place + direction * left);
+      return;
+    }
+    place += direction * hit.distance;
+    left -= hit.distance;
+    transform->SetPosition(place);
+    switch (Meet({*hit.collider->gameObject, *hit.collider, hit.normal, hit.point})) {
+      case After::Passes:
+        place += direction * kDeeper;
+        break;
+      case After::Bounces:
+        way = flight_.velocity;
+        break;
+      case After::Stops:
+        flight_.velocity = Vector3::ProjectOnPlane(flight_.velocity, hit.normal);
+        return;
+      case After::Ends:
+        return;
+    }
+  }
+}
+
+void Projectile::LateUpdate() {
+  if (weapon_ && weapon_->homeOnAimPoint && owner_ && owner_->isPlayerBody)
+    CrosshairOverlay::crosshairColor = Color::Red;
 }
 
 }  // namespace halvorn

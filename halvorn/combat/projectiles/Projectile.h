@@ -1,27 +1,25 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/Engine.h"
+#include "halvorn/combat/projectiles/ColourSchemes.h"
 
 namespace engine {
-class Light;
-class ParticleSystem;
-class Renderer;
 class Rigidbody;
 class TrailRenderer;
 }  // namespace engine
 
 namespace halvorn {
 
+class DamageableBody;
 class PidRotationDriver;
 class StunnableBody;
-class TemplateCopySpawner;
 class WeaponController;
 class WeaponItem;
-struct ProjectileColourScheme;
 
 /// For components on a projectile that do something when its flight ends.
 struct ProjectileExpiryListener {
@@ -36,32 +34,46 @@ struct ProjectileSourceSink {
   virtual void SetDirection(Vector3 velocity) = 0;
 };
 
-/// A shot in flight: a body that flies as its weapon says, hits what it meets and ends. Whoever
-/// fires takes it from the pool, places it and calls SetOwner, Setup and Launch.
+/// Shots bounce off its object, whatever their weapon says.
+class BounceSurface : public Behaviour {
+  TYPE(BounceSurface, Behaviour)
+};
+
+/// No shot sticks in its object that is meant to be picked up again.
+class NoStickMarker : public Behaviour {
+  TYPE(NoStickMarker, Behaviour)
+};
+
+/// A shot in flight: it moves as its weapon says, hits what it meets and ends. Whoever fires takes
+/// it from the pool, places it and calls SetOwner, Setup and Launch.
+///
+/// By itself it feels its way ahead in each frame, so that no wall is too thin for it, and costs
+/// next to nothing. With a Rigidbody and a collider it is a thing that rolls, is pushed and can be
+/// hit.
 class Projectile : public Behaviour {
  public:
+  float radius = 0.05f;        ///< metres; what it touches while it has no Rigidbody
   bool ignoresPlayer = false;  ///< passes through him
   bool noPooling = false;      ///< is made anew for each shot
   bool expireOnStick = false;  ///< ends in the moment in which it sticks
-  Ref<Collider> ownCollider;   ///< for single pairs; found by itself
   Ref<GameObject> trailPrefab;
   std::vector<Ref<GameObject>> stuckObjects;  ///< seen while it sticks
-
-  // What a weapon dyes in its colours; the last two by name.
-  std::vector<Ref<Renderer>> primaryRenderers, secondaryRenderers, namedRenderers;
-  std::vector<Ref<ParticleSystem>> namedParticles;
-  Ref<Light> light;
+  TintedParts tintedParts;                    ///< what its weapon dyes
 
   /// How many shots it has come out of, one out of the other. From 3 on it has no lifetime.
   int generation = 0;
 
   void SetOwner(Ref<StunnableBody> owner) { owner_ = owner; }
+  /// With the controller that fires it; none for shots out of other shots.
   void Setup(Ref<WeaponItem> weapon, Ref<WeaponController> controller);
   void Launch();
-  void SetSpeedOverride(float speed) { speedOverride_ = speed; }  ///< -1 for none
-  void ApplyColours(const ProjectileColourScheme& scheme);
+  void SetSpeedOverride(float speed) { flight_.speedOverride = speed; }  ///< -1 for none
+  /// Nothing below that root is in its way.
+  void PassThrough(Ref<Transform> root);
+  /// It is one of the few that its weapon may have in the air.
+  void CountAsUse();
 
-  /// Something touches it. The player calls it too, when he walks into one.
+  /// It has touched something. The player calls it too, when he walks into one.
   void HandleHit(GameObject& object, Collider& collider, Vector3 normal, Vector3 point);
   void Explode();  ///< and flies on
   void Expire();   ///< ends its flight, with all that belongs to it
@@ -71,14 +83,97 @@ class Projectile : public Behaviour {
   Ref<StunnableBody> Owner() const { return owner_; }
   float Damage() const;       ///< hit points of one hit
   float LaunchSpeed() const;  ///< metres a second
-  Vector3 LaunchVelocity() const { return launchVelocity_; }
-  Vector3 LastVelocity() const { return lastVelocity_; }  ///< before its last contact
+  Vector3 LaunchVelocity() const { return flight_.launchVelocity; }
+  Vector3 LastVelocity() const { return flight_.lastVelocity; }  ///< before its last contact
+  Vector3 Velocity() const;
+  void SetVelocity(Vector3 velocity);
+
+ protected:
+  void Awake() override;
+  void OnEnable() override { ResetState(); }
+  void OnDisable() override;
+  void FixedUpdate() override;
+  void Update() override;
+  void LateUpdate() override;
+  void OnCollisionEnter(const Collision& collision) override;
+  void OnTriggerEnter(Collider& other) override;
 
  private:
+  /// What a touch makes of the flight.
+  enum class After { Passes, Bounces, Stops, Ends };
+  struct Touch {
+    GameObject& object;
+    Collider& collider;
+    Vector3 normal;  ///< away from the collider; zero when it isn't known
+    Vector3 point;
+  };
+  /// All that begins anew with each shot.
+  struct Flight {
+    Vector3 velocity;  ///< without a Rigidbody
+    Vector3 launchVelocity, lastVelocity;
+    float speed = 0;  ///< along its nose, for those that steer
+    float speedOverride = -1;
+    float age = 0;         ///< seconds
+    float expiryTime = 0;  ///< game time; 0 for none
+    bool expired = false;
+    bool isStuck = false;
+    Ref<Transform> passedRoot;  ///< is not in its way
+
+    Ref<Transform> target;
+    float nextSearchTime = 0;
+    bool homingLost = false;
+    float rampTime = 0;
+    bool rampStarted = false;
+    Vector3 spiralAxis, spinAxis;
+    bool spins = false;
+
+    int bounceCount = 0;
+    Ref<Collider> lastBounce;
+    float deafUntil = 0;  ///< before that no BounceSurface counts
+    bool countsAsUse = false;
+  };
+
+  void ResetState();
+  bool IsSteered() const;
+  void Turn(Quaternion rotation);
+
+  // Its way.
+  bool HasRunOut() const;
+  void Steer();
+  Vector3 AimPoint() const;
+  Ref<Transform> FindTarget() const;
+  void UpdateSpeed(float seconds);
+  void Spiral(float seconds);
+  void Fly(float seconds);
+
+  // What it meets.
+  After Meet(const Touch& touch);
+  After Hit(const Touch& touch);
+  bool SticksIn(const Touch& touch, bool& survives) const;
+  void Stick(const Touch& touch);
+  void Push(const Touch& touch) const;
+  enum class Struck { Nothing, Body, HurtBody, Immune };
+  Struck Hurt(const Touch& touch);
+  void HurtPlayer(StunnableBody& player, const Touch& touch) const;
+  void Bounce(const Touch& touch, bool givesUpHoming);
+  void LeaveMark(const Touch& touch) const;
+  void ShowHit(bool hurtsBody);
+  void IgnoreCollisionWith(Collider& other);
+  void Introduce(GameObject& effect) const;
+
   Ref<WeaponItem> weapon_;
   Ref<StunnableBody> owner_;
-  Vector3 launchVelocity_, lastVelocity_;
-  float speedOverride_ = -1;
+  Flight flight_;
+
+  // Its own parts; all may be none.
+  Ref<Rigidbody> body_;
+  Ref<Collider> collider_;
+  Ref<PidRotationDriver> driver_;
+  Ref<TrailRenderer> band_;
+  Ref<GameObject> trail_;
+  std::vector<Ref<ProjectileExpiryListener>> listeners_;
+  std::vector<std::pair<Ref<Collider>, Ref<Collider>>> ignoredPairs_;
+  Vector3 scale_;
 
   TYPE(Projectile, Behaviour)
 };

@@ -53,8 +53,8 @@ class WeaponController : public Behaviour {
   float ammo = 0;        ///< or charges of a gadget
   float loadedAmmo = 0;  ///< the part of it in the magazine
   float maxAmmo = 0;
-  double nextFireTime = 0;  ///< before that the trigger does nothing; game time, as all here
-  double lastFireTime = 0;
+  float nextFireTime = 0;  ///< before that the trigger does nothing; game time, as all here
+  float lastFireTime = 0;
   bool triggerHeld = false;           ///< in this frame
   bool scriptTriggerHeld = false;     ///< as if the player held the button
   Ref<StunnableBody> ownerBody;       ///< who fires; found by itself

@@ -1,9 +1,19 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 
+#include "engine/base/Random.h"
+#include "engine/base/Text.h"
+#include "engine/graphics/Light.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
@@ -68,16 +78,100 @@ DESCRIBE(WeaponItem,
          FIELDS(soundMode, soundBank, fireSoundEvent, chargeStartSoundEvent, releaseSoundEvent,
                 emptySoundEvent))
 
+constexpr std::string_view kTexts = "Weapons";  // category
+
 float WeaponItem::StartingAmmo() const { return statBase * *CheatCommands::weaponValueFactor; }
-std::string WeaponItem::InfoText() const { return {}; }
-Ref<GameObject> WeaponItem::PickProjectilePrefab() const { return projectilePrefab; }
-Ref<GameObject> WeaponItem::TintedProjectilePrefab() { return projectilePrefab; }
-Ref<GameObject> WeaponItem::SpawnMuzzleEffect() { return {}; }
-Ref<GameObject> WeaponItem::SpawnHitEffect(const Transform&) { return {}; }
-Ref<GameObject> WeaponItem::SpawnDetonationEffect(const Transform&) { return {}; }
-Ref<GameObject> WeaponItem::SpawnImpactEffect(Vector3, Quaternion) { return {}; }
-Ref<GameObject> WeaponItem::InstantiateSpawnedObject() const { return {}; }
-void WeaponItem::TintRenderers(GameObject&) const {}
-void WeaponItem::LoadSoundBank() const {}
+
+std::string WeaponItem::InfoText() const {
+  std::string amount;
+  if (!ShowsAmmo())
+    amount = Localizer::Translate("needs none", kTexts);
+  else if (RegeneratesAmmo())
+    amount = Localizer::Translate("comes back by itself", kTexts);
+  else
+    amount = Text("x", StartingAmmo());
+  return Localizer::Translate("Ammunition: ", kTexts) + amount;
+}
+
+Ref<GameObject> WeaponItem::PickProjectilePrefab() const {
+  if (projectileVariants.empty()) return projectilePrefab;
+  const int index = Random::Range(0, projectileVariants.size() + 1);
+  return index == std::ssize(projectileVariants) ? projectilePrefab : projectileVariants[index];
+}
+
+// ---- In the weapon's colours -------------------------------------------------------------------
+
+/// The prefab of an effect, or its copy in other colours, which is made once.
+static Ref<GameObject> Tinted(Ref<GameObject> prefab, bool tints, const EffectColourScheme& scheme,
+                              Ref<GameObject>& copy) {
+  if (!tints || !prefab) return prefab;
+  if (copy) return copy;
+  copy = EffectTint::CreateDormantCopy(prefab);
+  if (auto tint = copy->GetComponent<EffectTint>()) tint->parts.Apply(scheme);
+  return copy;
+}
+
+Ref<GameObject> WeaponItem::TintedProjectilePrefab() {
+  if (!tintProjectile || !projectilePrefab) return projectilePrefab;
+  if (tintedProjectile_) return tintedProjectile_;
+  tintedProjectile_ = EffectTint::CreateDormantCopy(projectilePrefab);
+  if (auto projectile = tintedProjectile_->GetComponent<Projectile>())
+    projectile->tintedParts.Apply(projectileTint);
+  return tintedProjectile_;
+}
+
+Ref<GameObject> WeaponItem::SpawnMuzzleEffect() {
+  if (!muzzleEffectPrefab) return {};
+  const bool isNew = !tintedMuzzleEffect_;
+  const auto prefab =
+      Tinted(muzzleEffectPrefab, tintMuzzleEffect, muzzleEffectTint, tintedMuzzleEffect_);
+  if (isNew && tintedMuzzleEffect_ && overrideMuzzleLight)
+    if (auto fade = prefab->GetComponentInChildren<LightIntensityFade>(true)) {
+      fade->GetComponent<Light>()->intensity = muzzleLightA;
+      fade->fadeDuration = muzzleLightB;
+    }
+  return ObjectPool::Spawn(prefab);
+}
+
+Ref<GameObject> WeaponItem::SpawnHitEffect(const Transform& at) {
+  if (!hitEffectPrefab) return {};
+  return ObjectPool::SpawnAt(
+      Tinted(hitEffectPrefab, tintHitEffect, hitEffectTint, tintedHitEffect_), at.Position(),
+      at.Rotation());
+}
+
+Ref<GameObject> WeaponItem::SpawnDetonationEffect(const Transform& at) {
+  if (!detonationEffectPrefab) return {};
+  return ObjectPool::SpawnAt(Tinted(detonationEffectPrefab, tintDetonationEffect,
+                                    detonationEffectTint, tintedDetonationEffect_),
+                             at.Position(), at.Rotation());
+}
+
+Ref<GameObject> WeaponItem::SpawnImpactEffect(Vector3 position, Quaternion rotation) {
+  if (!impactEffectPrefab) return {};
+  return ObjectPool::SpawnAt(
+      Tinted(impactEffectPrefab, tintImpactEffect, impactEffectTint, tintedImpactEffect_), position,
+      rotation);
+}
+
+Ref<GameObject> WeaponItem::InstantiateSpawnedObject() const {
+  const auto object = Instantiate(spawnedObjectPrefab);
+  const auto tint = object && tintSpawnedObject ? object->GetComponent<EffectTint>() : nullptr;
+  if (tint) tint->parts.Apply(spawnedObjectTint);
+  return object;
+}
+
+void WeaponItem::TintRenderers(GameObject& model) const {
+  if (!tintModel) return;
+  const auto renderers = model.GetComponentsInChildren<Renderer>();
+  for (const ColourProperty& tint : modelTints)
+    for (Renderer& renderer : Alive(renderers))
+      SceneObjectUtility::SetMaterialColor(&renderer, tint.propertyName, tint.colour);
+}
+
+void WeaponItem::LoadSoundBank() const {
+  const auto sounds = SoundEventManager::Instance();
+  if (soundMode != 0 && !soundBank.empty() && sounds) sounds->LoadBank(soundBank);
+}
 
 }  // namespace halvorn

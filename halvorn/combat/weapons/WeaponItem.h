@@ -52,12 +52,12 @@ class WeaponItem : public ContentDefinition {
   std::vector<Ref<GameObject>> projectileVariants;       ///< each as likely as projectilePrefab
   float projectileSpeed = 0;                             ///< metres a second
   float projectileSpeedMin = 0, projectileSpeedMax = 0;  ///< random between these if the 2nd is set
-  double projectileLifetime = 0;                         ///< 0 for no end
-  double projectileLifetimeMin = 0, projectileLifetimeMax = 0;  ///< the same way
+  float projectileLifetime = 0;                          ///< 0 for no end
+  float projectileLifetimeMin = 0, projectileLifetimeMax = 0;  ///< the same way
   float projectileGravity = 0;        ///< metres per second squared for each kilogram, downwards
   bool projectileNoGravity = false;   ///< leaves out the gravity that holds for all bodies
   float projectileDrag = 0;           ///< share of the speed lost a second
-  bool expireInAreas = false;         ///< ends in certain areas of a level
+  bool expireInAreas = false;         ///< ends as soon as it is inside a room
   bool randomRotation = false;        ///< starts turned at random, and tumbles
   float spinRate = 0;                 ///< how fast, in degrees a second
   bool randomScale = false;           ///< of a random size

@@ -1,0 +1,234 @@
+// What a shot does to what it meets.
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/HitMarks.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/LayerRules.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+constexpr std::string_view kDeflectEvent = "Deflect";
+constexpr BodyKind kSealedKind{12};  ///< the player's shots end at it and do nothing
+
+static bool IsUnder(const Ref<Component>& part, const Ref<Transform>& root) {
+  return part && part->transform->Root() == root;
+}
+
+// ---- Touches -----------------------------------------------------------------------------------
+
+void Projectile::OnCollisionEnter(const Collision& collision) {
+  if (collision.contacts.empty() || !weapon_ || flight_.expired || flight_.isStuck) return;
+  const ContactPoint& contact = collision.contacts.front();
+  Collider& other = *collision.collider;
+  if (Meet({*other.gameObject, other, contact.normal, contact.point}) == After::Passes)
+    IgnoreCollisionWith(other);
+}
+
+void Projectile::OnTriggerEnter(Collider& other) {
+  if (other.IsTrigger() || !weapon_ || flight_.expired || flight_.isStuck) return;
+  Meet({*other.gameObject, other, {}, transform->Position()});
+}
+
+void Projectile::HandleHit(GameObject& object, Collider& collider, Vector3 normal, Vector3 point) {
+  if (weapon_ && !flight_.expired) Hit({object, collider, normal, point});
+}
+
+Projectile::After Projectile::Meet(const Touch& touch) {
+  const auto root = touch.collider.transform->Root();
+  const auto player = PlayerCharacter::Instance();
+  const bool isOwners = IsUnder(owner_, root);
+  if (root == flight_.passedRoot || (isOwners && !owner_->harmsItself)) return After::Passes;
+
+  if (!isOwners && Time::time > flight_.deafUntil && touch.object.GetComponent<BounceSurface>()) {
+    Bounce(touch, true);
+    return After::Bounces;
+  }
+  if (touch.object.layer == Layer::Deflector) {
+    SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
+    Expire();
+    return After::Ends;
+  }
+  if (touch.object.layer == Layer::ThrownWeapon || (ignoresPlayer && IsUnder(player, root)))
+    return After::Passes;
+  return Hit(touch);
+}
+
+void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
+  constexpr float kDeafTime = 0.15f;  // seconds
+  ++flight_.bounceCount;
+  const Vector3 before = flight_.lastVelocity;
+  const Vector3 after = Vector3::Reflect(before, touch.normal);
+  SetVelocity(after);
+  Turn(Quaternion::FromToRotation(before, after) * transform->Rotation());
+  if (body_) body_->SetConstraints(Rigidbody::kFreezeRotation);
+  if (driver_) driver_->SetEnabled(false);
+  flight_.homingLost = givesUpHoming;
+  flight_.deafUntil = Time::time + kDeafTime;
+  if (touch.object.layer != Layer::Deflector) return;
+
+  SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
+  const auto player = PlayerCharacter::Instance();
+  if (!IsUnder(player, touch.object.transform->Root())) return;
+  gameObject->layer = Layer::DeflectedShot;  // it is his now
+  owner_ = player->body;
+}
+
+void Projectile::IgnoreCollisionWith(Collider& other) {
+  if (!collider_) return;
+  Physics::IgnoreCollision(collider_, &other);
+  ignoredPairs_.emplace_back(collider_, &other);
+  SetVelocity(flight_.lastVelocity);  // the contact has not slowed it down
+}
+
+void Projectile::PassThrough(Ref<Transform> root) {
+  flight_.passedRoot = root;
+  if (body_)
+    SceneObjectUtility::IgnoreCollisions(gameObject, root->gameObject, true, &ignoredPairs_);
+}
+
+// ---- Hits --------------------------------------------------------------------------------------
+
+Projectile::After Projectile::Hit(const Touch& touch) {
+  const WeaponItem& weapon = *weapon_;
+  const int layer = touch.object.layer;
+  const bool isSurface = LayerRules::IsReservedLayer(touch.collider.gameObject->layer);
+  bool survives = false, ends = false, leavesMark = false;
+
+  const bool sticks = weapon.stickOnHit && SticksIn(touch, survives);
+  if (sticks) {
+    Stick(touch);
+    ends = expireOnStick;
+    leavesMark = true;
+  }
+
+  Struck struck = Struck::Nothing;
+  if (!sticks || survives) {
+    if (weapon.endOnSurfaces && isSurface) {
+      ends = leavesMark = true;
+    } else {
+      if (weapon.hitMask && !weapon.hitMask.Contains(layer)) return After::Passes;
+      Push(touch);
+      if (!weapon.surfaceMask.Contains(layer)) {
+        if (weapon.stopOutsideMask)
+          SetVelocity({});
+        else if (weapon.endOnSurfaces)
+          ends = leavesMark = true;
+      }
+      struck = Hurt(touch);
+      ends |= struck == Struck::Immune;
+    }
+  }
+
+  const bool isBody = struck == Struck::Body || struck == Struck::HurtBody;
+  bool bounced = false;
+  if (isBody) {
+    ends &= !weapon.passThroughBodies;
+  } else if (!sticks && weapon.bounces && touch.normal != Vector3::Zero &&
+             flight_.lastBounce != Ref(&touch.collider)) {
+    flight_.lastBounce = &touch.collider;
+    bounced = flight_.bounceCount < weapon.maxBounces;
+    if (bounced) Bounce(touch, false);
+    ends = !bounced || !isSurface;
+  }
+
+  if (leavesMark) LeaveMark(touch);
+  if (ends) {
+    ShowHit(struck == Struck::HurtBody);
+    Expire();
+  }
+  if (ends || sticks) return After::Ends;
+  if (bounced) return After::Bounces;
+  return isBody && weapon.passThroughBodies ? After::Passes : After::Stops;
+}
+
+/// Whether it sticks at all, and whether what it sticks in lives on.
+bool Projectile::SticksIn(const Touch& touch, bool& survives) const {
+  if (weapon_->stickLayers && !weapon_->stickLayers.Contains(touch.object.layer)) return false;
+  if (!weapon_->stickOnlyIfSurvives) return true;
+  if (touch.object.GetComponent<NoStickMarker>()) return false;
+  const auto body = touch.object.GetComponentInParent<DamageableBody>();
+  if (!body || body->ownerProjectile == Ref(this)) return true;
+  survives = body->health > Damage();
+  return survives;
+}
+
+void Projectile::Stick(const Touch& touch) {
+  flight_.isStuck = true;
+  flight_.spins = false;
+  SetVelocity({});
+  if (body_) body_->SetConstraints(Rigidbody::kFreezeAll);
+  if (collider_) collider_->SetEnabled(false);
+  transform->SetParent(touch.object.transform);
+  if (weapon_->stuckVisualPrefab) Instantiate(weapon_->stuckVisualPrefab, Ref(transform));
+  for (GameObject& object : Alive(stuckObjects)) object.SetActive(true);
+  Push(touch);
+}
+
+void Projectile::Push(const Touch& touch) const {
+  const auto body = touch.collider.AttachedRigidbody();
+  if (body && weapon_->hitForce > 0)
+    body->AddForceAtPosition(touch.normal * -weapon_->hitForce, touch.point);
+}
+
+Projectile::Struck Projectile::Hurt(const Touch& touch) {
+  const WeaponItem& weapon = *weapon_;
+  if (weapon.damage <= 0 && weapon.stunDuration <= 0) return Struck::Nothing;
+  GameObject& root = *touch.object.transform->Root()->gameObject;
+  const auto actor = root.GetComponent<StunnableBody>();
+  if (actor && owner_ && owner_->isPlayerBody && actor->kind == kSealedKind) return Struck::Immune;
+  if (actor && actor->busyUntil > Time::time) return Struck::Body;
+  if (actor && actor->isPlayerBody) {
+    if (actor != owner_ || actor->harmsItself) HurtPlayer(*actor, touch);
+    return Struck::Body;
+  }
+
+  const auto body = touch.object.GetComponentInParent<DamageableBody>();
+  if (!body) return Struck::Nothing;
+  if (body->ownerProjectile == Ref(this)) return Struck::Body;
+  if (weapon.damage > 0) {
+    const auto ownEffect = body->deathEffectPrefab;
+    if (weapon.hitBodyTag) body->deathEffectPrefab = weapon.hitBodyTag;
+    body->TakeHit(Damage(), touch.point, touch.normal, weapon_);
+    if (body) body->deathEffectPrefab = ownEffect;
+  }
+  if (actor && weapon.stunDuration > 0) actor->StunFor(weapon.stunDuration);
+  return Struck::HurtBody;
+}
+
+void Projectile::HurtPlayer(StunnableBody& player, const Touch& touch) const {
+  if (weapon_->damage > 0) {
+    const Ref<Transform> shooter = owner_ ? owner_->transform : transform;
+    player.GetComponent<HealthComponent>()->ApplyDamage(
+        {.amount = Damage(), .instigator = shooter, .source = transform, .cause = weapon_});
+  } else {
+    player.StunFor(weapon_->stunDuration);
+  }
+  player.GetComponent<FirstPersonMotor>()->AddForce(touch.normal *
+                                                    -(weapon_->beamPushFactor * player.pushFactor));
+}
+
+// ---- What is seen of it ------------------------------------------------------------------------
+
+void Projectile::LeaveMark(const Touch& touch) const {
+  if (GameSettings::Instance()->decalsOff || touch.object.layer == Layer::Player) return;
+  HitMarks::Leave(weapon_->hitMarkPrefab, touch.point, touch.normal, touch.collider.transform);
+}
+
+void Projectile::ShowHit(bool hurtsBody) {
+  const auto effect = weapon_->SpawnHitEffect(*transform);
+  if (effect && !hurtsBody) Introduce(*effect);
+}
+
+}  // namespace halvorn

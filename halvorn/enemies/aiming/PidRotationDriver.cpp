@@ -1,0 +1,41 @@
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+
+#include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(PidRotationDriver, FIELDS(proportionalGain, integralGain, derivativeGain, lockX, lockY,
+                                   lockZ, minAngle, maxYawSpeed))
+
+void PidRotationDriver::Awake() {
+  body_ = GetComponent<Rigidbody>();
+  ownGains_ = {proportionalGain, integralGain, derivativeGain};
+}
+
+void PidRotationDriver::ResetAim() {
+  targetRotation = {};
+  proportionalGain = ownGains_.x;
+  integralGain = ownGains_.y;
+  derivativeGain = ownGains_.z;
+  body_->SetAngularVelocity({});
+}
+
+void PidRotationDriver::FixedUpdate() {
+  if (!targetRotation) return;
+  const Quaternion rotation = body_->Rotation();
+  if (Quaternion::Angle(rotation, *targetRotation) < minAngle) return;
+  controller_.SetKp(proportionalGain);
+  controller_.SetKi(integralGain);
+  controller_.SetKd(derivativeGain);
+  const Vector3 spin = body_->AngularVelocity();
+  Vector3 torque = controller_.ComputeRequiredAngularAcceleration(rotation, *targetRotation, spin,
+                                                                  Time::deltaTime);
+  if (lockX) torque.x = 0;
+  if (lockY || (maxYawSpeed > 0 && spin.y > maxYawSpeed)) torque.y = 0;
+  if (lockZ) torque.z = 0;
+  body_->AddTorque(torque, ForceMode::Acceleration);
+}
+
+}  // namespace halvorn
