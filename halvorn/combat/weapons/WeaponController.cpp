@@ -1,17 +1,30 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/run/RunRecord.h"
 #include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
 ENUM(WeaponSlotKind, Unassigned, Weapon1, Weapon2, Weapon3, Weapon4, Gadget, Carried)
-DESCRIBE(WeaponController, FIELDS(kind, heldItem, firePoint, fireBinding, fireActionName,
-                                  randomModelOrder, keepOwnerCollisions))
+DESCRIBE(WeaponController, FIELDS(kind, heldItem, firePoint, weaponRig, fireBinding, fireActionName,
+                                  modelPrefabs, randomModelOrder, keepOwnerCollisions))
+
+// ---- What it holds -----------------------------------------------------------------------------
 
 template <class T>
 static Ref<T> As(Ref<ContentDefinition> item) {
@@ -31,36 +44,165 @@ bool WeaponController::IsWeaponEmpty() const { return IsNothing(HeldWeapon()); }
 bool WeaponController::IsGadgetEmpty() const { return IsNothing(HeldGadget()); }
 bool WeaponController::IsToolEmpty() const { return IsNothing(HeldTool()); }
 
-void WeaponController::Equip(Ref<ContentDefinition>, float) {}
-void WeaponController::EquipPrimary(Ref<WeaponItem>, float) {}
-void WeaponController::EquipSecondary(Ref<StatModifierDefinition>, float) {}
-void WeaponController::SetAmmo(float value) { ammo = value; }
-void WeaponController::SetAmmoFromItem() {}
-void WeaponController::ReportHeldItem() const {}
-bool WeaponController::TryFire(bool) { return false; }
-void WeaponController::PressTrigger() {}
-void WeaponController::HoldTrigger() {}
-void WeaponController::ReleaseTrigger() {}
-bool WeaponController::IsFirePressed() const { return false; }
-bool WeaponController::IsFireHeld() const { return false; }
-bool WeaponController::IsFireReleased() const { return false; }
-void WeaponController::AddFiredListener(const Delegate<void()>&) {}
-void WeaponController::AddVolleyReadyListener(const Delegate<void()>&) {}
-void WeaponController::ResetVolley() {}
-void WeaponController::UpdateSpread() {}
-void WeaponController::SpawnHeldModel() {}
-void WeaponController::SpawnFiringObject() {}
-void WeaponController::RebuildModel() {}
-bool WeaponController::RemoveModel(Ref<ItemViewModel>) { return false; }
-int WeaponController::EntryCount() const { return 0; }
-bool WeaponController::IsModelVisible() const { return false; }
-bool WeaponController::HasAttachedEffect() const { return false; }
-bool WeaponController::ItemShowsAmmo() const { return false; }
-void WeaponController::RefreshHud() {}
-void WeaponController::RefreshHudIfAmmoChanged() {}
-const TuningEntry* WeaponController::FindTuningEntry(std::string_view name) {
-  return GameSettings::Instance()->FindEntry(name);
+void WeaponController::Awake() {
+  ownerBody = GetComponentInParent<StunnableBody>(true);
+  if (!ownerBody)
+    Log::Error("A weapon belongs to nobody: there is no StunnableBody above it", this);
 }
-Vector3 WeaponController::ViewToWorldPoint(Vector3 point) { return point; }
+
+void WeaponController::Start() {
+  const auto player = PlayerCharacter::Instance();
+  isPlayer_ = ownerBody && player && ownerBody->gameObject == player->gameObject;
+  if (const auto weapon = HeldWeapon(); weapon && IsWeaponMode()) {
+    if (maxAmmo == 0) ammo = maxAmmo = weapon->StartingAmmo();  // or it has been equipped already
+    loadedAmmo = weapon->HasMagazine() ? Mathf::Min(ammo, weapon->magazineSize) : 0;
+    SpawnHeldModel();
+  }
+  SpawnFiringObject();
+}
+
+void WeaponController::Equip(Ref<ContentDefinition> item, float amount) {
+  if (const auto tool = As<PlayerModifierAsset>(item)) {
+    if (!IsToolEmpty()) HeldTool()->RemoveFromPlayer();
+    heldItem = tool;
+    tool->ApplyToPlayer();
+  } else if (As<StatModifierDefinition>(item ? item : heldItem)) {
+    EquipSecondary(As<StatModifierDefinition>(item), amount);
+  } else if (As<WeaponItem>(item ? item : heldItem)) {
+    EquipPrimary(As<WeaponItem>(item), amount);
+  }
+}
+
+void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
+  if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
+  EndFiring();
+  heldItem = weapon;
+  maxAmmo = weapon->StartingAmmo();
+  SetAmmo(amount == -1 ? maxAmmo : amount);
+  spreadHeat_ = delayHeat_ = shakeHeat_ = 0;
+  salvoShotsLeft_ = volleyShots_ = 0;
+  nextFireTime = volleyReadyTime_ = 0;
+  ReportHeldItem();
+  SpawnHeldModel();
+  SpawnFiringObject();
+}
+
+void WeaponController::EquipSecondary(Ref<StatModifierDefinition> gadget, float amount) {
+  if (!gadget) gadget = GameSettings::Instance()->defaultGadget;
+  heldItem = gadget;
+  maxAmmo = gadget->StartingAmmo();
+  ammo = amount == -1 ? maxAmmo : amount;
+  ReportHeldItem();
+  RefreshHud();
+}
+
+void WeaponController::SetAmmo(float amount) {
+  ammo = amount;
+  const auto weapon = HeldWeapon();
+  loadedAmmo = weapon && weapon->HasMagazine() ? Mathf::Min(ammo, weapon->magazineSize) : 0;
+  RefreshHud();
+}
+
+void WeaponController::ReportHeldItem() const {
+  RunRecord* run = SaveManager::CurrentRun();
+  if (run && heldItem) run->AddOrUpdateEntry(heldItem, ammo);
+}
+
+// ---- The models in the picture -----------------------------------------------------------------
+
+void WeaponController::SpawnHeldModel() {
+  const auto weapon = HeldWeapon();
+  if (isPlayer_ && weaponRig) {
+    if (model_) Destroy(std::exchange(model_, {})->gameObject);
+    const Ref<GameObject> prefab = weapon ? weapon->viewModelPrefab : nullptr;
+    if (const auto object = Instantiate(prefab, Ref(weaponRig->transform))) {
+      model_ = object->GetComponent<ItemViewModel>();
+      model_->owner = this;
+      firePoint = model_->NextFirePoint();
+      muzzlePoint = model_->MuzzlePoint();
+      weapon->TintRenderers(*object);
+    }
+    weaponRig->WeaponModel()->ShowModel();
+  } else if (!modelPrefabs.empty()) {
+    models_ = modelPrefabs;
+    for (ItemViewModel& model : Alive(models_)) model.owner = this;
+    firePoint = models_.front()->NextFirePoint();
+  }
+  if (!weapon) return;
+  weapon->LoadSoundBank();
+  attachedEffect_ = muzzlePoint ? Instantiate(weapon->worldModelPrefab, muzzlePoint) : nullptr;
+  SetAttachedEffect(false);
+}
+
+void WeaponController::SpawnFiringObject() {
+  const auto weapon = HeldWeapon();
+  if (IsWeaponMode() && weapon) {
+    Destroy(std::exchange(firingObject_, {}));
+    if (!weapon->spawnsObject && weapon->spawnedObjectPrefab && ownerBody) {
+      firingObject_ = weapon->InstantiateSpawnedObject();
+      const auto& hold = ownerBody->attachPoint;
+      firingObject_->transform->SetParent(hold ? hold : ownerBody->transform, false);
+      firingObject_->SetActive(false);
+    }
+  }
+  RefreshHud();
+}
+
+bool WeaponController::RemoveModel(Ref<ItemViewModel> model) {
+  const bool wasThere = std::erase(models_, model) > 0;
+  if (!models_.empty()) firePoint = models_.front()->defaultFirePoint;
+  return wasThere;
+}
+
+bool WeaponController::IsModelVisible() const {
+  return firingObject_ && firingObject_->activeSelf();
+}
+
+// ---- What the player reads of it ---------------------------------------------------------------
+
+float WeaponController::AmmoFraction() const {
+  const auto weapon = HeldWeapon();
+  if (weapon && weapon->HasMagazine()) return loadedAmmo / weapon->magazineSize;
+  return maxAmmo > 0 ? ammo / maxAmmo : 0;
+}
+
+float WeaponController::IntervalHeatFraction() const {
+  const auto weapon = HeldWeapon();
+  return weapon && weapon->delayGrowth != 0 ? delayHeat_ / weapon->delayLimit : 1;
+}
+
+void WeaponController::RefreshHudIfAmmoChanged() {
+  const auto weapon = HeldWeapon();
+  if (weapon && weapon->HasMagazine() ? shownAmmo_ != loadedAmmo : shownAmmo_ != ammo) RefreshHud();
+}
+
+void WeaponController::RefreshHud() {
+  const auto weapon = HeldWeapon();
+  shownAmmo_ = weapon && weapon->HasMagazine() ? loadedAmmo : ammo;
+  if (!hudPanel) return;
+  if (IsHoldingNothing()) return hudPanel->Clear();
+  hudPanel->ShowFull();
+  hudPanel->SetNameText(heldItem->shortName);
+  if (weapon) ShowWeaponOnHud(*weapon);
+}
+
+void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
+  if (!weapon.ShowsAmmo()) {
+    const float wait = Mathf::Max(0.f, nextFireTime - Time::time);
+    return hudPanel->ShowReadiness(weapon.fireInterval > 0 ? 1 - wait / weapon.fireInterval : 1);
+  }
+  if (weapon.HasMagazine())
+    hudPanel->SetCountText(ammo, AmmoFraction());
+  else
+    hudPanel->SetValueText(ammo, maxAmmo);
+  if (*CheatCommands::infiniteAmmo && ammo > 0)
+    hudPanel->SwitchToLayout4();
+  else if (ammo <= 0)
+    hudPanel->SwitchToLayout3();
+  else if (maxAmmo != 0 && ammo / maxAmmo <= GameSettings::Instance()->lowAmmoFraction)
+    hudPanel->SwitchToLayout2();
+  else
+    hudPanel->SwitchToLayout1();
+}
 
 }  // namespace halvorn

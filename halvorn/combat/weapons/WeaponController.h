@@ -1,31 +1,29 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
 
-#include "engine/base/Delegate.h"
+#include "engine/base/Listeners.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
 class ContentDefinition;
 class FirstPersonWeaponShooter;
-class HeldPhysicsObject;
 class InterfaceTargetBinding;
 class ItemViewModel;
 class PlayerModifierAsset;
+class Projectile;
 class StatModifierDefinition;
 class StunnableBody;
 class WeaponHudPanel;
 class WeaponItem;
-struct TuningEntry;
 
 /// Where the player carries something. The numbers stand in saved games.
 enum class WeaponSlotKind : int {
-  Unassigned = 0,  ///< somebody else's, who fires by himself
+  Unassigned = 0,
   Weapon1 = 5,
   Weapon2 = 6,
   Weapon3 = 7,
@@ -40,28 +38,26 @@ enum class WeaponSlotKind : int {
 /// A salvo is what one pull of the trigger fires; a volley is what a weapon fires until it rests.
 class WeaponController : public Behaviour {
  public:
-  WeaponSlotKind kind = WeaponSlotKind::Unassigned;
-  Ref<ContentDefinition> heldItem;          ///< a weapon, a gadget or a tool
-  Ref<Transform> firePoint;                 ///< shots leave here, forwards
-  Ref<FirstPersonWeaponShooter> weaponRig;  ///< the player's weapon in the picture; may be none
-  Ref<InterfaceTargetBinding> fireBinding;  ///< told of each shot
-  std::string fireActionName;               ///< the button
-  std::vector<Ref<ItemViewModel>> modelPrefabs;  ///< fire by turns; not the player's
+  WeaponSlotKind kind = WeaponSlotKind::Unassigned;  ///< machines use Weapon1
+  Ref<ContentDefinition> heldItem;                   ///< a weapon, a gadget or a tool
+  Ref<Transform> firePoint;                          ///< shots leave here, forwards
+  Ref<FirstPersonWeaponShooter> weaponRig;           ///< holds it before the player's eye
+  Ref<InterfaceTargetBinding> fireBinding;           ///< told of each shot
+  std::string fireActionName;                        ///< the player's button
+  std::vector<Ref<ItemViewModel>> modelPrefabs;      ///< of a machine; they fire by turns
   bool randomModelOrder = false;
-  bool keepOwnerCollisions = false;  ///< its shots can hit its owner
+  bool keepOwnerCollisions = false;  ///< its shots can hit who fires it
 
   float ammo = 0;        ///< or charges of a gadget
   float loadedAmmo = 0;  ///< the part of it in the magazine
   float maxAmmo = 0;
-  float nextFireTime = 0;  ///< before that the trigger does nothing; game time, as all here
+  float nextFireTime = 0;  ///< before that the trigger does nothing; game time, as the next one
   float lastFireTime = 0;
-  bool triggerHeld = false;           ///< in this frame
-  bool scriptTriggerHeld = false;     ///< as if the player held the button
-  Ref<StunnableBody> ownerBody;       ///< who fires; found by itself
-  Ref<Transform> muzzlePoint;         ///< of the model in the hand
-  Ref<HeldPhysicsObject> heldObject;  ///< what it has seized; the next shot throws it
-  Ref<WeaponHudPanel> hudPanel;
-  Ref<GameObject> lastShot;
+  bool triggerHeld = false;        ///< in this frame
+  bool scriptTriggerHeld = false;  ///< as if the player held the button
+  Ref<StunnableBody> ownerBody;    ///< who fires; found by itself
+  Ref<Transform> muzzlePoint;      ///< of the model in the hand
+  Ref<WeaponHudPanel> hudPanel;    ///< shows it; may be none
 
   // What it holds. An item of the empty kind counts as none.
   Ref<WeaponItem> HeldWeapon() const;
@@ -75,8 +71,6 @@ class WeaponController : public Behaviour {
   bool IsWeaponMode() const {
     return kind >= WeaponSlotKind::Weapon1 && kind <= WeaponSlotKind::Weapon4;
   }
-  bool IsGadgetSlot() const { return kind == WeaponSlotKind::Gadget; }
-  bool IsUnassigned() const { return kind == WeaponSlotKind::Unassigned; }
 
   /// Takes any item in place of the last one; none leaves the hand or the slot empty. -1 is the
   /// ammunition that the item comes with.
@@ -84,47 +78,96 @@ class WeaponController : public Behaviour {
   void EquipPrimary(Ref<WeaponItem> weapon, float ammo = -1);
   void EquipSecondary(Ref<StatModifierDefinition> gadget, float ammo = -1);
   void SetAmmo(float ammo);
-  void SetAmmoFromItem();
   void ReportHeldItem() const;  ///< to the run's record
 
-  /// Fires once, if it may; `followUp` is a further shot of a salvo, for which there is no wait.
-  /// True when the pull did something, and be it a click.
+  /// Fires once, if it may. A `followUp` doesn't wait for the time between two shots. True when the
+  /// pull did something, and be it a click.
   bool TryFire(bool followUp = false);
 
   // The trigger, as the player's button or a script works it.
   void PressTrigger();
   void HoldTrigger();  ///< in each frame
   void ReleaseTrigger();
-  bool IsFirePressed() const;
-  bool IsFireHeld() const;
-  bool IsFireReleased() const;
 
-  void AddFiredListener(const Delegate<void()>& callback);        ///< after each shot
-  void AddVolleyReadyListener(const Delegate<void()>& callback);  ///< when its rest has ended
-  void ResetVolley();                                             ///< as if it had rested
+  void AddFiredListener(Delegate<void()> callback) { fired_.Add(callback); }
+  /// When it has rested after a volley.
+  void AddVolleyReadyListener(Delegate<void()> callback) { volleyReady_.Add(callback); }
+  void ResetVolley() { volleyShots_ = 0; }
   void UpdateSpread();  ///< warms up by a frame of firing; TryFire does it, too
 
   // The models in the picture.
   void SpawnHeldModel();
   void SpawnFiringObject();
-  void RebuildModel();
-  bool RemoveModel(Ref<ItemViewModel> model);  ///< whether it was there
-  int EntryCount() const;                      ///< of models that fire by turns
+  bool RemoveModel(Ref<ItemViewModel> model);                          ///< whether it was there
+  int EntryCount() const { return static_cast<int>(models_.size()); }  ///< that fire by turns
   Ref<ItemViewModel> Model() const { return model_; }
   bool IsModelVisible() const;  ///< the object that is seen while it fires
-  bool HasAttachedEffect() const;
 
-  // The panel that shows it.
-  bool ItemShowsAmmo() const;
+  float AmmoFraction() const;          ///< of what fits into it, 0 to 1
+  float IntervalHeatFraction() const;  ///< 1 when its shots come no slower; 1 if they never do
   void RefreshHud();
   void RefreshHudIfAmmoChanged();
 
-  static const TuningEntry* FindTuningEntry(std::string_view name);
-  /// Where something before the weapon's own camera is seen in the world.
-  static Vector3 ViewToWorldPoint(Vector3 point);
+ protected:
+  void Awake() override;
+  void Start() override;
+  void Update() override;
+  void FixedUpdate() override;
 
  private:
+  // Firing; WeaponFiring.cpp.
+  bool IsReady(WeaponItem& weapon, bool followUp);
+  bool TakeNextModel();
+  bool IsDry(const WeaponItem& weapon) const;
+  void Click(const WeaponItem& weapon);
+  void Fire(WeaponItem& weapon);
+  void Spend(const WeaponItem& weapon);
+  void Recoil(Vector3 position, Vector3 rotation);
+  Ref<GameObject> SpawnShots(WeaponItem& weapon);
+  Ref<GameObject> SpawnShot(WeaponItem& weapon, Vector3 start, Quaternion rotation);
+  Vector2 Stray(const WeaponItem& weapon, int index);
+  void Sweep();
+  void ShowMuzzleEffect(WeaponItem& weapon);
+  void TellPlayer(const WeaponItem& weapon);
+
+  // The trigger, and what goes on between shots; WeaponUpkeep.cpp.
+  bool MayPlayerFire() const;
+  void ReadButton();
+  void Rumble(const WeaponItem& weapon) const;
+  void BeginFiring();
+  void EndFiring();
+  void ShowOtherWeapons(bool shown);
+  Routine ShowOtherWeaponsAfter(float seconds);
+  void SetAttachedEffect(bool on);
+  void Refill(const WeaponItem& weapon);
+  void CoolDown(const WeaponItem& weapon);
+
+  void ShowWeaponOnHud(const WeaponItem& weapon);
+
+  bool isPlayer_ = false;
   Ref<ItemViewModel> model_;
+  std::vector<Ref<ItemViewModel>> models_;
+  int modelIndex_ = 0;
+  Ref<GameObject> firingObject_;    ///< seen while it fires
+  Ref<GameObject> attachedEffect_;  ///< at the muzzle
+  PooledRef<Projectile> detonatable_;
+
+  float spreadHeat_ = 0, delayHeat_ = 0, shakeHeat_ = 0;
+  Vector2 sweep_{0, 1};  ///< the fan's pitch and yaw
+  Vector2 sweepStep_{0.25f, -0.25f};
+  int salvoShotsLeft_ = 0;
+  float nextSalvoShotTime_ = 0;
+  int volleyShots_ = 0;
+  float volleyReadyTime_ = 0;  ///< 0 while it doesn't rest
+  float refillTime_ = 0;
+  float nextMuzzleEffectTime_ = 0;
+  float firingObjectHideTime_ = 0;
+  float lastKickTime_ = -1;  ///< of the kicks while the trigger is held; -1 before the first
+  bool isFiring_ = false;
+  bool holdSoundPlaying_ = false;
+  float shownAmmo_ = 0;
+
+  Listeners<> fired_, volleyReady_;
 
   TYPE(WeaponController, Behaviour)
 };

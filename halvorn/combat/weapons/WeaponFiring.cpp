@@ -1,0 +1,269 @@
+// How a shot leaves a weapon.
+#include "engine/base/Random.h"
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/physics/Physics.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/InterfaceTargetBinding.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunRecord.h"
+#include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/maths/MathHelpers.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+constexpr std::string_view kEmptySuffix = "_Empty";  // of the event with the last shot
+
+bool WeaponController::TryFire(bool followUp) {
+  const auto weapon = HeldWeapon();
+  if (!weapon || !IsReady(*weapon, followUp) || !TakeNextModel()) return false;
+  if (IsDry(*weapon))
+    Click(*weapon);
+  else
+    Fire(*weapon);
+  return true;
+}
+
+bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
+  if (!isActiveAndEnabled() || !firePoint) return false;
+  if (weaponRig && !weaponRig->WeaponModel()->IsViewModelVisible()) return false;
+  if (const auto shot = std::exchange(detonatable_, {}).Target()) {
+    shot->Expire();
+    return false;
+  }
+  const auto level = LevelManager::Instance();
+  if (weapon.useLimit > 0 && level && level->liveShotCounts[&weapon] >= weapon.useLimit)
+    return false;
+  UpdateSpread();
+  if (!followUp && nextFireTime > Time::time) return false;
+  if (weapon.volleySize > 0 && volleyShots_ >= weapon.volleySize) return false;
+  // Another weapon of the same owner may want to be alone.
+  if (!ownerBody || ownerBody->busyUntil <= Time::time) return true;
+  const auto& other = ownerBody->lastFiringController;
+  return !other || other == Ref(this) || !other->HeldWeapon() ||
+         !other->HeldWeapon()->hideOthersWhileAiming;
+}
+
+/// Of a machine with several; false when all have been shot off.
+bool WeaponController::TakeNextModel() {
+  if (models_.empty()) return true;
+  std::erase_if(models_, [](const auto& model) { return !model; });
+  const int count = EntryCount();
+  if (count == 0) {
+    volleyShots_ = HeldWeapon()->volleySize;
+    volleyReadyTime_ = Time::time;
+    return false;
+  }
+  // At random, but never the same one twice.
+  modelIndex_ =
+      (modelIndex_ + (randomModelOrder && count > 1 ? Random::Range(1, count) : 1)) % count;
+  model_ = models_[modelIndex_];
+  firePoint = model_->NextFirePoint();
+  return true;
+}
+
+// ---- Out of ammunition -------------------------------------------------------------------------
+
+bool WeaponController::IsDry(const WeaponItem& weapon) const {
+  if (!isPlayer_ || !weapon.ShowsAmmo() || *CheatCommands::infiniteAmmo) return false;
+  return ammo <= 0 || (weapon.magazineSize != 0 && loadedAmmo <= 0);
+}
+
+void WeaponController::Click(const WeaponItem& weapon) {
+  constexpr float kShown = 2.5f;  // seconds
+  const bool isSpent = ammo <= 0 && !weapon.RegeneratesAmmo();
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(Text(weapon.DisplayName(), ": ",
+                             Localizer::Translate(isSpent ? "empty" : "recharging", "Weapons")),
+                        false, kShown, false);
+  RunRecord* run = SaveManager::CurrentRun();
+  if (isSpent && run) run->RemoveEntry(heldItem);
+  nextFireTime = Time::time + 1 + weapon.salvoCount * weapon.salvoInterval;
+  SoundLibrary::PlayWeaponCue(gameObject);
+  Recoil({0, 0, -0.035f}, {-4, 0, 0});
+}
+
+// ---- The shot ----------------------------------------------------------------------------------
+
+void WeaponController::Recoil(Vector3 position, Vector3 rotation) {
+  if (!weaponRig) return;
+  weaponRig->recoilPositionForce = position;
+  weaponRig->recoilRotationForce = rotation;
+  weaponRig->ApplyRecoil();
+}
+
+void WeaponController::Fire(WeaponItem& weapon) {
+  const float now = Time::time;
+  if (weaponRig) {
+    FirstPersonWeaponBase& rig = *weaponRig->WeaponModel();
+    rig.SnapSprings();
+    rig.recoilPositionStiffness = weapon.recoilStiffness;
+    rig.Refresh();
+    Recoil(weapon.recoilPositionKick, weapon.recoilRotationKick);
+  }
+  if (fireBinding) fireBinding->Fire(firePoint);
+  if (firingObject_) {
+    constexpr float kShown = 0.1f;  // seconds
+    ownerBody->lastFiringController = this;
+    ownerBody->busyUntil = weapon.noSelfProtection ? now : now + kShown;
+    firingObjectHideTime_ = now + kShown;
+    firingObject_->SetActive(true);
+  }
+  Spend(weapon);
+  if (weapon.volleySize > 0 && ++volleyShots_ >= weapon.volleySize)
+    volleyReadyTime_ = now + weapon.volleyCooldown;
+  nextFireTime =
+      now + (delayHeat_ + weapon.fireInterval) * (1 - (ownerBody ? ownerBody->fireRateBonus : 0)) +
+      weapon.salvoCount * weapon.salvoInterval;
+  lastFireTime = now;
+  refillTime_ = now + weapon.reloadDelay;
+
+  SpawnShots(weapon);
+  if (weapon.salvoCount > 1) {
+    salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
+    nextSalvoShotTime_ = now + weapon.salvoInterval;
+  }
+  ShowMuzzleEffect(weapon);
+  if (weapon.soundMode == 1 || weapon.soundMode == 3)
+    SoundEventManager::PostEvent(weapon.fireSoundEvent, firePoint->gameObject);
+  if (isPlayer_) TellPlayer(weapon);
+  fired_();
+  if (!model_) return;
+  model_->PlayFire();
+  if (ammo > 0) model_->PlayReady();
+  model_->PlayMuzzleEffect();
+}
+
+void WeaponController::Spend(const WeaponItem& weapon) {
+  const auto level = LevelManager::Instance();
+  const bool isFree = weapon.IsConsumable() && level && !level->gameplayActive;
+  if (!weapon.ShowsAmmo() || *CheatCommands::infiniteAmmo || isFree) return;
+  const float used = weapon.ammoPerShot * (weapon.ammoPerSecond ? Time::deltaTime : 1);
+  ammo = Mathf::Max(0.f, ammo - used);
+  if (weapon.HasMagazine()) loadedAmmo = Mathf::Max(0.f, loadedAmmo - used);
+  RefreshHud();
+  const auto sounds = SoundLibrary::Instance();
+  if (isPlayer_ && ammo == 0 && !weapon.emptySoundEvent.empty() && sounds)
+    SoundEventManager::PostEventDelayed(weapon.emptySoundEvent + std::string(kEmptySuffix),
+                                        sounds->gadgetDropDelay);
+}
+
+/// The fan swings to and fro.
+void WeaponController::Sweep() {
+  sweep_ += sweepStep_;
+  if (std::fabs(sweep_.x) > 1) sweepStep_.x = std::copysign(sweepStep_.x, -sweep_.x);
+  if (std::fabs(sweep_.y) > 1) sweepStep_.y = std::copysign(sweepStep_.y, -sweep_.y);
+}
+
+/// How far one of the shots leaves the aim, as pitch and yaw.
+Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
+  const float fan = (index - (weapon.projectilesPerShot - 1) * 0.5f) * weapon.fanSpacing;
+  const float width = (1 - Mathf::Clamp01(weapon.accuracy - spreadHeat_)) / 2;
+  const float degrees = 25 * (1 - (ownerBody ? ownerBody->accuracyBonus : 0));
+  const float pitch = Random::Range(-width, width), yaw = Random::Range(-width, width);
+  if (weapon.sweepPattern) return sweep_ * (fan * degrees);
+  const float pitchSide = MathHelpers::RandomMinusOneOrZero();
+  const float yawSide = MathHelpers::RandomMinusOneOrZero();
+  return Vector2(pitchSide * fan + pitch, yawSide * fan + yaw) * degrees;
+}
+
+/// What the player has in his sights.
+static Vector3 AimedAt(const Transform& eye) {
+  constexpr float kNear = 2, kFar = 1000;  // metres
+  constexpr LayerMask kSeen = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
+                              1 << Layer::Deflector | 1 << Layer::Actor;
+  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kSeen);
+  return eye.Position() + eye.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
+}
+
+Ref<GameObject> WeaponController::SpawnShots(WeaponItem& weapon) {
+  if (weapon.sweepPattern) Sweep();
+  if (!weapon.projectilePrefab) return {};
+  Vector3 start = firePoint->Position();
+  Quaternion aim = firePoint->Rotation();
+  if (const auto& camera = *MainCameraHolder::MainCamera; isPlayer_ && camera) {
+    const Transform& eye = *camera->transform;
+    if (muzzlePoint) start = muzzlePoint->Position();
+    aim = Quaternion::LookRotation(AimedAt(eye) - start);
+    if (SceneObjectUtility::IsLineBlocked(eye.Position(), start)) start = eye.Position();
+  }
+  Ref<GameObject> first;
+  for (int i = 0; i < weapon.projectilesPerShot; ++i) {
+    const Vector2 stray = Stray(weapon, i);
+    const auto shot = SpawnShot(weapon, start, aim * Quaternion::Euler(stray.x, stray.y, 0));
+    if (first) continue;
+    first = shot;
+    const auto projectile = shot->GetComponent<Projectile>();
+    if (!projectile) continue;
+    if (weapon.useLimit > 0) projectile->CountAsUse();
+    if (weapon.detonateOnNextTrigger) detonatable_ = PooledRef<Projectile>(projectile);
+  }
+  return first;
+}
+
+Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
+                                            Quaternion rotation) {
+  const auto prefab =
+      weapon.tintProjectile ? weapon.TintedProjectilePrefab() : weapon.PickProjectilePrefab();
+  const auto model = prefab->GetComponent<Projectile>();
+  const bool isPooled = model && !model->noPooling;
+  const auto shot = isPooled ? ObjectPool::Spawn(prefab) : Instantiate(prefab);
+  if (!isPooled) shot->SetActive(true);
+  shot->transform->SetPositionAndRotation(start, rotation);
+  const auto root = transform->Root();
+  if (const auto projectile = shot->GetComponent<Projectile>()) {
+    projectile->SetOwner(ownerBody);
+    projectile->Setup(&weapon, this);
+    projectile->Launch();
+    if (!keepOwnerCollisions) projectile->PassThrough(root);
+  } else if (!keepOwnerCollisions) {
+    SceneObjectUtility::IgnoreCollisions(shot, root->gameObject);
+  }
+  return shot;
+}
+
+// ---- What is seen and felt of it ---------------------------------------------------------------
+
+void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
+  if (!weapon.muzzleEffectPrefab || Time::time <= nextMuzzleEffectTime_) return;
+  nextMuzzleEffectTime_ = Time::time + weapon.muzzleEffectInterval;
+  const auto flash = weapon.SpawnMuzzleEffect()->transform;
+  flash->SetParent(model_ ? model_->MuzzlePoint() : firePoint, false);
+  flash->SetLocalPosition({});
+  flash->SetLocalRotation(Quaternion::Identity);
+  flash->SetLocalScale(weapon.muzzleEffectPrefab->transform->LocalScale() *
+                       Random::Range(0.6f, 1.2f));
+}
+
+void WeaponController::TellPlayer(const WeaponItem& weapon) {
+  PlayerCharacter& player = *PlayerCharacter::Instance();
+  if (weapon.jumpOnShot && ammo > 0)
+    player.SetThrottleLift(weapon.jumpSpeed);
+  else if (weapon.pushAlongFacing && ammo > 0)
+    player.PushAlongFacing(weapon.pushAlongFacingAmount);
+  if (weapon.lungeSpeed > 0) player.ApplyDashImpulse(weapon.lungeSpeed);
+  if (weapon.alertRadius > 0) player.MakeNoise(weapon.alertRadius);
+  if (weapon.shakePerShot > 0 && SaveManager::Options().cameraShake)
+    player.cameraRig->AddForce2(Random::onUnitSphere() *
+                                (weapon.shakePerShot * 0.75f + shakeHeat_));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,227 @@
+// The trigger, and what goes on in a weapon between its shots.
+#include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
+#include "engine/input/InputPlayer.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Collider.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/core/InputService.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+// ---- The trigger -------------------------------------------------------------------------------
+
+bool WeaponController::MayPlayerFire() const {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  if (Time::timeScale == 0 || !LevelManager::CanAct() || player.IsDead()) return false;
+  if (player.weaponsDisabled || player.outOfPlay || !player.hub->InputAllowed.Get()) return false;
+  const auto hud = HudManager::Instance();
+  return !HudManager::IsInputBlocked() && !(hud && MenuPageSwitcher::IsCurrent(hud->pausePage));
+}
+
+void WeaponController::Update() {
+  if (isPlayer_ && IsWeaponMode() && !IsWeaponEmpty()) ReadButton();
+  if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
+  const auto weapon = HeldWeapon();
+  if (hudPanel && IsWeaponMode() && weapon && !weapon->ShowsAmmo() &&
+      (nextFireTime > Time::time || hudPanel->GetLinkedValue() < 1))
+    RefreshHud();  // shows how it gets ready again
+}
+
+void WeaponController::ReadButton() {
+  const bool wasHeld = std::exchange(triggerHeld, false);
+  if (!MayPlayerFire()) {
+    if (wasHeld) ReleaseTrigger();
+    return;
+  }
+  if (InputService::GetButtonDown(fireActionName)) PressTrigger();
+  if (InputService::GetButton(fireActionName) || scriptTriggerHeld) HoldTrigger();
+  if (InputService::GetButtonUp(fireActionName)) ReleaseTrigger();
+}
+
+void WeaponController::PressTrigger() {
+  const auto weapon = HeldWeapon();
+  if (!weapon || !weapon->FiresOnPress() || !TryFire()) return;
+  BeginFiring();
+  Rumble(*weapon);
+}
+
+void WeaponController::HoldTrigger() {
+  triggerHeld = true;
+  const auto weapon = HeldWeapon();
+  if (!weapon) return;
+  if (weapon->automatic) {
+    if (TryFire()) {
+      Rumble(*weapon);
+      BeginFiring();
+    } else {
+      EndFiring();
+    }
+  }
+  if (weapon->soundMode >= 3 && !std::exchange(holdSoundPlaying_, true))
+    SoundEventManager::PostEvent(weapon->chargeStartSoundEvent, gameObject);
+  if (!weapon->overrideLookSensitivity || !isPlayer_) return;
+  Vector2& sensitivity = PlayerCharacter::Instance()->inputHandler->lookSensitivity;
+  if (weapon->heldLookSensitivity.SqrMagnitude() < sensitivity.SqrMagnitude())
+    sensitivity = weapon->heldLookSensitivity;
+}
+
+void WeaponController::ReleaseTrigger() {
+  triggerHeld = false;
+  lastKickTime_ = -1;
+  const auto weapon = HeldWeapon();
+  if (!weapon) return;
+  if (std::exchange(holdSoundPlaying_, false))
+    SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
+  if (weapon->fireOnRelease && TryFire())
+    Rumble(*weapon);
+  else
+    EndFiring();
+  if (weapon->overrideLookSensitivity && isPlayer_)
+    PlayerCharacter::Instance()->inputHandler->RestoreLookSensitivity();
+}
+
+/// The side of the controller on which the weapon is held.
+void WeaponController::Rumble(const WeaponItem& weapon) const {
+  if (!isPlayer_ || !weapon.rumble || !SaveManager::Options().vibration) return;
+  const bool isLeft = kind == WeaponSlotKind::Weapon3 || kind == WeaponSlotKind::Weapon4;
+  InputManager::Player()->SetVibration(isLeft ? 0 : 1, weapon.rumbleStrength,
+                                       weapon.rumbleDuration);
+}
+
+// ---- While it fires ----------------------------------------------------------------------------
+
+void WeaponController::BeginFiring() {
+  if (std::exchange(isFiring_, true)) return;
+  if (model_) model_->BeginAim();
+  const WeaponItem& weapon = *HeldWeapon();
+  const bool isAlone = GameSettings::Instance()->hideOtherWeapons || weapon.hideOthersWhileAiming;
+  if (isAlone || weapon.aimHideDuration > 0) ShowOtherWeapons(false);
+  if (weapon.aimHideDuration > 0) StartCoroutine(ShowOtherWeaponsAfter(weapon.aimHideDuration));
+  SetAttachedEffect(true);
+}
+
+void WeaponController::EndFiring() {
+  if (!std::exchange(isFiring_, false)) return;
+  if (model_) model_->EndAim();
+  const auto weapon = HeldWeapon();
+  if (weapon && weapon->aimHideDuration <= 0) ShowOtherWeapons(true);
+  SetAttachedEffect(false);
+}
+
+void WeaponController::ShowOtherWeapons(bool shown) {
+  if (!isPlayer_) return;
+  for (const WeaponController& other : Alive(PlayerCharacter::Instance()->equipSlots))
+    if (&other != this && other.weaponRig) other.weaponRig->WeaponModel()->SetShown(shown);
+}
+
+Routine WeaponController::ShowOtherWeaponsAfter(float seconds) {
+  co_await Seconds(seconds);
+  const auto player = PlayerCharacter::Instance();
+  if (!player->outOfPlay && !player->weaponsDisabled) ShowOtherWeapons(true);
+}
+
+void WeaponController::SetAttachedEffect(bool on) {
+  if (!attachedEffect_) return;
+  const auto systems = attachedEffect_->GetComponentsInChildren<ParticleSystem>();
+  for (ParticleSystem& particles : Alive(systems)) {
+    particles.emission.rateOverTime = HeldWeapon()->aimEmissionRate;
+    on ? particles.Play(false) : particles.Stop(false);
+  }
+  if (auto light = attachedEffect_->GetComponentInChildren<Light>()) light->SetEnabled(on);
+  if (auto zone = attachedEffect_->GetComponentInChildren<Collider>()) zone->SetEnabled(on);
+}
+
+/// Towards a limit that lies on either side of 0.
+static void Grow(float& heat, float rate, float limit) {
+  if (rate > 0) heat = Mathf::Min(heat + rate * Time::deltaTime, limit);
+  if (rate < 0) heat = Mathf::Max(heat + rate * Time::deltaTime, limit);
+}
+
+void WeaponController::UpdateSpread() {
+  const auto weapon = HeldWeapon();
+  if (!weapon) return;
+  Grow(spreadHeat_, weapon->spreadGrowth, weapon->spreadLimit);
+  Grow(delayHeat_, weapon->delayGrowth, weapon->delayLimit);
+  Grow(shakeHeat_, weapon->shakeGrowth, weapon->shakeLimit);
+  if (weapon->ownerRateChange != 0 && ownerBody)
+    ownerBody->appearFraction =
+        Mathf::Max(ownerBody->appearFraction + weapon->ownerRateChange * Time::deltaTime,
+                   weapon->ownerRateFloor);
+  if (!weapon->sustainedKick || !weaponRig) return;
+  if (lastKickTime_ == -1) lastKickTime_ = Time::time;
+  if (Time::time - lastKickTime_ <= weapon->sustainedKickInterval) return;
+  lastKickTime_ = Time::time;
+  weaponRig->recoilPositionForce = weapon->sustainedKickOffset;
+  weaponRig->ApplyRecoil();
+}
+
+// ---- Between shots -----------------------------------------------------------------------------
+
+void WeaponController::FixedUpdate() {
+  const auto weapon = HeldWeapon();
+  if (!IsWeaponMode() || !weapon) return;
+  const float now = Time::time;
+  if (IsModelVisible() && now > firingObjectHideTime_) {
+    firingObject_->SetActive(false);
+    SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
+  }
+  if (now > refillTime_) Refill(*weapon);
+  if (!triggerHeld) CoolDown(*weapon);
+  if (volleyReadyTime_ > 0 && volleyReadyTime_ < now) {
+    volleyReadyTime_ = 0;
+    volleyShots_ = 0;
+    volleyReady_();
+  }
+  if (salvoShotsLeft_ <= 0 || now <= nextSalvoShotTime_) return;
+  if (weapon->ShowsAmmo() && ammo == 0)
+    salvoShotsLeft_ = 0;
+  else
+    TryFire(true);
+}
+
+void WeaponController::Refill(const WeaponItem& weapon) {
+  if (!weapon.Refills()) return;
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  const float amount =
+      Time::deltaTime * weapon.reloadRate * (difficulty ? difficulty->rechargeFactor : 1);
+  if (weapon.HasMagazine()) {
+    if (loadedAmmo >= weapon.magazineSize) return;
+    loadedAmmo = Mathf::Min(loadedAmmo + amount, Mathf::Min(ammo, weapon.magazineSize));
+  } else {
+    const auto player = PlayerCharacter::Instance();
+    if (weapon.jumpOnShot && isPlayer_ && !player->motor->Grounded() && !player->outOfPlay) return;
+    if (ammo >= maxAmmo) return;
+    ammo = Mathf::Min(ammo + amount, maxAmmo);
+  }
+  RefreshHudIfAmmoChanged();
+}
+
+void WeaponController::CoolDown(const WeaponItem& weapon) {
+  const auto cool = [](float& heat, float recovery) {
+    heat -= heat * Mathf::Clamp01(Time::deltaTime * recovery);
+    if (recovery > 0 && std::fabs(heat) < 0.005f) heat = 0;
+  };
+  cool(spreadHeat_, weapon.spreadRecovery);
+  cool(delayHeat_, weapon.delayRecovery);
+  cool(shakeHeat_, weapon.shakeRecovery);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,91 @@
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Random.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+
+namespace halvorn {
+
+DESCRIBE(ItemViewModel, FIELDS(defaultFirePoint, defaultMuzzle, firePoints, muzzles, muzzleEffects,
+                               randomFirePointOrder, animator, aimBoolParameter, aimStartTrigger,
+                               aimEndTrigger, fireTrigger, readyTrigger, iconRenderer,
+                               displayHiddenObjects, previewHiddenObjects))
+
+Ref<Transform> ItemViewModel::NextFirePoint() {
+  const int count = std::ssize(firePoints);
+  if (count == 0) return defaultFirePoint;
+  // At random, but never the same one twice.
+  const int step = randomFirePointOrder && count > 1 ? Random::Range(1, count) : 1;
+  index_ = (index_ + step) % count;
+  return firePoints[index_];
+}
+
+Ref<Transform> ItemViewModel::MuzzlePoint() const {
+  return muzzles.empty() ? defaultMuzzle : muzzles.at(index_);
+}
+
+void ItemViewModel::PlayMuzzleEffect() {
+  if (!muzzleEffects.empty()) muzzleEffects.at(index_)->Play();
+}
+
+void ItemViewModel::SetTrigger(std::string_view name) {
+  if (animator && !name.empty()) animator->SetTrigger(name);
+}
+
+void ItemViewModel::BeginAim() {
+  SetTrigger(aimStartTrigger);
+  if (animator && !aimBoolParameter.empty()) animator->SetBool(aimBoolParameter, true);
+}
+
+void ItemViewModel::EndAim() {
+  SetTrigger(aimEndTrigger);
+  if (animator && !aimBoolParameter.empty()) animator->SetBool(aimBoolParameter, false);
+}
+
+// ---- Other looks -------------------------------------------------------------------------------
+
+static void Cover(Renderer& renderer, Ref<Material> material) {
+  renderer.SetMaterials(std::vector(renderer.sharedMaterials().size(), material));
+}
+
+void ItemViewModel::ApplyOverrideMaterial() {
+  saved_.clear();
+  const auto renderers = GetComponentsInChildren<MeshRenderer>();
+  for (MeshRenderer& renderer : Alive(renderers)) {
+    saved_.push_back({&renderer, renderer.sharedMaterials()});
+    Cover(renderer, GameSettings::Instance()->swapMaterial);
+  }
+}
+
+void ItemViewModel::RestoreMaterials() {
+  for (const SavedMaterials& saved : saved_)
+    if (saved.renderer) saved.renderer->SetMaterials(saved.materials);
+  saved_.clear();
+}
+
+void ItemViewModel::ApplyDisplayMode(Ref<Material> material) {
+  if (iconRenderer) Destroy(iconRenderer->gameObject);
+  for (GameObject& object : Alive(displayHiddenObjects)) Destroy(&object);
+  displayHiddenObjects.clear();
+  const auto renderers = GetComponentsInChildren<MeshRenderer>();
+  for (MeshRenderer& renderer : Alive(renderers)) Cover(renderer, material);
+  ShowForPreview();
+}
+
+void ItemViewModel::ShowForPreview() {
+  const auto renderers = GetComponentsInChildren<MeshRenderer>();
+  for (MeshRenderer& renderer : Alive(renderers)) renderer.gameObject->layer = Layer::Default;
+  for (GameObject& object : Alive(previewHiddenObjects)) object.SetActive(false);
+}
+
+void ItemViewModel::SetIcon(const ContentDefinition& item) {
+  if (iconRenderer) iconRenderer->sprite = dynamic_cast<Sprite*>(item.Icon().Get());
+}
+
+}  // namespace halvorn
