@@ -9,7 +9,7 @@ namespace halvorn {
 
 DESCRIBE(LevelManager,
          FIELDS(slotPrefab, categoryZeroPrefab, categoryOnePrefab, categoryThreePrefab,
-                categoryTwoPrefab, holdPlayer, musicEvent, ambienceEvent))
+                categoryTwoPrefab, holdPlayer, gameplayActive, musicEvent, ambienceEvent))
 
 void LevelManager::Start() {
   SoundEventManager::PostEvent(ambienceEvent);

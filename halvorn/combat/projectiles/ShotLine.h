@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class LineRenderer;
+}
+
+namespace halvorn {
+
+/// The line that a fast shot draws behind it: its trail. It is also seen when the shot hits at once.
+class ShotLine : public Behaviour {
+ public:
+  float time = 0.06f;  ///< seconds by which its end lags behind
+
+ protected:
+  void Awake() override;
+  void OnEnable() override;
+  void LateUpdate() override;
+
+ private:
+  void Draw();
+
+  Ref<LineRenderer> line_;
+  Vector3 end_;
+
+  TYPE(ShotLine, Behaviour)
+};
+
+}  // namespace halvorn
