@@ -15,6 +15,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/start/PauseController.h"
 
 namespace halvorn {
@@ -34,6 +35,7 @@ class Arena : public testing::Test {
     Box({0, -0.5f, 0}, {200, 1, 200});
     world.Create<ActionInputReader>()->gameObject->AddComponent<InputManager>();
     world.Create<PauseController>();
+    world.Create<ObjectPool>();
     level = world.Create<LevelManager>();
     level->gameplayActive = level->timeRunning = true;
     player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();

@@ -1,0 +1,180 @@
+#include "halvorn/combat/projectiles/Projectile.h"
+
+#include "engine/base/Log.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Shot : public Arena {
+ protected:
+  Shot() {
+    weapon->projectileSpeed = 100;
+    weapon->projectileNoGravity = true;
+    weapon->damage = 2;
+    weapon->hitForce = 0;
+  }
+
+  Ref<Projectile> Launch(Vector3 from, Vector3 direction = Vector3::Forward) {
+    const auto shot = ObjectPool::SpawnComponent<Projectile>(prefab);
+    shot->transform->SetPositionAndRotation(from, Quaternion::LookRotation(direction));
+    shot->SetOwner(owner);
+    shot->Setup(weapon, {});
+    shot->Launch();
+    return shot;
+  }
+  Ref<DamageableBody> Target(Vector3 center, float hitPoints = 10, int layer = Layer::Breakable) {
+    const auto box = Box(center, Vector3::One);
+    box->gameObject->layer = layer;
+    const auto body = box->gameObject->AddComponent<DamageableBody>();
+    body->health = body->maxHealth = hitPoints;
+    return body;
+  }
+  static bool Flies(const Ref<Projectile>& shot) { return shot->gameObject->activeInHierarchy(); }
+
+  Ref<WeaponItem> weapon = new WeaponItem;
+  Ref<GameObject> prefab = [] {
+    const auto prefab = GameObject::CreatePrefab("Shot");
+    prefab->AddComponent<Projectile>();
+    return prefab;
+  }();
+  Ref<StunnableBody> owner;
+};
+
+TEST_F(Shot, StopsAtTheThinnestWallAtAnySpeedAndFrameRate) {
+  const auto wall = Box({0, 5, 40}, {20, 10, 1});
+  for (const bool hasBody : {false, true}) {
+    wall->SetSize({20, 10, hasBody ? 0.05f : 0.001f});
+    if (hasBody) {
+      prefab->AddComponent<SphereCollider>()->SetRadius(0.1f);
+      prefab->AddComponent<Rigidbody>()->continuous = true;
+      ObjectPool::ClearPool(prefab);
+    }
+    for (const float speed : {5.f, 90.f, 400.f})
+      for (const float frame : {1 / 144.f, 1 / 60.f, 1 / 20.f}) {
+        weapon->projectileSpeed = speed;
+        const auto shot = Launch({0, 5, 35.03f});
+        float farthest = 0;
+        for (float time = 0; time < 1.5f && Flies(shot); time += frame) {
+          farthest = Mathf::Max(farthest, shot->transform->Position().z);
+          world.Step(frame);
+        }
+        EXPECT_LT(farthest, 40.1f) << speed << " m/s, frames of " << frame << " s, " << hasBody;
+        EXPECT_FALSE(Flies(shot)) << speed << " m/s, frames of " << frame << " s, " << hasBody;
+      }
+  }
+}
+
+TEST_F(Shot, HurtsWhatItHitsAndSparesItsOwner) {
+  const auto target = Target({0, 2, 20});
+  const auto gunner = Target({0, 2, 10}, 10, Layer::Actor);
+  owner = gunner->gameObject->AddComponent<StunnableBody>();
+  owner->damageFactor = 2;
+  Launch({0, 2, 8});
+  world.Run(0.5f);
+  EXPECT_EQ(gunner->health, 10) << "it flies out of its owner";
+  EXPECT_EQ(target->health, 6);
+
+  Object::Destroy(owner->gameObject);
+  world.Step();
+  Launch({0, 2, 8});
+  world.Run(0.5f);
+  EXPECT_EQ(target->health, 4) << "a shot outlives who fired it";
+}
+
+TEST_F(Shot, GoesOnWhenItsTargetDiesOfIt) {
+  LogCapture log;
+  const auto first = Target({0, 2, 10}, 1), second = Target({0, 2, 20}, 10);
+  weapon->passThroughBodies = true;
+  weapon->stunDuration = 1;
+  weapon->stickOnHit = weapon->stickOnlyIfSurvives = true;
+  Launch({0, 2, 0});
+  world.Run(0.5f);
+  EXPECT_FALSE(first);
+  EXPECT_EQ(second->health, 8);
+  EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+}
+
+TEST_F(Shot, BouncesOffWallsAsOftenAsItMay) {
+  for (const int most : {0, 1, 2}) {
+    Box({0, 5, 20}, {20, 10, 1});
+    Box({0, 5, -1}, {20, 10, 1});
+    weapon->bounces = true;
+    weapon->maxBounces = most;
+    const auto shot = Launch({5, 5, 10});
+    int turns = 0;
+    for (Vector3 before = shot->Velocity(); Flies(shot); world.Step()) {
+      turns += Vector3::Dot(before, shot->Velocity()) < 0;
+      before = shot->Velocity();
+    }
+    EXPECT_EQ(turns, most);
+  }
+}
+
+TEST_F(Shot, StaysWhereItSticksAndGoesWithIt) {
+  const auto target = Target({0, 2, 10});
+  weapon->stickOnHit = true;
+  weapon->projectileLifetime = 1;
+  const auto shot = Launch({0, 2, 0});
+  world.Run(0.5f);
+  ASSERT_TRUE(Flies(shot));
+  target->transform->SetPosition({3, 2, 10});
+  EXPECT_NEAR(shot->transform->Position().x, 3, 0.01f);
+  world.Run(0.7f);
+  EXPECT_FALSE(Flies(shot)) << "its lifetime goes on";
+  EXPECT_TRUE(target);
+}
+
+TEST_F(Shot, SeeksWhatIsBeforeIt) {
+  GameSettings::Instance()->targetLayerMask = 1 << Layer::Actor;
+  weapon->projectileSpeed = 20;
+  weapon->homing = true;
+  weapon->homingTurnRate = 3;
+  weapon->homingSearchRadius = 30;
+  const struct {
+    Vector3 at;
+    bool excluded, isHit;
+  } cases[] = {{{7, 5, 20}, false, true}, {{7, 5, 20}, true, false}, {{20, 5, 12}, false, false}};
+  for (const auto& [at, excluded, isHit] : cases) {
+    const auto target = Target(at, 10, Layer::Actor);
+    target->homingExcluded = excluded;
+    Launch({0, 5, 0});
+    world.Run(3);
+    EXPECT_EQ(target->health < 10, isHit) << at.x << " " << excluded;
+    Object::DestroyImmediate(target->gameObject);
+  }
+}
+
+TEST_F(Shot, BeginsAnewWhenThePoolGivesItOutAgain) {
+  weapon->accelerate = true;
+  weapon->rampStartSpeed = 10;
+  weapon->rampDelay = 0.1f;
+  weapon->rampDuration = 0.2f;
+  weapon->projectileLifetime = 0.5f;
+  weapon->useLimit = 1;
+  Ref<Projectile> first;
+  for (int round = 0; round < 2; ++round) {
+    const auto shot = Launch({0, 5, 0});
+    shot->CountAsUse();
+    if (round == 0) first = shot;
+    EXPECT_EQ(shot, first);
+    world.Run(0.08f);
+    EXPECT_NEAR(shot->Velocity().Magnitude(), 10, 0.01f);
+    world.Run(0.3f);
+    EXPECT_NEAR(shot->Velocity().Magnitude(), 100, 0.01f);
+    EXPECT_EQ(level->liveShotCounts[weapon], 1);
+    shot->Expire();
+    shot->Expire();
+    EXPECT_EQ(level->liveShotCounts[weapon], 0);
+    EXPECT_FALSE(Flies(shot));
+  }
+}
+
+}  // namespace
+}  // namespace halvorn

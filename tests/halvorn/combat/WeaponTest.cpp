@@ -1,0 +1,176 @@
+#include "halvorn/combat/weapons/WeaponController.h"
+
+#include "engine/base/Log.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Weapon : public Arena {
+ protected:
+  Weapon() {
+    item->projectilePrefab = GameObject::CreatePrefab("Shot");
+    item->projectilePrefab->AddComponent<Projectile>();
+    item->projectileSpeed = 100;
+    item->projectileNoGravity = true;
+    item->projectileLifetime = 1;
+    item->fireInterval = 0.2f;
+    item->damage = 1;
+    hand = player->GetEquipSlot(0);
+    hand->AddFiredListener(Bind<&Witness::Count>(&fired));
+  }
+
+  /// Sees how often something happens.
+  struct Witness : Tracked {
+    int count = 0;
+    void Count() { ++count; }
+  };
+
+  int FiredWithin(float seconds) {
+    const int before = fired.count;
+    world.Run(seconds);
+    return fired.count - before;
+  }
+  int ShotsInTheAir() { return Object::FindObjectsOfType<Projectile>().size(); }
+
+  Ref<WeaponItem> item = new WeaponItem;
+  Ref<WeaponController> hand;
+  Witness fired;
+};
+
+TEST_F(Weapon, HitsWhatThePlayerLooksAt) {
+  for (const Vector3 at : {Vector3(0, 1, 5), Vector3(-8, 4, 30), Vector3(12, 0.4f, 60)}) {
+    hand->Equip(item);
+    const auto target = Box(at, Vector3::One * 0.4f)->gameObject;
+    target->layer = Layer::Breakable;
+    const auto body = target->AddComponent<DamageableBody>();
+    body->health = body->maxHealth = 10;
+    Aim(at);
+    Fire(0.02f);
+    EXPECT_EQ(fired.count, 1) << "in the frame of the click";
+    world.Run(1);
+    EXPECT_EQ(body->health, 9) << at.z;
+    fired.count = 0;
+  }
+}
+
+TEST_F(Weapon, FiresAsItsTriggerIsWorked) {
+  const struct {
+    bool automatic, onRelease;
+    int whileHeld, afterwards;
+  } cases[] = {{false, false, 1, 0}, {true, false, 5, 0}, {false, true, 0, 1}};
+  for (const auto& [automatic, onRelease, whileHeld, afterwards] : cases) {
+    item->automatic = automatic;
+    item->fireOnRelease = onRelease;
+    hand->Equip(item);
+    InputEvents::SetAction("Fire1");
+    EXPECT_EQ(FiredWithin(0.95f), whileHeld);
+    InputEvents::SetAction("Fire1", 0);
+    EXPECT_EQ(FiredWithin(0.5f), afterwards);
+  }
+}
+
+TEST_F(Weapon, IsSilentWhileThePlayerMayNotFire) {
+  hand->Equip(item);
+  item->automatic = true;
+  InputEvents::SetAction("Fire1");
+  for (bool PlayerCharacter::*flag :
+       {&PlayerCharacter::weaponsDisabled, &PlayerCharacter::outOfPlay}) {
+    (*player).*flag = true;
+    EXPECT_EQ(FiredWithin(0.5f), 0);
+    (*player).*flag = false;
+  }
+  level->gameplayActive = false;
+  EXPECT_EQ(FiredWithin(0.5f), 0);
+  level->gameplayActive = true;
+  EXPECT_GT(FiredWithin(0.5f), 0);
+}
+
+TEST_F(Weapon, FiresSalvosAndRestsAfterVolleys) {
+  item->salvoCount = 3;
+  item->salvoInterval = 0.1f;
+  item->volleySize = 6;
+  item->volleyCooldown = 2;
+  hand->Equip(item);
+  Witness rested;
+  hand->AddVolleyReadyListener(Bind<&Witness::Count>(&rested));
+  for (const int expected : {3, 3, 0}) {
+    const int before = fired.count;
+    Fire(0.8f);
+    EXPECT_EQ(fired.count - before, expected);
+  }
+  EXPECT_EQ(rested.count, 0);
+  world.Run(1);
+  EXPECT_EQ(rested.count, 1);
+  Fire(0.5f);
+  EXPECT_EQ(fired.count, 9);
+}
+
+TEST_F(Weapon, UsesUpAndRefillsItsAmmunition) {
+  item->statBase = 10;
+  item->ammoPerShot = 1;
+  item->magazineSize = 2;
+  item->reloadRate = 1;
+  item->reloadDelay = 0.5f;
+  hand->Equip(item, 3);
+  EXPECT_EQ(hand->maxAmmo, 10);
+  EXPECT_EQ(hand->loadedAmmo, 2);
+  for (int i = 0; i < 3; ++i) Fire(0.25f);
+  EXPECT_EQ(fired.count, 2) << "the third pull is a click";
+  EXPECT_EQ(hand->ammo, 1);
+  world.Run(2);
+  EXPECT_EQ(hand->loadedAmmo, 1) << "no more than there is";
+
+  item->magazineSize = 0;
+  hand->Equip(item);
+  Fire(0.25f);
+  EXPECT_EQ(hand->ammo, 9);
+  world.Run(2);
+  EXPECT_EQ(hand->ammo, 10);
+}
+
+TEST_F(Weapon, MayHaveOnlySomeShotsInTheAir) {
+  item->useLimit = 2;
+  item->projectilesPerShot = 3;
+  hand->Equip(item);
+  for (int i = 0; i < 3; ++i) Fire(0.25f);
+  EXPECT_EQ(fired.count, 2);
+  world.Run(0.5f);  // the first ones are gone
+  Fire(0.25f);
+  EXPECT_EQ(fired.count, 3);
+}
+
+TEST_F(Weapon, BlowsUpItsLastShotWithTheNextPull) {
+  item->detonateOnNextTrigger = true;
+  hand->Equip(item);
+  Fire(0.25f);
+  EXPECT_EQ(ShotsInTheAir(), 1);
+  Fire(0.02f);
+  EXPECT_EQ(ShotsInTheAir(), 0);
+  EXPECT_EQ(fired.count, 1);
+  Fire(0.02f);
+  EXPECT_EQ(fired.count, 2);
+}
+
+TEST_F(Weapon, GoesOnWithoutProjectileOrOwner) {
+  LogCapture log;
+  item->projectilePrefab = nullptr;
+  hand->Equip(item);
+  Fire(0.1f);
+  EXPECT_EQ(fired.count, 1);
+  EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+
+  const auto stray = world.Create<WeaponController>();
+  stray->kind = WeaponSlotKind::Weapon1;
+  stray->firePoint = stray->transform;
+  stray->heldItem = item;
+  world.Step();
+  EXPECT_TRUE(stray->TryFire());
+  EXPECT_EQ(log.Lines().size(), 1u);
+}
+
+}  // namespace
+}  // namespace halvorn
