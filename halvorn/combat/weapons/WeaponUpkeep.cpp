@@ -33,7 +33,7 @@ bool WeaponController::MayPlayerFire() const {
   if (Time::timeScale == 0 || !LevelManager::CanAct() || player.IsDead()) return false;
   if (player.weaponsDisabled || player.outOfPlay || !player.hub->InputAllowed.Get()) return false;
   const auto hud = HudManager::Instance();
-  return !HudManager::IsInputBlocked() && !(hud && MenuPageSwitcher::IsCurrent(hud->pausePage));
+  return !HudManager::IsInputBlocked() && !(hud && hud->pausePage.IsCurrent());
 }
 
 void WeaponController::Update() {
