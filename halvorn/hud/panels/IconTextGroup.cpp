@@ -20,12 +20,14 @@ DESCRIBE(IconTextGroup, FIELDS(icon, label, dimColour),
                ApplyPaletteColorD))
 
 constexpr std::string_view kTexts = "Hud";
+constexpr float kRing = 4;  ///< canvas units of line round nothing
 
 void IconTextGroup::Awake() { graphics_ = GetComponentsInChildren<Graphic>(); }
 
 void IconTextGroup::SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite) {
   gameObject->SetActive(true);
   const bool isEmpty = !item || item->HasKind();
+  icon->lineWidth = isEmpty ? kRing : 0;
   if (isEmpty) {
     label->text = Localizer::Translate("Empty", kTexts);
     icon->sprite = dynamic_cast<Sprite*>(GameSettings::Instance()->iconAsset.Get());

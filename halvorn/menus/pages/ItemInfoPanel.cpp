@@ -87,7 +87,7 @@ void ItemInfoPanel::OnSlotChosen() {
 void ItemInfoPanel::Open() {
   SoundLibrary::PlayMenuCueA();
   if (IsAtRoot()) MenuScreenSet::EffectsOn();
-  MenuPage::Open();
+  GameplayMenuPage::Open();
 }
 
 void ItemInfoPanel::Back() {
@@ -99,7 +99,7 @@ void ItemInfoPanel::Back() {
     FirstEncounterTracker::MarkSeen("Item");
   SoundLibrary::PlayMenuCueC();
   skipSeenMark = false;
-  MenuPage::Back();
+  GameplayMenuPage::Back();
 }
 
 }  // namespace halvorn

@@ -17,7 +17,7 @@ class IconTextGroup;
 
 /// Shows what the player has just taken and asks where he wants it. Who leaves without an answer
 /// gets it anyway.
-class ItemInfoPanel : public MenuPage {
+class ItemInfoPanel : public GameplayMenuPage {
  public:
   Ref<Label> kindLabel, nameText, descriptionText;
   Ref<IconTextGroup> iconGroup;
@@ -44,7 +44,7 @@ class ItemInfoPanel : public MenuPage {
   bool isSlotChosen_ = false;
   Delegate<void()> slotChosen_;
 
-  TYPE(ItemInfoPanel, MenuPage)
+  TYPE(ItemInfoPanel, GameplayMenuPage)
 };
 
 }  // namespace halvorn

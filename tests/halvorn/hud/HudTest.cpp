@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include "engine/input/Input.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/hud/panels/HudValueBar.h"
+#include "halvorn/hud/panels/LevelStatusHud.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/hud/prompts/PromptTextAccessor.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Hud : public Arena {
+ protected:
+  Hud() {
+    world.Create<ObjectPool>();
+    hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
+    world.Step();
+  }
+  int Shown() const {
+    int count = 0;
+    for (const Transform* notice : hud->noticeParent->Children())
+      count += notice->gameObject->activeSelf();
+    return count;
+  }
+
+  Ref<HudManager> hud;
+};
+
+TEST_F(Hud, NoticesGoByThemselvesAndLeavePromptsAlone) {
+  const auto lever = world.Create<PromptTextAccessor>();
+  lever->ShowPromptA()->SetText("Pull");
+  hud->SpawnUiElement("one", false, 1, false);
+  hud->SpawnUiElement("two", false, 3, false);
+  EXPECT_EQ(Shown(), 3);
+  world.Run(1.5f);
+  EXPECT_EQ(Shown(), 2);
+  EXPECT_EQ(hud->SpawnUiElement("three", true, 1, false)->text, "three");
+  EXPECT_EQ(Shown(), 2);
+  EXPECT_TRUE(lever->HasText());
+}
+
+TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
+  struct Lever : Tracked {
+    int pulls = 0;
+    void Pull() { ++pulls; }
+  } lever;
+  const auto accessor = world.Create<PromptTextAccessor>();
+  const auto prompt = accessor->ShowHoldPrompt();
+  prompt->SetAction(Bind<&Lever::Pull>(&lever));
+  world.Step();
+  InputEvents::Press(KeyCode::F);
+  world.Run(1);
+  EXPECT_EQ(lever.pulls, 0);
+  EXPECT_TRUE(player->IsControlLocked());
+  world.Run(0.3f);
+  EXPECT_GT(lever.pulls, 0);
+  InputEvents::Release(KeyCode::F);
+  world.Run(0.1f);
+  EXPECT_FALSE(player->IsControlLocked());
+
+  accessor->ShowPromptA()->SetText("Pull");
+  world.Step();
+  EXPECT_FALSE(prompt) << "there is one at a time";
+  accessor->HidePrompt();
+  EXPECT_TRUE(accessor->ShowPromptA()) << "in the same frame, too";
+  world.Step();
+  EXPECT_TRUE(accessor->HasText());
+}
+
+TEST_F(Hud, HealthLeavesATrail) {
+  const auto bar = hud->GetComponentInChildren<HudValueBar>();
+  const auto health = player->GetComponentInChildren<HealthComponent>();
+  health->health = health->maxHealth;
+  world.Run(3);
+  EXPECT_FLOAT_EQ(bar->valueRing->FillAmount(), 1);
+  health->health = health->maxHealth * 0.77f;
+  world.Step();
+  EXPECT_FLOAT_EQ(bar->valueRing->FillAmount(), 0.75f) << "by steps of half a point";
+  EXPECT_EQ(bar->number->text, "75");
+  world.Run(0.3f);
+  EXPECT_FLOAT_EQ(bar->trailRing->FillAmount(), 1);
+  world.Run(0.3f);
+  EXPECT_NEAR(bar->trailRing->FillAmount(), 0.9f, 0.03f);
+  world.Run(0.5f);
+  EXPECT_FLOAT_EQ(bar->trailRing->FillAmount(), 0.75f);
+}
+
+TEST_F(Hud, WeaponsShowWhatIsLeft) {
+  const auto panel = hud->weaponPanel1;
+  EXPECT_FALSE(panel->gameObject->activeSelf());
+  panel->ShowFull();
+  const struct {
+    void (WeaponHudPanel::*show)();
+    Color text;
+  } kLayouts[] = {{&WeaponHudPanel::SwitchToLayout1, hud->palette.text},
+                  {&WeaponHudPanel::SwitchToLayout2, hud->palette.lowText},
+                  {&WeaponHudPanel::SwitchToLayout3, hud->palette.emptyText}};
+  for (const auto& layout : kLayouts) {
+    ((*panel).*layout.show)();
+    EXPECT_EQ(panel->valueText->color, layout.text);
+  }
+  panel->SetCountText(2.9f, 1.7f);
+  EXPECT_EQ(panel->valueText->text, "2");
+  EXPECT_EQ(panel->GetLinkedValue(), 1);
+  panel->ShowReadiness(0.5f);
+  EXPECT_EQ(panel->valueText->text, "Charging");
+  EXPECT_EQ(panel->GetLinkedValue(), 0.5f);
+  panel->ShowReadiness(1);
+  EXPECT_EQ(panel->valueText->text, "Ready");
+  EXPECT_EQ(panel->valueText->color, hud->palette.text);
+}
+
+TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
+  const auto status = LevelStatusHud::Instance();
+  std::vector<Ref<HudIconWidget>> entries;
+  for (int i = 0; i < 12; ++i)
+    entries.push_back(status->AddEntry()->GetComponentInChildren<HudIconWidget>());
+  world.Step();
+  EXPECT_EQ(status->overflowText->text, "+2");
+  EXPECT_FALSE(entries[10]->gameObject->activeSelf());
+  entries[0]->Dismiss();
+  status->ShowChildren();
+  EXPECT_TRUE(entries[10]->gameObject->activeSelf());
+  EXPECT_EQ(status->overflowText->text, "+1");
+}
+
+}  // namespace
+}  // namespace halvorn

@@ -1,0 +1,146 @@
+#include <gtest/gtest.h>
+
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/options/OptionBase.h"
+#include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// Player and HUD, used by keys.
+class Pages : public Arena {
+ protected:
+  Pages() {
+    world.Create<ObjectPool>();
+    hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
+    world.Step();
+  }
+
+  void Tap(KeyCode key) {
+    InputEvents::Press(key);
+    world.Step();
+    InputEvents::Release(key);
+    world.Run(0.5f);
+  }
+  Ref<MenuPage> Page(std::string name) {
+    const auto object = world.Create(std::move(name));
+    object->AddComponent<RectTransform>();
+    object->AddComponent<CanvasGroup>();
+    return object->AddComponent<MenuPage>();
+  }
+
+  Ref<HudManager> hud;
+};
+
+TEST_F(Pages, ComeBackInTurn) {
+  const auto first = Page("First"), second = Page("Second");
+  first->Open();
+  first->Open();  // once more changes nothing
+  second->Open();
+  world.Run(0.5f);
+  EXPECT_TRUE(second->IsCurrent());
+  EXPECT_FALSE(first->gameObject->activeSelf());
+  EXPECT_FALSE(MenuPage::IsAtRoot());
+
+  second->Close();
+  world.Run(0.5f);
+  EXPECT_TRUE(first->IsCurrent());
+  EXPECT_EQ(first->group->Alpha(), 1);
+  first->Close();
+  world.Run(0.5f);
+  EXPECT_TRUE(MenuPage::IsAtRoot()) << "and the second one doesn't come back";
+  EXPECT_EQ(hud->mainGroup->Alpha(), 1);
+}
+
+TEST_F(Pages, PauseTheGameAndLetItGoOn) {
+  Tap(KeyCode::Escape);
+  EXPECT_TRUE(MenuScreenSet::IsMenuOpen());
+  EXPECT_TRUE(PauseController::IsPlayerPaused());
+  Tap(KeyCode::Escape);
+  EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
+  EXPECT_TRUE(MenuPage::IsAtRoot());
+  EXPECT_FALSE(PauseController::IsPlayerPaused());
+
+  Tap(KeyCode::Tab);
+  EXPECT_TRUE(hud->pauseOverlayOpen);
+  EXPECT_TRUE(PauseController::IsPlayerPaused());
+  Tap(KeyCode::Escape);  // only closes the overview
+  EXPECT_TRUE(MenuPage::IsAtRoot());
+  EXPECT_FALSE(PauseController::IsPlayerPaused());
+}
+
+/// Counts steps to both sides.
+class Steps : public OptionBase {
+ public:
+  int value = 0, clicks = 0;
+  void Increase() override { ++value; }
+  void Decrease() override { --value; }
+  void Click() { ++clicks; }
+  TYPE(Steps, OptionBase)
+};
+DESCRIBE(Steps)
+
+/// A page that reads keys.
+class List : public GameplayMenuPage {
+ protected:
+  void Update() override { HandleInput(); }
+  TYPE(List, GameplayMenuPage)
+};
+DESCRIBE(List)
+
+TEST_F(Pages, WalkThroughWhatCanBeChosen) {
+  const auto canvas = world.Create("Canvas");
+  canvas->AddComponent<RectTransform>();
+  canvas->AddComponent<Canvas>();
+  const auto object = GameObject::Create("List", canvas->transform);
+  object->AddComponent<RectTransform>();
+  object->AddComponent<CanvasGroup>();
+  std::vector<Ref<SelectableElement>> rows;
+  for (int i = 0; i < 4; ++i) {
+    const auto row =
+        Object::Instantiate(Resources::Load<GameObject>("menus/row"), object->transform);
+    RectTransform::Of(row->transform)->SetAnchoredPosition({0, -100.f * i});
+    rows.push_back(row->GetComponentInChildren<SelectableElement>());
+  }
+  rows[1]->interactable = false;
+  rows[2]->transform->Parent()->gameObject->SetActive(false);
+  const auto steps = rows[3]->gameObject->AddComponent<Steps>();
+  rows[3]->onClick.AddListener(Bind<&Steps::Click>(steps));
+
+  const auto page = object->AddComponent<List>();
+  page->showCursor = true;
+  page->Open();
+  world.Run(0.5f);
+  EXPECT_EQ(page->selected, rows[0]);
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(page->selected, rows[3]) << "neither what is off nor what is away";
+  InputEvents::Press(KeyCode::RightArrow);
+  world.Run(0.5f);
+  InputEvents::Release(KeyCode::RightArrow);
+  EXPECT_EQ(steps->value, 1) << "once for each press";
+  Tap(KeyCode::Return);
+  EXPECT_EQ(steps->clicks, 1);
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(page->selected, rows[0]) << "and round again";
+
+  // The pointer chooses, too, and there is only one choice.
+  InputEvents::PointMouse({640, 360 - 300});
+  world.Run(0.2f);
+  EXPECT_EQ(page->selected, rows[3]);
+  EXPECT_EQ(rows[0]->CurrentState(), SelectionState::Normal);
+  page->selectionLocked = true;
+  Tap(KeyCode::UpArrow);
+  EXPECT_EQ(page->selected, rows[3]);
+}
+
+}  // namespace
+}  // namespace halvorn

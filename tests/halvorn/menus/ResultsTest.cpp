@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/results/RunStatsScreen.h"
+#include "halvorn/menus/results/TimedPopupPanel.h"
+#include "halvorn/menus/results/WorldToScreenMapper.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Results : public Arena {};
+
+/// Shows one panel.
+class Board : public Behaviour, public IPanelOwner {
+ public:
+  int done = 0;
+  void Next() override { ++done; }
+  TYPE(Board, Behaviour)
+};
+DESCRIBE(Board)
+
+TEST_F(Results, CountUpAndTellWhenTheyAreDone) {
+  const auto board = world.Create<Board>();
+  const auto panel = world.Create<TimedPopupPanel>();
+  panel->group = panel->gameObject->AddComponent<CanvasGroup>();
+  panel->titleText = world.Create<Label>();
+  panel->valueText = world.Create<Label>();
+  panel->owner = board;
+  panel->SetCount(100, 0);
+  panel->Dim();
+  panel->BeginReveal();
+  world.Run(0.85f);
+  EXPECT_EQ(panel->group->Alpha(), 1);
+  EXPECT_EQ(board->done, 0);
+  world.Run(1.2f);
+  EXPECT_EQ(panel->valueText->text, "+<b>100</b>");
+  world.Run(0.2f);
+  EXPECT_EQ(board->done, 1);
+
+  panel->Hide();
+  panel->Show();
+  EXPECT_EQ(panel->group->Alpha(), 0);
+  panel->BeginReveal();
+  EXPECT_EQ(board->done, 2) << "a hidden one is skipped";
+  panel->SetTime(75);
+  EXPECT_EQ(panel->valueText->text, "1:15");
+}
+
+TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
+  world.Spawn("hud/hud");
+  world.Step();
+  const auto page = RunStatsScreen::Instance();
+  page->ShowForDuration();
+  world.Run(1.3f);
+  EXPECT_FALSE(page->IsShown());
+  world.Run(0.3f);
+  EXPECT_TRUE(page->IsShown());
+  EXPECT_EQ(Time::timeScale, 0);
+
+  const auto tap = [this] {
+    InputEvents::Press(KeyCode::Return);
+    world.Step();
+    InputEvents::Release(KeyCode::Return);
+    world.Run(0.5f);
+  };
+  world.Run(0.5f);
+  EXPECT_FALSE(page->IsOnLastPage());
+  tap();
+  EXPECT_TRUE(page->IsOnLastPage()) << "a press shows all pages at once";
+  EXPECT_TRUE(page->IsShown());
+  tap();
+  EXPECT_FALSE(page->IsShown());
+  EXPECT_TRUE(level->runLost);
+  EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST(RunGraph, ClimbsInSteps) {
+  World world;
+  const auto graph = world.Create<WorldToScreenMapper>();
+  graph->PlotEventTimes({2, 8}, 10);
+  const std::vector<Vector2> steps = {{0, 0},       {0.2f, 0}, {0.2f, 0.5f},
+                                      {0.8f, 0.5f}, {0.8f, 1}, {1, 1}};
+  EXPECT_EQ(graph->CutAt(1), steps);
+  EXPECT_EQ(graph->CutAt(0.5f).back(), Vector2(0.5f, 0.5f));
+  graph->PlotSamples({{0, 10}, {5, 4}}, 10);
+  EXPECT_EQ(graph->CutAt(1), (std::vector<Vector2>{{0, 1}, {0.5f, 1}, {0.5f, 0.4f}, {1, 0.4f}}));
+  graph->PlotSamples({{0, 0}}, 0);
+  EXPECT_EQ(graph->CutAt(1).back().y, 0);
+}
+
+}  // namespace
+}  // namespace halvorn
