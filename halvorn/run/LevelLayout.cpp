@@ -1,6 +1,7 @@
 // How a level gets its floor plan and the rooms for it.
 
 #include <algorithm>
+#include <climits>
 #include <map>
 
 #include "engine/base/Log.h"
@@ -82,9 +83,8 @@ void LevelManager::GenerateLayout() {
   plan.SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
   plan.Run(GameSettings::Debug().logLayout);
 
-  const int lowest = (*std::min_element(plan.cells.begin(), plan.cells.end(), [](auto* a, auto* b) {
-                       return a->layer < b->layer;
-                     }))->layer;
+  int lowest = INT_MAX;
+  for (const LayoutCell* cell : plan.cells) lowest = std::min(lowest, cell->layer);
   std::map<const LayoutCell*, Ref<ModulePlacer>> slots;
   moduleSlots.clear();
   for (const LayoutCell* cell : plan.cells) {

@@ -172,11 +172,8 @@ std::string LayoutGenerator::Describe() const {
     for (int x = left; x <= right; ++x) at(x, low) = at(x, high) = '-';
     for (int y = low; y <= high; ++y) at(left, y) = at(right, y) = '|';
     for (int x : {left, right}) at(x, low) = at(x, high) = '+';
-    const std::string name = Text(cell->IdText(),
-                                  cell->layer > 0   ? "+"
-                                  : cell->layer < 0 ? "-"
-                                                    : "",
-                                  cell->layer ? Text(std::abs(cell->layer)) : "");
+    const std::string layer = cell->layer ? Text(cell->layer > 0 ? "+" : "", cell->layer) : "";
+    const std::string name = cell->IdText() + layer;
     for (std::size_t i = 0; i < name.size() && i < 7; ++i)
       at(left + 1 + i, (low + high) / 2) = name[i];
   }

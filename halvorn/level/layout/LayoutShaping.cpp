@@ -211,6 +211,7 @@ void LayoutGenerator::CloseColumnGaps() {
 }
 
 void LayoutGenerator::CutDeepestRegion() {
+  if (cells.empty()) return;
   const LayoutCell& deepest = **std::max_element(
       cells.begin(), cells.end(), [](const auto* a, const auto* b) { return a->depth < b->depth; });
   const int region = deepest.region;
