@@ -1,6 +1,7 @@
 #include "engine/ui/Gui.h"
 
 #include <array>
+#include <cmath>
 
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Screen.h"
@@ -82,6 +83,22 @@ void GUI::DrawLine(Vector2 from, Vector2 to, float width) {
   Sheet sheet;
   sheet.AddLine(std::array{Vector2(from.x, -from.y), Vector2(to.x, -to.y)}, false, width,
                 Color::White);
+  Add(sheet);
+}
+
+void GUI::DrawEllipse(Rect place, float rim) {
+  std::array<Vector2, 96> corners;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const float angle = 2 * Mathf::kPi * static_cast<float>(i) / corners.size();
+    const Vector2 way(std::sin(angle), std::cos(angle));
+    corners[i] = {place.x + place.width / 2 * (1 + way.x),
+                  -place.y - place.height / 2 * (1 - way.y)};
+  }
+  Sheet sheet;
+  if (rim > 0)
+    sheet.AddLine(corners, true, rim, Color::White);
+  else
+    sheet.AddShape(corners, Color::White);
   Add(sheet);
 }
 

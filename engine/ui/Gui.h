@@ -31,6 +31,8 @@ struct GUI {
   static void Box(Rect place, std::string_view text = {});
   static void Label(Rect place, std::string_view text, const GUIStyle& style = {});
   static void DrawLine(Vector2 from, Vector2 to, float width = 1);
+  /// The largest ellipse in that place, or only a rim of that width along it.
+  static void DrawEllipse(Rect place, float rim = 0);
   /// True in the frame in which it is clicked.
   static bool Button(Rect place, std::string_view text);
   /// The new state.

@@ -145,7 +145,7 @@ void PlayerCharacter::UpdateLastStand() {
   const bool isOver = !LevelManager::CanAct() || !damageHandler || damageHandler->health > 1;
   if (isOver) lethalProtectionUsed = false;
   if (protectionWindowEnd == 0) return;
-  const bool stands = !isOver && protectionWindowEnd > Time::realtimeSinceStartup();
+  const bool stands = !isOver && protectionWindowEnd > Time::unscaledTime;
   const float scale = stands ? 0.5f : 1;
   if (TimeScaleUtility::CurrentTimeScale() != scale)
     PauseController::Instance()->SetNormalTimeScale(scale);
@@ -200,9 +200,13 @@ float PlayerCharacter::HealthFraction() const {
 
 bool PlayerCharacter::IsInputPaused() const { return hub->Paused.Get(); }
 
-bool PlayerCharacter::CanAct() const {
+bool PlayerCharacter::IsLevelOver() {
   const auto level = LevelManager::Instance();
-  return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !(level && level->IsLevelOver());
+  return level && level->IsLevelOver();
+}
+
+bool PlayerCharacter::CanAct() const {
+  return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !IsLevelOver();
 }
 
 void PlayerCharacter::OnStart_Jump() {

@@ -258,6 +258,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void OnStart_Jump();
   bool CanStart_AirJump() { return CanAct(); }
 
+  static bool IsLevelOver();
   void OnLevelStarted();
   Routine PresentRunOutcome();
   Routine BeginAnew();
@@ -302,7 +303,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
 
   // What holds him; see RefreshControl.
   bool controlLocked_ = false, viewHeld_ = false, menuOpen_ = false, suspended_ = false;
-  Vector3 heldPosition_;
   bool weaponsDisabledByLock_ = false;
 
   bool loadoutTaken_ = false;

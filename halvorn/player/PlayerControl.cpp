@@ -179,7 +179,7 @@ void PlayerCharacter::RefreshControl() {
 void PlayerCharacter::LockControl() {
   if (std::exchange(controlLocked_, true)) return;
   motor->SetProfileActive(PlayerState::kLocked, true);
-  heldPosition_ = hub->Position.Get();
+  HaltMotion();
   RefreshControl();
   if (weaponsDisabled) return;
   weaponsDisabledByLock_ = true;
@@ -331,8 +331,8 @@ void PlayerCharacter::UpdateCurrentArea() {
   if (!room) return;
   if (currentArea != before) room->MarkEntered();
 
-  if (!music || isAlert || Time::realtimeSinceStartup() < nextDangerCheck_) return;
-  nextDangerCheck_ = Time::realtimeSinceStartup() + 1;
+  if (!music || isAlert || Time::unscaledTime < nextDangerCheck_) return;
+  nextDangerCheck_ = Time::unscaledTime + 1;
   for (const StunnableBody& other : Alive(room->bodies))
     if (other.IsListedId()) return music->ApplyStateNow();
   music->ScheduleStateRestore();
@@ -368,7 +368,7 @@ void PlayerCharacter::ClearKillHeight() { killHeight_ = std::numeric_limits<floa
 // ---- What others notice ------------------------------------------------------------------------
 
 void PlayerCharacter::ShowThrottledNotice() {
-  const double now = Time::realtimeSinceStartup();
+  const double now = Time::unscaledTime;
   if (nextNoticeTime_ > now) return;
   nextNoticeTime_ = now + 3;
   if (const auto hud = HudManager::Instance())

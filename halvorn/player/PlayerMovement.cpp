@@ -15,10 +15,11 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
+
+constexpr float kStreakingSpeed = 16;  ///< metres per second: a long fall, or thrown by a pad
 
 static Ref<PlayerModifierAsset> ToolOf(const PlayerCharacter& player) {
   return player.toolHolder && !player.toolHolder->IsToolEmpty() ? player.toolHolder->HeldTool()
@@ -57,12 +58,7 @@ void PlayerCharacter::FixedUpdate() {
   }
   if (IsHoverMode() && hub->InputAllowed.Get() && !controlLocked_) UpdateHover();
 
-  if (motor->IsProfileActive(PlayerState::kLocked)) {
-    hub->MotorThrottle.Set(Vector3::Zero);
-    hub->Position.Set(heldPosition_);
-  } else if (runMode && characterDefinition) {
-    motor->speedScale = characterDefinition->speedMultiplier;
-  }
+  if (runMode && characterDefinition) motor->speedScale = characterDefinition->speedMultiplier;
 }
 
 void PlayerCharacter::Lift(float speed) {
@@ -95,10 +91,11 @@ void PlayerCharacter::UpdateMovement() {
   motor->gravityOff = outOfPlay || hoverEngaged || IsDashGliding() || IsFreeFlightMode();
   if (InputManager::GetButtonDown(InputActionId::Dash) && CanDash()) Dash();
   if (IsHoverMode() && InputManager::GetButton(InputActionId::Jump) && !IsControlLocked() &&
-      (hoverReplacesJump || !motor->Grounded()) && !LevelManager::Instance()->IsLevelOver())
+      (hoverReplacesJump || !motor->Grounded()) && !IsLevelOver())
     hoverEngaged = true;
-  if (jetEffectEnabled)
-    SetJetsOn((outOfPlay || hoverEngaged) && !IsInputPaused() && IsThrottleMoving());
+  if (!jetEffectEnabled) return;
+  const bool flies = (outOfPlay || hoverEngaged) && IsThrottleMoving();
+  SetJetsOn(!IsInputPaused() && (flies || motor->Velocity().Magnitude() > kStreakingSpeed));
 }
 
 // ---- Dashes ------------------------------------------------------------------------------------
@@ -110,9 +107,8 @@ bool PlayerCharacter::IsDashGliding() const {
 }
 
 bool PlayerCharacter::CanDash() const {
-  const auto level = LevelManager::Instance();
   return hub->InputAllowed.Get() && !IsControlLocked() && !outOfPlay && !IsFreeFlightMode() &&
-         !(level && level->IsLevelOver()) && energy >= dashEnergyCost && !IsDashCoolingDown();
+         !IsLevelOver() && energy >= dashEnergyCost && !IsDashCoolingDown();
 }
 
 void PlayerCharacter::Dash() {
@@ -122,7 +118,7 @@ void PlayerCharacter::Dash() {
   dashReadyTime = Time::time + dashCooldown;
   SetDashing(true);
   SoundEventManager::PostEvent("Dash", gameObject);
-  for (ParticleSystem& jet : Alive(jets_)) jet.Emit(10);
+  for (ParticleSystem& jet : Alive(jets_)) jet.Emit(30);
 }
 
 void PlayerCharacter::ApplyDashImpulse(float force, Vector2 direction) {

@@ -116,7 +116,7 @@ void PlayerDamageHandler::UseLastChance(float& amount, float cooldown) {
   PlayerCharacter& player = *PlayerCharacter::Instance();
   if (player.lethalProtectionUsed) return;
   player.lethalProtectionUsed = true;
-  player.protectionWindowEnd = Time::realtimeSinceStartup() + GameSettings::Instance()->hurtValueA;
+  player.protectionWindowEnd = Time::unscaledTime + GameSettings::Instance()->hurtValueA;
   amount = health - 0.1f;
   hitCooldownEnd_ = Time::time + cooldown;
   if (const auto sound = AudioStateController::Instance()) sound->SetStateB();

@@ -5,25 +5,23 @@
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
-namespace engine {
-class Texture;
-}
-
 namespace halvorn {
 
 class PlayerEventHub;
 
-/// Marks where a shot would go.
+/// Marks where a shot would go: a point in a ring. Ink behind both keeps them readable before light
+/// and dark.
 class CrosshairOverlay : public Behaviour {
  public:
-  Ref<Texture> crosshairTexture;  ///< drawn at its own size
-  bool hideWhileAiming = true;    ///< in first person
+  Color ink = Color::Black;
+  float size = 30;              ///< of the ring, in pixels of a picture 1080 high
+  bool hideWhileAiming = true;  ///< in first person
   bool hideWhileDead = true;
   bool crosshairHidden = false;  ///< by the player
 
-  /// White in each new frame, until something that it points at dyes it.
-  static inline Static<Color> crosshairColor{Color::White};
-  static void ResetColor() { crosshairColor = Color::White; }
+  /// As it should be in each new frame, until something that it points at dyes it.
+  static inline Static<Color> crosshairColor{Color(1, 0.953f, 0.816f)};
+  static void ResetColor() { crosshairColor = Color(1, 0.953f, 0.816f); }
 
  protected:
   void Awake() override;

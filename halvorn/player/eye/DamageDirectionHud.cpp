@@ -6,25 +6,19 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
-#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
 DESCRIBE(DamageDirectionHud,
-         FIELDS(flashTexture, arrowTexture, splatTexture, flashPerDamage, flashTime, lowHealth,
-                arrowSize, arrowDepth, popDuration, indicatorLifetime),
+         FIELDS(ink, flashPerDamage, flashTime, lowHealth, discSize, discDepth, popDuration,
+                indicatorLifetime),
          CALLS(OnEvent_DamageTaken, OnStart_Dead, OnStop_Dead))
-
-static void Draw(const Ref<Texture>& texture, Rect place, float opacity) {
-  GUI::color = Color::White.WithAlpha(opacity);
-  GUI::DrawTexture(place, texture);
-  GUI::color = Color::White;
-}
 
 void DamageDirectionHud::Awake() { hub_ = GetComponent<PlayerEventHub>(); }
 void DamageDirectionHud::OnEnable() { hub_->Register(this); }
@@ -45,14 +39,12 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
     known->time = Time::time;
 }
 
-/// No death looks like the last.
 void DamageDirectionHud::OnStart_Dead() {
-  const float more = 1 / Random::Range(4.f, 10.f);
-  splat_ = {Random::Range(-more, 0.f), Random::Range(-more, 0.f), 1 + more, 1 + more};
-  if (Random::value() < 0.5f)
-    splat_ = {splat_.x + splat_.width, splat_.y, -splat_.width, splat_.height};
-  if (Random::value() < 0.5f)
-    splat_ = {splat_.x, splat_.y + splat_.height, splat_.width, -splat_.height};
+  deathTime_ = Time::time;
+  const float turn = Random::Range(0.f, 360.f);
+  for (std::size_t i = 0; i < spills_.size(); ++i)
+    spills_[i] = {turn + 360 * (i + Random::Range(0.f, 0.6f)) / spills_.size(),
+                  Random::Range(0.25f, 0.6f), Random::Range(0.08f, 0.22f)};
 }
 
 void DamageDirectionHud::OnStop_Dead() {
@@ -63,22 +55,39 @@ void DamageDirectionHud::OnStop_Dead() {
 void DamageDirectionHud::OnGUI() {
   DrawFlash();
   DrawIndicators();
-  if (!splatTexture || !hub_->Dead.IsActive()) return;
-  const float width = Screen::width(), height = Screen::height();
-  Draw(splatTexture,
-       {splat_.x * width, splat_.y * height, splat_.width * width, splat_.height * height}, 1);
+  if (hub_->Dead.IsActive()) DrawDeath();
+  GUI::color = Color::White;
 }
 
+/// Two sheets with round openings, one behind the other.
 void DamageDirectionHud::DrawFlash() {
   flash_ = std::max(flash_ - Time::deltaTime / flashTime, 0.f);
-  float opacity = flash_;
+  float closed = flash_;
   const auto player = PlayerCharacter::Instance();
   if (player && player->runMode && player->HealthFraction() < lowHealth) {
     const float beat = std::abs(std::sin(Time::time * Mathf::kPi));
-    opacity = std::max(opacity, 0.35f + 0.25f * beat * beat * beat);
+    closed = std::max(closed, 0.4f + 0.2f * beat * beat * beat);
   }
-  if (flashTexture && opacity > 0.01f)
-    Draw(flashTexture, {0, 0, float(Screen::width()), float(Screen::height())}, opacity);
+  if (closed <= 0) return;
+  const float width = Screen::width(), height = Screen::height();
+  const float rim = width;  // more than the corners need
+  for (const float behind : {0.f, 0.05f}) {
+    // 1.42 of the picture just leaves the corners free.
+    const float open = 1.42f - 0.35f * closed + behind;
+    const Vector2 size(open * width + rim, open * height + rim);
+    GUI::color = ink.WithAlpha(behind > 0 ? 0.85f : 0.45f);
+    GUI::DrawEllipse({(width - size.x) / 2, (height - size.y) / 2, size.x, size.y}, rim);
+  }
+}
+
+void DamageDirectionHud::DrawDisc(float degrees, float size, float depth) {
+  const Vector2 middle(Screen::width() / 2.f, Screen::height() / 2.f);
+  const float angle = degrees * Mathf::kDeg2Rad;
+  const Vector2 way(std::sin(angle), -std::cos(angle));
+  const float toEdge = std::min(middle.x / std::max(std::abs(way.x), 1e-4f),
+                                middle.y / std::max(std::abs(way.y), 1e-4f));
+  const Vector2 at = middle + way * (toEdge + size / 2 - depth);
+  GUI::DrawEllipse({at.x - size / 2, at.y - size / 2, size, size});
 }
 
 void DamageDirectionHud::DrawIndicators() {
@@ -86,24 +95,28 @@ void DamageDirectionHud::DrawIndicators() {
     return !it.source || !it.source->gameObject->activeInHierarchy() ||
            Time::time - it.time > indicatorLifetime;
   });
-  if (!arrowTexture) return;
-  const Vector2 middle(Screen::width() / 2.f, Screen::height() / 2.f);
-  const float size = Screen::width() * arrowSize;
+  const float width = Screen::width(), height = Screen::height();
   for (const Indicator& it : indicators_) {
     const float age = Time::time - it.time;
     const float in = std::clamp(age / popDuration, 0.f, 1.f);
     const float out = std::clamp((age - popDuration) / (indicatorLifetime - popDuration), 0.f, 1.f);
-    const float depth = (in - out * out) * arrowDepth * Screen::height();
-
-    const float angle =
-        Mathf::kDeg2Rad * SpatialMath::SignedAngleOnPlane(
-                              transform->Position(), transform->Forward(), it.source->Position());
-    const Vector2 way(std::sin(angle), -std::cos(angle));
-    const float toEdge = std::min(middle.x / std::max(std::abs(way.x), 1e-4f),
-                                  middle.y / std::max(std::abs(way.y), 1e-4f));
-    const Vector2 at = middle + way * (toEdge + size / 2 - depth);
-    Draw(arrowTexture, {at.x - size / 2, at.y - size / 2, size, size}, 0.9f);
+    const float depth = (in - out * out) * discDepth * height;
+    const float angle = SpatialMath::SignedAngleOnPlane(transform->Position(), transform->Forward(),
+                                                        it.source->Position());
+    GUI::color = ink.WithAlpha(0.45f);
+    DrawDisc(angle, width * discSize, depth);
+    GUI::color = ink.WithAlpha(0.9f);
+    DrawDisc(angle, width * discSize * 0.9f, depth * 0.7f);
   }
+}
+
+void DamageDirectionHud::DrawDeath() {
+  const float width = Screen::width();
+  const float in =
+      TweenUtility::EaseOutBack(std::min((Time::time - deathTime_) / 0.35f, 1.f), 0, 1, 1);
+  GUI::color = ink;
+  for (const Spill& spill : spills_)
+    DrawDisc(spill.angle, spill.size * width, spill.depth * width * in);
 }
 
 }  // namespace halvorn

@@ -1,34 +1,29 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
-#include "engine/base/Shapes.h"
+#include "engine/base/Color.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 #include "halvorn/combat/damage/DamageInfo.h"
-
-namespace engine {
-class Texture;
-}
 
 namespace halvorn {
 
 class PlayerEventHub;
 
-/// Shows the player that he is hurt, and from where: ink comes in at the edge of the picture that
-/// is nearest to whoever did it. Ahead is above, behind is below.
+/// Shows the player that he is hurt, and from where: a disc of ink comes in over the edge of the
+/// picture that is nearest to whoever did it. Ahead is above, behind is below. Hits from nowhere in
+/// particular close in from all sides.
 class DamageDirectionHud : public Behaviour {
  public:
-  Ref<Texture> flashTexture;  ///< over the whole picture, the denser the worse it was
-  Ref<Texture> arrowTexture;  ///< comes in from the side
-  Ref<Texture> splatTexture;  ///< over everything when he is dead
-
-  float flashPerDamage = 0.2f;  ///< opacity for each hit point
-  float flashTime = 0.8f;       ///< seconds until it is gone
+  Color ink = Color::Black;
+  float flashPerDamage = 0.2f;  ///< of the way in from all sides, for each hit point
+  float flashTime = 0.8f;       ///< seconds until that is gone
   float lowHealth = 0.25f;      ///< part of his health below which it stays and beats
 
-  float arrowSize = 0.9f;          ///< of the picture's width
-  float arrowDepth = 0.16f;        ///< how far it comes in, of the picture's height
+  float discSize = 0.9f;           ///< of the picture's width
+  float discDepth = 0.2f;          ///< how far it comes in, of the picture's height
   float popDuration = 0.1f;        ///< seconds to come in
   float indicatorLifetime = 0.9f;  ///< seconds until it is out again
 
@@ -49,14 +44,23 @@ class DamageDirectionHud : public Behaviour {
 
   void DrawFlash();
   void DrawIndicators();
+  void DrawDeath();
+  /// A disc that comes in so far, in pixels; the angle is 0 above and grows clockwise.
+  void DrawDisc(float degrees, float size, float depth);
 
   struct Indicator {
     Ref<Transform> source;
     float time = 0;  ///< of its last hit
   };
   std::vector<Indicator> indicators_;
-  float flash_ = 0;  ///< opacity
-  Rect splat_;       ///< parts of the picture; mirrored where a size is below 0
+  float flash_ = 0;  ///< 0 to 1
+
+  struct Spill {
+    float angle, size, depth;  ///< degrees; parts of the picture's width
+  };
+  std::array<Spill, 9> spills_{};  ///< no death looks like the last
+  float deathTime_ = 0;
+
   Ref<PlayerEventHub> hub_;
 
   TYPE(DamageDirectionHud, Behaviour)

@@ -61,7 +61,12 @@ void FirstPersonInputHandler::FixedUpdate() {
 }
 
 void FirstPersonInputHandler::ReadLegs() {
-  if (hub_->Paused.Get() || !inputAllowed) return;
+  if (hub_->Paused.Get()) return;
+  if (!inputAllowed) {  // he doesn't walk on by himself
+    hub_->MoveInput.Set(Vector2::Zero);
+    if (hub_->Jump.IsActive()) hub_->Jump.Deactivate(0);
+    return;
+  }
   UpdateMoveInput();
   UpdateJumpInput();
 }

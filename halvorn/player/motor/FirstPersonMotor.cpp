@@ -159,7 +159,7 @@ void FirstPersonMotor::SmoothMove() {
 // ---- The fixed step ----------------------------------------------------------------------------
 
 void FirstPersonMotor::FixedUpdate() {
-  if (Time::timeScale == 0 || held) return;
+  if (Time::timeScale == 0 || held || IsProfileActive(PlayerState::kLocked)) return;
   FollowTimeScale();
   const Vector3 before = transform->Position();
   UpdateMotor();
@@ -456,6 +456,11 @@ float FirstPersonMotor::OnGet_StepOffset() { return Controller()->stepOffset; }
 float FirstPersonMotor::OnGet_SlopeLimit() { return Controller()->slopeLimit; }
 float FirstPersonMotor::OnGet_Radius() { return Controller()->radius; }
 float FirstPersonMotor::OnGet_Height() { return Controller()->height; }
+
+void FirstPersonMotor::OnSet_MotorThrottle(Vector3 throttle) {
+  FollowTimeScale();  // it holds for the present one
+  throttle_ = throttle;
+}
 
 void FirstPersonMotor::OnEvent_Move(Vector3 way) {
   if (Controller()->enabled()) Controller()->Move(way);

@@ -134,7 +134,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float OnGet_Radius();
   float OnGet_Height();
   Vector3 OnGet_MotorThrottle() { return throttle_; }
-  void OnSet_MotorThrottle(Vector3 throttle) { throttle_ = throttle; }
+  void OnSet_MotorThrottle(Vector3 throttle);
   bool OnGet_MotorJumpDone() { return jumpDone_; }
   float OnGet_FallSpeed() { return fallSpeed_; }
   void OnSet_FallSpeed(float speed) { fallSpeed_ = speed; }

@@ -1,0 +1,115 @@
+#include "engine/base/Time.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/DamageDirectionHud.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class PlayerDamage : public Arena {
+ protected:
+  void Hit(float amount, Ref<Transform> by = {}) {
+    health->ApplyDamage({.amount = amount, .instigator = by});
+    world.Step();
+  }
+  /// He has slow motion in his last stand.
+  void RunReal(float seconds) {
+    for (float left = seconds; left > 0; left -= 1 / 60.f) world.Step();
+  }
+
+  Ref<PlayerDamageHandler> health = player->damageHandler;
+};
+
+TEST_F(PlayerDamage, LeavesAMomentAfterEachHit) {
+  Hit(2);
+  Hit(2);
+  EXPECT_EQ(health->health, 8);
+  world.Run(health->hitCooldown);
+  Hit(2);
+  EXPECT_EQ(health->health, 6);
+}
+
+TEST_F(PlayerDamage, DoesNothingBeforeTheLevelBegins) {
+  level->timeRunning = false;
+  Hit(2);
+  EXPECT_EQ(health->health, 10);
+}
+
+TEST_F(PlayerDamage, GivesOneLastChanceInSlowMotion) {
+  Hit(50);
+  EXPECT_NEAR(health->health, 0.1f, 1e-4f);
+  RunReal(0.2f);
+  EXPECT_EQ(Time::timeScale, 0.5f);
+  player->SetMenuOpen(true);  // no way to another one
+  RunReal(0.2f);
+  player->SetMenuOpen(false);
+  RunReal(5);
+  EXPECT_EQ(Time::timeScale, 1);
+  Hit(50);
+  EXPECT_TRUE(player->IsDead());
+  EXPECT_FALSE(player->hub->InputAllowed.Get());
+  const Vector3 before = Position();
+  Walk(0.5f);
+  EXPECT_LT(Vector3::Distance(Position(), before), 0.01f);
+}
+
+TEST_F(PlayerDamage, ReadiesTheLastChanceAgainWhenHeIsWell) {
+  Hit(50);
+  health->Heal(5);
+  RunReal(2);
+  EXPECT_EQ(Time::timeScale, 1);
+  Hit(50);
+  EXPECT_FALSE(player->IsDead());
+}
+
+TEST_F(PlayerDamage, TurnsTheViewAwayFromWhoDidIt) {
+  auto left = world.Create("Left", {-10, 1, 0})->transform;
+  auto ahead = world.Create("Ahead", {0, 1, 10})->transform;
+  const auto roll = [&] {
+    world.Run(0.05f);
+    return Mathf::DeltaAngle(0, player->cameraRig->EulerAngles().z);
+  };
+  Hit(3, ahead);
+  EXPECT_NEAR(roll(), 0, 0.1f);
+  world.Run(2);
+  Hit(3, left);
+  EXPECT_GT(std::abs(roll()), 0.5f);
+}
+
+TEST_F(PlayerDamage, ShowsOneMarkForEachAttacker) {
+  const auto hud = player->GetComponent<DamageDirectionHud>();
+  const Ref<Transform> first = world.Create("First", {-10, 1, 0})->transform;
+  const Ref<Transform> second = world.Create("Second", {10, 1, 0})->transform;
+  for (const Ref<Transform>& by : {first, first, second, {}}) {
+    world.Run(0.26f);
+    Hit(1, by);
+  }
+  EXPECT_EQ(hud->IndicatorCount(), 2);
+  EXPECT_GT(hud->FlashStrength(), 0);
+  Object::DestroyImmediate(first->gameObject);
+  world.Step();
+  EXPECT_EQ(hud->IndicatorCount(), 1);
+  health->ResetHealth();
+  EXPECT_EQ(hud->FlashStrength(), 0);
+}
+
+TEST_F(PlayerDamage, HurtsWhoFallsAStoreyOrMore) {
+  for (const auto& [height, left] : {std::pair{6.f, 10.f}, {18.f, 9.f}}) {
+    player->motor->SetPosition({0, height, 0});
+    world.Run(4);
+    EXPECT_NEAR(health->health, left, 0.01f) << "from " << height;
+  }
+}
+
+TEST_F(PlayerDamage, LosesWhatIsMoreThanHealthy) {
+  health->overhealFactor = 2;
+  health->Heal(2);
+  world.Run(3.5f);
+  EXPECT_EQ(health->health, 12);
+  world.Run(0.5f);
+  EXPECT_EQ(health->health, 10);
+}
+
+}  // namespace
+}  // namespace halvorn

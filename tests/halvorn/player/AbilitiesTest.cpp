@@ -1,0 +1,135 @@
+#include "engine/base/Time.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/abilities/JumpAbility.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// What a player can do beyond walking.
+class Abilities : public Arena {
+ protected:
+  void Press(std::string_view action) {
+    InputEvents::SetAction(action);
+    world.Step();
+    world.Step();
+  }
+  void Release(std::string_view action) {
+    InputEvents::SetAction(action, 0);
+    world.Step();
+  }
+  float Highest(float seconds) {
+    float highest = 0;
+    for (int frame = 0; frame < seconds * 60; ++frame) {
+      world.Step();
+      highest = std::max(highest, Position().y);
+    }
+    return highest;
+  }
+  void SetMode(int mode) { player->toolHolder->HeldTool()->movementMode = mode; }
+};
+
+TEST_F(Abilities, JumpsOnceMoreInTheAirWithEachLanding) {
+  for (int jump = 0; jump < 2; ++jump) {
+    Press("Jump");
+    world.Run(0.2f);
+    EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1) << "one press is one jump";
+    Release("Jump");
+    const float before = Position().y;
+    Press("Jump");
+    EXPECT_EQ(player->jumpAbility->RemainingJumps(), 0);
+    EXPECT_GT(Highest(0.6f), before + 1);
+    Release("Jump");
+    const float height = Position().y;
+    Press("Jump");
+    EXPECT_LT(Highest(0.2f), height + 0.1f) << "there are no more";
+    Release("Jump");
+    world.Run(1.5f);
+    EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1);
+  }
+}
+
+TEST_F(Abilities, JumpsFromTheEdgeAsFromTheGround) {
+  Box({0, 3, 0}, {20, 6, 6});
+  player->motor->SetPosition({0, 6.1f, 0});
+  InputEvents::SetAction("MoveY");
+  while (player->motor->Grounded()) world.Step();
+  world.Run(0.25f);
+  const float before = Position().y;
+  Press("Jump");
+  EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1) << "it was no jump in the air";
+  EXPECT_GT(Highest(0.7f), before + 1.5f);
+}
+
+TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
+  const auto dash = [&] {
+    const Vector3 before = Position();
+    Press("Dash");
+    Release("Dash");
+    world.Run(0.25f);
+    return Position() - before;
+  };
+  const float level = dash().z;
+  EXPECT_GT(level, 4);
+  EXPECT_LT(dash().Magnitude(), 0.5f) << "it must rest first";
+  world.Run(1);
+  Press("Jump");
+  world.Run(0.3f);
+  Release("Jump");
+  EXPECT_NEAR(dash().z, level, 0.3f);
+  world.Run(1.5f);
+  InputEvents::SetAction("MoveX", -1);
+  world.Step();
+  EXPECT_LT(dash().x, -4) << "to where he walks";
+}
+
+TEST_F(Abilities, PaysForDashesUnlessTheyAreFree) {
+  struct Case {
+    int mode;
+    float energy, left;
+  };
+  for (const auto& [mode, energy, left] :
+       {Case{0, 10, 0}, Case{0, 9.9f, 9.9f}, Case{2, 50, 50}, Case{3, 50, 50}}) {
+    SetMode(mode);
+    player->energy = energy;
+    const Vector3 before = Position();
+    Press("Dash");
+    Release("Dash");
+    EXPECT_NEAR(player->energy, left, 0.01f) << "mode " << mode;
+    const bool dashes = mode != 3 && energy >= 10;
+    EXPECT_EQ(Vector3::Distance(Position(), before) > 1, dashes) << "mode " << mode;
+    world.Run(1.5f);
+  }
+}
+
+TEST_F(Abilities, HoversUntilItsEnergyIsSpent) {
+  SetMode(1);
+  Press("Jump");
+  world.Run(2);
+  EXPECT_TRUE(player->hoverEngaged);
+  EXPECT_GT(Position().y, 4);
+  world.Run(player->energy / player->hoverDrainRate + 0.1f);
+  EXPECT_FALSE(player->motor->Grounded());
+  const float height = Position().y;
+  world.Run(1);
+  EXPECT_LT(Position().y, height);
+  Release("Jump");
+  world.Run(8);
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_NEAR(player->energy, player->maxEnergy, 1);
+}
+
+TEST_F(Abilities, AreAsGreatInSlowMotion) {
+  TimeScaleUtility::SetTimeScale(0.5f);
+  const Vector3 before = Position();
+  Press("Dash");
+  Release("Dash");
+  world.Run(0.6f);
+  EXPECT_NEAR(Position().z - before.z, 5.4f, 0.8f);
+}
+
+}  // namespace
+}  // namespace halvorn

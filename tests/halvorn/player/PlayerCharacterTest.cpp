@@ -1,0 +1,96 @@
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Character : public Arena {
+ protected:
+  bool CanWalk() {
+    world.Run(0.5f);
+    const Vector3 before = Position();
+    Walk(0.5f);
+    return Vector3::Distance(Position(), before) > 1;
+  }
+};
+
+TEST_F(Character, IsFreeWhenTheLastOfThoseWhoHoldHimLetsGo) {
+  using Hold = void (PlayerCharacter::*)(bool);
+  const std::pair<const char*, Hold> holds[] = {
+      {"a menu", &PlayerCharacter::SetMenuOpen},
+      {"a view lock", &PlayerCharacter::SetViewLocked},
+      {"a detached eye", &PlayerCharacter::SetCameraDetached},
+      {"a suspension", &PlayerCharacter::SetControlSuspended}};
+  for (const auto& [name, hold] : holds) {
+    ((*player).*hold)(true);
+    EXPECT_FALSE(CanWalk()) << name;
+    player->LockControl();
+    ((*player).*hold)(false);
+    EXPECT_FALSE(CanWalk()) << name << " and a lock";
+    player->UnlockControl();
+    EXPECT_TRUE(CanWalk()) << name;
+  }
+}
+
+TEST_F(Character, StandsWhereHeIsLocked) {
+  player->motor->SetPosition({0, 3, 0});
+  player->LockControl();
+  world.Run(1);
+  EXPECT_NEAR(Position().y, 3, 0.01f);
+  player->UnlockControl();
+  world.Run(1);
+  EXPECT_TRUE(player->motor->Grounded());
+}
+
+TEST_F(Character, NeitherFightsNorJumpsAtTheBase) {
+  player->SetupForMode(false);
+  EXPECT_TRUE(player->weaponsDisabled);
+  InputEvents::SetAction("Jump");
+  world.Run(0.3f);
+  EXPECT_TRUE(player->motor->Grounded());
+  InputEvents::SetAction("Jump", 0);
+  player->SetupForMode(true);
+  player->EnableWeapons();
+  InputEvents::SetAction("Jump");
+  world.Run(0.3f);
+  EXPECT_GT(Position().y, 1);
+}
+
+TEST_F(Character, IsTakenOutOfPlayWhenHeFallsOutOfTheLevel) {
+  for (float height : {0.f, -10.f, 5.f}) {
+    auto room = world.Create<Room>({300, height, 0});
+    level->levelRooms.push_back(room);
+  }
+  player->SetKillHeightBelowRooms();
+  player->motor->SetPosition({300, -80, 100});
+  world.Step();
+  EXPECT_FALSE(player->outOfPlay);
+  player->motor->SetPosition({300, -91, 100});
+  world.Step();
+  EXPECT_TRUE(player->outOfPlay);
+  const float height = Position().y;
+  world.Run(1);
+  EXPECT_NEAR(Position().y, height, 0.5f) << "he floats";
+  player->ClearKillHeight();
+  player->SetActiveState(false);
+  world.Run(0.5f);
+  EXPECT_LT(Position().y, height - 1);
+}
+
+/// The lift between levels takes him along.
+TEST_F(Character, SeesNoJerksWhileSomethingCarriesHim) {
+  auto lift = world.Create("Lift");
+  player->transform->SetParent(lift->transform);
+  Box({0, -0.5f, 0}, {4, 1, 4})->transform->SetParent(lift->transform);
+  for (int frame = 0; frame < 120; ++frame) {
+    const float before = player->cameraRig->transform->Position().y;
+    lift->transform->SetPosition(Vector3::Up * (frame * 0.05f));
+    world.Step();
+    if (frame > 30) EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.05f, 0.01f);
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
