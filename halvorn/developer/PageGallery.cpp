@@ -6,6 +6,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
@@ -35,7 +36,7 @@ Routine PageGallery::Show() {
   MenuScreenSet::Instance()->Open();
   co_await RealSeconds(secondsPerPage);
   MenuScreenSet::Instance()->Back();
-  hud->itemInfoPanel->ShowItem(Resources::Load<WeaponItem>("weapons/EmptyHand"), 1, {});
+  hud->itemInfoPanel->ShowItem(Resources::Load<WeaponItem>("weapons/cicada"), 1, {});
   co_await RealSeconds(secondsPerPage);
   hud->itemInfoPanel->Back();
   FillRun();
@@ -45,18 +46,14 @@ Routine PageGallery::Show() {
 
 void PageGallery::FillHud() {
   const auto hud = HudManager::Instance();
-  const auto fill = [](Ref<WeaponHudPanel> panel, std::string_view name, float value, float most) {
-    panel->ShowFull();
-    panel->SwitchToLayout1();
-    panel->SetNameText(name);
-    panel->SetValueTextWithSuffix(value, most);
-  };
-  fill(hud->weaponPanel1, "Beak", 24, 60);
-  fill(hud->weaponPanel2, "Fork", 3, 20);
-  hud->weaponPanel2->SwitchToLayout2();
-  fill(hud->weaponPanel3, "Drum", 0, 4);
-  hud->weaponPanel3->SwitchToLayout3();
-  fill(hud->gadgetPanel, "Lure", 2, 3);
+  const auto player = PlayerCharacter::Instance();
+  const char* const kWeapons[] = {"weapons/flock", "weapons/heron", "weapons/finch"};
+  for (int i = 0; i < 3; ++i)
+    player->GetEquipSlot(i)->Equip(Resources::Load<WeaponItem>(kWeapons[i]));
+  player->GetEquipSlot(1)->SetAmmo(2);
+  hud->gadgetPanel->ShowFull();
+  hud->gadgetPanel->SetNameText("LURE");
+  hud->gadgetPanel->SetValueTextWithSuffix(2, 3);
   for (int i = 0; i < 2; ++i) {
     const auto panel = hud->itemSlotPanels.at(i);
     panel->ShowFull();
@@ -69,7 +66,7 @@ void PageGallery::FillHud() {
   for (int i = 0; i < 3; ++i)
     LevelStatusHud::Instance()->AddEntry()->GetComponent<HudIconWidget>()->SetValue(0.3f * i +
                                                                                     0.1f);
-  PlayerCharacter::Instance()->keyCount = 2;
+  player->keyCount = 2;
 }
 
 void PageGallery::FillRun() {

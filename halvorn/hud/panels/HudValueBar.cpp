@@ -42,7 +42,8 @@ void HudValueBar::Show(float points, bool isHalted) {
     const float size = baseSize + sizePerUnit * range;
     disc->SetSize({size, size});
   }
-  number->text = Text(std::lround(points * numberFactor));
+  if (std::exchange(points_, points) != points)
+    number->text = Text(std::lround(points * numberFactor));
   if (fraction == fraction_ && isHalted == isHalted_) return;
   fraction_ = fraction;
   isHalted_ = isHalted;

@@ -42,7 +42,7 @@ class HudValueBar : public Behaviour {
 
   Ref<HealthComponent> health_;
   // As last shown.
-  float fraction_ = -1;
+  float points_ = -1, fraction_ = -1;
   bool isHalted_ = false;
   float range_ = 0;
   float trailTime_ = 0;  ///< game time from which on the trail moves

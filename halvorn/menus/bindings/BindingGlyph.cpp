@@ -28,9 +28,10 @@ void BindingGlyph::Refresh() {
   picture->gameObject->SetActive(bool(binding.glyph));
   picture->sprite = binding.glyph;
   text->gameObject->SetActive(!binding.glyph);
-  // Some names have a short form for this.
-  if (!Localizer::TryTranslate(binding.label, "Keys", text->text))
-    text->text = Localizer::Translate(binding.label);
+  // Some names have a short form for this; letters have no translation.
+  if (!Localizer::TryTranslate(binding.label, "Keys", text->text) &&
+      !Localizer::TryTranslate(binding.label, Localizer::kDefaultCategory, text->text))
+    text->text = binding.label;
 }
 
 }  // namespace halvorn

@@ -10,7 +10,6 @@
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptTextAccessor.h"
-#include "halvorn/util/pools/ObjectPool.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -19,7 +18,6 @@ namespace {
 class Hud : public Arena {
  protected:
   Hud() {
-    world.Create<ObjectPool>();
     hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
     world.Step();
   }

@@ -6,11 +6,14 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/options/EquipSlotButton.h"
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
-#include "halvorn/util/pools/ObjectPool.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -20,7 +23,6 @@ namespace {
 class Pages : public Arena {
  protected:
   Pages() {
-    world.Create<ObjectPool>();
     hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
     world.Step();
   }
@@ -140,6 +142,33 @@ TEST_F(Pages, WalkThroughWhatCanBeChosen) {
   page->selectionLocked = true;
   Tap(KeyCode::UpArrow);
   EXPECT_EQ(page->selected, rows[3]);
+}
+
+TEST_F(Pages, GiveATakenItemOnce) {
+  const auto weapon = Resources::Load<WeaponItem>("weapons/EmptyHand");
+  WeaponItem beak;
+  beak.SetName("Beak");
+  beak.displayNameFallback = "Beak";
+  const auto panel = hud->itemInfoPanel;
+  const auto holding = [&] {
+    int count = 0;
+    for (int i = 0; i < 4; ++i)
+      count += player->GetEquipSlot(i)->heldItem == Ref<WeaponItem>(&beak);
+    return count;
+  };
+  panel->ShowItem(&beak, 1, {});
+  int offered = 0;
+  for (const auto& button : panel->slotButtons) offered += button->gameObject->activeInHierarchy();
+  EXPECT_EQ(offered, 4);
+  panel->slotButtons[2]->Choose();
+  EXPECT_EQ(player->GetEquipSlot(2)->heldItem, Ref<WeaponItem>(&beak));
+  EXPECT_EQ(holding(), 1);
+  EXPECT_TRUE(MenuPage::IsAtRoot());
+
+  player->GetEquipSlot(2)->Equip(weapon);
+  panel->ShowItem(&beak, 1, {});
+  panel->Back();
+  EXPECT_EQ(holding(), 1) << "who doesn't choose gets it, too";
 }
 
 }  // namespace
