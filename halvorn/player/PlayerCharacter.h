@@ -107,7 +107,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool hoverEngaged = false;
   float dashReadyTime = 0;
   int keyCount = 0;  ///< for spent devices
-  Ref<InteractableDevice> hurtFeedbackDevice, linkedDevice;
+  Ref<InteractableDevice> linkedDevice;
   Ref<ContentCatalog> characterDefinition;
   Ref<RoomArea> currentArea;  ///< where he stands; none between rooms
 

@@ -378,7 +378,6 @@ void PlayerCharacter::ShowThrottledNotice() {
 
 void PlayerCharacter::PlayHurtFeedback() {
   if (!hurtSoundEvent.empty()) SoundEventManager::PostEvent(hurtSoundEvent, gameObject);
-  if (hurtFeedbackDevice) hurtFeedbackDevice->InterruptUse();
 }
 
 float PlayerCharacter::NoiseFactor() const { return std::clamp(1 - noiseReduction, 0.f, 4.f); }

@@ -7,7 +7,7 @@
 
 namespace halvorn {
 
-RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickupAmount)
+RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickupAmount, bonusChance)
 DESCRIBE(ContentRollSettings,
          FIELDS(initialDiscoveries, difficulties, timeSpread, rewardStep, maxWeaponPicks,
                 maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, singleChoiceFloor,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "engine/base/Vector.h"
@@ -8,11 +9,14 @@
 
 namespace halvorn {
 
+struct CollectedItemLink;
+
 /// Whether the level is after the player.
 class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
  public:
   double alertEndTime = 0;  ///< game time; 0 while there is no alert
   bool playerSafe = false;  ///< nobody may notice him
+  std::vector<std::shared_ptr<CollectedItemLink>> collectedItems;  ///< may be brought back
   bool hasKindThreeItems = false, hasKindEightItems = false;
 
   static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again

@@ -9,9 +9,9 @@
 namespace halvorn {
 
 DESCRIBE(StatModifierDefinition,
-         FIELDS(statFlag, damageBonus, pushBonus, fireRateBonus, accuracyBonus, revealBonus,
-                noiseReduction, hitPointBonus, shieldsFromBlasts, rigState, levelStartHealing,
-                levelStartKey))
+         FIELDS(statFlag, modelPrefab, damageBonus, pushBonus, fireRateBonus, accuracyBonus,
+                revealBonus, noiseReduction, hitPointBonus, shieldsFromBlasts, rigState,
+                levelStartHealing, levelStartKey))
 
 void StatModifierDefinition::Change(int sign) const {
   const auto player = PlayerCharacter::Instance();

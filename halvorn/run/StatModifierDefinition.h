@@ -9,7 +9,8 @@ namespace halvorn {
 /// A gadget: something to carry that changes what the player can do.
 class StatModifierDefinition : public ContentDefinition {
  public:
-  bool statFlag = false;  ///< it works by itself while it is carried
+  bool statFlag = false;        ///< it works by itself while it is carried
+  Ref<GameObject> modelPrefab;  ///< on the stand that offers it
 
   // What that does to the player. Each is added to his own value.
   float damageBonus = 0;     ///< 1 doubles what his shots do

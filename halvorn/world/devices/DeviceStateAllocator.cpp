@@ -1,13 +1,92 @@
 #include "halvorn/world/devices/DeviceStateAllocator.h"
 
+#include <algorithm>
+
+#include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 
 DESCRIBE(DeviceStateAllocator)
 
-void DeviceStateAllocator::Start() {}
-void DeviceStateAllocator::Update() {}
-void DeviceStateAllocator::AssignDeviceStates() {}
+namespace {
+
+using Devices = std::vector<Ref<InteractableDevice>>;
+
+/// Draws a random number for each, in their order; levels are rebuilt from them.
+Devices Shuffled(const Devices& devices) {
+  std::vector<std::pair<float, Ref<InteractableDevice>>> keyed;
+  for (const auto& device : devices) keyed.emplace_back(Random::value(), device);
+  std::stable_sort(keyed.begin(), keyed.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  Devices shuffled;
+  for (const auto& [key, device] : keyed) shuffled.push_back(device);
+  return shuffled;
+}
+
+bool LeadsToSealer(const InteractableDevice& device) {
+  return std::any_of(device.rooms.begin(), device.rooms.end(),
+                     [](const auto& room) { return room && room->hasKindSixItem; });
+}
+
+/// Seals all ways to what the level is about, and counts them by type.
+void SealAround(const std::vector<Ref<WorldItem>>& items, int (&sealed)[3]) {
+  for (const WorldItem& item : Alive(items)) {
+    const auto room = item.spawnPoint ? item.spawnPoint->owner : nullptr;
+    if (!room) continue;
+    for (Doorway& doorway : Alive(room->doorways)) {
+      const auto device = doorway.door;
+      if (!doorway.connected || doorway.forceDoor || !device) continue;
+      if (device->deviceType == 1 || device->IsSpent()) continue;
+      device->ShowSpent();
+      ++sealed[device->deviceType];
+    }
+  }
+}
+
+/// Goes on until there are more than wanted.
+template <class Condition>
+void SealSome(const Devices& devices, int sealed, float wanted, Condition maySeal) {
+  for (const auto& device : Shuffled(devices)) {
+    if (device->IsSpent() || !maySeal(*device)) continue;
+    if (static_cast<float>(sealed) > wanted) return;
+    device->ShowSpent();
+    ++sealed;
+  }
+}
+
+}  // namespace
+
+void DeviceStateAllocator::Start() { LevelAlertManager::ClearAlert(); }
+
+void DeviceStateAllocator::Update() {
+  if (const auto level = LevelManager::Instance(); level && level->built) AssignDeviceStates();
+}
+
+void DeviceStateAllocator::AssignDeviceStates() {
+  LevelManager& level = *LevelManager::Instance();
+  if (std::exchange(level.allocationDone, true)) return;
+  int sealed[3] = {};
+  SealAround(level.ItemsOf(WorldItemKind::Objective), sealed);
+  SealAround(level.ItemsOf(WorldItemKind::Machine), sealed);
+
+  const Devices& passages = level.typeZeroDevices;
+  const Devices& exits = level.typeTwoDevices;
+  if (exits.size() > 2)
+    SealSome(exits, sealed[2], static_cast<float>(exits.size()) * level.typeTwoSealFactor,
+             [](const auto& device) { return !device.neverSealed && !LeadsToSealer(device); });
+  const float least = level.levelChoice ? static_cast<float>(level.levelChoice->objectiveCount) : 0;
+  SealSome(passages, sealed[0],
+           std::max(static_cast<float>(passages.size()) * level.typeZeroSealFactor, least),
+           [](const auto&) { return true; });
+}
 
 }  // namespace halvorn

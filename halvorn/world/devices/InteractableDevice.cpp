@@ -1,28 +1,232 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 
+#include <algorithm>
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 
 RECORD(DeviceLook, frame, sign, mapIcon, marker)
 DESCRIBE(InteractableDevice,
-         FIELDS(deviceType, useVolume, blockingColliders, rooms, normalLook, lockedLook, spentLook,
-                frames, signs, highlightRenderer, mapIcon, linkedObject, restoreLinkedOnActivate,
-                promptSuppressed, holdRate, decayRate, inputLockDelay, fixedState, neverSealed,
-                openSoundEvent, closeSoundEvent, deniedKey, linkedBehaviour, extraBehaviours))
+         FIELDS(deviceType, useVolume, blockingColliders, rooms, useTime, openTime, openSoundEvent,
+                closeSoundEvent, promptSuppressed, fixedState, neverSealed, normalLook, lockedLook,
+                spentLook, frames, signs, highlightRenderer, mapIcon, linkedObject,
+                restoreLinkedOnActivate, linkedBehaviour, extraBehaviours),
+         CALLS(ShowPrompt, Deny, CloseNow))
 
-void InteractableDevice::ShowLocked() { locked_ = true; }
-void InteractableDevice::ShowSpent() { spent_ = true; }
-void InteractableDevice::ShowNormal(bool) { locked_ = spent_ = false; }
-void InteractableDevice::InterruptUse() {}
-void InteractableDevice::CloseNow() { usable_ = true; }
-void InteractableDevice::HideLinkedObject() {}
-void InteractableDevice::RestoreHiddenObject() {}
-void InteractableDevice::EnableLinkedBehaviour() {}
-void InteractableDevice::DisableLinkedBehaviour() {}
-void InteractableDevice::DisableExtraBehaviours() {}
+constexpr std::string_view kTexts = "Hud";
+constexpr float kUnlockPause = 2;  // seconds from the key to the opening
+constexpr float kNoticeTime = 1.9f;
+
+// ---- In the level ------------------------------------------------------------------------------
+
+/// The lists of the level that a device belongs in.
+template <class Use>
+static void ForEachList(int deviceType, Use use) {
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  use(level->devices);
+  if (deviceType == 0) use(level->typeZeroDevices);
+  if (deviceType == 2) use(level->typeTwoDevices);
+}
+
+void InteractableDevice::Awake() {
+  animator_ = GetComponentInChildren<Animator>();
+  probe_ = GetComponentInChildren<AimProbe>();
+  ForEachList(deviceType, [this](auto& list) { list.push_back(this); });
+  Show(normalLook);
+  usable_ = deviceType == 2;
+  if (usable_) return;
+  Block(false);
+  navNode = GetComponentInChildren<NavNode>();
+  if (navNode) navNode->device = this;
+}
+
+void InteractableDevice::OnDestroy() {
+  ForEachList(deviceType, [this](auto& list) { std::erase(list, Ref(this)); });
+}
+
+void InteractableDevice::Block(bool closed) const {
+  for (Collider& collider : Alive(blockingColliders)) collider.SetEnabled(closed);
+}
+
+// ---- Opening and closing -----------------------------------------------------------------------
+
+void InteractableDevice::Update() {
+  UpdateHighlight();
+  if (Time::time < coolDownUntil_) return;
+  if (opening_) {
+    progress_ += Time::deltaTime / useTime;
+    if (progress_ >= 1) FinishOpening();
+  }
+  if (!spent_ && !locked_ && IsPlayerInside()) {
+    if (usable_) return BeginOpening();
+    closeTime_ = Time::time + openTime;
+  }
+  if (closeTime_ != 0 && Time::time > closeTime_) CloseNow();
+}
+
+bool InteractableDevice::IsPlayerInside() const {
+  const auto player = PlayerCharacter::Instance();
+  return useVolume && player && useVolume->WorldBounds().Contains(player->transform->Position());
+}
+
+void InteractableDevice::BeginOpening() {
+  usable_ = false;
+  opening_ = true;
+  if (animator_) animator_->Play("Opening");
+  SoundEventManager::PostEvent(openSoundEvent, gameObject);
+}
+
+void InteractableDevice::FinishOpening() {
+  opening_ = false;
+  progress_ = 0;
+  Block(false);
+  if (probe_) probe_->HidePrompt();
+  PlayerCharacter::Instance()->linkedDevice = this;
+  if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
+}
+
+void InteractableDevice::CloseNow() {
+  closeTime_ = progress_ = 0;
+  opening_ = false;
+  if (std::exchange(usable_, true)) return;
+  Block(true);
+  if (animator_) animator_->Play("Closing");
+  SoundEventManager::PostEvent(closeSoundEvent, gameObject);
+  if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
+}
+
+// ---- Locked and sealed -------------------------------------------------------------------------
+
+void InteractableDevice::ShowLocked() {
+  locked_ = true;
+  CloseNow();
+  Show(lockedLook);
+}
+
+void InteractableDevice::ShowSpent() {
+  if (fixedState) return;
+  spent_ = true;
+  locked_ = false;
+  CloseNow();
+  Show(spentLook);
+}
+
+void InteractableDevice::ShowNormal(bool keepLocked) {
+  if (deviceType == 1 || (!spent_ && !locked_)) return;
+  spent_ = false;
+  if (keepLocked) return;
+  locked_ = false;
+  Show(normalLook);
+  if (const auto inventory = RunInventory::Instance()) inventory->CountDeviceShown();
+}
+
+void InteractableDevice::Show(const DeviceLook& look) {
+  const auto paint = [](const std::vector<Ref<Renderer>>& renderers, Ref<Material> material) {
+    if (!material) return;
+    for (Renderer& renderer : Alive(renderers)) renderer.SetMaterial(material);
+  };
+  paint(frames, look.frame);
+  paint(signs, look.sign);
+  for (const DeviceLook* each : {&normalLook, &lockedLook, &spentLook})
+    if (each->marker) each->marker->SetActive(each == &look);
+  const auto icon = mapIcon ? mapIcon->GetComponent<PropertyBlockTint>() : nullptr;
+  if (icon && look.mapIcon) icon->SetColorFor(look.mapIcon->mainTexture(), look.mapIcon->color());
+  nearness_ = -1;
+}
+
+// ---- What the player is told -------------------------------------------------------------------
+
+void InteractableDevice::ShowPrompt() {
+  const auto say = [](std::string_view text) { return Localizer::Translate(text, kTexts); };
+  if (locked_) return probe_->ShowPromptB()->SetText(say("Locked by the alarm"));
+  if (!spent_) {
+    if (!usable_ || promptSuppressed) return probe_->HidePrompt();
+    return probe_->ShowPromptA()->SetText(say("Step closer"));
+  }
+  if (PlayerCharacter::Instance()->keyCount <= 0)
+    return probe_->ShowPromptB()->SetText(say("Sealed. It takes a key"));
+  const auto prompt = probe_->ShowHoldPrompt();
+  prompt->SetText(say("Use a key"));
+  prompt->SetAction(Bind<&InteractableDevice::UnlockWithKey>(this));
+}
+
+void InteractableDevice::Deny() {
+  if (locked_ || (spent_ && PlayerCharacter::Instance()->keyCount <= 0))
+    SoundLibrary::PlayWorldCueA(gameObject);
+}
+
+void InteractableDevice::UnlockWithKey() {
+  const auto player = PlayerCharacter::Instance();
+  if (!spent_ || player->keyCount <= 0) return;
+  --player->keyCount;
+  coolDownUntil_ = Time::time + kUnlockPause;
+  SoundLibrary::PlayObjectCueC(gameObject);
+  ShowNormal();
+  probe_->HidePrompt();
+  HudManager::Instance()->SpawnUiElement(Localizer::Translate("Unlocked", kTexts), false,
+                                         kNoticeTime, false);
+}
+
+/// It shines for who is near, and the rooms behind it stay awake for him.
+void InteractableDevice::UpdateHighlight() {
+  const auto player = PlayerCharacter::Instance();
+  if (!highlightRenderer || !player) return;
+  const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
+  const float nearness = 1 - GameSettings::Instance()->InverseLerp01(distance);
+  if (std::abs(nearness - nearness_) < 0.02f && (nearness > 0) == (nearness_ > 0)) return;
+  if (nearness > 0 && nearness_ <= 0) player->RegisterTrackedObject(this);
+  if (nearness <= 0 && nearness_ > 0) player->UnregisterTrackedObject(this);
+  nearness_ = nearness;
+
+  const GameSettings& settings = *GameSettings::Instance();
+  const Color color = locked_ || spent_ ? settings.deviceLockedColor : settings.deviceNormalColor;
+  MaterialPropertyBlock block;
+  highlightRenderer->GetPropertyBlock(block);
+  block.SetColor("emissionColor", color * nearness);
+  highlightRenderer->SetPropertyBlock(block);
+}
+
+// ---- What belongs to it ------------------------------------------------------------------------
+
+void InteractableDevice::HideLinkedObject() {
+  const bool allSleep = std::all_of(rooms.begin(), rooms.end(),
+                                    [](const auto& room) { return !room || room->dormant; });
+  if (!linkedObject || linkedObjectHidden_ || !allSleep) return;
+  linkedObject->SetActive(false);
+  linkedObjectHidden_ = true;
+}
+
+void InteractableDevice::RestoreHiddenObject() {
+  if (std::exchange(linkedObjectHidden_, false)) linkedObject->SetActive(true);
+}
+
+void InteractableDevice::EnableLinkedBehaviour() {
+  if (linkedBehaviour) linkedBehaviour->SetEnabled(true);
+}
+void InteractableDevice::DisableLinkedBehaviour() {
+  if (linkedBehaviour) linkedBehaviour->SetEnabled(false);
+}
+void InteractableDevice::DisableExtraBehaviours() const {
+  for (Behaviour& behaviour : Alive(extraBehaviours)) behaviour.SetEnabled(false);
+}
 
 }  // namespace halvorn

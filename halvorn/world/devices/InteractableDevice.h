@@ -14,44 +14,44 @@ class Renderer;
 
 namespace halvorn {
 
+class AimProbe;
 class NavNode;
 class Room;
 
 /// What a device looks like in one of its states.
 struct DeviceLook {
-  Ref<Material> frame;     ///< of its frames
+  Ref<Material> frame;     ///< of its frames; none leaves them as they are
   Ref<Material> sign;      ///< of its signs
   Ref<Material> mapIcon;   ///< its picture and colour are those on the map
   Ref<GameObject> marker;  ///< only there in this state
 };
 
-/// A door or device that the player works by standing before it. It opens, and closes again some
-/// time after he has left. An alert locks it; a sealed one takes a key.
+/// A door, or something else that opens for whoever stands before it, and closes again some time
+/// after he has left. An alert locks it. A sealed one takes a key: its AimProbe calls ShowPrompt
+/// and, for the button, Deny.
+///
+/// Its animator has the states Closed, Opening, Open and Closing.
 class InteractableDevice : public Behaviour {
  public:
-  int deviceType = 0;       ///< 0 leads from room to room, 2 closes by itself, 1 is never restored
-  Ref<Collider> useVolume;  ///< who stands in it uses the device
+  int deviceType = 0;  ///< 0 leads from room to room, 2 outside; 1 is none, but a piece of wall
+  Ref<Collider> useVolume;                       ///< who stands in it uses the device
   std::vector<Ref<Collider>> blockingColliders;  ///< on while it is closed
   std::vector<Ref<Room>> rooms;                  ///< that it touches
+
+  float useTime = 0.13f;  ///< seconds until one can pass
+  float openTime = 10;    ///< seconds that it stays open behind him
+  std::string openSoundEvent, closeSoundEvent;
+  bool promptSuppressed = false;  ///< says nothing as long as it opens
+  bool fixedState = false;        ///< never sealed, whoever asks
+  bool neverSealed = false;       ///< not sealed by chance
 
   // What it looks like.
   DeviceLook normalLook, lockedLook, spentLook;
   std::vector<Ref<Renderer>> frames, signs;
-  Ref<Renderer> highlightRenderer;  ///< shines when the player comes near
+  Ref<Renderer> highlightRenderer;  ///< shines the more the nearer the player is
   Ref<GameObject> mapIcon;
   Ref<GameObject> linkedObject;          ///< hidden while all its rooms sleep
   bool restoreLinkedOnActivate = false;  ///< it is back as soon as one of them wakes
-
-  // How it is worked.
-  bool promptSuppressed = false;
-  float holdRate = 0.525f;       ///< of its progress, per second; standing there is 15 times faster
-  float decayRate = 0.245f;      ///< the same, lost
-  float inputLockDelay = 0.55f;  ///< seconds until it can be used again after an interruption
-  bool fixedState = false;       ///< never sealed, whoever asks
-  bool neverSealed = false;      ///< not sealed by chance
-
-  std::string openSoundEvent, closeSoundEvent;
-  std::string deniedKey;  ///< if there is one, it tells who has no key
 
   // Switched by others.
   Ref<Behaviour> linkedBehaviour;
@@ -62,14 +62,16 @@ class InteractableDevice : public Behaviour {
   bool IsUsable() const { return usable_; }  ///< closed, and ready
   bool IsSpent() const { return spent_; }    ///< sealed; takes a key
   bool IsLocked() const { return locked_; }
-  float Progress() const { return progress_; }  ///< of its use, 0 to 1
+  float Progress() const { return progress_; }  ///< of its opening, 0 to 1
 
   void ShowLocked();
   void ShowSpent();
   void ShowNormal(bool keepLocked = false);
-  /// The player was hurt while he used it.
-  void InterruptUse();
   void CloseNow();
+
+  void ShowPrompt();
+  void Deny();
+  void UnlockWithKey();
 
   // Of rooms that fall asleep and wake.
   void HideLinkedObject();
@@ -77,11 +79,30 @@ class InteractableDevice : public Behaviour {
 
   void EnableLinkedBehaviour();
   void DisableLinkedBehaviour();
-  void DisableExtraBehaviours();
+  void DisableExtraBehaviours() const;
+
+ protected:
+  void Awake() override;
+  void Update() override;
+  void OnDestroy() override;
 
  private:
+  bool IsPlayerInside() const;
+  void BeginOpening();
+  void FinishOpening();
+  void Show(const DeviceLook& look);
+  void Block(bool closed) const;
+  void UpdateHighlight();
+
   bool usable_ = false, spent_ = false, locked_ = false;
+  bool opening_ = false;
   float progress_ = 0;
+  float closeTime_ = 0;      ///< game time; 0 while it needn't close
+  float coolDownUntil_ = 0;  ///< game time
+  float nearness_ = -1;      ///< of the player, as last shown
+  bool linkedObjectHidden_ = false;
+  Ref<Animator> animator_;
+  Ref<AimProbe> probe_;
 
   TYPE(InteractableDevice, Behaviour)
 };

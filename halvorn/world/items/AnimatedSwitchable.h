@@ -26,6 +26,8 @@ class AnimatedSwitchable : public Behaviour {
   virtual void Use() = 0;
   /// It is used up.
   void Finish();
+  /// It can be used once more.
+  void Renew();
 
   void ShowPrompt();
   void ShowPromptText(const std::string& text);

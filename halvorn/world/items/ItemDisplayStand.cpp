@@ -1,28 +1,141 @@
 #include "halvorn/world/items/ItemDisplayStand.h"
 
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/core/LayerUtility.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
 
 DESCRIBE(ItemDisplayStand, FIELDS(kind, modelParent, placeholder, removeOnTake, colourRenderer,
                                   idleColour, usedColour, materialRoot, usedMaterial))
 
-void ItemDisplayStand::Awake() { AnimatedSwitchable::Awake(); }
-void ItemDisplayStand::Start() {}
+constexpr std::string_view kTexts = "Hud";
+
+void ItemDisplayStand::Awake() {
+  AnimatedSwitchable::Awake();
+  nameSwitch_ = GetComponent<DormancySwitch>();
+  SetColour(idleColour);
+}
+
+void ItemDisplayStand::SetColour(Color colour) {
+  if (!colourRenderer) return;
+  for (const auto& material : colourRenderer->materials()) material->SetColor(colour);
+}
+
+// ---- What it offers ----------------------------------------------------------------------------
 
 Ref<ContentDefinition> ItemDisplayStand::GetShownItem() const {
   if (weapon) return weapon;
   return statItem;
 }
-void ItemDisplayStand::PopulateAll() {}
-void ItemDisplayStand::RollItem() {}
-void ItemDisplayStand::ShowItem(Ref<WeaponItem> item) { weapon = item; }
-void ItemDisplayStand::ShowStatItem(Ref<StatModifierDefinition> item) { statItem = item; }
-void ItemDisplayStand::ResetVisible() { used = false; }
-std::string ItemDisplayStand::GetPromptText() const { return {}; }
-void ItemDisplayStand::Use() {}
+
+void ItemDisplayStand::PopulateAll() {
+  const auto stands = FindObjectsOfType<ItemDisplayStand>();
+  const auto choice = RunMapManager::Instance()->selectedChoice;
+  if (choice->floorDefinition->fixedContent) {
+    for (ItemDisplayStand& stand : Alive(stands)) stand.RollItem();
+    return;
+  }
+  const auto& items = choice->offeredItems;
+  if (stands.size() != items.size())
+    Log::Error(Text(stands.size(), " stands for ", items.size(), " items"));
+  for (std::size_t i = 0; i < std::min(stands.size(), items.size()); ++i) {
+    if (auto* weapon = dynamic_cast<WeaponItem*>(items[i].Get()))
+      stands[i]->ShowItem(weapon);
+    else
+      stands[i]->ShowStatItem(dynamic_cast<StatModifierDefinition*>(items[i].Get()));
+  }
+}
+
+void ItemDisplayStand::RollItem() {
+  const auto level = LevelManager::Instance();
+  const auto choice = level ? level->levelChoice : nullptr;
+  const bool isFixed = choice && choice->floorDefinition->fixedContent;
+  const auto pools = ItemPoolManager::Instance();
+  if (kind == 3 || kind == 4) {
+    const bool worksByItself = kind == 4;
+    ShowStatItem(isFixed ? SharedHelpers::TakeRandomElement(worksByItself ? choice->fixedItemsB
+                                                                          : choice->fixedItemsA)
+                         : pools->PickItem(worksByItself, true));
+  } else {
+    ShowItem(isFixed ? SharedHelpers::TakeRandomElement(choice->fixedWeapons)
+                     : pools->PickSecondaryItem(true));
+  }
+  ItemPoolManager::VerifyOwned(GetShownItem());
+}
+
+void ItemDisplayStand::ShowItem(Ref<WeaponItem> item) {
+  if (!item) return Log::Error("There is no weapon for this stand", this);
+  weapon = item;
+  Show(item->viewModelPrefab, "Weapon");
+  if (!item->viewModelPrefab) Log::Error(Text(item->Name(), " has no model to be shown"), this);
+}
+
+void ItemDisplayStand::ShowStatItem(Ref<StatModifierDefinition> item) {
+  if (!item) return Log::Error("There is no gadget for this stand", this);
+  statItem = item;
+  Show(item->modelPrefab, item->statFlag ? "Device" : "Gadget");
+}
+
+void ItemDisplayStand::Show(Ref<GameObject> prefab, std::string_view name) {
+  Destroy(std::exchange(model_, Instantiate(prefab, modelParent)));
+  if (model_) {
+    model_->transform->SetLocalPosition(Vector3::Zero);
+    model_->transform->SetLocalRotation(Quaternion::Identity);
+    LayerUtility::SetLayerRecursive(*model_, gameObject->layer, true);  // not in the hand any more
+    Destroy(placeholder);
+  }
+  if (!nameSwitch_) return;
+  nameSwitch_->nameIsLiteral = true;
+  nameSwitch_->nameKey = Localizer::Translate(name, kTexts);
+}
+
+void ItemDisplayStand::ResetVisible() {
+  Renew();
+  gameObject->SetActive(true);
+  SetColour(idleColour);
+}
+
+// ---- Taking it ---------------------------------------------------------------------------------
+
+std::string ItemDisplayStand::GetPromptText() const {
+  const auto item = GetShownItem();
+  return item ? Format(Localizer::Translate("Take {0}", kTexts), item->DisplayName()) : "";
+}
+
+void ItemDisplayStand::Use() {
+  if (used) return;
+  HideAll();
+  if (const auto item = GetShownItem()) {
+    HudManager::Instance()->itemInfoPanel->ShowItem(item, 1, {});
+    if (const auto inventory = RunInventory::Instance())
+      inventory->IncrementCounter(weapon ? 2 : statItem->statFlag ? 4 : 3);
+  }
+  if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
+  SetColour(usedColour);
+  if (materialRoot)
+    for (const auto& renderer : materialRoot->GetComponentsInChildren<Renderer>())
+      renderer->SetMaterial(usedMaterial);
+  Destroy(removeOnTake);
+  Finish();
+}
 
 }  // namespace halvorn

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "engine/base/Color.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 
@@ -50,9 +52,11 @@ class ItemDisplayStand : public AnimatedSwitchable {
 
  protected:
   void Awake() override;
-  void Start() override;
 
  private:
+  void Show(Ref<GameObject> prefab, std::string_view name);
+  void SetColour(Color colour);
+
   Ref<GameObject> model_;
   Ref<DormancySwitch> nameSwitch_;
 

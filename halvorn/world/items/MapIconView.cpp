@@ -1,8 +1,12 @@
 #include "halvorn/world/items/MapIconView.h"
 
+#include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
@@ -10,11 +14,58 @@ DESCRIBE(MapIconView,
          FIELDS(iconTexture, iconScale, iconHeight, flatRotation, faceRotation, scaleWithObject,
                 showIconRenderer, showAllRenderers, useColour, colour))
 
-void MapIconView::OnEnable() { all_->push_back(this); }
-void MapIconView::OnDisable() { std::erase(*all_, this); }
-void MapIconView::ScaleModel() {}
-void MapIconView::DestroyWithIcon() {}
-Ref<Transform> MapIconView::GetFollowedTransform() const { return transform; }
-Ref<GameObject> MapIconView::GetIconPrefab() const { return {}; }
+constexpr float kAboveRoofs = 20;  // metres
+
+Ref<GameObject> MapIconView::GetIconPrefab() const {
+  return LevelPrefabSettings::Instance()->mapIconPrefab;
+}
+
+void MapIconView::OnEnable() {
+  all_->push_back(this);
+  icon_ = Instantiate(GetIconPrefab());
+  if (!icon_) return;
+  icon_->transform->SetLocalScale(Vector3::One * iconScale);
+  if (scaleWithObject) referenceScale_ = transform->LocalScale().x;
+  if (showIconRenderer) icon_->GetComponent<Renderer>()->SetEnabled(true);
+  tint_ = icon_->GetComponent<PropertyBlockTint>();
+  if (!tint_) return;
+  if (iconTexture) tint_->Bind(iconTexture);
+  if (iconTexture && useColour) tint_->SetColor(colour);
+  tint_->target = transform;
+  tint_->heightOffset = iconHeight + kAboveRoofs;
+  tint_->fixedRotation = flatRotation;
+  tint_->faceTargetUp = faceRotation;
+  if (showAllRenderers) tint_->ShowExtras();
+  FollowBody();
+}
+
+void MapIconView::FollowBody() {
+  const auto body = GetComponentInChildren<StunnableBody>();
+  if (!body) return;
+  body->extraBehaviours.push_back(tint_);  // it sleeps with its body
+  if (body->kind == BodyKind::Prop) tint_->ShowExtras();
+  tint_->target = body->GetAimTransform();
+}
+
+void MapIconView::OnDisable() {
+  std::erase(*all_, this);
+  Destroy(icon_);
+}
+
+void MapIconView::ScaleModel() {
+  if (!icon_) return;
+  const float scale = transform->LocalScale().x * iconScale / referenceScale_;
+  if (scaleWithObject) icon_->transform->SetLocalScale(Vector3::One * scale);
+  if (tint_) tint_->UpdatePlacement();
+}
+
+void MapIconView::DestroyWithIcon() {
+  Destroy(icon_);
+  Destroy(Ref<Object>(this));
+}
+
+Ref<Transform> MapIconView::GetFollowedTransform() const {
+  return tint_ ? tint_->target : Ref<Transform>(transform);
+}
 
 }  // namespace halvorn

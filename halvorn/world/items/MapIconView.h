@@ -47,6 +47,8 @@ class MapIconView : public Behaviour {
   virtual Ref<GameObject> GetIconPrefab() const;
 
  private:
+  void FollowBody();
+
   static inline Static<std::vector<Ref<MapIconView>>> all_;
 
   Ref<GameObject> icon_;

@@ -1,33 +1,267 @@
 #include "halvorn/world/items/WorldItem.h"
 
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/EffectPrefabLibrary.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 
 ENUM(WorldItemKind, Objective, Spawner, BeamGuard, Tethers, Sedative, Restorer, Sealer, Marker,
      Blind, Shuffler, Plain, Illusion, Substitute, Machine, None, Spare)
-DESCRIBE(WorldItem,
-         FIELDS(kind, nameKey, descriptionFallback, icon, announceRemaining, waitForLastOfKind,
-                firstEncounterSet, linkedDefinition, hostModules, avoidsFlaggedSpots,
-                mayUseReservedSpots, contentPrefab, collectEffectPrefabs, respawnPrefab))
+DESCRIBE(WorldItem, FIELDS(kind, nameKey, descriptionFallback, icon, takenSound, announceRemaining,
+                           waitForLastOfKind, firstEncounterSet, hostModules, avoidsFlaggedSpots,
+                           mayUseReservedSpots, contentPrefab, collectEffectPrefabs, respawnPrefab))
 
-void WorldItem::Awake() {}
-void WorldItem::Start() {}
-void WorldItem::Update() {}
-void WorldItem::OnDestroy() {}
-void WorldItem::Collect() {}
-void WorldItem::Consume() {}
-void WorldItem::OnBodyHit(Vector3) {}
-void WorldItem::AttachLinkedObject(Ref<Object>, Ref<GameObject>) {}
-void WorldItem::ReleaseLinkedObject() {}
-std::string WorldItem::GetLocalizedName() const { return nameKey; }
-std::string WorldItem::GetLocalizedDescription() const { return {}; }
-float WorldItem::GetLinkedHealth() const { return 1; }
+constexpr std::string_view kTexts = "Hud", kNames = "Things";
+constexpr std::string_view kDescriptionSuffix = "_Description";
+constexpr float kNoticeTime = 2.5f, kLongNoticeTime = 5;  // seconds
 
-void CollectedItemLink::HidePrompt() {}
-void CollectedItemLink::Dismiss() {}
-void CollectedItemLink::SetPromptValue(float value) { progress = value; }
+static void ShowNotice(std::string_view text, float seconds) {
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(ToUpper(text), false, seconds, true);
+}
+
+// ---- In the level ------------------------------------------------------------------------------
+
+void WorldItem::Awake() {
+  if (const auto level = LevelManager::Instance()) {
+    level->worldItems.push_back(this);
+    level->ItemsOf(kind).push_back(this);
+  }
+  SpawnContent();
+  if (const auto alerts = LevelAlertManager::Instance()) alerts->UpdateIndicatorFlags();
+}
+
+void WorldItem::SpawnContent() {
+  Instantiate(contentPrefab, transform);
+  contentBodies = GetComponentsInChildren<DamageableBody>();
+  containerSwitch = GetComponentInChildren<StunnableBody>();
+  for (DamageableBody& body : Alive(contentBodies)) {
+    body.itemBound = true;
+    if (!mainBody && !body.HasParentBody()) mainBody = &body;
+  }
+  contentCentre = SceneObjectUtility::AveragePosition(contentBodies);
+  lastPosition_ = transform->Position();
+}
+
+void WorldItem::Start() {
+  if (!hudIcon) ShowHudIcon();
+}
+
+void WorldItem::ShowHudIcon() {
+  const auto status = LevelStatusHud::Instance();
+  if (!status || !icon) return;
+  const auto entry = status->AddEntry();
+  entry->SetName("Icon of " + Name());
+  hudIcon = entry->GetComponentInChildren<HudIconWidget>(true);
+  hudIcon->SetTextures(icon);
+}
+
+void WorldItem::Update() {
+  const Vector3 position = transform->Position();
+  if (Vector3::Distance(position, lastPosition_) > 0.1f) {
+    contentCentre = SceneObjectUtility::AveragePosition(contentBodies);
+    lastPosition_ = position;
+  }
+  const bool isLeft = std::any_of(contentBodies.begin(), contentBodies.end(),
+                                  [](const auto& body) { return body && !body->HasParentBody(); });
+  if (!isLeft) Collect();
+}
+
+void WorldItem::OnDestroy() {
+  LeaveLevel();
+  if (!LevelManager::CanAct() && hudIcon) Destroy(hudIcon->gameObject);  // the whole level goes
+}
+
+/// False when it had left already.
+bool WorldItem::LeaveLevel() {
+  if (std::exchange(collected_, true)) return false;
+  if (const auto level = LevelManager::Instance()) {
+    std::erase(level->worldItems, Ref(this));
+    std::erase(level->ItemsOf(kind), Ref(this));
+  }
+  return true;
+}
+
+void WorldItem::OnBodyHit(Vector3 position) {
+  const auto alerts = LevelAlertManager::Instance();
+  if (kind != WorldItemKind::Tethers && tetherSet && alerts)
+    alerts->TriggerAlert(position, gameObject);
+}
+
+// ---- What protects it --------------------------------------------------------------------------
+
+void WorldItem::AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab) {
+  if (linkedObject_) return;
+  linkData_ = data;
+  SetContentLocked(true);
+  const Ref<Transform> holder = containerSwitch ? containerSwitch->attachPoint : nullptr;
+  linkedObject_ = Instantiate(prefab, holder ? holder : transform);
+}
+
+void WorldItem::ReleaseLinkedObject() {
+  if (!linkedObject_) return;
+  linkData_ = nullptr;
+  SetContentLocked(false);
+  Destroy(std::exchange(linkedObject_, nullptr));
+}
+
+void WorldItem::SetContentLocked(bool locked) {
+  for (DamageableBody& body : Alive(contentBodies)) body.itemLocked = locked;
+}
+
+// ---- Its end -----------------------------------------------------------------------------------
+
+void WorldItem::Consume() {
+  if (!LeaveLevel()) return;
+  if (spawnPoint) --spawnPoint->count;
+  Destroy(gameObject);
+}
+
+void WorldItem::Collect() {
+  if (!LeaveLevel()) return;
+  if (containerSwitch) containerSwitch->Wake();
+  const auto level = LevelManager::Instance();
+  const bool isTaken = kind != WorldItemKind::Substitute && !IsKindThirteen();
+  const auto& substitutes = level->ItemsOf(WorldItemKind::Substitute);
+  const auto substitute = isTaken && !substitutes.empty() ? substitutes.front() : nullptr;
+
+  for (const auto& effect : collectEffectPrefabs)
+    Instantiate(effect, transform->Position(), transform->Rotation());
+  const auto link = LeaveLink();
+  if (substitute) {
+    TakePlaceOf(*substitute, *link);
+  } else {
+    ShowNotice(Format(Localizer::Translate("{0} taken", kTexts), GetLocalizedName()), kNoticeTime);
+    if (kind != WorldItemKind::Objective) SoundEventManager::PostEvent(takenSound);
+  }
+  AnnounceRemaining();
+  if (const auto alerts = LevelAlertManager::Instance()) alerts->UpdateIndicatorFlags();
+  DropBonus();
+  Destroy(gameObject);
+}
+
+std::shared_ptr<CollectedItemLink> WorldItem::LeaveLink() {
+  const auto link = std::make_shared<CollectedItemLink>();
+  link->respawnPrefab = respawnPrefab;
+  link->position = transform->Position();
+  link->eulerAngles = transform->EulerAngles();
+  link->spawnPoint = spawnPoint;
+  link->containerAimPoint =
+      containerSwitch ? containerSwitch->GetAimTransform()->Position() : transform->Position();
+  link->collectTime = Time::time;
+  if (hudIcon) {
+    link->hudIcon = hudIcon;
+    hudIcon->Hide();
+    hudIcon->Dismiss();
+    if (const auto status = LevelStatusHud::Instance()) status->ShowChildren();
+  }
+  if (const auto alerts = LevelAlertManager::Instance(); alerts && !IsKindThirteen())
+    alerts->collectedItems.push_back(link);
+  return link;
+}
+
+/// The substitute is gone, and this item is back where it stood.
+void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) const {
+  link.position = substitute.transform->Position();
+  link.eulerAngles = substitute.transform->EulerAngles();
+  link.spawnPoint = substitute.spawnPoint;
+  substitute.Consume();
+  if (substitute.hudIcon) substitute.hudIcon->Dismiss();
+  if (!link.Respawn()) return;
+  if (const auto alerts = LevelAlertManager::Instance())
+    std::erase_if(alerts->collectedItems, [&](const auto& it) { return it.get() == &link; });
+  ShowNotice(Format(Localizer::Translate("{0} is back", kTexts), GetLocalizedName()),
+             kLongNoticeTime);
+  SoundEventManager::PostEvent(substitute.takenSound);
+}
+
+void WorldItem::AnnounceRemaining() const {
+  const std::size_t left = LevelManager::Instance()->ItemsOf(kind).size();
+  if (announceRemaining && left > 0)
+    ShowNotice(Format(Localizer::Translate("{0} left: {1}", kTexts), GetLocalizedName(), left),
+               kNoticeTime);
+  const auto captions = FirstEncounterTracker::Instance();
+  if (!captions || (waitForLastOfKind && left > 0)) return;
+  for (const auto& caption : firstEncounterSet)
+    if (captions->ShowOnce(caption, false, false)) return;
+}
+
+void WorldItem::DropBonus() const {
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  if (!difficulty || IsKindZeroOrThirteen() || !LevelManager::CanAct()) return;
+  if (difficulty->bonusChance <= Random::value()) return;
+  const auto& effects = *EffectPrefabLibrary::Instance();
+  Instantiate(effects.bonusDrop, transform->Position() + transform->Up() * effects.bonusDropHeight,
+              Quaternion::Identity);
+}
+
+// ---- What players read -------------------------------------------------------------------------
+
+std::string WorldItem::GetLocalizedName() const {
+  return nameKey.empty() ? "" : Localizer::Translate(nameKey, kNames);
+}
+
+std::string WorldItem::GetLocalizedDescription() const {
+  if (descriptionFallback.empty()) return {};
+  return Localizer::Translate(nameKey + std::string(kDescriptionSuffix), kNames,
+                              descriptionFallback);
+}
+
+float WorldItem::GetLinkedHealth() const { return mainBody ? mainBody->HealthFraction() : 0; }
+
+// ---- Bringing it back --------------------------------------------------------------------------
+
+Ref<WorldItem> CollectedItemLink::Respawn() const {
+  const auto object = Object::Instantiate(respawnPrefab, position, Quaternion::Euler(eulerAngles));
+  if (!object) return {};
+  const auto item = object->GetComponent<WorldItem>();
+  item->respawnPrefab = respawnPrefab;
+  item->spawnPoint = spawnPoint;
+  item->hudIcon = hudIcon;
+  if (hudIcon) {
+    hudIcon->dismissed = false;
+    hudIcon->gameObject->SetActive(true);
+  }
+  return item;
+}
+
+void CollectedItemLink::HidePrompt() {
+  if (!std::exchange(claimer, nullptr)) return;
+  if (hudIcon) hudIcon->Hide();
+  if (markerObject) Object::DestroyImmediate(Ref<Object>(markerObject->gameObject));
+}
+
+void CollectedItemLink::Dismiss() {
+  if (!claimer) return;
+  HidePrompt();
+  if (hudIcon) hudIcon->Dismiss();
+}
+
+void CollectedItemLink::SetPromptValue(float value) {
+  progress = value;
+  if (hudIcon) hudIcon->SetValue(value);
+}
 
 }  // namespace halvorn

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -14,8 +14,8 @@ class Sprite;
 
 namespace halvorn {
 
+class CaptionSequence;
 class DamageableBody;
-class EnemyBase;
 class HudIconWidget;
 class ItemSpawnPoint;
 class Room;
@@ -49,13 +49,13 @@ inline constexpr int kWorldItemKinds = 16;
 class WorldItem : public Behaviour {
  public:
   WorldItemKind kind{};
-  std::string nameKey;              ///< what it is called; its sound is that and "_Taken"
-  std::string descriptionFallback;  ///< in the base language; without it there is no description
+  std::string nameKey;              ///< what it is called, in the base language
+  std::string descriptionFallback;  ///< the same; without it there is no description
   Ref<Sprite> icon;
-  bool announceRemaining = false;             ///< says how many of its kind are left
-  bool waitForLastOfKind = false;             ///< its captions come only with the last one
-  std::vector<Ref<Asset>> firstEncounterSet;  ///< captions that it may bring
-  Ref<Asset> linkedDefinition;                ///< for the marker that shows where it is
+  std::string takenSound = "Item_Taken";
+  bool announceRemaining = false;  ///< says how many of its kind are left
+  bool waitForLastOfKind = false;  ///< its captions come only with the last one
+  std::vector<Ref<CaptionSequence>> firstEncounterSet;  ///< the first that is new to the player
 
   // Where it may stand.
   std::vector<Ref<Room>> hostModules;  ///< rooms made for it; prefabs
@@ -64,18 +64,17 @@ class WorldItem : public Behaviour {
 
   Ref<GameObject> contentPrefab;                      ///< its bodies
   std::vector<Ref<GameObject>> collectEffectPrefabs;  ///< appear when it is collected
-  Ref<GameObject> respawnPrefab;                      ///< itself, for those who bring it back
+  Ref<GameObject>
+      respawnPrefab;  ///< itself; whoever places it says so, for those who bring it back
 
   // In the level.
   std::vector<Ref<DamageableBody>> contentBodies;
   Ref<DamageableBody> mainBody;
   Ref<StunnableBody> containerSwitch;  ///< the body that holds it; may be none
-  std::vector<Ref<EnemyBase>> contentEnemies;
   Ref<ItemSpawnPoint> spawnPoint;
   Ref<HudIconWidget> hudIcon;
   Ref<TetherLineSet> tetherSet;  ///< leads here; may be none
   Vector3 contentCentre;
-  Vector3 containerAimPoint;
 
   void Collect();
   /// Takes it out of the level without a word.
@@ -103,6 +102,15 @@ class WorldItem : public Behaviour {
   void OnDestroy() override;
 
  private:
+  void SpawnContent();
+  void ShowHudIcon();
+  void SetContentLocked(bool locked);
+  bool LeaveLevel();
+  std::shared_ptr<CollectedItemLink> LeaveLink();
+  void TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) const;
+  void AnnounceRemaining() const;
+  void DropBonus() const;
+
   bool collected_ = false;
   Ref<GameObject> linkedObject_;
   Ref<Object> linkData_;
@@ -123,14 +131,13 @@ struct CollectedItemLink : Tracked {
   // Of those who bring it back.
   Ref<Component> markerObject;  ///< shows the place
   Ref<Object> claimer;          ///< who works on it; may be none
-  float progress = 0;
+  float progress = 0;           ///< 0 to 1
 
-  void HidePrompt();
-  void Dismiss();
+  /// Brings it back. None when nobody knows its prefab.
+  Ref<WorldItem> Respawn() const;
+  void HidePrompt();  ///< nobody works on it any more
+  void Dismiss();     ///< the same, and nobody ever will
   void SetPromptValue(float value);
-
- private:
-  bool Release();
 };
 
 }  // namespace halvorn

@@ -1,0 +1,59 @@
+#include "halvorn/effects/tints/PropertyBlockTint.h"
+
+#include "engine/graphics/Renderer.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+
+namespace halvorn {
+
+DESCRIBE(PropertyBlockTint, FIELDS(isStatic, target, heightOffset, fixedRotation, faceTargetUp,
+                                   rotationOffset, hidden, colorProperty, extraRenderers))
+
+/// Leaves what else the renderer has of its own.
+template <class Write>
+static void Change(Renderer& renderer, Write write) {
+  MaterialPropertyBlock block;
+  renderer.GetPropertyBlock(block);
+  write(block);
+  renderer.SetPropertyBlock(block);
+}
+
+void PropertyBlockTint::Awake() { renderer_ = GetComponent<Renderer>(); }
+
+void PropertyBlockTint::Bind(Ref<Texture> texture) {
+  Change(*renderer_, [&](auto& block) { block.SetTexture("mainTexture", texture); });
+}
+
+void PropertyBlockTint::SetColor(Color color) {
+  Change(*renderer_, [&](auto& block) { block.SetColor(colorProperty, color); });
+}
+
+void PropertyBlockTint::SetColorFor(Ref<Texture> texture, Color color) {
+  Bind(texture);
+  SetColor(color);
+}
+
+void PropertyBlockTint::ShowExtras() {
+  for (Renderer& renderer : Alive(extraRenderers)) renderer.SetEnabled(true);
+}
+
+void PropertyBlockTint::SetExtrasColor(Color color) {
+  for (Renderer& renderer : Alive(extraRenderers))
+    Change(renderer, [&](auto& block) { block.SetColor(colorProperty, color); });
+}
+
+void PropertyBlockTint::UpdatePlacement() {
+  if (isStatic) return;
+  if (!target) return Destroy(Ref<Object>(gameObject));
+  if (renderer_->enabled() == hidden) renderer_->SetEnabled(!hidden);
+  if (hidden) return;
+  transform->SetPositionAndRotation(target->Position() + Vector3::Up * heightOffset, Facing());
+}
+
+Quaternion PropertyBlockTint::Facing() const {
+  if (!fixedRotation && faceTargetUp) return Quaternion::LookRotation(-Vector3::Up, target->Up());
+  const float heading = fixedRotation ? 0 : target->EulerAngles().y;
+  return Quaternion::Euler(rotationOffset + Vector3(90, heading, 0));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/base/Vector.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Renderer;
+class Texture;
+}  // namespace engine
+
+namespace halvorn {
+
+/// An icon that floats above something for those who look from above. Many share one material: its
+/// picture and colour are the renderer's own. It is gone when its target is.
+class PropertyBlockTint : public Behaviour {
+ public:
+  bool isStatic = false;  ///< it stays where it is
+  Ref<Transform> target;
+  float heightOffset = 200;    ///< metres above it
+  bool fixedRotation = false;  ///< turned by rotationOffset alone
+  bool faceTargetUp = false;   ///< lies as its target does
+  Vector3 rotationOffset;      ///< degrees
+  bool hidden = false;
+  std::string colorProperty = "color";
+  std::vector<Ref<Renderer>> extraRenderers;  ///< take a colour of their own
+
+  void Bind(Ref<Texture> texture);
+  void SetColor(Color color);
+  void SetColorFor(Ref<Texture> texture, Color color);
+  void ShowExtras();
+  void SetExtrasColor(Color color);
+  /// Goes to where its target is. Done each frame, and by whoever has moved the target far.
+  void UpdatePlacement();
+
+ protected:
+  void Awake() override;
+  void Update() override { UpdatePlacement(); }
+
+ private:
+  Quaternion Facing() const;
+
+  Ref<Renderer> renderer_;
+
+  TYPE(PropertyBlockTint, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,85 @@
+#include "halvorn/world/devices/InteractableDevice.h"
+
+#include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/world/devices/DeviceStateAllocator.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "halvorn/world/spots/SpawnPoints.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// A door 10 m before the player, which opens for who is nearer than 3 m.
+class Device : public Arena {
+ protected:
+  Ref<InteractableDevice> Make(int type, Vector3 place = {0, 0, 10}) {
+    const auto object = world.Create("Door", place);
+    object->SetActive(false);
+    const auto device = object->AddComponent<InteractableDevice>();
+    device->deviceType = type;
+    device->blockingColliders = {Box(place + Vector3(0, 2, 0), {6, 4, 0.5f})};
+    const auto volume = GameObject::Create("Use", object->transform)->AddComponent<BoxCollider>();
+    volume->SetSize({6, 6, 6});
+    volume->SetTrigger(true);
+    device->useVolume = volume;
+    object->SetActive(true);
+    return device;
+  }
+  static bool IsClosed(const InteractableDevice& device) {
+    return device.blockingColliders[0]->enabled();
+  }
+};
+
+TEST_F(Device, OpensForWhoStandsBeforeItAndClosesBehindHim) {
+  const auto door = Make(2);
+  EXPECT_TRUE(IsClosed(*door));
+  Walk(4);
+  EXPECT_GT(Position().z, 13) << "he is through";
+  EXPECT_FALSE(IsClosed(*door));
+  world.Run(door->openTime + 1);
+  EXPECT_TRUE(IsClosed(*door));
+  EXPECT_TRUE(door->IsUsable());
+}
+
+TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
+  const auto door = Make(0);
+  EXPECT_FALSE(IsClosed(*door)) << "rooms are open to each other";
+  door->ShowLocked();
+  Walk(4);
+  EXPECT_LT(Position().z, 10);
+  door->ShowNormal();
+  world.Run(0.3f);
+  EXPECT_FALSE(IsClosed(*door));
+
+  door->ShowSpent();
+  world.Run(1);
+  EXPECT_TRUE(IsClosed(*door));
+  door->UnlockWithKey();
+  EXPECT_TRUE(door->IsSpent()) << "he has none";
+}
+
+TEST_F(Device, IsSealedByLotAndAroundWhatTheLevelIsAbout) {
+  std::vector<Ref<InteractableDevice>> doors;
+  for (int i = 0; i < 10; ++i) doors.push_back(Make(i < 5 ? 0 : 2, {20.f * i, 0, 50}));
+  const auto room = world.Create<Room>({0, -500, 0});
+  const auto doorway = world.Create<Doorway>();
+  doorway->connected = true;
+  doorway->door = doors[3];
+  room->doorways = {doorway};
+  const auto item = world.Create<WorldItem>();
+  item->spawnPoint = world.Create<ItemSpawnPoint>();
+  item->spawnPoint->owner = room;
+  level->ItemsOf(WorldItemKind::Objective) = {item};
+  doors[7]->neverSealed = true;
+  level->typeTwoSealFactor = 10;
+
+  DeviceStateAllocator::AssignDeviceStates();
+  EXPECT_TRUE(doors[3]->IsSpent());
+  const auto isSpent = [](const auto& door) { return door->IsSpent(); };
+  EXPECT_EQ(std::count_if(doors.begin(), doors.begin() + 5, isSpent), 1);
+  EXPECT_EQ(std::count_if(doors.begin() + 5, doors.end(), isSpent), 4);
+}
+
+}  // namespace
+}  // namespace halvorn

@@ -1,0 +1,65 @@
+#include "halvorn/world/items/ItemDisplayStand.h"
+
+#include "engine/base/Log.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class ItemStand : public Arena {
+ protected:
+  ItemStand() { world.Spawn("hud/hud"); }
+  Ref<ItemDisplayStand> Make() {
+    const auto stand = world.Create<ItemDisplayStand>();
+    stand->modelParent = GameObject::Create("Model", stand->transform)->transform;
+    return stand;
+  }
+  static Ref<WeaponItem> Weapon() {
+    auto* weapon = new WeaponItem;
+    weapon->viewModelPrefab = GameObject::CreatePrefab("Tool");
+    return weapon;
+  }
+};
+
+TEST_F(ItemStand, OffersWhatTheMapHasPromised) {
+  const auto map = world.Create<RunMapManager>();
+  ContentRoller choice;
+  choice.floorDefinition = new FloorDefinition;
+  const Ref<WeaponItem> weapon = Weapon();
+  const Ref<StatModifierDefinition> gadget = new StatModifierDefinition;
+  choice.offeredItems = {weapon, gadget};
+  map->selectedChoice = &choice;
+  const auto first = Make(), second = Make(), third = Make();
+
+  LogCapture log;
+  ItemDisplayStand::PopulateAll();
+  EXPECT_EQ(first->weapon, weapon);
+  EXPECT_EQ(second->statItem, gadget);
+  EXPECT_TRUE(third->IsEmpty());
+  EXPECT_TRUE(log.Contains("3 stands for 2 items"));
+
+  first->ShowItem(Weapon());
+  world.Step();
+  EXPECT_EQ(first->modelParent->ChildCount(), 1) << "one item at a time";
+}
+
+TEST_F(ItemStand, GivesItsItemOnce) {
+  const auto stand = Make();
+  const auto glow = world.Create("Glow");
+  stand->hideOnUse = glow;
+  stand->ShowItem(Weapon());
+  stand->Use();
+  EXPECT_TRUE(stand->used);
+  EXPECT_FALSE(glow->activeSelf());
+  stand->ResetVisible();
+  EXPECT_FALSE(stand->used);
+  EXPECT_TRUE(glow->activeSelf());
+}
+
+}  // namespace
+}  // namespace halvorn
