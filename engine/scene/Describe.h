@@ -16,6 +16,7 @@
 #include "engine/base/TypeInfo.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Messages.h"
+#include "engine/scene/Transform.h"  // every component speaks of places
 
 namespace engine::detail {
 

@@ -2,7 +2,6 @@
 
 #include "engine/animation/InverseKinematics.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/base/Color.h"
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace halvorn {
+
+/// What holds for all that fight, in the scene that is played.
+class ActorTuning : public SingletonBehaviour<ActorTuning> {
+ public:
+  float reactionDelay = 0.4f;    ///< seconds from seeing somebody to the first shot
+  Color alertColor{0.2f, 1, 1};  ///< of their marks on the map while they are after somebody
+  bool showMarkers = false;      ///< shows where they want to go
+  Ref<GameObject> markerPrefab;
+
+  /// Seconds; 0 without such a component.
+  static float ReactionDelay();
+
+ private:
+  TYPE(ActorTuning, SingletonBehaviour<ActorTuning>)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Static.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Base of those who have to be beaten: when the last of them has gone, the level is won.
+class LiveActorRegistry : public Behaviour {
+ public:
+  static const std::vector<Ref<LiveActorRegistry>>& LiveActors() { return *liveActors_; }
+
+  static void Register(Ref<LiveActorRegistry> actor);
+  static void Unregister(Ref<LiveActorRegistry> actor);
+
+ private:
+  static inline Static<std::vector<Ref<LiveActorRegistry>>> liveActors_;
+
+  TYPE(LiveActorRegistry, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/Switchable.h"
+
+namespace engine {
+class Material;
+class Renderer;
+}  // namespace engine
+
+namespace halvorn {
+
+class DamageableBody;
+class ShieldSwitch;
+class TargetTracker;
+
+/// Stands behind shields, and is heard when it sees somebody or loses him.
+class ShieldedActor : public LiveActorRegistry {
+ public:
+  std::string targetLostEvent;  ///< sound events
+  std::string targetFoundEvent;
+  Ref<Material> shieldMaterial, normalMaterial;    ///< of a shield that is on, and off
+  Ref<Material> shieldMaterial2, normalMaterial2;  ///< of its second renderer
+  std::vector<Ref<ShieldSwitch>> shieldsA, shieldsB;
+
+  /// Both groups.
+  const std::vector<Ref<ShieldSwitch>>& Shields() const { return shields_; }
+
+ private:
+  Ref<TargetTracker> tracker_;
+  bool hadTarget_ = false;
+  std::vector<Ref<ShieldSwitch>> shields_;
+
+  TYPE(ShieldedActor, LiveActorRegistry)
+};
+
+/// One of its shields. While it is on, the body that carries it can't be hurt.
+class ShieldSwitch : public Behaviour, public Switchable {
+ public:
+  Ref<ShieldedActor> owner;
+  Ref<Renderer> secondRenderer;  ///< may be none
+
+  void SwitchOn() override {}
+  void SwitchOff() override {}
+
+ private:
+  TYPE(ShieldSwitch, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Light;
+}
+
+namespace halvorn {
+
+class TargetTracker;
+class WeaponController;
+
+/// Something beside a gunner that has a say in when it may act.
+class GunnerController {
+ public:
+  virtual ~GunnerController() = default;
+  virtual bool IsBusy() const = 0;  ///< the gunner stands still meanwhile
+};
+
+/// Aims at whom its tracker has found and fires its weapon when he is near and nothing is between.
+class EnemyGunner : public Behaviour {
+ public:
+  Ref<Transform> muzzle;                ///< where shots leave, and what is pointed at the target
+  Ref<GameObject> pivot;                ///< the part that turns; may be none
+  float turnSpeed = 25;                 ///< degrees a second
+  float range = 8;                      ///< metres; it fires at whom is nearer
+  float aimCone = 0;                    ///< degrees that it turns from where it rests; 0 is free
+  std::vector<Ref<Transform>> muzzles;  ///< shots leave from these in turn, if there are any
+  double chargeTime = 0;                ///< seconds that a shot announces itself
+  Ref<Light> chargeLight;               ///< grows meanwhile; may be none
+  float chargeLightStartRange = 0.1f;   ///< metres
+  float chargeLightGrowth = 0.2f;       ///< metres a second
+  bool holdFire = false;                ///< aims only
+  Ref<WeaponController> weapon;         ///< none for the one beside it
+  Ref<GunnerController> controller;     ///< enters itself; may be none
+
+  void Fire();
+  /// Fires from now on though something is between.
+  void ForceFire() { forceFire_ = true; }
+  void SetTracker(Ref<TargetTracker> tracker) { tracker_ = tracker; }
+
+  bool IsAligned() const { return aligned_; }  ///< points at its target
+  int MuzzleIndex() const { return muzzleIndex_; }
+  bool IsCharging() const;
+  bool IsArmed() const;
+
+ private:
+  Ref<TargetTracker> tracker_;
+  int muzzleIndex_ = 0;
+  bool forceFire_ = false;
+  bool aligned_ = false;
+
+  TYPE(EnemyGunner, Behaviour)
+};
+
+}  // namespace halvorn

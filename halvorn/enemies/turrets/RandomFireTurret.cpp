@@ -1,0 +1,10 @@
+#include "halvorn/enemies/turrets/RandomFireTurret.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/TargetTracker.h"
+
+namespace halvorn {
+
+DESCRIBE(RandomFireTurret)
+
+}  // namespace halvorn
