@@ -10,6 +10,7 @@
 namespace halvorn {
 
 class ContentDefinition;
+struct DamageInfo;
 
 /// One level that the run map offers.
 struct RunMapEntry {
@@ -52,6 +53,8 @@ struct RunStatistics {
 
   void AddToCounter(int currency) { currencyGained += currency; }
   void AddSample(float health) { healthSamples.push_back({elapsed, health}); }
+  float AddAmount(const DamageInfo& damage);  ///< gives the sum
+  void AddEventTime() { eventTimes.push_back(elapsed); }
 };
 
 /// The run in progress. It is saved with the profile.
@@ -62,7 +65,7 @@ struct RunRecord {
   bool floorCaptionShown = false;
   bool extraFirstFloor = false;  ///< the first segment has 7 floors, not 6
   int lowestDifficulty = std::numeric_limits<int>::max();  ///< at which a floor was cleared
-  int seed = 0;                                            ///< 0 to 9999
+  int seed = 0;                                            ///< 1 to 9999; 0 until it is drawn
   float playTime = 0;                                      ///< seconds
   float startYaw = 0;        ///< degrees, at the start of the next level; 0 for the usual
   std::string definitionId;  ///< the character, by name
@@ -75,11 +78,29 @@ struct RunRecord {
   bool segmentComplete = false;
   DiscoveryEntry newestDiscovery;
 
-  RunMapColumn* CurrentFloorChoice() { return columns.empty() ? nullptr : &columns.back(); }
+  // A run is divided into segments of six floors, each with a map of its own.
+  int SegmentLength() const { return floor <= FirstSegmentLength() ? FirstSegmentLength() : 6; }
+  int SegmentStartFloor() const { return floor - IndexInSegment(); }
+  int SegmentNumber() const;  ///< from 1; 0 when there is no floor yet
+  int FloorInSegment() const { return IndexInSegment() + 1; }
+  int IndexInSegment() const;
 
+  /// Null when the map isn't drawn yet.
+  RunMapColumn* CurrentFloorChoice() { return columns.empty() ? nullptr : &columns.back(); }
+  /// Null while nothing is chosen.
+  const RunMapEntry* CurrentEntry() const;
+  bool HasSelectedLevel() const { return CurrentEntry() != nullptr; }
+
+  bool HasEntryFor(Ref<ContentDefinition> item) const;
   /// Sets what is left of an item, or adds to it; one that is used up is removed.
   void AddOrUpdateEntry(Ref<ContentDefinition> item, float amount, bool add = false);
   void RemoveEntry(Ref<ContentDefinition> item);
+
+  void NewSeed();
+  std::string DescribeForLog() const;
+
+ private:
+  int FirstSegmentLength() const { return extraFirstFloor ? 7 : 6; }
 };
 
 }  // namespace halvorn

@@ -2,13 +2,13 @@
 
 #include <ctime>
 
-#include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/SteamClient.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/store/PlatformSettings.h"
 #include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/RunInventory.h"
 
 namespace halvorn {
@@ -88,14 +88,14 @@ void SaveManager::OnStatisticsLoaded(const StatisticsRecord* stored) {
 
 void SaveManager::StartNewRun() {
   profile.currentRun = {};
-  Random::InitState(Random::ClockSeed());
-  profile.currentRun.seed = Random::Range(0, 10000);
+  profile.currentRun.NewSeed();
   profile.runInProgress = false;
   WriteProfile();
 }
 
 void SaveManager::MarkRunInProgress() {
   profile.runInProgress = true;
+  if (ItemPoolManager::Instance()) ItemPoolManager::BuildOwnedRecords();
   WriteProfile();
 }
 
