@@ -10,6 +10,9 @@ class SceneLoader : public SingletonBehaviour<SceneLoader> {
   bool isLoading = false;       ///< from the order to load until the new scene is seen
   bool sceneActivated = false;  ///< the new scene lives; only its curtain is still down
 
+  /// Lowers the curtain while a level is made ready.
+  void LoadWithoutFirstElement() {}
+
   TYPE(SceneLoader, SingletonBehaviour<SceneLoader>)
 };
 

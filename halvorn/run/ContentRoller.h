@@ -51,6 +51,8 @@ struct ContentRoller : Tracked {
  private:
   void RollItems();
   void RollLayoutKind();
+  ContentEntry RollFirstEntry() const;
+  void RollTimeLimit();
   void RollModifiers();
 };
 

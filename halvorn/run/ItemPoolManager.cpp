@@ -1,21 +1,138 @@
 #include "halvorn/run/ItemPoolManager.h"
 
+#include <algorithm>
+
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
 
 namespace halvorn {
 
-DESCRIBE(ItemPoolManager)
+DESCRIBE(ItemPoolManager, CALLS(RebuildPools))
 
-void ItemPoolManager::Awake() { SingletonBehaviour::Awake(); }
-void ItemPoolManager::Start() {}
-void ItemPoolManager::RebuildPools() {}
-Ref<ContentDefinition> ItemPoolManager::Find(std::string_view) const { return {}; }
-bool ItemPoolManager::IsLocked(Ref<ContentDefinition>) { return false; }
-Ref<StatModifierDefinition> ItemPoolManager::PickItem(bool, bool) const { return {}; }
-Ref<WeaponItem> ItemPoolManager::PickSecondaryItem(bool) const { return {}; }
-bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) { return bool(item); }
-void ItemPoolManager::BuildOwnedRecords() {}
+void ItemPoolManager::Awake() {
+  SingletonBehaviour::Awake();
+  RebuildPools();
+}
+
+void ItemPoolManager::Start() {
+  if (const auto saves = SaveManager::Instance()) RestoreRun(*saves);
+}
+
+void ItemPoolManager::RebuildPools() {
+  pool.clear();
+  const auto add = [&](const auto& items) {
+    for (const auto& item : items) {
+      if (Find(item->Id()))
+        Log::Error(Text("Two items are called ", item->Id()), item.Get());
+      else
+        pool.push_back(item);
+    }
+  };
+  const auto registry = ItemRegistry::Instance();
+  add(registry->weapons);
+  add(registry->statItems);
+  if (!CheatCommands::allContentPooled) return;
+  add(registry->extraWeapons);
+  add(registry->extraStatItems);
+}
+
+Ref<ContentDefinition> ItemPoolManager::Find(std::string_view id) const {
+  const auto found =
+      std::find_if(pool.begin(), pool.end(), [&](const auto& item) { return item->Id() == id; });
+  return found == pool.end() ? Ref<ContentDefinition>() : *found;
+}
+
+bool ItemPoolManager::IsLocked(Ref<ContentDefinition> item) {
+  if (item->unlockedByDefault) return false;
+  const auto saves = SaveManager::Instance();
+  if (!saves) return true;
+  const auto& owned = saves->profile.ownedNames;
+  return std::find(owned.begin(), owned.end(), item->Id()) == owned.end();
+}
+
+/// Whether the player has it, or a stand of this level shows it.
+static bool IsInPlay(Ref<ContentDefinition> item) {
+  const RunRecord* run = SaveManager::CurrentRun();
+  if (run && run->HasEntryFor(item)) return true;
+  const auto level = LevelManager::Instance();
+  if (!level) return false;
+  for (const ItemDisplayStand& stand : Alive(level->itemStands))
+    if (stand.GetShownItem() == item) return true;
+  return false;
+}
+
+template <class T, class Fits>
+Ref<T> ItemPoolManager::Pick(bool strict, Fits fits) const {
+  std::vector<Ref<T>> candidates;
+  for (const Ref<ContentDefinition>& item : pool) {
+    T* const candidate = dynamic_cast<T*>(item.Get());
+    if (!candidate || !fits(*candidate) || item->HasKind() || item->excludedFromPools) continue;
+    if (!IsLocked(item) && !(strict && IsInPlay(item))) candidates.push_back(Ref<T>::From(item.Id()));
+  }
+  if (candidates.empty() && strict) return Pick<T>(false, fits);
+  return SharedHelpers::RandomElement(candidates);
+}
+
+Ref<StatModifierDefinition> ItemPoolManager::PickItem(bool statFlag, bool strict) const {
+  return Pick<StatModifierDefinition>(
+      strict, [&](const StatModifierDefinition& item) { return item.statFlag == statFlag; });
+}
+
+Ref<WeaponItem> ItemPoolManager::PickSecondaryItem(bool strict) const {
+  return Pick<WeaponItem>(strict, [](const WeaponItem&) { return true; });
+}
+
+bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
+  const auto refuse = [&](std::string_view why) {
+    Log::Error(Text(item ? item->displayNameFallback : "An item", ' ', why), item.Get());
+    return false;
+  };
+  if (!item) return refuse("is missing");
+  if (IsLocked(item)) return refuse("is offered, but the player hasn't unlocked it");
+  const auto inventory = RunInventory::Instance();
+  if (inventory && !inventory->ContainsId(item->requiredDiscovery))
+    return refuse("is offered, but the player hasn't found what it takes");
+  return true;
+}
+
+static Ref<HealthComponent> HealthOf(const PlayerCharacter& player) {
+  return player.gameObject->GetComponentInChildren<HealthComponent>();
+}
+
+void ItemPoolManager::BuildOwnedRecords() {
+  RunRecord* const run = SaveManager::CurrentRun();
+  const auto player = PlayerCharacter::Instance();
+  if (!run || !player || !player->HasStarted()) return;
+  if (const auto health = HealthOf(*player)) run->carriedValue = health->health;
+}
+
+void ItemPoolManager::RestoreRun(SaveManager& saves) {
+  SaveData& profile = saves.profile;
+  const auto player = PlayerCharacter::Instance();
+  if (saves.HasRunInProgress() && player) {
+    if (const auto character = saves.FindRunDefinition()) player->AssignProfile(character);
+    if (const auto health = HealthOf(*player)) health->health = profile.currentRun.carriedValue;
+  }
+  const auto addOnce = [](std::vector<std::string>& names, const std::string& name) {
+    if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
+  };
+  for (const std::string& name : ContentRollSettings::Instance()->initialDiscoveries)
+    addOnce(profile.discoveredNames, name);
+  for (const Ref<ContentDefinition>& item : pool)
+    if (item->unlockedByDefault) addOnce(profile.ownedNames, item->Id());
+  saves.SaveRun();
+}
 
 }  // namespace halvorn

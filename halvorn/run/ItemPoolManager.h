@@ -9,6 +9,7 @@
 namespace halvorn {
 
 class ContentDefinition;
+class SaveManager;
 class StatModifierDefinition;
 class WeaponItem;
 
@@ -39,7 +40,9 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
   void Start() override;
 
  private:
-  void RestoreRun();
+  template <class T, class Fits>
+  Ref<T> Pick(bool strict, Fits fits) const;
+  void RestoreRun(SaveManager& saves);
 
   TYPE(ItemPoolManager, SingletonBehaviour<ItemPoolManager>)
 };

@@ -1,11 +1,22 @@
 #include "halvorn/run/ItemRoster.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/level/modules/FixedRoomPlacer.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
-DESCRIBE(ItemRoster)
+DESCRIBE(ItemRoster, FIELDS(rosterModules, actorListA, actorListB, actorListC, mountActorList,
+                            primaryItem, itemListA, itemListB, itemListC, itemListD))
 
-std::vector<Ref<WorldItem>> ItemRoster::AllItems() const { return {}; }
+std::vector<Ref<WorldItem>> ItemRoster::AllItems() const {
+  if (const auto placer = FixedRoomPlacer::Instance()) return {placer->hostItem};
+  std::vector<Ref<WorldItem>> all = {primaryItem};
+  for (const auto* list : {&itemListA, &itemListB, &itemListC, &itemListD})
+    all.insert(all.end(), list->begin(), list->end());
+  return all;
+}
 
 }  // namespace halvorn

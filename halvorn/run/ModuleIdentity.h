@@ -29,7 +29,7 @@ class ModuleIdentity : public Behaviour {
   bool useStandardPoints = false;  ///< spots marked as unusual are not for this one
 
   Ref<GameObject> DefinitionObject() const;  ///< what is instantiated
-  halvorn::BodyKind BodyKind() const;
+  enum BodyKind BodyKind() const;
   bool HasTag(ActorTag tag) const;
   std::string GetDisplayName() const;
   std::string GetDescription() const;

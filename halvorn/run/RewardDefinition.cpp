@@ -2,12 +2,31 @@
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Json.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
-RECORD(ContentEntry, nameKey, icon)
-RECORD(ActorTypeEntry, nameKey, bodyKey)
+// Both are written as the name of the prefab that they are made from.
+template <class Entry, class Source>
+void ReadEntry(JsonReader& reader, const Json& from, Entry& entry) {
+  Ref<Source> source;
+  reader.Read(from, source);
+  entry = Entry(source);
+}
+template <class Entry, class Source>
+Json WriteEntry(const Entry& entry) {
+  return ToJson(KindOf<Ref<Source>>(), &entry.source);
+}
+static const bool spelled =
+    SpellAs<ContentEntry, &ReadEntry<ContentEntry, WorldItem>,
+            &WriteEntry<ContentEntry, WorldItem>>() &&
+    SpellAs<ActorTypeEntry, &ReadEntry<ActorTypeEntry, ModuleIdentity>,
+            &WriteEntry<ActorTypeEntry, ModuleIdentity>>();
+
 DESCRIBE(RewardDefinition,
          FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, skipSealing, noAlarm,
                 layoutKinds, actorTypes, mainEntry, fixedEntries, requiredEntries, optionalEntries,
@@ -21,6 +40,17 @@ static std::string DescriptionOf(const std::string& key, std::string_view catego
   return fallback.empty() ? "" : Localizer::Translate(Text(key, kDescription), category, fallback);
 }
 
+ContentEntry::ContentEntry(Ref<WorldItem> from) : source(from) {
+  if (!from) return;
+  nameKey = from->nameKey;
+  icon = from->icon;
+  kind = from->kind;
+}
+
+ActorTypeEntry::ActorTypeEntry(Ref<ModuleIdentity> from) : source(from) {
+  if (from) nameKey = bodyKey = from->BodyEntry();
+}
+
 std::string ActorTypeEntry::Name() const { return Localizer::Translate(nameKey, kActors); }
 
 std::string ActorTypeEntry::Description() const {
@@ -28,6 +58,8 @@ std::string ActorTypeEntry::Description() const {
   Localizer::TryTranslate(Text(nameKey, kDescription), kActors, text);
   return text;
 }
+
+std::string RewardDefinition::SceneName() const { return Resources::NameOf(*this); }
 
 std::string RewardDefinition::Title() const {
   return textIsLiteral ? titleKey : Localizer::Translate(titleKey, kLevels);

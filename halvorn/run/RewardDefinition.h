@@ -19,9 +19,10 @@ class ModuleIdentity;
 class WorldItem;
 enum class WorldItemKind;
 
-/// A world item that a level will hold.
+/// A world item that a level will hold. Data names the item's prefab.
 struct ContentEntry {
-  std::string nameKey;  ///< finds the item among those of the ItemRoster
+  Ref<WorldItem> source;
+  std::string nameKey;  ///< finds it among the items that levels may hold
   Ref<Sprite> icon;
   WorldItemKind kind{14};  ///< 14 for none
 
@@ -31,8 +32,9 @@ struct ContentEntry {
   bool IsKindZeroOrThirteen() const { return int(kind) == 0 || int(kind) == 13; }
 };
 
-/// A kind of actors, as an objective names it.
+/// A kind of actors, as an objective names it. Data names the actor's prefab.
 struct ActorTypeEntry {
+  Ref<ModuleIdentity> source;
   std::string nameKey;
   std::string bodyKey;  ///< which all bodies of this kind carry
 
@@ -75,6 +77,7 @@ class RewardDefinition : public Asset {
   std::vector<PaletteEntry> palette;  ///< of its rooms
 
   const std::string& Id() const { return Name(); }  ///< what saved runs call it
+  std::string SceneName() const;
   std::string Title() const;
   std::string Description() const;
 

@@ -29,18 +29,15 @@ class RewardItemView : public Behaviour {
   void ApplyChoice();
   /// Sizes it by how deep its floor lies.
   void Place(int floor, float largeScale, float smallScale);
-  void PlayShow();
-  void PlayHide();
+  void PlayShow() { Play(true); }
+  void PlayHide() { Play(false); }
 
  protected:
-  void Update() override;
   void OnDestroy() override;
 
  private:
   void Play(bool show);
-
-  bool showing_ = false, hiding_ = false;
-  float fadeTime_ = 0, scaleTime_ = 0;
+  Routine Animate(bool show);
 
   TYPE(RewardItemView, Behaviour)
 };
