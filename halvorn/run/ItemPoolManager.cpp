@@ -4,6 +4,7 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -79,7 +80,7 @@ Ref<T> ItemPoolManager::Pick(bool strict, Fits fits) const {
   for (const Ref<ContentDefinition>& item : pool) {
     T* const candidate = dynamic_cast<T*>(item.Get());
     if (!candidate || !fits(*candidate) || item->HasKind() || item->excludedFromPools) continue;
-    if (!IsLocked(item) && !(strict && IsInPlay(item))) candidates.push_back(Ref<T>::From(item.Id()));
+    if (!IsLocked(item) && !(strict && IsInPlay(item))) candidates.push_back(candidate);
   }
   if (candidates.empty() && strict) return Pick<T>(false, fits);
   return SharedHelpers::RandomElement(candidates);
@@ -107,15 +108,18 @@ bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
   return true;
 }
 
-static Ref<HealthComponent> HealthOf(const PlayerCharacter& player) {
-  return player.gameObject->GetComponentInChildren<HealthComponent>();
-}
-
 void ItemPoolManager::BuildOwnedRecords() {
   RunRecord* const run = SaveManager::CurrentRun();
   const auto player = PlayerCharacter::Instance();
-  if (!run || !player || !player->HasStarted()) return;
-  if (const auto health = HealthOf(*player)) run->carriedValue = health->health;
+  if (!run || !player || !player->runMode) return;  // between runs his hands are empty
+  run->loadout.clear();
+  for (const Ref<WeaponController>& held : player->GetItemSequence()) {
+    if (held->ammo == 0) continue;
+    held->ReportHeldItem();
+    run->loadout.push_back({held->heldItem->Id(), Text(static_cast<int>(held->kind))});
+  }
+  if (const auto body = player->GetComponentInChildren<HealthComponent>())
+    run->carriedValue = body->health;
 }
 
 void ItemPoolManager::RestoreRun(SaveManager& saves) {
@@ -123,7 +127,8 @@ void ItemPoolManager::RestoreRun(SaveManager& saves) {
   const auto player = PlayerCharacter::Instance();
   if (saves.HasRunInProgress() && player) {
     if (const auto character = saves.FindRunDefinition()) player->AssignProfile(character);
-    if (const auto health = HealthOf(*player)) health->health = profile.currentRun.carriedValue;
+    if (const auto body = player->GetComponentInChildren<HealthComponent>())
+      body->health = profile.currentRun.carriedValue;
   }
   const auto addOnce = [](std::vector<std::string>& names, const std::string& name) {
     if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);

@@ -142,16 +142,28 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Ref<StunnableBody> SpawnAtMountPoint(Ref<ModuleIdentity> entry, Ref<MountSpawnPoint> point);
   Ref<GameObject> SpawnCategoryObject(Ref<GameObject> prefab, int category,
                                       Ref<SpatialGridTag> point);
-  void SpawnCategory(int category, Ref<GameObject> prefab, int count, float chance,
-                     bool useActorPoints = false);
+  /// `chance` is that of a room which can't be reached without a key.
+  void SpawnCategory(int category, Ref<GameObject> prefab, int count, float chance);
 
  protected:
   void Start() override;
+  void Update() override;
 
  private:
+  void PlaySounds();
+  void MoveToStage();
+  void ListContents();
+  void PrepareRooms();
+  void EndAlert();
+
   Routine PlaceRooms();
   std::vector<Ref<ModulePlacer>> PlaceRound();  ///< gives those without a room
   Routine InstantiateModules();
+
+  Routine Build();
+  Routine Pause();  ///< until the next frame; what is drawn then follows from the seed again
+  Routine SettleDoorways(void (Doorway::*settle)());
+  Routine SpawnActors();
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)
 };

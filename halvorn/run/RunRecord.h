@@ -31,7 +31,8 @@ struct RunItemEntry {
 
 /// One thing carried from level to level; empty for an empty place.
 struct ContentIdEntry {
-  std::string contentId, detail;
+  std::string contentId;
+  std::string detail;  ///< the place, as the number of its WeaponSlotKind
 };
 
 struct DiscoveryEntry {
