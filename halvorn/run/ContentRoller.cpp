@@ -98,8 +98,8 @@ void ContentRoller::RollLayoutKind() {
   }
   std::vector<LayoutKind> kinds = content->layoutKinds;
   if (kinds.empty())
-    kinds = {LayoutKind::Standard, LayoutKind::Ring, LayoutKind::TwoParts,
-             LayoutKind::BridgedParts, LayoutKind::ThreeParts};
+    kinds = {LayoutKind::Standard, LayoutKind::Ring, LayoutKind::TwoParts, LayoutKind::BridgedParts,
+             LayoutKind::ThreeParts};
   if (floor > kLastFloorWithShapes) kinds = {LayoutKind::Standard};
   const int count = static_cast<int>(kinds.size());
   const float drawn = Random::Range(0.f, static_cast<float>(count));
@@ -140,7 +140,8 @@ void ContentRoller::ReRollEntries() {
   std::vector<ContentEntry> candidates = content->requiredEntries;
   candidates.insert(candidates.end(), content->optionalEntries.begin(),
                     content->optionalEntries.end());
-  if (candidates.empty()) return Log::Error(Text(content->Name(), " has nothing to fill levels with"));
+  if (candidates.empty())
+    return Log::Error(Text(content->Name(), " has nothing to fill levels with"));
   while (static_cast<int>(entries.size()) < entryTarget)
     entries.push_back(SharedHelpers::RandomElement(candidates));
 }

@@ -65,8 +65,8 @@ void GatherSpots(LevelManager& level) {
 }
 
 Ref<WorldItem> PlaceItem(Ref<WorldItem> prefab, Ref<ItemSpawnPoint> spot) {
-  const auto item = Object::Instantiate(prefab, spot->transform->Position(),
-                                        spot->transform->Rotation());
+  const auto item =
+      Object::Instantiate(prefab, spot->transform->Position(), spot->transform->Rotation());
   item->spawnPoint = spot;
   ++spot->count;
   return item;
@@ -126,8 +126,8 @@ Ref<ItemSpawnPoint> FindLoneliest(const std::vector<Ref<ItemSpawnPoint>>& spots,
   for (const Ref<ItemSpawnPoint>& spot : spots) {
     float nearest = Mathf::kInfinity;
     for (const Ref<ItemSpawnPoint>& other : taken)
-      nearest = std::min(nearest, Vector3::Distance(spot->transform->Position(),
-                                                    other->transform->Position()));
+      nearest = std::min(
+          nearest, Vector3::Distance(spot->transform->Position(), other->transform->Position()));
     if (taken.empty() || nearest <= longest) continue;
     longest = nearest;
     loneliest = spot;
@@ -181,7 +181,8 @@ void LinkNavNodes(LevelManager& level) {
   constexpr float kReach = 50;
   for (const InteractableDevice& device : Alive(level.devices))
     if (device.navNode) level.navNodes.push_back(device.navNode);
-  for (Room& room : Alive(level.levelRooms)) room.Activate();  // what stands in the way must be there
+  for (Room& room : Alive(level.levelRooms))
+    room.Activate();  // what stands in the way must be there
   const auto& nodes = level.navNodes;
   for (auto a = nodes.begin(); a != nodes.end(); ++a) {
     const Vector3 from = (*a)->transform->Position();

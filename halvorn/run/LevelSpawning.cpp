@@ -139,8 +139,8 @@ Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
   const Transform& place = *point->transform;
   const auto original = entry->DefinitionObject();
   const bool isTurned = entry->HasTag(ActorTag::Anywhere);
-  const auto actor = Instantiate(
-      original, place.Position(), isTurned ? place.Rotation() : original->transform->Rotation());
+  const auto actor = Instantiate(original, place.Position(),
+                                 isTurned ? place.Rotation() : original->transform->Rotation());
   actor->SetName(Text(original->Name(), ' ', Random::Range(0, 10000)));
   actor->SetActive(true);
   const auto body = actor->GetComponent<StunnableBody>();
@@ -199,9 +199,9 @@ static std::vector<Ref<SpatialGridTag>> FindPlaces(const std::vector<Ref<Point>>
     for (const Ref<Point>& point : points) {
       const auto room = point->owner;
       if (!point->IsFree() || (category == 0 && room && room->unreached)) continue;
-      const auto held = room ? std::count(room->placedCategories.begin(),
-                                          room->placedCategories.end(), category)
-                             : 0;
+      const auto held =
+          room ? std::count(room->placedCategories.begin(), room->placedCategories.end(), category)
+               : 0;
       if (held <= most) places.push_back(point);
     }
   return places;

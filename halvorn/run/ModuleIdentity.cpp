@@ -25,8 +25,6 @@ std::string ModuleIdentity::GetDisplayName() const {
   return {};
 }
 
-std::string ModuleIdentity::GetDescription() const {
-  return actorBody->GetLocalizedDescription();
-}
+std::string ModuleIdentity::GetDescription() const { return actorBody->GetLocalizedDescription(); }
 
 }  // namespace halvorn

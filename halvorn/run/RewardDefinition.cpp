@@ -21,11 +21,10 @@ template <class Entry, class Source>
 Json WriteEntry(const Entry& entry) {
   return ToJson(KindOf<Ref<Source>>(), &entry.source);
 }
-static const bool spelled =
-    SpellAs<ContentEntry, &ReadEntry<ContentEntry, WorldItem>,
-            &WriteEntry<ContentEntry, WorldItem>>() &&
-    SpellAs<ActorTypeEntry, &ReadEntry<ActorTypeEntry, ModuleIdentity>,
-            &WriteEntry<ActorTypeEntry, ModuleIdentity>>();
+static const bool spelled = SpellAs<ContentEntry, &ReadEntry<ContentEntry, WorldItem>,
+                                    &WriteEntry<ContentEntry, WorldItem>>() &&
+                            SpellAs<ActorTypeEntry, &ReadEntry<ActorTypeEntry, ModuleIdentity>,
+                                    &WriteEntry<ActorTypeEntry, ModuleIdentity>>();
 
 DESCRIBE(RewardDefinition,
          FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, skipSealing, noAlarm,

@@ -23,7 +23,8 @@ void RewardItemView::ApplyChoice() {
   const Color colour = choice ? choice->content->colour : Color::White;
   icon->color = colour;
   const float opacity = outlines.empty() ? 1 : outlines[0]->effectColor.a;
-  for (Shadow& outline : Alive(outlines)) outline.effectColor = {colour.r, colour.g, colour.b, opacity};
+  for (Shadow& outline : Alive(outlines))
+    outline.effectColor = {colour.r, colour.g, colour.b, opacity};
 
   const bool hasLead = choice && choice->leadFromPool;
   if (!hasLead) return badge->gameObject->SetActive(false);

@@ -28,9 +28,8 @@ namespace halvorn {
 
 RECORD(TimedCurve, curve, duration)
 RECORD(LayoutIcon, kind, sprite)
-DESCRIBE(RunMapManager,
-         FIELDS(levelManagerPrefab, mapRoot, pathStart, nodePrefab, pathLinkPrefab,
-                nodeRotationRange, haloShow, haloHide, haloScale, layoutIcons))
+DESCRIBE(RunMapManager, FIELDS(levelManagerPrefab, mapRoot, pathStart, nodePrefab, pathLinkPrefab,
+                               nodeRotationRange, haloShow, haloHide, haloScale, layoutIcons))
 
 constexpr int kChoices = 3;
 constexpr float kLargeNode = 1.7f, kSmallNode = 0.8f;
@@ -131,8 +130,8 @@ void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& flo
     run.columns[column].selectedIndex = 0;
 
   const bool isSingle = &floor == ContentRollSettings::Instance()->singleChoiceFloor.Get();
-  const int rows = isReached ? static_cast<int>(run.columns[column].entries.size())
-                             : (isSingle ? 1 : kChoices);
+  const int rows =
+      isReached ? static_cast<int>(run.columns[column].entries.size()) : (isSingle ? 1 : kChoices);
   const NodeSpacing& spacing = SpacingOf(floor);
   float aside = spacing.aside + (rows > 1 ? spacing.betweenRows : 0);
   auto& views = nodeViews_.emplace_back();

@@ -51,8 +51,8 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
   Ref<LevelManager> levelManagerPrefab;
 
   // The map.
-  Ref<Transform> mapRoot;             ///< its nodes and ways hang here
-  Vector3 pathStart;                  ///< from where the first way leads
+  Ref<Transform> mapRoot;  ///< its nodes and ways hang here
+  Vector3 pathStart;       ///< from where the first way leads
   Ref<RewardItemView> nodePrefab;
   Ref<RectTransform> pathLinkPrefab;  ///< joins the nodes that were chosen
   float nodeRotationRange = 45;       ///< degrees; nodes are rolled by up to this

@@ -46,9 +46,8 @@ const RunMapEntry* RunRecord::CurrentEntry() const {
 }
 
 bool RunRecord::HasEntryFor(Ref<ContentDefinition> item) const {
-  return item && std::any_of(items.begin(), items.end(), [&](const RunItemEntry& entry) {
-           return entry.itemId == item->Id();
-         });
+  return item && std::any_of(items.begin(), items.end(),
+                             [&](const RunItemEntry& entry) { return entry.itemId == item->Id(); });
 }
 
 void RunRecord::AddOrUpdateEntry(Ref<ContentDefinition> item, float amount, bool add) {

@@ -19,7 +19,10 @@ struct DamageTest : testing::Test {
   Ref<LevelManager> level = world.Create<LevelManager>();
   Ref<WeaponItem> weapon = new WeaponItem;
 
-  DamageTest() { level->gameplayActive = true; }
+  DamageTest() {
+    level->gameplayActive = true;
+    world.Spawn("player/player")->SetActive(false);  // without a player nobody may act
+  }
 
   template <class T>
   Ref<T> Make(float hitPoints) {
