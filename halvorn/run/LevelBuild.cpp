@@ -41,7 +41,8 @@ namespace halvorn {
 namespace {
 
 constexpr int kSeeds = 5000;
-constexpr int kStepsPerFrame = 3;  ///< doors, or machines
+constexpr int kDoorwaysPerFrame = 40;
+constexpr int kActorsPerFrame = 3;
 
 template <class T>
 void PutInRandomOrder(std::vector<T>& list) {
@@ -325,7 +326,7 @@ Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
     Doorway& doorway = *levelDoorways[i];
     if (doorway.settled) continue;
     (doorway.*settle)();
-    if (doorway.settled && ++settled % kStepsPerFrame == 0) co_await Pause();
+    if (doorway.settled && ++settled % kDoorwaysPerFrame == 0) co_await Pause();
   }
 }
 
@@ -341,7 +342,7 @@ Routine LevelManager::SpawnActors() {
     const int count = groups[group].empty() ? 0 : levelChoice->spawnCounts[group];
     for (int i = 0; i < count; ++i) {
       SpawnActor(SharedHelpers::RandomElement(groups[group]));
-      if (i % kStepsPerFrame == 0) co_await Pause();
+      if (i % kActorsPerFrame == 0) co_await Pause();
     }
     co_await Pause();
   }
@@ -352,7 +353,7 @@ Routine LevelManager::SpawnActors() {
   for (int i = 0; i < levelChoice->spawnCounts[3] && !mounts.empty(); ++i) {
     const auto entry = SharedHelpers::RandomElement(mounted);
     SpawnAtMountPoint(entry, SharedHelpers::TakeRandomElement(mounts));
-    if (i % kStepsPerFrame == 0) co_await Pause();
+    if (i % kActorsPerFrame == 0) co_await Pause();
   }
   co_await Pause();
 }
