@@ -1,0 +1,109 @@
+// What shots cost: 500 in the air at once, and a pull of the trigger, which allocates nothing once
+// the pools are warm.
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "engine/World.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+using namespace halvorn;
+
+namespace {
+std::size_t allocations = 0;
+}
+
+void* operator new(std::size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+namespace {
+
+/// A gun in a hall with 400 boxes.
+struct Range {
+  World world;
+  Ref<WeaponController> gun;
+
+  explicit Range(const char* weapon) {
+    world.Create<ObjectPool>();
+    world.Create<LevelManager>()->gameplayActive = true;
+    for (int i = 0; i < 400; ++i) Box({(i % 20 - 10) * 9.f, 2, i / 20 * 9.f}, {1, 4, 1});
+    Box({0, -0.5f, 90}, {200, 1, 200});
+    Box({0, 10, 190}, {200, 20, 1});
+    const auto owner = world.Create("Gun", {4, 5, -5});
+    owner->AddComponent<StunnableBody>();
+    gun = owner->AddComponent<WeaponController>();
+    gun->kind = WeaponSlotKind::Weapon1;
+    gun->firePoint = owner->transform;
+    gun->heldItem = Resources::Load<WeaponItem>(weapon);
+    world.Step();
+  }
+
+  void Box(Vector3 at, Vector3 size) {
+    const auto object = world.Create("Box", at);
+    object->layer = Layer::Solid;
+    object->AddComponent<BoxCollider>()->SetSize(size);
+  }
+
+  void Fire() {
+    gun->nextFireTime = 0;
+    gun->TryFire();
+  }
+};
+
+/// Frames of 1/60 s.
+void ShotsInTheAir(benchmark::State& state, const char* weapon) {
+  Range range(weapon);
+  const auto item = range.gun->HeldWeapon();
+  item->projectileSpeed = item->projectileSpeedMin = item->projectileSpeedMax = 30;
+  item->projectileLifetime = 5;
+  item->accuracy = 0;
+  int shots = 0;
+  for (auto _ : state) {
+    state.PauseTiming();
+    if (shots % 60 == 0) {
+      const auto old = Object::FindObjectsOfType<Projectile>();
+      for (Projectile& shot : Alive(old)) shot.Expire();
+      for (int i = 0; i < 500 / item->projectilesPerShot; ++i) range.Fire();
+    }
+    ++shots;
+    state.ResumeTiming();
+    range.world.Step();
+  }
+}
+BENCHMARK_CAPTURE(ShotsInTheAir, Finch, "weapons/finch")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ShotsInTheAir, Heron, "weapons/heron")->Unit(benchmark::kMillisecond);
+
+/// A pull of the trigger, with all that is seen of it at the muzzle.
+void OneShot(benchmark::State& state) {
+  Range range("weapons/finch");
+  std::size_t made = 0;
+  for (int shots = 0; auto _ : state) {
+    const std::size_t before = allocations;
+    range.Fire();
+    if (++shots > 10) made += allocations - before;  // the pools are warm
+    state.PauseTiming();
+    range.world.Run(1.2f);
+    state.ResumeTiming();
+  }
+  state.counters["allocations"] = double(made);
+}
+BENCHMARK(OneShot)->Unit(benchmark::kMicrosecond)->Iterations(100);
+
+}  // namespace
+
+BENCHMARK_MAIN();
