@@ -113,7 +113,13 @@ void WeaponController::ReportHeldItem() const {
 void WeaponController::SpawnHeldModel() {
   const auto weapon = HeldWeapon();
   if (isPlayer_ && weaponRig) {
-    if (model_) Destroy(std::exchange(model_, {})->gameObject);
+    if (!ownFirePoint_) ownFirePoint_ = firePoint;
+    if (const auto old = std::exchange(model_, {})) {
+      old->gameObject->SetActive(false);
+      old->transform->SetParent({});  // it only goes at the end of the frame
+      Destroy(old->gameObject);
+      firePoint = muzzlePoint = ownFirePoint_;
+    }
     const Ref<GameObject> prefab = weapon ? weapon->viewModelPrefab : nullptr;
     if (const auto object = Instantiate(prefab, Ref(weaponRig->transform))) {
       model_ = object->GetComponent<ItemViewModel>();

@@ -145,6 +145,7 @@ class WeaponController : public Behaviour {
   void ShowWeaponOnHud(const WeaponItem& weapon);
 
   bool isPlayer_ = false;
+  Ref<Transform> ownFirePoint_;  ///< for an empty hand
   Ref<ItemViewModel> model_;
   std::vector<Ref<ItemViewModel>> models_;
   int modelIndex_ = 0;

@@ -1,4 +1,5 @@
 // How a shot leaves a weapon.
+#include "engine/base/Language.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -91,9 +92,10 @@ void WeaponController::Click(const WeaponItem& weapon) {
   constexpr float kShown = 2.5f;  // seconds
   const bool isSpent = ammo <= 0 && !weapon.RegeneratesAmmo();
   if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Text(weapon.DisplayName(), ": ",
-                             Localizer::Translate(isSpent ? "empty" : "recharging", "Weapons")),
-                        false, kShown, false);
+    hud->SpawnUiElement(
+        Format(Localizer::Translate(isSpent ? "{0} is empty" : "{0} is recharging", "Weapons"),
+               weapon.DisplayName()),
+        false, kShown, false);
   RunRecord* run = SaveManager::CurrentRun();
   if (isSpent && run) run->RemoveEntry(heldItem);
   nextFireTime = Time::time + 1 + weapon.salvoCount * weapon.salvoInterval;

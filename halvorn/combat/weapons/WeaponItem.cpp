@@ -1,5 +1,6 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 
+#include "engine/base/Language.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
@@ -90,7 +91,7 @@ std::string WeaponItem::InfoText() const {
     amount = Localizer::Translate("comes back by itself", kTexts);
   else
     amount = Text("x", StartingAmmo());
-  return Localizer::Translate("Ammunition: ", kTexts) + amount;
+  return Format(Localizer::Translate("Ammunition: {0}", kTexts), amount);
 }
 
 Ref<GameObject> WeaponItem::PickProjectilePrefab() const {
