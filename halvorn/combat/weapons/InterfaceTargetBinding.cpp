@@ -4,8 +4,18 @@
 
 namespace halvorn {
 
-DESCRIBE(InterfaceTargetBinding)
+DESCRIBE(InterfaceTargetBinding, FIELDS(broadcast, targets))
 
-void InterfaceTargetBinding::Fire(Ref<Object>) {}
+void InterfaceTargetBinding::Start() {
+  if (broadcast) receivers_ = GetComponentsInChildren<BindingReceiver>();
+}
+
+void InterfaceTargetBinding::Fire(Ref<Object> source) {
+  if (broadcast) {
+    for (BindingReceiver& receiver : Alive(receivers_)) receiver.Receive();
+  } else if (source && !targets.empty()) {
+    if (auto* receiver = dynamic_cast<BindingReceiver*>(targets.front().Get())) receiver->Receive();
+  }
+}
 
 }  // namespace halvorn

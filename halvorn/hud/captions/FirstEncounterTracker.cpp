@@ -17,14 +17,31 @@ void FirstEncounterTracker::Show(Ref<CaptionSequence> sequence, bool pauseGame, 
 }
 
 bool FirstEncounterTracker::ShowOnce(Ref<CaptionSequence> sequence, bool force, bool pauseGame) {
-  const auto saves = SaveManager::Instance();
-  if (sequence && saves && std::ranges::count(saves->profile.seenEncounterNames, sequence->Name()))
-    return false;
+  if (HasSeen(sequence)) return false;
   Show(sequence, pauseGame, force);
   return true;
 }
 
+void FirstEncounterTracker::ShowRandom(const std::vector<Ref<CaptionSequence>>& list,
+                                       bool preferUnseen) {
+  std::vector<Ref<CaptionSequence>> choice, unseen;
+  for (const auto& sequence : list) {
+    if (!sequence) continue;
+    choice.push_back(sequence);
+    if (!HasSeen(sequence)) unseen.push_back(sequence);
+  }
+  if (preferUnseen && !unseen.empty()) choice = unseen;
+  if (!choice.empty()) Show(choice[looks_.Range(0, choice.size())], false, false);
+}
+
+bool FirstEncounterTracker::HasSeen(Ref<CaptionSequence> sequence) const {
+  const auto saves = SaveManager::Instance();
+  return sequence && saves &&
+         std::ranges::count(saves->profile.seenEncounterNames, sequence->Name());
+}
+
 void FirstEncounterTracker::MarkSeen(std::string_view key) {
+  KeySeen.Raise(std::string(key));
   const auto saves = SaveManager::Instance();
   if (saves && !std::ranges::count(saves->profile.seenEncounterNames, key))
     saves->profile.seenEncounterNames.emplace_back(key);

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <vector>
 
+#include "engine/base/Random.h"
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace halvorn {
@@ -16,10 +19,17 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   void Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force);
   /// Unless the player has seen it in any run; whether it was shown.
   bool ShowOnce(Ref<CaptionSequence> sequence, bool force, bool pauseGame);
+  /// One of them; with `preferUnseen` a new one as long as there is any.
+  void ShowRandom(const std::vector<Ref<CaptionSequence>>& list, bool preferUnseen);
+  bool HasSeen(Ref<CaptionSequence> sequence) const;
+  static inline GameEventChannel<std::string> KeySeen;  ///< with the key, each time
   /// The player knows it now; captions that wait for that go on.
   static void MarkSeen(std::string_view key);
   /// Whether a caption is shown that pauses the game.
   static bool PanelState() { return false; }
+
+ private:
+  RandomStream looks_;
 
   TYPE(FirstEncounterTracker, SingletonBehaviour<FirstEncounterTracker>)
 };

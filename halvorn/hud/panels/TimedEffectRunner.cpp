@@ -1,13 +1,32 @@
 #include "halvorn/hud/panels/TimedEffectRunner.h"
 
+#include "engine/base/Text.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
+#include "engine/ui/Graphic.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 
 namespace halvorn {
 
-DESCRIBE(TimedEffectRunner)
+DESCRIBE(TimedEffectRunner, FIELDS(panelPrefab))
 
-void TimedEffectRunner::Run(TimedEffectRunner&, Ref<WeaponItem>) {}
-void TimedEffectRunner::ClearAll() {}
+Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, int seconds) {
+  const auto panel = Instantiate(panelPrefab, transform);
+  panel->gameObject->SetActive(true);
+  panel->SwitchToLayout2();
+  panel->icon->sprite = dynamic_cast<Sprite*>(item->Icon().Get());
+  panel->SetNameText(item->Label());
+  for (; seconds > 0; --seconds) {
+    panel->SetLabelText(Text(seconds, " s"));
+    co_await Seconds(1);
+  }
+  Destroy(panel->gameObject);
+}
+
+void TimedEffectRunner::ClearAll() {
+  StopAllCoroutines();
+  for (Transform* panel : transform->Children()) Destroy(panel->gameObject);
+}
 
 }  // namespace halvorn

@@ -5,15 +5,20 @@
 
 namespace halvorn {
 
-class WeaponItem;
+class ContentDefinition;
+class WeaponHudPanel;
 
 /// Counts down what has been used and still works, a panel each.
 class TimedEffectRunner : public Behaviour {
  public:
-  static void Run(TimedEffectRunner& runner, Ref<WeaponItem> item);
+  Ref<WeaponHudPanel> panelPrefab;
+
+  void Run(Ref<ContentDefinition> item, int seconds) { StartCoroutine(CountDown(item, seconds)); }
   void ClearAll();
 
  private:
+  Routine CountDown(Ref<ContentDefinition> item, int seconds);
+
   TYPE(TimedEffectRunner, Behaviour)
 };
 

@@ -5,27 +5,46 @@
 
 namespace halvorn {
 
-/// Holds the player while a level is built, and on the way back from one.
+class ItemDisplayStand;
+
+/// The base from which levels are entered: holds the player while a level is built, and on the way
+/// back from one.
 class PlayerStartAnchor : public RoomArea {
  public:
   /// None outside a run.
   static Ref<PlayerStartAnchor> Instance() { return *instance_; }
 
-  /// At the base.
+  Ref<Transform> seatPoint;  ///< where a held player stands, and looks to
+  Ref<ItemDisplayStand> itemStand;
+  Ref<Transform> standAnchor;  ///< where the introduction puts the stand
+
+  /// Between levels.
   void HoldPlayer();
   /// At the start of the level that is being built.
   void HoldPlayerForBuild();
+
+  // Both turn it round, each only after the other.
   void TurnAround();
   void TurnBack();
+
   void Hide();
   void SetVisible();
   void ShowDockScreen();
+  Vector3 StandStartPosition() const { return standStartPosition_; }
 
  protected:
-  void Awake() override { instance_ = Ref<PlayerStartAnchor>(this); }
+  void Awake() override { instance_ = this; }
+  void Start() override;
+  void Update() override;
 
  private:
+  void Hold(Vector3 place, float yaw);
+
   static inline Static<Ref<PlayerStartAnchor>> instance_;
+
+  bool turned_ = false, hidden_ = false;
+  float releaseTime_ = 0;  ///< game time; 0 while it holds nobody
+  Vector3 standStartPosition_;
 
   TYPE(PlayerStartAnchor, RoomArea)
 };

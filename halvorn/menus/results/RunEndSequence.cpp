@@ -1,12 +1,193 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 
+#include <algorithm>
+
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/results/TimedEntryPage.h"
+#include "halvorn/menus/results/TimedEventPage.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/store/PlatformService.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/RunRecord.h"
+#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
-DESCRIBE(RunEndSequence)
+DESCRIBE(RunEndSequence, FIELDS(title, resultPanels, modifierPanels, timePanel, rewardPanel,
+                                earnedPanel, balancePanel, nonFinalObjects, weaponsHeader,
+                                weaponIcons, startPopups, layoutBehaviour))
 
-void RunEndSequence::Begin() {}
-void RunEndSequence::ShowPendingPopups() {}
+namespace {
+constexpr float kInputDelay = 1.25f;
+constexpr float kLayoutDelay = 0.5f;
+}  // namespace
+
+void RunEndSequence::Awake() {
+  SingletonBehaviour::Awake();
+  for (TimedPopupPanel& panel : Alive(resultPanels)) panel.owner = this;
+}
+
+void RunEndSequence::Begin() {
+  RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
+  const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
+  title->text = Text(Localizer::Translate("Cleared"), " ", choice.floor);
+  isFinalLevel_ = choice.floorDefinition->fixedContent;
+  for (GameObject& object : Alive(nonFinalObjects)) object.SetActive(!isFinalLevel_);
+
+  isActive_ = true;
+  readyTime_ = Time::time + kInputDelay;
+  panelIndex_ = 0;
+  allRevealed_ = firstBegun_ = false;
+  for (TimedPopupPanel& panel : Alive(resultPanels)) panel.Dim();
+  ShowWeapons();
+  timePanel->SetTime(LevelManager::Instance()->levelTime);
+
+  std::vector<Ref<CaptionSequence>> captions;
+  PayOut(choice, ShowModifiers(choice, captions));
+  ShowCaption(captions);
+  StartCoroutine(RefreshLayout());
+}
+
+void RunEndSequence::ShowWeapons() {
+  auto& found = RunMapManager::Instance()->runEndItems;
+  weaponsHeader->SetActive(!found.empty());
+  for (std::size_t i = 0; i < weaponIcons.size(); ++i) {
+    weaponIcons[i]->gameObject->SetActive(i < found.size());
+    if (i < found.size()) weaponIcons[i]->SetIcon(found[i]);
+  }
+  found.clear();
+}
+
+/// Gives what they have earned.
+int RunEndSequence::ShowModifiers(const ContentRoller& choice,
+                                  std::vector<Ref<CaptionSequence>>& captions) {
+  const auto settings = CaptionSettings::Instance();
+  PlatformService& platform = SaveFiles::Platform();
+  int earned = 0;
+  std::size_t achieved = 0;
+  for (std::size_t i = 0; i < modifierPanels.size(); ++i) {
+    const Ref<TimedPopupPanel> panel = modifierPanels[i];
+    if (i >= choice.modifiers.size()) {
+      panel->Hide();
+      continue;
+    }
+    const RunModifier& modifier = choice.modifiers[i];
+    panel->Dim();
+    panel->ShowModifier(modifier);
+    earned += modifier.EarnedReward();
+    if (!modifier.IsAchieved()) continue;
+    ++achieved;
+    platform.UnlockAchievement(modifier.definition->Name());
+  }
+  if (achieved == choice.modifiers.size()) {
+    captions.push_back(settings->allActive);
+    platform.UnlockAchievement("ALL_OBJECTIVES");
+  } else {
+    captions.push_back(achieved ? settings->someActive : settings->noneActive);
+  }
+  if (choice.leadFromPool) captions.push_back(settings->flaggedLevel);
+  return earned;
+}
+
+void RunEndSequence::PayOut(const ContentRoller& choice, int earned) {
+  const int reward = static_cast<int>(choice.BaseReward());
+  earned += reward;
+  rewardPanel->SetCount(reward, 0);
+
+  const int before = SaveManager::Instance()->profile.currency;
+  if (RunStatistics* statistics = RunInventory::CurrentStatistics())
+    statistics->AddToCounter(earned);
+  SaveManager::Instance()->SetCurrency(before + earned);
+
+  earnedPanel->showSign = true;
+  earnedPanel->SetCount(earned, 0);
+  balancePanel->showSign = false;
+  balancePanel->SetCount(before + earned, before);
+  SharedHelpers::LogWithPrefix(Text("Earned: ", earned));
+}
+
+void RunEndSequence::ShowCaption(const std::vector<Ref<CaptionSequence>>& captions) {
+  const RunRecord& run = *SaveManager::CurrentRun();
+  if (!run.newestDiscovery.name.empty() || run.segmentComplete) return;
+  const auto tracker = FirstEncounterTracker::Instance();
+  const Ref<CaptionSequence> first = CaptionSettings::Instance()->runEnd;
+  if (tracker->HasSeen(first)) {
+    tracker->ShowRandom(captions, true);
+  } else {
+    tracker->Show(first, false, false);
+  }
+}
+
+Routine RunEndSequence::RefreshLayout() {
+  co_await Seconds(kLayoutDelay);
+  layoutBehaviour->SetEnabled(false);
+  co_await EndOfFrame();
+  layoutBehaviour->SetEnabled(true);
+  Canvas::ForceUpdateCanvases();
+}
+
+void RunEndSequence::Next() {
+  if (++panelIndex_ < static_cast<int>(resultPanels.size())) {
+    resultPanels[panelIndex_]->BeginReveal();
+  } else {
+    allRevealed_ = true;
+  }
+}
+
+void RunEndSequence::Update() {
+  if (!isActive_ || Time::time < readyTime_) return;
+  if (!std::exchange(firstBegun_, true)) resultPanels.front()->BeginReveal();
+  if (!InputManager::GetButtonDown(InputActionId::Confirm)) return;
+  if (allRevealed_ || isFinalLevel_) return GoOn();
+  allRevealed_ = true;
+  for (TimedPopupPanel& panel : Alive(resultPanels)) panel.Show();
+}
+
+void RunEndSequence::GoOn() {
+  isActive_ = allRevealed_ = false;
+  const RunRecord& run = *SaveManager::CurrentRun();
+  if (!run.newestDiscovery.name.empty()) {
+    TimedEntryPage::Instance()->Show();
+  } else if (run.segmentComplete) {
+    TimedEventPage::Instance()->Show();
+  } else {
+    RunFlowController::Instance()->StartSequence();
+  }
+}
+
+void RunEndSequence::LateUpdate() {
+  if (isActive_) RunResultsPresenter::MovePlayerToStandPoint();
+}
+
+void RunEndSequence::ShowPendingPopups() {
+  const auto choice = RunMapManager::Instance()->selectedChoice;
+  for (std::size_t i = 0; i < startPopups.size(); ++i) {
+    if (!choice || i >= choice->modifiers.size()) {
+      startPopups[i]->Hide();
+      continue;
+    }
+    startPopups[i]->Dim();
+    startPopups[i]->ShowRecord(choice->modifiers[i]);
+  }
+  if (RectTransform* area = RectTransform::Of(*this))
+    LayoutRebuilder::ForceRebuildLayoutImmediate(*area);
+}
 
 }  // namespace halvorn

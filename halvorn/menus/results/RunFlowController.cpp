@@ -1,11 +1,366 @@
 #include "halvorn/menus/results/RunFlowController.h"
 
+#include "engine/animation/Animator.h"
+#include "engine/base/Random.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/hud/panels/HudTextLabel.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/store/PlatformService.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RewardItemView.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/RunRecord.h"
+#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
-DESCRIBE(RunFlowController)
+ENUM(RunFlowController::State, Idle, Rise, Browse, Close, SwitchLevels, Descend, Arrive, Finish,
+     Release)
+DESCRIBE(RunFlowController,
+         FIELDS(rideDuration, settleWait, browseDelay, switchWait, descentDelay, descentDuration,
+                releaseWait, finishWait, zoomOffset, zoomFieldOfView, captionLabel, doorAnimator,
+                doorMaterial, closeDuration, openDuration, doorEasing, viewEffect),
+         CALLS(StartSequence))
 
-void RunFlowController::StartSequence() {}
+namespace {
+
+constexpr Vector3 kBasePlace{0, 0, -1000};  // where the start anchor waits between levels
+constexpr float kBoardHeight = 200;
+constexpr float kOpenDoor = 1.242509f;  // the material's value
+constexpr float kInputPause = 0.1f;     // real seconds after each step
+constexpr float kArrivalLead = 0.15f;
+
+const PropertyId kDoorValue = "opening";
+const PropertyId kDoorAngle = "angle";
+
+RunRecord& Run() { return *SaveManager::CurrentRun(); }
+
+}  // namespace
+
+// ---- States ------------------------------------------------------------------------------------
+
+void RunFlowController::Awake() {
+  SingletonBehaviour::Awake();
+  if (doorMaterial) doorMaterial->SetFloat(kDoorValue, kOpenDoor);
+}
+
+void RunFlowController::StartSequence() {
+  RunResultsPresenter::Instance()->BeginRoutine();
+  SetState(State::Rise);
+  entryPlayed_ = false;
+}
+
+void RunFlowController::SetState(State state) {
+  state_ = state;
+  timer_ = 0;
+}
+
+void RunFlowController::Update() {
+  StepDoor();
+  StepRides();
+  if (state_ == State::Idle) return;
+  timer_ += Time::deltaTime;
+  switch (state_) {
+    case State::Idle:
+      break;
+    case State::Rise:
+      return Rise();
+    case State::Browse:
+      return Browse();
+    case State::Close:
+      if (timer_ < settleWait) return;
+      Close();
+      RunResultsPresenter::Instance()->SlideToOffset();
+      return SetState(State::SwitchLevels);
+    case State::SwitchLevels:
+      return SwitchLevels();
+    case State::Descend:
+      return Descend();
+    case State::Arrive:
+      return Arrive();
+    case State::Finish:
+      return Finish();
+    case State::Release:
+      return Release();
+  }
+}
+
+void RunFlowController::LateUpdate() {
+  if (state_ != State::Idle && state_ != State::Finish)
+    RunResultsPresenter::MovePlayerToStandPoint();
+}
+
+void RunFlowController::Rise() {
+  PlayerCharacter::Instance()->SetViewLocked(true);
+  if (Run().runOver || Run().segmentComplete) {
+    // Nothing to choose: on to the next start.
+    if (!entryPlayed_) captionLabel->Hide();
+    if (!entryPlayed_ && timer_ > settleWait) {
+      entryPlayed_ = true;
+      PlayEntrySequence();
+    }
+    if (timer_ > settleWait + rideDuration) SetState(State::Close);
+    return;
+  }
+
+  const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
+  if (!std::exchange(entryPlayed_, true)) {
+    captionLabel->ShowEntry(isIntroduction ? Localizer::Translate("Finding a way") : "",
+                            isIntroduction);
+    RunResultsPresenter::Instance()->RotatePointer(90, rideDuration);
+    Vector3 up = transform->Position();
+    up.y = kBoardHeight;
+    Travel(up, 90, {.duration = rideDuration});
+  }
+  if (!isIntroduction) {
+    selectedIndex_ = -1;
+    SetState(State::Browse);
+    RunResultsPresenter::Instance()->ShowChoicePanel();
+  } else if (timer_ > settleWait + rideDuration) {
+    captionLabel->ShowEntry(Localizer::Translate("A way is found"), true);
+    SetState(State::Close);
+  }
+}
+
+void RunFlowController::SwitchLevels() {
+  if (timer_ <= switchWait) return;
+  PlayerCharacter::Instance()->OverrideCameraZoom(zoomOffset, zoomFieldOfView);
+  SetState(State::Descend);
+  const auto map = RunMapManager::Instance();
+  const auto level = LevelManager::Instance();
+  if (level && level->IsLevelOver() && !map->levelLoading) map->UnloadBaseScene();
+  if (!Run().runOver && !Run().segmentComplete) map->LoadSelectedLevel();
+}
+
+void RunFlowController::Descend() {
+  const auto map = RunMapManager::Instance();
+  const auto level = LevelManager::Instance();
+  const bool isNextKnown = !Run().runOver && !Run().segmentComplete;
+  if (isNextKnown && level && !level->begun && map->baseScene && map->levelScene)
+    level->BeginLevel();
+
+  const float slide = RunResultsPresenter::SlideDuration();
+  if (timer_ <= slide - descentDuration - descentDelay + kArrivalLead) return;
+  if (Run().segmentComplete) return BeginSegment();
+  if (Run().runOver) return BeginRun();
+  if (!map->selectedChoice) {
+    Open();
+    return SetState(State::Arrive);
+  }
+  if (level && level->IsBuilt() && !level->levelCleared) DescendInto(level->startPoint);
+}
+
+void RunFlowController::BeginSegment() {
+  const auto board = RunResultsPresenter::Instance();
+  board->PlaceLeft();
+  Run().segmentComplete = false;
+  Run().visitedLevelIds.clear();
+  Run().columns.clear();
+  RunMapManager::Instance()->LoadSelectedLevel();
+  RunMapManager::Instance()->BuildRunMap();
+  timer_ = 0;
+  board->SlideToOffset();
+  FirstEncounterTracker::Instance()->ShowRandom(CaptionSettings::Instance()->segmentList, true);
+}
+
+void RunFlowController::BeginRun() {
+  const auto board = RunResultsPresenter::Instance();
+  board->PlaceRight();
+  SaveManager::Instance()->StartNewRun();
+  RunMapManager::Instance()->LoadSelectedLevel();
+  RunMapManager::Instance()->BuildRunMap();
+  timer_ = 0;
+  board->SlideToOffset();
+  SaveFiles::Platform().UnlockAchievement("RUN_OVER");
+  const auto captions = CaptionSettings::Instance();
+  const auto tracker = FirstEncounterTracker::Instance();
+  if (tracker->HasSeen(captions->runOver)) {
+    tracker->Show(captions->runOver, false, false);
+  } else {
+    tracker->ShowRandom(captions->runOverList, true);
+  }
+}
+
+void RunFlowController::DescendInto(Vector3 start) {
+  if (selectedNode_) {
+    selectedIndex_ = -1;
+    selectedNode_->PlayHide();
+    selectedNode_ = {};
+  }
+  Open();
+  PlayerCharacter::Instance()->transform->SetParent(transform);
+  SoundEventManager::PostEvent("Ride_Start", SoundEventManager::Instance()->gameObject);
+  move_.emplace(gameObject, start, RideTimes{.duration = descentDuration, .delay = descentDelay},
+                Bind<&RunFlowController::ReleasePlayer>(this));
+  SetState(State::Arrive);
+}
+
+void RunFlowController::ReleasePlayer() { PlayerCharacter::Instance()->transform->SetParent({}); }
+
+void RunFlowController::Arrive() {
+  if (timer_ <= descentDelay + kArrivalLead) return;
+  PlayerCharacter::Instance()->ApplyViewPresetB();
+  PlayerCharacter::FlowStepReached.Raise();
+  PlayerCharacter::Instance()->hub->CameraShake.TryDeactivate();
+  SetState(State::Release);
+}
+
+void RunFlowController::Release() {
+  if (timer_ < 1 || timer_ <= releaseWait) return;
+  captionLabel->Hide();
+  PlayerCharacter::Instance()->SetViewLocked(false);
+  closed_ = false;
+  ReleasePlayer();
+  SetState(State::Finish);
+}
+
+void RunFlowController::Finish() {
+  if (timer_ <= finishWait) return;
+  RunResultsPresenter::Instance()->CloseBoard();
+  PlayerCharacter::Instance()->ReleaseCameraZoom();
+  SetState(State::Idle);
+}
+
+// ---- Choosing ----------------------------------------------------------------------------------
+
+bool RunFlowController::CanTakeInput() {
+  return MenuPage::IsAtRoot() && !InputManager::IsConsoleOpen();
+}
+
+bool RunFlowController::HasChosen() const {
+  const RunMapColumn* column = Run().CurrentFloorChoice();
+  return column && column->selectedIndex >= 0 &&
+         column->selectedIndex < static_cast<int>(column->entries.size());
+}
+
+void RunFlowController::Browse() {
+  PlayerCharacter::Instance()->SetViewLocked(true);
+  if (HasChosen()) {
+    if (timer_ > rideDuration) SetState(State::Close);
+    return;
+  }
+  if (timer_ <= browseDelay) return;
+  if (!selectedNode_) SelectEntry(1);
+
+  if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back)) {
+    if (!move_ && !turn_) LeaveBoard();
+    return;
+  }
+  if (Time::realtimeSinceStartup() <= inputGate_) return;
+  const float step = InputManager::navigationX->pressed;
+  if (step != 0 && CanTakeInput()) Navigate(step > 0 ? 1 : -1);
+  if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Confirm)) Choose();
+}
+
+void RunFlowController::LeaveBoard() {
+  RunResultsPresenter::Instance()->HideChoicePanel();
+  RunResultsPresenter::Instance()->CloseBoard();
+  PlayerCharacter::Instance()->ReleaseCameraZoom();
+  SetState(State::Idle);
+}
+
+void RunFlowController::Navigate(int step) {
+  const int last = static_cast<int>(RunMapManager::Instance()->CurrentColumnNodes().size()) - 1;
+  const int next = std::clamp(selectedIndex_ + step, 0, std::max(last, 0));
+  if (next == selectedIndex_) return;
+  SoundLibrary::PlayOptionCue();
+  SelectEntry(next);
+}
+
+void RunFlowController::SelectEntry(int index) {
+  const auto& nodes = RunMapManager::Instance()->CurrentColumnNodes();
+  if (nodes.empty()) return;
+  if (selectedNode_) selectedNode_->PlayHide();
+  selectedIndex_ = std::min(index, static_cast<int>(nodes.size()) - 1);
+  selectedNode_ = nodes[selectedIndex_];
+  selectedNode_->PlayShow();
+  inputGate_ = Time::realtimeSinceStartup() + kInputPause;
+  RunResultsPresenter::Instance()->BuildStatLines(selectedNode_->choice);
+}
+
+void RunFlowController::Choose() {
+  if (!selectedNode_) return;
+  RunResultsPresenter::Instance()->HideChoicePanel();
+  captionLabel->Hide();
+  selectedNode_->PlayShow();
+  Run().CurrentFloorChoice()->selectedIndex = selectedIndex_;
+  RunMapManager::Instance()->DrawVisitedPath();
+  timer_ = 0;
+  PlayEntrySequence();
+  SharedHelpers::LogWithPrefix(Text("Chosen: ", selectedNode_->choice->ToString()));
+}
+
+// ---- Riding ------------------------------------------------------------------------------------
+
+/// Turns the cabin to where the chosen level lies on the board, and takes it to the start.
+void RunFlowController::PlayEntrySequence() {
+  const auto board = RunResultsPresenter::Instance();
+  const Vector2 way = Vector2(board->BoardOffset()) - board->MarkerAnchoredPosition();
+  if (way.SqrMagnitude() > 0) {
+    const float slope = std::atan2(way.y, std::abs(way.x)) * Mathf::kRad2Deg;
+    const float heading = way.x > 0 ? slope - 90 : 90 - slope;
+    Run().startYaw = heading + 90;
+  }
+  board->RotatePointer(Run().startYaw, rideDuration);
+  Travel(kBasePlace, Run().startYaw, {.duration = rideDuration});
+}
+
+void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
+  SoundEventManager::PostEvent("Ride_Start", SoundEventManager::Instance()->gameObject);
+  move_.emplace(gameObject, position, times);
+  turn_.emplace(gameObject, Quaternion::Euler({0, yaw, 0}), times);
+}
+
+void RunFlowController::StepRides() {
+  if (move_ && move_->Step(Time::deltaTime)) {
+    SoundEventManager::PostEvent("Ride_Stop", SoundEventManager::Instance()->gameObject);
+    move_.reset();
+  }
+  if (turn_ && turn_->Step(Time::deltaTime)) turn_.reset();
+}
+
+// ---- The door ----------------------------------------------------------------------------------
+
+void RunFlowController::Open() {
+  doorAngle_ = std::fmod(looks_.Range(90.f, 120.f) + doorAngle_, 360.f);
+  doorMaterial->SetFloat(kDoorAngle, doorAngle_);
+  if (!std::exchange(closed_, false)) return;
+  doorAnimator->SetTrigger("Open");
+  SoundLibrary::PlayMenuCueF();
+  doorRemaining_ = openDuration;
+  doorStart_ = doorMaterial->GetFloat(kDoorValue);
+}
+
+void RunFlowController::Close() {
+  if (std::exchange(closed_, true)) return;
+  doorAnimator->SetTrigger("Close");
+  PlayerCharacter::Instance()->hub->CameraShake.TryActivateWith(viewEffect);
+  SoundLibrary::PlayMenuCueG();
+  doorRemaining_ = closeDuration;
+  doorStart_ = doorMaterial->GetFloat(kDoorValue);
+}
+
+void RunFlowController::StepDoor() {
+  if (doorRemaining_ <= 0) return;
+  doorRemaining_ = std::max(doorRemaining_ - Time::deltaTime, 0.f);
+  const float duration = closed_ ? closeDuration : openDuration;
+  const float target = closed_ ? 0 : kOpenDoor;
+  doorMaterial->SetFloat(kDoorValue, TweenUtility::Ease(duration - doorRemaining_, doorStart_,
+                                                        target - doorStart_, duration, doorEasing));
+}
 
 }  // namespace halvorn

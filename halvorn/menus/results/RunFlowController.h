@@ -1,22 +1,114 @@
 #pragma once
 
+#include <optional>
+
+#include "engine/base/Random.h"
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/menus/results/Ride.h"
+
+namespace engine {
+class Animator;
+class Material;
+}  // namespace engine
 
 namespace halvorn {
 
+class HudTextLabel;
+class RewardItemView;
+
 /// The lift between a level and the next one: up to the board, where the next choice is made, and
-/// down into the level that was chosen.
+/// down into the level that was chosen. The player rides along.
 class RunFlowController : public SingletonBehaviour<RunFlowController> {
  public:
-  enum class State { Idle, Rise, Browse, Close, SwitchLevels, Descend, Arrive, Finish, Release };
+  enum class State {
+    Idle,
+    Rise,          ///< to the board
+    Browse,        ///< the player chooses the next level
+    Close,         ///< the door
+    SwitchLevels,  ///< the last level goes, the next one is loaded
+    Descend,       ///< once the level stands
+    Arrive,
+    Finish,
+    Release
+  };
+
+  // All times are seconds.
+  float rideDuration = 0;  ///< up, and on to the start
+  float settleWait = 0.3f;
+  float browseDelay = 1;  ///< before the player may choose
+  float switchWait = 0.3f;
+  float descentDelay = 0.3f;
+  float descentDuration = 1.5f;
+  float releaseWait = 0.5f;  ///< at least a second
+  float finishWait = 1;
+  float zoomOffset = 0, zoomFieldOfView = 0;  ///< of the eye on the way down
+
+  Ref<HudTextLabel> captionLabel;
+
+  // The door is drawn by a material that opens like an eye.
+  Ref<Animator> doorAnimator;
+  Ref<Material> doorMaterial;
+  float closeDuration = 0.4f, openDuration = 1;
+  int doorEasing = Easing::InOutQuad;
+  Vector3 viewEffect;  ///< shakes the view as the door closes
 
   /// Begins the way to the board.
   void StartSequence();
   bool IsActive() const { return state_ != State::Idle; }
   bool IsBrowsing() const { return state_ == State::Browse; }
+  void SetState(State state);
+
+ protected:
+  void Awake() override;
+  void Update() override;
+  void LateUpdate() override;
 
  private:
+  static bool CanTakeInput();
+
+  // One step of each state.
+  void Rise();
+  void Browse();
+  void SwitchLevels();
+  void Descend();
+  void DescendInto(Vector3 start);
+  void BeginSegment();
+  void BeginRun();
+  void Arrive();
+  void Release();
+  void Finish();
+
+  // Choosing.
+  bool HasChosen() const;
+  void SelectEntry(int index);
+  void Navigate(int step);
+  void Choose();
+  void LeaveBoard();
+
+  void PlayEntrySequence();
+  void Travel(Vector3 position, float yaw, RideTimes times);
+  void StepRides();
+  void ReleasePlayer();
+
+  void Open();
+  void Close();
+  void StepDoor();
+
   State state_ = State::Idle;
+  float timer_ = 0;  ///< in this state
+  bool entryPlayed_ = false;
+  int selectedIndex_ = -1;
+  Ref<RewardItemView> selectedNode_;
+  float inputGate_ = 0;  ///< real time from which the next choice counts
+
+  std::optional<Ride<Vector3>> move_;
+  std::optional<Ride<Quaternion>> turn_;
+
+  bool closed_ = false;
+  RandomStream looks_;
+  float doorAngle_ = 0;      ///< degrees; another one each time
+  float doorRemaining_ = 0;  ///< seconds
+  float doorStart_ = 0;
 
   TYPE(RunFlowController, SingletonBehaviour<RunFlowController>)
 };

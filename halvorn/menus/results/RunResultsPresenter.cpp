@@ -1,17 +1,213 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 
+#include <algorithm>
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Language.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RewardDefinition.h"
+#include "halvorn/run/RewardItemView.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/RunRecord.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
-DESCRIBE(RunResultsPresenter)
+RECORD(ModifierLine, title, value)
+DESCRIBE(RunResultsPresenter,
+         FIELDS(boardRoot, standPoint, viewReference, pointer, mapMarker, choicesGroup,
+                levelResultsGroup, eventGroup, entryGroup, boardAnimator, choicePanelAnimator,
+                slideEasing, outcomeSoundDelay, detailsGroup, detailsLayout, levelLabel,
+                rewardTitle, description, contentName, contentCount, totals, modifierLines,
+                contentIconTemplate, weaponIconTemplate))
 
-void RunResultsPresenter::ShowOutcome(Outcome) {}
-void RunResultsPresenter::CloseBoard() {}
-void RunResultsPresenter::FadeToEntryGroup() {}
-void RunResultsPresenter::FadeToEventGroup() {}
-void RunResultsPresenter::PlaceForMode() {}
-void RunResultsPresenter::MovePlayerToStandPoint() {}
-void RunResultsPresenter::FocusPlayerOnBoard(float) {}
+namespace {
+
+constexpr float kFade = 0.15f, kFadeDelay = 0.05f;
+constexpr Vector3 kFirstPoint{0, -3.25f, 0};  // before the first column is reached
+constexpr Vector3 kBesideMap{20, 0, 0};
+constexpr Vector3 kAboveMap{0, 15, 0};  // during the introduction
+constexpr float kBelowNode = 0.75f;
+
+}  // namespace
+
+// ---- What it shows -----------------------------------------------------------------------------
+
+void RunResultsPresenter::ShowOutcome(Outcome outcome) {
+  if (!std::exchange(isShown_, true))
+    SoundEventManager::PostEventDelayed("Outcome", outcomeSoundDelay, boardAnimator->gameObject);
+  boardAnimator->SetTrigger("Show");
+  choicesGroup->SetAlpha(outcome == Outcome::Choices);
+  levelResultsGroup->SetAlpha(outcome == Outcome::Level);
+  eventGroup->SetAlpha(outcome == Outcome::Event);
+  entryGroup->SetAlpha(0);
+  RotatePointer(PlayerStartAnchor::Instance()->transform->EulerAngles().y, 0);
+  HudManager::Instance()->ShowPanelA(1);
+}
+
+void RunResultsPresenter::CloseBoard() {
+  boardAnimator->SetTrigger("Hide");
+  isShown_ = false;
+  if (PresentationSequencer::IsSpecialLevelKind()) return;
+  PlayerCharacter::Instance()->InvokeAfterDelay(0.5f);
+  HudManager::Instance()->HidePanelA(1);
+}
+
+void RunResultsPresenter::FadeTo(Ref<CanvasGroup> shown) {
+  for (const auto& group : {choicesGroup, levelResultsGroup, eventGroup, entryGroup}) {
+    const bool isShown = group == shown;
+    TweenUtility::FadeCanvasGroupDelayed(this, group, kFade, isShown ? kFadeDelay : 0, isShown);
+  }
+}
+
+void RunResultsPresenter::ShowChoicePanel() { choicePanelAnimator->SetTrigger("Show"); }
+void RunResultsPresenter::HideChoicePanel() { choicePanelAnimator->SetTrigger("Hide"); }
+
+void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
+  const auto& counts = choice->spawnCounts;
+  levelLabel->text = Format(Localizer::Translate("Floor {0}"), choice->floor);
+  rewardTitle->text = choice->content->Title();
+  description->text =
+      Text(choice->content->Description(), "\n\n", Localizer::Translate("Pickups"), ": ",
+           choice->entryBonus, "\n", Localizer::Translate("Machines"), ": ", counts[0] + counts[1],
+           "\n", Localizer::Translate("Guards"), ": ", counts[2]);
+  totals->text = Format(Localizer::Translate("{0} to choose from"), choice->TotalPicks());
+
+  std::vector<Ref<Sprite>> weapons;
+  for (const WeaponItem& weapon : Alive(choice->fixedWeapons))
+    weapons.push_back(dynamic_cast<Sprite*>(weapon.Icon().Get()));
+  ShowIcons(weaponIcons_, weaponIconTemplate, weapons);
+
+  // What the level is about comes first.
+  std::vector<ContentEntry> entries = choice->entries;
+  contentName->text = entries.empty() ? "" : Localizer::Translate(entries.front().nameKey);
+  contentCount->text =
+      Format(Localizer::Translate("{0} to find"), static_cast<int>(entries.size()));
+  const auto order = [](const ContentEntry& entry) {
+    const int kind = static_cast<int>(entry.kind);
+    return kind == 13 ? -1 : kind;
+  };
+  std::stable_sort(entries.begin(), entries.end(),
+                   [&](const auto& a, const auto& b) { return order(a) < order(b); });
+  std::vector<Ref<Sprite>> icons;
+  for (const ContentEntry& entry : entries) icons.push_back(entry.icon);
+  ShowIcons(contentIcons_, contentIconTemplate, icons);
+
+  for (std::size_t i = 0; i < modifierLines.size(); ++i) {
+    const ModifierLine& line = modifierLines[i];
+    const bool isSet = i < choice->modifiers.size();
+    line.title->transform->Parent()->gameObject->SetActive(isSet);
+    if (!isSet) continue;
+    line.title->text = choice->modifiers[i].title;
+    line.value->text = TextFormat::FormatNonZero(static_cast<int>(choice->modifiers[i].reward));
+  }
+
+  detailsGroup->SetAlpha(0);
+  StartCoroutine(RevealDetails());
+  ShowCaption(*choice);
+}
+
+void RunResultsPresenter::ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
+                                    const std::vector<Ref<Sprite>>& sprites) {
+  for (Image& icon : Alive(icons)) Object::Destroy(icon.gameObject);
+  icons.clear();
+  pattern->gameObject->SetActive(false);
+  const Ref<Transform> row = pattern->transform->Parent();
+  for (const Ref<Sprite>& sprite : sprites) {
+    const auto icon = Object::Instantiate(pattern, row);
+    icon->sprite = sprite;
+    icon->gameObject->SetActive(true);
+    icons.push_back(icon);
+  }
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*RectTransform::Of(row.Get()));
+}
+
+Routine RunResultsPresenter::RevealDetails() {
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*detailsLayout);
+  co_await EndOfFrame();
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*detailsLayout);
+  detailsGroup->SetAlpha(1);
+}
+
+void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
+  RunRecord& run = *SaveManager::CurrentRun();
+  if (run.floorCaptionShown || run.runOver || OverlayCaptionPanel::Instance()->IsOverlayActive())
+    return;
+  run.floorCaptionShown = true;
+  const auto captions = CaptionSettings::Instance();
+  FirstEncounterTracker::Instance()->ShowRandom(run.floor == 1        ? captions->firstFloorList
+                                                : choice.leadFromPool ? captions->flaggedChoiceList
+                                                                      : captions->plainChoiceList,
+                                                true);
+}
+
+// ---- Where it lies -----------------------------------------------------------------------------
+
+Vector3 RunResultsPresenter::BoardOffset() {
+  const RunRecord& run = *SaveManager::CurrentRun();
+  if (run.runOver) return kBesideMap;
+  if (run.segmentComplete) return -kBesideMap;
+  const auto map = RunMapManager::Instance();
+  Ref<RewardItemView> node = map->SelectedNode();
+  if (!node) node = map->ChosenNode(run.IndexInSegment() - 1);
+  return node ? node->transform->LocalPosition() - Vector3::Up * kBelowNode : kFirstPoint;
+}
+
+float RunResultsPresenter::SlideDuration() {
+  return PresentationSequencer::IsSpecialLevelKind() ? 4 : 2.5f;
+}
+
+void RunResultsPresenter::PlaceForMode() {
+  const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
+  boardRoot->SetLocalPosition((isIntroduction ? kAboveMap : Vector3()) - BoardOffset());
+}
+void RunResultsPresenter::PlaceRight() { boardRoot->SetLocalPosition(kBesideMap); }
+void RunResultsPresenter::PlaceLeft() { boardRoot->SetLocalPosition(-kBesideMap); }
+
+void RunResultsPresenter::SlideToOffset() {
+  StartCoroutine(TweenUtility::MoveRoutine(boardRoot->gameObject, -BoardOffset(), true, false,
+                                           SlideDuration(), {}, slideEasing));
+}
+
+Vector2 RunResultsPresenter::MarkerAnchoredPosition() {
+  mapMarker->SetPosition(pointer->Position());
+  return mapMarker->AnchoredPosition();
+}
+
+void RunResultsPresenter::RotatePointer(float yaw, float seconds) {
+  const Quaternion target = Quaternion::Euler({0, 0, yaw - 90});
+  if (seconds <= 0) return pointer->SetLocalRotation(target);
+  StartCoroutine(TweenUtility::RotateLerpRoutine(pointer->gameObject, target, true, false, seconds,
+                                                 Easing::InOutCubic));
+}
+
+void RunResultsPresenter::MovePlayerToStandPoint() {
+  const auto board = Instance();
+  PlayerCharacter::Instance()->TeleportToTransform(board->standPoint, board->viewReference);
+}
+
+void RunResultsPresenter::FocusPlayerOnBoard(float seconds) {
+  PlayerCharacter::Instance()->FocusOnTargetAndLock(seconds, standPoint, viewReference);
+}
 
 }  // namespace halvorn

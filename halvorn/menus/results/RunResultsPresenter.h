@@ -1,28 +1,92 @@
 #pragma once
 
+#include <array>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace engine {
+class Animator;
+class CanvasGroup;
+class Image;
+class Label;
+class RectTransform;
+class Sprite;
+}  // namespace engine
 
 namespace halvorn {
 
-/// The board that shows how a level ended, the map of the run and what each choice offers.
+struct ContentRoller;
+
+/// An objective of the level that is shown on the board.
+struct ModifierLine {
+  Ref<Label> title, value;
+};
+
+/// The board that shows how a level ended, the map of the run and what each choice offers. The
+/// nodes of the map are children of its root, which slides so that the place of interest lies
+/// before the player.
 class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
  public:
   enum class Outcome { Choices, Level, Event };
 
+  Ref<Transform> boardRoot;
+  Ref<Transform> standPoint;     ///< the player stands here
+  Ref<Transform> viewReference;  ///< and looks like this
+  Ref<Transform> pointer;        ///< turned to where the lift will go
+  Ref<RectTransform> mapMarker;
+
+  // One of these is seen at a time.
+  Ref<CanvasGroup> choicesGroup, levelResultsGroup, eventGroup, entryGroup;
+  Ref<Animator> boardAnimator, choicePanelAnimator;
+  int slideEasing = Easing::InOutCubic;
+  float outcomeSoundDelay = 0.4f;  ///< seconds
+
+  // What the selected choice offers.
+  Ref<CanvasGroup> detailsGroup;
+  Ref<RectTransform> detailsLayout;
+  Ref<Label> levelLabel, rewardTitle, description, contentName, contentCount, totals;
+  std::vector<ModifierLine> modifierLines;
+  Ref<Image> contentIconTemplate, weaponIconTemplate;  ///< copied for each
+
   void ShowOutcome(Outcome outcome);
   void CloseBoard();
-  void FadeToEntryGroup();
-  void FadeToEventGroup();
-  /// Lays the board so that the present place on the map lies before the player.
-  void PlaceForMode();
   bool IsShown() const { return isShown_; }
+  void BeginRoutine() { FadeTo(choicesGroup); }
+  void FadeToEntryGroup() { FadeTo(entryGroup); }
+  void FadeToEventGroup() { FadeTo(eventGroup); }
+  void ShowChoicePanel();
+  void HideChoicePanel();
+  void BuildStatLines(Ref<ContentRoller> choice);
+
+  // Where the board lies.
+  /// The point of the map that shall lie before the player.
+  static Vector3 BoardOffset();
+  static float SlideDuration();  ///< seconds
+  void PlaceForMode();
+  void PlaceLeft();
+  void PlaceRight();
+  void SlideToOffset();
+  /// Where the pointer is, on the map.
+  Vector2 MarkerAnchoredPosition();
+  void RotatePointer(float yaw, float seconds);
 
   static void MovePlayerToStandPoint();
   /// Turns the player to the board and keeps him there.
   void FocusPlayerOnBoard(float seconds);
 
  private:
+  void FadeTo(Ref<CanvasGroup> shown);
+  void ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
+                 const std::vector<Ref<Sprite>>& sprites);
+  Routine RevealDetails();
+  void ShowCaption(const ContentRoller& choice);
+
   bool isShown_ = false;
+  std::vector<Ref<Image>> contentIcons_, weaponIcons_;
 
   TYPE(RunResultsPresenter, SingletonBehaviour<RunResultsPresenter>)
 };

@@ -1,11 +1,66 @@
 #include "halvorn/menus/results/SlowMotionSequence.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
+#include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/start/PauseController.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
-DESCRIBE(SlowMotionSequence)
+DESCRIBE(SlowMotionSequence, FIELDS(delay, rampIn, hold, rampOut, endHold, knockdownTime, slowScale,
+                                    easing, normalScale))
 
-void SlowMotionSequence::Restart() {}
+void SlowMotionSequence::Restart() {
+  elapsed_ = 0;
+  running_ = true;
+  knockdownDone_ = false;
+  RunInventory::CountTimerRestart();
+  if (const auto inventory = RunInventory::Instance()) inventory->CountRunWon();
+}
+
+void SlowMotionSequence::Update() {
+  if (!running_) return;
+  elapsed_ += Time::unscaledDeltaTime;
+  PauseController::Instance()->SetNormalTimeScale(ScaleAt(elapsed_));
+  if (elapsed_ >= delay + rampIn + hold + rampOut + endHold) Finish();
+  if (elapsed_ > knockdownTime && !std::exchange(knockdownDone_, true)) KnockDown();
+}
+
+float SlowMotionSequence::ScaleAt(float time) const {
+  const float change = slowScale - normalScale;
+  if ((time -= delay) < 0) return normalScale;
+  if (time < rampIn) return TweenUtility::Ease(time, normalScale, change, rampIn, easing);
+  if ((time -= rampIn) < hold) return slowScale;
+  if ((time -= hold) < rampOut)
+    return TweenUtility::Ease(time, slowScale, -change, rampOut, easing);
+  return normalScale;
+}
+
+/// Whatever still stands where the player is falls; what lies already is destroyed.
+void SlowMotionSequence::KnockDown() {
+  const auto area = PlayerCharacter::Instance()->currentArea;
+  if (!area) return;
+  const auto bodies = area->bodies;  // they leave it as they fall
+  for (StunnableBody& body : Alive(bodies)) body.FallAtLevelEnd();
+}
+
+void SlowMotionSequence::Finish() {
+  running_ = false;
+  PauseController::Instance()->SetNormalTimeScale(normalScale);
+  const auto anchor = PlayerStartAnchor::Instance();
+  anchor->SetVisible();
+  anchor->TurnBack();
+  const auto player = PlayerCharacter::Instance();
+  const auto picture = PostProcessFeedbackDriver::Instance();
+  picture->BeginTransition(Bind<&PlayerCharacter::TearDownRunEnd>(player), true);
+  HudManager::Instance()->HideCaptionGroup(picture->TransitionDuration());
+  player->SetControlSuspended(true);
+}
 
 }  // namespace halvorn

@@ -1,11 +1,76 @@
 #include "halvorn/menus/results/TimedEventPage.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/RunRecord.h"
 
 namespace halvorn {
 
-DESCRIBE(TimedEventPage)
+DESCRIBE(TimedEventPage, FIELDS(titleText, panels, timePanel, currencyPanel))
 
-void TimedEventPage::Show() {}
+static constexpr float kInputDelay = 1.25f;
+
+int TimedEventPage::LoopCount(int floor, bool extraFirstFloor) {
+  int count = 0;
+  for (; floor > 0; ++count) floor -= extraFirstFloor && floor <= 7 ? 7 : 6;
+  return count;
+}
+
+void TimedEventPage::Awake() {
+  SingletonBehaviour::Awake();
+  for (TimedPopupPanel& panel : Alive(panels)) panel.owner = this;
+}
+
+void TimedEventPage::Show() {
+  RunResultsPresenter::Instance()->FadeToEventGroup();
+  if (!OverlayCaptionPanel::Instance()->IsOverlayActive())
+    FirstEncounterTracker::Instance()->ShowRandom(CaptionSettings::Instance()->summaryList, true);
+
+  const RunRecord& run = *SaveManager::CurrentRun();
+  const int loops = LoopCount(run.floor, run.extraFirstFloor);
+  titleText->text = Localizer::Translate("The way so far");
+  if (loops > 2) titleText->text += Text(" - ", Localizer::Translate("round"), " ", loops - 1);
+
+  isShown_ = true;
+  inputReadyTime_ = Time::time + kInputDelay;
+  revealIndex_ = 0;
+  allRevealed_ = started_ = false;
+  for (TimedPopupPanel& panel : Alive(panels)) panel.Dim();
+  timePanel->SetTime(run.playTime);
+  currencyPanel->showSign = false;
+  currencyPanel->SetCount(SaveManager::Instance()->profile.currency, 0);
+}
+
+void TimedEventPage::Next() {
+  if (++revealIndex_ < static_cast<int>(panels.size())) {
+    panels[revealIndex_]->BeginReveal();
+  } else {
+    allRevealed_ = true;
+  }
+}
+
+void TimedEventPage::Update() {
+  if (!isShown_ || Time::time < inputReadyTime_) return;
+  if (!std::exchange(started_, true)) panels.front()->BeginReveal();
+  if (!InputManager::GetButtonDown(InputActionId::Confirm)) return;
+  if (!std::exchange(allRevealed_, true)) {
+    for (TimedPopupPanel& panel : Alive(panels)) panel.Show();
+    return;
+  }
+  isShown_ = false;
+  RunFlowController::Instance()->StartSequence();
+}
+
+void TimedEventPage::LateUpdate() {
+  if (isShown_) RunResultsPresenter::MovePlayerToStandPoint();
+}
 
 }  // namespace halvorn

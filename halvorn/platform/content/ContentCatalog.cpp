@@ -12,7 +12,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ContentCatalog, FIELDS(displayNameFallback, assetA, sortOrder, descriptionFallback, assetB,
+DESCRIBE(ContentCatalog, FIELDS(displayNameFallback, displayPrefab, sortOrder, descriptionFallback,
                                 valueA, unlockKey, containerCount, movementModifier, startingItems,
                                 containerItems, heldItems, hitPoints, speedMultiplier))
 

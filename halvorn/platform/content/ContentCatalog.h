@@ -17,14 +17,13 @@ class WeaponItem;
 class ContentCatalog : public Asset {
  public:
   std::string displayNameFallback;
-  Ref<Asset> assetA;
+  Ref<GameObject> displayPrefab;  ///< what he takes along, on the screen of the dock
   int sortOrder = 0;
   std::string descriptionFallback;
-  Ref<Asset> assetB;
   int valueA = 100;       ///< shown on his page
   std::string unlockKey;  ///< what must have been found before; empty for nothing
   int containerCount = 4;
-  Ref<PlayerModifierAsset> movementModifier;                 ///< in a run
+  Ref<PlayerModifierAsset> movementModifier;                ///< in a run
   std::vector<Ref<WeaponItem>> startingItems;               ///< at most four
   std::vector<Ref<StatModifierDefinition>> containerItems;  ///< one for each container
   std::vector<Ref<ContentDefinition>> heldItems;

@@ -1,0 +1,13 @@
+#include "halvorn/hud/captions/CaptionSettings.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+
+namespace halvorn {
+
+RECORD(UnlockCaption, unlockKey, caption)
+DESCRIBE(CaptionSettings, FIELDS(runEnd, firstFloorList, flaggedChoiceList, plainChoiceList,
+                                 someActive, flaggedLevel, allActive, noneActive, deathList,
+                                 runOver, runOverList, segmentList, summaryList, unlockCaptions))
+
+}  // namespace halvorn

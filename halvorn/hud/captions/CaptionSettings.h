@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "halvorn/core/SingletonAsset.h"
+
+namespace halvorn {
+
+class CaptionSequence;
+
+using CaptionList = std::vector<Ref<CaptionSequence>>;
+
+/// What is said when something has been unlocked.
+struct UnlockCaption {
+  std::string unlockKey;
+  Ref<CaptionSequence> caption;
+};
+
+/// What is said when; `assets/settings/CaptionSettings.asset`. All may be none.
+class CaptionSettings : public SingletonAsset<CaptionSettings> {
+ public:
+  Ref<CaptionSequence> runEnd;  ///< the first cleared level
+  // Before the board, with the details of a choice.
+  CaptionList firstFloorList, flaggedChoiceList, plainChoiceList;
+  // After a cleared level, by what was reached of what it asked for.
+  Ref<CaptionSequence> someActive, flaggedLevel, allActive, noneActive;
+  CaptionList deathList;
+  Ref<CaptionSequence> runOver;
+  CaptionList runOverList;
+  CaptionList segmentList;  ///< a segment of the run is complete
+  CaptionList summaryList;  ///< on the summary of a run
+  std::vector<UnlockCaption> unlockCaptions;
+
+  TYPE(CaptionSettings, SingletonAsset<CaptionSettings>)
+};
+
+}  // namespace halvorn

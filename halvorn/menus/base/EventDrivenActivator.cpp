@@ -1,0 +1,62 @@
+#include "halvorn/menus/base/EventDrivenActivator.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/results/TimedEventPage.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunRecord.h"
+#include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/util/SharedHelpers.h"
+
+namespace halvorn {
+
+DESCRIBE(EventDrivenActivator, FIELDS(focusPoint, focusTime), CALLS(Use))
+
+static constexpr std::string_view kPermittingKey = "IntroductionBoard";
+
+void EventDrivenActivator::Awake() {
+  SingletonBehaviour::Awake();
+  probe_ = GetComponent<AimProbe>();
+  FirstEncounterTracker::KeySeen.AddListener(Bind<&EventDrivenActivator::OnKeySeen>(this));
+}
+
+void EventDrivenActivator::OnKeySeen(const std::string& key) {
+  if (key == kPermittingKey) permitted_ = true;
+}
+
+bool EventDrivenActivator::IsAllowed() const {
+  const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
+  if (SaveManager::CurrentRun()->HasSelectedLevel() && (used || !isIntroduction)) return false;
+  if (isIntroduction && !permitted_) return false;
+  return !RunResultsPresenter::Instance()->IsShown() && !RunEndSequence::Instance()->IsActive() &&
+         !TimedEventPage::Instance()->IsShown() &&
+         !PlayerCharacter::Instance()->IsControlLocked() && !PopupRequestQueue::Exists();
+}
+
+void EventDrivenActivator::Update() {
+  probe_->SetEnabled(IsAllowed());
+  if (sequenceStartTime_ == 0 || !RunResultsPresenter::Instance()->IsShown()) return;
+  PlayerCharacter::Instance()->SetViewLocked(true);
+  if (Time::time <= sequenceStartTime_) return;
+  sequenceStartTime_ = 0;
+  RunFlowController::Instance()->StartSequence();
+}
+
+void EventDrivenActivator::Use() {
+  SharedHelpers::LogWithPrefix("The lift is called");
+  used = true;
+  FirstEncounterTracker::Instance()->MarkSeen("LiftCalled");
+  PlayerCharacter::Instance()->FocusOnTargetAndLock(focusTime, focusPoint);
+  RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Choices);
+  SoundEventManager::PostEvent("Lift_Call", probe_->gameObject);
+  sequenceStartTime_ = Time::time + 1;
+}
+
+}  // namespace halvorn

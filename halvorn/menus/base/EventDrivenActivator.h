@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace halvorn {
+
+class AimProbe;
+
+/// The device at the base that calls the lift: whoever uses it is turned to the board, and the way
+/// to the next level begins.
+class EventDrivenActivator : public SingletonBehaviour<EventDrivenActivator> {
+ public:
+  Ref<Transform> focusPoint;  ///< what he looks at
+  float focusTime = 0.5f;     ///< seconds
+  bool used = false;
+
+  /// By its probe.
+  void Use();
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  void OnKeySeen(const std::string& key);
+  bool IsAllowed() const;
+
+  Ref<AimProbe> probe_;
+  bool permitted_ = false;       ///< the introduction has come so far
+  float sequenceStartTime_ = 0;  ///< game time; 0 for none
+
+  TYPE(EventDrivenActivator, SingletonBehaviour<EventDrivenActivator>)
+};
+
+}  // namespace halvorn
