@@ -106,14 +106,19 @@ struct ScaledMesh {
 };
 
 /// Colliders with the same mesh and scale share the search tree over it, which takes long to build.
+/// At full size it is kept as long as the mesh, for those that come back with the next level.
 std::shared_ptr<ScaledMesh> Scaled(const Mesh& mesh, Vector3 scale) {
   using Key = std::tuple<Handle, std::uint32_t, float, float, float>;
-  static std::map<Key, std::weak_ptr<ScaledMesh>> all;
-  auto& known = all[{mesh.Id(), mesh.Version(), scale.x, scale.y, scale.z}];
-  std::shared_ptr<ScaledMesh> scaled = known.lock();
-  if (scaled) return scaled;
-  known = scaled = std::make_shared<ScaledMesh>(mesh, scale);
-  std::erase_if(all, [](const auto& entry) { return entry.second.expired(); });
+  static std::map<Key, std::shared_ptr<ScaledMesh>> all;
+  std::shared_ptr<ScaledMesh>& known = all[{mesh.Id(), mesh.Version(), scale.x, scale.y, scale.z}];
+  if (known) return known;
+  const auto scaled = known = std::make_shared<ScaledMesh>(mesh, scale);
+  std::erase_if(all, [](const auto& entry) {
+    const auto& [id, version, x, y, z] = entry.first;
+    const auto mesh = Ref<Mesh>::From(id);
+    const bool mayComeBack = mesh && mesh->Version() == version && Vector3(x, y, z) == Vector3::One;
+    return entry.second.use_count() == 1 && !mayComeBack;
+  });
   return scaled;
 }
 

@@ -30,8 +30,8 @@ class Walk {
     Visit(start);
     for (std::size_t i = 0; i < places_.size(); ++i)
       for (Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right}) {
-        Vector3 next = places_[i] + way + Vector3::Up * kStep;
-        if (FindFloor(next, 2 * kStep) && HasRoomToStand(next)) Visit(next);
+        Vector3 next = places_[i];
+        if (Step(next, way / 2) && Step(next, way / 2) && HasRoomToStand(next)) Visit(next);
       }
   }
   bool Reaches(Vector3 place) const { return seen_.count(Key(place)); }
@@ -40,6 +40,10 @@ class Walk {
   static std::tuple<int, int, int> Key(Vector3 place) {
     return {Mathf::RoundToInt(place.x), Mathf::FloorToInt(place.y / 2 + 0.5f),
             Mathf::RoundToInt(place.z)};
+  }
+  static bool Step(Vector3& place, Vector3 way) {
+    place += way + Vector3::Up * kStep;
+    return FindFloor(place, 2 * kStep);
   }
   void Visit(Vector3 place) {
     if (seen_.insert(Key(place)).second) places_.push_back(place);
