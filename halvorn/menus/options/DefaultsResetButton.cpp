@@ -4,6 +4,7 @@
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -20,6 +21,7 @@ void DefaultsResetButton::ResetAll() {
        {ControllerKind::Keyboard, ControllerKind::Mouse, ControllerKind::Joystick})
     InputManager::Player()->LoadDefaultMaps(kind);
   if (const auto store = InputDataStore::Current()) store->Save();
+  BindingGlyph::MarkAllDirty();
   SoundLibrary::PlayOptionCue();
 }
 

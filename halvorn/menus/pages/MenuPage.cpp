@@ -160,7 +160,8 @@ void MenuPage::SelectFirstActive() {
 
 void MenuPage::Select(Ref<SelectableElement> element) {
   if (selectionLocked) return;
-  selected = element;
+  const auto before = std::exchange(selected, element);
+  if (before && before != element) before->Deselect();
   EventSystem::SendEnter(element->gameObject);
 }
 
@@ -201,8 +202,19 @@ void MenuPage::HandleSubmit() {
   if (const auto page = CurrentPage()) page->Submit();
 }
 
+/// Whoever moves the mouse means what lies under it, though keys have chosen something else since
+/// it came there.
+void MenuPage::FollowPointer() {
+  const Vector2 pointer = Input::mousePosition();
+  if (std::exchange(pointer_, pointer) == pointer || Cursor::IsLocked() || selectionLocked) return;
+  const Ref<GameObject> object = EventSystem::Raycast(pointer);
+  const auto element = object ? object->GetComponentInParent<SelectableElement>() : nullptr;
+  if (element && element != selected && element->IsInteractable()) Select(element);
+}
+
 void MenuPage::LateUpdate() {
   if (IsCurrent()) {
+    FollowPointer();
     const bool joystick = InputManager::IsUsingJoystick();
     if (showCursor && Cursor::IsLocked() && !joystick) InputManager::UpdateCursorLock(false);
     if (!Cursor::IsLocked() && joystick) InputManager::UpdateCursorLock(true);

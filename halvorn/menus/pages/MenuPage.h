@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/hud/IMenuPage.h"
 
@@ -89,16 +90,21 @@ class MenuPage : public Behaviour, public IMenuPage {
   Routine DeactivateLater();
   void Walk(Ref<SelectableElement> SelectableElement::*link);
   bool IsSilent() const;
+  void FollowPointer();
 
   bool isShown_ = false;     ///< from opening to hiding
   bool justOpened_ = false;  ///< in this frame: whatever opened it isn't meant for it
   RoutineHandle deactivation_;
+  Vector2 pointer_;  ///< pixels, in the last frame
 
   TYPE(MenuPage, Behaviour)
 };
 
 /// A page over the play: the player stands still while it is open.
 class GameplayMenuPage : public MenuPage {
+ protected:
+  void Update() override { HandleInput(); }
+
   TYPE(GameplayMenuPage, MenuPage)
 };
 

@@ -23,9 +23,6 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
   static void EffectsOn();
   static void EffectsOff();
 
- protected:
-  void Update() override { HandleInput(); }
-
  private:
   bool isOpen_ = false;  ///< also while a page lies over it
 

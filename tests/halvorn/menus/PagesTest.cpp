@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/input/Input.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
@@ -139,6 +140,26 @@ TEST_F(Pages, WalkThroughWhatCanBeChosen) {
   world.Run(0.2f);
   EXPECT_EQ(page->selected, rows[3]);
   EXPECT_EQ(rows[0]->CurrentState(), SelectionState::Normal);
+  Tap(KeyCode::UpArrow);
+  EXPECT_EQ(page->selected, rows[0]);
+  InputEvents::PointMouse({642, 360 - 300});
+  world.Step();
+  EXPECT_EQ(page->selected, rows[3]);
+
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto push = [&](std::string_view element, float value) {
+    const int id = InputElement::Find(ControllerKind::Joystick, element)->id;
+    InputEvents::Set(pad, id, value);
+    world.Run(0.1f);
+    InputEvents::Set(pad, id, 0);
+    world.Step();
+  };
+  push("Left Stick Y", -1);
+  EXPECT_EQ(page->selected, rows[0]);
+  push("Left Stick Y", 1);
+  push("A", 1);
+  EXPECT_EQ(steps->clicks, 2);
+
   page->selectionLocked = true;
   Tap(KeyCode::UpArrow);
   EXPECT_EQ(page->selected, rows[3]);
@@ -160,7 +181,10 @@ TEST_F(Pages, GiveATakenItemOnce) {
   int offered = 0;
   for (const auto& button : panel->slotButtons) offered += button->gameObject->activeInHierarchy();
   EXPECT_EQ(offered, 4);
-  panel->slotButtons[2]->Choose();
+  world.Run(0.5f);
+  Tap(KeyCode::DownArrow);
+  Tap(KeyCode::DownArrow);
+  Tap(KeyCode::Return);
   EXPECT_EQ(player->GetEquipSlot(2)->heldItem, Ref<WeaponItem>(&beak));
   EXPECT_EQ(holding(), 1);
   EXPECT_TRUE(MenuPage::IsAtRoot());
