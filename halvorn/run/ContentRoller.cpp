@@ -45,7 +45,7 @@ ContentRoller::ContentRoller(int seed, int floor, Ref<FloorDefinition> floorDefi
       floor(floor),
       floorDefinition(floorDefinition),
       content(content),
-      leadFromPool(floorDefinition->leadFromPool) {
+      leadFromPool(floorDefinition->leadFromPool && !content->leadPool.empty()) {
   if (floorDefinition->fixedContent) {
     fixedWeapons = floorDefinition->fixedWeapons;
     fixedItemsA = floorDefinition->fixedItemsA;

@@ -1,6 +1,7 @@
 #include "halvorn/run/ItemRoster.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/level/modules/FixedRoomPlacer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/ModuleIdentity.h"
@@ -10,6 +11,13 @@ namespace halvorn {
 
 DESCRIBE(ItemRoster, FIELDS(rosterModules, actorListA, actorListB, actorListC, mountActorList,
                             primaryItem, itemListA, itemListB, itemListC, itemListD))
+
+void ItemRoster::Awake() {
+  SingletonBehaviour::Awake();
+  if (!rosterModules.empty()) return;
+  for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
+    if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);
+}
 
 std::vector<Ref<WorldItem>> ItemRoster::AllItems() const {
   if (const auto placer = FixedRoomPlacer::Instance()) return {placer->hostItem};

@@ -13,7 +13,7 @@ class WorldItem;
 /// Lists what levels can be made of: rooms, actors and world items.
 class ItemRoster : public SingletonBehaviour<ItemRoster> {
  public:
-  std::vector<Ref<Room>> rosterModules;
+  std::vector<Ref<Room>> rosterModules;  ///< none for all that lie below assets/modules
 
   // Each group of actors has a count of its own in the FloorDefinition.
   std::vector<Ref<ModuleIdentity>> actorListA, actorListB, actorListC;
@@ -25,6 +25,10 @@ class ItemRoster : public SingletonBehaviour<ItemRoster> {
   /// Those that a level may hold.
   std::vector<Ref<WorldItem>> AllItems() const;
 
+ protected:
+  void Awake() override;
+
+ private:
   TYPE(ItemRoster, SingletonBehaviour<ItemRoster>)
 };
 

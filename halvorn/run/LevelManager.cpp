@@ -81,11 +81,12 @@ void LevelManager::MoveToStage() {
 }
 
 void LevelManager::BeginLevel() {
-  const auto map = RunMapManager::Instance();
-  if (!map->baseScene) return Log::Error("A level can't begin without its stage");
-  if (!map->levelScene) return Log::Error("A level can't begin without its scene");
-  levelChoice = map->selectedChoice;
-  MoveToStage();
+  if (const auto map = RunMapManager::Instance()) {
+    if (!map->baseScene) return Log::Error("A level can't begin without its stage");
+    if (!map->levelScene) return Log::Error("A level can't begin without its scene");
+    levelChoice = map->selectedChoice;
+    MoveToStage();
+  }
   GenerateLayout();
   begun = true;
   refreshActivation = true;

@@ -119,7 +119,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Vector3 AverageRoomPosition() const;
   float RemainingTrackedRatio() const;  ///< 1 while no actor is gone, 0 when all are
 
-  /// Both scenes are loaded.
+  /// Its scenes are loaded. Outside a run there are none, and `levelChoice` is set by the caller.
   void BeginLevel();
   /// The level is cleared: the player has won it.
   void AbortLevel();

@@ -211,6 +211,7 @@ void LevelManager::SpawnCategory(int category, Ref<GameObject> prefab, int count
   const auto isHidden = [](const Ref<SpatialGridTag>& point) {
     return point->owner && point->owner->unreached;
   };
+  if (!prefab && count > 0) return Log::Error(Text("There are no things of category ", category));
   for (int i = 0; i < count; ++i) {
     auto places = FindPlaces(objectSpawnPoints, category);
     if (places.empty()) places = FindPlaces(actorSpawnPoints, category);

@@ -74,7 +74,8 @@ class RewardDefinition : public Asset {
   float timeScale = 1;
   float sealingScale = 1;
 
-  std::vector<PaletteEntry> palette;  ///< of its rooms
+  std::string paletteKey;             ///< the colours of the place; empty for the usual ones
+  std::vector<PaletteEntry> palette;  ///< exchanges further ones
 
   const std::string& Id() const { return Name(); }  ///< what saved runs call it
   std::string SceneName() const;

@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/RectTransform.h"
@@ -308,6 +309,7 @@ Routine RunMapManager::SwitchLevelScene() {
   if (levelScene) SceneManager::UnloadSceneAsync(levelScene);
   levelScene = nullptr;
   if (!selectedChoice) co_return;
+  Palette::UseKey(selectedChoice->content->paletteKey);
   const std::string name = selectedChoice->content->SceneName();
   co_await RealSeconds(kCurtainTime);
   SceneManager::LoadScene(name, LoadSceneMode::Additive);

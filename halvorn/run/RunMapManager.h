@@ -46,7 +46,7 @@ struct LayoutIcon {
 /// content, beside whose file it lies.
 class RunMapManager : public SingletonBehaviour<RunMapManager> {
  public:
-  static constexpr const char* kBaseScene = "stage";
+  static constexpr const char* kBaseScene = "levels/stage";
 
   Ref<LevelManager> levelManagerPrefab;
 
