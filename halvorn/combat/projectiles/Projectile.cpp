@@ -13,6 +13,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/ProjectileSpawner.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
@@ -47,6 +48,7 @@ void Projectile::Awake() {
 
 void Projectile::ResetState() {
   flight_ = {};
+  generation = 0;
   transform->SetLocalScale(scale_);
   for (const auto& [own, other] : ignoredPairs_)
     if (own && other) Physics::IgnoreCollision(own, other, false);
@@ -103,7 +105,10 @@ void Projectile::CountAsUse() {
 
 void Projectile::Explode() {
   if (!LevelManager::CanAct()) return;
-  if (const auto blast = weapon_->SpawnDetonationEffect(*transform)) Introduce(*blast);
+  const auto blast = weapon_->SpawnDetonationEffect(*transform);
+  if (!blast) return;
+  Introduce(*blast);
+  SetUpSpawner(*blast);
 }
 
 void Projectile::Expire() {
@@ -139,6 +144,11 @@ void Projectile::Introduce(GameObject& effect) const {
     sink.SetSource(owner_, weapon_);
     sink.SetDirection(Velocity());
   }
+}
+
+/// Lets what it leaves send out its weapon's further shots.
+void Projectile::SetUpSpawner(GameObject& rest) const {
+  if (auto spawner = rest.GetComponent<ProjectileSpawner>()) spawner->Configure(*weapon_, *this);
 }
 
 float Projectile::Damage() const { return (owner_ ? owner_->damageFactor : 1) * weapon_->damage; }
@@ -181,8 +191,9 @@ void Projectile::FixedUpdate() {
   if (const Vector3 velocity = Velocity(); velocity != Vector3::Zero)
     flight_.lastVelocity = velocity;
   if (HasRunOut()) {
-    if (weapon_->expirySpawnPrefab)
-      Instantiate(weapon_->expirySpawnPrefab, transform->Position(), transform->Rotation());
+    if (const auto rest =
+            Instantiate(weapon_->expirySpawnPrefab, transform->Position(), transform->Rotation()))
+      SetUpSpawner(*rest);
     return Expire();
   }
   if (weapon_->projectileGravity != 0)

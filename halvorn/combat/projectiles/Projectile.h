@@ -160,6 +160,7 @@ class Projectile : public Behaviour {
   void ShowHit(bool hurtsBody);
   void IgnoreCollisionWith(Collider& other);
   void Introduce(GameObject& effect) const;
+  void SetUpSpawner(GameObject& rest) const;
 
   Ref<WeaponItem> weapon_;
   Ref<StunnableBody> owner_;

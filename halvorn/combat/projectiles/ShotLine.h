@@ -9,7 +9,8 @@ class LineRenderer;
 
 namespace halvorn {
 
-/// The line that a fast shot draws behind it: its trail. It is also seen when the shot hits at once.
+/// The line that a fast shot draws behind it: its trail. It is also seen when the shot hits at
+/// once.
 class ShotLine : public Behaviour {
  public:
   float time = 0.06f;  ///< seconds by which its end lags behind

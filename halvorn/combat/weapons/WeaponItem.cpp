@@ -1,6 +1,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 
 #include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
@@ -8,7 +9,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -143,9 +144,15 @@ Ref<GameObject> WeaponItem::SpawnHitEffect(const Transform& at) {
 
 Ref<GameObject> WeaponItem::SpawnDetonationEffect(const Transform& at) {
   if (!detonationEffectPrefab) return {};
-  return ObjectPool::SpawnAt(Tinted(detonationEffectPrefab, tintDetonationEffect,
-                                    detonationEffectTint, tintedDetonationEffect_),
-                             at.Position(), at.Rotation());
+  const auto effect = ObjectPool::SpawnAt(Tinted(detonationEffectPrefab, tintDetonationEffect,
+                                                 detonationEffectTint, tintedDetonationEffect_),
+                                          at.Position(), at.Rotation());
+  if (detonationDamage <= 0) return effect;
+  if (auto explosion = effect->GetComponent<Explosion>())
+    explosion->damage = detonationDamage;
+  else
+    Log::Error("Its detonationDamage needs an Explosion on the detonationEffectPrefab", this);
+  return effect;
 }
 
 Ref<GameObject> WeaponItem::SpawnImpactEffect(Vector3 position, Quaternion rotation) {

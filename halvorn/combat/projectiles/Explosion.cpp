@@ -1,0 +1,148 @@
+#include "halvorn/combat/projectiles/Explosion.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/projectiles/HitMarks.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/core/Words.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(Explosion,
+         FIELDS(radius, force, upwardsModifier, damage, distanceFalloff, lineOfSightTest,
+                blastMessageScale, removeComponentOnly, soundEvent, scorchPrefab, effectPrefabs))
+
+void Explosion::OnEnable() {
+  detonated_ = false;
+  instigator_ = {};
+  cause_ = {};
+  responsible_ = {};
+  direction_ = {};
+  NamedHandlerRegistry::Register<void(Ref<Transform>)>(transform, MessageNames::kOwner,
+                                                       Bind<&Explosion::SetOwner>(this));
+}
+
+void Explosion::OnDisable() {
+  NamedHandlerRegistry::Unregister<void(Ref<Transform>)>(transform, MessageNames::kOwner,
+                                                         Bind<&Explosion::SetOwner>(this));
+}
+
+void Explosion::SetSource(Ref<StunnableBody> owner, Ref<WeaponItem> weapon) {
+  instigator_ = owner;
+  cause_ = weapon;
+}
+
+void Explosion::Update() {
+  if (!detonated_) return Detonate();
+  if (removeComponentOnly)
+    Destroy(this);
+  else if (GetComponent<PooledObject>())
+    ObjectPool::DespawnObject(gameObject);
+  else
+    FrameworkUtility::Destroy(gameObject);
+}
+
+void Explosion::Detonate() {
+  detonated_ = true;
+  const Vector3 centre = transform->Position();
+  for (GameObject& effect : Alive(effectPrefabs))
+    ObjectPool::SpawnAt(&effect, centre, transform->Rotation());
+
+  std::vector<Victim> victims;
+  const auto near = Physics::OverlapSphere(centre, radius);
+  for (Collider& collider : Alive(near)) {
+    if (Spares(collider) || IsOccluded(collider)) continue;
+    const float distance = Vector3::Distance(centre, collider.WorldBounds().ClosestPoint(centre));
+    const float strength = distanceFalloff ? 1 - distance / radius : 1;
+    if (strength <= 0) continue;
+    Push(collider, strength);
+    const auto health = HealthComponent::FindFor(&collider);
+    if (!health) continue;
+    const auto known = std::find_if(victims.begin(), victims.end(),
+                                    [&](const Victim& it) { return it.health == health; });
+    if (known == victims.end())
+      victims.push_back({health, strength});
+    else
+      known->strength = Mathf::Max(known->strength, strength);
+  }
+  const Ref<Transform> by = instigator_ ? instigator_->transform : transform;
+  for (const auto& [health, strength] : victims)
+    if (health && health->enabled())
+      health->ApplyDamage({.amount = strength * damage,
+                           .instigator = by,
+                           .source = responsible_ ? responsible_ : transform,
+                           .cause = cause_});
+  LeaveMark();
+  if (!soundEvent.empty()) SoundEventManager::PostEvent(soundEvent, gameObject);
+}
+
+/// Walls, shots that were turned back, and whom it may not or must not hurt.
+bool Explosion::Spares(const Collider& collider) const {
+  constexpr BodyKind kSealedKind{12};  // the player's weapons do nothing to it
+  const GameObject& object = *collider.gameObject;
+  if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
+  const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
+  if (!body) return false;
+  if (body->busyUntil > Time::time) return true;
+  if (!instigator_) return false;
+  if (instigator_->isPlayerBody) return body->kind == kSealedKind;
+  return !instigator_->harmsActors && !body->isPlayerBody;
+}
+
+/// Neither its middle nor its top can be seen from where it blew up.
+bool Explosion::IsOccluded(const Collider& collider) const {
+  if (!lineOfSightTest) return false;
+  const Vector3 centre = transform->Position();
+  const Bounds bounds = collider.WorldBounds();
+  const Vector3 top = Vector3::Up * bounds.extents.y;
+  const auto isSeen = [&](Vector3 point) {
+    const RaycastHit hit = Physics::Raycast(centre, point - centre, radius + 1);
+    return hit.collider == Ref(&collider);
+  };
+  return !isSeen(bounds.center) && !isSeen(bounds.center + top);
+}
+
+void Explosion::Push(Collider& collider, float strength) const {
+  constexpr float kPlayersPush = 0.00004f;  // of the force; he takes it metres a step
+  const Vector3 centre = transform->Position();
+  const auto root = collider.transform->Root();
+  NamedHandlerRegistry::Call<void(float)>(root, PlayerHandler::kShakeHead,
+                                          strength * blastMessageScale);
+  const auto body = collider.AttachedRigidbody();
+  if (!body) {
+    const Vector3 way = (collider.transform->Position() - centre).Normalized();
+    NamedHandlerRegistry::Call<void(Vector3)>(root, PlayerHandler::kPush,
+                                              way * (force * kPlayersPush * strength));
+  } else if (!body->IsKinematic()) {
+    const bool stands = bool(Physics::Raycast(collider.transform->Position(), Vector3::Down, 1));
+    body->AddExplosionForce(force, centre, radius, stands ? upwardsModifier : 0);
+  }
+}
+
+void Explosion::LeaveMark() const {
+  if (!scorchPrefab || GameSettings::Instance()->decalsOff) return;
+  constexpr Vector3 kWays[] = {Vector3::Down,  Vector3::Up,      Vector3::Left,
+                               Vector3::Right, Vector3::Forward, Vector3::Back};
+  const Vector3 start = transform->Position() - direction_ * 0.1f;
+  RaycastHit nearest = Physics::Raycast(start, direction_, radius, kSolidLayers);
+  for (const Vector3 way : kWays)
+    if (const RaycastHit hit = Physics::Raycast(start, way, radius, kSolidLayers);
+        hit && (!nearest || hit.distance < nearest.distance))
+      nearest = hit;
+  if (nearest) HitMarks::Leave(scorchPrefab, nearest.point, nearest.normal, nearest.transform);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "halvorn/combat/projectiles/Projectile.h"
+
+namespace halvorn {
+
+class HealthComponent;
+
+/// A blast: in its first frame it pushes and hurts whatever is near, then its object is gone. Whose
+/// it is must be told before that.
+class Explosion : public Behaviour, public ProjectileSourceSink {
+ public:
+  float radius = 15;             ///< metres
+  float force = 1000;            ///< newtons, for a step of physics
+  float upwardsModifier = 10;    ///< metres that it seems to come from below, for what stands
+  float damage = 10;             ///< hit points in its middle
+  bool distanceFalloff = false;  ///< weaker towards its edge
+  bool lineOfSightTest = false;  ///< walls protect
+  float blastMessageScale = 1;   ///< on how much the player's head shakes
+  bool removeComponentOnly = false;
+  std::string soundEvent;
+  Ref<GameObject> scorchPrefab;  ///< on the nearest wall or floor
+  std::vector<Ref<GameObject>> effectPrefabs;
+
+  void SetSource(Ref<StunnableBody> owner, Ref<WeaponItem> weapon) override;
+  void SetDirection(Vector3 velocity) override { direction_ = velocity.Normalized(); }
+  void Detonate();
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+  void Update() override;
+
+ private:
+  /// Takes one hit, however many of its colliders are near.
+  struct Victim {
+    Ref<HealthComponent> health;
+    float strength;  ///< 0 to 1
+  };
+
+  void SetOwner(Ref<Transform> owner) { responsible_ = owner; }
+  bool Spares(const Collider& collider) const;
+  bool IsOccluded(const Collider& collider) const;
+  void Push(Collider& collider, float strength) const;
+  void LeaveMark() const;
+
+  Ref<StunnableBody> instigator_;
+  Ref<WeaponItem> cause_;
+  Ref<Transform> responsible_;  ///< what brought it here, if it has said so
+  Vector3 direction_;
+  bool detonated_ = false;
+
+  TYPE(Explosion, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,92 @@
+#include "halvorn/combat/projectiles/Explosion.h"
+
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/ProjectileSpawner.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Blast : public Arena {
+ protected:
+  Ref<DamageableBody> Target(Vector3 center) {
+    const auto box = Box(center, Vector3::One);
+    box->gameObject->layer = Layer::Actor;
+    const auto body = box->gameObject->AddComponent<DamageableBody>();
+    body->health = body->maxHealth = 100;
+    return body;
+  }
+  Ref<Explosion> Explode(Vector3 at, Ref<StunnableBody> by = {}) {
+    const auto blast = ObjectPool::SpawnComponentAt<Explosion>(prefab, at, Quaternion::Identity);
+    blast->SetSource(by, {});
+    world.Run(0.1f);
+    return blast;
+  }
+
+  Ref<GameObject> prefab = [] {
+    const auto prefab = GameObject::CreatePrefab("Blast");
+    const auto blast = prefab->AddComponent<Explosion>();
+    blast->radius = 10;
+    blast->damage = 10;
+    blast->distanceFalloff = true;
+    return prefab;
+  }();
+};
+
+TEST_F(Blast, HurtsEverybodyOnceAndTheNearMost) {
+  const auto near = Target({0, 5, 22.5f}), far = Target({0, 5, 28.5f}), beyond = Target({0, 5, 40});
+  Box({0, 5, 24}, Vector3::One)->transform->SetParent(near->transform);  // another part of it
+  const auto first = Explode({0, 5, 20});
+  EXPECT_NEAR(near->health, 92, 0.01f);
+  EXPECT_NEAR(far->health, 98, 0.01f);
+  EXPECT_EQ(beyond->health, 100);
+  EXPECT_EQ(Explode({0, 5, 20}), first) << "the pool gives it out again,";
+  EXPECT_NEAR(near->health, 84, 0.01f) << "and it is no dud";
+}
+
+TEST_F(Blast, SparesWhomItMust) {
+  const auto shielded = Target({0, 5, 25}), gunner = Target({5, 5, 20}),
+             friendOfHis = Target({0, 5, 15});
+  const auto body = gunner->gameObject->AddComponent<StunnableBody>();
+  friendOfHis->gameObject->AddComponent<StunnableBody>();
+  prefab->GetComponent<Explosion>()->lineOfSightTest = true;
+  Box({0, 5, 23}, {8, 8, 0.5f});
+  Explode({0, 5, 20}, body);
+  EXPECT_EQ(shielded->health, 100);
+  EXPECT_LT(gunner->health, 100);
+  EXPECT_LT(friendOfHis->health, 100);
+
+  body->harmsActors = false;
+  gunner->health = friendOfHis->health = 100;
+  Explode({0, 5, 20}, body);
+  EXPECT_EQ(gunner->health, 100);
+  EXPECT_EQ(friendOfHis->health, 100);
+}
+
+TEST_F(Blast, SendsOutShotsThatDoSoOnlyThreeTimes) {
+  const Ref<WeaponItem> weapon = new WeaponItem;
+  weapon->projectilePrefab = GameObject::CreatePrefab("Shot");
+  weapon->projectilePrefab->AddComponent<Projectile>();
+  weapon->detonationEffectPrefab = GameObject::CreatePrefab("Rest");
+  weapon->detonationEffectPrefab->AddComponent<ProjectileSpawner>();
+  weapon->projectileSpeed = 1;
+  weapon->projectileNoGravity = weapon->splits = true;
+  weapon->splitWeapon = weapon;
+  weapon->splitCount = 3;
+
+  const auto shot = ObjectPool::SpawnComponent<Projectile>(weapon->projectilePrefab);
+  shot->transform->SetPosition({0, 50, 0});
+  shot->Setup(weapon, {});
+  shot->Launch();
+  for (const std::size_t expected : {3, 9, 27, 0}) {
+    const auto all = Object::FindObjectsOfType<Projectile>();
+    for (Projectile& each : Alive(all)) each.Expire();
+    world.Run(0.1f);
+    EXPECT_EQ(Object::FindObjectsOfType<Projectile>().size(), expected);
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
