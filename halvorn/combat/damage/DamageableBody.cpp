@@ -34,7 +34,7 @@ DESCRIBE(DamageableBody,
                 deathEffectPrefab, revealOnBreak, revealChances, spawnChances, hideOnBreak,
                 destroyWithBody, destroyComponentsWithBody, tintGroup))
 
-constexpr std::string_view kHurtSound = "Hurt";
+constexpr std::string_view kHurtSound = "Body_Hurt";
 constexpr float kFadeTime = 0.3f;  // seconds from a dark flash back to its own colours
 
 /// Calls all, also if one of them adds another.

@@ -29,7 +29,7 @@ DESCRIBE(InteractableDevice,
                 closeSoundEvent, promptSuppressed, fixedState, neverSealed, normalLook, lockedLook,
                 spentLook, frames, signs, highlightRenderer, mapIcon, linkedObject,
                 restoreLinkedOnActivate, linkedBehaviour, extraBehaviours),
-         CALLS(ShowPrompt, Deny, CloseNow))
+         CALLS(ShowPrompt, Deny, ShowLocked, ShowSpent, ShowNormal, CloseNow))
 
 constexpr std::string_view kTexts = "Hud";
 constexpr float kUnlockPause = 2;  // seconds from the key to the opening
@@ -57,6 +57,11 @@ void InteractableDevice::Awake() {
   Block(false);
   navNode = GetComponentInChildren<NavNode>();
   if (navNode) navNode->device = this;
+}
+
+void InteractableDevice::Start() {
+  const bool isOpen = !usable_ && !opening_;
+  if (isOpen && animator_) animator_->Play("Opening", 0, 1);
 }
 
 void InteractableDevice::OnDestroy() {

@@ -30,7 +30,7 @@ struct DeviceLook {
 /// after he has left. An alert locks it. A sealed one takes a key: its AimProbe calls ShowPrompt
 /// and, for the button, Deny.
 ///
-/// Its animator has the states Closed, Opening, Open and Closing.
+/// Its animator has the states Opening and Closing.
 class InteractableDevice : public Behaviour {
  public:
   int deviceType = 0;  ///< 0 leads from room to room, 2 outside; 1 is none, but a piece of wall
@@ -83,6 +83,7 @@ class InteractableDevice : public Behaviour {
 
  protected:
   void Awake() override;
+  void Start() override;
   void Update() override;
   void OnDestroy() override;
 

@@ -25,7 +25,7 @@
 namespace halvorn {
 
 DESCRIBE(ItemDisplayStand, FIELDS(kind, modelParent, placeholder, removeOnTake, colourRenderer,
-                                  idleColour, usedColour, materialRoot, usedMaterial))
+                                  idleColour, usedColour, materialRoot, usedMaterial, weapon, statItem))
 
 constexpr std::string_view kTexts = "Hud";
 
@@ -38,6 +38,12 @@ void ItemDisplayStand::Awake() {
 void ItemDisplayStand::SetColour(Color colour) {
   if (!colourRenderer) return;
   for (const auto& material : colourRenderer->materials()) material->SetColor(colour);
+}
+
+void ItemDisplayStand::Start() {
+  if (model_) return;
+  if (weapon) return ShowItem(weapon);
+  if (statItem) ShowStatItem(statItem);
 }
 
 // ---- What it offers ----------------------------------------------------------------------------

@@ -32,6 +32,7 @@ class ItemDisplayStand : public AnimatedSwitchable {
   Ref<GameObject> materialRoot;  ///< all below it goes dark with its use
   Ref<Material> usedMaterial;
 
+  // What it offers; at most one of them.
   Ref<WeaponItem> weapon;
   Ref<StatModifierDefinition> statItem;
 
@@ -52,6 +53,7 @@ class ItemDisplayStand : public AnimatedSwitchable {
 
  protected:
   void Awake() override;
+  void Start() override;
 
  private:
   void Show(Ref<GameObject> prefab, std::string_view name);
