@@ -125,7 +125,8 @@ void PlayerCharacter::Update() {
   UpdateLastStand();
   UpdateCurrentArea();
   if (runMode) UpdateMovement();
-  if (IsDead()) return;
+  if (std::exchange(seenDead_, IsDead()) != seenDead_) ShowWeapons(!seenDead_ && !weaponsDisabled);
+  if (seenDead_) return;
 
   const Vector3 velocity = motor->Velocity();
   if (jetEffectRoot && velocity.SqrMagnitude() > 0.01f)

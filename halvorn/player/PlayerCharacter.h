@@ -274,6 +274,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void AddToThrottle(Vector3 push);
   Routine BlurWhileTeleporting();
 
+  void ShowWeapons(bool shown);
   void TakeLoadout();
   void RestoreLoadout(const RunRecord& run);
   void TakeStartingItems();
@@ -304,6 +305,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   // What holds him; see RefreshControl.
   bool controlLocked_ = false, viewHeld_ = false, menuOpen_ = false, suspended_ = false;
   bool weaponsDisabledByLock_ = false;
+  bool seenDead_ = false;
 
   bool loadoutTaken_ = false;
   std::vector<Ref<InteractableDevice>> trackedDevices_;

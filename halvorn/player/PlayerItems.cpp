@@ -6,6 +6,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/level/rooms/Room.h"
@@ -257,16 +258,25 @@ void PlayerCharacter::AssignDefaultSlotItems() {
 
 // ---- Weapons on and off ------------------------------------------------------------------------
 
+void PlayerCharacter::ShowWeapons(bool shown) {
+  for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponBase>())
+    weapon->SetShown(shown);
+}
+
 void PlayerCharacter::DisableWeapons() {
   if (std::exchange(weaponsDisabled, true)) return;
+  ShowWeapons(false);
   PostItemSounds();
 }
 
 void PlayerCharacter::EnableWeapons() {
-  if (!outOfPlay) weaponsDisabled = false;
+  if (weaponsDisabled && !outOfPlay) ResetWeaponsFlag();
 }
 
-void PlayerCharacter::ResetWeaponsFlag() { weaponsDisabled = false; }
+void PlayerCharacter::ResetWeaponsFlag() {
+  weaponsDisabled = false;
+  ShowWeapons(true);
+}
 
 /// Lets what they sound like come to its end.
 void PlayerCharacter::PostItemSounds() {

@@ -1,0 +1,73 @@
+#include "halvorn/hud/prompts/AimProbe.h"
+
+#include "engine/base/Log.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Probe : public Arena {
+ protected:
+  struct Witness : Tracked {
+    int uses = 0, holds = 0, idles = 0, hidden = 0;
+    void Use() { ++uses; }
+    void Hold() { ++holds; }
+    void Idle() { ++idles; }
+    void Hide() { ++hidden; }
+  };
+
+  Ref<AimProbe> Thing(Vector3 at) {
+    auto probe = world.Create<AimProbe>(at);
+    probe->onUse.AddListener(Bind<&Witness::Use>(&witness));
+    probe->onHold.AddListener(Bind<&Witness::Hold>(&witness));
+    probe->onIdle.AddListener(Bind<&Witness::Idle>(&witness));
+    probe->onHidden.AddListener(Bind<&Witness::Hide>(&witness));
+    return probe;
+  }
+
+  Witness witness;
+};
+
+TEST_F(Probe, WorksForWhoIsNearAndLooks) {
+  const float eye = player->cameraRig->transform->Position().y;
+  auto probe = Thing({0, eye, 5});
+  struct Case {
+    const char* what;
+    Vector3 at;
+    bool works;
+  };
+  for (const auto& [what, at, works] : {Case{"before him", {0, eye, 5}, true},
+                                        {"too far", {0, eye, 9}, false},
+                                        {"at his side", {5, eye, 0}, false},
+                                        {"so near that he needn't look", {1, eye, 0}, true}}) {
+    probe->nearRange = 2;
+    probe->transform->SetPosition(at);
+    world.Run(0.1f);
+    EXPECT_EQ(probe->IsActive(), works) << what;
+  }
+  probe->transform->SetPosition({0, eye, 5});
+  world.Run(0.1f);
+  Box({0, 2, 3}, {4, 4, 0.2f});
+  world.Run(0.1f);
+  EXPECT_FALSE(probe->IsActive()) << "behind a wall";
+}
+
+TEST_F(Probe, UsesOneThingWithEachPress) {
+  const float eye = player->cameraRig->transform->Position().y;
+  Thing({0, eye, 4});
+  Thing({0.5f, eye, 4});
+  world.Run(0.1f);
+  EXPECT_EQ(witness.uses, 0);
+  EXPECT_GT(witness.idles, 0);
+  InputEvents::SetAction("Interact");
+  world.Run(0.5f);
+  EXPECT_EQ(witness.uses, 1);
+  EXPECT_GT(witness.holds, 10);
+  InputEvents::SetAction("Interact", 0);
+  player->motor->SetPosition({0, 0.1f, -20});
+  world.Run(0.1f);
+  EXPECT_EQ(witness.hidden, 2);
+}
+
+}  // namespace
+}  // namespace halvorn

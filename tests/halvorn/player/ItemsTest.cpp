@@ -1,0 +1,86 @@
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// What the player carries.
+class Items : public Arena {
+ protected:
+  Ref<WeaponItem> Weapon(float ammo) {
+    Ref<WeaponItem> weapon = new WeaponItem;
+    weapon->statBase = ammo;
+    weapon->ammoPerShot = 1;
+    return weapon;
+  }
+};
+
+TEST_F(Items, GoWhereNothingIsOrWhatIsUsedUp) {
+  const int taken = static_cast<int>(player->characterDefinition->startingItems.size());
+  std::vector<Ref<WeaponItem>> weapons;
+  for (int place = taken + 1; place <= 4; ++place) {
+    weapons.push_back(Weapon(5));
+    EXPECT_EQ(player->AcquireItem(weapons.back()), place);
+  }
+  const auto more = Weapon(3);
+  EXPECT_EQ(player->GrantItem(more), -1) << "all hands are full";
+  EXPECT_EQ(player->AcquireItem(weapons.front()), taken + 1) << "more shots for it";
+  EXPECT_EQ(player->GetEquipSlot(taken)->ammo, 10);
+
+  player->GetEquipSlot(3)->SetAmmo(0);
+  EXPECT_EQ(player->AcquireItem(more), 4);
+  EXPECT_EQ(player->GetEquipSlot(3)->heldItem, more);
+  EXPECT_TRUE(player->SequenceContains(more));
+  EXPECT_FALSE(player->SequenceContains(weapons.back()));
+  EXPECT_EQ(player->GetOwnSequence().size(), 4u);
+}
+
+TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
+  Ref<StatModifierDefinition> gadget = new StatModifierDefinition;
+  gadget->statFlag = true;
+  gadget->damageBonus = 0.5f;
+  gadget->hitPointBonus = 4;
+  gadget->noiseReduction = 1;
+  player->RemoveCarriedItem(gadget);  // which he hasn't got
+  EXPECT_EQ(player->body->damageFactor, 1);
+
+  EXPECT_EQ(player->AcquireItem(gadget), 1);
+  EXPECT_EQ(player->GetItemAt(0)->HeldGadget(), gadget);
+  EXPECT_EQ(player->body->damageFactor, 1.5f);
+  EXPECT_EQ(player->damageHandler->maxHealth, 14);
+  EXPECT_EQ(player->NoiseFactor(), 0);
+
+  player->RemoveCarriedItem(gadget);
+  EXPECT_FALSE(player->GetItemAt(0));
+  EXPECT_EQ(player->body->damageFactor, 1);
+  EXPECT_EQ(player->damageHandler->maxHealth, 10);
+  EXPECT_EQ(player->NoiseFactor(), 1);
+}
+
+TEST_F(Items, KeepTheRoomsAwakeBehindDoorsThatHeUses) {
+  auto here = world.Create<Room>(), there = world.Create<Room>();
+  here->dormant = there->dormant = true;
+  std::vector<Ref<InteractableDevice>> doors;
+  for (int i = 0; i < 2; ++i) {
+    doors.push_back(world.Create<InteractableDevice>());
+    doors.back()->rooms = {there};
+    player->RegisterTrackedObject(doors.back());
+    player->RegisterTrackedObject(doors.back());
+  }
+  EXPECT_FALSE(there->dormant);
+  EXPECT_TRUE(here->dormant);
+  player->UnregisterTrackedObject(doors[0]);
+  EXPECT_FALSE(there->dormant);
+  player->UnregisterTrackedObject(doors[1]);
+  EXPECT_TRUE(there->dormant);
+}
+
+}  // namespace
+}  // namespace halvorn
