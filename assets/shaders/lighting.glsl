@@ -14,13 +14,26 @@ layout(std140, binding = 1) uniform LightBlock {
   vec4 hazeStart;     // the colour of near air, as seen on the screen; w: where it changes no more
   vec4 hazeChange;    // in a metre
   vec4 hazeBend[3];   // how that changes on the way, and from which distance
-  vec4 air;           // 1 / distance of the haze, more near the ground, what it leaves of glow
+  vec4 air;           // 1 / distance of the haze, more near the ground, what it leaves of glow;
+                      // w: 1 / width of a lit and a dark band of sunlight
   vec4 toFill;        // a second sun
   vec4 fillColor;
+  vec4 beamColor;     // light that the sun's beams add in a metre of air
 };
 
 uniform sampler2DArrayShadow sunShadows;
-uniform sampler2D occlusionTexture;
+uniform sampler2D occlusionTexture;  // how dark corners are, and how far away
+
+// Its pixels are four times as large as the picture's: only those of the same surface count.
+float OcclusionAt(vec2 at, float distance, float slope) {
+  vec2 pixel = at * textureSize(occlusionTexture, 0) - 0.5, part = fract(pixel);
+  vec2 corner = (pixel - part + 1) / textureSize(occlusionTexture, 0);
+  vec4 dark = textureGather(occlusionTexture, corner, 0);
+  vec4 away = abs(textureGather(occlusionTexture, corner, 1) - distance);
+  vec4 share = vec4(1 - part.x, part.x, part.x, 1 - part.x) * vec4(part.yy, 1 - part.yy);
+  share *= clamp(2 - away / (0.01 * distance + 4 * slope), 0.001, 1);
+  return dot(share, dark) / dot(share, vec4(1));
+}
 
 // Masked branches cost as much as taken ones, so what is rarely needed has a word of its own.
 #keywords SUN_COOKIE LAMP LAMP_SHADOWS LAMP_COOKIE
@@ -35,7 +48,29 @@ vec3 OnSun(vec3 place) {
   return vec3(dot(sunAcross, at), dot(sunUp, at), dot(sunDepth, at));
 }
 
-// 1 in the sun, 0 in shadow. Surfaces keep `off` their own shadow by a share of a map.
+// The sun comes in bands that lie over the whole level, whichever rooms are there. `place` is as
+// the sun sees it, whose maps are turned by 32 degrees.
+float AcrossSunBands(vec2 place) { return dot(place, vec2(-0.53, 0.848)) * air.w; }
+float SunBandAt(float across, float softness) {
+  return clamp((abs(fract(across) - 0.5) - 0.25) / max(softness, 1e-5) + 0.5, 0, 1);
+}
+
+// What the air adds between the eye and a place: the bands seen from the side.
+float SunBandsUpTo(float across) {
+  float part = fract(across);
+  return 0.5 * floor(across) + min(part, 0.25) + max(part - 0.75, 0);
+}
+vec3 BeamsBefore(vec3 way, float distance, vec2 onSun) {
+  float start = AcrossSunBands(sunEye.xy), end = AcrossSunBands(onSun);
+  float soft = end > start ? 0.01 : -0.01;
+  float lit = (SunBandsUpTo(end + soft) - SunBandsUpTo(start - soft)) / (end - start + 2 * soft);
+  const float g = 0.35;  // scattered forwards; less of what is far arrives
+  float turn = inversesqrt(1 + g * g - 2 * g * dot(way, toSun.xyz));
+  float phase = (1 - g * g) * turn * turn * turn;
+  return beamColor.rgb * (lit * phase * distance / (1 + 0.007 * distance));
+}
+
+// 1 in the sun, 0 in shadow. Surfaces keep `off` their own shadow, more where maps are coarser.
 float SunAt(vec3 place, vec2 off) {
   vec2 away = abs(place.xy - sunEye.xy);
   float distance = max(away.x, away.y);
@@ -43,6 +78,7 @@ float SunAt(vec3 place, vec2 off) {
   for (int i = 2; i >= 0; --i)  // the finest one that reaches there
     map = distance < sunReach[i] ? vec2(sunScale[i], i) : map;
   float depth = distance < sunReach.w ? place.z : 0;  // lit where none does
+  off *= max(distance, sunReach.x / 3) * map.x;
 
   // Four pixels around the place are mostly alike. Where they aren't, the mean of 16 is made
   // sharp again, which leaves a smooth edge instead of their steps.
@@ -81,11 +117,6 @@ uniform vec4 lampPlace;   // w: 1 for a spot
 uniform vec4 lampColor;   // w: 1 / range
 uniform vec4 lampWay;     // w: cosine of the cone
 uniform vec4 lampShadow;  // sharpness of the cone, the first map, strength and bias of the shadow
-uniform vec4 lampLow, lampHigh;  // the box that it lights
-
-bool LampReaches(vec3 place) {
-  return all(greaterThan(place, lampLow.xyz)) && all(lessThan(place, lampHigh.xyz));
-}
 #ifdef LAMP_SHADOWS
 uniform sampler2DArrayShadow lampShadows;
 uniform mat4 lampMatrix[6];

@@ -12,5 +12,6 @@ void main() {
 #fragment
 void main() {
   vec3 way = normalize(surface.position - cameraPosition.xyz);
-  result = vec4(air.x > 0 ? HazeColor(160, max(way.y, 0) * 160) : ambientSky.rgb, 1);
+  vec3 color = air.x > 0 ? HazeColor(160, max(way.y, 0) * 160) : ambientSky.rgb;
+  result = vec4(color + BeamsBefore(way, 160, OnSun(cameraPosition.xyz + way * 160).xy), 1);
 }

@@ -37,6 +37,10 @@ vec3 NormalToWorld(vec3 n) {  // right for uneven and mirrored scales too
   if (dot(row0.xyz, x) < 0) n = -n;
   return normalize(vec3(dot(x, n), dot(y, n), dot(z, n)));
 }
+#ifdef LAMP
+uniform vec4 lampLow, lampHigh;  // the box that the lamp reaches: nothing else is drawn
+out float gl_ClipDistance[6];
+#endif
 void PlaceSurface(vec3 place, vec3 normal) {
   surface.position = ToWorld(place);
   surface.normal = NormalToWorld(normal);
@@ -44,6 +48,12 @@ void PlaceSurface(vec3 place, vec3 normal) {
   surface.color = vec4(ToLight(vertexColor.rgb), vertexColor.a);
   surface.shadeless = objectFlags;
   gl_Position = viewProjection * vec4(surface.position, 1);
+#ifdef LAMP
+  for (int i = 0; i < 3; ++i) {
+    gl_ClipDistance[i] = surface.position[i] - lampLow[i];
+    gl_ClipDistance[i + 3] = lampHigh[i] - surface.position[i];
+  }
+#endif
 }
 #ifndef OWN_VERTEX
 void main() { PlaceSurface(vertexPosition, vertexNormal); }

@@ -9,9 +9,10 @@
 namespace engine {
 
 ENUM(CameraClearFlags, Skybox, SolidColor, Depth, Nothing)
-DESCRIBE(Camera, FIELDS(fieldOfView, nearClipPlane, farClipPlane, orthographic, orthographicSize,
-                        depth, cullingMask, clearFlags, backgroundColor, rect, targetTexture,
-                        depthTextureMode, allowHDR, useEnvironment, beamDivisor),
+DESCRIBE(Camera,
+         FIELDS(fieldOfView, nearClipPlane, farClipPlane, orthographic, orthographicSize, depth,
+                cullingMask, clearFlags, backgroundColor, rect, targetTexture, depthTextureMode,
+                allowHDR, useEnvironment, showsBeams),
          CALLS(LookFrom, LookFromPlayer))
 
 static std::vector<Camera*> enabledOnes;  // in order of enabling

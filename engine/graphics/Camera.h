@@ -63,7 +63,7 @@ class Camera : public Behaviour {
   int depthTextureMode = DepthTextureMode::None;
   bool allowHDR = true;        ///< off: no light brighter than white, no glow
   bool useEnvironment = true;  ///< off: no haze, beams, tone curve or vignette, as maps want it
-  int beamDivisor = 4;         ///< beams are worked out at 1/n of the picture's size; 0 for none
+  bool showsBeams = true;      ///< of sunlight in the air
 
   /// The enabled one tagged MainCamera that awoke first; may be none.
   static Ref<Camera> main();

@@ -5,6 +5,7 @@
 
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Frame.h"
@@ -44,7 +45,8 @@ static Json WriteRange(const ValueRange& range) {
   return Json::List({double(range.min), double(range.max)});
 }
 static void ReadColors(JsonReader& reader, const Json& from, ColorRange& range) {
-  const bool two = from.shape == Json::kList && from.items.size() == 2;
+  const bool two = from.shape == Json::kList && from.items.size() == 2 &&
+                   from.items[1].shape != Json::kNumber && from.items[1].shape != Json::kInteger;
   reader.Read(two ? from.items[0] : from, range.min);
   reader.Read(two ? from.items[1] : from, range.max);
 }
@@ -53,6 +55,12 @@ static Json WriteColors(const ColorRange& range) {
 }
 static const bool spelled = SpellAs<ValueRange, &ReadRange, &WriteRange>() &&
                             SpellAs<ColorRange, &ReadColors, &WriteColors>();
+
+static void PaintColors(const Palette::Exchange& exchange, ColorRange& range) {
+  Palette::Apply(exchange, range.min);
+  Palette::Apply(exchange, range.max);
+}
+static const bool painted = Palette::PaintsIn<ColorRange, &PaintColors>();
 
 static Static<std::vector<Ref<ParticleSystem>>> systems;
 static Static<int> seeds;

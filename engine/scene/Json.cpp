@@ -374,12 +374,19 @@ void JsonReader::ReadFields(const Json& from, const std::vector<Field>& fields, 
   for (const Json& item : from.items) ReadField(item, fields, owner, ownerName);
 }
 
+static std::string ListOf(const std::vector<Field>& fields) {
+  std::string list;
+  for (const Field& field : fields) list += Text(list.empty() ? "" : ", ", field.name);
+  return list.empty() ? "none" : list;
+}
+
 void JsonReader::ReadField(const Json& from, const std::vector<Field>& fields, void* owner,
                            std::string_view ownerName) {
   const auto field = std::find_if(fields.rbegin(), fields.rend(),
                                   [&](const Field& field) { return field.name == from.key; });
   if (field != fields.rend()) return ReadMember(from, *field, owner);
-  MeetUnknown(JsonError(from, Text(ownerName, " has no field \"", from.key, '"')));
+  MeetUnknown(JsonError(
+      from, Text(ownerName, " has no field \"", from.key, "\"; it has ", ListOf(fields))));
 }
 
 void JsonReader::ReadMember(const Json& from, const Field& field, void* owner) {
@@ -474,12 +481,21 @@ Json ToJson(const std::vector<Field>& fields, const void* owner) {
 
 namespace {
 
+bool (*findColor)(std::string_view name, Color& color) = nullptr;
+
 void ReadColor(JsonReader& reader, const Json& from, Color& color) {
   if (from.shape == Json::kText && Color::TryParse(from.text.c_str(), color)) return;
+  if (from.shape == Json::kText && findColor && findColor(from.text, color)) return;
+  if (from.shape == Json::kList && from.items.size() == 2 && from.items[0].shape == Json::kText) {
+    ReadColor(reader, from.items[0], color);
+    return reader.Read(from.items[1], color.a);
+  }
   std::vector<float> parts;
   if (from.shape == Json::kList) reader.Read(from, parts);
   if (parts.size() != 3 && parts.size() != 4)
-    Refuse(from, "a colour: \"#RRGGBB\", [red, green, blue] or [red, green, blue, opacity]");
+    Refuse(from,
+           "a colour: a name of the palette, \"#RRGGBB\", either of them with its opacity in a "
+           "list, [red, green, blue] or [red, green, blue, opacity]");
   color = {parts[0], parts[1], parts[2], parts.size() == 4 ? parts[3] : 1};
 }
 Json WriteColor(const Color& color) { return ToJson(KindOf<Vector4>(), &color); }
@@ -500,4 +516,9 @@ const bool spelled = SpellAs<Color, &ReadColor, &WriteColor>() &&
                      SpellAs<Quaternion, &ReadQuaternion, &WriteQuaternion>();
 
 }  // namespace
+bool NameColors(bool (*find)(std::string_view name, Color& color)) {
+  findColor = find;
+  return true;
+}
+
 }  // namespace engine

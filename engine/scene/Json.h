@@ -131,4 +131,7 @@ bool SpellAs() {
       [](const void* value) { return write(*static_cast<const T*>(value)); });
 }
 
+/// Lets colours be written by name; whoever knows the names says so once, from a static.
+bool NameColors(bool (*find)(std::string_view name, Color& color));
+
 }  // namespace engine

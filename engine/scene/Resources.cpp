@@ -14,6 +14,7 @@
 #include "engine/scene/Component.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/ObjectReader.h"
+#include "engine/scene/Transform.h"
 
 namespace engine {
 namespace {
@@ -258,6 +259,22 @@ std::vector<std::string> Resources::Names(const std::type_info& type, std::strin
         names.push_back(std::move(name));
   }
   return names;
+}
+
+static void AddTree(GameObject& root, std::vector<Ref<Object>>& to) {
+  for (Component* component : root.Components()) to.push_back(component);
+  for (Transform* child : root.transform->Children()) AddTree(*child->gameObject, to);
+}
+
+std::vector<Ref<Object>> Resources::Loaded() {
+  std::vector<Ref<Object>> loaded;
+  for (const auto& [path, entry] : entries) {
+    if (auto* prefab = dynamic_cast<GameObject*>(entry.object.Get()))
+      AddTree(*prefab, loaded);
+    else if (entry.object)
+      loaded.push_back(entry.object);
+  }
+  return loaded;
 }
 
 std::string Resources::NameOf(const Object& asset) {

@@ -66,6 +66,9 @@ class Resources {
   }
   static Ref<Object> StandIn(const std::type_info& type);  ///< may be none
 
+  /// Every asset there is from files, and every object and component of the prefabs.
+  static std::vector<Ref<Object>> Loaded();
+
   /// The name that Load knows an asset or a prefab by; empty when it was made in code.
   static std::string NameOf(const Object& asset);
 

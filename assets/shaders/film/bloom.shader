@@ -3,6 +3,8 @@
 
 uniform float threshold = 0.9;
 uniform vec4 glowColor = vec4(1);
+uniform sampler2D ownTexture;
+uniform vec4 ownTextureTexel;
 
 vec3 Look(vec2 pixels) { return texture(mainTexture, uv + pixels * mainTextureTexel.xy).rgb; }
 
@@ -28,9 +30,13 @@ void main() { result = vec4(Around(2), 1); }
 #pass larger blend=add
 void main() { result = vec4(Around(1) * 0.7, 1); }
 
-#pass largest blend=add
+#pass largest, with the light that it lies around
 void main() {
-  const float a = 0.75;
-  vec3 sum = Look(vec2(-a, -a)) + Look(vec2(a, -a)) + Look(vec2(-a, a)) + Look(vec2(a, a));
-  result = vec4(sum / 4 * 0.7, 1);
+  vec3 sum = vec3(0), own = vec3(0);
+  for (int i = 0; i < 4; ++i) {  // between pixels: each look takes in four
+    vec2 corner = vec2(i & 1, i >> 1) * 2 - 1;
+    sum += Look(corner * 0.75);
+    own += texture(ownTexture, uv + corner * 0.5 * ownTextureTexel.xy).rgb;
+  }
+  result = vec4(sum / 4 * 0.7 + own / 4, 1);
 }

@@ -63,8 +63,8 @@ void main() {
   // Less than one step of the screen, so that soft changes show no bands.
   float noise = fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
   color += (noise - 0.5) / 255;
-#ifdef SMOOTHED  // the next pass wants to know how bright it is
-  result = vec4(color, dot(color, vec3(0.3, 0.59, 0.11)));
+#ifdef SMOOTHED  // the next pass looks for edges in one number, in which red and purple differ too
+  result = vec4(color, dot(color, vec3(0.7, 0.6, -0.3)) / 1.6 + 0.19);
 #else
   result = vec4(color, source.a);
 #endif

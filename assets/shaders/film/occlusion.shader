@@ -45,7 +45,7 @@ void main() {
     hidden += max(dot(normal, other) * closeness - 0.08, 0) * max(1 - 1 / (closeness * reach), 0);
     way = next * way;
   }
-  result = vec4(clamp(1 - hidden * 2.7 / kLooks, 0, 1), place.z, 0, 0);
+  result = vec4(clamp(1 - hidden * 2.7 / kLooks, 0, 1), length(place), 0, 0);
 }
 
 // Mixes the looks of a block where they belong to the same surface.
@@ -68,5 +68,5 @@ void main() {
     sum += dot(light[i], same);
     count += dot(same, vec4(1));
   }
-  result = vec4(pow(sum / count, power));
+  result = vec4(pow(sum / count, power), own, 0, 0);
 }

@@ -2,7 +2,7 @@
 // mix with those across it the more the nearer that is.
 #include "effect.glsl"
 
-// The brightness of a pixel, which is its alpha, and of those around it.
+// The shade of a pixel, which is its alpha, and of those around it.
 struct Cross {
   float middle, left, right, up, down;
 };
@@ -25,7 +25,7 @@ void main() {
   Cross at = Look();
   float low = min(at.middle, min(min(at.left, at.right), min(at.up, at.down)));
   float high = max(at.middle, max(max(at.left, at.right), max(at.up, at.down)));
-  gl_FragDepth = high - low > max(0.04, high * 0.125) ? 0 : 1;
+  gl_FragDepth = high - low > 0.03 ? 0 : 1;
 }
 
 #pass edges depth=greater

@@ -164,6 +164,7 @@ class OpenGLDevice : public Device {
   Ref<Shader> loud_;           ///< ends with the game that it was made in
   std::uint64_t globals_ = 0;  ///< goes up whenever shared values may have changed
   const Program* last_ = nullptr;
+  bool isCut_ = false;  ///< draws end at the box that a lamp reaches
 };
 
 constexpr std::size_t kStreamed = 1 << 17;  // instances
@@ -423,7 +424,16 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
   SetState(state);
   // A lamp takes the picture's alpha away where it has shone, so that nothing behind the visible
   // face or in one plane with it adds its light too. CommandBuffer's Clear puts it back.
-  if (isLamp) glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_ZERO);
+  if (isLamp) {
+    glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_ZERO);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(-0.02f, -2);  // cut by its box, surfaces lie not quite where they were
+  }
+  if (isLamp != isCut_) {
+    for (GLenum side = 0; side < 6; ++side)
+      (isLamp ? glEnable : glDisable)(GL_CLIP_DISTANCE0 + side);
+    isCut_ = isLamp;
+  }
   if (program == last_ && program->material == material && program->properties == properties &&
       program->globals == globals_ && !source_)
     return true;

@@ -17,6 +17,7 @@ struct Subject {
   int layer = 0;
   ShadowCastingMode casts = ShadowCastingMode::On;
   bool isPrepared = false;
+  mutable std::uint64_t print = 0;  ///< of what throws its shadow, once somebody has asked
 
   /// Brings up to date what is drawn of it, once for each camera, and the box around that.
   void Prepare(const Camera& camera);

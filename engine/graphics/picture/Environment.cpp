@@ -10,8 +10,8 @@ ENUM(AmbientMode, Skybox, Trilight, Flat)
 RECORD(HazeColor, color, distance)
 DESCRIBE(Environment,
          FIELDS(ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor,
-                ambientIntensity, occlusion, occlusionRadius, haze, hazeDistance, hazeGround,
-                hazeGlow, beamColor, beams, beamDensity, bloom, bloomThreshold, exposure, liftColor,
+                ambientIntensity, occlusion, occlusionRadius, sunBands, haze, hazeDistance,
+                hazeGround, hazeGlow, beamColor, beams, bloom, bloomThreshold, exposure, liftColor,
                 lift, saturation, contrast, vignette, antialiasing))
 DESCRIBE(SceneEnvironment, FIELDS(environment))
 

@@ -29,6 +29,10 @@ class Environment : public Asset {
   float occlusion = 1.3f;     ///< how dark corners get: a power; 0 leaves them lit
   float occlusionRadius = 6;  ///< metres, far away; close up a fifth
 
+  /// Metres of light and then of dark, across the sun's rays; 0 lets it shine everywhere. They lie
+  /// over the whole level, so walls and roofs need to throw no shadow.
+  float sunBands = 7;
+
   // Haze, which layers the distance.
   std::vector<HazeColor> haze = {{"haze0", 0},
                                  {"haze1", 25},
@@ -41,8 +45,7 @@ class Environment : public Asset {
 
   // The sun's rays in the air.
   std::string beamColor = "haze3";
-  float beams = 0.3f;          ///< 0 for none
-  float beamDensity = 0.008f;  ///< light scattered per metre
+  float beams = 0.0024f;  ///< light that they add in a metre; 0 for none
 
   // The film.
   float bloom = 1;  ///< strength of the glow around bright things; 0 for none

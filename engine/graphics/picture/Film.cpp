@@ -38,11 +38,12 @@ Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, flo
     commands.Blit(source, levels[i], &bloom, i == 0 ? 0 : 1);
     source = levels[i];
   }
-  for (int i = kSizes - 1; i > 0; --i) {  // and back, each added to the next; the last is costly
-    commands.Blit(levels[i], levels[i - 1], &bloom, i > 1 ? 2 : 3);
-    RenderTexture::ReleaseTemporary(levels[i]);
-  }
-  return levels[0];
+  for (int i = kSizes - 1; i > 1; --i) commands.Blit(levels[i], levels[i - 1], &bloom, 2);
+  const Ref<RenderTexture> glow = Part(*picture, 4, RenderTextureFormat::DefaultHDR);
+  bloom.SetTexture("ownTexture", levels[0]);
+  commands.Blit(levels[1], glow, &bloom, 3);
+  for (const Ref<RenderTexture>& level : levels) RenderTexture::ReleaseTemporary(level);
+  return glow;
 }
 
 void SetGrading(Material& develop, const ColorGrading& use) {
@@ -65,7 +66,7 @@ void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Envi
   occlusion.SetFloat("power", air.occlusion);
   occlusion.SetTexture("depthTexture", depth);
   const Ref<RenderTexture> rough = Part(*depth, 4, RenderTextureFormat::RGHalf);
-  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::R8);
+  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::RGHalf);
   commands.Blit({}, rough, &occlusion, 0);
   commands.Blit(rough, smooth, &occlusion, 1);
   commands.SetGlobalTexture("occlusionTexture", smooth);
@@ -76,15 +77,6 @@ void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Envi
 
 void Film::LeaveUnoccluded(CommandBuffer& commands) {
   commands.SetGlobalTexture("occlusionTexture", Texture2D::White());
-}
-
-Ref<RenderTexture> Film::MarchBeams(CommandBuffer& commands, Ref<RenderTexture> depth,
-                                    int divisor) {
-  Material& beams = Use("beams");
-  beams.SetTexture("depthTexture", depth);
-  const Ref<RenderTexture> rough = Part(*depth, divisor, RenderTextureFormat::RHalf);
-  commands.Blit({}, rough, &beams, 0);
-  return rough;
 }
 
 void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> depth,
@@ -108,22 +100,16 @@ void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Render
   RenderTexture::ReleaseTemporary(soft);
 }
 
-void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> beams,
-                   Ref<RenderTexture> target, Rect viewport, const Environment& air,
-                   const Camera& camera, const PostProcessLayer* layer) {
+void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> target,
+                   Rect viewport, const Environment& air, const Camera& camera,
+                   const PostProcessLayer* layer) {
   const bool plain = !camera.useEnvironment;
   const Bloom* more = layer ? layer->Find<Bloom>() : nullptr;
   const float strength = (plain ? 0 : air.bloom) + (more ? more->intensity.value : 0);
   Ref<RenderTexture> glow;
-  if (camera.allowHDR && (strength > 0 || beams)) {
+  if (camera.allowHDR && strength > 0) {
     const Color color = (more ? more->color.value : Color::White) * strength;
     glow = Glow(commands, picture, more ? more->threshold.value : air.bloomThreshold, color);
-    if (beams) {
-      Material& add = Use("beams");
-      add.SetColor("beamColor", Palette::Find(air.beamColor));
-      add.SetFloat("density", air.beamDensity * air.beams);
-      commands.Blit(beams, glow, &add, 1);
-    }
   }
 
   Material& develop = Use("develop");

@@ -16,7 +16,8 @@ namespace {
 
 constexpr int kBlock = 1;  // the binding of LightBlock in shaders/lighting.glsl
 constexpr int kSunMapSize = 2048, kLampMapSize = 512;
-constexpr float kSunLift = 0.018f;  // by which surfaces keep off their own shadow, of a map's width
+constexpr float kSunLift =
+    0.115f;  // by which surfaces keep off their own shadow, of their distance
 constexpr int kSmallSunMapSize = 1024;  // for pictures that are not the screen
 
 Static<Ref<RenderTexture>> sunMap, smallSunMap, lampMap;
@@ -175,10 +176,9 @@ void Lighting::DrawMap(const ShadowMap& map, std::span<Subject> subjects, const 
     subject.Prepare(camera_);
     casters.push_back(&subject);
   }
-  // Far from the eye, and in pictures that are not the screen, shadows may lag behind by a few
-  // frames.
-  const int pause = camera_.targetTexture ? kSunMaps : map.layer + 1;
-  map.Draw(casters, fill, &light == sun_ && (Time::frameCount + map.layer) % pause != 0);
+  // In pictures that are not the screen, shadows may lag behind by a few frames.
+  const bool mayLag = &light == sun_ && camera_.targetTexture;
+  map.Draw(casters, fill, mayLag && (Time::frameCount + map.layer) % kSunMaps != 0);
 }
 
 void Lighting::DrawShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
@@ -255,9 +255,14 @@ void Lighting::Publish(CommandBuffer& commands) const {
     before = change;
   }
   const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || haze.empty();
-  block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow, 0});
+  block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow,
+                   air.sunBands > 0 ? 0.5f / air.sunBands : 0});
   block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), 0));
   block.push_back(fill_ ? ToLight(fill_->color, fill_->intensity, 0) : Vector4());
+  const bool hasBeams = sun_ && camera_.showsBeams && camera_.useEnvironment;
+  block.push_back(hasBeams ? Vector4(Palette::Find(air.beamColor).Linear() * sun_->color.Linear() *
+                                     (sun_->intensity * air.beams))
+                           : Vector4());
   commands.Add(command::SetBlock{kBlock, std::move(block)});
   commands.SetGlobalTexture("sunShadows", SunMaps());
 

@@ -29,8 +29,6 @@ class Lighting {
   /// picture.
   void RecordLamps(CommandBuffer& commands, const DrawList& things, const Camera& camera) const;
 
-  bool SunHasShadows() const { return sunMaps_ > 0; }
-
  private:
   struct Lamp {
     Light* light;

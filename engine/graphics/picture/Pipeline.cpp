@@ -107,8 +107,7 @@ class Shot {
     replacement_ = state;
   }
 
-  /// Gives the sun's beams in the air; none when there aren't any.
-  Ref<RenderTexture> Draw(bool isFirst, std::optional<Lighting>& lighting) {
+  void Draw(bool isFirst, std::optional<Lighting>& lighting) {
     Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
     (*Camera::onPreCull)(&camera_);
     Messenger::Send<&Messenger::OnPreRender>(*camera_.gameObject, MessageIndex::OnPreRender);
@@ -138,9 +137,6 @@ class Shot {
       Film::Occlude(commands_, depth_, air_);
     else
       Film::LeaveUnoccluded(commands_);
-    Ref<RenderTexture> beams;
-    if (isRich && camera_.beamDivisor > 0 && air_.beams > 0 && lighting->SunHasShadows())
-      beams = Film::MarchBeams(commands_, depth_, camera_.beamDivisor);
     Run(CameraEvent::BeforeLighting);
     Run(CameraEvent::AfterLighting);
 
@@ -158,7 +154,6 @@ class Shot {
     Run(CameraEvent::AfterForwardAlpha);
     Run(CameraEvent::BeforeImageEffects);
     Flush();
-    return beams;
   }
 
  private:
@@ -364,16 +359,13 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
     if (found && found->isActiveAndEnabled() && !replacement) layer = found.Get();
   }
   if (layer) layer->Blend(first);
-  Ref<RenderTexture> beams;
   std::optional<Lighting> lighting;
   Camera* last = nullptr;
   for (Camera& camera : Alive(cameras)) {  // one that is destroyed meanwhile still ends
     last = &camera;
     const bool isFirst = last == &first;
     const bool goesOn = isFirst || camera.clearFlags == CameraClearFlags::Nothing;
-    const Ref<RenderTexture> seen =
-        Shot(camera, picture, goesOn ? depth : depthOver, air, replacement).Draw(isFirst, lighting);
-    if (isFirst) beams = seen;
+    Shot(camera, picture, goesOn ? depth : depthOver, air, replacement).Draw(isFirst, lighting);
     const DepthOfField* lens = layer && isFirst ? layer->Find<DepthOfField>() : nullptr;
     if (lens && lens->focalLength > 1) {
       CommandBuffer commands;
@@ -392,8 +384,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   if (replacement)
     commands.Add(command::Blit{picture, target, {}, 0, {}, viewport});
   else
-    Film::Develop(commands, picture, beams, target, viewport, air, *last, layer);
-  RenderTexture::ReleaseTemporary(beams);
+    Film::Develop(commands, picture, target, viewport, air, *last, layer);
   if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, target);
   // What is drawn by hand from here on goes over the finished picture.
   commands.Add(command::SetCameraTargets{target, depth});

@@ -99,9 +99,12 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   now.reserve(casters.size());
   DrawList list;
   for (const Subject* caster : casters) {
-    list.Clear();
-    fill(list, *caster);
-    now.push_back({list.Fingerprint(), caster->bounds});
+    if (caster->print == 0) {
+      list.Clear();
+      fill(list, *caster);
+      caster->print = list.Fingerprint();
+    }
+    now.push_back({caster->print, caster->bounds});
   }
   std::vector<Rect> parts;
   AddNew(parts, whole, isAlike ? last.part : Rect());

@@ -40,6 +40,9 @@ void Material::OnLoaded() {
   }
   state.values.CopyFrom(values_);
   for (const std::string& word : keywords_) EnableKeyword(word);
+  // One pixel paints nothing: it tells only what the surface is made of.
+  const Ref<Texture> picture = mainTexture();
+  if (picture && picture->width() * picture->height() > 1) EnableKeyword("TEXTURED");
   shader_.clear();
   keywords_.clear();
   values_.Clear();

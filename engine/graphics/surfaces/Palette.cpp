@@ -1,9 +1,16 @@
 #include "engine/graphics/surfaces/Palette.h"
 
+#include <typeindex>
+#include <unordered_map>
+
+#include "engine/base/Curve.h"
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/graphics/shapes/recipes/MeshRecipe.h"
+#include "engine/graphics/surfaces/Material.h"
+#include "engine/scene/Component.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
 
 namespace engine {
@@ -11,31 +18,105 @@ namespace engine {
 DESCRIBE(Palette, FIELDS(colors, keys))
 
 namespace {
+
 Static<std::string> currentKey;
 Static<int> version;
+
+bool FindNamed(std::string_view name, Color& color) {
+  const Palette* palette = Resources::Load<Palette>("Palette").Get();
+  if (!palette) return false;
+  const auto key = palette->keys.find(*currentKey);
+  for (const auto* colors : {key != palette->keys.end() ? &key->second : nullptr, &palette->colors})
+    if (colors)
+      if (const auto found = colors->find(std::string(name)); found != colors->end())
+        return Color::TryParse(found->second.c_str(), color);
+  return false;
+}
+const bool named = NameColors(&FindNamed);
+
+// ---- Exchanging colours
+
+using Visit = void (*)(const Palette::Exchange&, void*);
+auto& Visits() {
+  static auto* visits = new std::unordered_map<std::type_index, Visit>;
+  return *visits;
+}
+
+/// False when there are none in such a value.
+bool Repaint(const Palette::Exchange& exchange, const Kind& kind, void* value) {
+  if (const auto visit = Visits().find(*kind.type); visit != Visits().end()) {
+    visit->second(exchange, value);
+    return true;
+  }
+  bool may = false;
+  if (kind.shape == Kind::kRecord)
+    for (const Field& field : kind.Fields())
+      may |= Repaint(exchange, *field.kind, field.address(value));
+  if (kind.shape == Kind::kList)
+    for (std::size_t i = 0; i < kind.listSize(value); ++i)
+      if (!(may = Repaint(exchange, *kind.element, kind.listAt(value, i)))) break;
+  return may;
+}
+
+void Repaint(const Palette::Exchange& exchange, Object& object) {
+  bool may = false;
+  for (const Field& field : object.Type().fields)
+    may |= Repaint(exchange, *field.kind, field.address(&object));
+  if (auto* component = dynamic_cast<Component*>(&object); component && may)
+    component->OnFieldsChanged();
+  if (auto* material = dynamic_cast<Material*>(&object)) {
+    const MaterialPropertyBlock values = material->State().values;
+    for (const MaterialPropertyBlock::Entry& entry : values.Entries()) {
+      if (entry.type != MaterialPropertyBlock::kColor) continue;
+      const PropertyId name(entry.id);
+      Color color = values.GetColor(name);
+      Palette::Apply(exchange, color);
+      material->SetColor(name, color);
+    }
+  }
+}
+
+void VisitColor(const Palette::Exchange& exchange, Color& color) {
+  Palette::Apply(exchange, color);
+}
+void VisitGradient(const Palette::Exchange& exchange, Gradient& gradient) {
+  for (Gradient::ColorKey& key : gradient.colorKeys) Palette::Apply(exchange, key.color);
+}
+const bool visited =
+    Palette::PaintsIn<Color, &VisitColor>() && Palette::PaintsIn<Gradient, &VisitGradient>();
+
 }  // namespace
 
 Color Palette::Find(std::string_view name) {
   Color color = Color::White;
-  if (Color::TryParse(std::string(name).c_str(), color)) return color;
-  if (const Palette* palette = Resources::Load<Palette>("Palette").Get()) {
-    const auto key = palette->keys.find(*currentKey);
-    for (const auto* colors :
-         {key != palette->keys.end() ? &key->second : nullptr, &palette->colors})
-      if (colors)
-        if (const auto found = colors->find(std::string(name)); found != colors->end()) {
-          Color::TryParse(found->second.c_str(), color);
-          return color;
-        }
-  }
-  Log::Error(Text("No colour named \"", name, "\" in the palette"));
+  if (!Color::TryParse(std::string(name).c_str(), color) && !FindNamed(name, color))
+    Log::Error(Text("No colour named \"", name, "\" in the palette"));
   return color;
+}
+
+bool Palette::PaintsIn(const std::type_info& type, Visit visit) {
+  return Visits().emplace(type, visit).second;
+}
+
+void Palette::Apply(const Exchange& exchange, Color& color) {
+  const auto found = exchange.find({color.r, color.g, color.b});
+  if (found != exchange.end()) color = found->second.WithAlpha(color.a);
 }
 
 void Palette::UseKey(std::string_view key) {
   if (*currentKey == key) return;
+  const Ref<Palette> palette = Resources::Load<Palette>("Palette");
+  std::map<std::string, Color> before;
+  if (palette)
+    for (const auto& [name, color] : palette->colors) before[name] = Find(name);
   currentKey = std::string(key);
   ++*version;
+  Exchange exchange;
+  for (const auto& [name, color] : before)
+    if (const Color now = Find(name); now != color) exchange[{color.r, color.g, color.b}] = now;
+  for (const Ref<Object>& object : Resources::Loaded()) Repaint(exchange, *object);
+  for (const Ref<Component>& component : Object::FindObjectsOfType<Component>(true))
+    Repaint(exchange, *component);
   RepaintMeshes();
 }
 

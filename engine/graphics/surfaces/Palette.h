@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <string>
 #include <string_view>
@@ -19,12 +20,26 @@ class Palette : public Asset {
   /// The colour of that name in the key in use, or "#RRGGBB" as it stands.
   static Color Find(std::string_view name);
 
-  /// Exchanges colours from now on, in everything that is painted by name; "" has those of
-  /// `colors`.
+  /// Exchanges colours from now on, wherever one of the palette stands: in meshes, lamps,
+  /// particles, texts, materials and prefabs. "" has those of `colors`.
   static void UseKey(std::string_view key);
   static const std::string& Key();
   /// Goes up with every change of key: whoever keeps colours compares it.
   static int Version();
+
+  /// Gives the new colour of one that has just been exchanged, and others as they are.
+  using Exchange = std::map<std::array<float, 3>, Color>;
+  static void Apply(const Exchange& exchange, Color& color);
+  /// Says where a class that is written in a way of its own has colours; from a static.
+  template <class T, void (*visit)(const Exchange&, T&)>
+  static bool PaintsIn() {
+    return PaintsIn(typeid(T), [](const Exchange& exchange, void* value) {
+      visit(exchange, *static_cast<T*>(value));
+    });
+  }
+
+ private:
+  static bool PaintsIn(const std::type_info& type, void (*visit)(const Exchange&, void*));
 
   TYPE(Palette, Asset)
 };

@@ -21,12 +21,15 @@ Names& AllNames() {
   return names;
 }
 
-/// In text: numbers, lists of up to four, "#RRGGBB" and names of textures.
+/// In text: numbers, lists of up to four, colours and names of textures.
 void ReadValues(JsonReader& reader, const Json& from, MaterialPropertyBlock& values) {
   if (from.shape != Json::kObject) throw JsonError(from, "Values want names: { \"color\": ... }");
   for (const Json& item : from.items) {
     Color color;
-    if (item.shape == Json::kText && Color::TryParse(item.text.c_str(), color)) {
+    const Json& first = item.shape == Json::kList && !item.items.empty() ? item.items[0] : item;
+    const bool isColor = item.key.ends_with("olor") && first.shape == Json::kText;
+    if (isColor) reader.Read(item, color);
+    if (isColor || (item.shape == Json::kText && Color::TryParse(item.text.c_str(), color))) {
       values.SetColor(item.key, color);
     } else if (item.shape == Json::kText) {
       Ref<Texture> texture;

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/surfaces/MeshPicture.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 
@@ -15,8 +18,9 @@ ENUM(FilterMode, Point, Bilinear, Trilinear)
 ENUM(TextureWrapMode, Repeat, Clamp, Mirror)
 ENUM(TextureFormat, RGBA32, RGBAHalf, Alpha8)
 ENUM(RenderTextureFormat, Default, Depth, ARGBHalf, DefaultHDR, RGHalf, RHalf, R8)
-ENUM(TextureLayer::Pattern, Fill, Linear, Radial, Noise, Checker, Stripes, Ring)
-RECORD(TextureLayer, pattern, colors, scale, angle, center, radius, octaves, seed, strength)
+ENUM(TextureLayer::Pattern, Fill, Linear, Radial, Noise, Checker, Stripes, Ring, Picture, Outline)
+RECORD(TextureLayer, pattern, colors, scale, angle, center, radius, octaves, seed, strength, mesh,
+       turn)
 DESCRIBE(Texture, FIELDS(filterMode, wrapMode, anisoLevel))
 DESCRIBE(Texture2D, FIELDS(size_, layers_, format_, pixels_, halfPixels_))
 DESCRIBE(Texture3D, FIELDS(size_, cells_, octaves_, pixels_))
@@ -101,6 +105,9 @@ Color Paint(const TextureLayer& layer, Vector2 uv) {
       return Ramp(layer.colors, Mathf::Repeat(cell(along), 2));
     case TextureLayer::Ring:
       return Ramp(layer.colors, Mathf::Abs(distance - 1) * 2 * layer.scale);
+    case TextureLayer::Picture:
+    case TextureLayer::Outline:
+      break;  // painted as a whole
   }
   return Color::White;
 }
@@ -174,13 +181,25 @@ void Texture2D::OnLoaded() {
 void Texture2D::Paint() {
   format_ = format_ == TextureFormat::RGBAHalf ? TextureFormat::RGBA32 : format_;
   pixels_.resize(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_));
+  std::map<const TextureLayer*, MeshPicture> pictures;
+  for (const TextureLayer& layer : layers_)
+    if (const Ref<Mesh> mesh = Resources::Load<Mesh>(layer.mesh))
+      pictures.emplace(&layer, MeshPicture(*mesh, layer.turn, width_, height_));
+    else if (!layer.mesh.empty())
+      Log::Error(Text("There is no mesh \"", layer.mesh, "\" to paint"), this);
   for (int y = 0; y < height_; ++y) {
     for (int x = 0; x < width_; ++x) {
       const Vector2 uv{(static_cast<float>(x) + 0.5f) / static_cast<float>(width_),
                        (static_cast<float>(y) + 0.5f) / static_cast<float>(height_)};
       Color color = layers_.empty() ? Color::White : Color::Clear;
       for (const TextureLayer& layer : layers_) {
-        const Color coat = engine::Paint(layer, uv);
+        const auto picture = pictures.find(&layer);
+        Color coat = engine::Paint(layer, uv);
+        if (picture != pictures.end()) {
+          const Color seen = picture->second.At(x, y);
+          coat = layer.pattern == TextureLayer::Outline ? Ramp(layer.colors, 0).WithAlpha(seen.a)
+                                                        : seen;
+        }
         const float cover = coat.a * layer.strength;
         const float alpha = cover + color.a * (1 - cover);
         color = Color::Lerp(color, coat, alpha > 0 ? cover / alpha : 0).WithAlpha(alpha);

@@ -41,7 +41,17 @@ class Texture : public Asset {
 
 /// A coat of paint in a texture's recipe; later ones cover earlier ones.
 struct TextureLayer {
-  enum Pattern { Fill, Linear, Radial, Noise, Checker, Stripes, Ring };
+  enum Pattern {
+    Fill,
+    Linear,
+    Radial,
+    Noise,
+    Checker,
+    Stripes,
+    Ring,
+    Picture,  ///< of a mesh
+    Outline   ///< of a mesh, filled with the first colour
+  };
 
   Pattern pattern = Fill;
   std::vector<Color> colors = {Color::White};  ///< spread evenly from 0 to 1
@@ -52,6 +62,8 @@ struct TextureLayer {
   int octaves = 1;      ///< of noise
   int seed = 0;         ///< of noise
   float strength = 1;   ///< 0 leaves what is below
+  std::string mesh;     ///< of Picture and Outline; seen from the front
+  Vector3 turn;         ///< degrees, of the mesh
 };
 
 /// A picture. Its pixels are written here and drawn after Apply; the first ones are at the bottom.

@@ -7,10 +7,8 @@ namespace halvorn {
 
 DESCRIBE(VolumetricLightCamera, FIELDS(resolutionMode))
 
-void VolumetricLightCamera::OnPreCull() {
-  GetComponent<Camera>()->beamDivisor = 4 * resolutionMode;
-}
+void VolumetricLightCamera::OnPreCull() { GetComponent<Camera>()->showsBeams = true; }
 
-void VolumetricLightCamera::OnDisable() { GetComponent<Camera>()->beamDivisor = 0; }
+void VolumetricLightCamera::OnDisable() { GetComponent<Camera>()->showsBeams = false; }
 
 }  // namespace halvorn

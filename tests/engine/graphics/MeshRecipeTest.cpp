@@ -5,8 +5,11 @@
 #include <map>
 
 #include "engine/base/Log.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
@@ -86,6 +89,16 @@ TEST(MeshRecipe, EveryShapeIsAClosedBodyWithItsFrontOutside) {
       {R"([{"shape": "Lathe", "outline": [[1, 0], [1, 1], [0.5, 2]]}])", 4.97f},
       {R"([{"shape": "Lathe", "outline": [[0, 0], [1, 1], [0, 2]], "sides": 6, "bevel": 0.1}])",
        1.7f},
+      // With round corners, and parts of rings.
+      {R"([{"size": [4, 2, 1], "round": 1, "bevel": 0.1}])", 7.03f},
+      {R"([{"size": [6, 4, 1], "cuts": [{"shape": "Box", "size": [4, 2], "round": 0.5}]}])", 16.2f},
+      {R"([{"shape": "Disc", "size": [4, 4, 1], "from": 30, "to": 120, "cuts": [{"size": [2, 2]}]}])",
+       2.356f},
+      {R"([{"shape": "Lathe", "outline": [[1, 0], [2, 0], [2, 1], [1, 1], [1, 0]], "from": 0,
+            "to": 90, "bevel": 0.1}])",
+       2.33f},
+      {R"([{"shape": "Lathe", "outline": [[1, 0], [1, 2]], "round": 0.5, "from": -90, "to": 90}])",
+       3.14f},
       {R"([{"shape": "Tube", "size": [1, 1, 0], "path": [[0, 0, 0], [0, 0, 3], [0, 2, 5]]}])",
        4.4f},
       {R"([{"shape": "Tube", "size": [1, 1, 0], "path": [[0, 0, 0], [0, 3, 0]], "taper": 0}])",
@@ -122,6 +135,51 @@ TEST_F(MeshFile, TakesItsColoursFromThePaletteInTheKeyInUse) {
   Palette::UseKey("sea");
   EXPECT_EQ(gate->colors[0], Color32(0, 0, 255));
   EXPECT_EQ(Palette::Find("deep"), Color::Black);  // the key leaves it as it is
+
+  Palette::UseKey("");
+  Write("lamp.prefab", R"({ "components": { "Light": { "color": "wall" } } })");
+  Write("glow.material", R"({ "shader": "lit", "values": { "color": ["wall", 0.5] } })");
+  const Ref<Light> lamp = Resources::Load<GameObject>("lamp")->GetComponent<Light>();
+  const Ref<Light> hanging = Object::Instantiate(lamp);
+  const auto glow = Resources::Load<Material>("glow");
+  EXPECT_EQ(lamp->color, Color::Red);
+  Palette::UseKey("sea");
+  EXPECT_EQ(lamp->color, Color::Blue);
+  EXPECT_EQ(hanging->color, Color::Blue);
+  EXPECT_EQ(glow->color(), Color(0, 0, 1, 0.5f));
+}
+
+TEST_F(MeshFile, UsesOtherMeshesAndGivesPartsMaterialsOfTheirOwn) {
+  Write("eye.mesh", R"({ "parts": [{ "color": "#00FF00" }, { "slot": 2 }] })");
+  Write("machine.mesh",
+        R"({ "parts": [{}, { "use": "eye", "at": [5, 0, 0], "color": "#FF0000", "slot": 1 }] })");
+  const Ref<Mesh> machine = Resources::Load<Mesh>("machine");
+  ASSERT_TRUE(machine);
+  EXPECT_EQ(machine->bounds.Max(), Vector3(5.5f, 0.5f, 0.5f));
+  ASSERT_EQ(machine->SubMeshCount(), 3);
+  const auto colorIn = [&](int slot) { return machine->colors[machine->Triangles(slot)[0]]; };
+  EXPECT_EQ(colorIn(0), Color32(255, 255, 255));
+  EXPECT_EQ(colorIn(1), Color32(0, 255, 0));
+  EXPECT_EQ(colorIn(2), Color32(255, 0, 0));
+
+  LogCapture log;
+  Write("snake.mesh", R"({ "parts": [{ "use": "snake" }] })");
+  EXPECT_FALSE(Resources::Load<Mesh>("snake"));
+  EXPECT_TRUE(log.Contains("it uses this one"));
+}
+
+TEST_F(MeshFile, IsPaintedAsAnIcon) {
+  Write("sign.mesh", R"({ "parts": [{ "size": [2, 1, 1], "color": "#FF0000", "glow": 1 },
+                                    { "size": [1, 1, 1], "at": [0.5, 0, 1], "color": "#0000FF" }] })");
+  Write("icon.texture",
+        R"({ "size": [16, 16], "layers": [{ "pattern": "Picture", "mesh": "sign" }] })");
+  Write("mark.texture", R"({ "size": [16, 16], "layers": [
+          { "pattern": "Outline", "mesh": "sign", "colors": ["#00FF00"], "turn": [0, 0, 90] }] })");
+  const auto icon = Resources::Load<Texture2D>("icon"), mark = Resources::Load<Texture2D>("mark");
+  EXPECT_EQ(icon->GetPixel(12, 8), Color::Red);  // what is behind stays hidden
+  EXPECT_EQ(icon->GetPixel(8, 1).a, 0);
+  EXPECT_EQ(mark->GetPixel(8, 1), Color::Green);
+  EXPECT_EQ(mark->GetPixel(1, 8).a, 0);
 }
 
 TEST_F(MeshFile, SaysWhatCannotBeBuilt) {

@@ -39,7 +39,7 @@ class Picture : public testing::Test {
     Screen::OpenOffscreen(kSize, kSize);
     auto* air = new Environment;  // plain light: no haze, glow or film
     air->hazeDistance = air->beams = air->bloom = air->occlusion = air->lift = air->vignette = 0;
-    air->contrast = 0;
+    air->contrast = air->sunBands = 0;
     air->ambientMode = AmbientMode::Flat;
     air->ambientSkyColor = Color::White;
     air->ambientIntensity = 0.1f;

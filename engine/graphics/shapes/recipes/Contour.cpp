@@ -178,6 +178,45 @@ Loop EllipseLoop(Vector2 size, int sides, Vector2 center) {
   return loop;
 }
 
+Loop SectorLoop(Vector2 size, int sides, float from, float to) {
+  const int pieces = Mathf::Max(static_cast<int>(std::ceil(sides * (to - from) / 360)), 1);
+  Loop loop{{}};
+  for (int i = 0; i <= pieces; ++i) {
+    const float angle = Mathf::Lerp(from, to, static_cast<float>(i) / pieces) * Mathf::kDeg2Rad;
+    loop.push_back(Vector2(std::cos(angle) * size.x, std::sin(angle) * size.y) / 2);
+  }
+  return loop;
+}
+
+Loop Rounded(const Loop& loop, float radius, bool open) {
+  if (radius <= 0) return loop;
+  Loop rounded;
+  for (std::size_t i = 0; i < loop.size(); ++i) {
+    const Vector2 corner = loop[i];
+    const Vector2 before = loop[(i + loop.size() - 1) % loop.size()] - corner;
+    const Vector2 after = loop[(i + 1) % loop.size()] - corner;
+    const float turn = 180 - Vector2::Angle(before, after);
+    if ((open && (i == 0 || i + 1 == loop.size())) || turn < 1) {
+      rounded.push_back(corner);
+      continue;
+    }
+    // Along both edges as far as the arc reaches, and a curve between the two.
+    const float reach = Mathf::Min(radius * std::tan(turn / 2 * Mathf::kDeg2Rad),
+                                   Mathf::Min(before.Magnitude(), after.Magnitude()) * 0.499f);
+    const Vector2 start = corner + before.Normalized() * reach;
+    const Vector2 end = corner + after.Normalized() * reach;
+    const int pieces = Mathf::Max(static_cast<int>(turn / 8), 2);
+    const float weight = std::cos(turn / 2 * Mathf::kDeg2Rad);  // makes it a circle's
+    for (int k = 0; k <= pieces; ++k) {
+      const float t = static_cast<float>(k) / pieces, s = 1 - t;
+      const float middle = 2 * s * t * weight;
+      rounded.push_back((start * (s * s) + corner * middle + end * (t * t)) /
+                        (s * s + middle + t * t));
+    }
+  }
+  return rounded;
+}
+
 float SignedArea(const Loop& loop) {
   float area = 0;
   for (std::size_t i = 0; i < loop.size(); ++i)

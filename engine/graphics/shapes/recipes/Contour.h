@@ -16,6 +16,10 @@ using Contour = std::vector<Loop>;
 Loop RectangleLoop(Vector2 size, Vector2 center = {});
 /// Starts half a side off the axes, so that a cut through the middle meets no corner.
 Loop EllipseLoop(Vector2 size, int sides, Vector2 center = {});
+/// Starts and ends on the line between them, which is closed through the middle.
+Loop SectorLoop(Vector2 size, int sides, float from, float to);
+/// With arcs in place of its corners. They shrink where edges are too short.
+Loop Rounded(const Loop& loop, float radius, bool open = false);
 float SignedArea(const Loop& loop);  ///< positive when it runs counter-clockwise
 
 /// What is left of `shape` without the area inside `hole`, which may stick out of it.

@@ -18,9 +18,10 @@
 namespace engine {
 
 ENUM(MeshShape, Box, Disc, Slab, Stairs, Lathe, Tube, Band)
-RECORD(MeshCut, shape, size, at, outline)
-RECORD(MeshPart, shape, size, outline, path, cuts, steps, sides, smooth, taper, bevel, color,
-       bevelColor, glow, at, turn, scale, repeat, step, stepTurn, mirror, parts)
+RECORD(MeshCut, shape, size, at, outline, round)
+RECORD(MeshPart, shape, size, outline, path, cuts, steps, sides, from, to, round, smooth, taper,
+       bevel, color, bevelColor, glow, slot, at, turn, scale, repeat, step, stepTurn, mirror, parts,
+       use)
 
 namespace {
 
@@ -35,6 +36,14 @@ struct Built {
   std::vector<MeshPart> parts;
 };
 Static<std::vector<Built>> built;
+
+/// The parts of a mesh that another one uses.
+const std::vector<MeshPart>& PartsOf(const std::string& name) {
+  const Ref<Mesh> mesh = Resources::Load<Mesh>(name);
+  for (const Built& entry : *built)
+    if (mesh && entry.mesh == mesh) return entry.parts;
+  throw std::invalid_argument(Text("there is no mesh \"", name, "\" to use, or it uses this one"));
+}
 
 void ReadRecipe(Asset& asset, const std::string& text) {
   MeshRecipe recipe;
@@ -74,7 +83,23 @@ Loop StairsLoop(Vector3 size, int steps) {
   return loop;
 }
 
+void RefuseWhatDoesNothing(const MeshPart& part) {
+  using enum MeshShape;
+  const auto is = [&part](std::initializer_list<MeshShape> shapes) {
+    return std::ranges::find(shapes, part.shape) != shapes.end();
+  };
+  if (part.smooth != 1 && !is({Tube, Band}))
+    throw std::invalid_argument("smooth is for the path of a Tube or a Band; outlines have round");
+  if (part.round != 0 && !is({Box, Slab, Band, Lathe}))
+    throw std::invalid_argument("round is for the corners of a Box, a Slab, a Band or a Lathe");
+  if ((part.from != 0 || part.to != 360) && !is({Disc, Lathe}))
+    throw std::invalid_argument("from and to are for a Disc or a Lathe");
+  if (part.from >= part.to || part.to - part.from > 360)
+    throw std::invalid_argument("from must lie before to, by up to 360");
+}
+
 Solid MakeSolid(const MeshPart& part) {
+  RefuseWhatDoesNothing(part);
   const Vector2 size(part.size);
   switch (part.shape) {
     case MeshShape::Stairs: {
@@ -85,16 +110,22 @@ Solid MakeSolid(const MeshPart& part) {
       return solid;
     }
     case MeshShape::Lathe:
-      return Lathe(part.outline, part.sides, part.bevel);
+      return Lathe(Rounded(part.outline, part.round, true), part.sides, part.bevel, part.from,
+                   part.to);
     case MeshShape::Tube:
     case MeshShape::Band:
-      return Sweep(
-          part.shape == MeshShape::Band ? RectangleLoop(size) : EllipseLoop(size, part.sides),
-          SmoothPath(part.path, part.smooth), part.taper, part.bevel);
+      return Sweep(part.shape == MeshShape::Band ? Rounded(RectangleLoop(size), part.round)
+                                                 : EllipseLoop(size, part.sides),
+                   SmoothPath(part.path, part.smooth), part.taper, part.bevel);
     default: {
-      Contour outline{FlatLoop(part.shape, size, part.outline, part.sides, {})};
+      Contour outline{
+          part.to - part.from < 360
+              ? SectorLoop(size, part.sides, part.from, part.to)
+              : Rounded(FlatLoop(part.shape, size, part.outline, part.sides, {}), part.round)};
       for (const MeshCut& cut : part.cuts)
-        outline = Cut(outline, FlatLoop(cut.shape, cut.size, cut.outline, part.sides, cut.at));
+        outline =
+            Cut(outline,
+                Rounded(FlatLoop(cut.shape, cut.size, cut.outline, part.sides, cut.at), cut.round));
       return Slab(outline, part.size.z, part.bevel);
     }
   }
@@ -147,14 +178,20 @@ class Builder {
  public:
   explicit Builder(Mesh& mesh) : mesh_(mesh) {}
 
-  void Add(const MeshPart& part, const Matrix4x4& group, const std::string& groupColor) {
+  void Add(const MeshPart& part, const Matrix4x4& group, const std::string& groupColor,
+           int groupSlot) {
     if (std::max({part.sides, part.steps, part.repeat}) > kMost)
       throw std::invalid_argument(Text("sides, steps and repeat go up to ", kMost));
     const std::string& name = part.color.empty() ? groupColor : part.color;
+    const int slot = part.slot < 0 ? groupSlot : part.slot;
+    if (slot >= kMostSlots) throw std::invalid_argument(Text("slot goes up to ", kMostSlots - 1));
     const std::vector<Matrix4x4> places = Places(part);
-    if (!part.parts.empty()) {
+    if (!part.parts.empty() || !part.use.empty()) {
+      if (++depth_ > kDeepest) throw std::invalid_argument("meshes use each other without end");
       for (const Matrix4x4& place : places)
-        for (const MeshPart& inner : part.parts) Add(inner, group * place, name);
+        for (const MeshPart& inner : part.use.empty() ? part.parts : PartsOf(part.use))
+          Add(inner, group * place, name, slot);
+      --depth_;
       return;
     }
     const float alpha = 1 - Mathf::Clamp01(part.glow / kMostGlow);
@@ -173,7 +210,7 @@ class Builder {
       }
     for (const Triangle& face : placed)
       for (const Vector3 corner : face.corners)
-        indices_.push_back(
+        IndicesOf(slot).push_back(
             Vertex(corner, NormalAt(corner, face, meetings), face.bevel ? bevel : color));
   }
 
@@ -183,11 +220,18 @@ class Builder {
     for (const Vector3 at : mesh_.vertices)
       mesh_.uv.emplace_back((at.x - low.x) / Mathf::Max(size.x, 1e-4f),
                             (at.y - low.y) / Mathf::Max(size.y, 1e-4f));
-    mesh_.SetTriangles(std::move(indices_));
+    for (std::size_t slot = 0; slot < indices_.size(); ++slot)
+      mesh_.SetTriangles(std::move(indices_[slot]), static_cast<int>(slot));
   }
 
  private:
-  static constexpr int kMost = 1000;
+  static constexpr int kMost = 1000, kMostSlots = 16, kDeepest = 50;
+
+  std::vector<std::uint32_t>& IndicesOf(int slot) {
+    const auto index = static_cast<std::size_t>(slot);
+    if (indices_.size() <= index) indices_.resize(index + 1);
+    return indices_[index];
+  }
 
   std::uint32_t Vertex(Vector3 at, Vector3 normal, Color32 color) {
     const std::array<float, 10> key{at.x,           at.y,          at.z,           normal.x,
@@ -203,7 +247,8 @@ class Builder {
   }
 
   Mesh& mesh_;
-  std::vector<std::uint32_t> indices_;
+  std::vector<std::vector<std::uint32_t>> indices_{1};  ///< by slot
+  int depth_ = 0;                                       ///< of groups within groups
   std::map<std::array<float, 10>, std::uint32_t> known_;
 };
 
@@ -214,7 +259,7 @@ void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts) {
   Builder builder(mesh);
   for (std::size_t i = 0; i < parts.size(); ++i) {
     try {
-      builder.Add(parts[i], Matrix4x4::Identity, "#FFFFFF");
+      builder.Add(parts[i], Matrix4x4::Identity, "#FFFFFF", 0);
     } catch (const std::invalid_argument& error) {
       throw std::invalid_argument(Text("part ", i + 1, ": ", error.what()));
     }

@@ -26,6 +26,7 @@ struct MeshCut {
   Vector2 size;
   Vector2 at;
   std::vector<Vector2> outline;
+  float round = 0;  ///< radius of its corners
 };
 
 /// A body, or a group of parts that are placed and painted together.
@@ -36,7 +37,10 @@ struct MeshPart {
   std::vector<Vector3> path;
   std::vector<MeshCut> cuts;
   int steps = 4;
-  int sides = 64;   ///< of whatever is round
+  int sides = 64;            ///< of whatever is round
+  float from = 0, to = 360;  ///< degrees of a Disc or a Lathe that are there, seen from the front
+                             ///< or from above, counter-clockwise from the right
+  float round = 0;  ///< radius of the corners of a Box, a Slab, a Band or a Lathe's outline
   int smooth = 1;   ///< pieces of the curve from one point of a path to the next; 1 is straight
   float taper = 1;  ///< how wide a path ends, compared with its start; 0 is a point
   float bevel = 0;  ///< width of the flat cut along sharp edges
@@ -45,6 +49,7 @@ struct MeshPart {
   std::string color;       ///< a name of the palette, or "#RRGGBB"
   std::string bevelColor;  ///< a lighter `color` when empty
   float glow = 0;          ///< light that it gives off, 0 to 8; 1 is white paper in the sun
+  int slot = -1;  ///< which of the renderer's materials it has; that of its group, or the first
 
   // Where it stands. `turn` is in degrees, as in transforms.
   Vector3 at, turn, scale{1, 1, 1};
@@ -53,10 +58,11 @@ struct MeshPart {
   std::string mirror;  ///< "x" adds its mirror image on the other side of x = 0; also "xz", ...
 
   std::vector<MeshPart> parts;  ///< makes it a group; `shape` is ignored then
+  std::string use;              ///< another mesh by name: its parts are those of the group
 };
 
-/// Builds the parts into the mesh, with vertex colours and everything in one sub-mesh. A texture
-/// lies on it as seen from the front, once across the whole. Throws std::invalid_argument when they
+/// Builds the parts into the mesh, with vertex colours and a sub-mesh for each slot. A texture lies
+/// on it as seen from the front, once across the whole. Throws std::invalid_argument when they
 /// can't be built.
 void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts);
 

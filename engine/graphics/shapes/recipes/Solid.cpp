@@ -96,15 +96,19 @@ Solid Slab(const Contour& shape, float depth, float bevel) {
   return solid;
 }
 
-Solid Lathe(const Loop& profile, int sides, float bevel) {
+Solid Lathe(const Loop& profile, int sides, float bevel, float from, float to) {
   if (profile.size() < 2) throw std::invalid_argument("a lathe needs two points or more");
   Loop loop = profile;  // from axis to axis
   if (loop.front().x > 0) loop.insert(loop.begin(), {0, loop.front().y});
   if (loop.back().x > 0) loop.push_back({0, loop.back().y});
   const std::vector<Piece> pieces = CutCorners(loop, bevel, true);
 
+  const bool isWhole = to - from >= 360;
+  if (!isWhole) sides = Mathf::Max(static_cast<int>(std::ceil(sides * (to - from) / 360)), 1);
   const auto at = [&](Vector2 point, int side) {
-    const float angle = (side % sides + 0.5f) * 2 * Mathf::kPi / sides;
+    const float angle =
+        isWhole ? (side % sides + 0.5f) * 2 * Mathf::kPi / sides
+                : Mathf::Lerp(from, to, static_cast<float>(side) / sides) * Mathf::kDeg2Rad;
     return Vector3(std::cos(angle) * point.x, point.y, std::sin(angle) * point.x);
   };
   Solid solid;
@@ -112,6 +116,16 @@ Solid Lathe(const Loop& profile, int sides, float bevel) {
     for (int side = 0; side < sides; ++side)
       AddQuad(solid, at(pieces[i].point, side), at(pieces[i + 1].point, side),
               at(pieces[i + 1].point, side + 1), at(pieces[i].point, side + 1), pieces[i].bevel);
+  if (isWhole) return solid;
+  Loop section;
+  for (const Piece& piece : pieces)
+    if (section.empty() || !(section.back() == piece.point)) section.push_back(piece.point);
+  if (section.front() == section.back()) section.pop_back();
+  const std::vector<Vector2> fill = Fill({section});
+  for (std::size_t i = 0; i < fill.size(); i += 3) {
+    AddFace(solid, at(fill[i], 0), at(fill[i + 2], 0), at(fill[i + 1], 0), false);
+    AddFace(solid, at(fill[i], sides), at(fill[i + 1], sides), at(fill[i + 2], sides), false);
+  }
   return solid;
 }
 

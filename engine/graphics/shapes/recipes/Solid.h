@@ -19,8 +19,9 @@ using Solid = std::vector<Triangle>;
 /// An outline with a thickness, half of it on each side of z = 0.
 Solid Slab(const Contour& shape, float depth, float bevel = 0);
 
-/// A profile of (radius, height), from the bottom up, turned about the y axis.
-Solid Lathe(const Loop& profile, int sides, float bevel = 0);
+/// A profile of (radius, height), from the bottom up, turned about the y axis, or a part of the
+/// way.
+Solid Lathe(const Loop& profile, int sides, float bevel = 0, float from = 0, float to = 360);
 
 /// A section (x to the right, y up) drawn along a path; at the end it is `taper` times as large.
 Solid Sweep(const Loop& section, const std::vector<Vector3>& path, float taper = 1,

@@ -1,0 +1,31 @@
+// The same for what goes to pieces: paper shards glow and fall out of it, one after another.
+#include "lit.glsl"
+
+uniform float dissolve = 0;  // 0 is whole, 1 is gone
+uniform vec4 edgeColor = vec4(1, 0.953, 0.816, 1);
+
+#ifdef FRAGMENT
+// How long the shard stays that a place belongs to; below 0 it is gone.
+float Stay() {
+  vec2 place = surface.uv * 9, cell = floor(place), part = place - cell;
+  float shard = dot(cell, vec2(12.9898, 78.233)) + (part.x + part.y > 1 ? 37.7 : 0);
+  return fract(sin(shard) * 43758.5453) - dissolve * 1.01;
+}
+#endif
+
+#pass
+#vertex
+void main() { PlaceLit(); }
+#fragment
+void main() {
+  float stay = Stay();
+  if (stay < 0) discard;
+  result = LitColor();
+  float shine = dissolve > 0 ? clamp(1 - stay * 8, 0, 1) : 0;
+  result.rgb += edgeColor.rgb * (2 * shine * result.a);
+}
+
+#pass depth
+void main() {
+  if (Stay() < 0) discard;
+}

@@ -1,0 +1,92 @@
+// Flat colours in sun and shade: what almost everything in the world is drawn with. What changes
+// evenly along a surface is worked out at its corners.
+#include "surface.glsl"
+#include "lighting.glsl"
+#keywords TEXTURED
+
+uniform vec4 color = vec4(1);
+uniform vec4 emissionColor = vec4(1);  // multiplies the colour where it glows
+uniform float emission = 0;            // 1 is as bright as the screen gets; more blooms
+uniform float clarity = 0;             // how much of it the haze leaves, 0 to 1
+uniform vec4 highlightColor = vec4(1, 1, 1, 0);  // shines over everything, by its opacity
+uniform float beat = 0, beatTime = 1;  // how much of its glow comes and goes, and in which time
+#ifdef TEXTURED
+uniform sampler2D mainTexture;
+uniform vec4 mainTextureTiling = vec4(1, 1, 0, 0);
+#endif
+
+WAY Lit {
+  vec4 albedo;   // w: how much the haze takes of it
+  vec4 ambient;  // w: how far it faces the sun
+  vec4 glow;     // w: height
+  vec3 toEye;
+  vec3 onSun;
+  vec2 offSun;
+} lit;
+
+#ifdef VERTEX
+void PlaceLit() {
+  PlaceSurface(vertexPosition, vertexNormal);
+  vec3 albedo = mix(color.rgb * surface.color.rgb, highlightColor.rgb, highlightColor.a);
+  vec3 normal = surface.normal;
+  vec3 toEye = cameraPosition.xyz - surface.position;
+  float distance = length(toEye);
+
+  // White things are machines: they stand out from shadow and haze, more so when far away.
+  float brightest = max(albedo.r, max(albedo.g, albedo.b));
+  float least = min(albedo.r, min(albedo.g, albedo.b));
+  float white = smoothstep(0.7, 0.9, least / max(brightest, 0.001));
+  white *= smoothstep(0.4, 0.7, brightest);
+#ifdef TEXTURED
+  white = 0;
+#endif
+  float far = white * smoothstep(8, 35, distance);
+
+  vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
+  vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
+  float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
+  ambient = mix(ambient, vec3(grey), 0.6 * white) * (1 + 0.6 * white + 0.2 * far);
+  ambient += (0.12 * white + 0.48 * far) * max(dot(normal, toEye / distance), 0);
+  ambient += fillColor.rgb * max(dot(normal, toFill.xyz), 0);
+
+  lit.albedo = vec4(albedo, 1 - max(clarity, 0.25 * white + 0.2 * far));
+  lit.ambient = vec4(ambient, dot(normal, toSun.xyz) * toSun.w);
+  vec3 glow = emissionColor.rgb * emission + (1 - surface.color.a) * 8;
+  glow *= 1 - beat * (0.5 - 0.5 * cos(time.x / beatTime * 6.2832));
+  lit.glow = vec4(albedo * max(glow, highlightColor.a), surface.position.y);
+  lit.toEye = toEye;
+  lit.onSun = OnSun(surface.position);
+  if (surface.shadeless == 1) lit.onSun.z = 0;  // before everything that throws shadows
+  lit.offSun = vec2(dot(sunAcross.xyz, normal), dot(sunUp.xyz, normal)) * sunEye.w;
+}
+#else
+vec4 LitColor() {
+  vec3 albedo = lit.albedo.rgb, glow = lit.glow.rgb;
+#ifdef TEXTURED
+  vec4 picture = texture(mainTexture, surface.uv * mainTextureTiling.xy + mainTextureTiling.zw);
+  albedo *= ToLight(picture.rgb);
+  glow *= ToLight(picture.rgb);
+#endif
+  float distance = length(lit.toEye), height = lit.glow.w;
+  float haze = HazeAmount(distance, height);
+
+#ifdef LAMP
+  vec3 added = albedo * LampAt(surface.position, normalize(surface.normal), surface.shadeless == 1);
+  return vec4(added * (1 - haze * lit.albedo.w), 0);
+#else
+  float sun = max(lit.ambient.w, 0);
+  sun *= mix(1, SunAt(lit.onSun, lit.offSun), sunColor.w);
+  float across = AcrossSunBands(lit.onSun.xy);
+  sun *= surface.shadeless == 1 ? 1 : SunBandAt(across, fwidth(across));
+#ifdef SUN_COOKIE
+  sun *= SunCookieAt(surface.position);
+#endif
+  float dark = OcclusionAt(gl_FragCoord.xy * targetSize.zw, distance, fwidth(distance));
+  vec3 seen = albedo * (lit.ambient.rgb * dark + sunColor.rgb * sun);
+  seen /= max(max(seen.r, max(seen.g, seen.b)) / 1.1, 1);  // only what shines by itself may bloom
+  seen = mix(seen, HazeColor(distance, height), haze * lit.albedo.w);
+  seen += BeamsBefore(-lit.toEye / distance, distance, lit.onSun.xy);
+  return vec4(seen + glow * (1 - haze * (1 - air.z)), 1);
+#endif
+}
+#endif
