@@ -189,7 +189,13 @@ void WeaponController::RefreshHud() {
   if (IsHoldingNothing()) return hudPanel->Clear();
   hudPanel->ShowFull();
   hudPanel->SetNameText(heldItem->shortName);
-  if (weapon) ShowWeaponOnHud(*weapon);
+  hudPanel->SetIcon(heldItem->Icon());
+  if (weapon) return ShowWeaponOnHud(*weapon);
+  const auto gadget = HeldGadget();
+  if (!gadget || gadget->statFlag) return;
+  hudPanel->SwitchToLayout1();
+  hudPanel->SetValueTextWithSuffix(ammo, maxAmmo);
+  if (ammo == 0) hudPanel->ShowDimmed();
 }
 
 void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {

@@ -10,7 +10,6 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
-#include "halvorn/run/LevelManager.h"
 
 namespace halvorn {
 
@@ -22,7 +21,7 @@ float HudValueBar::Range() const { return rangeOverride > 0 ? rangeOverride : he
 
 void HudValueBar::Update() {
   const auto player = PlayerCharacter::Instance();
-  if (!player || !LevelManager::Instance()) return;
+  if (!player) return;
   if (!health_) health_ = player->GetComponentInChildren<HealthComponent>();
   if (!health_) return;
   overRing->gameObject->SetActive(health_->IsAboveMaximum());

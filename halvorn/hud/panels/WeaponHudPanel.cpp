@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Localization.h"
 #include "engine/ui/Canvas.h"
@@ -127,6 +128,10 @@ void WeaponHudPanel::SetPercentText(float fraction) {
 
 void WeaponHudPanel::SetLabelText(std::string_view label) {
   valueText->text = label.empty() ? Localizer::Translate("Use", kTexts) : std::string(label);
+}
+void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
+  icon->sprite = dynamic_cast<Sprite*>(sprite.Get());
+  icon->SetEnabled(bool(icon->sprite));
 }
 void WeaponHudPanel::SetNameText(std::string_view name) {
   if (nameText) nameText->text = name;
