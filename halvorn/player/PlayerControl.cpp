@@ -160,6 +160,7 @@ Routine PlayerCharacter::BeginAnew() {
   if (const auto anchor = PlayerStartAnchor::Instance())
     SceneManager::SetActiveScene(anchor->gameObject->GetScene());
   Instantiate(GameSettings::Instance()->playerPrefab);
+  Instance()->runMode = false;
   if (!goesOn || !character) co_return;
   Instance()->AssignProfile(character);
   Instance()->damageHandler->health = health;

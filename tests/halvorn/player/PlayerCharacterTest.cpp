@@ -1,3 +1,4 @@
+#include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -89,6 +90,32 @@ TEST_F(Character, SeesNoJerksWhileSomethingCarriesHim) {
     lift->transform->SetPosition(Vector3::Up * (frame * 0.05f));
     world.Step();
     if (frame > 30) EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.05f, 0.01f);
+  }
+}
+
+TEST(RunEnd, MakesANewPlayerWhoHasTheOldOnesWounds) {
+  for (const bool isWon : {true, false}) {
+    World world;
+    SceneManager::LoadSceneNow("run");
+    const auto level = world.Create<LevelManager>();
+    world.Run(0.1f);
+    const auto old = PlayerCharacter::Instance();
+    old->SetupForMode(true, true);
+    const auto character = old->characterDefinition;
+    old->damageHandler->health = 4;
+    level->levelCleared = isWon;
+    level->runLost = !isWon;
+    old->TearDownRunEnd();
+    world.Run(0.5f);
+
+    const auto player = PlayerCharacter::Instance();
+    ASSERT_TRUE(player);
+    EXPECT_FALSE(old);
+    EXPECT_FALSE(player->runMode);
+    EXPECT_TRUE(player->viewLocked) << "he reads the board";
+    player->SetupForMode(true);
+    EXPECT_EQ(player->characterDefinition, character);
+    EXPECT_EQ(player->damageHandler->health, isWon ? 4 : 10);
   }
 }
 
