@@ -1,7 +1,10 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 
 #include "engine/base/Language.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/TextFormat.h"
@@ -40,6 +43,15 @@ std::string ContentDefinition::KindLabel() const { return Localizer::Translate(k
 
 Ref<Asset> ContentDefinition::KindValue() const {
   return GameSettings::Instance()->FindEntryValue(kind);
+}
+
+Ref<Asset> ContentDefinition::Icon() const {
+  if (const Ref<Asset> ofKind = KindValue()) return ofKind;
+  if (!ownIcon_) {
+    const auto picture = Resources::Load<Texture2D>(Path());
+    ownIcon_ = picture ? Ref<Asset>(Sprite::Create(picture, {}, {0.5f, 0.5f})) : nullptr;
+  }
+  return *ownIcon_;
 }
 
 Ref<Asset> ContentDefinition::KindEntry() const {

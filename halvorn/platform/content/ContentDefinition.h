@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -51,11 +52,15 @@ class ContentDefinition : public Asset {
   virtual std::string Label() const { return DisplayName(); }
   virtual std::string SubtitleText() const { return Subtitle(); }
 
-  Ref<Asset> Icon() const { return KindValue(); }
+  /// Of its kind; without one the texture beside it under its name. May be none.
+  Ref<Asset> Icon() const;
 
   static bool Before(const ContentDefinition& a, const ContentDefinition& b) {
     return a.Compare(&b) < 0;
   }
+
+ private:
+  mutable std::optional<Ref<Asset>> ownIcon_;  ///< once it was looked for
 
   TYPE(ContentDefinition, Asset)
 };
