@@ -42,24 +42,23 @@ void LayoutGenerator::TrimCorners() {
       if (LayoutCell* cell = grid.CellAt(x, y); cell && cell->IsSmall()) RemoveIfWhole(cell);
 }
 
-int LayoutGenerator::LargestRegion() const {
-  std::map<int, int> sizes;
-  for (const LayoutCell* cell : cells) ++sizes[cell->region];
-  std::vector<int> largest;
-  for (auto [region, size] : sizes) {
-    if (!largest.empty() && size < sizes[largest.front()]) continue;
-    if (!largest.empty() && size > sizes[largest.front()]) largest.clear();
-    largest.push_back(region);
+std::vector<LayoutCell*> LayoutGenerator::LargestRegion() const {
+  std::map<int, std::vector<LayoutCell*>> regions;
+  for (LayoutCell* cell : cells) regions[cell->region].push_back(cell);
+  std::vector<std::vector<LayoutCell*>> largest;
+  for (const auto& [region, all] : regions) {
+    if (!largest.empty() && all.size() < largest[0].size()) continue;
+    if (!largest.empty() && all.size() > largest[0].size()) largest.clear();
+    largest.push_back(all);
   }
   return SharedHelpers::RandomElement(largest);
 }
 
 void LayoutGenerator::PruneCells() {
   RebuildAndValidate();
-  int region = LargestRegion();
-  std::vector<LayoutCell*> ends =
-      CellsWhere([](const LayoutCell& cell) { return cell.IsDeadEnd() && cell.IsSmall(); });
-  std::erase_if(ends, [&](const LayoutCell* cell) { return cell->region != region; });
+  std::vector<LayoutCell*> ends = LargestRegion();
+  std::erase_if(ends,
+                [](const LayoutCell* cell) { return !cell->IsDeadEnd() || !cell->IsSmall(); });
   if (ends.size() > 1) {
     ListUtility::Shuffle(ends);
     for (LayoutCell* end : ends) {
@@ -69,10 +68,9 @@ void LayoutGenerator::PruneCells() {
     }
   }
 
-  region = LargestRegion();
-  for (LayoutCell* cell : std::vector(cells)) {
+  for (LayoutCell* cell : LargestRegion()) {
     if (CellCount() <= minCells) return;
-    if (cell->region != region || !cell->IsSmall()) continue;
+    if (!cell->IsSmall()) continue;
     const bool enoughGone = CellCount() <= maxCells;
     if (enoughGone && (Random::value() > 0.3f || cell->IsDeadEnd())) continue;
     if (cell->depth >= 2) RemoveIfWhole(cell);

@@ -97,7 +97,7 @@ class LayoutGenerator {
   /// Between heights that no way can join, and all but one to the special room.
   void CutImpossibleLinks();
   int FindRegions();
-  int LargestRegion() const;
+  std::vector<LayoutCell*> LargestRegion() const;  ///< one of them, if some are as large
   static LayoutCell* PickStartCell(const std::vector<LayoutCell*>& from);
 
   void Remove(LayoutCell* cell);

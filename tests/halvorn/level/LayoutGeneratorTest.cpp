@@ -72,6 +72,7 @@ TEST(LayoutGenerator, MakesSoundPlansOfAnySeedKindAndSize) {
 
         EXPECT_EQ(CountParts(plan), partsByKind[kind]);
         EXPECT_GE(plan.cells.size(), parameters.minCells);
+        EXPECT_LE(plan.cells.size(), parameters.maxCells * 1.25f + 1);
         int special = 0;
         for (const LayoutCell* cell : plan.cells) {
           EXPECT_NE(cell->RoomSizeCode(), 0);
