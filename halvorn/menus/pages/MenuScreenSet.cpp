@@ -3,6 +3,7 @@
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/FeedbackForm.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
@@ -10,11 +11,12 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(MenuScreenSet, CALLS(BackCurrent, SetMenuInputBlocking, Quit))
+DESCRIBE(MenuScreenSet, FIELDS(giveUpRow), CALLS(BackCurrent, SetMenuInputBlocking, GiveUp, Quit))
 
 constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
 constexpr float kDarkened = -0.45f;         ///< added to the picture's gain
@@ -39,6 +41,8 @@ void MenuScreenSet::SetMenuInputBlocking() { HudManager::Instance()->SetMenuInpu
 
 void MenuScreenSet::Open() {
   isOpen_ = true;
+  const auto player = PlayerCharacter::Instance();
+  if (giveUpRow) giveUpRow->SetActive(player && player->runMode && LevelManager::CanAct());
   SingletonPage::Open();
   if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
   EffectsOn();
@@ -49,6 +53,12 @@ void MenuScreenSet::Close() {
   SingletonPage::Close();
   if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = false;
   EffectsOff();
+}
+
+void MenuScreenSet::GiveUp() {
+  BackCurrent();
+  Back();
+  PlayerCharacter::Instance()->damageHandler->EndRunWithoutDeath();
 }
 
 void MenuScreenSet::Quit() { CheatCommands::Quit(); }

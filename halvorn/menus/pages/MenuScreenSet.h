@@ -2,11 +2,17 @@
 
 #include "halvorn/menus/pages/MenuPage.h"
 
+namespace engine {
+class GameObject;
+}
+
 namespace halvorn {
 
 /// The menu over a paused game.
 class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
  public:
+  Ref<GameObject> giveUpRow;  ///< is there in a level
+
   static bool IsMenuOpen() { return Instance() && Instance()->isOpen_; }
   /// Something else has the player's attention; the menu can't be opened now.
   static bool IsGameplayBlocked();
@@ -17,6 +23,7 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
 
   void Open() override;
   void Close() override;
+  void GiveUp();       ///< the run; from a page over this one, which asks first
   static void Quit();  ///< the game
 
   // Behind a menu the picture is dark and out of focus.

@@ -15,6 +15,7 @@
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/results/RunStatsScreen.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -79,6 +80,22 @@ TEST_F(Pages, PauseTheGameAndLetItGoOn) {
   Tap(KeyCode::Escape);  // only closes the overview
   EXPECT_TRUE(MenuPage::IsAtRoot());
   EXPECT_FALSE(PauseController::IsPlayerPaused());
+}
+
+TEST_F(Pages, AskBeforeARunIsGivenUp) {
+  Tap(KeyCode::Escape);
+  Tap(KeyCode::DownArrow);
+  Tap(KeyCode::Return);
+  EXPECT_EQ(MenuPage::CurrentPage()->Name(), "Really");
+  Tap(KeyCode::Return);  // no
+  EXPECT_TRUE(MenuScreenSet::Instance()->IsCurrent());
+  Tap(KeyCode::DownArrow);
+  Tap(KeyCode::Return);
+  Tap(KeyCode::DownArrow);
+  Tap(KeyCode::Return);
+  EXPECT_TRUE(MenuPage::IsAtRoot());
+  world.Run(1.5f);
+  EXPECT_TRUE(RunStatsScreen::Instance()->IsShown());
 }
 
 /// Counts steps to both sides.
