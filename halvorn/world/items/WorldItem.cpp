@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
@@ -76,6 +77,7 @@ void WorldItem::ShowHudIcon() {
   entry->SetName("Icon of " + Name());
   hudIcon = entry->GetComponentInChildren<HudIconWidget>(true);
   hudIcon->SetTextures(icon);
+  if (hudIcon->titleText) hudIcon->titleText->text = GetLocalizedName();
 }
 
 void WorldItem::Update() {
@@ -143,12 +145,12 @@ void WorldItem::Collect() {
   if (!LeaveLevel()) return;
   if (containerSwitch) containerSwitch->Wake();
   const auto level = LevelManager::Instance();
-  const bool isTaken = kind != WorldItemKind::Substitute && !IsKindThirteen();
+  const bool mayReturn = respawnPrefab && kind != WorldItemKind::Substitute && !IsKindThirteen();
   const auto& substitutes = level->ItemsOf(WorldItemKind::Substitute);
-  const auto substitute = isTaken && !substitutes.empty() ? substitutes.front() : nullptr;
+  const auto substitute = mayReturn && !substitutes.empty() ? substitutes.front() : nullptr;
 
   for (const auto& effect : collectEffectPrefabs)
-    Instantiate(effect, transform->Position(), transform->Rotation());
+    Instantiate(effect, contentCentre, transform->Rotation());
   const auto link = LeaveLink();
   if (substitute) {
     TakePlaceOf(*substitute, *link);
