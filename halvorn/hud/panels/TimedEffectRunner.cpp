@@ -1,9 +1,7 @@
 #include "halvorn/hud/panels/TimedEffectRunner.h"
 
 #include "engine/base/Text.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
-#include "engine/ui/Graphic.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 
@@ -13,9 +11,9 @@ DESCRIBE(TimedEffectRunner, FIELDS(panelPrefab))
 
 Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, int seconds) {
   const auto panel = Instantiate(panelPrefab, transform);
-  panel->gameObject->SetActive(true);
+  panel->ShowFull();
   panel->SwitchToLayout2();
-  panel->icon->sprite = dynamic_cast<Sprite*>(item->Icon().Get());
+  panel->SetIcon(item->Icon());
   panel->SetNameText(item->Label());
   for (; seconds > 0; --seconds) {
     panel->SetLabelText(Text(seconds, " s"));
