@@ -1,5 +1,6 @@
 #include "halvorn/world/items/TimedTargetToggler.h"
 
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -11,22 +12,22 @@ namespace halvorn {
 
 DESCRIBE(TimedTargetToggler)
 
-static constexpr float kNoticeTime = 2.5f;
+constexpr std::string_view kTexts = "Hud";
+constexpr float kLabelTime = 2.5f;  // seconds
 
 std::string TimedTargetToggler::GetPromptText() const {
-  return Localizer::Translate("Take the key");
+  return Localizer::Translate("Take the key", kTexts);
 }
 
 void TimedTargetToggler::Use() {
   if (used) return;
-  HidePrompt();
-  ShowLabel(Localizer::Translate("A key: it opens one spent way"));
-  labelHideTime = Time::time + kNoticeTime;
+  ShowLabel(Localizer::Translate("It opens a sealed way", kTexts));
+  labelHideTime = Time::time + kLabelTime;
   ++PlayerCharacter::Instance()->keyCount;
   SoundLibrary::PlayWorldCueC(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(0);
-  Finish();
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
+  Finish();
 }
 
 }  // namespace halvorn

@@ -4,7 +4,7 @@
 
 namespace halvorn {
 
-/// A key that lies about: it opens one spent device.
+/// A key for a sealed way.
 class TimedTargetToggler : public AnimatedSwitchable {
  public:
   std::string GetPromptText() const override;

@@ -1,9 +1,33 @@
 #include "halvorn/world/items/UsablePickup.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
 
 DESCRIBE(UsablePickup)
+
+std::string UsablePickup::GetPromptText() const { return Localizer::Translate("Heal", "Hud"); }
+
+void UsablePickup::Use() {
+  if (used) return;
+  HideAll();
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  const float amount = (difficulty ? *difficulty : DifficultyLevel()).pickupAmount;
+  PlayerCharacter::Instance()->damageHandler->Heal(amount);
+  HudManager::ShowLocalizedNotice(amount);
+  SoundLibrary::PlayObjectCueA(gameObject);
+  if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(1);
+  if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
+  Finish();
+}
 
 }  // namespace halvorn

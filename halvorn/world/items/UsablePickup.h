@@ -4,11 +4,13 @@
 
 namespace halvorn {
 
-/// Something that gives the player a part of his hit points back when he uses it.
+/// Gives the player some of his hit points back, once.
 class UsablePickup : public AnimatedSwitchable {
  public:
-  void Use() override { Finish(); }
+  std::string GetPromptText() const override;
+  void Use() override;
 
+ private:
   TYPE(UsablePickup, AnimatedSwitchable)
 };
 

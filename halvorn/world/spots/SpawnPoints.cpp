@@ -1,6 +1,8 @@
 #include "halvorn/world/spots/SpawnPoints.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/world/movers/TransformFollower.h"
 
 namespace halvorn {
 
@@ -10,6 +12,12 @@ DESCRIBE(ItemSpawnPoint, FIELDS(excludesFlaggedItems, reserved))
 DESCRIBE(ActorSpawnPoint, FIELDS(standardExcluded, special, attachesLink))
 DESCRIBE(MountSpawnPoint)
 
-void ActorSpawnPoint::AttachLink(Ref<GameObject>) {}
+void ActorSpawnPoint::AttachLink(Ref<GameObject> actor) {
+  if (!attachesLink) return;
+  const auto link = actor->AddComponent<TransformFollower>();
+  link->target = transform;
+  link->followInUpdate = false;
+  link->followInLateUpdate = true;
+}
 
 }  // namespace halvorn

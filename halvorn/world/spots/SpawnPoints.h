@@ -11,7 +11,7 @@ class Room;
 class SpatialGridTag : public Behaviour {
  public:
   bool blocked = false;     ///< nothing may appear here
-  bool secondFlag = false;  ///< also for actors that need more room
+  bool secondFlag = false;  ///< also for actors that stand by items
 
   // Written while the level is built.
   int count = 0;    ///< things that have appeared here

@@ -1,11 +1,14 @@
 #include "halvorn/world/items/ItemDisplayStand.h"
 
 #include "engine/base/Log.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
+#include "halvorn/world/items/UsablePickup.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -59,6 +62,16 @@ TEST_F(ItemStand, GivesItsItemOnce) {
   stand->ResetVisible();
   EXPECT_FALSE(stand->used);
   EXPECT_TRUE(glow->activeSelf());
+}
+
+TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
+  const auto key = world.Create<TimedTargetToggler>();
+  key->Use();
+  key->Use();
+  EXPECT_EQ(player->keyCount, 1);
+  player->damageHandler->health = 5;
+  world.Create<UsablePickup>()->Use();
+  EXPECT_EQ(player->damageHandler->health, 8);
 }
 
 }  // namespace

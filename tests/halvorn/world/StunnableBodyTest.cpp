@@ -98,6 +98,13 @@ TEST_F(StunnableBodyTest, FallsWhenItIsKnockedDown) {
   EXPECT_FALSE(body->body->useGravity);
 }
 
+TEST_F(StunnableBodyTest, IsKnownToTheLevelWhileItLives) {
+  EXPECT_EQ(level->allBodies, std::vector{body});
+  Object::Destroy(body->gameObject);
+  world.Step();
+  EXPECT_TRUE(level->allBodies.empty());
+}
+
 TEST_F(StunnableBodyTest, IsHeardWithinARadius) {
   const auto near = world.Create<TargetTracker>({9.9f, 0, 0}),
              edge = world.Create<TargetTracker>({10, 0, 0});
