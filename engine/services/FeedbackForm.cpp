@@ -6,6 +6,7 @@
 
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
+#include "engine/base/Static.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
@@ -60,7 +61,11 @@ std::string FeedbackReport::Write(const std::string& folder) const {
   return own;
 }
 
-Ref<FeedbackForm> FeedbackForm::Instance() { return FindObjectOfType<FeedbackForm>(); }
+static Static<Ref<FeedbackForm>> instance;
+
+Ref<FeedbackForm> FeedbackForm::Instance() { return *instance; }
+
+void FeedbackForm::OnEnable() { instance = this; }
 
 void FeedbackForm::Open(std::string text) {
   report = {};

@@ -49,6 +49,7 @@ class FeedbackForm : public Behaviour {
   FeedbackReport report;  ///< the one being written
 
  protected:
+  void OnEnable() override;
   void Update() override;
   void OnGUI() override;
 

@@ -182,8 +182,8 @@ void HudManager::HandleInput() {
   if (TogglePauseOverlay() || ToggleScrollMenu()) return;
   if (!MenuScreenSet::IsMenuOpen()) {
     const auto menu = MenuScreenSet::Instance();
-    if (menu && hudPage.IsCurrent() && !MenuScreenSet::IsGameplayBlocked() &&
-        InputManager::GetButtonDown(Pause))
+    if (menu && hudPage.IsCurrent() && InputManager::GetButtonDown(Pause) &&
+        !MenuScreenSet::IsGameplayBlocked())
       menu->OpenPage();
   } else if (!IMenuPage::Current()->IsSelectionLocked() && InputManager::GetButtonDown(Back)) {
     MenuScreenSet::BackCurrent();
