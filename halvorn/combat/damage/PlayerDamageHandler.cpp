@@ -101,7 +101,7 @@ void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);
 
-  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->damageTaken += damage.amount;
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddAmount(damage);
   RecordHealth(health);
   hub_->DamageTaken.Send(damage);
   KickView(damage);
@@ -190,6 +190,9 @@ void PlayerDamageHandler::EndRunWithoutDeath() {
 }
 
 void PlayerDamageHandler::ShowEndScreen() {
+  if (const RunRecord* run = SaveManager::CurrentRun())
+    Log::Info(Text("The run is over: ", run->DescribeForLog()), this);
+  if (const auto alert = LevelAlertManager::Instance()) alert->playerSafe = true;
   if (const auto music = AudioStateController::Instance()) music->PlayAlternateMusic();
   if (const auto screen = RunStatsScreen::Instance()) screen->ShowForDuration();
 }

@@ -1,0 +1,19 @@
+#include "halvorn/effects/triggers/ImpactMarkerSpawner.h"
+
+#include "engine/physics/Collision.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
+
+namespace halvorn {
+
+DESCRIBE(ImpactMarkerSpawner, FIELDS(markerPrefab, markedLayers))
+
+void ImpactMarkerSpawner::OnCollisionEnter(const Collision& hit) {
+  if (hit.contacts.empty() || !SceneObjectUtility::IsInLayerMask(hit.gameObject, markedLayers))
+    return;
+  const auto& contact = hit.contacts.front();
+  ObjectPool::SpawnAt(markerPrefab, contact.point, Quaternion::LookRotation(contact.normal));
+}
+
+}  // namespace halvorn

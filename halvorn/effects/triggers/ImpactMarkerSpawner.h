@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Layers.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Leaves a mark where its object hits something.
+class ImpactMarkerSpawner : public Behaviour {
+ public:
+  Ref<GameObject> markerPrefab;  ///< from the pool; its z axis points away from what was hit
+  LayerMask markedLayers;
+
+ protected:
+  void OnCollisionEnter(const Collision& hit) override;
+
+  TYPE(ImpactMarkerSpawner, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,38 @@
+#include "halvorn/player/items/PlayerArrivalPoint.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/spots/NavNode.h"
+
+namespace halvorn {
+
+DESCRIBE(PlayerArrivalPoint)
+DESCRIBE(RandomDeviceTeleporter, FIELDS(arrivalSound))
+
+static void TakePlayerTo(Vector3 place) {
+  SoundEventManager::PostEvent("Arrival");
+  PlayerCharacter::Instance()->MoveToPosition(place);
+}
+
+void PlayerArrivalPoint::Start() {
+  TakePlayerTo(transform->Position());
+  Destroy(this);
+}
+
+void RandomDeviceTeleporter::Start() {
+  SoundEventManager::PostEvent(arrivalSound, gameObject);
+  std::vector<Ref<Transform>> doors;
+  for (const InteractableDevice& device : Alive(LevelManager::Instance()->devices))
+    if (!device.IsSpent() && device.navNode) doors.push_back(device.navNode->transform);
+  if (const auto door = SharedHelpers::RandomElement(doors)) {
+    TakePlayerTo(door->Position());
+    PlayerCharacter::Instance()->TeleportToTransform(door, door);
+  }
+  Destroy(this);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,32 @@
+#include "halvorn/player/items/PlayerArrivalPoint.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/spots/NavNode.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Arrival : public Arena {};
+
+TEST_F(Arrival, TakesThePlayerThereOnce) {
+  auto point = world.Create<PlayerArrivalPoint>({10, 0.1f, 20});
+  world.Step();
+  EXPECT_LT(Vector3::Distance(Position(), {10, 0.1f, 20}), 0.1f);
+  world.Step();
+  EXPECT_FALSE(point);
+}
+
+TEST_F(Arrival, FindsAnyDoorThereIs) {
+  world.Create<RandomDeviceTeleporter>();
+  world.Step();
+  EXPECT_LT(Position().Magnitude(), 0.1f) << "there is none";
+  auto door = world.Create<InteractableDevice>({0, 0, 30});
+  door->navNode = world.Create<NavNode>({0, 0.1f, 30});
+  world.Step();
+  world.Create<RandomDeviceTeleporter>();
+  world.Step();
+  EXPECT_NEAR(Position().z, 30, 0.1f);
+}
+
+}  // namespace
+}  // namespace halvorn
