@@ -1,7 +1,9 @@
 #include "engine/ui/Gui.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Screen.h"
@@ -87,12 +89,13 @@ void GUI::DrawLine(Vector2 from, Vector2 to, float width) {
 }
 
 void GUI::DrawEllipse(Rect place, float rim) {
-  std::array<Vector2, 96> corners;
+  // As many corners as it takes to look round.
+  const float size = std::max(std::abs(place.width), std::abs(place.height));
+  std::vector<Vector2> corners(std::clamp(static_cast<int>(4 * std::sqrt(size)), 12, 128));
   for (std::size_t i = 0; i < corners.size(); ++i) {
-    const float angle = 2 * Mathf::kPi * static_cast<float>(i) / corners.size();
-    const Vector2 way(std::sin(angle), std::cos(angle));
-    corners[i] = {place.x + place.width / 2 * (1 + way.x),
-                  -place.y - place.height / 2 * (1 - way.y)};
+    const float angle = 2 * Mathf::kPi * static_cast<float>(i) / static_cast<float>(corners.size());
+    corners[i] = {place.x + place.width / 2 * (1 + std::sin(angle)),
+                  -place.y - place.height / 2 * (1 - std::cos(angle))};
   }
   Sheet sheet;
   if (rim > 0)
