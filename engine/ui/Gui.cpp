@@ -17,7 +17,7 @@ namespace engine {
 
 namespace {
 
-Batch batch;
+Batch behind, before;  ///< of the canvases
 const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
 
 /// Adds what a sheet holds; its space has y upwards and starts at the upper left corner.
@@ -29,23 +29,30 @@ void Add(const Sheet& sheet) {
       vertex.position = {place.x, Screen::height() - place.y, 0};
       vertex.color = Color(vertex.color) * GUI::color;
     }
-    batch.Add(patch.vertices, patch.indices, patch.texture);
+    (GUI::isBehind ? behind : before).Add(patch.vertices, patch.indices, patch.texture);
   }
 }
 
 Rect Upwards(Rect place) { return {place.x, -place.y - place.height, place.width, place.height}; }
 
-void DrawGui() {
-  batch.Clear();
-  GUI::color = Color::White;
-  GUI::matrix = Matrix4x4::Identity;
-  Frame::SendOnGUI();
+void Draw(const Batch& batch) {
   if (!batch.IsEmpty()) Graphics::Draw(batch);
 }
-const bool hooked = Graphics::OnOverlay(Graphics::kGui, &DrawGui);
+void DrawBehind() {
+  behind.Clear();
+  before.Clear();
+  GUI::color = Color::White;
+  GUI::matrix = Matrix4x4::Identity;
+  GUI::isBehind = false;
+  Frame::SendOnGUI();
+  Draw(behind);
+}
+void DrawBefore() { Draw(before); }
+const bool hooked = Graphics::OnOverlay(Graphics::kBehind, &DrawBehind) &&
+                    Graphics::OnOverlay(Graphics::kGui, &DrawBefore);
 /// What OnGUI does beside drawing happens without a screen too.
 const bool hookedWithoutScreen = Frame::On(Frame::kDrawing, [] {
-  if (!Screen::IsOpen()) DrawGui();
+  if (!Screen::IsOpen()) DrawBehind();
 });
 
 }  // namespace

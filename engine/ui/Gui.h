@@ -25,6 +25,7 @@ struct GUI {
   // They hold for all that is drawn after them in a frame: restore what you change.
   static inline Color color;
   static inline Matrix4x4 matrix;
+  static inline bool isBehind = false;  ///< of all canvases, instead of before them
 
   /// Negative widths and heights mirror the texture about that edge.
   static void DrawTexture(Rect place, Ref<Texture> texture);

@@ -53,9 +53,11 @@ void DamageDirectionHud::OnStop_Dead() {
 }
 
 void DamageDirectionHud::OnGUI() {
+  GUI::isBehind = true;  // or it would hide how much health is left
   DrawFlash();
   DrawIndicators();
   if (hub_->Dead.IsActive()) DrawDeath();
+  GUI::isBehind = false;
   GUI::color = Color::White;
 }
 
