@@ -12,7 +12,6 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
-#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
@@ -114,19 +113,16 @@ void PlayerCharacter::OnLevelStarted() {
 // ---- Each frame --------------------------------------------------------------------------------
 
 void PlayerCharacter::Update() {
-  if (!std::exchange(started_, true)) {
-    SetupForMode(runMode, true);
-    const auto loader = SceneLoader::Instance();
-    if (loader && loader->isLoading) SetCameraDetached(true);
-  }
+  if (!std::exchange(started_, true)) SetupForMode(runMode, true);
   isProtected = Time::time < protectedUntil;
   RefreshCrosshairHidden();
   CrosshairOverlay::ResetColor();
   UpdateLastStand();
   UpdateCurrentArea();
   if (runMode) UpdateMovement();
-  if (std::exchange(seenDead_, IsDead()) != seenDead_) ShowWeapons(!seenDead_ && !weaponsDisabled);
-  if (seenDead_) return;
+  const bool isDead = IsDead();
+  if (std::exchange(seenDead_, isDead) != isDead) ShowWeapons(!isDead && !weaponsDisabled);
+  if (isDead) return;
 
   const Vector3 velocity = motor->Velocity();
   if (jetEffectRoot && velocity.SqrMagnitude() > 0.01f)

@@ -9,6 +9,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
@@ -57,6 +58,7 @@ void PlayerCharacter::EnterRun() {
     const auto chosen = saves ? saves->FindRunDefinition() : nullptr;
     AssignProfile(chosen ? chosen : ContentCatalog::GetAll().front());
   }
+  FirstEncounterTracker::MarkSeen("Run");
   TakeLoadout();
   SetTool(characterDefinition->movementModifier);
   motor->SetProfileActive(PlayerState::kBase, false);

@@ -10,8 +10,8 @@
 
 namespace halvorn {
 
-/// What the parts of the player tell and ask one another; none of them holds another. While Jump,
-/// Aim, Dead or OutOfControl lasts, the parameter profile of that name is on in all of them.
+/// What the parts of the player tell and ask one another. While Jump, Aim, Dead or OutOfControl
+/// lasts, the parameter profile of that name is on in all of them.
 ///
 /// Speeds and forces are metres per step of 1/60 s, angles degrees.
 class PlayerEventHubBase : public RootHandlerHub {

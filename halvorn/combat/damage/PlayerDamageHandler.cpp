@@ -10,6 +10,9 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -70,7 +73,8 @@ void PlayerDamageHandler::SetLimbsSolid(bool solid) {
 }
 
 void PlayerDamageHandler::Update() {
-  if (!IsAboveMaximum()) {
+  // Between levels his gadgets don't count, which may be why it is so much.
+  if (!IsAboveMaximum() || !PlayerCharacter::Instance()->runMode) {
     overMaxDecayStart_ = 0;
     return;
   }
@@ -180,6 +184,10 @@ void PlayerDamageHandler::Die() {
   hub_->Jump.Deactivate();
   hub_->Aim.Deactivate();
   hub_->InputAllowed.Set(false);
+  const auto captions = FirstEncounterTracker::Instance();
+  const auto panel = OverlayCaptionPanel::Instance();
+  if (captions && !(panel && panel->IsOverlayActive()))
+    captions->ShowRandom(CaptionSettings::Instance()->deathList, true);
   ShowEndScreen();
 }
 
