@@ -143,7 +143,7 @@ void DamageableBody::BreakUp() {
     if (const auto level = LevelManager::Instance()) level->UnregisterObject(stunnableBody);
     RunInventory::ReportBodyDestroyed(stunnableBody);
   }
-  if (tintGroup) tintGroup->ResetColorsRecursive();
+  if (flash_ != Flash::None) EndFlash();
 
   const Vector3 place = transform->Position();
   const Quaternion pose = transform->Rotation();
@@ -180,9 +180,7 @@ void DamageableBody::OnDestroy() {
   if (!LevelManager::CanAct()) return;  // the whole level goes
   CallAll(destroyedCallbacks_);
   DestroyAttachments();
-  if (!tintGroup) return;
-  tintGroup->RestoreAll();
-  tintGroup->ResetColorsRecursive();
+  if (flash_ != Flash::None) EndFlash();
 }
 
 // ---- What a hit looks like ---------------------------------------------------------------------
@@ -204,9 +202,14 @@ void DamageableBody::UpdateFlash() {
                          : tintGroup->SetColorRecursive(Color::Black);
   }
   if (flash_ == Flash::None) return;
-  const bool isOver = flashMaterial || since > kFadeTime;
-  flash_ = isOver ? Flash::None : Flash::Fading;
-  if (!isOver) return tintGroup->FadeToCaptured(since / kFadeTime);
+  if (flashMaterial || since > kFadeTime) return EndFlash();
+  flash_ = Flash::Fading;
+  tintGroup->FadeToCaptured(since / kFadeTime);
+}
+
+void DamageableBody::EndFlash() {
+  flash_ = Flash::None;
+  if (!tintGroup) return;
   flashMaterial ? tintGroup->RestoreAll() : tintGroup->ResetColorsRecursive();
 }
 

@@ -115,6 +115,7 @@ class DamageableBody : public HealthComponent {
 
   void StartFlash(float amount);
   void UpdateFlash();
+  void EndFlash();
   void UpdateWobble();
   void UpdateRegeneration();
 

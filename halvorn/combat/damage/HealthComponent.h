@@ -31,7 +31,6 @@ class HealthComponent : public Behaviour {
   /// The one that a collider belongs to: on its object, above it, or else anywhere below its root.
   /// Remembers the answers.
   static Ref<HealthComponent> FindFor(Ref<Collider> collider);
-  static void ClearLookupCache() { lookupCache_->clear(); }
 
   virtual float HealthCap() const { return maxHealth * overhealFactor; }
   bool IsDead() const { return health <= 0; }

@@ -36,15 +36,13 @@ constexpr float kForGood = 100;    // seconds
 
 // ---- Being known to the level ------------------------------------------------------------------
 
-void StunnableBody::Awake() { Initialise(); }
-
-void StunnableBody::Initialise() {
-  if (std::exchange(initialised_, true)) return;
+void StunnableBody::Awake() {
   tracker = GetComponentInChildren<TargetTracker>();
   flyingAgent = GetComponent<FlyingAgent>();
   stunParts_ = GetComponentsInChildren<StunPart>();
   stunListener_ = GetComponent<IStunListener>();
   if (!body) body = GetComponent<Rigidbody>();
+  if (body) usesGravity_ = body->useGravity;
   if (isPlayerBody) return;
   if (const auto level = LevelManager::Instance()) level->RegisterObject(this);
   if (const auto start = PlayerStartAnchor::Instance(); start && kind == BodyKind::AtStart)
@@ -122,7 +120,7 @@ void StunnableBody::EndStun() {
   isStunned = false;
   if (stunListener_) stunListener_->OnStunEnded();
   SetPartsStunned(false);
-  if (body) body->useGravity = false;
+  if (body) body->useGravity = usesGravity_;
   if (stunHighlight) stunHighlight->TurnOff();
   if (stunEffect_) ObjectPool::DespawnObject(std::exchange(stunEffect_, nullptr));
 }

@@ -72,9 +72,6 @@ class StunnableBody : public DormancySwitch {
   Ref<TargetTracker> tracker;  ///< its eyes; may be none
   Ref<FlyingAgent> flyingAgent;
 
-  /// Makes it known to the level. Done by its own start if nobody did.
-  void Initialise();
-
   // Stuns. Some bodies take only those by force.
   void StunFor(float seconds, bool force = false);              ///< longer if it is stunned already
   void KnockDown(float seconds, bool force = false);            ///< it falls, too
@@ -118,9 +115,9 @@ class StunnableBody : public DormancySwitch {
   bool IsNearPassage() const;
   void SwitchRoomBehaviours(bool on);
 
-  bool initialised_ = false;
-  bool heldDown_ = false;  ///< no time ends the stun, and no further one counts
-  float stunEndTime_ = 0;  ///< game time; 0 without an end
+  bool heldDown_ = false;     ///< no time ends the stun, and no further one counts
+  bool usesGravity_ = false;  ///< when it isn't stunned
+  float stunEndTime_ = 0;     ///< game time; 0 without an end
   Ref<GameObject> stunEffect_;
   std::vector<Ref<StunPart>> stunParts_;
   Ref<IStunListener> stunListener_;

@@ -64,8 +64,7 @@ class WorldItem : public Behaviour {
 
   Ref<GameObject> contentPrefab;                      ///< its bodies
   std::vector<Ref<GameObject>> collectEffectPrefabs;  ///< appear when it is collected
-  Ref<GameObject>
-      respawnPrefab;  ///< itself; whoever places it says so, for those who bring it back
+  Ref<GameObject> respawnPrefab;                      ///< itself; set by whoever places it
 
   // In the level.
   std::vector<Ref<DamageableBody>> contentBodies;

@@ -80,10 +80,9 @@ TEST_F(Health, IsFoundFromWhateverWasHit) {
   const auto shell = GameObject::Create("Shell", root->transform)->AddComponent<BoxCollider>();
   EXPECT_EQ(HealthComponent::FindFor(inside), heart);
   EXPECT_EQ(HealthComponent::FindFor(shell), heart);
-  HealthComponent::ClearLookupCache();
   heart->excludeFromRootSearch = true;
-  EXPECT_EQ(HealthComponent::FindFor(inside), heart);
-  EXPECT_FALSE(HealthComponent::FindFor(shell));
+  const auto plate = GameObject::Create("Plate", root->transform)->AddComponent<BoxCollider>();
+  EXPECT_FALSE(HealthComponent::FindFor(plate));
 }
 
 TEST_F(Body, WaitsAfterAHitThatCounts) {
