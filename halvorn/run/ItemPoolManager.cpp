@@ -114,7 +114,8 @@ void ItemPoolManager::BuildOwnedRecords() {
   if (!run || !player || !player->runMode) return;  // between runs his hands are empty
   run->loadout.clear();
   for (const Ref<WeaponController>& held : player->GetItemSequence()) {
-    if (held->ammo == 0) continue;
+    const bool isUsedUp = held->heldItem->IsConsumable() && held->ammo <= 0;
+    if (held->IsHoldingNothing() || isUsedUp || held->HeldTool()) continue;
     held->ReportHeldItem();
     run->loadout.push_back({held->heldItem->Id(), Text(static_cast<int>(held->kind))});
   }

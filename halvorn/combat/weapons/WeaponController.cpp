@@ -105,7 +105,7 @@ void WeaponController::SetAmmo(float amount) {
 
 void WeaponController::ReportHeldItem() const {
   RunRecord* run = SaveManager::CurrentRun();
-  if (run && heldItem) run->AddOrUpdateEntry(heldItem, ammo);
+  if (run && !IsHoldingNothing()) run->AddOrUpdateEntry(heldItem, ammo);
 }
 
 // ---- The models in the picture -----------------------------------------------------------------

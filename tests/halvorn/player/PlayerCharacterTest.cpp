@@ -1,7 +1,12 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -93,19 +98,37 @@ TEST_F(Character, SeesNoJerksWhileSomethingCarriesHim) {
   }
 }
 
-TEST(RunEnd, MakesANewPlayerWhoHasTheOldOnesWounds) {
+/// All that he has when the level ends, in the order of his places.
+std::vector<std::pair<std::string, float>> Belongings() {
+  std::vector<std::pair<std::string, float>> all;
+  for (const auto& holder : PlayerCharacter::Instance()->GetItemSequence())
+    all.emplace_back(holder->heldItem->Id(), holder->ammo);
+  return all;
+}
+
+TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
   for (const bool isWon : {true, false}) {
     World world;
     SceneManager::LoadSceneNow("run");
     const auto level = world.Create<LevelManager>();
+    const auto items = world.Create<ItemPoolManager>();
     world.Run(0.1f);
     const auto old = PlayerCharacter::Instance();
     old->SetupForMode(true, true);
-    const auto character = old->characterDefinition;
+    const auto first = Belongings();
+    old->GetEquipSlot(1)->SetAmmo(7);
+    for (const auto& item : items->pool)
+      if (const auto gadget = dynamic_cast<StatModifierDefinition*>(item.Get());
+          gadget && gadget->statFlag && old->carriedItems.empty())
+        old->AcquireItem(item);
+    ASSERT_EQ(old->carriedItems.size(), 1u);
+    const auto last = Belongings();
     old->damageHandler->health = 4;
+    ItemPoolManager::BuildOwnedRecords();
     level->levelCleared = isWon;
     level->runLost = !isWon;
     old->TearDownRunEnd();
+    if (!isWon) SaveManager::Instance()->StartNewRun();
     world.Run(0.5f);
 
     const auto player = PlayerCharacter::Instance();
@@ -114,8 +137,8 @@ TEST(RunEnd, MakesANewPlayerWhoHasTheOldOnesWounds) {
     EXPECT_FALSE(player->runMode);
     EXPECT_TRUE(player->viewLocked) << "he reads the board";
     player->SetupForMode(true);
-    EXPECT_EQ(player->characterDefinition, character);
     EXPECT_EQ(player->damageHandler->health, isWon ? 4 : 10);
+    EXPECT_EQ(Belongings(), isWon ? last : first);
   }
 }
 
