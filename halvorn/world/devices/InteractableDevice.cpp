@@ -186,9 +186,9 @@ void InteractableDevice::UnlockWithKey() {
   coolDownUntil_ = Time::time + kUnlockPause;
   SoundLibrary::PlayObjectCueC(gameObject);
   ShowNormal();
-  probe_->HidePrompt();
-  HudManager::Instance()->SpawnUiElement(Localizer::Translate("Unlocked", kTexts), false,
-                                         kNoticeTime, false);
+  if (probe_) probe_->HidePrompt();
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(Localizer::Translate("Unlocked", kTexts), false, kNoticeTime, false);
 }
 
 /// It shines for who is near, and the rooms behind it stay awake for him.

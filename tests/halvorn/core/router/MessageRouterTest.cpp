@@ -236,6 +236,25 @@ TEST_F(MessageRouterTest, HoldsAnActivityThatWasForced) {
   EXPECT_TRUE(hub->Jump.TryDeactivate());
 }
 
+TEST_F(MessageRouterTest, FollowsHandlersThatSwitchItBack) {
+  struct Contrary : Tracked {
+    TimedToggle& toggle;
+    int starts = 0;
+    explicit Contrary(TimedToggle& toggle) : toggle(toggle) {}
+    void Stop() {
+      if (++starts == 1) toggle.Deactivate();
+    }
+    void Start() { toggle.ActivateFor(1); }
+  } contrary(hub->Jump);
+  hub->Jump.onActivated.Add(Bind<&Contrary::Stop>(&contrary));
+  EXPECT_TRUE(hub->Jump.TryActivate());
+  EXPECT_FALSE(hub->Jump.IsActive()) << "switched off while it started";
+  hub->Jump.TryActivate();
+  hub->Jump.onDeactivated.Add(Bind<&Contrary::Start>(&contrary));
+  hub->Jump.Deactivate();
+  EXPECT_TRUE(hub->Jump.IsActive()) << "switched on again while it stopped";
+}
+
 TEST_F(MessageRouterTest, KeepsAPayloadForOneActivation) {
   EXPECT_TRUE(hub->SelectSlot.TryActivateWith(3));
   EXPECT_FALSE(hub->SelectSlot.TryActivateWith(4));
