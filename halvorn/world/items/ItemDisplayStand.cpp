@@ -16,7 +16,6 @@
 #include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
-#include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/StatModifierDefinition.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/bodies/DormancySwitch.h"
@@ -55,7 +54,7 @@ Ref<ContentDefinition> ItemDisplayStand::GetShownItem() const {
 
 void ItemDisplayStand::PopulateAll() {
   const auto stands = FindObjectsOfType<ItemDisplayStand>();
-  const auto choice = RunMapManager::Instance()->selectedChoice;
+  const auto choice = LevelManager::Instance()->levelChoice;
   if (choice->floorDefinition->fixedContent) {
     for (ItemDisplayStand& stand : Alive(stands)) stand.RollItem();
     return;

@@ -5,7 +5,6 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/StatModifierDefinition.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/UsablePickup.h"
@@ -30,13 +29,12 @@ class ItemStand : public Arena {
 };
 
 TEST_F(ItemStand, OffersWhatTheMapHasPromised) {
-  const auto map = world.Create<RunMapManager>();
   ContentRoller choice;
   choice.floorDefinition = new FloorDefinition;
   const Ref<WeaponItem> weapon = Weapon();
   const Ref<StatModifierDefinition> gadget = new StatModifierDefinition;
   choice.offeredItems = {weapon, gadget};
-  map->selectedChoice = &choice;
+  level->levelChoice = &choice;
   const auto first = Make(), second = Make(), third = Make();
 
   LogCapture log;
