@@ -40,7 +40,7 @@ DESCRIBE(PlayerCharacter,
                 jetEffectEnabled, hoverStartSound, hoverStopSound, hurtSoundEvent, jetEffectRoot,
                 facingTransform, viewModelHolder, mainCamera, overlayCamera, teleportFlashTime,
                 teleportRecoverTime),
-         CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump))
+         CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump, OnEvent_FallImpact))
 
 // ---- Life --------------------------------------------------------------------------------------
 
@@ -209,5 +209,8 @@ bool PlayerCharacter::CanAct() const {
 void PlayerCharacter::OnStart_Jump() {
   if (body) body->AlertNearby();
 }
+
+/// As hard as the ground feels: a tenth is a jump, a third a fall from the next storey.
+void PlayerCharacter::OnEvent_FallImpact(float speed) { Vibrate(std::min(speed * 3, 1.f), 0.12f); }
 
 }  // namespace halvorn

@@ -184,6 +184,8 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   // What others notice and do.
   void ShowThrottledNotice();  ///< his shots do nothing here; said once in a while
   void PlayHurtFeedback();
+  /// In his hands, if he wants that: 0 to 1, for so many seconds.
+  static void Vibrate(float strength, float seconds);
   float NoiseFactor() const;
   void MakeNoise(float radius);
   void SpawnLinkedObject(float radius);  ///< an alarm: a noise, however quiet he is
@@ -257,6 +259,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool CanStart_Jump() { return CanAct(); }
   void OnStart_Jump();
   bool CanStart_AirJump() { return CanAct(); }
+  void OnEvent_FallImpact(float speed);
 
   static bool IsLevelOver();
   void OnLevelStarted();

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/base/Time.h"
+#include "engine/input/InputPlayer.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -18,6 +19,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -381,6 +383,11 @@ void PlayerCharacter::ShowThrottledNotice() {
 
 void PlayerCharacter::PlayHurtFeedback() {
   if (!hurtSoundEvent.empty()) SoundEventManager::PostEvent(hurtSoundEvent, gameObject);
+}
+
+void PlayerCharacter::Vibrate(float strength, float seconds) {
+  if (!SaveManager::Options().vibration) return;
+  for (int motor : {0, 1}) InputManager::Player()->SetVibration(motor, strength, seconds);
 }
 
 float PlayerCharacter::NoiseFactor() const { return std::clamp(1 - noiseReduction, 0.f, 4.f); }

@@ -118,6 +118,7 @@ void PlayerCharacter::Dash() {
   dashReadyTime = Time::time + dashCooldown;
   SetDashing(true);
   SoundEventManager::PostEvent("Dash", gameObject);
+  Vibrate(0.5f, 0.1f);
   for (ParticleSystem& jet : Alive(jets_)) jet.Emit(30);
 }
 

@@ -5,7 +5,6 @@
 
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
-#include "engine/input/InputPlayer.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -16,7 +15,6 @@
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -91,12 +89,15 @@ void PlayerDamageHandler::Update() {
 
 bool PlayerDamageHandler::CooldownOver() const { return hitCooldownEnd_ < Time::time; }
 
+bool PlayerDamageHandler::CanBeHurt() const {
+  const auto level = LevelManager::Instance();
+  return level && level->timeRunning && !LevelAlertManager::IsGameplayHalted() &&
+         isActiveAndEnabled() && !IsDead() && hitCooldownEnd_ <= Time::time &&
+         !PlayerCharacter::Instance()->AnyEquipSlotActive();
+}
+
 void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
-  const auto player = PlayerCharacter::Instance();
-  if (LevelAlertManager::IsGameplayHalted() || !LevelManager::Instance()->timeRunning ||
-      player->AnyEquipSlotActive())
-    return;
-  if (!isActiveAndEnabled() || IsDead() || hitCooldownEnd_ > Time::time) return;
+  if (!CanBeHurt()) return;
   lastHitTime = Time::time;
   hitCooldownEnd_ = Time::time + hitCooldown;
 
@@ -111,8 +112,8 @@ void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   KickView(damage);
   if (GameSettings::Debug().logDamage)
     Log::Info(Text("The player is hurt by ", damage.amount, " and has ", health, " left"), this);
-  player->PlayHurtFeedback();
-  Vibrate();
+  PlayerCharacter::Instance()->PlayHurtFeedback();
+  PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
 }
 
 /// A deadly hit leaves a spark of life, once.
@@ -137,7 +138,7 @@ void PlayerDamageHandler::KickView(const DamageInfo& damage) {
 }
 
 void PlayerDamageHandler::TakeDamage(float amount) {
-  if (!isActiveAndEnabled() || IsDead() || hitCooldownEnd_ >= Time::time) return;
+  if (!CanBeHurt()) return;
   amount = std::min(amount, 1.f);
   if (amount >= health) UseLastChance(amount, GameSettings::Instance()->hurtValueB);
   HealthComponent::TakeDamage(amount);  // ends in ApplyDamage, which leaves out who was just saved
@@ -146,7 +147,7 @@ void PlayerDamageHandler::TakeDamage(float amount) {
   if (lastHitTime == Time::time) return;
   hub_->DamageTaken.Send({.amount = amount});
   PlayerCharacter::Instance()->PlayHurtFeedback();
-  Vibrate();
+  PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
 }
 
 void PlayerDamageHandler::TakeDamageDirect(int amount) {
@@ -157,12 +158,6 @@ void PlayerDamageHandler::TakeDamageDirect(int amount) {
 void PlayerDamageHandler::OnEvent_FallImpact(float speed) {
   if (!fallDamageEnabled || speed <= fallDamageThreshold || hub_->Dead.IsActive()) return;
   TakeDamage(fallDamageKills ? HealthCap() : speed * maxHealth);
-}
-
-void PlayerDamageHandler::Vibrate() const {
-  if (!SaveManager::Options().vibration) return;
-  for (int motor : {0, 1})
-    InputManager::Player()->SetVibration(motor, vibrationLevel, vibrationDuration);
 }
 
 void PlayerDamageHandler::Heal(float amount) {
@@ -177,6 +172,7 @@ void PlayerDamageHandler::Die() {
   for (GameObject& prefab : Alive(deathSpawns))
     FrameworkUtility::Instantiate(&prefab, transform->Position(), transform->Rotation());
   SoundEventManager::PostEvent("Death", gameObject);
+  PlayerCharacter::Vibrate(1, 0.8f);
   SetLimbsSolid(false);
   hub_->SelectSlot.SetPayload(0);
   hub_->SelectSlot.ActivateFor(0);

@@ -47,12 +47,12 @@ class PlayerDamageHandler : public HealthComponent {
   void Update() override;
 
  private:
+  bool CanBeHurt() const;
   void OnEvent_FallImpact(float speed);
   void UseLastChance(float& amount, float cooldown);
   void KickView(const DamageInfo& damage);
   void ShowEndScreen();
   void SetLimbsSolid(bool solid);
-  void Vibrate() const;
 
   Ref<PlayerEventHub> hub_;
   Ref<FirstPersonCameraRig> cameraRig_;
