@@ -278,9 +278,10 @@ void FirstPersonCameraRig::UpdateBob() {
   speed = Mathf::Round(std::min(speed, bobMaxInputVelocity) * 1000) / 1000;
   if (speed == 0) speed = std::min(bobSpeed_ * 0.93f, bobMaxInputVelocity);  // fades out
   bobSpeed_ = speed;
+  bobTime_ += Time::deltaTime;
 
   const auto wave = [&](float rate, float amplitude) {
-    return std::cos(rate * 10 * Time::time) * amplitude * 0.0001f * speed;
+    return static_cast<float>(std::cos(rate * 10 * bobTime_)) * amplitude * 0.0001f * speed;
   };
   const Vector3 push(wave(bobRate.x, bobAmplitude.x), -wave(bobRate.y, bobAmplitude.y),
                      wave(bobRate.z, bobAmplitude.z));
@@ -361,7 +362,9 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 void FirstPersonCameraRig::LateUpdate() {
   if (Time::timeScale == 0) return;
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
-  const Quaternion turn = Quaternion::AngleAxis(yaw_, Vector3::Up);
+  // What carries the body is drawn between its last two steps.
+  const float ahead = motor_->CarriedYaw() * (1 - Time::stepProgress);
+  const Quaternion turn = Quaternion::AngleAxis(yaw_ - ahead, Vector3::Up);
   body.SetRotation(VectorMath::ReplaceNaN4(turn, body.Rotation()));
 
   transform->SetPosition(motor_->SmoothPosition());

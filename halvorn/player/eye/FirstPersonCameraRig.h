@@ -168,6 +168,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   bool exposedFlag_ = false;
   Vector3 shakeOffset_;  ///< of the own shake, as it is in the view now
   float bobSpeed_ = 0;
+  double bobTime_ = 0;  ///< seconds
   float lastBobUpValue_ = 0;
   bool bobWasRising_ = false;
   Swing swing_, lastSwing_;

@@ -159,7 +159,9 @@ void FirstPersonMotor::SmoothMove() {
 // ---- The fixed step ----------------------------------------------------------------------------
 
 void FirstPersonMotor::FixedUpdate() {
-  if (Time::timeScale == 0 || held || IsProfileActive(PlayerState::kLocked)) return;
+  if (Time::timeScale == 0) return;
+  carriedYaw_ = 0;
+  if (held || IsProfileActive(PlayerState::kLocked)) return;
   FollowTimeScale();
   const Vector3 before = transform->Position();
   UpdateMotor();
@@ -443,7 +445,8 @@ void FirstPersonMotor::UpdatePlatformMove() {
   platformLocalPosition_ = platform_->InverseTransformPoint(transform->Position());
   const float yaw = platform_->EulerAngles().y;
   const Vector2 view = Hub()->Rotation.Get();
-  Hub()->Rotation.Set({view.x, view.y + Mathf::DeltaAngle(platformLastYaw_, yaw)});
+  carriedYaw_ = Mathf::DeltaAngle(platformLastYaw_, yaw);
+  Hub()->Rotation.Set({view.x, view.y + carriedYaw_});
   platformLastYaw_ = yaw;
   platformLastPosition_ = platform_->Position();
   smoothPosition_ += carried_;

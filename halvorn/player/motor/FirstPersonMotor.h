@@ -59,6 +59,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   bool HeadContact() const { return headContact_; }
   Vector3 GroundNormal() const { return groundHit_.normal; }
   float GroundAngle() const { return Vector3::Angle(groundHit_.normal, Vector3::Up); }
+  float CarriedYaw() const { return carriedYaw_; }  ///< degrees, by a platform in the last step
   Ref<Transform> GroundTransform() const { return groundHit_.transform; }
   float SkinWidth() const { return kSkinWidth; }
   /// What the body's probes see.
@@ -189,7 +190,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Ref<Transform> platform_;
   Vector3 platformLocalPosition_, platformLastPosition_;
-  float platformLastYaw_ = 0;
+  float platformLastYaw_ = 0, carriedYaw_ = 0;
   Vector3 carried_;  ///< by the platform in the last step
 
   Ref<CapsuleCollider> triggerCapsule_;

@@ -262,6 +262,20 @@ TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
   run("riding", 2.5f);
 }
 
+TEST_F(Player, SeesNoJerksOnWhatTurns) {
+  auto platform = Platform({0, 0.25f, 0});
+  platform->rotationMode = MovingPlatformRotationMode::Spin;
+  platform->spinPerStep = {0, 1, 0};
+  player->motor->SetPosition({0, 1, 0});
+  world.Run(1);
+  for (int frame = 0; frame < 60; ++frame) {
+    const float before = player->cameraRig->EulerAngles().y;
+    world.Step(1 / 144.f);
+    const float turned = Mathf::DeltaAngle(before, player->cameraRig->EulerAngles().y);
+    EXPECT_NEAR(turned * 144, 50, 5);
+  }
+}
+
 TEST_F(Player, IsLeftAloneByAPlatformThatRests) {
   auto platform = Platform({0, 0.5f, 3});
   auto reach = platform->gameObject->AddComponent<BoxCollider>();
