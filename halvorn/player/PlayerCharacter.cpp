@@ -35,10 +35,9 @@ namespace halvorn {
 
 DESCRIBE(PlayerCharacter,
          FIELDS(runMode, jumpGraceTime, bonusJumps, energy, hoverDrainRate, groundedRechargeRate,
-                airborneRechargeRate, unlimitedHoverEnergy, verticalFlySpeed, dashForce,
-                dashCooldown, dashGlideWindow, suppressDashGlide, dashEnergyCost, dashCostFree,
-                jetEffectEnabled, hoverStartSound, hoverStopSound, hurtSoundEvent, jetEffectRoot,
-                facingTransform, viewModelHolder, mainCamera, overlayCamera, teleportFlashTime,
+                airborneRechargeRate, verticalFlySpeed, dashForce, dashCooldown, dashGlideWindow,
+                dashEnergyCost, jetEffectEnabled, hoverStartSound, hoverStopSound, hurtSoundEvent,
+                jetEffectRoot, viewModelHolder, mainCamera, overlayCamera, teleportFlashTime,
                 teleportRecoverTime),
          CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump, OnEvent_FallImpact))
 
@@ -114,7 +113,6 @@ void PlayerCharacter::OnLevelStarted() {
 
 void PlayerCharacter::Update() {
   if (!std::exchange(started_, true)) SetupForMode(runMode, true);
-  isProtected = Time::time < protectedUntil;
   RefreshCrosshairHidden();
   CrosshairOverlay::ResetColor();
   UpdateLastStand();

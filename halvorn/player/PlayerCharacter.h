@@ -68,21 +68,17 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   float hoverDrainRate = 1;        ///< energy per second
   float groundedRechargeRate = 1;  ///< the same, gained
   float airborneRechargeRate = 0.1f;
-  bool unlimitedHoverEnergy = false;
-  float verticalFlySpeed = 0;      ///< added to the throttle per second
-  float dashForce = 0;             ///< metres per step of 1/60 s
-  float dashCooldown = 1;          ///< seconds from one dash to the next
-  float dashGlideWindow = 0.5f;    ///< seconds of a dash without gravity
-  bool suppressDashGlide = false;  ///< none
+  float verticalFlySpeed = 0;    ///< added to the throttle per second
+  float dashForce = 0;           ///< metres per step of 1/60 s
+  float dashCooldown = 1;        ///< seconds from one dash to the next
+  float dashGlideWindow = 0.5f;  ///< seconds of a dash without gravity
   float dashEnergyCost = 10;
-  bool dashCostFree = false;
   bool jetEffectEnabled = false;                ///< it shows hovering and flying
   std::string hoverStartSound, hoverStopSound;  ///< sound events
 
   // What belongs to him in the prefab; all may be none.
   std::string hurtSoundEvent;
   Ref<GameObject> jetEffectRoot;   ///< faces where he flies
-  Ref<Transform> facingTransform;  ///< pushes go along it
   Ref<Transform> viewModelHolder;  ///< nearer to the eye the wider it sees
   Ref<Camera> mainCamera, overlayCamera;
   float teleportFlashTime = 0.1f, teleportRecoverTime = 1.5f;  ///< seconds
@@ -93,16 +89,13 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool cameraDetached = false;  ///< something else moves his eye
   bool viewLocked = false;      ///< he can't look about
   bool weaponsDisabled = false;
-  bool controlLockedExternal = false;
   bool noiseSuppressed = false;        ///< nobody hears him
   float mapRevealFactor = 1;           ///< on how far around him the map uncovers itself
   float noiseReduction = 0;            ///< 0 to 1 of his noises; below 0 they grow
   bool areaEffectRequested = false;    ///< set in each frame by what he stands in
   bool rerollStandsRequested = false;  ///< the stands offer something new when the next run begins
-  bool isProtected = false;            ///< until protectedUntil
-  float protectedUntil = 0;
-  double protectionWindowEnd = 0;     ///< real time; his last stand, in slow motion. 0 for none
-  bool lethalProtectionUsed = false;  ///< the next deadly hit kills
+  double protectionWindowEnd = 0;      ///< real time; his last stand, in slow motion. 0 for none
+  bool lethalProtectionUsed = false;   ///< the next deadly hit kills
   float maxEnergy = 0;
   bool hoverEngaged = false;
   float dashReadyTime = 0;
@@ -146,7 +139,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
 
   void LockControl();
   void UnlockControl();
-  bool IsControlLocked() const { return controlLocked_ || controlLockedExternal; }
+  bool IsControlLocked() const { return controlLocked_; }
   void SetControlSuspended(bool suspended);
   void SetMenuOpen(bool open);  ///< the game waits, and he gets no input
   bool IsInputPaused() const;
@@ -203,12 +196,10 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   Ref<WeaponController> GetHolderForKind(WeaponSlotKind kind) const;
   Ref<WeaponController> GetItemAt(int index) const;  ///< carried; none out of range
   bool AnyEquipSlotActive() const;                   ///< something he fires stands before him
-  bool AnyTriggerHeld() const;
-  Holders GetOwnSequence() const;   ///< slots that hold a weapon
-  Holders GetItemSequence() const;  ///< all that hold something
+  Holders GetOwnSequence() const;                    ///< slots that hold a weapon
+  Holders GetItemSequence() const;                   ///< all that hold something
   Holders GetSlotContainerSequence() const;
   bool SequenceContains(Ref<ContentDefinition> item) const;
-  void RefreshAllItemHuds();
 
   /// Gives him something: into a free place, onto the same thing, or else into the run's record.
   /// The number of the place, counted from 1; -1 for the record.

@@ -401,8 +401,7 @@ void PlayerCharacter::SpawnLinkedObject(float radius) {
 }
 
 void PlayerCharacter::PushAlongFacing(float force) {
-  const Transform& facing = facingTransform ? *facingTransform : *cameraRig->transform;
-  AddToThrottle(facing.Forward() * (force / Time::timeScale));
+  AddToThrottle(cameraRig->transform->Forward() * (force / Time::timeScale));
 }
 
 void PlayerCharacter::AddToThrottle(Vector3 push) {

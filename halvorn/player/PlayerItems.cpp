@@ -98,15 +98,6 @@ bool PlayerCharacter::AnyEquipSlotActive() const {
                      [](const auto& slot) { return slot && slot->IsModelVisible(); });
 }
 
-bool PlayerCharacter::AnyTriggerHeld() const {
-  return std::any_of(equipSlots.begin(), equipSlots.end(),
-                     [](const auto& slot) { return slot && slot->triggerHeld; });
-}
-
-void PlayerCharacter::RefreshAllItemHuds() {
-  for (const auto& holder : GetItemSequence()) holder->RefreshHud();
-}
-
 // ---- Getting something -------------------------------------------------------------------------
 
 int PlayerCharacter::AcquireItem(Ref<ContentDefinition> item) {

@@ -72,7 +72,7 @@ void PlayerCharacter::UpdateHover() {
     return;
   }
   if (InputManager::GetButton(InputActionId::Jump) && !outOfPlay && energy > 0) {
-    if (!unlimitedHoverEnergy && !IsEnergyFree()) energy -= hoverDrainRate * Time::fixedDeltaTime;
+    if (!IsEnergyFree()) energy -= hoverDrainRate * Time::fixedDeltaTime;
     Lift(verticalFlySpeed);
     if (!std::exchange(hoverSoundPlaying_, true) && !hoverStartSound.empty())
       SoundEventManager::PostEvent(hoverStartSound, gameObject);
@@ -103,7 +103,7 @@ void PlayerCharacter::UpdateMovement() {
 bool PlayerCharacter::IsDashCoolingDown() const { return dashReadyTime > Time::time; }
 
 bool PlayerCharacter::IsDashGliding() const {
-  return !suppressDashGlide && Time::time < dashReadyTime - dashCooldown + dashGlideWindow;
+  return Time::time < dashReadyTime - dashCooldown + dashGlideWindow;
 }
 
 bool PlayerCharacter::CanDash() const {
@@ -114,7 +114,7 @@ bool PlayerCharacter::CanDash() const {
 void PlayerCharacter::Dash() {
   const Vector2 direction = hub->MoveInput.Get();
   ApplyDashImpulse(dashForce, direction == Vector2::Zero ? Vector2(0, 1) : direction);
-  if (!dashCostFree && GetMovementMode() != 2 && !IsEnergyFree()) energy -= dashEnergyCost;
+  if (GetMovementMode() != 2 && !IsEnergyFree()) energy -= dashEnergyCost;
   dashReadyTime = Time::time + dashCooldown;
   SetDashing(true);
   SoundEventManager::PostEvent("Dash", gameObject);

@@ -1,7 +1,11 @@
 #include "engine/base/Time.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -28,6 +32,21 @@ TEST_F(PlayerDamage, LeavesAMomentAfterEachHit) {
   world.Run(health->hitCooldown);
   Hit(2);
   EXPECT_EQ(health->health, 6);
+}
+
+TEST_F(PlayerDamage, ComesFromTheShotsOfMachines) {
+  auto machine = world.Create("Machine", {0, 1, 15});
+  machine->transform->SetEulerAngles({0, 180, 0});
+  machine->AddComponent<StunnableBody>();
+  auto gun = machine->AddComponent<WeaponController>();
+  gun->heldItem = Resources::Load<WeaponItem>("weapons/finch");
+  gun->firePoint = machine->transform;
+  world.Step();
+  EXPECT_TRUE(gun->TryFire());
+  world.Run(0.3f);
+  EXPECT_EQ(health->health, 7);
+  EXPECT_EQ(health->LastInstigator(), machine->transform);
+  EXPECT_EQ(player->GetComponent<DamageDirectionHud>()->IndicatorCount(), 1);
 }
 
 TEST_F(PlayerDamage, DoesNothingBeforeTheLevelBegins) {
