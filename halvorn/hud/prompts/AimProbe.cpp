@@ -52,6 +52,12 @@ void AimProbe::ClearHighlight() {
   HidePrompt();
 }
 
+/// It may fall asleep while it is looked at.
+void AimProbe::OnDisable() {
+  active_ = interacting_ = false;
+  HidePrompt();
+}
+
 bool AimProbe::CanBeUsed() const {
   const auto player = PlayerCharacter::Instance();
   if (!player) return false;

@@ -43,6 +43,7 @@ class AimProbe : public PromptTextAccessor {
 
  protected:
   void Update() override;
+  void OnDisable() override;
 
  private:
   bool CanBeUsed() const;

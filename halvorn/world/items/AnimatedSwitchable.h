@@ -7,8 +7,7 @@
 
 namespace engine {
 class Animator;
-class Label;
-}  // namespace engine
+}
 
 namespace halvorn {
 
@@ -19,7 +18,6 @@ class NoticeFader;
 class AnimatedSwitchable : public Behaviour {
  public:
   Ref<GameObject> hideOnUse;  ///< not there any more when it is used up
-  float labelHideTime = 0;    ///< game time; no prompt before
   bool used = false;
 
   virtual std::string GetPromptText() const { return {}; }
@@ -30,23 +28,15 @@ class AnimatedSwitchable : public Behaviour {
   void Renew();
 
   void ShowPrompt();
-  void ShowPromptText(const std::string& text);
-  void HidePrompt();                        ///< unless it is used up
-  void ShowLabel(const std::string& text);  ///< a line that asks for nothing
-  void HideAll();
+  void HidePrompt();
 
  protected:
   void Awake() override;
-  void Update() override;
-
-  Ref<Animator> animator_;
+  void OnDisable() override { HidePrompt(); }  // it falls asleep with its room
 
  private:
-  void ReleaseMarker();
-  void DestroyLabel();
-
+  Ref<Animator> animator_;
   Ref<NoticeFader> marker_;
-  Ref<Label> label_;
 
   TYPE(AnimatedSwitchable, Behaviour)
 };

@@ -23,8 +23,9 @@
 
 namespace halvorn {
 
-DESCRIBE(ItemDisplayStand, FIELDS(kind, modelParent, placeholder, removeOnTake, colourRenderer,
-                                  idleColour, usedColour, materialRoot, usedMaterial, weapon, statItem))
+DESCRIBE(ItemDisplayStand,
+         FIELDS(kind, modelParent, placeholder, removeOnTake, colourRenderer, idleColour,
+                usedColour, materialRoot, usedMaterial, weapon, statItem))
 
 constexpr std::string_view kTexts = "Hud";
 
@@ -128,7 +129,7 @@ std::string ItemDisplayStand::GetPromptText() const {
 
 void ItemDisplayStand::Use() {
   if (used) return;
-  HideAll();
+  HidePrompt();
   if (const auto item = GetShownItem()) {
     HudManager::Instance()->itemInfoPanel->ShowItem(item, 1, {});
     if (const auto inventory = RunInventory::Instance())

@@ -1,7 +1,7 @@
 #include "halvorn/world/items/TimedTargetToggler.h"
 
-#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -13,7 +13,7 @@ namespace halvorn {
 DESCRIBE(TimedTargetToggler)
 
 constexpr std::string_view kTexts = "Hud";
-constexpr float kLabelTime = 2.5f;  // seconds
+constexpr float kNoticeTime = 2.5f;  // seconds
 
 std::string TimedTargetToggler::GetPromptText() const {
   return Localizer::Translate("Take the key", kTexts);
@@ -21,8 +21,10 @@ std::string TimedTargetToggler::GetPromptText() const {
 
 void TimedTargetToggler::Use() {
   if (used) return;
-  ShowLabel(Localizer::Translate("It opens a sealed way", kTexts));
-  labelHideTime = Time::time + kLabelTime;
+  HidePrompt();
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", kTexts), false, kNoticeTime,
+                        false);
   ++PlayerCharacter::Instance()->keyCount;
   SoundLibrary::PlayWorldCueC(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(0);

@@ -19,7 +19,7 @@ std::string UsablePickup::GetPromptText() const { return Localizer::Translate("H
 
 void UsablePickup::Use() {
   if (used) return;
-  HideAll();
+  HidePrompt();
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float amount = (difficulty ? *difficulty : DifficultyLevel()).pickupAmount;
   PlayerCharacter::Instance()->damageHandler->Heal(amount);
