@@ -131,6 +131,23 @@ TEST_F(Shot, StaysWhereItSticksAndGoesWithIt) {
   EXPECT_TRUE(target);
 }
 
+TEST_F(Shot, LeavesAMarkThatGoesWithWhatItHit) {
+  const auto target = Target({0, 2, 10}, 3);
+  weapon->hitMarkPrefab = GameObject::CreatePrefab("Mark");
+  Launch({0, 2, 0});
+  world.Run(0.5f);
+  const auto mark = GameObject::Find("Mark(Clone)");
+  ASSERT_TRUE(mark);
+  EXPECT_EQ(mark->transform->Position(), Vector3(0, 2, 9.5f));
+  target->transform->SetPosition({3, 2, 10});
+  EXPECT_EQ(mark->transform->Position(), Vector3(3, 2, 9.5f));
+  Launch({3, 2, 0});
+  world.Run(0.5f);
+  EXPECT_FALSE(target);
+  EXPECT_FALSE(mark);
+  EXPECT_FALSE(GameObject::Find("Mark(Clone)"));
+}
+
 TEST_F(Shot, SeeksWhatIsBeforeIt) {
   GameSettings::Instance()->targetLayerMask = 1 << Layer::Actor;
   weapon->projectileSpeed = 20;
