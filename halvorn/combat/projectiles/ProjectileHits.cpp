@@ -197,13 +197,7 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
   if (!body) return Struck::Nothing;
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
-  if (weapon.damage > 0) {
-    const auto ownEffect = body->deathEffectPrefab;
-    if (weapon.hitBodyTag) body->deathEffectPrefab = weapon.hitBodyTag;
-    body->TakeHit(Damage(), touch.point, touch.normal, weapon_);
-    if (body) body->deathEffectPrefab = ownEffect;
-  }
-  if (actor && weapon.stunDuration > 0) actor->StunFor(weapon.stunDuration);
+  weapon_->Strike(*body, Damage(), touch.point, touch.normal);
   return Struck::HurtBody;
 }
 

@@ -75,6 +75,7 @@ void WeaponController::Equip(Ref<ContentDefinition> item, float amount) {
 
 void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
+  StopHoldSound();
   EndFiring();
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();
@@ -136,6 +137,7 @@ void WeaponController::SpawnHeldModel() {
   }
   if (!weapon) return;
   weapon->LoadSoundBank();
+  Destroy(std::exchange(attachedEffect_, {}));
   attachedEffect_ = muzzlePoint ? Instantiate(weapon->worldModelPrefab, muzzlePoint) : nullptr;
   SetAttachedEffect(false);
 }

@@ -80,6 +80,13 @@ class WeaponController : public Behaviour {
   void SetAmmo(float ammo);
   void ReportHeldItem() const;  ///< to the run's record
 
+  /// Where its next shot would begin and point: at what the player looks at, or ahead.
+  struct AimLine {
+    Vector3 start;
+    Quaternion rotation;
+  };
+  AimLine Aim() const;
+
   /// Fires once, if it may. A `followUp` doesn't wait for the time between two shots. True when the
   /// pull did something, and be it a click.
   bool TryFire(bool followUp = false);
@@ -123,7 +130,7 @@ class WeaponController : public Behaviour {
   void Fire(WeaponItem& weapon);
   void Spend(const WeaponItem& weapon);
   void Recoil(Vector3 position, Vector3 rotation);
-  Ref<GameObject> SpawnShots(WeaponItem& weapon);
+  void SpawnShots(WeaponItem& weapon);
   Ref<GameObject> SpawnShot(WeaponItem& weapon, Vector3 start, Quaternion rotation);
   Vector2 Stray(const WeaponItem& weapon, int index);
   void Sweep();
@@ -133,6 +140,7 @@ class WeaponController : public Behaviour {
   // The trigger, and what goes on between shots; WeaponUpkeep.cpp.
   bool MayPlayerFire() const;
   void ReadButton();
+  void StopHoldSound();
   void Rumble(const WeaponItem& weapon) const;
   void BeginFiring();
   void EndFiring();
@@ -152,6 +160,7 @@ class WeaponController : public Behaviour {
   Ref<GameObject> firingObject_;    ///< seen while it fires
   Ref<GameObject> attachedEffect_;  ///< at the muzzle
   PooledRef<Projectile> detonatable_;
+  Ref<GameObject> heldBeam_;  ///< lives while the trigger is held
 
   float spreadHeat_ = 0, delayHeat_ = 0, shakeHeat_ = 0;
   Vector2 sweep_{0, 1};  ///< the fan's pitch and yaw

@@ -6,6 +6,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -54,7 +55,7 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   if (weapon.useLimit > 0 && level && level->liveShotCounts[&weapon] >= weapon.useLimit)
     return false;
   UpdateSpread();
-  if (!followUp && nextFireTime > Time::time) return false;
+  if (!followUp && !heldBeam_ && nextFireTime > Time::time) return false;
   if (weapon.volleySize > 0 && volleyShots_ >= weapon.volleySize) return false;
   // Another weapon of the same owner may want to be alone.
   if (!ownerBody || ownerBody->busyUntil <= Time::time) return true;
@@ -101,6 +102,7 @@ void WeaponController::Click(const WeaponItem& weapon) {
   nextFireTime = Time::time + 1 + weapon.salvoCount * weapon.salvoInterval;
   SoundLibrary::PlayWeaponCue(gameObject);
   Recoil({0, 0, -0.035f}, {-4, 0, 0});
+  EndFiring();
 }
 
 // ---- The shot ----------------------------------------------------------------------------------
@@ -196,29 +198,28 @@ static Vector3 AimedAt(const Transform& eye) {
   return eye.Position() + eye.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
 }
 
-Ref<GameObject> WeaponController::SpawnShots(WeaponItem& weapon) {
+WeaponController::AimLine WeaponController::Aim() const {
+  const Ref<Camera> camera = *MainCameraHolder::MainCamera;
+  if (!isPlayer_ || !camera) return {firePoint->Position(), firePoint->Rotation()};
+  const Transform& eye = *camera->transform;
+  Vector3 start = (muzzlePoint ? muzzlePoint : firePoint)->Position();
+  const Quaternion rotation = Quaternion::LookRotation(AimedAt(eye) - start);
+  if (SceneObjectUtility::IsLineBlocked(eye.Position(), start)) start = eye.Position();
+  return {start, rotation};
+}
+
+void WeaponController::SpawnShots(WeaponItem& weapon) {
   if (weapon.sweepPattern) Sweep();
-  if (!weapon.projectilePrefab) return {};
-  Vector3 start = firePoint->Position();
-  Quaternion aim = firePoint->Rotation();
-  if (const auto& camera = *MainCameraHolder::MainCamera; isPlayer_ && camera) {
-    const Transform& eye = *camera->transform;
-    if (muzzlePoint) start = muzzlePoint->Position();
-    aim = Quaternion::LookRotation(AimedAt(eye) - start);
-    if (SceneObjectUtility::IsLineBlocked(eye.Position(), start)) start = eye.Position();
-  }
-  Ref<GameObject> first;
+  if (!weapon.projectilePrefab || heldBeam_) return;
+  const auto [start, aim] = Aim();
   for (int i = 0; i < weapon.projectilesPerShot; ++i) {
     const Vector2 stray = Stray(weapon, i);
     const auto shot = SpawnShot(weapon, start, aim * Quaternion::Euler(stray.x, stray.y, 0));
-    if (first) continue;
-    first = shot;
     const auto projectile = shot->GetComponent<Projectile>();
-    if (!projectile) continue;
+    if (i > 0 || !projectile) continue;
     if (weapon.useLimit > 0) projectile->CountAsUse();
     if (weapon.detonateOnNextTrigger) detonatable_ = PooledRef<Projectile>(projectile);
   }
-  return first;
 }
 
 Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
@@ -228,7 +229,7 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
   const auto model = prefab->GetComponent<Projectile>();
   const bool isPooled = model && !model->noPooling;
   const auto shot = isPooled ? ObjectPool::Spawn(prefab) : Instantiate(prefab);
-  if (!isPooled) shot->SetActive(true);
+  shot->SetActive(true);
   shot->transform->SetPositionAndRotation(start, rotation);
   const auto root = transform->Root();
   if (const auto projectile = shot->GetComponent<Projectile>()) {
@@ -236,6 +237,9 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
     projectile->Setup(&weapon, this);
     projectile->Launch();
     if (!keepOwnerCollisions) projectile->PassThrough(root);
+  } else if (const auto beam = shot->GetComponent<BeamWeaponEffect>()) {
+    if (weapon.continuousBeam) heldBeam_ = shot;
+    beam->Begin(this);
   } else if (!keepOwnerCollisions) {
     SceneObjectUtility::IgnoreCollisions(shot, root->gameObject);
   }

@@ -9,6 +9,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -16,6 +17,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
@@ -93,6 +95,18 @@ std::string WeaponItem::InfoText() const {
   else
     amount = Text("x", StartingAmmo());
   return Format(Localizer::Translate("Ammunition: {0}", kTexts), amount);
+}
+
+void WeaponItem::Strike(DamageableBody& body, float amount, Vector3 point, Vector3 normal) {
+  const Ref<DamageableBody> struck = &body;
+  const auto actor = body.transform->Root()->GetComponent<StunnableBody>();
+  if (amount > 0) {
+    const auto ownEffect = body.deathEffectPrefab;
+    if (hitBodyTag) body.deathEffectPrefab = hitBodyTag;
+    body.TakeHit(amount, point, normal, this);
+    if (struck) struck->deathEffectPrefab = ownEffect;
+  }
+  if (actor && stunDuration > 0) actor->StunFor(stunDuration);
 }
 
 Ref<GameObject> WeaponItem::PickProjectilePrefab() const {

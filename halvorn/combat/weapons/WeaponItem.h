@@ -11,6 +11,8 @@
 
 namespace halvorn {
 
+class DamageableBody;
+
 /// A weapon, as its designer sees it: everything that its controller, its shots and its looks go
 /// by. `assets/weapons/*.asset`; most of them begin with `"like": "weapons/..."` and say what
 /// differs.
@@ -203,6 +205,9 @@ class WeaponItem : public ContentDefinition {
   bool HasMagazine() const { return Refills() && magazineSize != 0; }
   bool RegeneratesAmmo() const { return Refills() && magazineSize == 0; }  ///< its reserve
   bool FiresOnPress() const { return !automatic && !fireOnRelease; }
+
+  /// Hurts a body, by so many hit points, and stuns who it belongs to.
+  void Strike(DamageableBody& body, float amount, Vector3 point, Vector3 normal);
 
   /// One of the projectile prefabs, at random.
   Ref<GameObject> PickProjectilePrefab() const;

@@ -71,7 +71,7 @@ void WeaponController::HoldTrigger() {
     if (TryFire()) {
       Rumble(*weapon);
       BeginFiring();
-    } else {
+    } else if (!heldBeam_) {
       EndFiring();
     }
   }
@@ -88,14 +88,18 @@ void WeaponController::ReleaseTrigger() {
   lastKickTime_ = -1;
   const auto weapon = HeldWeapon();
   if (!weapon) return;
-  if (std::exchange(holdSoundPlaying_, false))
-    SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
+  StopHoldSound();
   if (weapon->fireOnRelease && TryFire())
     Rumble(*weapon);
   else
     EndFiring();
   if (weapon->overrideLookSensitivity && isPlayer_)
     PlayerCharacter::Instance()->inputHandler->RestoreLookSensitivity();
+}
+
+void WeaponController::StopHoldSound() {
+  if (std::exchange(holdSoundPlaying_, false))
+    SoundEventManager::PostEvent(HeldWeapon()->releaseSoundEvent, gameObject);
 }
 
 /// The side of the controller on which the weapon is held.
@@ -120,6 +124,7 @@ void WeaponController::BeginFiring() {
 
 void WeaponController::EndFiring() {
   if (!std::exchange(isFiring_, false)) return;
+  Destroy(std::exchange(heldBeam_, {}));
   if (model_) model_->EndAim();
   const auto weapon = HeldWeapon();
   if (weapon && weapon->aimHideDuration <= 0) ShowOtherWeapons(true);

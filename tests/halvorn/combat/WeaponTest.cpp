@@ -1,7 +1,9 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 
 #include "engine/base/Log.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "tests/halvorn/Arena.h"
@@ -153,6 +155,32 @@ TEST_F(Weapon, BlowsUpItsLastShotWithTheNextPull) {
   EXPECT_EQ(fired.count, 1);
   Fire(0.02f);
   EXPECT_EQ(fired.count, 2);
+}
+
+TEST_F(Weapon, PoursABeamWhileItsTriggerIsHeld) {
+  item->projectilePrefab = GameObject::CreatePrefab("Beam");
+  item->projectilePrefab->AddComponent<LineRenderer>();
+  item->projectilePrefab->AddComponent<BeamWeaponEffect>();
+  item->automatic = item->beam = item->continuousBeam = true;
+  item->beamRange = 50;
+  item->beamHitInterval = 0.2f;
+  hand->Equip(item);
+  std::vector<Ref<DamageableBody>> bodies;
+  for (const float z : {10.f, 12.f, 20.f}) {  // the last one behind a wall
+    const auto target = Box({0, 1, z}, Vector3::One)->gameObject;
+    target->layer = Layer::Breakable;
+    bodies.push_back(target->AddComponent<DamageableBody>());
+    bodies.back()->health = bodies.back()->maxHealth = 10;
+  }
+  Box({0, 1, 15}, {5, 5, 0.1f});
+  Aim({0, 1, 10});
+  Fire(0.9f);
+  EXPECT_EQ(bodies[0]->health, 5);
+  EXPECT_EQ(bodies[1]->health, 5);
+  EXPECT_EQ(bodies[2]->health, 10);
+  world.Run(0.5f);
+  EXPECT_EQ(bodies[0]->health, 5);
+  EXPECT_FALSE(Object::FindObjectOfType<BeamWeaponEffect>());
 }
 
 TEST_F(Weapon, GoesOnWithoutProjectileOrOwner) {
