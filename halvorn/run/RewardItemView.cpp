@@ -18,6 +18,7 @@ DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines))
 
 constexpr float kLargest = 3;
 constexpr float kHaloSize = 1.7f * 1.2f;
+constexpr float kUnit = RewardItemView::kUnit;
 
 void RewardItemView::ApplyChoice() {
   const Color colour = choice ? choice->content->colour : Color::White;
@@ -27,18 +28,19 @@ void RewardItemView::ApplyChoice() {
     outline.effectColor = {colour.r, colour.g, colour.b, opacity};
 
   const bool hasLead = choice && choice->leadFromPool;
-  if (!hasLead) return badge->gameObject->SetActive(false);
-  for (const ContentEntry& entry : choice->entries) {
+  for (const ContentEntry& entry : hasLead ? choice->entries : std::vector<ContentEntry>()) {
     if (entry.kind != WorldItemKind::Machine) continue;
+    if (!entry.icon) break;
     badge->sprite = entry.icon;
     return badge->gameObject->SetActive(true);
   }
+  badge->gameObject->SetActive(false);
 }
 
 void RewardItemView::Place(int floor, float largeScale, float smallScale) {
   const int depth = choice ? choice->floorDefinition->depth : floor;
   const float size = std::min(kLargest, depth / 3.f * (largeScale - smallScale) + smallScale);
-  transform->SetLocalScale(Vector3::One * size);
+  transform->SetLocalScale(Vector3::One * size * kUnit);
 
   const LayoutKind kind = choice ? choice->layoutKind : LayoutKind::Standard;
   for (const LayoutIcon& entry : RunMapManager::Instance()->layoutIcons) {
@@ -49,7 +51,7 @@ void RewardItemView::Place(int floor, float largeScale, float smallScale) {
   if (!halo) return;
   halo->gameObject->SetName(Text(Name(), " halo"));
   halo->transform->SetParent(transform->Parent());  // it has a size of its own
-  halo->transform->SetLocalScale(Vector3::One * largeScale);
+  halo->transform->SetLocalScale(Vector3::One * largeScale * kUnit);
   halo->transform->SetLocalRotation(Quaternion::Identity);
 }
 
@@ -67,7 +69,7 @@ Routine RewardItemView::Animate(bool show) {
     if (fade.duration > 0) halo->color.a = fade.curve.Evaluate(std::min(time / fade.duration, 1.f));
     if (scale.duration <= 0) continue;
     const float part = std::min(time / scale.duration, 1.f);
-    const float size = scale.curve.Evaluate(show ? part : 1 - part) * kHaloSize;
+    const float size = scale.curve.Evaluate(show ? part : 1 - part) * kHaloSize * kUnit;
     halo->transform->SetLocalScale({size, size, 1});
   }
 }

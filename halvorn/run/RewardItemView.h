@@ -19,6 +19,10 @@ struct ContentRoller;
 /// A node on the map of the run. How nodes move is set on the board, for all of them.
 class RewardItemView : public Behaviour {
  public:
+  /// Nodes and ways are drawn a hundred times as large as they lie on the map: smooth edges are as
+  /// wide as a unit.
+  static constexpr float kUnit = 0.01f;
+
   Ref<Image> icon;    ///< of the kind of layout
   Ref<Graphic> halo;  ///< marks the node that the player points at
   Ref<Image> badge;   ///< of a great machine that waits there

@@ -222,7 +222,8 @@ void RunMapManager::DrawVisitedPath() {
     link->SetLocalPosition(place);
     link->SetLocalRotation(
         Quaternion::Euler({0, 0, std::atan2(back.y, back.x) * Mathf::kRad2Deg - 90}));
-    link->SetSize({kWidth, back.Magnitude()});
+    link->SetLocalScale(Vector3::One * RewardItemView::kUnit);
+    link->SetSize(Vector2(kWidth, back.Magnitude()) / RewardItemView::kUnit);
     previous = place;
   }
 }

@@ -41,7 +41,9 @@ bool EventDrivenActivator::IsAllowed() const {
 }
 
 void EventDrivenActivator::Update() {
-  probe_->SetEnabled(IsAllowed());
+  const bool isAllowed = IsAllowed();
+  if (!isAllowed && probe_->enabled()) probe_->ClearHighlight();
+  probe_->SetEnabled(isAllowed);
   if (sequenceStartTime_ == 0 || !RunResultsPresenter::Instance()->IsShown()) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
   if (Time::time <= sequenceStartTime_) return;

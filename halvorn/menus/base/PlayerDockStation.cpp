@@ -5,12 +5,14 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
+#include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/base/AnimatorBoolSwitch.h"
 #include "halvorn/menus/base/EventDrivenActivator.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
 #include "halvorn/menus/base/WeaponSlotsView.h"
 #include "halvorn/menus/pages/ScrollMenuScreen.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -37,6 +39,18 @@ DESCRIBE(PlayerDockStation,
 static constexpr float kLeverTurn = 135;
 
 // ---- The lever ---------------------------------------------------------------------------------
+
+void PlayerDockStation::Start() {
+  if (const auto probe = lever->GetComponent<AimProbe>())
+    probe->condition = Bind<&PlayerDockStation::CanDock>(this);
+}
+
+/// There is a level to go to.
+bool PlayerDockStation::CanDock() {
+  const auto level = LevelManager::Instance();
+  return level && level->IsBuilt() && !level->IsLevelOver() && !level->gameplayActive &&
+         !RunFlowController::Instance()->IsActive();
+}
 
 void PlayerDockStation::ShowPrompt() {
   if (seated_) return;

@@ -54,9 +54,11 @@ class PlayerDockStation : public PromptTextAccessor {
 
  protected:
   void Awake() override { instance_ = this; }
+  void Start() override;
   void Update() override;
 
  private:
+  bool CanDock();
   void Align();
   void Dock();
   void StepLever();

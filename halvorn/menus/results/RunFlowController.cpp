@@ -220,7 +220,7 @@ void RunFlowController::Arrive() {
 }
 
 void RunFlowController::Release() {
-  if (timer_ < 1 || timer_ <= releaseWait) return;
+  if (timer_ < 1 || timer_ <= releaseWait || move_) return;  // nobody is left behind
   captionLabel->Hide();
   PlayerCharacter::Instance()->SetViewLocked(false);
   closed_ = false;
@@ -260,7 +260,7 @@ void RunFlowController::Browse() {
     if (!move_ && !turn_) LeaveBoard();
     return;
   }
-  if (Time::realtimeSinceStartup() <= inputGate_) return;
+  if (Time::unscaledTime <= inputGate_) return;
   const float step = InputManager::navigationX->pressed;
   if (step != 0 && CanTakeInput()) Navigate(step > 0 ? 1 : -1);
   if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Confirm)) Choose();
@@ -288,7 +288,7 @@ void RunFlowController::SelectEntry(int index) {
   selectedIndex_ = std::min(index, static_cast<int>(nodes.size()) - 1);
   selectedNode_ = nodes[selectedIndex_];
   selectedNode_->PlayShow();
-  inputGate_ = Time::realtimeSinceStartup() + kInputPause;
+  inputGate_ = Time::unscaledTime + kInputPause;
   RunResultsPresenter::Instance()->BuildStatLines(selectedNode_->choice);
 }
 

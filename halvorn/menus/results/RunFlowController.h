@@ -99,7 +99,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   bool entryPlayed_ = false;
   int selectedIndex_ = -1;
   Ref<RewardItemView> selectedNode_;
-  float inputGate_ = 0;  ///< real time from which the next choice counts
+  float inputGate_ = 0;  ///< unscaled time from which the next choice counts
 
   std::optional<Ride<Vector3>> move_;
   std::optional<Ride<Quaternion>> turn_;

@@ -20,7 +20,7 @@ namespace halvorn {
 
 DESCRIBE(TimedEntryPage, FIELDS(titleText, panelRoot, entryPrefab, entryParent))
 
-static constexpr double kInputDelay = 1.25;
+static constexpr float kInputDelay = 1.25;
 
 void TimedEntryPage::Show() {
   RunResultsPresenter::Instance()->FadeToEntryGroup();
@@ -38,7 +38,7 @@ void TimedEntryPage::Show() {
   }
 
   isShown_ = true;
-  inputReadyTime_ = Time::realtimeSinceStartup() + kInputDelay;
+  inputReadyTime_ = Time::unscaledTime + kInputDelay;
   panelRoot->SetActive(true);
   for (Transform* picture : panelRoot->transform->Children())
     picture->gameObject->SetActive(picture->gameObject->Name() == key);
@@ -56,7 +56,7 @@ void TimedEntryPage::ShowItems(const std::string& key) {
 }
 
 void TimedEntryPage::Update() {
-  if (!isShown_ || Time::realtimeSinceStartup() < inputReadyTime_) return;
+  if (!isShown_ || Time::unscaledTime < inputReadyTime_) return;
   if (!InputManager::GetButtonDown(InputActionId::Confirm)) return;
   isShown_ = false;
   panelRoot->SetActive(false);

@@ -31,7 +31,7 @@ class TimedEntryPage : public SingletonBehaviour<TimedEntryPage> {
   void ShowItems(const std::string& key);
 
   bool isShown_ = false;
-  double inputReadyTime_ = 0;  ///< real time
+  float inputReadyTime_ = 0;  ///< unscaled
   std::vector<Ref<IconTextGroup>> entries_;
 
   TYPE(TimedEntryPage, SingletonBehaviour<TimedEntryPage>)
