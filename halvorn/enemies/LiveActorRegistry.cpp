@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
@@ -15,7 +18,11 @@ void LiveActorRegistry::Register(Ref<LiveActorRegistry> actor) {
 
 void LiveActorRegistry::Unregister(Ref<LiveActorRegistry> actor) {
   const auto found = std::find(liveActors_->begin(), liveActors_->end(), actor);
-  if (found != liveActors_->end()) liveActors_->erase(found);
+  if (found == liveActors_->end()) return;
+  liveActors_->erase(found);
+  SharedHelpers::LogWithPrefix(Text("Machines left: ", liveActors_->size()));
+  if (liveActors_->empty() && !TypeRegistry::IsShuttingDown() && LevelManager::CanAct())
+    LevelManager::Instance()->AbortLevel();
 }
 
 }  // namespace halvorn

@@ -3,12 +3,42 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
 DESCRIBE(ShieldedActor, FIELDS(targetLostEvent, targetFoundEvent, shieldMaterial, normalMaterial,
                                shieldMaterial2, normalMaterial2, shieldsA, shieldsB))
 DESCRIBE(ShieldSwitch, FIELDS(owner, secondRenderer), CALLS(SwitchOn, SwitchOff))
+
+void ShieldedActor::Start() {
+  Register(this);
+  tracker_ = GetComponentInChildren<TargetTracker>();
+  shields_ = shieldsA;
+  shields_.insert(shields_.end(), shieldsB.begin(), shieldsB.end());
+  for (ShieldSwitch& shield : Alive(shields_)) shield.owner = this;
+}
+
+void ShieldedActor::Update() {
+  const bool hasTarget = tracker_ && tracker_->HasTarget();
+  if (std::exchange(hadTarget_, hasTarget) == hasTarget) return;
+  SoundEventManager::PostEvent(hasTarget ? targetFoundEvent : targetLostEvent, gameObject);
+}
+
+void ShieldedActor::OnDestroy() { Unregister(this); }
+
+void ShieldSwitch::Start() {
+  body_ = GetComponent<DamageableBody>();
+  mainRenderer_ = GetComponent<Renderer>();
+}
+
+void ShieldSwitch::Switch(bool on) {
+  if (body_) body_->invulnerable = on;
+  if (mainRenderer_) mainRenderer_->SetMaterial(on ? owner->shieldMaterial : owner->normalMaterial);
+  if (secondRenderer)
+    secondRenderer->SetMaterial(on ? owner->shieldMaterial2 : owner->normalMaterial2);
+}
 
 }  // namespace halvorn

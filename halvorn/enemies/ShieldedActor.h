@@ -29,6 +29,11 @@ class ShieldedActor : public LiveActorRegistry {
   /// Both groups.
   const std::vector<Ref<ShieldSwitch>>& Shields() const { return shields_; }
 
+ protected:
+  void Start() override;
+  void Update() override;
+  void OnDestroy() override;
+
  private:
   Ref<TargetTracker> tracker_;
   bool hadTarget_ = false;
@@ -43,10 +48,18 @@ class ShieldSwitch : public Behaviour, public Switchable {
   Ref<ShieldedActor> owner;
   Ref<Renderer> secondRenderer;  ///< may be none
 
-  void SwitchOn() override {}
-  void SwitchOff() override {}
+  void SwitchOn() override { Switch(true); }
+  void SwitchOff() override { Switch(false); }
+
+ protected:
+  void Start() override;
 
  private:
+  void Switch(bool on);
+
+  Ref<DamageableBody> body_;
+  Ref<Renderer> mainRenderer_;
+
   TYPE(ShieldSwitch, Behaviour)
 };
 

@@ -1,8 +1,15 @@
 #include "halvorn/enemies/TargetTracker.h"
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
@@ -11,6 +18,29 @@ DESCRIBE(TargetTracker, FIELDS(trackerKind, checkInterval, eye, forgetTime, sigh
                                alwaysSeesPlayer, ignoresPlayerHiding, roomScan, repickInterval,
                                reportsPlayer, lookIk, followersOff))
 
+// ---- Its life ----------------------------------------------------------------------------------
+
+void TargetTracker::Start() {
+  if (!eye) eye = transform;
+  ownBody = transform->Root()->GetComponent<StunnableBody>();
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  level->trackers.push_back(this);
+  if (trackerKind == 0) level->kindZeroTrackers.push_back(this);
+  if (trackerKind == 1) level->kindOneTrackers.push_back(this);
+}
+
+void TargetTracker::OnEnable() {
+  if (ownBody && ownBody->isStunned) SetEnabled(false);
+}
+
+void TargetTracker::OnDestroy() {
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  for (auto* list : {&level->trackers, &level->kindZeroTrackers, &level->kindOneTrackers})
+    std::erase(*list, Ref<TargetTracker>(this));
+}
+
 Ref<GameObject> TargetTracker::CurrentTarget() const {
   if (!reportsPlayer) return target;
   const auto player = PlayerCharacter::Instance();
@@ -18,7 +48,97 @@ Ref<GameObject> TargetTracker::CurrentTarget() const {
 }
 
 void TargetTracker::SetTarget(Ref<StunnableBody> source) {
-  if (source) target = source->gameObject;
+  if (!enabled() || roomScan || !source) return;
+  if (source->isPlayerBody && LevelAlertManager::IsPlayerSafe()) return;
+  target = source->GetVisualRoot()->gameObject;
+  lastSeenTime_ = Time::time;
+}
+
+// ---- Looking -----------------------------------------------------------------------------------
+
+bool TargetTracker::MayLook() const {
+  const auto level = LevelManager::Instance();
+  return level && LevelManager::CanAct() && level->timeRunning &&
+         !LevelAlertManager::IsPlayerSafe();
+}
+
+void TargetTracker::Update() {
+  TurnHead();
+  if (!MayLook()) return ClearTarget();
+  if (reportsPlayer) hasSight = true;
+  if (roomScan && Time::time > nextRepickTime_) {
+    nextRepickTime_ = Time::time + repickInterval;
+    ClearTarget();
+  }
+  if (!target) {
+    Acquire();
+  } else if (Time::time - forgetTime > lastSeenTime_) {
+    ClearTarget();
+  }
+  if (target) CheckSight();
+}
+
+void TargetTracker::Acquire() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || (player->noiseSuppressed && !ignoresPlayerHiding)) return;
+  if (roomScan) return PickNearestBody();
+  if (!alwaysSeesPlayer && !SeesPlayer(*player->transform)) return;
+  target = player->body->GetVisualRoot()->gameObject;
+  lastSeenTime_ = Time::time;
+}
+
+bool TargetTracker::SeesPlayer(const Transform& player) const {
+  const Vector3 way = player.Position() - transform->Position();
+  if (way.Magnitude() >= sightRange) return false;
+  if (Vector3::Angle(way, transform->Forward()) >= viewAngle) return false;
+  const RaycastHit hit = Physics::Linecast(eye->Position(), player.Position());
+  return hit && hit.collider->transform->Root() == player.Root();
+}
+
+void TargetTracker::PickNearestBody() {
+  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
+  if (!room) return;
+  const auto& bodies = room->bodies.empty() ? LevelManager::Instance()->allBodies : room->bodies;
+  float nearest = Mathf::kInfinity;
+  for (StunnableBody& body : Alive(bodies)) {
+    if (ownBody == Ref<StunnableBody>(&body) || !body.IsListedId()) continue;
+    const float distance = Vector3::Distance(body.transform->Position(), transform->Position());
+    if (distance >= nearest) continue;
+    nearest = distance;
+    target = body.gameObject;
+  }
+}
+
+void TargetTracker::CheckSight() {
+  if (alwaysSeesPlayer) {
+    lineClear = hasSight = true;
+    return;
+  }
+  if (Time::time <= nextCheckTime_) return;
+  nextCheckTime_ = Time::time + checkInterval;
+  lineClear = hasSight = true;
+  const Vector3 way = target->transform->Position() - eye->Position();
+  const auto own = transform->Root(), others = target->transform->Root();
+  for (const RaycastHit& hit : Physics::RaycastAll(eye->Position(), way, way.Magnitude() * 0.9f)) {
+    const auto root = hit.collider->transform->Root();
+    if (root == own || root == others) continue;
+    lineClear = false;
+    if (!hit.rigidbody || hit.rigidbody->IsKinematic()) hasSight = false;
+  }
+  if (hasSight) lastSeenTime_ = Time::time;
+}
+
+void TargetTracker::TurnHead() {
+  if (!lookIk) return;
+  const float weight = lookIk->weight + ((target ? 1 : 0) - lookIk->weight) * Time::deltaTime;
+  const auto turn = [&](InverseKinematics& part) {
+    part.weight = weight;
+    if (target) part.target = target->transform;
+  };
+  turn(*lookIk);
+  if (followersOff) return;
+  const auto followers = lookIk->GetComponentsInChildren<InverseKinematics>();
+  for (InverseKinematics& part : Alive(followers)) turn(part);
 }
 
 }  // namespace halvorn

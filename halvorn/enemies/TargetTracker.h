@@ -43,7 +43,21 @@ class TargetTracker : public Behaviour {
   void SetTarget(Ref<StunnableBody> source);
   void ClearTarget() { target = {}; }
 
+ protected:
+  void Start() override;
+  void OnEnable() override;
+  void Update() override;
+  void OnDestroy() override;
+
  private:
+  bool MayLook() const;
+  void Acquire();
+  bool SeesPlayer(const Transform& player) const;
+  void PickNearestBody();
+  void CheckSight();
+  void TurnHead();
+
+  float nextCheckTime_ = 0, lastSeenTime_ = 0, nextRepickTime_ = 0;  ///< game time
   TYPE(TargetTracker, Behaviour)
 };
 

@@ -1,18 +1,123 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 
+#include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
 DESCRIBE(EnemyGunner,
          FIELDS(muzzle, pivot, turnSpeed, range, aimCone, muzzles, chargeTime, chargeLight,
-                chargeLightStartRange, chargeLightGrowth, holdFire),
+                chargeLightStartRange, chargeLightGrowth, holdFire, weapon),
          CALLS(ForceFire))
 
-void EnemyGunner::Fire() {}
-bool EnemyGunner::IsCharging() const { return false; }
-bool EnemyGunner::IsArmed() const { return false; }
+static constexpr float kAligned = 3;        // degrees
+static constexpr float kSteadiness = 0.8f;  // of each step's turn that is taken
+
+void EnemyGunner::Start() {
+  if (!tracker_) tracker_ = GetComponent<TargetTracker>();
+  if (!tracker_) tracker_ = transform->Root()->GetComponent<TargetTracker>();
+  if (pivot) restRotation_ = pivot->transform->LocalRotation();
+  if (!weapon) weapon = GetComponent<WeaponController>();
+  if (weapon) weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
+}
+
+bool EnemyGunner::IsCharging() const { return chargeUntil_ > Time::time; }
+bool EnemyGunner::IsArmed() const { return weapon && !weapon->HasNoItem(); }
+
+void EnemyGunner::FixedUpdate() {
+  aligned_ = false;
+  if (!tracker_ || !tracker_->target) {
+    active_ = false;
+    return EndCharge();
+  }
+  if (controller && controller->IsBusy()) return;
+  if (!muzzle) return Destroy(this);
+  if (!std::exchange(active_, true)) readyAt_ = Time::time + ActorTuning::ReactionDelay();
+
+  const Vector3 way = ToTarget();
+  if (pivot) Aim(aimCone != 0 ? WithinCone(way) : way);
+  if (weapon) TryToFire(way.Magnitude());
+}
+
+// ---- Aiming ------------------------------------------------------------------------------------
+
+Vector3 EnemyGunner::ToTarget() const {
+  const Ref<Transform> target = tracker_->target->transform;
+  const auto body = target->Root()->GetComponent<StunnableBody>();
+  return (body ? body->GetAimTransform() : target)->Position() - muzzle->Position();
+}
+
+/// The way that lies nearest to it within the cone around the pivot's rest.
+Vector3 EnemyGunner::WithinCone(Vector3 way) const {
+  const auto parent = pivot->transform->Parent();
+  const Quaternion rest = parent ? parent->Rotation() * restRotation_ : restRotation_;
+  return Vector3::RotateTowards(rest * Vector3::Forward, way.Normalized(),
+                                std::abs(aimCone) * Mathf::kDeg2Rad, 0);
+}
+
+void EnemyGunner::Aim(Vector3 way) {
+  Transform& turned = *pivot->transform;
+  muzzleOffset_ = Quaternion::Inverse(turned.Rotation()) * muzzle->Rotation();
+  const Quaternion desired = Quaternion::LookRotation(way) * Quaternion::Inverse(muzzleOffset_);
+  const Quaternion next =
+      Quaternion::RotateTowards(turned.Rotation(), desired, Time::deltaTime * turnSpeed);
+  turned.SetRotation(Quaternion::Slerp(turned.Rotation(), next, kSteadiness));
+  aligned_ = Quaternion::Angle(desired, turned.Rotation()) < kAligned;
+}
+
+// ---- Firing ------------------------------------------------------------------------------------
+
+void EnemyGunner::TryToFire(float distance) {
+  weapon->UpdateSpread();
+  const bool isReady =
+      Time::time >= weapon->nextFireTime && distance < range && Time::time >= readyAt_;
+  if (!isReady || holdFire || !(tracker_->lineClear || forceFire_)) return EndCharge();
+  if (!Charge()) return;
+  Fire();
+  const auto item = weapon->HeldWeapon();
+  if (tracker_->roomScan && item)
+    StunnableBody::AlertActorsWithin(tracker_->ownBody, item->alertRadius);
+}
+
+bool EnemyGunner::Charge() {
+  if (chargeTime <= 0) return true;
+  if (chargeUntil_ == 0) {
+    chargeUntil_ = Time::time + chargeTime;
+    if (chargeLight) {
+      chargeLight->gameObject->SetActive(true);
+      chargeLight->range = chargeLightStartRange;
+      chargeLight->transform->SetParent(muzzle);
+      chargeLight->transform->SetPosition(muzzle->Position());
+    }
+  }
+  if (Time::time > chargeUntil_) return true;
+  if (chargeLight) chargeLight->range += Time::deltaTime * chargeLightGrowth;
+  return false;
+}
+
+void EnemyGunner::EndCharge() {
+  chargeUntil_ = 0;
+  if (chargeLight) chargeLight->gameObject->SetActive(false);
+}
+
+void EnemyGunner::Fire() {
+  EndCharge();
+  weapon->firePoint = muzzles.empty() ? muzzle : muzzles[muzzleIndex_ % muzzles.size()];
+  weapon->TryFire();
+  const auto item = weapon->HeldWeapon();
+  for (int shot = 1; item && shot < item->salvoCount; ++shot) weapon->TryFire(true);
+}
+
+void EnemyGunner::AdvanceMuzzle() {
+  if (muzzles.size() > 1) muzzleIndex_ = (muzzleIndex_ + 1) % static_cast<int>(muzzles.size());
+}
 
 }  // namespace halvorn

@@ -48,8 +48,25 @@ class EnemyGunner : public Behaviour {
   bool IsCharging() const;
   bool IsArmed() const;
 
+ protected:
+  void Start() override;
+  void FixedUpdate() override;
+
  private:
+  Vector3 ToTarget() const;
+  Vector3 WithinCone(Vector3 way) const;
+  void Aim(Vector3 way);
+  void TryToFire(float distance);
+  bool Charge();  ///< true when it is done
+  void EndCharge();
+  void AdvanceMuzzle();
+
   Ref<TargetTracker> tracker_;
+  Quaternion muzzleOffset_;  ///< of the muzzle against the pivot
+  Quaternion restRotation_;  ///< of the pivot, locally
+  double chargeUntil_ = 0;   ///< game time; 0 while it doesn't charge
+  float readyAt_ = 0;        ///< game time; no shot before
+  bool active_ = false;      ///< it has had a target since it last lost one
   int muzzleIndex_ = 0;
   bool forceFire_ = false;
   bool aligned_ = false;

@@ -13,6 +13,10 @@ class RandomFireTurret : public Behaviour {
  public:
   Ref<WeaponController> weapon;
 
+ protected:
+  void Start() override;
+  void Update() override;
+
  private:
   Ref<TargetTracker> tracker_;
 

@@ -1,0 +1,82 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/input/InputEvents.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/RunRecord.h"
+
+namespace halvorn {
+namespace {
+
+/// Somebody who goes the whole way through his keys alone; only the machines fall by themselves.
+class Road : public testing::Test {
+ protected:
+  Road() {
+    SceneManager::LoadSceneNow("run");
+    world.Run(1.5f);
+  }
+
+  void Hold(KeyCode key, float seconds) {
+    InputEvents::Press(key);
+    world.Run(seconds);
+    InputEvents::Release(key);
+    world.Run(0.1f);
+  }
+  /// Lets time pass until something holds, pressing a key now and then if one is given.
+  template <class Condition>
+  void Until(const char* what, float seconds, Condition holds, KeyCode key = KeyCode::None) {
+    for (float time = 0; time < seconds; time += 0.5f) {
+      if (holds()) return;
+      if (key != KeyCode::None) Hold(key, 0.1f);
+      world.Run(0.5f);
+    }
+    ADD_FAILURE() << "Never came to: " << what;
+  }
+
+  static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
+  static bool IsRiding() { return RunFlowController::Instance()->IsActive(); }
+
+  /// From the board into the level's first room.
+  void EnterLevel() {
+    Until("the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
+          KeyCode::Return);
+    Until("the lift has arrived", 30, [] { return !IsRiding(); });
+    Hold(KeyCode::F, 0.6f);
+    Until("he is in play", 10, [] { return Player().runMode; });
+    world.Run(1);
+    InputEvents::Press(KeyCode::W);
+    Until("he has left the base", 15, [] { return LevelManager::Instance()->timeRunning; });
+    InputEvents::Release(KeyCode::W);
+    Until("he is in the level", 40, [] { return Player().HasCurrentRoom(); });
+    EXPECT_FALSE(Player().outOfPlay);
+  }
+
+  World world;
+};
+
+TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
+  const int money = SaveManager::Instance()->profile.currency;
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  ASSERT_FALSE(LiveActorRegistry::LiveActors().empty());
+
+  const auto machines = LiveActorRegistry::LiveActors();
+  for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
+  Until("the result is shown", 20, [] { return RunEndSequence::Instance()->IsActive(); });
+  Until("the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Return);
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
+  EXPECT_GT(SaveManager::Instance()->profile.currency, money);
+  RunMapManager::Instance()->selectedChoice = {};
+  EnterLevel();
+}
+
+}  // namespace
+}  // namespace halvorn
