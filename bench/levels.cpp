@@ -9,9 +9,9 @@
 #include "engine/World.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
-#include "halvorn/developer/LevelPreview.h"
-#include "halvorn/level/modules/ModulePlacer.h"
+#include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/spots/SpawnPoints.h"
@@ -19,47 +19,56 @@
 namespace halvorn {
 namespace {
 
-/// Gives the milliseconds of the longest frame until the rooms of a level stand.
-double Build(World& world, int seed, std::string_view floor) {
-  const auto object = world.Create("Level");
-  const auto level = object->AddComponent<LevelManager>();
-  level->slotPrefab = Resources::Load<GameObject>("modules/slot")->GetComponent<ModulePlacer>();
-  const auto preview = object->AddComponent<LevelPreview>();
-  preview->seed = seed;
-  preview->floor = Resources::Load<FloorDefinition>(floor);
+/// A level of the last floor of a run's first part, or of the first.
+struct Level {
+  ContentRoller choice;
+  Ref<LevelManager> manager;
+  double longestFrame = 0;  ///< milliseconds, while it was built
 
-  double longest = 0;
-  while (!level->built) {
-    const auto begin = std::chrono::steady_clock::now();
-    world.Step();
-    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - begin;
-    longest = std::max(longest, time.count());
+  Level(World& world, int seed, const char* floor)
+      : choice(seed, 1, Resources::Load<FloorDefinition>(floor),
+               Resources::Load<RewardDefinition>("levels/kiln")),
+        manager(world.Spawn("levels/level-manager")->GetComponent<LevelManager>()) {
+    manager->levelChoice = &choice;
+    manager->BeginLevel();
+    while (!manager->built) {
+      const auto begin = std::chrono::steady_clock::now();
+      world.Step();
+      const std::chrono::duration<double, std::milli> time =
+          std::chrono::steady_clock::now() - begin;
+      longestFrame = std::max(longestFrame, time.count());
+    }
   }
-  return longest;
+  ~Level() { Object::DestroyImmediate(manager->gameObject); }
+};
+
+void Prepare(World& world) {
+  world.Create<LookAtDirector>();
+  world.Spawn("levels/roster");
 }
 
 void BuildALargeLevel(benchmark::State& state) {
   World world;
-  Build(world, 1, "levels/large");  // reads what is on the disk
+  Prepare(world);
+  Level(world, 1, "levels/large");  // reads what is on the disk
   double longest = 0;
   int seed = 1;
   for (auto _ : state) {
-    longest = std::max(longest, Build(world, ++seed, "levels/large"));
-    state.PauseTiming();
-    Object::DestroyImmediate(LevelManager::Instance()->gameObject);
-    state.ResumeTiming();
+    const Level level(world, ++seed, "levels/large");
+    longest = std::max(longest, level.longestFrame);
   }
   state.counters["longest frame, ms"] = longest;
 }
 BENCHMARK(BuildALargeLevel)->Unit(benchmark::kMillisecond);
 
 /// A player among a hundred machines.
-void PlayALevel(benchmark::State& state, std::string_view floor) {
+void PlayALevel(benchmark::State& state, const char* floor) {
   World world;
   SceneManager::LoadSceneNow("start");
   world.Spawn("player/player", {0, 500, 0});
-  Build(world, 3, floor);
-  const auto level = LevelManager::Instance();
+  Prepare(world);
+  const Level built(world, 3, floor);
+  const auto level = built.manager;
   std::vector<Ref<ActorSpawnPoint>> spots;
   for (const Room& room : Alive(level->levelRooms))
     spots.insert(spots.end(), room.actorSpawnPoints.begin(), room.actorSpawnPoints.end());
@@ -70,7 +79,7 @@ void PlayALevel(benchmark::State& state, std::string_view floor) {
   for (auto _ : state) world.Step();
   state.counters["rooms"] = static_cast<double>(level->levelRooms.size());
 }
-BENCHMARK_CAPTURE(PlayALevel, Small, "levels/preview")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(PlayALevel, Small, "levels/floor-1")->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(PlayALevel, Large, "levels/large")->Unit(benchmark::kMicrosecond);
 
 }  // namespace
