@@ -91,14 +91,13 @@ void Explosion::Detonate() {
 
 /// Walls, shots that were turned back, and whom it may not or must not hurt.
 bool Explosion::Spares(const Collider& collider) const {
-  constexpr BodyKind kSealedKind{12};  // the player's weapons do nothing to it
   const GameObject& object = *collider.gameObject;
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
   const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
   if (!body) return false;
   if (body->busyUntil > Time::time) return true;
   if (!instigator_) return false;
-  if (instigator_->isPlayerBody) return body->kind == kSealedKind;
+  if (instigator_->isPlayerBody) return body->kind == Projectile::kSealedKind;
   return !instigator_->harmsActors && !body->isPlayerBody;
 }
 

@@ -1,5 +1,4 @@
 // What a shot does to what it meets.
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
@@ -20,7 +19,6 @@
 namespace halvorn {
 
 constexpr std::string_view kDeflectEvent = "Deflect";
-constexpr BodyKind kSealedKind{12};  ///< the player's shots end at it and do nothing
 
 static bool IsUnder(const Ref<Component>& part, const Ref<Transform>& root) {
   return part && part->transform->Root() == root;

@@ -97,9 +97,9 @@ class WeaponItem : public ContentDefinition {
   int maxBounces = 0;
   bool stickOnHit = false;
   LayerMask stickLayers;             ///< empty for all
-  bool stickOnlyIfSurvives = false;  ///< not in who dies of it; the shot can be picked up again
+  bool stickOnlyIfSurvives = false;  ///< not in who dies of it
   Ref<GameObject> stuckVisualPrefab;
-  bool attachedForce = false;  ///< pushes and hurts on, in what it sticks
+  bool attachedForce = false;  ///< pushes and hurts on, in what it sticks; nothing reads it yet
   float attachedHitInterval = 0.5, attachedHitDamage = 0.1, attachedPushStrength = 0;
   Ref<GameObject> hitBodyTag;  ///< appears where a body breaks that it has killed
 
@@ -118,7 +118,7 @@ class WeaponItem : public ContentDefinition {
   float splitFanSpacing = 1, splitFanScale = 0;
   Ref<GameObject> splitEffectPrefab;
 
-  // A beam in place of shots.
+  // A beam in place of shots. It can't seize anything yet.
   bool beam = false;
   float beamRange = 0;
   float beamHitInterval = 0.15;  ///< until the same body is hurt again
@@ -127,7 +127,7 @@ class WeaponItem : public ContentDefinition {
   bool beamFollowsViewModel = false;
   LaunchSettings launchSettings;  ///< of what it has seized
 
-  // A zone before the player that hurts by touch.
+  // A zone before the player that hurts by touch. Nothing reads these and the next ones yet.
   bool contactZone = false;
   bool continuousContactZone = false;  ///< as long as the trigger is held
   float contactZoneDuration = 0;
@@ -148,7 +148,7 @@ class WeaponItem : public ContentDefinition {
   // What a shot does to who fires it.
   float alertRadius = 50;  ///< who is this near hears it
   float lungeSpeed = 0;    ///< throws the player forwards
-  bool hudPulse = false;   ///< the markers on the screen grow for a moment with it
+  bool hudPulse = false;   ///< markers on the screen grow with it; nothing reads it yet
   float hudPulseGrowTime = 0.2, hudPulseHoldTime = 0.2, hudPulseReturnTime = 1.5;
   bool jumpOnShot = false;  ///< throws the player up; its reserve grows only on the ground
   float jumpSpeed = 0;
