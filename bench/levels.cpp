@@ -65,14 +65,14 @@ BENCHMARK(BuildALargeLevel)->Unit(benchmark::kMillisecond);
 void PlayALevel(benchmark::State& state, const char* floor) {
   World world;
   SceneManager::LoadSceneNow("start");
-  world.Spawn("player/player", {0, 500, 0});
   Prepare(world);
   const Level built(world, 3, floor);
   const auto level = built.manager;
   std::vector<Ref<ActorSpawnPoint>> spots;
   for (const Room& room : Alive(level->levelRooms))
     spots.insert(spots.end(), room.actorSpawnPoints.begin(), room.actorSpawnPoints.end());
-  for (int i = 0; i < 100; ++i)
+  world.Spawn("player/player", spots[0]->transform->Position());
+  for (int i = 1; i <= 100; ++i)
     world.Spawn("range/dome", spots[i % spots.size()]->transform->Position());
   level->gameplayActive = level->timeRunning = true;
   world.Run(1);
