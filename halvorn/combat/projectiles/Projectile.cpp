@@ -1,6 +1,5 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 
-#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
