@@ -100,7 +100,8 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
 
   // What the level is about comes first.
   std::vector<ContentEntry> entries = choice->entries;
-  contentName->text = entries.empty() ? "" : Localizer::Translate(entries.front().nameKey);
+  contentName->text =
+      entries.empty() ? "" : Localizer::Translate(entries.front().nameKey, "Things");
   contentCount->text =
       Format(Localizer::Translate("{0} to find"), static_cast<int>(entries.size()));
   const auto order = [](const ContentEntry& entry) {
