@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "engine/World.h"
+#include "engine/base/Random.h"
+#include "engine/base/Text.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/RewardItemView.h"
+#include "halvorn/run/RunMapManager.h"
+
+namespace halvorn {
+namespace {
+
+struct RunMap : testing::Test {
+  World world;
+  Ref<RunMapManager> map;
+  RunRecord* run = nullptr;
+
+  RunMap() {
+    SceneManager::LoadSceneNow("run");
+    map = RunMapManager::Instance();
+    run = SaveManager::CurrentRun();
+    run->seed = 4711;
+    map->BuildRunMap();
+  }
+
+  std::string Describe() const {
+    std::string text;
+    for (const auto& node : map->CurrentColumnNodes()) {
+      const ContentRoller& choice = *node->choice;
+      text += Text(choice.ToString(), ' ', choice.seed, ' ', choice.timeLimit, ' ');
+      for (const ContentEntry& entry : choice.entries) text += entry.nameKey + " ";
+      for (const auto& item : choice.offeredItems) text += item->Name() + " ";
+    }
+    return text;
+  }
+};
+
+TEST_F(RunMap, OffersTheSameLevelsForTheSameSeed) {
+  const std::string once = Describe();
+  std::set<std::string> contents;
+  for (const auto& node : map->CurrentColumnNodes()) contents.insert(node->choice->content->Id());
+  EXPECT_EQ(contents.size(), 3u);
+
+  Random::InitState(1);
+  map->BuildRunMap();
+  EXPECT_EQ(Describe(), once);
+  run->columns.clear();
+  run->seed = 4712;
+  map->BuildRunMap();
+  EXPECT_NE(Describe(), once);
+}
+
+// A whole segment and the first floor of the next.
+TEST_F(RunMap, LeadsFromFloorToFloor) {
+  const auto settings = ContentRollSettings::Instance();
+  for (int floor = 1; floor <= 6; ++floor) {
+    SCOPED_TRACE(floor);
+    ASSERT_EQ(run->floor, floor);
+    ASSERT_EQ(map->CurrentColumnNodes().size(), 3u);
+    EXPECT_FALSE(map->SelectedNode());
+    run->columns.back().selectedIndex = 1;
+    map->selectedChoice = map->SelectedNode()->choice;
+    const std::string played = map->selectedChoice->content->Id();
+    EXPECT_EQ(map->selectedChoice->content == settings->lastContent, floor == 6);
+    map->AdvanceFloor();
+    EXPECT_TRUE(map->selectedChoice) << "its results are still to be told";
+    if (floor >= 4) continue;  // from here on every place has been played
+    for (const auto& node : map->CurrentColumnNodes())
+      EXPECT_NE(node->choice->content->Id(), played);
+  }
+  EXPECT_TRUE(run->segmentComplete);
+
+  run->segmentComplete = false;
+  run->columns.clear();
+  run->visitedLevelIds.clear();
+  map->BuildRunMap();
+  ASSERT_EQ(map->CurrentColumnNodes().size(), 3u);
+  const auto choice = map->CurrentColumnNodes()[0]->choice;
+  EXPECT_EQ(choice->floorDefinition->depth, 7);
+  EXPECT_EQ(choice->layoutKind, LayoutKind::Standard);
+  EXPECT_EQ(choice->entries.at(1).nameKey, choice->content->mainEntry.nameKey);
+}
+
+}  // namespace
+}  // namespace halvorn
