@@ -36,16 +36,16 @@ class Environment : public Asset {
   // Haze, which layers the distance.
   std::vector<HazeColor> haze = {{"haze0", 0},
                                  {"haze1", 25},
-                                 {"haze2", 50},
-                                 {"haze3", 80},
-                                 {"haze4", 115}};  ///< up to 5, by distance, from 0 on
+                                 {"haze2", 55},
+                                 {"haze3", 105},
+                                 {"haze4", 190}};  ///< up to 5, by distance, from 0 on
   float hazeDistance = 108;   ///< metres after which about two thirds are haze; 0 for clear air
   float hazeGround = 0.004f;  ///< more of it low down, per metre
   float hazeGlow = 0.6f;      ///< how much of glowing things the haze leaves, 0 to 1
 
   // The sun's rays in the air.
   std::string beamColor = "haze3";
-  float beams = 0.0024f;  ///< light that they add in a metre; 0 for none
+  float beams = 0.0015f;  ///< light that they add in a metre; 0 for none
 
   // The film.
   float bloom = 1;  ///< strength of the glow around bright things; 0 for none
