@@ -310,7 +310,10 @@ Routine RunMapManager::SwitchLevelScene() {
   if (levelScene) SceneManager::UnloadSceneAsync(levelScene);
   levelScene = nullptr;
   if (!selectedChoice) co_return;
-  Palette::UseKey(selectedChoice->content->paletteKey);
+  // The first floors keep the colours of the base.
+  constexpr int kLastPlainFloor = 2;
+  const bool isPlain = selectedChoice->floor <= kLastPlainFloor;
+  Palette::UseKey(isPlain ? std::string() : selectedChoice->content->paletteKey);
   const std::string name = selectedChoice->content->SceneName();
   co_await RealSeconds(kCurtainTime);
   SceneManager::LoadScene(name, LoadSceneMode::Additive);

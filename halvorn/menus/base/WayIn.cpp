@@ -18,7 +18,7 @@ DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir))
 namespace {
 
 constexpr float kFloor = 3.8f;     // below the middle of a way on
-constexpr float kOutside = 11;     // metres before it
+constexpr float kOutside = 42;     // metres before it
 constexpr float kInside = 7;       // behind it
 constexpr float kPatience = 2.5f;  // seconds until a closed way is passed all the same
 

@@ -17,7 +17,7 @@ class WayIn : public Behaviour {
  public:
   Ref<GameObject> signPrefab;  ///< shows the way; one every few metres
   float signDistance = 7;      ///< metres
-  float speed = 14;            ///< metres per second
+  float speed = 22;            ///< metres per second
   Ref<Environment> clearAir;   ///< while he is outside, so that he sees where he goes
 
  protected:

@@ -1,0 +1,45 @@
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Gunner : public Arena {
+ protected:
+  Ref<GameObject> Meet(Vector3 place) {
+    return world.Spawn("enemies/gunner/gunner", place, Quaternion::Euler({0, 180, 0}));
+  }
+};
+
+TEST_F(Gunner, WarnsBeforeItHurts) {
+  const auto gunner = Meet({0, 0, 18})->GetComponent<EnemyGunner>();
+  float charged = 0;
+  for (int frame = 0; frame < 600 && player->HealthFraction() == 1; ++frame) {
+    world.Step();
+    if (gunner->IsCharging()) charged += 1 / 60.f;
+  }
+  EXPECT_LT(player->HealthFraction(), 1);
+  EXPECT_GE(charged, 0.45f);
+}
+
+TEST_F(Gunner, SeesNobodyBehindAWall) {
+  Box({0, 3, 9}, {30, 6, 1});
+  const auto tracker = Meet({0, 0, 18})->GetComponent<TargetTracker>();
+  world.Run(3);
+  EXPECT_FALSE(tracker->HasTarget());
+  EXPECT_EQ(player->HealthFraction(), 1);
+}
+
+TEST_F(Gunner, FallsToThePlayersShotsAndEndsTheLevel) {
+  const auto gunner = Meet({0, 0, 12});
+  for (int shot = 0; shot < 20 && gunner; ++shot) {
+    Aim({0, 1.2f, 12});
+    Fire(0.4f);
+  }
+  EXPECT_FALSE(gunner);
+  EXPECT_TRUE(level->levelCleared);
+}
+
+}  // namespace
+}  // namespace halvorn
