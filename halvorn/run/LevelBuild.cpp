@@ -11,6 +11,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
+#include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
@@ -368,6 +369,7 @@ Routine LevelManager::Build() {
   PlaceFixedItems(*this);
   startDoorway = FindStartDoorway(*this);
   if (startDoorway && levelChoice->floorDefinition->fixedContent) startDoorway->forceDoor = true;
+  if (const auto status = LevelStatusHud::Instance()) status->ClearEntries();
 
   SeededRandom::NextSeed();
   std::vector<Ref<WorldItem>> queue = itemPrefabs;
