@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/input/InputEvents.h"
 #include "engine/scene/SceneManager.h"
+#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
@@ -76,6 +77,21 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   EXPECT_GT(SaveManager::Instance()->profile.currency, money);
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
+}
+
+TEST_F(Road, BeginsAnewForWhoDies) {
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  SaveManager::CurrentRun()->floor = 1;
+  Until("he is dead", 20, [] {
+    Player().GetComponent<HealthComponent>()->TakeDamage(1000);
+    return Player().IsDead();
+  });
+  Until("the lift brings him on", 40, [] { return IsRiding(); }, KeyCode::Return);
+  Until("there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
+        KeyCode::Return);
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
+  EXPECT_EQ(Player().HealthFraction(), 1);
 }
 
 }  // namespace
