@@ -10,10 +10,16 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/platform/input/ActionInputReader.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/start/PauseController.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
@@ -23,13 +29,13 @@ namespace {
 std::size_t allocations = 0;
 }
 
-void* operator new(std::size_t size) {
+[[gnu::noinline]] void* operator new(std::size_t size) {
   ++allocations;
   if (void* memory = std::malloc(size)) return memory;
   throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -64,6 +70,32 @@ struct Range {
     gun->TryFire();
   }
 };
+
+/// Machines that stand about the player, who takes it all, and fire at him as fast as they can.
+void Fight(benchmark::State& state) {
+  World world;
+  world.Create<ObjectPool>();
+  world.Create<ActorTuning>();
+  world.Create<PauseController>();
+  world.Create<ActionInputReader>()->gameObject->AddComponent<InputManager>();
+  const auto level = world.Create<LevelManager>();
+  level->gameplayActive = level->timeRunning = true;
+  const auto floor = world.Create("Floor", {0, -0.5f, 0});
+  floor->layer = Layer::Solid;
+  floor->AddComponent<BoxCollider>()->SetSize({200, 1, 200});
+  const auto player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
+  world.Step();
+  const auto health = player->GetComponent<HealthComponent>();
+  health->maxHealth = health->health = 1e9f;
+  for (int i = 0; i < state.range(0); ++i) {
+    const Quaternion turn = Quaternion::Euler({0, i * 137.5f, 0});
+    world.Spawn("enemies/gunner/gunner", turn * Vector3(0, 0, 20 + i * 0.5f),
+                turn * Quaternion::Euler({0, 180, 0}));
+  }
+  world.Run(3);
+  for (auto _ : state) world.Step();
+  state.counters["in the air"] = Object::FindObjectsOfType<Projectile>().size();
+}
 
 /// Frames of 1/60 s.
 void ShotsInTheAir(benchmark::State& state, const char* weapon) {
@@ -105,5 +137,7 @@ void OneShot(benchmark::State& state) {
 BENCHMARK(OneShot)->Unit(benchmark::kMicrosecond)->Iterations(100);
 
 }  // namespace
+
+BENCHMARK(Fight)->Arg(50)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

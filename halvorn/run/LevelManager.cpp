@@ -32,7 +32,8 @@ namespace halvorn {
 
 DESCRIBE(LevelManager,
          FIELDS(slotPrefab, categoryZeroPrefab, categoryOnePrefab, categoryThreePrefab,
-                categoryTwoPrefab, holdPlayer, gameplayActive, musicEvent, ambienceEvent),
+                categoryTwoPrefab, holdPlayer, gameplayActive, timeRunning, musicEvent,
+                ambienceEvent),
          CALLS(AbortLevel, FinishRun))
 
 bool LevelManager::CanAct() {

@@ -24,8 +24,8 @@ struct ConnectionCell {
   int side = 0;         ///< 0 north (+z), 1 south, 2 east (+x), 3 west, 4 top, 5 bottom
   int row = 0;     ///< -1, 0 or 1: a quarter of the box lower or higher; north on top and bottom
   int column = 0;  ///< the same towards east; on the east and west faces towards north
-  std::vector<Ref<GameObject>> wallObjects;     ///< stay where the way is walled off
-  std::vector<Ref<GameObject>> openingObjects;  ///< stay where it is open
+  std::vector<Ref<GameObject>> wallObjects = {};     ///< stay where the way is walled off
+  std::vector<Ref<GameObject>> openingObjects = {};  ///< stay where it is open
 
   /// The same place, whatever stands there.
   bool operator==(const ConnectionCell& other) const {

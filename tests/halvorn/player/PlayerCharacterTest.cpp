@@ -94,7 +94,9 @@ TEST_F(Character, SeesNoJerksWhileSomethingCarriesHim) {
     const float before = player->cameraRig->transform->Position().y;
     lift->transform->SetPosition(Vector3::Up * (frame * 0.05f));
     world.Step();
-    if (frame > 30) EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.05f, 0.01f);
+    if (frame > 30) {
+      EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.05f, 0.01f);
+    }
   }
 }
 

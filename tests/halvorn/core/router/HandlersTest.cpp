@@ -69,9 +69,10 @@ TEST(Handlers, AllFitAMessageOfSomeRouter) {
     const auto [begin, end] = slots.equal_range(name);
     EXPECT_TRUE(operation) << "is missing in its CALLS";
     EXPECT_NE(begin, end) << "No router has such a message";
-    if (operation && begin != end)
+    if (operation && begin != end) {
       EXPECT_TRUE(std::any_of(begin, end, [&](auto& it) { return it.second->Fits(*operation); }))
           << "has another parameter or result than its message";
+    }
   }
 }
 
