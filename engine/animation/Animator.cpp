@@ -100,6 +100,10 @@ void Animator::Change(int index, int state, double normalizedTime, float fade) {
     if (layer.state >= 0) notify(layer.state, layer.time, false);
     notify(state, normalizedTime, true);
   }
+  if (layer.state >= 0 && states[layer.state].clip >= 0) {
+    layer.held = layer.state;
+    layer.heldTime = layer.time;
+  }
   layer.before = fade > 0 ? layer.state : -1;
   layer.timeBefore = layer.time;
   layer.fade = fade > 0 ? 0 : 1;
@@ -223,9 +227,14 @@ void Animator::StepLayer(int index, float seconds) {
   FollowTransitions(index);
 }
 
-void Animator::Overlay(const AnimatorController::State& state, double time, Vector4* pose) const {
-  if (state.clip < 0) return;
-  const auto& [clip, places] = bound_->Clips()[state.clip];
+void Animator::Overlay(const Layer& layer, int state, double time, Vector4* pose) const {
+  const auto& states = bound_->Layers()[&layer - layers_.data()].states;
+  if (states[state].clip < 0 && &layer == &layers_.front()) {
+    state = layer.held;
+    time = layer.heldTime;
+  }
+  if (state < 0 || states[state].clip < 0) return;
+  const auto& [clip, places] = bound_->Clips()[states[state].clip];
   static std::vector<Vector4> values;
   values.resize(places.size());
   time = clip->loop ? time - std::floor(time) : time;
@@ -245,15 +254,14 @@ void Animator::Pose() {
   for (std::size_t i = 0; i < count; ++i) pose[i] = targets_[i].rest;
   for (std::size_t index = 0; index < layers_.size(); ++index) {
     const Layer& layer = layers_[index];
-    const auto& states = table.Layers()[index].states;
     if (layer.weight <= 0) continue;
     if (layer.before < 0 && layer.weight >= 1) {
-      Overlay(states[layer.state], layer.time, pose.data());
+      Overlay(layer, layer.state, layer.time, pose.data());
       continue;
     }
     now = before = pose;
-    Overlay(states[layer.state], layer.time, now.data());
-    if (layer.before >= 0) Overlay(states[layer.before], layer.timeBefore, before.data());
+    Overlay(layer, layer.state, layer.time, now.data());
+    if (layer.before >= 0) Overlay(layer, layer.before, layer.timeBefore, before.data());
     for (std::size_t i = 0; i < count; ++i) {
       const auto property = targets_[i].property;
       if (layer.before >= 0) now[i] = BlendAnimated(property, before[i], now[i], layer.fade);

@@ -78,6 +78,8 @@ class Animator : public Behaviour {
     int state = 0, before = -1;       ///< the second fades out
     double time = 0, timeBefore = 0;  ///< rounds
     double seen = 0;                  ///< up to where events have been sent
+    int held = -1;                    ///< the last state that had a clip
+    double heldTime = 0;              ///< how far it had come when it was left
     float fade = 1, fadeSpeed = 0;    ///< 0 to 1
     float weight = 1;
   };
@@ -104,7 +106,7 @@ class Animator : public Behaviour {
   void FollowTransitions(int layer);
   void Advance(float seconds);
   void StepLayer(int layer, float seconds);
-  void Overlay(const AnimatorController::State& state, double time, Vector4* pose) const;
+  void Overlay(const Layer& layer, int state, double time, Vector4* pose) const;
   void Pose();
   static void Send(const Notice& notice);
 

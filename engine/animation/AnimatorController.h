@@ -22,8 +22,9 @@ struct AnimatorTransition {
 };
 
 struct AnimatorState {
-  Ref<AnimationClip> clip;  ///< may be none: then only time passes
-  float length = 1;         ///< seconds, without a clip
+  /// May be none: the first layer then keeps the pose it was in, others leave it to those below.
+  Ref<AnimationClip> clip;
+  float length = 1;  ///< seconds, without a clip
   float speed = 1;
   std::string speedBy;                   ///< a float parameter that the speed is multiplied by
   std::vector<AnimatorTransition> next;  ///< the first that fits is taken

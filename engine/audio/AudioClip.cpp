@@ -1,8 +1,6 @@
 #include "engine/audio/AudioClip.h"
 
 #include <algorithm>
-#include <chrono>
-#include <future>
 #include <map>
 #include <stdexcept>
 
@@ -21,65 +19,79 @@ DESCRIBE(AudioClip, FIELDS(length_, volume_, loop_, stereo_, takes_, room_, room
 
 static const bool kept = Resources::Keep<AudioClip>("shared", "sound");
 
-AudioSamples::AudioSamples(std::vector<float> from, int channels)
-    : values(std::move(from)),
-      channels(channels),
-      frames(static_cast<std::int64_t>(values.size()) / channels) {
-  values.resize(frames * channels);
-  for (int i = 0; frames > 0 && i < channels; ++i) values.push_back(values[i]);
+// What can't be read makes no noise of its own.
+static const bool silent =
+    Resources::StandInFor<AudioClip>([] { return Ref<Object>(new AudioClip); });
+
+/// Whole frames, and the first one again.
+static std::vector<float> Close(std::vector<float> values, int channels) {
+  values.resize(values.size() / channels * channels);
+  for (int i = 0; !values.empty() && i < channels; ++i) values.push_back(values[i]);
+  return values;
 }
 
-// Sounds are worked out in the background, once for each recipe: the same text is the same sound,
-// in every game of this process.
-static std::map<std::string, std::shared_future<AudioClip::TakeList>> cooking;
+AudioSamples::AudioSamples(std::vector<float> values, int channels)
+    : frames(std::ssize(values) / channels),
+      channels(channels),
+      values_(Close(std::move(values), channels)),
+      ready_(true) {}
 
-void AudioClip::OnLoaded() {
-  // What can't be worked out is said now, not in the background.
-  constexpr int kMost = 1000;
-  int most = takes_;
-  for (const SoundLayer& layer : layers_) {
-    NoteFrequencies(layer.notes);
-    most = std::max(most, layer.repeat);
-  }
-  if (most > kMost) throw std::invalid_argument(Text("takes and repeat go up to ", kMost));
-  samples_.clear();
-  recipe_ = ToJsonText(*this, false);
-  std::shared_future<TakeList>& cooked = cooking[recipe_];
-  if (cooked.valid()) return;
-  const auto cook = [=, layers = layers_, length = length_, loop = loop_, stereo = stereo_,
-                     room = room_, roomTime = roomTime_, volume = volume_](int take) {
-    Synth synth(length, loop, stereo, take);
-    for (const SoundLayer& layer : layers) synth.Add(layer);
-    synth.AddRoom(room, roomTime);
-    return std::make_shared<const AudioSamples>(std::move(synth).Finish(volume));
-  };
-  cooked = std::async(std::launch::async, [cook, count = std::max(1, takes_)] {
-    TakeList takes;
-    for (int take = 0; take < count; ++take) takes.push_back(cook(take));
-    return takes;
+AudioSamples::AudioSamples(std::int64_t frames, int channels, Cook cook)
+    : frames(frames), channels(channels), cook_(std::move(cook)) {}
+
+void AudioSamples::Finish() const {
+  std::call_once(finished_, [this] {
+    if (ready_) return;
+    values_ = Close(cook_(), channels);
+    cook_ = {};
+    ready_ = true;
   });
 }
 
-const AudioClip::TakeList& AudioClip::Samples() const {
-  if (samples_.empty() && !recipe_.empty()) samples_ = cooking[recipe_].get();
-  return samples_;
+void AudioSamples::Prepare() const {
+  if (!ready_ && !work_.valid()) work_ = std::async(std::launch::async, [this] { Finish(); });
 }
 
-int AudioClip::Takes() const {
-  return samples_.empty() ? std::max(1, takes_) : static_cast<int>(samples_.size());
+std::vector<float>& AudioSamples::Values() const {
+  Finish();
+  return values_;
 }
 
-bool AudioClip::IsReady() const {
-  return !samples_.empty() || recipe_.empty() ||
-         cooking[recipe_].wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+// One for each recipe: the same text is the same sound, in every game of this process.
+static std::map<std::string, AudioClip::TakeList> known;
+
+void AudioClip::OnLoaded() {
+  constexpr int kMost = 1000;
+  int most = takes_;
+  for (const SoundLayer& layer : layers_) {
+    NoteFrequencies(layer.notes);  // says now what is no note
+    most = std::max(most, layer.repeat);
+  }
+  if (most > kMost) throw std::invalid_argument(Text("takes and repeat go up to ", kMost));
+
+  TakeList& takes = known[ToJsonText(*this, false)];
+  if (takes.empty()) {
+    const auto cook = [layers = layers_, length = length_, loop = loop_, stereo = stereo_,
+                       room = room_, roomTime = roomTime_, volume = volume_](int take) {
+      Synth synth(length, loop, stereo, take);
+      for (const SoundLayer& layer : layers) synth.Add(layer);
+      synth.AddRoom(room, roomTime);
+      return std::move(synth).Finish(volume);
+    };
+    const std::int64_t frames = Synth::Frames(length_, loop_, room_, roomTime_);
+    for (int take = 0; take < std::max(1, takes_); ++take)
+      takes.push_back(std::make_shared<const AudioSamples>(frames, stereo_ ? 2 : 1,
+                                                           [=] { return cook(take); }));
+  }
+  samples_ = takes;
 }
 
 float AudioClip::Length() const {
-  return Samples().empty() ? 0 : static_cast<float>(samples_[0]->frames) / kRate;
+  return samples_.empty() ? 0 : static_cast<float>(samples_[0]->frames) / kRate;
 }
 
 std::shared_ptr<const AudioSamples> AudioClip::Take(int index) const {
-  return Samples().empty() ? nullptr : samples_[index % samples_.size()];
+  return samples_.empty() ? nullptr : samples_[index % samples_.size()];
 }
 
 }  // namespace engine

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <functional>
+#include <future>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -40,29 +44,45 @@ struct SoundLayer {
   float ring = 0;       ///< 0 to 1: how much the low-pass sings at its edge
 };
 
-/// Sound as numbers: -1 to 1, channels side by side, AudioClip::kRate a second.
-struct AudioSamples {
-  AudioSamples(std::vector<float> values, int channels);
+/// Sound as numbers: -1 to 1, channels side by side, AudioClip::kRate a second. How long it is, is
+/// known at once; the numbers may still have to be worked out.
+class AudioSamples {
+ public:
+  using Cook = std::function<std::vector<float>()>;
 
-  std::vector<float> values;  ///< followed by the first frame again, to blend into
-  int channels;
-  std::int64_t frames;
+  AudioSamples(std::vector<float> values, int channels);
+  AudioSamples(std::int64_t frames, int channels, Cook cook);
+
+  const std::int64_t frames;
+  const int channels;
+
+  /// Works them out in the background, if nobody has yet.
+  void Prepare() const;
+  bool IsReady() const { return ready_; }
+  /// Followed by the first frame again, to blend into. Waits for them.
+  std::vector<float>& Values() const;
+
+ private:
+  void Finish() const;
+
+  mutable Cook cook_;
+  mutable std::vector<float> values_;
+  mutable std::once_flag finished_;
+  mutable std::atomic<bool> ready_ = false;
+  mutable std::future<void> work_;  ///< last: it must end before the rest does
 };
 
-/// A sound to be played. Its recipe, NAME.sound, is worked out in the background when
-/// it is loaded; whoever asks too early waits.
+/// A sound to be played. Its recipe, NAME.sound, is worked out when it is first played.
 class AudioClip : public Asset {
  public:
   static constexpr int kRate = 48000;
+
   using TakeList = std::vector<std::shared_ptr<const AudioSamples>>;
 
-  /// Seconds.
-  float Length() const;
-  /// One of its takes.
+  float Length() const;  ///< seconds
+  /// One of its takes; none if it is empty.
   std::shared_ptr<const AudioSamples> Take(int index) const;
-  int Takes() const;
-  /// Whether asking for a take will not have to wait.
-  bool IsReady() const;
+  int Takes() const { return static_cast<int>(samples_.size()); }
   bool IsLoop() const { return loop_; }
 
   /// Replaces what it sounds like.
@@ -83,10 +103,7 @@ class AudioClip : public Asset {
   float roomTime_ = 1;  ///< seconds until the echo is gone
   std::vector<SoundLayer> layers_;
 
-  const TakeList& Samples() const;
-
-  std::string recipe_;  ///< as text
-  mutable TakeList samples_;
+  TakeList samples_;
 
   TYPE(AudioClip, Asset)
 };

@@ -18,6 +18,7 @@ namespace {
 struct Voice {
   std::shared_ptr<const AudioSamples> samples;  ///< none when it has ended
   double position = 0;                          ///< in samples
+  double first = 0;                             ///< where it began
   Hearing hearing;
   std::uint32_t serial = 0;
   bool fresh = false;    ///< started since the clocks ran last
@@ -81,7 +82,7 @@ struct Ramp {
 
 /// Adds a stretch that doesn't reach the end.
 void Add(float* output, int frames, const Playing& it, Ramp left, Ramp right) {
-  const float* from = it.samples->values.data();
+  const float* from = it.samples->Values().data();
   if (it.samples->channels == 1 && it.now.pitch == 1) {
     from += static_cast<std::int64_t>(it.position);
     for (int i = 0; i < frames; ++i) {
@@ -151,9 +152,15 @@ void Tell() {
     const Voice& voice = voices[i];
     Playing& it = playing[i];
     if (it.serial != voice.serial) {
-      it = {voice.samples, voice.position, voice.hearing, voice.hearing, voice.serial};
+      if (device && voice.samples && !voice.samples->IsReady()) {
+        it.wanted.left = it.wanted.right = 0;  // who had its place before
+        continue;
+      }
+      // What had to be worked out first is heard from its beginning, and a loop where it is by now.
+      const double at = voice.hearing.loop ? voice.position : voice.first;
+      it = {voice.samples, at, voice.hearing, voice.hearing, voice.serial};
       // What begins in the middle of a sound swells up instead of clicking.
-      if (voice.hearing.loop || voice.position > 0) it.now.left = it.now.right = 0;
+      if (voice.hearing.loop || at > 0) it.now.left = it.now.right = 0;
     } else if (voice.samples) {
       it.wanted = voice.hearing;
     } else if (voice.stopped) {
@@ -172,10 +179,12 @@ void Fill(void*, std::uint8_t* bytes, int size) {
 Sound Mixer::Start(std::shared_ptr<const AudioSamples> samples, const Hearing& hearing,
                    float atSeconds) {
   if (!samples || samples->frames == 0) return {};
+  if (device) samples->Prepare();
   const std::uint32_t slot = TakeSlot();
   Voice& voice = voices[slot];
   const double last = static_cast<double>(samples->frames - 1);
-  voice.position = atSeconds > 0 ? std::min(double(atSeconds) * AudioClip::kRate, last) : 0;
+  voice.first = atSeconds > 0 ? std::min(double(atSeconds) * AudioClip::kRate, last) : 0;
+  voice.position = voice.first;
   voice.samples = std::move(samples);
   voice.hearing = Sane(hearing);
   voice.fresh = true;
@@ -208,15 +217,16 @@ void Mixer::Look(Sound sound, int channel, std::span<float> values) {
   const int used = std::min(channel, samples.channels - 1);
   std::int64_t at = static_cast<std::int64_t>(voice->position) - std::ssize(values);
   const float volume = std::max(voice->hearing.left, voice->hearing.right);
+  const std::vector<float>& all = samples.Values();
   for (float& value : values) {
-    if (at >= 0) value = samples.values[at * samples.channels + used] * volume;
+    if (at >= 0) value = all[at * samples.channels + used] * volume;
     ++at;
   }
 }
 
-void Mixer::Write(AudioSamples& samples, std::int64_t at, std::span<const float> values) {
+void Mixer::Write(const AudioSamples& samples, std::int64_t at, std::span<const float> values) {
   const std::lock_guard guard(lock);
-  std::copy(values.begin(), values.end(), samples.values.begin() + at);
+  std::copy(values.begin(), values.end(), samples.Values().begin() + at);
 }
 
 void Mixer::Advance(float seconds) {

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-struct AudioSamples;
+class AudioSamples;
 
 /// A sound that was started. It may have ended long ago.
 struct Sound {
@@ -34,7 +34,7 @@ class Mixer {
   static void Look(Sound sound, int channel, std::span<float> values);
 
   /// Replaces values of a sound that may be playing.
-  static void Write(AudioSamples& samples, std::int64_t at, std::span<const float> values);
+  static void Write(const AudioSamples& samples, std::int64_t at, std::span<const float> values);
 
   /// Lets the clocks run and tells the device what has changed.
   static void Advance(float seconds);

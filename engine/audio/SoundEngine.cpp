@@ -39,9 +39,6 @@ struct Emission {
   bool loop = false, paused = false, ends = false;
   float fade = 1, fadeSpeed = 0;  ///< 0 to 1, and how fast it goes up, or down when it ends
   float stateFade = 1;
-  Ref<AudioClip> clip;  ///< what it will play; none once it has begun
-  int take = 0;
-  float late = 0;  ///< seconds that it should have played by now
   Sound sound;
 };
 
@@ -110,14 +107,6 @@ Ref<AudioClip> Choose(const std::string& event, const std::vector<Ref<AudioClip>
   return last = clips[index];
 }
 
-/// Where somebody listens, a sound that isn't worked out yet holds up no frame: it comes in later,
-/// at the place where it would be by then.
-void Begin(Emission& it) {
-  if (Mixer::HasDevice() && !it.clip->IsReady()) return;
-  it.sound = Mixer::Start(it.clip->Take(it.take), Listen(it), it.late);
-  it.clip = {};
-}
-
 void Play(const std::string& event, const SoundAction& action, Ref<GameObject> on) {
   const Ref<AudioClip> clip = Choose(event, action.play);
   if (!clip) return;
@@ -135,9 +124,7 @@ void Play(const std::string& event, const SoundAction& action, Ref<GameObject> o
   it.fade = action.fade > 0 ? 0 : 1;
   it.fadeSpeed = action.fade > 0 ? 1 / action.fade : 0;
   it.stateFade = Holds(it.state) ? 1 : 0;
-  it.clip = clip;
-  it.take = engineState->random.Range(0, clip->Takes());
-  Begin(it);
+  it.sound = Mixer::Start(clip->Take(engineState->random.Range(0, clip->Takes())), Listen(it));
   engineState->emissions.push_back(std::move(it));
 }
 
@@ -186,11 +173,6 @@ bool GoOn(Emission& it, float seconds) {
   if (it.on.IsLost() && IsEndless(it) && !it.ends) End(it, kLostFade);
   it.fade = Mathf::MoveTowards(it.fade, it.ends ? 0 : 1, it.fadeSpeed * seconds);
   it.stateFade = Mathf::MoveTowards(it.stateFade, Holds(it.state) ? 1 : 0, seconds / kStateFade);
-  if (it.clip) {
-    if (!it.paused) it.late += seconds * it.pitch;
-    Begin(it);
-    if (it.clip) return !it.ends;
-  }
   if (it.ends && it.fade <= 0) Mixer::Stop(it.sound);
   Mixer::Set(it.sound, Listen(it));
   return Mixer::IsPlaying(it.sound);
@@ -260,11 +242,10 @@ void SoundEngine::Unregister(Ref<GameObject> object) {
 }
 
 bool SoundEngine::IsPlaying(std::string_view event, Ref<GameObject> on) {
-  return std::any_of(engineState->emissions.begin(), engineState->emissions.end(),
-                     [&](const Emission& it) {
-                       return it.event == event && !it.ends && (!on || it.on == on) &&
-                              (it.clip || Mixer::IsPlaying(it.sound));
-                     });
+  return std::any_of(
+      engineState->emissions.begin(), engineState->emissions.end(), [&](const Emission& it) {
+        return it.event == event && !it.ends && (!on || it.on == on) && Mixer::IsPlaying(it.sound);
+      });
 }
 
 void SoundEngine::Advance(float seconds) {

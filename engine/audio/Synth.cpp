@@ -133,6 +133,15 @@ std::vector<float> NoteFrequencies(std::string_view notes) {
   return frequencies;
 }
 
+/// What rings on in a room after the sound itself.
+static int Echo(bool loop, float share, float seconds) {
+  return loop || share <= 0 || seconds <= 0 ? 0 : ToFrames(seconds * 0.8f);
+}
+
+int Synth::Frames(float seconds, bool loop, float roomShare, float roomSeconds) {
+  return std::max(1, ToFrames(seconds)) + Echo(loop, roomShare, roomSeconds);
+}
+
 Synth::Synth(float seconds, bool loop, bool stereo, int take)
     : left_(std::max(1, ToFrames(seconds))),
       right_(stereo ? left_.size() : 0),
@@ -255,11 +264,8 @@ void Synth::AddRoom(float share, float seconds) {
 
   Diffuser diffusers[] = {Diffuser(.0031f), Diffuser(.0047f), Diffuser(.0079f), Diffuser(.0127f)};
 
-  const std::size_t size = left_.size();
-  if (!loop_) {
-    left_.resize(size + ToFrames(seconds * 0.8f));
-    if (stereo_) right_.resize(left_.size());
-  }
+  left_.resize(left_.size() + Echo(loop_, share, seconds));
+  if (stereo_) right_.resize(left_.size());
   const std::vector<float> dryLeft = left_, dryRight = right_;
   for (int pass = loop_ ? 0 : 1; pass < 2; ++pass) {  // a loop's echo must have built up first
     for (std::size_t i = 0; i < left_.size(); ++i) {
@@ -284,7 +290,7 @@ void Synth::AddRoom(float share, float seconds) {
   }
 }
 
-AudioSamples Synth::Finish(float volume) && {
+std::vector<float> Synth::Finish(float volume) && {
   float loudest = 0;
   for (const float value : left_) loudest = std::max(loudest, std::fabs(value));
   for (const float value : right_) loudest = std::max(loudest, std::fabs(value));
@@ -293,13 +299,13 @@ AudioSamples Synth::Finish(float volume) && {
   const int size = static_cast<int>(left_.size());
   const int fade = loop_ ? 0 : std::min(size, kRate / 100);
   std::vector<float> values;
-  values.reserve(left_.size() + right_.size());
+  values.reserve(left_.size() + right_.size() + 2);  // and the first frame again
   for (int i = 0; i < size; ++i) {
     const float gain = i > size - fade ? scale * (size - i) / fade : scale;
     values.push_back(left_[i] * gain);
     if (stereo_) values.push_back(right_[i] * gain);
   }
-  return {std::move(values), stereo_ ? 2 : 1};
+  return values;
 }
 
 }  // namespace engine

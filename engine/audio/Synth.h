@@ -11,12 +11,14 @@ namespace engine {
 class Synth {
  public:
   Synth(float seconds, bool loop, bool stereo, int take);
+  /// How long it will be in the end, room and all.
+  static int Frames(float seconds, bool loop, float roomShare, float roomSeconds);
 
   void Add(const SoundLayer& layer);
   /// Lets it ring in a room. Outside loops the sound gets longer by that.
   void AddRoom(float share, float seconds);
   /// Makes its loudest moment `volume`, so that it never clips, and its ends silent.
-  AudioSamples Finish(float volume) &&;
+  std::vector<float> Finish(float volume) &&;
 
  private:
   void AddTone(const SoundLayer& layer, float frequency, float start, float volume);

@@ -53,7 +53,8 @@ void Slots::Release(Handle handle) {
 
 void ThrowMissing(Handle handle, const std::type_info& type) {
   throw MissingReference(Text(handle ? "The referred " : "No ", TypeName(type),
-                              handle ? " has been destroyed" : " is referred to"));
+                              handle ? " has been destroyed" : " is referred to"),
+                         &type);
 }
 
 }  // namespace engine

@@ -12,7 +12,9 @@ namespace engine {
 
 /// Thrown by `->` on a reference to nothing or to something that was destroyed.
 struct MissingReference : std::runtime_error {
-  using runtime_error::runtime_error;
+  explicit MissingReference(const std::string& what, const std::type_info* type = nullptr)
+      : runtime_error(what), type(type) {}
+  const std::type_info* type;  ///< what it should refer to
 };
 
 class Tracked;

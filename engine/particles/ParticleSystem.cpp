@@ -62,6 +62,9 @@ static void PaintColors(const Palette::Exchange& exchange, ColorRange& range) {
 }
 static const bool painted = Palette::PaintsIn<ColorRange, &PaintColors>();
 
+constexpr float kLongest = 300;   ///< seconds of one step; whoever waits longer sees no difference
+constexpr float kEndless = 1e9f;  ///< seconds of a life that never ends
+
 static Static<std::vector<Ref<ParticleSystem>>> systems;
 static Static<int> seeds;
 
@@ -102,6 +105,7 @@ void ParticleSystem::Clear(bool withChildren) {
 }
 
 void ParticleSystem::Simulate(float seconds, bool withChildren, bool restart, bool fixedTimeStep) {
+  seconds = Mathf::Min(seconds, kLongest);
   ForEach(withChildren, [=](ParticleSystem& it) {
     if (restart) {
       it.state_ = State::Stopped;
@@ -183,7 +187,7 @@ Matrix4x4 ParticleSystem::SimulationToWorld() const {
 // ---- Steps -------------------------------------------------------------------------------------
 
 void ParticleSystem::Advance(float seconds) {
-  seconds *= main.simulationSpeed;
+  seconds = Mathf::Min(seconds * main.simulationSpeed, kLongest);
   if (seconds <= 0 || (state_ == State::Stopped && particles_.empty())) return;
   hits_.clear();
   Move(seconds);
@@ -288,7 +292,9 @@ void ParticleSystem::Emit(int count, float seconds, Vector3 way) {
 Particle ParticleSystem::Make() {
   const auto draw = [this](ValueRange range) { return random_.Range(range.min, range.max); };
   Particle particle;
-  particle.remainingLifetime = particle.startLifetime = Mathf::Max(1e-4f, draw(main.startLifetime));
+  const float life = draw(main.startLifetime);
+  particle.startLifetime = life < kEndless ? Mathf::Max(1e-4f, life) : kEndless;  // no number, too
+  particle.remainingLifetime = particle.startLifetime;
   particle.startSize = draw(main.startSize);
   particle.rotation = draw(main.startRotation);
   particle.angularVelocity = draw(forces.angularVelocity);

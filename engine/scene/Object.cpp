@@ -1,6 +1,10 @@
 #include "engine/scene/Object.h"
 
+#include <stdexcept>
+#include <utility>
+
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Life.h"
 #include "engine/scene/Scene.h"
@@ -53,6 +57,35 @@ void Object::DontDestroyOnLoad(Ref<Object> target) {
 }
 
 // ---- Copies ------------------------------------------------------------------------------------
+
+/// Stops copies that would never end: those that make the next one as they wake, and those that a
+/// huge number in data asks for. Throws in the message that goes too far.
+class CopyLimit {
+ public:
+  explicit CopyLimit(const Object& original) {
+    constexpr int kDeepest = 50;
+    constexpr std::size_t kMostInAFrame = 1'000'000;
+    if (depth_ == 0) tooDeep_ = false;
+    if (depth_ >= kDeepest) tooDeep_ = true;  // for those above too, which would make their next
+    if (tooDeep_) {
+      const std::string& name = original.Name();
+      throw std::runtime_error(
+          Text('"', name.substr(0, name.find("(Clone)")), "\" copies itself as it wakes"));
+    }
+    if (std::exchange(frame_, Time::frameCount) != Time::frameCount)
+      before_ = Object::ComponentCount();
+    if (Object::ComponentCount() > before_ + kMostInAFrame)
+      throw std::runtime_error(Text("Too many copies of \"", original.Name(), "\" in one frame"));
+    ++depth_;
+  }
+  ~CopyLimit() { --depth_; }
+  CopyLimit(const CopyLimit&) = delete;
+
+ private:
+  static inline int depth_ = 0, frame_ = -1;
+  static inline bool tooDeep_ = false;
+  static inline std::size_t before_ = 0;  ///< components, when the frame began to copy
+};
 
 /// Makes a copy of a tree, or of an asset, and turns references inside it to the copy.
 struct Copier {
@@ -154,6 +187,7 @@ Object* Object::Copy(Ref<Object> original, Ref<Transform> parent, bool keepWorld
                      const Vector3* position, const Quaternion* rotation) {
   Object* source = original.Get();
   if (!source) return nullptr;
+  const CopyLimit limit(*source);
   Copier copier;
 
   if (auto* asset = dynamic_cast<Asset*>(source)) {

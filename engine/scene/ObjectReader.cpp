@@ -95,6 +95,8 @@ GameObject& ObjectReader::Build(const Json& node, GameObject* parent, bool isRoo
     Apply(node, object);
     return object;
   }
+  constexpr int kMost = 1'000'000;
+  if (++objects_ > kMost) throw JsonError(node, Text("More than ", kMost, " objects"));
   GameObject* object;
   if (parent) {
     object = GameObject::Create("GameObject", parent->transform).Get();

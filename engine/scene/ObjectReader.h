@@ -67,6 +67,7 @@ class ObjectReader : public JsonReader {
   std::list<Scope> scopes_;
   std::vector<GameObject*> roots_;
   std::vector<Part> parts_;
+  int objects_ = 0;
   Scope* scope_ = nullptr;      ///< being built
   const Part* part_ = nullptr;  ///< being filled
   const bool wasPlaying_;

@@ -26,7 +26,7 @@ void Canvas::OnEnable() {
 }
 
 void Canvas::TakePlace() {
-  RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle || Of(*this) != Ref<Canvas>(this)) return;
   if (renderMode == RenderMode::WorldSpace) {
     if (!GetComponent<CanvasBoard>()) gameObject->AddComponent<CanvasBoard>();
@@ -68,7 +68,7 @@ void Canvas::ForceUpdateCanvases() {
   for (Canvas& canvas : Alive(all)) {
     if (!canvas.isActiveAndEnabled()) continue;
     canvas.TakePlace();
-    if (RectTransform* rectangle = RectTransform::Of(canvas))
+    if (const Ref<RectTransform> rectangle = RectTransform::Of(canvas))
       LayoutRebuilder::ForceRebuildLayoutImmediate(*rectangle);
   }
 }

@@ -86,7 +86,7 @@ class Walk {
       if (role == kShadow) shadows_.push_back(static_cast<const Shadow*>(component));
       if (role == kGroup) alpha *= static_cast<const CanvasGroup*>(component)->Alpha();
       if (role == kMask)
-        if (const auto* rectangle = RectTransform::Of(*component))
+        if (const Ref<RectTransform> rectangle = RectTransform::Of(*component))
           mask = Common(BoxOf(*rectangle, toTarget_ * rectangle->LocalToWorld()), mask);
     }
     if (alpha <= 0) return;
@@ -168,7 +168,7 @@ void CanvasBoard::OnDestroy() {
 }
 
 Bounds CanvasBoard::localBounds() const {
-  const RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle) return {};
   const Rect rect = rectangle->GetRect();
   return Bounds::MinMax(Vector3(rect.Min()), Vector3(rect.Max()));

@@ -141,7 +141,7 @@ float UnitOf(const Sprite& sprite) { return 100 / sprite.pixelsPerUnit; }
 }  // namespace
 
 void Image::Draw(Sheet& sheet) const {
-  const RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle || fillAmount_ <= 0) return;
   const Rect place = rectangle->GetRect();
   const Span part = fillOrigin == 0 ? Span{0, fillAmount_} : Span{1 - fillAmount_, 1};
@@ -188,7 +188,7 @@ Vector2 Image::PreferredSize() const {
 }
 
 void RawImage::Draw(Sheet& sheet) const {
-  if (const RectTransform* rectangle = RectTransform::Of(*this))
+  if (const Ref<RectTransform> rectangle = RectTransform::Of(*this))
     sheet.AddRect(rectangle->GetRect(), uvRect, color, texture);
 }
 

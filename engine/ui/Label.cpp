@@ -67,13 +67,13 @@ int Label::CharacterCount() const {
 }
 
 Vector2 Label::PreferredSize() const {
-  const RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   const float width = rectangle ? rectangle->Width() : Mathf::kInfinity;
   return {Layout(Mathf::kInfinity).size.x, Layout(width).size.y};
 }
 
 void Label::Draw(Sheet& sheet) const {
-  const RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle || text.empty() || maxVisibleCharacters <= 0) return;
   const TextLayout& layout = Layout(rectangle->Width());
   Vector2 withinPixel;

@@ -52,7 +52,7 @@ float LayoutGroup::PreferredSize(Axis axis) const {
 }
 
 void LayoutGroup::Arrange(Axis axis) {
-  const RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   const std::vector<RectTransform*> children = ActiveChildren(*transform);
   if (!rectangle || children.empty()) return;
   const bool isHorizontal = axis == Axis::Horizontal, isAlong = axis == Direction();
@@ -106,12 +106,12 @@ void LayoutGroup::Arrange(Axis axis) {
 // ---- Fitting -----------------------------------------------------------------------------------
 
 void ContentSizeFitter::SetLayoutHorizontal() {
-  if (RectTransform* rectangle = RectTransform::Of(*this); rectangle && fitWidth)
+  if (const Ref<RectTransform> rectangle = RectTransform::Of(*this); rectangle && fitWidth)
     rectangle->SetSize(Axis::Horizontal, PreferredSize(*rectangle, Axis::Horizontal));
 }
 
 void ContentSizeFitter::SetLayoutVertical() {
-  if (RectTransform* rectangle = RectTransform::Of(*this); rectangle && fitHeight)
+  if (const Ref<RectTransform> rectangle = RectTransform::Of(*this); rectangle && fitHeight)
     rectangle->SetSize(Axis::Vertical, PreferredSize(*rectangle, Axis::Vertical));
 }
 

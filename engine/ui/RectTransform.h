@@ -42,9 +42,9 @@ class RectTransform : public Transform {
   /// Lower left, upper left, upper right, lower right, in the world; pixels on a screen canvas.
   std::array<Vector3, 4> WorldCorners() const;
 
-  /// The rectangle of an object; null when its transform is a plain one.
+  /// The rectangle of an object; none when its transform is a plain one.
   static RectTransform* Of(Transform* transform);
-  static RectTransform* Of(const Component& component) { return Of(component.transform); }
+  static Ref<RectTransform> Of(const Component& component) { return Of(component.transform); }
 
  protected:
   void OnPlaced() override;

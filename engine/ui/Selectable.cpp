@@ -114,7 +114,7 @@ void Slider::OnPointerDown(const PointerEventData& event) {
 }
 
 void Slider::OnDrag(const PointerEventData& event) {
-  const RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle || !isActiveAndEnabled() || !IsInteractable()) return;
   const Rect rect = rectangle->GetRect();
   const float part = (ScreenPointToLocalPoint(*rectangle, event.position).x - rect.x) / rect.width;

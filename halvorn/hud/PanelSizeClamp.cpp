@@ -17,7 +17,7 @@ void PanelSizeClamp::SetLayoutVertical() {
 }
 
 void PanelSizeClamp::Clamp(Axis axis, float min, float max) {
-  RectTransform* panel = RectTransform::Of(*this);
+  const Ref<RectTransform> panel = RectTransform::Of(*this);
   if (!panel) return;
   const Vector2 size = panel->Size();
   if (const Ref<Transform> parent = transform->Parent();

@@ -10,11 +10,15 @@ namespace halvorn {
 
 TEST(Sounds, AreHeardAndNeitherClipNorClick) {
   engine::World world;
-  for (const auto& clip : engine::Resources::LoadAll<engine::AudioClip>()) {
+  const auto clips = engine::Resources::LoadAll<engine::AudioClip>();
+  for (const auto& clip : clips)
+    for (int take = 0; take < clip->Takes(); ++take) clip->Take(take)->Prepare();
+  for (const auto& clip : clips) {
     SCOPED_TRACE(clip->Name());
     for (int take = 0; take < clip->Takes(); ++take) {
       const auto samples = clip->Take(take);
-      const auto& values = samples->values;
+      const auto& values = samples->Values();
+      ASSERT_EQ(values.size(), (samples->frames + 1) * samples->channels);
       const std::size_t end = samples->frames * samples->channels;
       float loudest = 0, quickest = 0;
       for (std::size_t i = samples->channels; i < end; ++i) {

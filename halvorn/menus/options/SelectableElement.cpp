@@ -25,7 +25,7 @@ static Static<float> lastCueTime{0.f};  ///< real time, of the last step through
 
 void SelectableElement::Awake() {
   Button::Awake();
-  if (const RectTransform* rectangle = RectTransform::Of(*this))
+  if (const Ref<RectTransform> rectangle = RectTransform::Of(*this))
     place_ = rectangle->AnchoredPosition();
   Initialise();
 }
@@ -82,7 +82,7 @@ void SelectableElement::ShowHighlight(bool shown) {
 }
 
 Routine SelectableElement::ShiftTo(Vector2 target) {
-  RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   const Vector2 start = rectangle->AnchoredPosition();
   for (TweenClock clock(colors.fadeDuration, true, Easing::OutQuad); clock.IsRunning();
        clock.Advance()) {

@@ -23,7 +23,7 @@ void SlideAnimation::Update() {
   if (!IsCurrent()) return;
   const float input = InputManager::navigationY->held;
   const float speed = input == 0 ? scrollSpeed : -scrollSpeed * input * inputFactor;
-  RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   Vector2 position = rectangle->AnchoredPosition();
   position.y = Mathf::Max(position.y + Time::unscaledDeltaTime * speed, 0.0f);
   rectangle->SetAnchoredPosition(position);

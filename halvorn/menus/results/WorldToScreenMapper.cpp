@@ -69,7 +69,7 @@ std::vector<Vector2> WorldToScreenMapper::CutAt(float fraction) const {
 }
 
 void WorldToScreenMapper::Draw(Sheet& sheet) const {
-  const RectTransform* rectangle = RectTransform::Of(*this);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle || progress_ <= delay) return;
   const Rect rect = rectangle->GetRect();
   std::vector<Vector2> line = CutAt(duration > 0 ? (progress_ - delay) / duration : 1);

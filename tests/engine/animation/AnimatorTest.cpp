@@ -139,6 +139,18 @@ TEST_F(Animated, StatesArePlayedByNameAndFromAnyMoment) {
   EXPECT_EQ(log.Lines().size(), 1u);
 }
 
+TEST_F(Animated, AStateWithoutAClipKeepsThePoseThatTheLastOneLeft) {
+  Write("gate.animator", R"({ "layers": [
+    { "start": "Opening", "states": { "Opening": { "clip": "open", "next": [{ "to": "Open", "after": 1 }] },
+                                      "Open": {} } },
+    { "start": "Idle", "states": { "Idle": {} } }] })");
+  const auto animator = Animate();
+  animator->controller = Resources::Load<AnimatorController>("gate");
+  world_.Run(2);
+  EXPECT_TRUE(animator->GetCurrentState().IsName("Open"));
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 90, 0.1f);
+}
+
 TEST_F(Animated, ABrokenTableSaysWhatIsWrongAndStillPlays) {
   Write("broken.animator", R"({ "layers": [{ "start": "A", "states": {
     "A": { "length": 2, "next": [{ "to": "B", "when": ["speed >> 2"] }, { "to": "Nowhere" },

@@ -211,7 +211,7 @@ TEST_F(Audio, WhatIsStillBeingMadeComesInLate) {
   SoundEngine::PostEvent("Long");
   world_.Step();
   EXPECT_TRUE(SoundEngine::IsPlaying("Long"));
-  Resources::Load<AudioClip>("long")->Take(0);  // waits for it
+  Resources::Load<AudioClip>("long")->Take(0)->Values();  // waits for it
   EXPECT_GT(Listen(0.1f).first, 0);
   Mixer::CloseDevice();
 }
@@ -226,9 +226,14 @@ TEST_F(Audio, FaultsAreToldOnceAndStaySilent) {
   log.Clear();
   EXPECT_NE(SoundEngine::LoadBank("broken"), SoundResult::Success);
   EXPECT_EQ(log.Lines().size(), 1u);
+  Write("halfgood.bank",
+        R"({ "events": { "Hm": [{ "play": ["broken"] }], "Knock": [{ "play": ["knock"] }] } })");
+  EXPECT_EQ(SoundEngine::LoadBank("halfgood"), SoundResult::Success) << "a broken sound is silent";
+  SoundEngine::PostEvent("Hm");
+  log.Clear();
   SoundEngine::LoadBank("good");
   for (int i = 0; i < 3; ++i) SoundEngine::PostEvent("Hum");
-  EXPECT_EQ(log.Lines().size(), 2u);
+  EXPECT_EQ(log.Lines().size(), 1u);
 }
 
 }  // namespace

@@ -189,6 +189,13 @@ TEST_F(Particles, AreDrawnWhereTheyAreInTheirPresentSizeAndColour) {
   system->Clear();
   renderer->Prepare(*camera);
   EXPECT_FALSE(renderer->DrawnMesh());
+
+  system->main.startLifetime = {1, Mathf::kInfinity};
+  system->main.simulationSpeed = 1e30f;
+  system->Emit(3);
+  renderer->Prepare(*camera);
+  EXPECT_EQ(renderer->DrawnMesh()->colors[0], Color32(Color::Red)) << "as young as they'll be";
+  world.Step();
 }
 
 TEST_F(Particles, ReadFromDataAsOneWouldWriteThem) {

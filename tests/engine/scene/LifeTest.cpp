@@ -206,6 +206,11 @@ TEST_F(Life, AnExceptionEndsOneMessageOnly) {
                                   "b.LateUpdate"));
   ASSERT_EQ(log.Count(LogLevel::Error), 1);
   EXPECT_EQ(log.Lines()[0].text, "Scribe.Update: it rattles [a]");
+
+  log.Clear();
+  a->act = [](Scribe& self) { self.other->Hear("?"); };
+  world.Step(0);
+  EXPECT_TRUE(log.Contains("No Scribe is referred to. Empty: other [a]"));
 }
 
 TEST_F(Life, ReferencesOutliveTheirTargets) {
@@ -235,6 +240,33 @@ TEST_F(Life, CopiesReferToThemselvesInsideAndToTheSameThingsOutside) {
   EXPECT_EQ(copy->other, copiedLeaf);
   EXPECT_NE(copy->other, leaf);
   EXPECT_EQ(copiedLeaf->other, outside);
+}
+
+/// One wrong name in data is enough for this.
+class Fence : public Behaviour {
+ public:
+  Ref<Fence> post;
+
+ protected:
+  void Awake() override {
+    for (int i = 0; i < 2; ++i) Object::Instantiate(post);
+  }
+
+  TYPE(Fence, Behaviour)
+};
+DESCRIBE(Fence, FIELDS(post))
+
+TEST_F(Life, WhatCopiesItselfAsItWakesComesToAnEnd) {
+  auto fence = GameObject::CreatePrefab("Fence")->AddComponent<Fence>();
+  fence->post = fence;
+  LogCapture log;
+  Object::Instantiate(fence);
+  EXPECT_TRUE(log.Contains("Fence.Awake: \"Fence\" copies itself as it wakes"));
+  EXPECT_LT(Object::FindObjectsOfType<Fence>().size(), 100u);
+  log.Clear();
+  fence->post = {};
+  Object::Instantiate(fence);
+  EXPECT_TRUE(log.Lines().empty());
 }
 
 TEST_F(Life, NamedMessagesFindTheirOperation) {

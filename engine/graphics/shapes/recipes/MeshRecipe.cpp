@@ -56,6 +56,8 @@ void ReadRecipe(Asset& asset, const std::string& text) {
 }
 const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
 
+constexpr std::int64_t kMostTriangles = 1'000'000;  ///< of a whole mesh
+
 Loop FlatLoop(MeshShape shape, Vector2 size, const Loop& outline, int sides, Vector2 center) {
   switch (shape) {
     case MeshShape::Box:
@@ -101,6 +103,8 @@ void RefuseWhatDoesNothing(const MeshPart& part) {
 Solid MakeSolid(const MeshPart& part) {
   RefuseWhatDoesNothing(part);
   const Vector2 size(part.size);
+  if (std::ssize(part.path) * std::max(1, part.smooth) * part.sides > kMostTriangles)
+    throw std::invalid_argument("its path is too long for so many sides");
   switch (part.shape) {
     case MeshShape::Stairs: {
       const Loop loop = StairsLoop(part.size, part.steps);
@@ -137,6 +141,7 @@ std::vector<Matrix4x4> Places(const MeshPart& part) {
   const Matrix4x4 step = Matrix4x4::TRS(part.step, Quaternion::Euler(part.stepTurn), Vector3::One);
   Matrix4x4 place = Matrix4x4::TRS(part.at, Quaternion::Euler(part.turn), part.scale);
   for (int i = 0; i < part.repeat; ++i, place = step * place) places.push_back(place);
+  if (part.mirror.size() > 3) throw std::invalid_argument("mirror takes each of x, y and z once");
   for (const char axis : part.mirror) {
     if (axis < 'x' || axis > 'z') throw std::invalid_argument("mirror takes x, y and z");
     const Matrix4x4 mirror = Matrix4x4::Scale(
@@ -180,8 +185,8 @@ class Builder {
 
   void Add(const MeshPart& part, const Matrix4x4& group, const std::string& groupColor,
            int groupSlot) {
-    if (std::max({part.sides, part.steps, part.repeat}) > kMost)
-      throw std::invalid_argument(Text("sides, steps and repeat go up to ", kMost));
+    if (std::max({part.sides, part.steps, part.repeat, part.smooth}) > kMost)
+      throw std::invalid_argument(Text("sides, steps, smooth and repeat go up to ", kMost));
     const std::string& name = part.color.empty() ? groupColor : part.color;
     const int slot = part.slot < 0 ? groupSlot : part.slot;
     if (slot >= kMostSlots) throw std::invalid_argument(Text("slot goes up to ", kMostSlots - 1));
@@ -199,6 +204,9 @@ class Builder {
     const Color bevel =
         part.bevelColor.empty() ? Lighter(color) : Palette::Find(part.bevelColor).WithAlpha(alpha);
     const Solid solid = MakeSolid(part);
+    triangles_ += std::ssize(places) * (std::ssize(solid) + 1);
+    if (triangles_ > kMostTriangles)
+      throw std::invalid_argument(Text("a mesh has up to ", kMostTriangles, " triangles"));
     Solid placed;
     for (const Matrix4x4& place : places) Append(placed, solid, group * place);
     Meetings meetings;
@@ -249,6 +257,7 @@ class Builder {
   Mesh& mesh_;
   std::vector<std::vector<std::uint32_t>> indices_{1};  ///< by slot
   int depth_ = 0;                                       ///< of groups within groups
+  std::int64_t triangles_ = 0;
   std::map<std::array<float, 10>, std::uint32_t> known_;
 };
 

@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Kind.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/TypeInfo.h"
+#include "engine/graphics/Camera.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+namespace {
+
+/// Makes things of any components there are, with any values that data could give them.
+class Tinker {
+ public:
+  Tinker(int seed, bool isWild) : dice_(seed), isWild_(isWild) {
+    for (const TypeInfo* type : TypeInfo::All())
+      if (type->make && type->IsA(Component::Info()) && !type->IsA(Transform::Info()))
+        types_.push_back(type);
+  }
+
+  Ref<GameObject> Make() {
+    const auto thing = GameObject::CreatePrefab("Thing");
+    known_ = {thing, Resources::Load<GameObject>("props/crate")};
+    for (int i = dice_.Range(1, 6); i > 0; --i) {
+      const bool isChild = dice_.value() < 0.3f;
+      const auto object = isChild ? GameObject::Create("Part", thing->transform) : thing;
+      known_.push_back(object->AddComponent(*Pick(types_)));
+    }
+    for (std::size_t i = 2; i < known_.size(); ++i) {
+      auto& component = static_cast<Component&>(*known_[i]);
+      Fill(component.Type().fields, &component);
+      component.OnFieldsChanged();
+    }
+    return thing;
+  }
+
+ private:
+  template <class T>
+  const T& Pick(const std::vector<T>& from) {
+    return from[dice_.Range(0, static_cast<int>(from.size()))];
+  }
+
+  void Fill(const std::vector<Field>& fields, void* owner) {
+    for (const Field& field : fields)
+      if (dice_.value() < 0.4f) Fill(*field.kind, field.address(owner));
+  }
+
+  void Fill(const Kind& kind, void* value) {
+    switch (kind.shape) {
+      case Kind::kBool:
+        *static_cast<bool*>(value) = dice_.value() < 0.5f;
+        return;
+      case Kind::kInteger:
+        return kind.setInteger(
+            value, isWild_ && dice_.value() < 0.3f ? Pick(kWildIntegers) : dice_.Range(0, 10));
+      case Kind::kEnum:
+        return kind.setInteger(value, Pick(EnumNames(*kind.type)).value);
+      case Kind::kNumber:
+        return kind.setNumber(value, Number());
+      case Kind::kText:
+        *static_cast<std::string*>(value) = Pick(kTexts);
+        return;
+      case Kind::kFloats:
+        for (std::size_t i = 0; i < kind.count; ++i) static_cast<float*>(value)[i] = Number();
+        return;
+      case Kind::kIntegers:
+        for (std::size_t i = 0; i < kind.count; ++i)
+          static_cast<int*>(value)[i] = dice_.Range(0, 9);
+        return;
+      case Kind::kReference:
+        return Refer(kind, value);
+      case Kind::kList:
+        kind.listResize(value, dice_.Range(0, 4));
+        for (std::size_t i = 0; i < kind.listSize(value); ++i)
+          Fill(*kind.element, kind.listAt(value, i));
+        return;
+      case Kind::kMap:
+        return Fill(*kind.element, kind.mapEntry(value, Pick(kTexts)));
+      case Kind::kRecord:
+        return Fill(kind.Fields(), value);
+      case Kind::kOther:
+        return;
+    }
+  }
+
+  float Number() {
+    return isWild_ && dice_.value() < 0.3f ? Pick(kWildNumbers) : dice_.Range(0.f, 10.f);
+  }
+
+  void Refer(const Kind& kind, void* value) {
+    for (int tries = 0; tries < 4; ++tries)
+      if (kind.setReference(value, Pick(known_).Get())) return;
+    if (const Ref<Object> standIn = Resources::StandIn(*kind.target))
+      kind.setReference(value, standIn.Get());
+  }
+
+  inline static const std::vector<std::string> kTexts{"", "Fire1", "Idle", "Thing", "\xC3\xA4 {0}"};
+  inline static const std::vector<std::int64_t> kWildIntegers{-1, 1000, 1 << 30, -(1 << 30)};
+  inline static const std::vector<float> kWildNumbers{0,      -1,     1e30f,
+                                                      -1e30f, 1e-30f, Mathf::kInfinity};
+
+  RandomStream dice_;
+  const bool isWild_;
+  std::vector<const TypeInfo*> types_;
+  std::vector<Ref<Object>> known_;  ///< what references may mean
+};
+
+class Anything : public testing::TestWithParam<int> {};
+
+/// Whatever a designer writes, the game goes on: it neither crashes nor hangs.
+TEST_P(Anything, MayStandInAScene) {
+  constexpr int kCases = 50;
+  for (int i = 0; i < kCases; ++i) {
+    LogCapture quiet;
+    World world;
+    world.Create<Camera>({0, 0, -10});
+    Object::Instantiate(Tinker(GetParam() * kCases + i, i % 2).Make());
+    for (int frame = 0; frame < 8; ++frame) world.Step();
+  }
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, Anything, testing::Range(0, 20));
+
+}  // namespace
+}  // namespace halvorn
