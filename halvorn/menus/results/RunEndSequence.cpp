@@ -186,7 +186,7 @@ void RunEndSequence::ShowPendingPopups() {
     startPopups[i]->Dim();
     startPopups[i]->ShowRecord(choice->modifiers[i]);
   }
-  if (RectTransform* area = RectTransform::Of(*this))
+  if (const Ref<RectTransform> area = RectTransform::Of(*this))
     LayoutRebuilder::ForceRebuildLayoutImmediate(*area);
 }
 
