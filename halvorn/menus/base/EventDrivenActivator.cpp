@@ -33,7 +33,7 @@ void EventDrivenActivator::OnKeySeen(const std::string& key) {
 
 bool EventDrivenActivator::IsAllowed() const {
   const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
-  if (SaveManager::CurrentRun()->HasSelectedLevel() && (used || !isIntroduction)) return false;
+  if (SaveManager::Run().HasSelectedLevel() && (used || !isIntroduction)) return false;
   if (isIntroduction && !permitted_) return false;
   return !RunResultsPresenter::Instance()->IsShown() && !RunEndSequence::Instance()->IsActive() &&
          !TimedEventPage::Instance()->IsShown() &&

@@ -32,7 +32,7 @@ void PlayerStartAnchor::HoldPlayer() {
 }
 
 void PlayerStartAnchor::HoldPlayerForBuild() {
-  const float yaw = SaveManager::CurrentRun()->startYaw;
+  const float yaw = SaveManager::Run().startYaw;
   Hold(LevelManager::Instance()->startPoint,
        yaw == 0 || PopupRequestQueue::Exists() ? kUsualYaw : yaw);
 }

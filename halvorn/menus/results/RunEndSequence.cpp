@@ -124,7 +124,7 @@ void RunEndSequence::PayOut(const ContentRoller& choice, int earned) {
 }
 
 void RunEndSequence::ShowCaption(const std::vector<Ref<CaptionSequence>>& captions) {
-  const RunRecord& run = *SaveManager::CurrentRun();
+  const RunRecord& run = SaveManager::Run();
   if (!run.newestDiscovery.name.empty() || run.segmentComplete) return;
   const auto tracker = FirstEncounterTracker::Instance();
   const Ref<CaptionSequence> first = CaptionSettings::Instance()->runEnd;
@@ -162,7 +162,7 @@ void RunEndSequence::Update() {
 
 void RunEndSequence::GoOn() {
   isActive_ = allRevealed_ = false;
-  const RunRecord& run = *SaveManager::CurrentRun();
+  const RunRecord& run = SaveManager::Run();
   if (!run.newestDiscovery.name.empty()) {
     TimedEntryPage::Instance()->Show();
   } else if (run.segmentComplete) {

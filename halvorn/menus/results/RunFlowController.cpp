@@ -47,7 +47,7 @@ constexpr float kArrivalLead = 0.15f;
 const PropertyId kDoorValue = "opening";
 const PropertyId kDoorAngle = "angle";
 
-RunRecord& Run() { return *SaveManager::CurrentRun(); }
+RunRecord& Run() { return SaveManager::Run(); }
 
 }  // namespace
 

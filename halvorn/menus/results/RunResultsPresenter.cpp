@@ -151,7 +151,7 @@ Routine RunResultsPresenter::RevealDetails() {
 }
 
 void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
-  RunRecord& run = *SaveManager::CurrentRun();
+  RunRecord& run = SaveManager::Run();
   if (run.floorCaptionShown || run.runOver || OverlayCaptionPanel::Instance()->IsOverlayActive())
     return;
   run.floorCaptionShown = true;
@@ -165,7 +165,7 @@ void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
 // ---- Where it lies -----------------------------------------------------------------------------
 
 Vector3 RunResultsPresenter::BoardOffset() {
-  const RunRecord& run = *SaveManager::CurrentRun();
+  const RunRecord& run = SaveManager::Run();
   if (run.runOver) return kBesideMap;
   if (run.segmentComplete) return -kBesideMap;
   const auto map = RunMapManager::Instance();

@@ -24,7 +24,7 @@ static constexpr float kInputDelay = 1.25;
 
 void TimedEntryPage::Show() {
   RunResultsPresenter::Instance()->FadeToEntryGroup();
-  const std::string key = SaveManager::CurrentRun()->newestDiscovery.name;
+  const std::string key = SaveManager::Run().newestDiscovery.name;
   titleText->text = key;
   ShowItems(key);
 
@@ -60,7 +60,7 @@ void TimedEntryPage::Update() {
   if (!InputManager::GetButtonDown(InputActionId::Confirm)) return;
   isShown_ = false;
   panelRoot->SetActive(false);
-  RunRecord& run = *SaveManager::CurrentRun();
+  RunRecord& run = SaveManager::Run();
   run.newestDiscovery = {};
   if (run.segmentComplete) {
     TimedEventPage::Instance()->Show();

@@ -34,7 +34,7 @@ void TimedEventPage::Show() {
   if (!OverlayCaptionPanel::Instance()->IsOverlayActive())
     FirstEncounterTracker::Instance()->ShowRandom(CaptionSettings::Instance()->summaryList, true);
 
-  const RunRecord& run = *SaveManager::CurrentRun();
+  const RunRecord& run = SaveManager::Run();
   const int loops = LoopCount(run.floor, run.extraFirstFloor);
   titleText->text = Localizer::Translate("The way so far");
   if (loops > 2) titleText->text += Text(" - ", Localizer::Translate("round"), " ", loops - 1);

@@ -27,6 +27,8 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   static const GameOptions& Options();
   /// Null while nobody keeps it.
   static RunRecord* CurrentRun();
+  /// The same for what makes no sense without; throws while nobody keeps it.
+  static RunRecord& Run() { return Instance()->profile.currentRun; }
   /// Null while nobody keeps a profile.
   static const DifficultyLevel* CurrentDifficulty();
   /// Whether the player wants to go on with his run.
