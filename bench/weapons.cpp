@@ -10,6 +10,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -18,6 +19,7 @@
 #include "halvorn/platform/input/ActionInputReader.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -87,10 +89,12 @@ void Fight(benchmark::State& state) {
   world.Step();
   const auto health = player->GetComponent<HealthComponent>();
   health->maxHealth = health->health = 1e9f;
+  player->motor->held = true;  // or they would push him away
   for (int i = 0; i < state.range(0); ++i) {
     const Quaternion turn = Quaternion::Euler({0, i * 137.5f, 0});
-    world.Spawn("enemies/gunner/gunner", turn * Vector3(0, 0, 20 + i * 0.5f),
-                turn * Quaternion::Euler({0, 180, 0}));
+    const auto gunner = world.Spawn("enemies/gunner/gunner", turn * Vector3(0, 0, 20 + i * 0.5f),
+                                    turn * Quaternion::Euler({0, 180, 0}));
+    gunner->GetComponent<DamageableBody>()->invulnerable = true;  // they hit one another, too
   }
   world.Run(3);
   for (auto _ : state) world.Step();

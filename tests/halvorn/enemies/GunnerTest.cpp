@@ -41,5 +41,24 @@ TEST_F(Gunner, FallsToThePlayersShotsAndEndsTheLevel) {
   EXPECT_TRUE(level->levelCleared);
 }
 
+/// Three against one who runs and shoots.
+struct Fight : Gunner {
+  void TestBody() override {}
+  Vector3 End() {
+    for (const float x : {-8.f, 0.f, 8.f}) Meet({x, 0, 20});
+    for (int turn = 0; turn < 8; ++turn) {
+      Hold("MoveX", 0.3f);
+      Aim({0, 1.2f, 20});
+      Fire(0.4f);
+    }
+    return Position() + Vector3(0, player->HealthFraction(), 0);
+  }
+};
+
+TEST(GunnerFight, EndsTheSameFromTheSameInputs) {
+  const Vector3 first = Fight().End();
+  EXPECT_TRUE(ExactlyEqual()(Fight().End(), first));
+}
+
 }  // namespace
 }  // namespace halvorn
