@@ -107,7 +107,7 @@ std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
     for (const auto& point : list) {
       const bool isInRooms =
           rooms.empty() || std::find(rooms.begin(), rooms.end(), point->owner) != rooms.end();
-      if (point->count == 0 && isInRooms && fits(*point)) points.push_back(point);
+      if (point->IsFree() && isInRooms && fits(*point)) points.push_back(point);
     }
   };
   const auto any = [](const SpatialGridTag&) { return true; };

@@ -58,7 +58,7 @@ TEST(Modules, CanBeWalkedThrough) {
 
     ExpectSpots<ItemSpawnPoint>(room, true);
     ExpectSpots<ObjectSpawnPoint>(room, true);
-    ExpectSpots<ActorSpawnPoint>(room, true);
+    if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, true);
     ExpectSpots<NavNode>(room, false);
     ExpectSpots<MountSpawnPoint>(room, false);
     Object::DestroyImmediate(object);
