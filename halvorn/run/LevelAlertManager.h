@@ -9,28 +9,49 @@
 
 namespace halvorn {
 
+class WorldItem;
 struct CollectedItemLink;
 
-/// Whether the level is after the player.
+/// Whether the level is after the player. An alert closes the ways around him, calls for help and
+/// is over after a while.
 class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
  public:
-  double alertEndTime = 0;  ///< game time; 0 while there is no alert
-  bool playerSafe = false;  ///< nobody may notice him
+  Ref<GameObject> alarmObject;  ///< there while the alert lasts
+  Ref<GameObject> alertPrefab;  ///< appears where it was raised
+
+  double alertEndTime = 0;     ///< game time; 0 while there is no alert
+  double cooldownEndTime = 0;  ///< game time; none can begin before it
+  bool playerSafe = false;     ///< nobody may notice him
   std::vector<std::shared_ptr<CollectedItemLink>> collectedItems;  ///< may be brought back
-  bool hasKindThreeItems = false, hasKindEightItems = false;
+
+  // Whether the level holds such items.
+  bool hasKindThreeItems = false;  ///< Tethers: no alert lasts
+  bool hasKindFourItems = false;   ///< Sedative
+  bool hasKindEightItems = false;  ///< Blind: nobody notices the player
 
   static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again
 
   /// False when there can't be one now.
   bool TriggerAlert(Vector3 position, Ref<GameObject> source);
+  /// Opens what a Sealer has sealed, once there is none left.
   static void ClearAlert();
   /// World items have come or gone.
   void UpdateIndicatorFlags();
+  /// Brings a collected item back.
+  static Ref<WorldItem> SpawnFromRecord(const CollectedItemLink& link, bool quiet);
 
   bool HasAlertTime() const { return alertEndTime != 0; }
   bool IsSuppressed() const;
   static bool IsPlayerSafe();
   static bool IsGameplayHalted();
+  static bool AlarmVisualsEnabled();
+  static bool ModulesPlaced();
+
+ protected:
+  void Update() override;
+
+ private:
+  void EndAlert();
 
   TYPE(LevelAlertManager, SingletonBehaviour<LevelAlertManager>)
 };

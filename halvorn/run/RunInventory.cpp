@@ -1,29 +1,232 @@
 #include "halvorn/run/RunInventory.h"
 
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/menus/base/ActiveStateToggle.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
+RECORD(RunTally, runsPlayed, runsWon)
+RECORD(ActivityCounters, timerRestarts, roomsEntered, devicesShown, counters)
+RECORD(CollectionRecord, runTally, activity, killTally, brokenTally, discoveries, runsLost)
 DESCRIBE(RunInventory)
 
-constexpr const char* kName = "collection";
+namespace {
+
+constexpr const char* kFile = "collection";
+constexpr double kSaveInterval = 5;  // seconds; the most that a crash can cost
+constexpr std::size_t kGreatMachines = 7, kCharacters = 6;
+constexpr int kDeepFloor = 11;
+
+void LogDetail(std::string_view message) {
+  if (GameSettings::Debug().logRunInventory) Log::Info(message);
+}
+
+void Unlock(const std::string& achievement) {
+  if (SaveFiles::Instance()) SaveFiles::Platform().UnlockAchievement(achievement);
+}
+
+/// "Old sun" as the store would write it.
+std::string AchievementOf(std::string_view prefix, const std::string& name) {
+  std::string result = Text(prefix, ToLower(name));
+  std::replace(result.begin(), result.end(), ' ', '_');
+  return result;
+}
+
+/// Whether the name is new.
+bool Count(std::vector<DiscoveryEntry>& tally, const std::string& name) {
+  const auto found = std::find_if(tally.begin(), tally.end(),
+                                  [&](const DiscoveryEntry& entry) { return entry.name == name; });
+  const bool isNew = found == tally.end();
+  if (isNew)
+    tally.push_back({name, 1});
+  else
+    ++found->count;
+  return isNew;
+}
+
+void CountEventTime() {
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddEventTime();
+}
+
+}  // namespace
 
 RunStatistics* RunInventory::CurrentStatistics() {
   RunRecord* run = SaveManager::CurrentRun();
   return run ? &run->statistics : nullptr;
 }
 
-bool RunInventory::ContainsId(std::string_view) const { return true; }
-void RunInventory::ReportBodyDestroyed(Ref<DormancySwitch>) {}
-void RunInventory::CountTimerRestart() {}
-void RunInventory::CountRunLost() {}
-void RunInventory::CountRunWon() {}
-void RunInventory::CountRoomEntered() {}
-void RunInventory::CountDeviceShown() {}
-void RunInventory::IncrementCounter(int) {}
+bool RunInventory::ContainsId(std::string_view id) const {
+  return id.empty() || std::any_of(record.discoveries.begin(), record.discoveries.end(),
+                                   [&](const DiscoveryEntry& entry) { return entry.name == id; });
+}
 
-void RunInventory::ResetRecord() { SaveFiles::DeleteSlotFile(kName); }
+// ---- What is beaten and broken -----------------------------------------------------------------
+
+void RunInventory::ReportBodyDestroyed(Ref<DormancySwitch> body) {
+  const auto inventory = Instance();
+  if (!body || !inventory) return;
+  if (body->kind == BodyKind::Machine) inventory->RecordKill(body);
+  if (body->kind == BodyKind::Prop)
+    inventory->RecordBreak(body->transform->Root()->GetComponentInChildren<WorldItem>());
+}
+
+void RunInventory::RecordKill(Ref<DormancySwitch> body) {
+  LogDetail(Text("Destroyed: ", body->GetNameKey()));
+  Count(record.killTally, body->GetNameKey());
+  changed_ = true;
+  RunModifierDispatcher::ForwardHit(body, nullptr);
+  CountEventTime();
+}
+
+void RunInventory::RecordBreak(Ref<WorldItem> item) {
+  if (!item) return;
+  LogDetail(Text("Broken: ", item->nameKey));
+  Count(record.brokenTally, item->nameKey);
+  changed_ = true;
+  RunModifierDispatcher::ForwardWorldObjectReported(item);
+  CountEventTime();
+}
+
+void RunInventory::ReportDefeat(Ref<WorldItem> identity) {
+  const auto inventory = Instance();
+  if (identity && inventory) inventory->RecordDefeat(identity);
+}
+
+void RunInventory::RecordDefeat(Ref<WorldItem> identity) {
+  const std::string& name = identity->nameKey;
+  LogDetail(Text("Beaten: ", name));
+  if (Count(record.discoveries, name))
+    if (RunRecord* run = SaveManager::CurrentRun()) run->newestDiscovery = {name, 1};
+  RunModifierDispatcher::ForwardWorldObjectReported(identity);
+  Save();
+  CountEventTime();
+  ActiveStateToggle::MarkDirty();
+  Unlock(AchievementOf("BEATEN_", name));
+  if (record.discoveries.size() >= kGreatMachines) Unlock("ALL_BEATEN");
+}
+
+// ---- What is done ------------------------------------------------------------------------------
+
+void RunInventory::IncrementCounter(int type) {
+  auto& counters = record.activity.counters;
+  if (type >= 0 && type < static_cast<int>(counters.size())) ++counters[type];
+  changed_ = true;
+  RunModifierDispatcher::ForwardCounter(type);
+}
+
+void RunInventory::CountRoomEntered() {
+  ++record.activity.roomsEntered;
+  changed_ = true;
+}
+
+void RunInventory::CountDeviceShown() {
+  ++record.activity.devicesShown;
+  changed_ = true;
+}
+
+void RunInventory::CountTimerRestart() {
+  if (RunStatistics* run = CurrentStatistics()) ++run->timerRestarts;
+  const auto inventory = Instance();
+  if (!inventory) return;
+  ++inventory->record.activity.timerRestarts;
+  inventory->changed_ = true;
+}
+
+void RunInventory::CountRunWon() {
+  ++record.runTally.runsPlayed;
+  ++record.runTally.runsWon;
+  Save();
+  const RunRecord* run = SaveManager::CurrentRun();
+  if (!run) return;
+  if (run->lowestDifficulty > 0) Unlock("WON_NORMAL");
+  if (run->lowestDifficulty > 1) Unlock("WON_HARD");
+  if (run->floor >= kDeepFloor) Unlock("WON_TWICE");
+}
+
+void RunInventory::CountRunLost() {
+  const auto inventory = Instance();
+  if (!inventory) return;
+  ++inventory->record.runsLost;
+  ++inventory->record.runTally.runsPlayed;
+  inventory->Save();
+}
+
+void RunInventory::ReportEntryViewed(const Object& entry) {
+  Unlock(AchievementOf("MET_", entry.Name()));
+  const auto saves = SaveManager::Instance();
+  if (saves && saves->profile.discoveredNames.size() >= kCharacters) Unlock("ALL_MET");
+}
+
+void RunInventory::CheckUnlockAchievements() {
+  const auto saves = SaveManager::Instance();
+  const auto pools = ItemPoolManager::Instance();
+  if (!saves || !pools) return;
+  const auto& owned = saves->profile.ownedNames;
+  int all = 0, bought = 0;
+  for (ContentDefinition& item : Alive(pools->pool)) {
+    if (item.unlockPrice <= 0) continue;
+    ++all;
+    bought += std::find(owned.begin(), owned.end(), item.Id()) != owned.end();
+  }
+  if (bought == 0) return;
+  Unlock("FIRST_BOUGHT");
+  if (bought >= all - 2) Unlock("ALL_BOUGHT");
+}
+
+// ---- Its file ----------------------------------------------------------------------------------
+
+void RunInventory::Awake() {
+  SingletonBehaviour::Awake();
+  Reload();
+}
+
+void RunInventory::Update() {
+  if (changed_ && Time::realtimeSinceStartupAsDouble() > nextSave_) Save();
+}
+
+void RunInventory::OnApplicationQuit() {
+  if (changed_) Save();
+}
+
+void RunInventory::Save() {
+  changed_ = false;
+  nextSave_ = Time::realtimeSinceStartupAsDouble() + kSaveInterval;
+  SaveFiles::WriteSlot(kFile, record, slot_);
+}
+
+void RunInventory::Reload(Delegate<void()> whenDone) {
+  if (changed_) Save();
+  slot_ = SaveFiles::CurrentSlot;
+  whenDone_ = whenDone;
+  const Delegate<void(const CollectionRecord*)> next = Bind<&RunInventory::OnLoaded>(this);
+  SaveFiles::ReadSlotAsync<CollectionRecord>(kFile, next, slot_);
+}
+
+void RunInventory::OnLoaded(const CollectionRecord* stored) {
+  record = stored ? *stored : CollectionRecord();
+  record.activity.counters.resize(ActivityCounters().counters.size());
+  if (!stored) Save();
+  if (const auto callback = std::exchange(whenDone_, {}); callback.IsAlive()) callback();
+}
+
+void RunInventory::Reset() {
+  record = {};
+  changed_ = false;
+  SaveFiles::DeleteSlotFile(kFile, slot_);
+  Log::Info("What the profile had met and done is forgotten");
+}
 
 }  // namespace halvorn

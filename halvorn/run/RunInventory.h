@@ -2,24 +2,35 @@
 
 #include <string_view>
 
+#include "engine/base/Delegate.h"
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/run/CollectionRecord.h"
 
 namespace halvorn {
 
 class DormancySwitch;
-struct RunStatistics;
+class WorldItem;
 
-/// What the player has collected over all runs.
+/// What the player has met and done over all runs. Whoever sees something worth counting reports it
+/// here, and the objectives of the level hear of it too.
 class RunInventory : public SingletonBehaviour<RunInventory> {
  public:
+  CollectionRecord record;
+
   /// Those of the run in progress; null while nobody keeps it.
   static RunStatistics* CurrentStatistics();
 
-  /// Whether the player has come upon it, in any run. True for none.
+  /// Whether the player has beaten the great machine of that name, in any run. True for none.
   bool ContainsId(std::string_view id) const;
+  const std::vector<DiscoveryEntry>& GetDiscoveries() const { return record.discoveries; }
+  const std::vector<DiscoveryEntry>& GetBrokenTally() const { return record.brokenTally; }
+  const RunTally& GetRunTally() const { return record.runTally; }
 
+  /// A machine or a part of a world item is gone for good.
   static void ReportBodyDestroyed(Ref<DormancySwitch> body);
-  static void CountTimerRestart();
+  /// A great machine is beaten that goes by the name of this item.
+  static void ReportDefeat(Ref<WorldItem> identity);
+  static void CountTimerRestart();  ///< a level was cleared
   static void CountRunLost();
   void CountRunWon();
   void CountRoomEntered();
@@ -27,11 +38,30 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   /// 0 keys, 1 pickups, 2 weapons, 3 gadgets to use, 4 gadgets that work by themselves.
   void IncrementCounter(int type);
 
-  /// Forgets what is stored of the profile in use.
-  void Reset() { ResetRecord(); }
+  // What the store may honour.
+  static void ReportEntryViewed(const Object& entry);  ///< a character was looked at
+  static void CheckUnlockAchievements();               ///< something was bought
+
+  void Save();
+  /// Reads the record of the profile that is now in use.
+  void Reload(Delegate<void()> whenDone = {});
+  void Reset();  ///< forgets everything
 
  protected:
-  virtual void ResetRecord();
+  void Awake() override;
+  void Update() override;
+  void OnApplicationQuit() override;
+
+ private:
+  void RecordKill(Ref<DormancySwitch> body);
+  void RecordBreak(Ref<WorldItem> item);
+  void RecordDefeat(Ref<WorldItem> identity);
+  void OnLoaded(const CollectionRecord* stored);
+
+  int slot_ = 0;          ///< where the record came from and goes back to
+  bool changed_ = false;  ///< since it was stored
+  double nextSave_ = 0;   ///< real time
+  Delegate<void()> whenDone_;
 
   TYPE(RunInventory, SingletonBehaviour<RunInventory>)
 };

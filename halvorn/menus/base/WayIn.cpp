@@ -6,10 +6,10 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/world/zones/PlayerStateZone.h"
 
 namespace halvorn {
 
@@ -79,9 +79,7 @@ void WayIn::End() {
   const auto player = PlayerCharacter::Instance();
   if (player->outOfPlay) player->SetActiveState(false);
   player->EnableWeapons();
-  PlayerCharacter::ReturnedToPlay.Raise();
-  if (const auto music = AudioStateController::Instance()) music->PlayLevelMusic();
-  LevelManager::Instance()->musicStarted = true;
+  if (!LevelManager::Instance()->musicStarted) PlayerStateZone::ReturnToPlay();
 }
 
 }  // namespace halvorn

@@ -21,7 +21,6 @@ void SlowMotionSequence::Restart() {
   running_ = true;
   knockdownDone_ = false;
   RunInventory::CountTimerRestart();
-  if (const auto inventory = RunInventory::Instance()) inventory->CountRunWon();
 }
 
 void SlowMotionSequence::Update() {

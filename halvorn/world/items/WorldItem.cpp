@@ -191,9 +191,7 @@ void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) cons
   link.spawnPoint = substitute.spawnPoint;
   substitute.Consume();
   if (substitute.hudIcon) substitute.hudIcon->Dismiss();
-  if (!link.Respawn()) return;
-  if (const auto alerts = LevelAlertManager::Instance())
-    std::erase_if(alerts->collectedItems, [&](const auto& it) { return it.get() == &link; });
+  if (!LevelAlertManager::SpawnFromRecord(link, true)) return;
   ShowNotice(Format(Localizer::Translate("{0} is back", kTexts), GetLocalizedName()),
              kLongNoticeTime);
   SoundEventManager::PostEvent(substitute.takenSound);
