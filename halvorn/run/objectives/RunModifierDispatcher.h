@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/Tracked.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
