@@ -4,6 +4,8 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
@@ -31,14 +33,20 @@ void ShieldedActor::OnDestroy() { Unregister(this); }
 
 void ShieldSwitch::Start() {
   body_ = GetComponent<DamageableBody>();
+  mirror_ = GetComponent<BounceSurface>();
+  tint_ = GetComponent<TintGroup>();
   mainRenderer_ = GetComponent<Renderer>();
 }
 
 void ShieldSwitch::Switch(bool on) {
   if (body_) body_->invulnerable = on;
+  if (mirror_) mirror_->SetEnabled(on);
+  if (!owner) return;
+  if (tint_) tint_->RestoreAll();  // it may be hit in this moment
   if (mainRenderer_) mainRenderer_->SetMaterial(on ? owner->shieldMaterial : owner->normalMaterial);
   if (secondRenderer)
     secondRenderer->SetMaterial(on ? owner->shieldMaterial2 : owner->normalMaterial2);
+  if (tint_) tint_->CaptureAll();
 }
 
 }  // namespace halvorn

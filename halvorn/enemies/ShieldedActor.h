@@ -13,9 +13,11 @@ class Renderer;
 
 namespace halvorn {
 
+class BounceSurface;
 class DamageableBody;
 class ShieldSwitch;
 class TargetTracker;
+class TintGroup;
 
 /// Stands behind shields, and is heard when it sees somebody or loses him.
 class ShieldedActor : public LiveActorRegistry {
@@ -42,7 +44,8 @@ class ShieldedActor : public LiveActorRegistry {
   TYPE(ShieldedActor, LiveActorRegistry)
 };
 
-/// One of its shields. While it is on, the body that carries it can't be hurt.
+/// One of its shields. While it is on, the body that carries it can't be hurt, and throws shots
+/// back if it has a BounceSurface.
 class ShieldSwitch : public Behaviour, public Switchable {
  public:
   Ref<ShieldedActor> owner;
@@ -58,6 +61,8 @@ class ShieldSwitch : public Behaviour, public Switchable {
   void Switch(bool on);
 
   Ref<DamageableBody> body_;
+  Ref<BounceSurface> mirror_;
+  Ref<TintGroup> tint_;
   Ref<Renderer> mainRenderer_;
 
   TYPE(ShieldSwitch, Behaviour)

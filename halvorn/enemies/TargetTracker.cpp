@@ -6,11 +6,13 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
 
@@ -23,6 +25,7 @@ DESCRIBE(TargetTracker, FIELDS(trackerKind, checkInterval, eye, forgetTime, sigh
 void TargetTracker::Start() {
   if (!eye) eye = transform;
   ownBody = transform->Root()->GetComponent<StunnableBody>();
+  mark_ = GetComponent<MapIconView>();
   const auto level = LevelManager::Instance();
   if (!level) return;
   level->trackers.push_back(this);
@@ -64,6 +67,7 @@ bool TargetTracker::MayLook() const {
 
 void TargetTracker::Update() {
   TurnHead();
+  TintMark();
   if (!MayLook()) return ClearTarget();
   if (reportsPlayer) hasSight = true;
   if (roomScan && Time::time > nextRepickTime_) {
@@ -139,6 +143,17 @@ void TargetTracker::TurnHead() {
   if (followersOff) return;
   const auto followers = lookIk->GetComponentsInChildren<InverseKinematics>();
   for (InverseKinematics& part : Alive(followers)) turn(part);
+}
+
+/// On the map one sees who is after somebody.
+void TargetTracker::TintMark() {
+  const auto tint = mark_ ? mark_->GetTint() : nullptr;
+  const auto tuning = ActorTuning::Instance();
+  const Color color = target && tuning ? tuning->alertColor : Color::White;
+  if (!tint || (tint == tinted_ && color == tint_)) return;
+  tinted_ = tint;
+  tint_ = color;
+  tint->SetColor(color);
 }
 
 }  // namespace halvorn

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "engine/base/Color.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace engine {
 class InverseKinematics;
@@ -11,11 +11,12 @@ class InverseKinematics;
 
 namespace halvorn {
 
-class StunnableBody;
+class MapIconView;
+class PropertyBlockTint;
 
 /// The eyes of whatever fights: looks for the player, or for other bodies in his room, and keeps
 /// whom it has found until he hasn't been seen for a while.
-class TargetTracker : public Behaviour {
+class TargetTracker : public StunPart {
  public:
   int trackerKind = 0;               ///< the level counts kinds 0 and 1; others not
   float checkInterval = 0.5f;        ///< seconds from one look at its target to the next
@@ -56,9 +57,14 @@ class TargetTracker : public Behaviour {
   void PickNearestBody();
   void CheckSight();
   void TurnHead();
+  void TintMark();
 
   float nextCheckTime_ = 0, lastSeenTime_ = 0, nextRepickTime_ = 0;  ///< game time
-  TYPE(TargetTracker, Behaviour)
+  Ref<MapIconView> mark_;                                            ///< on the map; may be none
+  Ref<PropertyBlockTint> tinted_;
+  Color tint_;
+
+  TYPE(TargetTracker, StunPart)
 };
 
 }  // namespace halvorn

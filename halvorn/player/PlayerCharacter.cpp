@@ -1,6 +1,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -144,7 +145,11 @@ void PlayerCharacter::UpdateLastStand() {
   const float scale = stands ? 0.5f : 1;
   if (TimeScaleUtility::CurrentTimeScale() != scale)
     PauseController::Instance()->SetNormalTimeScale(scale);
-  if (stands) return;
+  if (stands) {  // his heart can be felt
+    const double now = Time::unscaledTime;
+    if (std::floor(now) != std::floor(now - Time::unscaledDeltaTime)) Vibrate(0.5f, 0.12f);
+    return;
+  }
   protectionWindowEnd = 0;
   if (const auto music = AudioStateController::Instance()) music->SetStateA();
 }

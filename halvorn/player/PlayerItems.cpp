@@ -193,12 +193,14 @@ void PlayerCharacter::TakeLoadout() {
   ItemPoolManager::BuildOwnedRecords();
 }
 
+/// What his scene has given him he keeps.
 void PlayerCharacter::TakeStartingItems() {
   const auto& items = characterDefinition->startingItems;
   for (std::size_t i = 0; i < std::min(items.size(), equipSlots.size()); ++i)
-    if (equipSlots[i]) equipSlots[i]->EquipPrimary(items[i]);
+    if (equipSlots[i] && equipSlots[i]->IsHoldingNothing()) equipSlots[i]->EquipPrimary(items[i]);
   const auto& gadgets = characterDefinition->containerItems;
-  if (slotContainer) slotContainer->EquipSecondary(gadgets.empty() ? nullptr : gadgets.front());
+  if (slotContainer && slotContainer->IsHoldingNothing())
+    slotContainer->EquipSecondary(gadgets.empty() ? nullptr : gadgets.front());
 }
 
 void PlayerCharacter::RestoreLoadout(const RunRecord& run) {

@@ -49,7 +49,10 @@ Projectile::After Projectile::Meet(const Touch& touch) {
   const bool isOwners = IsUnder(owner_, root);
   if (root == flight_.passedRoot || (isOwners && !owner_->harmsItself)) return After::Passes;
 
-  if (!isOwners && Time::time > flight_.deafUntil && touch.object.GetComponent<BounceSurface>()) {
+  const auto mirror = touch.object.GetComponent<BounceSurface>();
+  if (mirror && mirror->enabled() && !isOwners && Time::time > flight_.deafUntil) {
+    SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
+    if (player && owner_ == player->body) player->ShowThrottledNotice();
     Bounce(touch, true);
     return After::Bounces;
   }
@@ -75,8 +78,6 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
   flight_.homingLost = givesUpHoming;
   flight_.deafUntil = Time::time + kDeafTime;
   if (touch.object.layer != Layer::Deflector) return;
-
-  SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
   const auto player = PlayerCharacter::Instance();
   if (!IsUnder(player, touch.object.transform->Root())) return;
   gameObject->layer = Layer::DeflectedShot;  // it is his now

@@ -9,7 +9,6 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

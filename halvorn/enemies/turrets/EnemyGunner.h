@@ -2,8 +2,7 @@
 
 #include <vector>
 
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace engine {
 class Light;
@@ -22,7 +21,7 @@ class GunnerController {
 };
 
 /// Aims at whom its tracker has found and fires its weapon when he is near and nothing is between.
-class EnemyGunner : public Behaviour {
+class EnemyGunner : public StunPart {
  public:
   Ref<Transform> muzzle;                ///< where shots leave, and what is pointed at the target
   Ref<GameObject> pivot;                ///< the part that turns; may be none
@@ -51,6 +50,7 @@ class EnemyGunner : public Behaviour {
  protected:
   void Start() override;
   void FixedUpdate() override;
+  void OnDisable() override { EndCharge(); }
 
  private:
   Vector3 ToTarget() const;
@@ -71,7 +71,7 @@ class EnemyGunner : public Behaviour {
   bool forceFire_ = false;
   bool aligned_ = false;
 
-  TYPE(EnemyGunner, Behaviour)
+  TYPE(EnemyGunner, StunPart)
 };
 
 }  // namespace halvorn

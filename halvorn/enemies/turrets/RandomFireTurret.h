@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
@@ -9,7 +8,7 @@ class TargetTracker;
 class WeaponController;
 
 /// Showers its surroundings with shots while its tracker has a target and the player is near.
-class RandomFireTurret : public Behaviour {
+class RandomFireTurret : public StunPart {
  public:
   Ref<WeaponController> weapon;
 
@@ -20,7 +19,7 @@ class RandomFireTurret : public Behaviour {
  private:
   Ref<TargetTracker> tracker_;
 
-  TYPE(RandomFireTurret, Behaviour)
+  TYPE(RandomFireTurret, StunPart)
 };
 
 }  // namespace halvorn

@@ -1,5 +1,11 @@
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/ShieldedActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -39,6 +45,53 @@ TEST_F(Gunner, FallsToThePlayersShotsAndEndsTheLevel) {
   }
   EXPECT_FALSE(gunner);
   EXPECT_TRUE(level->levelCleared);
+}
+
+TEST_F(Gunner, StandsStillWhileItIsStunned) {
+  const auto gunner = Meet({0, 0, 18});
+  world.Run(0.5f);
+  ASSERT_TRUE(gunner->GetComponent<TargetTracker>()->HasTarget());
+  gunner->GetComponent<StunnableBody>()->StunFor(3);
+  world.Run(2.9f);
+  EXPECT_EQ(player->HealthFraction(), 1);
+  world.Run(3);
+  EXPECT_LT(player->HealthFraction(), 1);
+}
+
+TEST_F(Gunner, IsSeenOnTheMapToBeAfterSomebody) {
+  world.Create<ActorTuning>()->alertColor = Color::Red;
+  const auto mark = world.Create("Mark");
+  const auto renderer = mark->AddComponent<MeshRenderer>();
+  const auto gunner = Meet({0, 0, 18});
+  const auto tint = mark->AddComponent<PropertyBlockTint>();
+  tint->target = gunner->transform;
+  gunner->AddComponent<MapIconView>()->SetTint(tint);
+  const auto color = [&] {
+    world.Run(0.1f);
+    MaterialPropertyBlock block;
+    renderer->GetPropertyBlock(block);
+    return block.GetColor("color");
+  };
+  EXPECT_EQ(color(), Color::Red);
+  level->gameplayActive = false;
+  EXPECT_EQ(color(), Color::White);
+}
+
+TEST_F(Gunner, HidesBehindShieldsThatHoldByTurns) {
+  const auto bearer =
+      world.Spawn("enemies/bearer/bearer", {0, 0, 12}, Quaternion::Euler({0, 180, 0}));
+  world.Run(1);
+  const auto& shields = bearer->GetComponent<ShieldedActor>()->Shields();
+  ASSERT_EQ(shields.size(), 4u);
+  for (const bool firstHold : {true, false}) {
+    for (std::size_t i = 0; i < 4; ++i) {
+      const auto body = shields[i]->GetComponent<DamageableBody>();
+      const float before = body->health;
+      body->ApplyDamage(1.f);
+      EXPECT_EQ(body->health == before, (i < 2) == firstHold) << i;
+    }
+    world.Run(3.5f);
+  }
 }
 
 /// Three against one who runs and shoots.
