@@ -120,7 +120,7 @@ class GameSettings : public SingletonAsset<GameSettings> {
   float alertRadius = 20;    ///< metres; who is this near hears a loud player
   float footstepValue = 15;  ///< metres; who is this near hears his steps
   std::vector<TuningEntry> tuningEntries;
-  Ref<Asset> spawnAsset;
+  Ref<GameObject> spawnAsset;                 ///< a PrefabSpawner that lets machines appear
   Ref<WeaponItem> defaultWeapon;              ///< for an empty hand
   Ref<StatModifierDefinition> defaultGadget;  ///< for an empty slot
   Ref<Asset> assetSlotB;

@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -63,6 +64,10 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
       device.ShowLocked();
   if (alarmObject && AlarmVisualsEnabled()) alarmObject->SetActive(true);
   Instantiate(alertPrefab, position, Quaternion::Identity);
+  const auto helpers = LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner);
+  for (const WorldItem& item : Alive(helpers))
+    if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
+      spawner->SpawnDefault();
   RunModifierDispatcher::ForwardAlert();
   return true;
 }

@@ -26,6 +26,7 @@
 #include "halvorn/run/LevelPrefabSettings.h"
 #include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/WorldItemOrder.h"
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/ListUtility.h"
@@ -97,13 +98,6 @@ Ref<Doorway> FindStartDoorway(const LevelManager& level) {
     if (!doorway.connected && isFurther) start = &doorway;
   }
   return start;
-}
-
-/// The pickiest items choose their spots first.
-int PlacingRank(const WorldItem& item) {
-  if (item.kind == WorldItemKind::Objective) return 0;
-  if (item.kind == WorldItemKind::Sealer) return 1;
-  return 2 + 2 * !item.avoidsFlaggedSpots + !item.mayUseReservedSpots;
 }
 
 std::vector<Ref<ItemSpawnPoint>> FindSpotsFor(const LevelManager& level, const WorldItem& item) {
@@ -373,10 +367,10 @@ Routine LevelManager::Build() {
 
   SeededRandom::NextSeed();
   std::vector<Ref<WorldItem>> queue = itemPrefabs;
-  ListUtility::Shuffle(queue);
-  SortByKey(queue, [](const Ref<WorldItem>& item) { return PlacingRank(*item); });
+  WorldItemOrder::Sort(queue);
   std::vector<Ref<ItemSpawnPoint>> taken;
   for (const Ref<WorldItem>& item : queue) {
+    if (!item) break;  // and so are all after it
     ScatterItem(*this, item, taken);
     co_await Pause();
   }

@@ -1,0 +1,44 @@
+#include "halvorn/effects/movers/ScalePulseSequence.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(ScalePulseSequence, FIELDS(peakScale, restScale, difficultyScaled, startDelay, growTime,
+                                    holdTime, settleTime, waitTime, shrinkTime, finalWait))
+
+void ScalePulseSequence::Start() {
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  if (std::exchange(difficultyScaled, false) && difficulty) {
+    restScale *= difficulty->rechargeFactor;
+    settleTime *= difficulty->rechargeFactor;
+  }
+  StartCoroutine(Run());
+}
+
+Routine ScalePulseSequence::ScaleTo(float from, float to, float seconds, int easing) {
+  for (float elapsed = 0; elapsed < seconds; elapsed += Time::deltaTime) {
+    transform->SetLocalScale(Vector3::One *
+                             TweenUtility::Ease(elapsed, from, to - from, seconds, easing));
+    co_await NextFrame();
+  }
+  transform->SetLocalScale(Vector3::One * to);
+}
+
+Routine ScalePulseSequence::Run() {
+  co_await Seconds(startDelay);
+  co_await ScaleTo(transform->LocalScale().x, peakScale, growTime, Easing::InQuad);
+  co_await Seconds(holdTime);
+  co_await ScaleTo(peakScale, restScale, settleTime, Easing::InOutQuad);
+  co_await Seconds(waitTime);
+  if (onSettled.IsAlive()) onSettled();
+  co_await ScaleTo(restScale, 0, shrinkTime, Easing::OutQuad);
+  co_await Seconds(finalWait);
+  Destroy(gameObject);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,235 @@
+#include "halvorn/enemies/great/EnemyBase.h"
+
+#include <algorithm>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+RECORD(PartEntry, part, weight, cooldown, engageDelay, blockedAfter)
+RECORD(PartStage, entries, minDistance, maxDistance)
+DESCRIBE(EnemyTarget)
+DESCRIBE(EnemyBase,
+         FIELDS(targets, bodies, awakenBehaviours, gunnerOverride, openingParts, engagedStages,
+                hookPartWeapons, effectScale, effectParent, identity),
+         CALLS(Announce, Awaken, Engage, EngageIfAwake, Die, AttachEffect, ClearEffects))
+
+constexpr float kSettling = 0.1f;  // seconds after which a fight counts as begun
+
+bool PartEntry::CanActivate() const {
+  if (!part || !part->CanStart()) return false;
+  if (lastUsed != -1 && Time::time - lastUsed < cooldown) return false;
+  const auto owner = part->owner;
+  if (!owner) return true;
+  if (owner->EngageTime() != 0 && Time::time - owner->EngageTime() < engageDelay) return false;
+  return std::find(blockedAfter.begin(), blockedAfter.end(), owner->CurrentPart()) ==
+         blockedAfter.end();
+}
+
+// ---- Its life ----------------------------------------------------------------------------------
+
+void EnemyBase::Awake() {
+  for (DamageableBody& body : Alive(bodies)) {
+    body.AddDestroyedCallback(Bind<&EnemyBase::OnBodyDestroyed>(this));
+    body.AddDamagedCallback(Bind<&EnemyBase::OnBodyDamaged>(this));
+  }
+}
+
+void EnemyBase::Initialise() {
+  liveEnemies_->push_back(this);
+  stunnableBody_ = GetComponent<StunnableBody>();
+  if (stunnableBody_)
+    stunnableBody_->deactivateWholeObject = stunnableBody_->stayPutWhileAsleep = true;
+  for (const auto& body : GetComponentsInChildren<Rigidbody>()) body->continuous = true;
+  gunner_ = gunnerOverride ? gunnerOverride : GetComponent<EnemyGunner>();
+  FindTargets();
+  OnInitialised();
+}
+
+void EnemyBase::FindTargets() {
+  const auto level = LevelManager::Instance();
+  if (!targets.empty() || !level) return;
+  for (const Room& room : Alive(level->levelRooms)) {
+    if (!room.hostsFixedItems) continue;
+    targets = room.GetComponentsInChildren<EnemyTarget>(true);
+    return;
+  }
+}
+
+void EnemyBase::OnInitialised() {
+  Register(this);
+  transform->SetParent(nullptr, true);
+  const auto target = PrimaryTarget();
+  if (!target) return;
+  if (identity) identity->transform->SetPosition(target->transform->Position());
+  if (stunnableBody_) stunnableBody_->aimAnchor = target->transform;
+}
+
+Ref<EnemyTarget> EnemyBase::PrimaryTarget() const {
+  return targets.empty() ? Ref<EnemyTarget>() : targets.front();
+}
+
+float EnemyBase::HealthFraction() const { return Mathf::Clamp01(CurrentHealth() / maxHealth_); }
+
+void EnemyBase::Announce() { announced_ = true; }
+
+/// Nothing hurts it before its fight.
+void EnemyBase::WhileAnnounced() {
+  for (DamageableBody& body : Alive(bodies)) body.ResetHealth();
+}
+
+void EnemyBase::Awaken() {
+  announced_ = false;
+  awake_ = true;
+  for (Behaviour& behaviour : Alive(awakenBehaviours)) behaviour.SetEnabled(true);
+}
+
+void EnemyBase::EngageIfAwake() {
+  if (awake_ && !engaged_) Engage();
+}
+
+void EnemyBase::Engage() {
+  engaged_ = combatStarted = true;
+  SharedHelpers::LogWithPrefix(Text(Name(), " fights"));
+  if (hookPartWeapons) HookWeapons();
+  currentPart_ = openingParts.empty() ? nullptr : openingParts.front();
+  stages_ = engagedStages;
+  RefreshPart();
+}
+
+void EnemyBase::HookWeapons() {
+  for (const auto& part : GetComponentsInChildren<EnemyPart>())
+    part->AddSalvoListener(Bind<&EnemyBase::UpdatePartActivation>(this));
+}
+
+void EnemyBase::Die() {
+  if (std::exchange(dead_, true)) return;
+  SharedHelpers::LogWithPrefix(Text(Name(), " is beaten"));
+  SoundEventManager::PostEvent("Great_Machine_Dies");
+  if (currentPart_) currentPart_->End();
+  const bool othersFight =
+      std::any_of(liveEnemies_->begin(), liveEnemies_->end(),
+                  [](const Ref<EnemyBase>& other) { return other && !other->dead_; });
+  if (!identity || !identity->waitForLastOfKind || !othersFight) RunInventory::ReportDefeat(identity);
+}
+
+void EnemyBase::OnBodyDestroyed() {
+  if (++destroyedBodies_ == static_cast<int>(bodies.size())) OnAllBodiesDestroyed();
+}
+
+void EnemyBase::OnAllBodiesDestroyed() { Destroy(gameObject); }
+
+void EnemyBase::OnDestroy() {
+  Unregister(this);
+  std::erase(*liveEnemies_, Ref<EnemyBase>(this));
+}
+
+// ---- One part after the other ------------------------------------------------------------------
+
+void EnemyBase::RefreshPart() {
+  engageTime_ = Time::time + kSettling;
+  ApplyCurrentPart();
+}
+
+void EnemyBase::ApplyCurrentPart() {
+  if (!gunner_ || !currentPart_) return;
+  currentPart_->Begin();
+  gunner_->weapon = currentPart_->weapon;
+  if (!gunner_->weapon) return;
+  gunner_->weapon->ResetVolley();
+  if (currentPart_->weaponHoldOff != 0)
+    gunner_->weapon->nextFireTime = Time::time + currentPart_->weaponHoldOff;
+}
+
+void EnemyBase::UpdatePartActivation() {
+  if (dead_ || partsStopped_) return;
+  if (currentPart_) {
+    partStartTime_ = Time::time + currentPart_->restTime;
+    currentPart_->End();
+  }
+  if (queuedPart)
+    currentPart_ = std::exchange(queuedPart, nullptr);
+  else
+    DrawPart();
+  ApplyCurrentPart();
+  if (!currentPart_) return;
+  partStartTime_ += currentPart_->leadIn;
+  if (gunner_) gunner_->SetEnabled(false);
+}
+
+void EnemyBase::DrawPart() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return;
+  const float distance =
+      Vector3::Distance(player->transform->Position(), DistanceReference()->Position());
+  std::vector<PartEntry*> candidates;
+  std::vector<float> weights;
+  for (PartStage& stage : stages_) {
+    if (distance <= stage.minDistance || distance >= stage.maxDistance) continue;
+    for (PartEntry& entry : stage.entries) {
+      if (entry.part == currentPart_ || !entry.CanActivate()) continue;
+      candidates.push_back(&entry);
+      weights.push_back(entry.weight);
+    }
+  }
+  if (candidates.empty()) return;
+  const int drawn = SharedHelpers::WeightedRandomIndex(weights);
+  PartEntry& chosen = drawn < 0 ? *candidates.back() : *candidates[drawn];
+  chosen.lastUsed = Time::time;
+  currentPart_ = chosen.part;
+}
+
+void EnemyBase::FixedUpdate() {
+  if (dead_) return;
+  if (announced_) WhileAnnounced();
+  std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
+  if (partStartTime_ == 0 || Time::time <= partStartTime_ || !busyObjects.empty()) return;
+  partStartTime_ = 0;
+  if (gunner_) gunner_->SetEnabled(true);
+  if (currentPart_) currentPart_->Reveal();
+}
+
+// ---- What hangs on it --------------------------------------------------------------------------
+
+Ref<GameObject> EnemyBase::AttachEffect(Ref<GameObject> prefab) {
+  const auto effect = Instantiate(prefab);
+  if (!effect) return {};
+  if (effectScale != 0 && effectScale != 1) ScaleEffect(effect, effectScale);
+  effect->transform->SetParent(effectParent ? effectParent : transform, true);
+  effect->transform->SetLocalPosition({});
+  effect->transform->SetLocalRotation({});
+  attachedEffects_.push_back(effect);
+  for (DamageableBody& body : Alive(bodies)) body.itemLocked = true;
+  return effect;
+}
+
+void EnemyBase::ScaleEffect(Ref<GameObject> effect, float scale) {
+  effect->transform->SetLocalScale(Vector3::One * scale);
+  for (const auto& particles : effect->GetComponentsInChildren<ParticleSystem>()) {
+    auto& size = particles->main.startSize;
+    size = {size.min * scale, size.max * scale};
+  }
+}
+
+void EnemyBase::ClearEffects() {
+  for (DamageableBody& body : Alive(bodies)) body.itemLocked = false;
+  for (const Ref<GameObject>& effect : std::exchange(attachedEffects_, {})) Destroy(effect);
+}
+
+}  // namespace halvorn

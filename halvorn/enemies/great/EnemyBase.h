@@ -1,0 +1,124 @@
+#pragma once
+
+#include <vector>
+
+#include "halvorn/enemies/LiveActorRegistry.h"
+
+namespace halvorn {
+
+class DamageableBody;
+class EnemyGunner;
+class EnemyPart;
+class StunnableBody;
+class WorldItem;
+
+/// A place that great machines fight around. Rooms made for them hold some.
+class EnemyTarget : public Behaviour {
+  TYPE(EnemyTarget, Behaviour)
+};
+
+/// One attack that may be drawn, and when.
+struct PartEntry {
+  Ref<EnemyPart> part;
+  float weight = 1;                            ///< against the others that are possible
+  float cooldown = 0;                          ///< seconds since it was last drawn
+  float engageDelay = 0;                       ///< seconds since the fight began
+  std::vector<Ref<EnemyPart>> blockedAfter{};  ///< parts that it doesn't follow
+
+  float lastUsed = -1;  ///< game time; -1 for never
+
+  bool CanActivate() const;
+};
+
+/// What may be drawn while the player is that far away.
+struct PartStage {
+  std::vector<PartEntry> entries;
+  float minDistance = 0, maxDistance = 0;  ///< metres, both excluded
+};
+
+/// Base of the great machines: it is announced, awakes, fights with one part at a time and dies.
+///
+/// A subclass says how much health is left, calls Initialise from its Start, and Die when its
+/// health is used up. What it overrides it usually calls, too.
+class EnemyBase : public LiveActorRegistry {
+ public:
+  std::vector<Ref<EnemyTarget>> targets;  ///< none for those of the room made for it
+  std::vector<Ref<DamageableBody>> bodies;
+  std::vector<Ref<Behaviour>> awakenBehaviours;  ///< on from its awakening
+  Ref<EnemyGunner> gunnerOverride;               ///< none for the one beside it
+  std::vector<Ref<EnemyPart>> openingParts;      ///< the first begins the fight
+  std::vector<PartStage> engagedStages;
+  bool hookPartWeapons = false;  ///< a part ends when its weapon has fired a volley
+  float effectScale = 1;         ///< of what is attached to it
+  Ref<Transform> effectParent;
+  Ref<WorldItem> identity;  ///< what the level counts it as
+
+  Ref<EnemyPart> queuedPart;                ///< comes next, whatever would be drawn
+  std::vector<Ref<Component>> busyObjects;  ///< while there are any, the next part waits
+  bool combatStarted = false;
+
+  static const std::vector<Ref<EnemyBase>>& LiveEnemies() { return *liveEnemies_; }
+
+  virtual float CurrentHealth() const = 0;
+  float HealthFraction() const;  ///< 0 to 1
+
+  virtual void Announce();  ///< it is seen; nothing hurts it yet
+  virtual void Awaken();
+  virtual void Engage();
+  void EngageIfAwake();
+  virtual void Die();
+
+  /// Ends the current part and draws the next.
+  void UpdatePartActivation();
+
+  Ref<EnemyPart> CurrentPart() const { return currentPart_; }
+  float EngageTime() const { return engageTime_; }
+  bool IsDead() const { return dead_; }
+  bool IsHalted() const { return announced_ || awake_; }  ///< somebody has **met** it
+
+  // Something that hangs on it, which protects it until it is gone.
+  Ref<GameObject> AttachEffect(Ref<GameObject> prefab);
+  void ClearEffects();
+  static void ScaleEffect(Ref<GameObject> effect, float scale);
+
+ protected:
+  void Awake() override;
+  void FixedUpdate() override;
+  void OnDestroy() override;
+
+  void Initialise();
+  virtual void OnInitialised();
+  virtual Ref<EnemyTarget> PrimaryTarget() const;
+  virtual Ref<Transform> DistanceReference() const { return transform; }
+  virtual void RefreshPart();
+  virtual void ApplyCurrentPart();
+  virtual void WhileAnnounced();
+  virtual void OnBodyDestroyed();
+  virtual void OnAllBodiesDestroyed();
+  virtual void OnBodyDamaged(float /*amount*/) {}
+
+  float maxHealth_ = 1;
+  bool awake_ = false, engaged_ = false, dead_ = false;
+  bool partsStopped_ = false;      ///< no part follows
+  std::vector<PartStage> stages_;  ///< those in force
+  Ref<EnemyGunner> gunner_;
+  Ref<StunnableBody> stunnableBody_;
+
+ private:
+  void FindTargets();
+  void HookWeapons();
+  void DrawPart();
+
+  static inline Static<std::vector<Ref<EnemyBase>>> liveEnemies_;
+
+  bool announced_ = false;
+  Ref<EnemyPart> currentPart_;
+  float partStartTime_ = 0;  ///< game time at which the next part shows itself; 0 for none
+  float engageTime_ = 0;     ///< game time
+  int destroyedBodies_ = 0;
+  std::vector<Ref<GameObject>> attachedEffects_;
+
+  TYPE(EnemyBase, LiveActorRegistry)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,86 @@
+#include "halvorn/enemies/great/EnemyPart.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/Switchable.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+
+namespace halvorn {
+
+DESCRIBE(EnemyPart,
+         FIELDS(weapon, leadIn, weaponHoldOff, restTime, duration, noSalvoHook, revealObjects,
+                partBehaviours, switchables, endSwitchables, conditions, ownerMessages,
+                requiredObjects),
+         CALLS(HandBack))
+
+void EnemyPart::Start() {
+  hasRequired_ = !requiredObjects.empty();
+  if (!owner) owner = GetComponentInParent<EnemyBase>();
+  if (!owner) owner = transform->Root()->GetComponentInChildren<EnemyBase>();
+}
+
+bool EnemyPart::CanStart() {
+  std::erase_if(requiredObjects, [](const Ref<GameObject>& object) { return !object; });
+  if (hasRequired_ && requiredObjects.empty()) return false;
+  for (Behaviour& behaviour : Alive(conditions))
+    if (const auto* condition = dynamic_cast<const Condition*>(&behaviour);
+        condition && !condition->IsMet())
+      return false;
+  return !weapon || weapon->EntryCount() > 0;
+}
+
+static void SwitchAll(const std::vector<Ref<Behaviour>>& parts, bool on) {
+  for (Behaviour& part : Alive(parts))
+    if (auto* switchable = dynamic_cast<Switchable*>(&part))
+      on ? switchable->SwitchOn() : switchable->SwitchOff();
+}
+
+void EnemyPart::Switch(bool on) {
+  running_ = on;
+  for (Behaviour& behaviour : Alive(partBehaviours)) behaviour.SetEnabled(on);
+  SwitchAll(switchables, on);
+  if (!on) SwitchAll(endSwitchables, true);
+  if (!owner) return;
+  for (const std::string& message : ownerMessages)
+    owner->gameObject->SendMessage(on ? message : message + kEnd);
+}
+
+void EnemyPart::Begin() {
+  elapsed_ = 0;
+  Switch(true);
+}
+
+void EnemyPart::Reveal() {
+  for (GameObject& object : Alive(revealObjects)) {
+    object.SetActive(true);
+    object.SendMessage(kReveal);
+  }
+}
+
+void EnemyPart::End() {
+  for (GameObject& object : Alive(revealObjects)) {
+    object.SendMessage(kEnd);
+    object.SetActive(false);
+  }
+  Switch(false);
+}
+
+void EnemyPart::HandBack() {
+  running_ = false;
+  if (owner) owner->UpdatePartActivation();
+}
+
+void EnemyPart::AddSalvoListener(const Delegate<void()>& callback) {
+  if (weapon && !noSalvoHook) weapon->AddVolleyReadyListener(callback);
+}
+
+void EnemyPart::Update() {
+  if (!running_ || duration == 0) return;
+  elapsed_ += Time::deltaTime;
+  if (elapsed_ > duration) HandBack();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Delegate.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class EnemyBase;
+class WeaponController;
+
+/// Answers whether something may begin.
+struct Condition {
+  virtual ~Condition() = default;
+  virtual bool IsMet() const = 0;
+};
+
+/// One attack of a great machine: what is on while it lasts, and how long it does.
+class EnemyPart : public Behaviour {
+ public:
+  Ref<WeaponController> weapon;  ///< for the machine's gunner; may be none
+  float leadIn = 0;              ///< seconds until it shows itself
+  float weaponHoldOff = 0;       ///< seconds until its weapon may fire
+  float restTime = 0;            ///< seconds after it in which nothing happens
+  float duration = 0;            ///< seconds; 0 for no end of its own
+  bool noSalvoHook = false;      ///< goes on when its weapon has fired a volley
+
+  std::vector<Ref<GameObject>> revealObjects;  ///< seen from the end of its lead-in
+  std::vector<Ref<Behaviour>> partBehaviours;  ///< on while it lasts
+  std::vector<Ref<Behaviour>> switchables;     ///< the same; each is a Switchable
+  std::vector<Ref<Behaviour>> endSwitchables;  ///< switched on when it ends
+  std::vector<Ref<Behaviour>> conditions;      ///< each is a Condition
+  std::vector<std::string> ownerMessages;      ///< sent to the machine; at the end with kEnd after
+  std::vector<Ref<GameObject>> requiredObjects;  ///< if there are any, one of them has to be left
+
+  Ref<EnemyBase> owner;  ///< found above it, or else below its root
+
+  // Messages, to the objects that it shows.
+  static constexpr const char* kReveal = "Reveal";
+  static constexpr const char* kEnd = "End";
+
+  bool CanStart();
+  void Begin();
+  void Reveal();
+  void End();
+  void HandBack();  ///< it is done before its time
+  /// When its weapon has fired a volley.
+  void AddSalvoListener(const Delegate<void()>& callback);
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  void Switch(bool on);
+
+  bool hasRequired_ = false;
+  bool running_ = false;
+  float elapsed_ = 0;
+
+  TYPE(EnemyPart, Behaviour)
+};
+
+}  // namespace halvorn

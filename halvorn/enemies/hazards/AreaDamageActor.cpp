@@ -1,0 +1,100 @@
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(AreaDamageActor,
+         FIELDS(damage, pushStrength, flatPush, hitCooldown, shakeStrength, selfDestruct,
+                ignorePlayer, ignoreBodies, skipKindOne, skipKindThree, skipFirstCounter, pulsing,
+                radius, growDuration, hitLayers, useNearby, gatherRadius, knockDown, knockDownTime,
+                sourceBody))
+
+constexpr float kDeadlyBlow = 100;  // hit points
+
+void AreaDamageActor::Start() {
+  startTime_ = Time::time;
+  fullRadius_ = radius;
+  const auto level = LevelManager::Instance();
+  if (!useNearby || !level) return;
+  for (StunnableBody& body : Alive(level->allBodies))
+    if (Vector3::Distance(body.transform->Position(), transform->Position()) < gatherRadius)
+      nearbyBodies_.push_back(&body);
+}
+
+void AreaDamageActor::Update() {
+  if (Time::timeScale == 0) return;
+  if (growDuration > 0)
+    radius = fullRadius_ * Mathf::Clamp01((Time::time - startTime_) / growDuration);
+  if (!pulsing || !PlayerCharacter::Instance()) return;
+  const Vector3 centre = transform->Position();
+  const auto inside = Physics::OverlapSphere(centre, radius, hitLayers);
+  for (Collider& other : Alive(inside)) Touch(other);
+  for (StunnableBody& body : Alive(nearbyBodies_)) {
+    const bool isInside = Vector3::Distance(body.transform->Position(), centre) < radius;
+    if (body.isAsleep && isInside && !ignoreBodies && body.damageBody) HitBody(*body.damageBody);
+  }
+}
+
+void AreaDamageActor::Touch(Collider& other) {
+  if (!isActiveAndEnabled()) return;
+  const auto root = other.transform->Root();
+  if (root == transform->Root()) return;
+  if (sourceBody && !sourceBody->harmsItself && root == sourceBody->transform->Root()) return;
+
+  const bool hitPlayer = !ignorePlayer && HitPlayer(other);
+  const auto target = ignoreBodies ? nullptr : Victims::AsBody(other);
+  if (target) HitBody(*target);
+  if (!selfDestruct || !(hitPlayer || target)) return;
+  if (const auto own = GetComponentInChildren<DamageableBody>()) own->ApplyDamage(kDeadlyBlow);
+}
+
+bool AreaDamageActor::MayHitPlayer() const {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->damageHandler && !victims_.IsSpared(*player->damageHandler);
+}
+
+bool AreaDamageActor::HitPlayer(Collider& other) {
+  const auto player = Victims::AsPlayer(other);
+  if (!player) return false;
+  const auto body = player->GetComponent<StunnableBody>();
+  if (skipFirstCounter && body && body->HasFirstCounter()) return false;
+  if (!victims_.Hit(*player, hitCooldown)) return false;
+  Vector3 away = player->transform->Position() - transform->Position();
+  if (flatPush) away.y = 0;
+  if (!Victims::HurtPlayer(*player, damage, away.Normalized() * pushStrength, transform))
+    return false;
+  if (shakeStrength > 0)
+    NamedHandlerRegistry::Call<void(float)>(player->transform->Root(), PlayerHandler::kShakeView,
+                                            shakeStrength);
+  triggered_();
+  return true;
+}
+
+void AreaDamageActor::HitBody(DamageableBody& target) {
+  const auto body = Victims::ActorOf(target);
+  if (body) {
+    if (body == sourceBody && !body->harmsItself) return;
+    if (skipKindOne && body->kind == BodyKind(1)) return;
+    if (skipKindThree && body->kind == BodyKind(3)) return;
+    if (skipFirstCounter && body->HasFirstCounter()) return;
+    if (useNearby && body->HasSecondCounter()) return;
+  }
+  if (!victims_.Hit(target, hitCooldown)) return;
+  if (!knockDown)
+    target.ApplyDamage(damage);
+  else if (body)
+    body->KnockDown(knockDownTime);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,82 @@
+#include "halvorn/enemies/hazards/CollisionDamageDealer.h"
+
+#include <algorithm>
+
+#include "engine/physics/Collision.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(CollisionDamageDealer,
+         FIELDS(damage, pushStrength, flatPush, pushFromPositions, cooldown, armDelay,
+                damagingColliders, playerMode, particleHits, selfDamageOnHit, selfDamageAlways,
+                disableAfterPlayerHit),
+         CALLS(Activate))
+DESCRIBE(SpeedGate, FIELDS(dealer, speedSource, minSpeed, direction))
+
+void CollisionDamageDealer::Start() {
+  ownBody_ = transform->Root()->GetComponentInChildren<StunnableBody>();
+}
+
+void CollisionDamageDealer::Activate() { activationTime_ = Time::time; }
+
+bool CollisionDamageDealer::IsArmed() const {
+  const bool waits =
+      armDelay > 0 && (activationTime_ == -1 || Time::time - armDelay < activationTime_);
+  return !waits && active && enabled();
+}
+
+void CollisionDamageDealer::OnCollisionEnter(const Collision& collision) {
+  if (!IsArmed() || collision.contacts.empty()) return;
+  const ContactPoint& contact = collision.contacts.front();
+  if (!damagingColliders.empty() && std::find(damagingColliders.begin(), damagingColliders.end(),
+                                              contact.thisCollider) == damagingColliders.end())
+    return;
+  const bool hit = Hit(*collision.collider, -contact.normal);
+  if (selfDamageAlways || (hit && selfDamageOnHit)) BreakItself();
+}
+
+void CollisionDamageDealer::OnParticleCollision(GameObject& other) {
+  const auto collider = other.GetComponent<Collider>();
+  if (particleHits && IsArmed() && collider) Hit(*collider, {});
+}
+
+bool CollisionDamageDealer::Hit(Collider& other, Vector3 push) {
+  if (!playerMode) {
+    const auto target = Victims::AsBody(other);
+    if (!target || !victims_.Hit(*target, cooldown)) return false;
+    target->ApplyDamage(damage);
+    return true;
+  }
+  const auto player = Victims::AsPlayer(other);
+  if (!player || !victims_.Hit(*player, cooldown)) return false;
+  if (flatPush || pushFromPositions) push = player->transform->Position() - transform->Position();
+  if (flatPush) push.y = 0;
+  if (!Victims::HurtPlayer(*player, damage, push.Normalized() * pushStrength, transform, ownBody_))
+    return false;
+  if (disableAfterPlayerHit)
+    for (Collider& collider : Alive(damagingColliders)) collider.SetEnabled(false);
+  return true;
+}
+
+void CollisionDamageDealer::BreakItself() {
+  constexpr float kDeadlyBlow = 100;  // hit points
+  if (const auto own = GetComponentInChildren<DamageableBody>()) own->ApplyDamage(kDeadlyBlow);
+}
+
+void SpeedGate::Start() { lastPosition_ = transform->Position(); }
+
+void SpeedGate::Update() {
+  const Vector3 position = transform->Position();
+  const Vector3 way = position - std::exchange(lastPosition_, position);
+  const Vector3 velocity = speedSource ? speedSource->Velocity() : way;
+  const float speed =
+      direction ? Vector3::Dot(velocity, direction->Forward()) : velocity.Magnitude();
+  if (dealer) dealer->active = speed > minSpeed;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,38 @@
+#include "halvorn/enemies/hazards/Victims.h"
+
+#include "engine/physics/Collider.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+Ref<PlayerDamageHandler> Victims::AsPlayer(const Collider& collider) {
+  return collider.transform->Root()->GetComponent<PlayerDamageHandler>();
+}
+
+bool Victims::HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push,
+                         Ref<Transform> source, Ref<Object> cause) {
+  const auto body = player.transform->Root()->GetComponent<StunnableBody>();
+  if (body && Time::time < body->busyUntil) {
+    RunModifierDispatcher::ForwardDamageAbsorbed(damage);
+    return false;
+  }
+  player.ApplyDamage({damage, source, source, cause});
+  NamedHandlerRegistry::Call<void(Vector3)>(player.transform->Root(), PlayerHandler::kPush, push);
+  return true;
+}
+
+Ref<DamageableBody> Victims::AsBody(Collider& collider) {
+  return dynamic_cast<DamageableBody*>(HealthComponent::FindFor(&collider).Get());
+}
+
+Ref<StunnableBody> Victims::ActorOf(const DamageableBody& body) {
+  if (body.stunnableBody) return body.stunnableBody;
+  return body.transform->Root()->GetComponentInChildren<StunnableBody>();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,54 @@
+#include "halvorn/enemies/spawners/PrefabSpawner.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/movers/ScalePulseSequence.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/SpawnPoints.h"
+
+namespace halvorn {
+
+DESCRIBE(PrefabSpawner, FIELDS(prefab, alwaysSeesPlayer))
+
+void PrefabSpawner::Start() {
+  if (!prefab) return;
+  if (const auto pulse = GetComponent<ScalePulseSequence>())
+    pulse->onSettled = Bind<&PrefabSpawner::SpawnPrefab>(this);
+}
+
+void PrefabSpawner::Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot) {
+  module_ = module;
+  anchor_ = spot;
+  transform->SetPosition(spot->transform->Position());
+  if (const auto pulse = GetComponent<ScalePulseSequence>())
+    pulse->onSettled = Bind<&PrefabSpawner::SpawnModule>(this);
+}
+
+void PrefabSpawner::SpawnPrefab() {
+  const auto spawned = Instantiate(prefab, transform->Position(), Quaternion::Identity);
+  spawned->SetActive(true);
+  Alert(*spawned);
+}
+
+void PrefabSpawner::SpawnModule() {
+  if (!anchor_) return;  // its room is gone
+  const Transform& place = *anchor_->transform;
+  const auto original = module_->DefinitionObject();
+  const bool isTurned = module_->HasTag(ActorTag::Anywhere);
+  const auto spawned = Instantiate(original, place.Position(),
+                                   isTurned ? place.Rotation() : original->transform->Rotation());
+  spawned->SetActive(true);
+  const auto body = spawned->GetComponentInChildren<StunnableBody>();
+  if (body && anchor_->owner) anchor_->owner->bodies.push_back(body);
+  Alert(*spawned);
+}
+
+void PrefabSpawner::Alert(GameObject& spawned) const {
+  if (!alwaysSeesPlayer) return;
+  if (const auto tracker = spawned.GetComponentInChildren<TargetTracker>())
+    tracker->alwaysSeesPlayer = true;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,107 @@
+#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/spawners/PrefabSpawner.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ItemRoster.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/spots/NavNode.h"
+
+namespace halvorn {
+
+DESCRIBE(RandomPrefabSpawner,
+         FIELDS(interval, ownList, spawnPoint, markerPrefab, markerAt, defaultCount, active),
+         CALLS(SpawnDefault))
+
+void RandomPrefabSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3); }
+
+bool RandomPrefabSpawner::CanSpawn() {
+  constexpr float kFull = 1.9f;  // times as many machines as the level began with
+  const auto level = LevelManager::Instance();
+  return level && level->RemainingTrackedRatio() < kFull;
+}
+
+const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {
+  return ownList.empty() && ItemRoster::Instance() ? ItemRoster::Instance()->actorListA : ownList;
+}
+
+Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
+                                                   bool nearPlayer) const {
+  constexpr int kActorsPerRoom = 3;
+  const auto player = PlayerCharacter::Instance();
+  const auto pick = [&](const auto& points) {
+    std::vector<Ref<SpatialGridTag>> fit;
+    for (const auto& point : points) {
+      if (!point || point->blocked) continue;
+      const auto room = point->owner;
+      const bool isQuiet =
+          room && !(room->hostsFixedItems && room->dormant) && room->actorCount < kActorsPerRoom;
+      if (nearPlayer ? player && player->IsInCurrentArea(point->gameObject) : isQuiet)
+        fit.push_back(point);
+    }
+    return SharedHelpers::RandomElement(fit);
+  };
+  const auto level = LevelManager::Instance();
+  return entry.HasTag(ActorTag::Anywhere) ? pick(level->actorSpawnPoints) : pick(level->navNodes);
+}
+
+void RandomPrefabSpawner::SpawnMany(int count) {
+  if (!CanSpawn()) return;
+  for (int i = 0; i < count; ++i) {
+    const auto entry = SharedHelpers::RandomElement(Actors());
+    const auto point = entry ? PickPoint(*entry, true) : nullptr;
+    if (!point) {
+      Log::Warning("No machine can appear where the player is", this);
+      continue;
+    }
+    Announce(entry, point);
+    SpawnMarker(point->transform->Position(), Quaternion::Identity);
+  }
+}
+
+void RandomPrefabSpawner::Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag> point) const {
+  const auto arrival = Instantiate(GameSettings::Instance()->spawnAsset);
+  if (!arrival) return Log::Error("The settings name nothing that lets machines appear");
+  arrival->GetComponent<PrefabSpawner>()->Setup(entry, point);
+}
+
+Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion rotation) const {
+  return Instantiate(markerPrefab, position, rotation);
+}
+
+void RandomPrefabSpawner::FixedUpdate() {
+  const auto level = LevelManager::Instance();
+  if (!active || !level || !level->musicStarted || !LevelManager::CanAct()) return;
+  timer_ += Time::fixedDeltaTime;
+  if (!chosen_) {
+    chosen_ = SharedHelpers::RandomElement(Actors());
+    if (!chosen_) return;
+    if (spawnPoint) preview_ = Instantiate(chosen_->previewPrefab, spawnPoint);
+  }
+  if (spawnPoint && !marker_ && timer_ > markerAt * interval) {
+    marker_ = SpawnMarker(spawnPoint->Position(), spawnPoint->Rotation());
+    if (marker_) return;
+  }
+  if (timer_ <= interval * CheatCommands::spawnThresholdFactor) return;
+  timer_ -= interval;
+  const auto& machines = LiveActorRegistry::LiveActors();
+  if (std::any_of(machines.begin(), machines.end(), [](const auto& it) { return bool(it); }))
+    return SpawnMany(1);
+  if (CanSpawn())
+    if (const auto point = PickPoint(*chosen_, false)) Announce(chosen_, point);
+  chosen_ = {};
+  Destroy(std::exchange(preview_, nullptr));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class ModuleIdentity;
+class SpatialGridTag;
+
+/// Brings machines into the level, again and again: near the player while he has somebody to fight,
+/// or else somewhere. In the children of world items that answer an alarm.
+class RandomPrefabSpawner : public Behaviour {
+ public:
+  float interval = 5;                        ///< seconds from one to the next
+  std::vector<Ref<ModuleIdentity>> ownList;  ///< whom it brings; none for the roster's first list
+  Ref<Transform> spawnPoint;                 ///< where the next one is announced
+  Ref<GameObject> markerPrefab;              ///< by this
+  float markerAt = 0.5f;                     ///< of the interval
+  int defaultCount = 3;                      ///< that come at an alarm
+  bool active = true;
+
+  /// The level is full enough without more of them.
+  static bool CanSpawn();
+  void SpawnMany(int count);  ///< where the player is
+  void SpawnDefault() { SpawnMany(defaultCount); }
+
+ protected:
+  void Start() override;
+  void FixedUpdate() override;
+
+ private:
+  const std::vector<Ref<ModuleIdentity>>& Actors() const;
+  Ref<SpatialGridTag> PickPoint(const ModuleIdentity& entry, bool nearPlayer) const;
+  void Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag> point) const;
+  Ref<GameObject> SpawnMarker(Vector3 position, Quaternion rotation) const;
+
+  float timer_ = 0;
+  Ref<ModuleIdentity> chosen_;
+  Ref<GameObject> marker_, preview_;
+
+  TYPE(RandomPrefabSpawner, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,77 @@
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// As small as a great machine can be.
+class Colossus : public EnemyBase {
+ public:
+  float CurrentHealth() const override { return bodies.front()->health; }
+
+ protected:
+  void Start() override { Initialise(); }
+  void OnBodyDestroyed() override {
+    Die();
+    EnemyBase::OnBodyDestroyed();
+  }
+  TYPE(Colossus, EnemyBase)
+};
+DESCRIBE(Colossus)
+
+struct GreatMachine : Arena {
+  Ref<GameObject> object = world.Create("Colossus", {0, 0, 20});
+  Ref<Colossus> enemy;
+
+  GreatMachine() {
+    object->SetActive(false);
+    object->AddComponent<EnemyGunner>();
+    const auto body = object->AddComponent<DamageableBody>();
+    enemy = object->AddComponent<Colossus>();
+    enemy->bodies = {body};
+    std::vector<PartEntry> entries;
+    for (const char* name : {"Sweep", "Volley"}) entries.push_back({.part = Part(name)});
+    enemy->openingParts = {entries[0].part};
+    enemy->engagedStages = {{entries, 0, 50}, {{{.part = Part("Chase")}}, 50, 500}};
+    object->SetActive(true);
+    world.Step();
+  }
+  Ref<EnemyPart> Part(const char* name) {
+    const auto part = world.Create(name)->AddComponent<EnemyPart>();
+    part->transform->SetParent(object->transform);
+    part->duration = 1;
+    return part;
+  }
+  std::string Current() const { return enemy->CurrentPart()->Name(); }
+};
+
+TEST_F(GreatMachine, FightsByTurnsAndByDistanceAndEndsTheLevel) {
+  enemy->Awaken();
+  enemy->EngageIfAwake();
+  EXPECT_EQ(Current(), "Sweep");
+  world.Run(1.1f);
+  EXPECT_EQ(Current(), "Volley");  // never the same twice
+  enemy->transform->SetPosition({0, 0, 90});
+  world.Run(1.1f);
+  EXPECT_EQ(Current(), "Chase");
+
+  enemy->bodies.front()->Kill();
+  world.Run(0.1f);
+  EXPECT_FALSE(enemy);
+  EXPECT_TRUE(level->levelCleared);
+}
+
+TEST_F(GreatMachine, IsNotHurtWhileItIsAnnounced) {
+  enemy->bodies.front()->maxHealth = enemy->bodies.front()->health = 10;
+  enemy->Announce();
+  enemy->bodies.front()->TakeDamage(4);
+  world.Run(0.1f);
+  EXPECT_EQ(enemy->bodies.front()->health, 10);
+}
+
+}  // namespace
+}  // namespace halvorn

@@ -1,0 +1,62 @@
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/enemies/hazards/CollisionDamageDealer.h"
+#include "halvorn/enemies/spawners/PrefabSpawner.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Hazard : public Arena {
+ protected:
+  float Lost() const { return player->damageHandler->maxHealth - player->damageHandler->health; }
+};
+
+TEST_F(Hazard, AGrowingSphereReachesThePlayerInTimeAndHitsHimOnceInAWhile) {
+  const auto zone =
+      world.Create("Zone", Position() + Vector3(3, 1, 0))->AddComponent<AreaDamageActor>();
+  zone->damage = 2;
+  zone->pushStrength = 0.02f;
+  zone->pulsing = true;
+  zone->radius = 6;
+  zone->growDuration = 2;
+  zone->hitLayers = 1 << Layer::Player;
+  world.Run(0.5f);
+  EXPECT_EQ(Lost(), 0);
+  world.Run(0.7f);
+  const float once = Lost();
+  EXPECT_GT(once, 0);
+  EXPECT_LT(Position().x, -0.01f);  // pushed away
+  world.Run(0.2f);
+  EXPECT_EQ(Lost(), once);
+  world.Run(1);
+  EXPECT_GT(Lost(), once);
+}
+
+TEST_F(Hazard, ABodyThatRunsIntoThePlayerHurtsHimOnlyWhileItIsFast) {
+  const auto ram = [&](float speed) {
+    const auto object = world.Create("Ram", {0, 1, 3});
+    object->layer = Layer::Actor;
+    object->AddComponent<SphereCollider>();
+    const auto body = object->AddComponent<Rigidbody>();
+    body->useGravity = false;
+    const auto dealer = object->AddComponent<CollisionDamageDealer>();
+    dealer->damage = 2;
+    const auto gate = object->AddComponent<SpeedGate>();
+    gate->dealer = dealer;
+    gate->speedSource = body;
+    gate->minSpeed = 5;
+    world.Step();
+    body->SetVelocity({0, 0, -speed});
+    world.Run(1.5f);
+    Object::Destroy(object);
+    return Lost();
+  };
+  EXPECT_EQ(ram(3), 0);
+  EXPECT_GT(ram(12), 0);
+}
+
+}  // namespace
+}  // namespace halvorn
