@@ -163,7 +163,7 @@ bool HasDoorOfType(const Room& room, int type) {
 void WallOffShortCuts(const LevelManager& level) {
   for (Doorway& doorway : Alive(level.levelDoorways)) {
     const Room& room = *doorway.room;
-    if (!doorway.door || doorway.door->deviceType != 2) continue;
+    if (!doorway.door || doorway.door->deviceType != 2 || doorway.forceDoor) continue;
     if (!room.hostsFixedItems && !room.hasSpecialItem) continue;
     const bool hasWayRound = std::any_of(
         room.neighbours.begin(), room.neighbours.end(),
@@ -362,7 +362,7 @@ Routine LevelManager::Build() {
   PutInRandomOrder(itemSpawnPoints);
   PlaceFixedItems(*this);
   startDoorway = FindStartDoorway(*this);
-  if (startDoorway && levelChoice->floorDefinition->fixedContent) startDoorway->forceDoor = true;
+  if (startDoorway) startDoorway->forceDoor = true;  // the player comes in here
   if (const auto status = LevelStatusHud::Instance()) status->ClearEntries();
 
   SeededRandom::NextSeed();

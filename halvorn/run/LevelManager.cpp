@@ -7,6 +7,8 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
@@ -26,6 +28,7 @@
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -112,6 +115,7 @@ void LevelManager::Update() {
     if (RunStatistics* statistics = RunInventory::CurrentStatistics())
       statistics->elapsed += Time::deltaTime;
   }
+  for (MapIconView& icon : Alive(MapIconView::All())) icon.ScaleModel();
   const auto player = PlayerCharacter::Instance();
   if (refreshActivation || (player && player->currentArea != currentArea)) UpdateRoomActivation();
 }
@@ -167,6 +171,7 @@ void LevelManager::AbortLevel() {
   modulesPlaced = false;
   if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();
   EndAlert();
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) return;  // there is no run that would go on
   if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();
   PlayerCharacter::LevelEnded.Raise();

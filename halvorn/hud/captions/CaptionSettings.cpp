@@ -6,8 +6,10 @@
 namespace halvorn {
 
 RECORD(UnlockCaption, unlockKey, caption)
-DESCRIBE(CaptionSettings, FIELDS(runEnd, firstFloorList, flaggedChoiceList, plainChoiceList,
-                                 someActive, flaggedLevel, allActive, noneActive, deathList,
-                                 runOver, runOverList, segmentList, summaryList, unlockCaptions))
+DESCRIBE(CaptionSettings,
+         FIELDS(runEnd, firstFloorList, flaggedChoiceList, plainChoiceList, someActive,
+                flaggedLevel, allActive, noneActive, deathList, runOver, runOverList, segmentList,
+                summaryList, levelCleared, itemReplaced, sealedDevice, weaponStand, gadgetStand,
+                unlockCaptions))
 
 }  // namespace halvorn

@@ -22,6 +22,12 @@ bool FirstEncounterTracker::ShowOnce(Ref<CaptionSequence> sequence, bool force, 
   return true;
 }
 
+void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence) {
+  const auto panel = OverlayCaptionPanel::Instance();
+  if (const auto tracker = Instance(); tracker && sequence && panel && !panel->IsOverlayActive())
+    tracker->ShowOnce(sequence, false, false);
+}
+
 void FirstEncounterTracker::ShowRandom(const std::vector<Ref<CaptionSequence>>& list,
                                        bool preferUnseen) {
   std::vector<Ref<CaptionSequence>> choice, unseen;

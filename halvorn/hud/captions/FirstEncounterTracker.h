@@ -19,6 +19,8 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   void Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force);
   /// Unless the player has seen it in any run; whether it was shown.
   bool ShowOnce(Ref<CaptionSequence> sequence, bool force, bool pauseGame);
+  /// The same where nothing else is being told; without a tracker nothing is.
+  static void Mention(Ref<CaptionSequence> sequence);
   /// One of them; with `preferUnseen` a new one as long as there is any.
   void ShowRandom(const std::vector<Ref<CaptionSequence>>& list, bool preferUnseen);
   bool HasSeen(Ref<CaptionSequence> sequence) const;

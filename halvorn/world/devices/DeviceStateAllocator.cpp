@@ -56,7 +56,7 @@ void SealAround(const std::vector<Ref<WorldItem>>& items, int (&sealed)[3]) {
 template <class Condition>
 void SealSome(const Devices& devices, int sealed, float wanted, Condition maySeal) {
   for (const auto& device : Shuffled(devices)) {
-    if (device->IsSpent() || !maySeal(*device)) continue;
+    if (device->IsSpent() || device->fixedState || !maySeal(*device)) continue;
     if (static_cast<float>(sealed) > wanted) return;
     device->ShowSpent();
     ++sealed;

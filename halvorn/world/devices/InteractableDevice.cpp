@@ -9,6 +9,8 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/level/rooms/Room.h"
@@ -167,6 +169,7 @@ void InteractableDevice::ShowPrompt() {
     if (!usable_ || promptSuppressed) return probe_->HidePrompt();
     return probe_->ShowPromptA()->SetText(say("Step closer"));
   }
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
   if (PlayerCharacter::Instance()->keyCount <= 0)
     return probe_->ShowPromptB()->SetText(say("Sealed. It takes a key"));
   const auto prompt = probe_->ShowHoldPrompt();

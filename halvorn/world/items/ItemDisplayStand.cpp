@@ -9,6 +9,8 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/ContentRoller.h"
@@ -131,6 +133,8 @@ void ItemDisplayStand::Use() {
   if (used) return;
   HidePrompt();
   if (const auto item = GetShownItem()) {
+    const auto captions = CaptionSettings::Instance();
+    FirstEncounterTracker::Mention(weapon ? captions->weaponStand : captions->gadgetStand);
     HudManager::Instance()->itemInfoPanel->ShowItem(item, 1, {});
     if (const auto inventory = RunInventory::Instance())
       inventory->IncrementCounter(weapon ? 2 : statItem->statFlag ? 4 : 3);

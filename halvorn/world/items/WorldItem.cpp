@@ -11,6 +11,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
@@ -191,6 +192,7 @@ void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) cons
   link.spawnPoint = substitute.spawnPoint;
   substitute.Consume();
   if (substitute.hudIcon) substitute.hudIcon->Dismiss();
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemReplaced);
   if (!LevelAlertManager::SpawnFromRecord(link, true)) return;
   ShowNotice(Format(Localizer::Translate("{0} is back", kTexts), GetLocalizedName()),
              kLongNoticeTime);

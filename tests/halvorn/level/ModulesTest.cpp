@@ -59,6 +59,10 @@ TEST(Modules, CanBeWalkedThrough) {
     ExpectSpots<ItemSpawnPoint>(room, true);
     ExpectSpots<ObjectSpawnPoint>(room, true);
     if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, true);
+    for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>())
+      for (Vector3 place : thresholds)
+        EXPECT_GT(Vector3::Distance(spot->transform->Position(), place), 9)
+            << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
     ExpectSpots<NavNode>(room, false);
     ExpectSpots<MountSpawnPoint>(room, false);
     Object::DestroyImmediate(object);

@@ -69,5 +69,13 @@ TEST(LevelBuild, FollowsFromItsSeedWhateverElseDrawsNumbers) {
   EXPECT_NE(BuiltLevel(8, 3, "levels/kiln").Describe(), once);
 }
 
+TEST(LevelBuild, KeepsTheWayInOpen) {
+  for (int seed = 1; seed <= 8; ++seed) {
+    const BuiltLevel built(seed, 1 + seed % 6, "levels/kiln");
+    const InteractableDevice& way = *built.level->startDoorway->door;
+    EXPECT_TRUE(way.deviceType == 2 && !way.IsSpent()) << "seed " << seed;
+  }
+}
+
 }  // namespace
 }  // namespace halvorn
