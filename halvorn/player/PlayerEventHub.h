@@ -28,11 +28,11 @@ class PlayerEventHubBase : public RootHandlerHub {
   RouterProperty<Vector3> Position{this, "Position"};            ///< of the feet, in the world
   RouterProperty<Vector2> MoveInput{this, "MoveInput"};          ///< x to the right, y forward
   RouterProperty<Vector3> MotorThrottle{this, "MotorThrottle"};  ///< what the legs do
-  RouterProperty<Vector3> Velocity{this, "Velocity"};            ///< metres per second; only read
-  RouterEvent<Vector3> Move{this, "Move"};                       ///< metres, at once
-  RouterEvent<Vector3> ForceImpact{this, "ForceImpact"};         ///< a push
-  RouterSignal Stop{this, "Stop"};                               ///< ends all motion
-  RouterProperty<Ref<Transform>> Platform{this, "Platform"};     ///< that the body rides on
+  RouterProperty<Vector3> Velocity{this, "Velocity"};         ///< metres per second; set by a push
+  RouterEvent<Vector3> Move{this, "Move"};                    ///< metres, at once
+  RouterEvent<Vector3> ForceImpact{this, "ForceImpact"};      ///< a push
+  RouterSignal Stop{this, "Stop"};                            ///< ends all motion
+  RouterProperty<Ref<Transform>> Platform{this, "Platform"};  ///< that the body rides on
   RouterProperty<Ref<Texture>> GroundTexture{this, "GroundTexture"};
   RouterProperty<float> SlopeLimit{this, "SlopeLimit"};
   RouterProperty<float> StepOffset{this, "StepOffset"};

@@ -1,5 +1,6 @@
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 
+#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
@@ -7,16 +8,21 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/HeldPhysicsObject.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
-DESCRIBE(BeamWeaponEffect, FIELDS(lifetime, oneShot, hurtsPlayerOnly, endEffect))
+DESCRIBE(BeamWeaponEffect, FIELDS(lifetime, oneShot, hurtsPlayerOnly, endEffect, endEffectPrefab,
+                                  scrollTexture, stretchTexture, scrollSpeed, tilingPerUnit))
 
 constexpr LayerMask kHurt = 1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Player;
 constexpr LayerMask kStops = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Deflector;
@@ -25,6 +31,7 @@ void BeamWeaponEffect::Awake() { line_ = GetComponent<LineRenderer>(); }
 
 void BeamWeaponEffect::Begin(Ref<WeaponController> controller) {
   controller_ = controller;
+  scroll_ = Random::Range(0.f, 5.f);
   LateUpdate();  // it is there at once
 }
 
@@ -33,13 +40,37 @@ void BeamWeaponEffect::LateUpdate() {
   if (Time::timeScale == 0) return;
   const auto [start, rotation] = controller_->Aim();
   transform->SetPositionAndRotation(start, rotation);
-  const Vector3 end = start + transform->Forward() * Sweep();
-  line_->SetPosition(0, start);
-  line_->SetPosition(1, end);
-  if (endEffect) endEffect->SetPosition(end);
+  const float length = Sweep();
+  const Vector3 end = start + transform->Forward() * length;
+  if (line_) {
+    line_->SetPosition(0, start);
+    line_->SetPosition(1, end);
+    DrawTexture(length);
+  }
+  ShowEnd(end);
+  spent_ |= oneShot;
   age_ += Time::deltaTime;
   if (lifetime > 0 && age_ > lifetime) Destroy(gameObject);
 }
+
+void BeamWeaponEffect::ShowEnd(Vector3 end) {
+  if (endEffect) endEffect->SetPosition(end);
+  if (!endEffectPrefab || spent_) return;
+  const auto effect = ObjectPool::SpawnAt(endEffectPrefab, end, transform->Rotation());
+  const auto sinks = effect->GetComponentsInChildren<ProjectileSourceSink>();
+  for (ProjectileSourceSink& sink : Alive(sinks))
+    sink.SetSource(controller_->ownerBody, controller_->HeldWeapon());
+}
+
+void BeamWeaponEffect::DrawTexture(float length) {
+  if (!scrollTexture && !stretchTexture) return;
+  Material& material = *line_->material();
+  if (stretchTexture) material.SetTextureScale("mainTexture", {length * tilingPerUnit, 1});
+  if (scrollTexture) scroll_ += Time::deltaTime * scrollSpeed;
+  material.SetTextureOffset("mainTexture", {scroll_, 0});
+}
+
+// ---- What it meets -----------------------------------------------------------------------------
 
 float BeamWeaponEffect::Sweep() {
   const float range = controller_->HeldWeapon()->beamRange;
@@ -49,32 +80,53 @@ float BeamWeaponEffect::Sweep() {
   for (const RaycastHit& hit : hits) {
     if (!hit.collider || hit.transform->Root() == root) continue;
     if (kStops.Contains(hit.collider->gameObject->layer)) return hit.distance;
-    if (!oneShot || age_ == 0) Strike(hit);
+    if (!spent_) Strike(hit);
   }
   return range;
 }
 
 void BeamWeaponEffect::Strike(const RaycastHit& hit) {
   WeaponItem& weapon = *controller_->HeldWeapon();
-  const auto& owner = controller_->ownerBody;
   const auto player = PlayerCharacter::Instance();
   const bool isPlayer = player && hit.transform->Root() == player->transform->Root();
   if (isPlayer != hurtsPlayerOnly) return;
-  if (hit.rigidbody) hit.rigidbody->AddForceAtPosition(hit.normal * -weapon.hitForce, hit.point);
+  if (weapon.beamGrabMode) return Seize(hit);
+  if (hit.rigidbody)  // as hard at any frame rate
+    hit.rigidbody->AddForceAtPosition(hit.normal * (-weapon.hitForce * Time::deltaTime), hit.point,
+                                      ForceMode::Impulse);
   const auto health = HealthComponent::FindFor(hit.collider);
   if (!health || nextHitTimes_[health] > Time::time) return;
   nextHitTimes_[health] = Time::time + weapon.beamHitInterval;
+  Hurt(*health, weapon, hit);
+}
 
-  if (const Ref<DamageableBody> body = dynamic_cast<DamageableBody*>(health.Get())) {
+void BeamWeaponEffect::Hurt(HealthComponent& health, WeaponItem& weapon, const RaycastHit& hit) {
+  const auto& owner = controller_->ownerBody;
+  if (auto* body = dynamic_cast<DamageableBody*>(&health)) {
     weapon.Strike(*body, (owner ? owner->damageFactor : 1) * weapon.damage, hit.point, hit.normal);
     return;
   }
-  health->ApplyDamage({.amount = weapon.damage,
-                       .instigator = owner ? owner->transform : transform,
-                       .source = transform,
-                       .cause = &weapon});
+  health.ApplyDamage({.amount = weapon.damage,
+                      .instigator = owner ? owner->transform : transform,
+                      .source = transform,
+                      .cause = &weapon});
   NamedHandlerRegistry::Call<void(Vector3)>(hit.transform->Root(), PlayerHandler::kPush,
                                             transform->Forward() * weapon.beamPushFactor);
+}
+
+/// Takes hold of it, or at least says what it is.
+void BeamWeaponEffect::Seize(const RaycastHit& hit) {
+  if (const auto thing = hit.collider->GetComponentInParent<HeldPhysicsObject>()) {
+    if (!controller_->heldObject) thing->HoldInBeam(controller_);
+    return;
+  }
+  constexpr float kShown = 2.5f;  // seconds
+  const auto body = hit.transform->Root()->GetComponent<StunnableBody>();
+  const auto hud = HudManager::Instance();
+  if (!body || body->nameKey.empty() || !hud ||
+      std::exchange(named_, hit.transform) == hit.transform)
+    return;
+  hud->SpawnUiElement(body->GetLocalizedName(), false, kShown, false);
 }
 
 }  // namespace halvorn

@@ -8,7 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/HealthComponent.h"
-#include "halvorn/combat/projectiles/HitMarks.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
@@ -127,7 +127,8 @@ void Explosion::Push(Collider& collider, float strength) const {
                                               way * (force * kPlayersPush * strength));
   } else if (!body->IsKinematic()) {
     const bool stands = bool(Physics::Raycast(collider.transform->Position(), Vector3::Down, 1));
-    body->AddExplosionForce(force, centre, radius, stands ? upwardsModifier : 0);
+    body->AddExplosionForce(force * WeaponItem::kPushTime, centre, radius,
+                            stands ? upwardsModifier : 0, ForceMode::Impulse);
   }
 }
 
@@ -141,7 +142,8 @@ void Explosion::LeaveMark() const {
     if (const RaycastHit hit = Physics::Raycast(start, way, radius, kSolidLayers);
         hit && (!nearest || hit.distance < nearest.distance))
       nearest = hit;
-  if (nearest) HitMarks::Leave(scorchPrefab, nearest.point, nearest.normal, nearest.transform);
+  if (nearest)
+    FadingObjectRegistry::Leave(scorchPrefab, nearest.point, nearest.normal, nearest.transform);
 }
 
 }  // namespace halvorn

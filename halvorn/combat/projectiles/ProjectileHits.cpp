@@ -4,7 +4,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/combat/projectiles/HitMarks.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
@@ -176,9 +176,7 @@ void Projectile::Stick(const Touch& touch) {
 }
 
 void Projectile::Push(const Touch& touch) const {
-  const auto body = touch.collider.AttachedRigidbody();
-  if (body && weapon_->hitForce > 0)
-    body->AddForceAtPosition(touch.normal * -weapon_->hitForce, touch.point);
+  weapon_->Push(touch.collider, touch.normal * -1, touch.point);
 }
 
 Projectile::Struck Projectile::Hurt(const Touch& touch) {
@@ -216,7 +214,8 @@ void Projectile::HurtPlayer(StunnableBody& player, const Touch& touch) const {
 
 void Projectile::LeaveMark(const Touch& touch) const {
   if (GameSettings::Instance()->decalsOff || touch.object.layer == Layer::Player) return;
-  HitMarks::Leave(weapon_->hitMarkPrefab, touch.point, touch.normal, touch.collider.transform);
+  FadingObjectRegistry::Leave(weapon_->hitMarkPrefab, touch.point, touch.normal,
+                              touch.collider.transform);
 }
 
 void Projectile::ShowHit(bool hurtsBody) {

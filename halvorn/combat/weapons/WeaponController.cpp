@@ -4,6 +4,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
@@ -120,6 +121,7 @@ void WeaponController::SpawnHeldModel() {
       old->transform->SetParent({});  // it only goes at the end of the frame
       Destroy(old->gameObject);
       firePoint = muzzlePoint = ownFirePoint_;
+      thrown_ = {};
     }
     const Ref<GameObject> prefab = weapon ? weapon->viewModelPrefab : nullptr;
     if (const auto object = Instantiate(prefab, Ref(weaponRig->transform))) {
@@ -127,6 +129,8 @@ void WeaponController::SpawnHeldModel() {
       model_->owner = this;
       firePoint = model_->NextFirePoint();
       muzzlePoint = model_->MuzzlePoint();
+      thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
+      if (thrown_) thrown_->owner = this;
       weapon->TintRenderers(*object);
     }
     weaponRig->WeaponModel()->ShowModel();
@@ -201,6 +205,9 @@ void WeaponController::RefreshHud() {
 }
 
 void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
+  if (thrown_)  // on its way back, and then resting
+    return hudPanel->ShowReadiness(thrown_->IsReturning() ? thrown_->ReturnProgress() / 2
+                                                          : AmmoFraction());
   if (!weapon.ShowsAmmo()) {
     const float wait = Mathf::Max(0.f, nextFireTime - Time::time);
     return hudPanel->ShowReadiness(weapon.fireInterval > 0 ? 1 - wait / weapon.fireInterval : 1);

@@ -10,12 +10,15 @@
 
 namespace halvorn {
 
+class ContactZoneDriver;
 class ContentDefinition;
 class FirstPersonWeaponShooter;
+class HeldPhysicsObject;
 class InterfaceTargetBinding;
 class ItemViewModel;
 class PlayerModifierAsset;
 class Projectile;
+class ReturningThrownWeapon;
 class StatModifierDefinition;
 class StunnableBody;
 class WeaponHudPanel;
@@ -53,11 +56,12 @@ class WeaponController : public Behaviour {
   float maxAmmo = 0;
   float nextFireTime = 0;  ///< before that the trigger does nothing; game time, as the next one
   float lastFireTime = 0;
-  bool triggerHeld = false;        ///< in this frame
-  bool scriptTriggerHeld = false;  ///< as if the player held the button
-  Ref<StunnableBody> ownerBody;    ///< who fires; found by itself
-  Ref<Transform> muzzlePoint;      ///< of the model in the hand
-  Ref<WeaponHudPanel> hudPanel;    ///< shows it; may be none
+  bool triggerHeld = false;           ///< in this frame
+  bool scriptTriggerHeld = false;     ///< as if the player held the button
+  Ref<StunnableBody> ownerBody;       ///< who fires; found by itself
+  Ref<Transform> muzzlePoint;         ///< of the model in the hand
+  Ref<WeaponHudPanel> hudPanel;       ///< shows it; may be none
+  Ref<HeldPhysicsObject> heldObject;  ///< seized by its beam; the next shot throws it
 
   // What it holds. An item of the empty kind counts as none.
   Ref<WeaponItem> HeldWeapon() const;
@@ -131,6 +135,7 @@ class WeaponController : public Behaviour {
   void Spend(const WeaponItem& weapon);
   void Recoil(Vector3 position, Vector3 rotation);
   void SpawnShots(WeaponItem& weapon);
+  void Touch();
   Ref<GameObject> SpawnShot(WeaponItem& weapon, Vector3 start, Quaternion rotation);
   Vector2 Stray(const WeaponItem& weapon, int index);
   void Sweep();
@@ -160,7 +165,9 @@ class WeaponController : public Behaviour {
   Ref<GameObject> firingObject_;    ///< seen while it fires
   Ref<GameObject> attachedEffect_;  ///< at the muzzle
   PooledRef<Projectile> detonatable_;
-  Ref<GameObject> heldBeam_;  ///< lives while the trigger is held
+  Ref<GameObject> heldBeam_;            ///< lives while the trigger is held
+  Ref<ReturningThrownWeapon> thrown_;   ///< part of its model; may be none
+  Ref<ContactZoneDriver> contactZone_;  ///< of its owner; may be none
 
   float spreadHeat_ = 0, delayHeat_ = 0, shakeHeat_ = 0;
   Vector2 sweep_{0, 1};  ///< the fan's pitch and yaw

@@ -7,8 +7,11 @@
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
+#include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
@@ -28,6 +31,7 @@
 #include "halvorn/util/maths/MathHelpers.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/HeldPhysicsObject.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
@@ -36,7 +40,14 @@ constexpr std::string_view kEmptySuffix = "_Empty";  // of the event with the la
 
 bool WeaponController::TryFire(bool followUp) {
   const auto weapon = HeldWeapon();
-  if (!weapon || !IsReady(*weapon, followUp) || !TakeNextModel()) return false;
+  if (!weapon || !IsReady(*weapon, followUp)) return false;
+  if (heldObject) {
+    heldObject->Launch();
+    SoundEventManager::PostEvent(weapon->fireSoundEvent, gameObject);
+    nextFireTime = Time::time + weapon->fireInterval;
+    return true;
+  }
+  if (!TakeNextModel()) return false;
   if (IsDry(*weapon))
     Click(*weapon);
   else
@@ -54,6 +65,7 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   const auto level = LevelManager::Instance();
   if (weapon.useLimit > 0 && level && level->liveShotCounts[&weapon] >= weapon.useLimit)
     return false;
+  if (thrown_ && ammo < maxAmmo) return false;  // it has to rest
   UpdateSpread();
   if (!followUp && !heldBeam_ && nextFireTime > Time::time) return false;
   if (weapon.volleySize > 0 && volleyShots_ >= weapon.volleySize) return false;
@@ -210,6 +222,8 @@ WeaponController::AimLine WeaponController::Aim() const {
 
 void WeaponController::SpawnShots(WeaponItem& weapon) {
   if (weapon.sweepPattern) Sweep();
+  if (thrown_) return thrown_->Use();
+  if (weapon.contactZone) Touch();
   if (!weapon.projectilePrefab || heldBeam_) return;
   const auto [start, aim] = Aim();
   for (int i = 0; i < weapon.projectilesPerShot; ++i) {
@@ -220,6 +234,14 @@ void WeaponController::SpawnShots(WeaponItem& weapon) {
     if (weapon.useLimit > 0) projectile->CountAsUse();
     if (weapon.detonateOnNextTrigger) detonatable_ = PooledRef<Projectile>(projectile);
   }
+}
+
+/// Hurts what is right before its owner, for a while.
+void WeaponController::Touch() {
+  if (!contactZone_) contactZone_ = ownerBody->GetComponentInChildren<ContactZoneDriver>(true);
+  if (!contactZone_ || !contactZone_->zone) return;
+  contactZone_->Activate(this);
+  contactZone_->zone->ApplyWeaponBounce(*this);
 }
 
 Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
@@ -240,8 +262,11 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
   } else if (const auto beam = shot->GetComponent<BeamWeaponEffect>()) {
     if (weapon.continuousBeam) heldBeam_ = shot;
     beam->Begin(this);
-  } else if (!keepOwnerCollisions) {
-    SceneObjectUtility::IgnoreCollisions(shot, root->gameObject);
+  } else {
+    if (!keepOwnerCollisions) SceneObjectUtility::IgnoreCollisions(shot, root->gameObject);
+    const auto sinks = shot->GetComponents<ProjectileSourceSink>();
+    for (ProjectileSourceSink& sink : Alive(sinks)) sink.SetSource(ownerBody, &weapon);
+    if (const auto hook = shot->GetComponent<GrappleHook>()) hook->Launch(this);
   }
   return shot;
 }

@@ -7,6 +7,8 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -95,6 +97,12 @@ std::string WeaponItem::InfoText() const {
   else
     amount = Text("x", StartingAmmo());
   return Format(Localizer::Translate("Ammunition: {0}", kTexts), amount);
+}
+
+void WeaponItem::Push(const Collider& struck, Vector3 way, Vector3 point) const {
+  const auto body = struck.AttachedRigidbody();
+  if (body && !body->IsKinematic() && hitForce > 0)
+    body->AddForceAtPosition(way * (hitForce * kPushTime), point, ForceMode::Impulse);
 }
 
 void WeaponItem::Strike(DamageableBody& body, float amount, Vector3 point, Vector3 normal) {

@@ -118,7 +118,7 @@ class WeaponItem : public ContentDefinition {
   float splitFanSpacing = 1, splitFanScale = 0;
   Ref<GameObject> splitEffectPrefab;
 
-  // A beam in place of shots. It can't seize anything yet.
+  // A beam in place of shots.
   bool beam = false;
   float beamRange = 0;
   float beamHitInterval = 0.15;  ///< until the same body is hurt again
@@ -127,7 +127,7 @@ class WeaponItem : public ContentDefinition {
   bool beamFollowsViewModel = false;
   LaunchSettings launchSettings;  ///< of what it has seized
 
-  // A zone before the player that hurts by touch. Nothing reads these and the next ones yet.
+  // A zone before the player that hurts by touch.
   bool contactZone = false;
   bool continuousContactZone = false;  ///< as long as the trigger is held
   float contactZoneDuration = 0;
@@ -206,6 +206,10 @@ class WeaponItem : public ContentDefinition {
   bool RegeneratesAmmo() const { return Refills() && magazineSize == 0; }  ///< its reserve
   bool FiresOnPress() const { return !automatic && !fireOnRelease; }
 
+  /// How long a push of so many newtons lasts: a step of physics, also in slow motion.
+  static constexpr float kPushTime = 0.02f;
+  /// With its hitForce, if the thing is loose.
+  void Push(const Collider& struck, Vector3 way, Vector3 point) const;
   /// Hurts a body, by so many hit points, and stuns who it belongs to.
   void Strike(DamageableBody& body, float amount, Vector3 point, Vector3 normal);
 

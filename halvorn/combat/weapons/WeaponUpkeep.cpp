@@ -4,6 +4,8 @@
 #include "engine/input/InputPlayer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
+#include "halvorn/combat/weapons/ContactDamageZone.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
@@ -40,7 +42,7 @@ void WeaponController::Update() {
   if (isPlayer_ && IsWeaponMode() && !IsWeaponEmpty()) ReadButton();
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
-  if (hudPanel && IsWeaponMode() && weapon && !weapon->ShowsAmmo() &&
+  if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
       (nextFireTime > Time::time || hudPanel->GetLinkedValue() < 1))
     RefreshHud();  // shows how it gets ready again
 }
@@ -58,6 +60,7 @@ void WeaponController::ReadButton() {
 
 void WeaponController::PressTrigger() {
   const auto weapon = HeldWeapon();
+  if (thrown_ && thrown_->IsOut()) return thrown_->Recall();
   if (!weapon || !weapon->FiresOnPress() || !TryFire()) return;
   BeginFiring();
   Rumble(*weapon);
@@ -89,6 +92,7 @@ void WeaponController::ReleaseTrigger() {
   const auto weapon = HeldWeapon();
   if (!weapon) return;
   StopHoldSound();
+  if (weapon->continuousContactZone && contactZone_) contactZone_->Deactivate();
   if (weapon->fireOnRelease && TryFire())
     Rumble(*weapon);
   else

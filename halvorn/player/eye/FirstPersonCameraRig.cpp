@@ -15,6 +15,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/motion/Noise.h"
@@ -54,6 +55,7 @@ Ref<PlayerEventHub> FirstPersonCameraRig::Hub() {
 void FirstPersonCameraRig::Awake() {
   FrameworkBehaviour::Awake();
   motor_ = CachedRoot()->GetComponentInChildren<FirstPersonMotor>();
+  targetSelector_ = GetComponentInChildren<ScreenTargetSelector>();
   positionSpring_.emplace(transform, SpringTarget::LocalPosition);
   positionAddSpring_.emplace(transform, SpringTarget::LocalPositionAdditive);
   rotationSpring_.emplace(transform, SpringTarget::LocalEulerAnglesAdditive);
@@ -140,7 +142,10 @@ void FirstPersonCameraRig::Update() {
 
 void FirstPersonCameraRig::UpdateInput() {
   if (Hub()->Dead.IsActive()) return;
-  const Vector2 look = Hub()->SmoothLook.Get();
+  Vector2 look = Hub()->SmoothLook.Get();
+  const float frames = Time::deltaTime * 60;
+  if (targetSelector_ && frames > 0 && ScreenTargetSelector::IsAimAssistActive())
+    look = targetSelector_->ModifyLookInput(look / frames) * frames;
   if (look == Vector2::Zero) return;
   yaw_ = std::clamp(Wrap(yaw_ + look.x), yawLimit.x, yawLimit.y);
   pitch_ = std::clamp(Wrap(pitch_ + look.y), -pitchLimit.x, -pitchLimit.y);
@@ -238,6 +243,7 @@ void FirstPersonCameraRig::SnapSprings() {
 
 void FirstPersonCameraRig::FixedUpdate() {
   if (Time::timeScale == 0) return;
+  if (targetSelector_ && ScreenTargetSelector::IsAimAssistActive()) targetSelector_->UpdateTarget();
   UpdateZoom();
   UpdateSwaying();
   UpdateBob();

@@ -15,6 +15,7 @@ namespace halvorn {
 
 class FirstPersonMotor;
 class PlayerEventHub;
+class ScreenTargetSelector;
 
 /// The player's eye. It follows the motor's smoothed position, turns with the look input, and lets
 /// three springs carry what a body adds to a view: steps, sway, landings, shakes and kicks.
@@ -156,6 +157,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
   Ref<FirstPersonMotor> motor_;
   Ref<PlayerEventHub> hub_;
+  Ref<ScreenTargetSelector> targetSelector_;  ///< aim assist; may be none
   Ref<Rigidbody> thirdPersonLookTarget_;
   // Made in Awake, on the rig's own transform.
   std::optional<TransformSpring> positionSpring_, positionAddSpring_, rotationSpring_;

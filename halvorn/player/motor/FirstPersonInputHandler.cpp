@@ -104,7 +104,9 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   if (lookNeedsLockedCursor && !FrameworkUtility::CursorLocked()) return {};
   if (std::exchange(lastLookFrame_, Time::frameCount) == Time::frameCount) return look_;
 
-  const Vector2 sample = LookAxes() * Time::timeScale;  // no turning while the game stands still
+  // No turning while the game stands still. A mouse tells ways, a stick how fast to go.
+  const Vector2 sample =
+      LookAxes() * (InputManager::IsUsingJoystick() ? Time::deltaTime * 60 : Time::timeScale);
   look_ = SaveManager::Options().optionToggleC ? Smoothed(sample) : sample;
 
   float acceleration = 0;

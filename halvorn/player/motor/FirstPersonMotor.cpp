@@ -27,12 +27,13 @@ DESCRIBE(FirstPersonMotor,
                 downhillFactor, freeFly, jumpImpulse, jumpDamping, jumpHoldImpulse, jumpHoldDamping,
                 forceDamping, pushStrength, gravityScale, gravityOff, slideAngle, slideRate,
                 wallBounce, wallFriction, makeTriggerCapsule),
-         CALLS(OnGet_Position, OnSet_Position, OnGet_Velocity, OnGet_StepOffset, OnGet_SlopeLimit,
-               OnGet_Radius, OnGet_Height, OnGet_MotorThrottle, OnSet_MotorThrottle,
-               OnGet_MotorJumpDone, OnGet_FallSpeed, OnSet_FallSpeed, OnGet_FallSpeedFloor,
-               OnSet_FallSpeedFloor, OnGet_Platform, OnSet_Platform, OnGet_GroundTexture,
-               OnGet_MotorFlag, OnSet_MotorFlag, OnEvent_Move, OnEvent_ForceImpact, OnEvent_Stop,
-               CanStart_Jump, OnStart_Jump, OnStop_Jump, OnStop_Crouch))
+         CALLS(OnGet_Position, OnSet_Position, OnGet_Velocity, OnSet_Velocity, OnGet_StepOffset,
+               OnGet_SlopeLimit, OnGet_Radius, OnGet_Height, OnGet_MotorThrottle,
+               OnSet_MotorThrottle, OnGet_MotorJumpDone, OnGet_FallSpeed, OnSet_FallSpeed,
+               OnGet_FallSpeedFloor, OnSet_FallSpeedFloor, OnGet_Platform, OnSet_Platform,
+               OnGet_GroundTexture, OnGet_MotorFlag, OnSet_MotorFlag, OnEvent_Move,
+               OnEvent_ForceImpact, OnEvent_Stop, CanStart_Jump, OnStart_Jump, OnStop_Jump,
+               OnStop_Crouch))
 
 Ref<PlayerEventHubBase> FirstPersonMotor::Hub() {
   if (!hub_) hub_ = dynamic_cast<PlayerEventHubBase*>(Router().Get());
@@ -463,6 +464,13 @@ float FirstPersonMotor::OnGet_Height() { return Controller()->height; }
 void FirstPersonMotor::OnSet_MotorThrottle(Vector3 throttle) {
   FollowTimeScale();  // it holds for the present one
   throttle_ = throttle;
+}
+
+/// In place of all that pushes him; what his legs do comes on top of it.
+void FirstPersonMotor::OnSet_Velocity(Vector3 velocity) {
+  FollowTimeScale();
+  StopSoftForces();
+  externalForce_ = velocity / 60;
 }
 
 void FirstPersonMotor::OnEvent_Move(Vector3 way) {

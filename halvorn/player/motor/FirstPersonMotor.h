@@ -112,7 +112,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
  private:
   static constexpr float kSkinWidth = 0.08f;
-  static constexpr float kStairEase = 8;   ///< share of a stair that the eye takes, per second
+  static constexpr float kStairEase = 8;  ///< share of a stair that the eye takes, per second
 
   float Pull() const;  ///< what gravity adds to the fall in each step
   void ProbeGround();
@@ -130,6 +130,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Vector3 OnGet_Position();
   void OnSet_Position(Vector3 position) { SetPosition(position); }
   Vector3 OnGet_Velocity() { return Velocity(); }
+  void OnSet_Velocity(Vector3 velocity);
   float OnGet_StepOffset();
   float OnGet_SlopeLimit();
   float OnGet_Radius();

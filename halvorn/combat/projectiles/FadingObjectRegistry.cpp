@@ -1,0 +1,77 @@
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
+
+namespace halvorn {
+
+void FadingObjectRegistry::SetMaxObjects(float count) {
+  limits_->maxObjects = Mathf::Max(count, limits_->fadeCount);
+}
+
+void FadingObjectRegistry::SetFadeCount(float count) {
+  if (count <= limits_->maxObjects)
+    limits_->fadeCount = Mathf::Max(count, 1.f);
+  else
+    Log::Error(Text("Of ", limits_->maxObjects, " marks ", count, " can't be fading"));
+}
+
+void FadingObjectRegistry::Mark::SetAlpha(float value) {
+  const auto shown = renderer.Target();
+  if (!shown || alpha == value) return;
+  alpha = value;
+  for (const auto& material : shown->materials())
+    material->SetColor("color", material->GetColor("color").WithAlpha(Mathf::Clamp01(value)));
+}
+
+void FadingObjectRegistry::Leave(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
+                                 Ref<Transform> on) {
+  if (!prefab) return;
+  const auto mark = ObjectPool::SpawnAt(prefab, point, Quaternion::LookRotation(-normal));
+  mark->transform->SetParent(on);
+  Register(mark);
+}
+
+void FadingObjectRegistry::Register(Ref<GameObject> object) {
+  const auto renderer = object ? object->GetComponent<Renderer>() : nullptr;
+  if (!renderer || renderer->sharedMaterials().empty()) return;
+  std::erase_if(*registered_, [&](const Mark& it) { return it.renderer.Target() == renderer; });
+  Mark mark{PooledRef<Renderer>(renderer)};
+  // It may have faded in an earlier life.
+  mark.alpha = renderer->sharedMaterial()->GetColor("color").a;
+  mark.SetAlpha(1);
+  registered_->push_back(mark);
+  Step();
+}
+
+/// At most one of them goes.
+void FadingObjectRegistry::Step() {
+  const int opaque = static_cast<int>(limits_->maxObjects - limits_->fadeCount);
+  const int fading = static_cast<int>(registered_->size()) - opaque;
+  for (int i = 0; i < fading; ++i) {
+    Mark& mark = registered_->at(i);
+    mark.SetAlpha(mark.alpha - 1 / limits_->fadeCount);
+  }
+  constexpr float kGone = 0.001f;  // after as many steps as there are
+  const auto oldest = registered_->front().renderer.Target();
+  if (oldest && registered_->front().alpha > kGone) return;
+  registered_->erase(registered_->begin());
+  if (!oldest) return;
+  if (oldest->GetComponent<PooledObject>())
+    ObjectPool::DespawnObject(oldest->gameObject);
+  else
+    FrameworkUtility::Destroy(oldest->gameObject);
+}
+
+void FadingObjectRegistry::LogReport() {
+  const auto opaque = std::count_if(registered_->begin(), registered_->end(),
+                                    [](const Mark& mark) { return mark.alpha == 1; });
+  Log::Info(Text("Of ", registered_->size(), " marks ", opaque, " are opaque and ",
+                 registered_->size() - opaque, " are fading"));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,112 @@
+#include "halvorn/combat/projectiles/GrappleHook.h"
+
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(GrappleHook,
+         FIELDS(releaseDistance, maxLength, launchForce, pullStrength, fallFloor, rope))
+
+void GrappleHook::Launch(Ref<WeaponController> controller) {
+  controller_ = controller;
+  body_ = GetComponent<Rigidbody>();
+  ropeMid_ = transform->Position();
+  if (body_) {
+    body_->continuous = true;
+    body_->AddForce(transform->Forward() * (launchForce * WeaponItem::kPushTime),
+                    ForceMode::Impulse);
+  }
+  constexpr float kBehind = 0.5f;  // metres; it should have touched something before
+  constexpr LayerMask kHolds =
+      Physics::kDefaultRaycastLayers & ~(1 << Layer::Player | 1 << Layer::PlayerBody);
+  const RaycastHit hit = Physics::Raycast(ropeMid_, transform->Forward(), maxLength, kHolds);
+  reach_ = hit ? hit.distance + ToHook().Magnitude() + kBehind : 2 * maxLength;
+  LateUpdate();
+}
+
+/// From the middle of whom it pulls.
+Vector3 GrappleHook::ToHook() const {
+  return transform->Position() - controller_->ownerBody->GetCentre()->Position();
+}
+
+void GrappleHook::OnCollisionEnter(const Collision& contact) {
+  const Ref<Collider>& other = contact.collider;
+  if (attached_ || !controller_ || other->gameObject->layer == Layer::Player) return;
+  anchor_ = other->transform;
+  anchorPlace_ = anchor_->InverseTransformPoint(transform->Position());
+  Attach();
+}
+
+void GrappleHook::Attach() {
+  attached_ = true;
+  if (body_) {
+    body_->SetVelocity({});
+    body_->SetKinematic(true);
+  }
+  SetFallFloor(-std::fabs(fallFloor));
+  if (controller_) controller_->SetAmmo(0);
+}
+
+void GrappleHook::Release() {
+  SetFallFloor(0);
+  Destroy(gameObject);
+}
+
+void GrappleHook::OnDestroy() { SetFallFloor(0); }
+
+void GrappleHook::SetFallFloor(float speed) const {
+  const auto player = PlayerCharacter::Instance();
+  if (attached_ && fallFloor != 0 && player && player->hub) player->hub->FallSpeedFloor.Set(speed);
+}
+
+bool GrappleHook::MustLetGo(float distance) const {
+  if (!attached_) return distance > maxLength;
+  const bool isLost = anchorPlace_ != Vector3::Zero && !anchor_;  // what held it is gone
+  return isLost || distance < releaseDistance || !controller_->triggerHeld;
+}
+
+void GrappleHook::FixedUpdate() {
+  if (!controller_ || !controller_->ownerBody || !controller_->HeldWeapon()) return Release();
+  if (anchor_) transform->SetPosition(anchor_->TransformPoint(anchorPlace_));
+  const Vector3 way = ToHook();
+  const float distance = way.Magnitude();
+  if (MustLetGo(distance)) return Release();
+  if (attached_) return Pull(way.Normalized());
+  if (distance <= reach_) return;
+  Log::Info("The hook holds on to the air", this);
+  Attach();
+}
+
+void GrappleHook::Pull(Vector3 way) const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || player->body != controller_->ownerBody || Time::timeScale == 0) return;
+  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() +
+                                 way * (pullStrength / Time::timeScale));
+}
+
+void GrappleHook::LateUpdate() {
+  constexpr float kFollow = 55;  // how fast its end comes after, per second
+  if (!rope || !controller_) return;
+  const Ref<Transform>& hand =
+      controller_->muzzlePoint ? controller_->muzzlePoint : controller_->firePoint;
+  if (hand)
+    ropeMid_ = Vector3::Lerp(hand->Position(), ropeMid_, std::exp(-kFollow * Time::deltaTime));
+  rope->SetPosition(0, transform->Position());
+  rope->SetPosition(1, ropeMid_);
+}
+
+}  // namespace halvorn

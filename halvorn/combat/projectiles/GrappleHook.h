@@ -1,0 +1,55 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class LineRenderer;
+class Rigidbody;
+}  // namespace engine
+
+namespace halvorn {
+
+class WeaponController;
+
+/// A hook on a rope. It anchors in the first thing that it meets, or in the air as far off as that
+/// is, and pulls the player there as long as he holds the trigger.
+class GrappleHook : public Behaviour {
+ public:
+  float releaseDistance = 2;  ///< metres; nearer than that it lets go
+  float maxLength = 40;       ///< metres of rope
+  float launchForce = 0;      ///< newtons, for a step of physics
+  float pullStrength = 0;     ///< added to his speed in each step, in metres per step of 1/60 s
+  float fallFloor = 0;        ///< he falls no faster meanwhile; the same unit
+  Ref<LineRenderer> rope;     ///< from the hook to the weapon
+
+  void Launch(Ref<WeaponController> controller);
+  void Attach();
+  void Release();
+  bool IsAttached() const { return attached_; }
+
+ protected:
+  void FixedUpdate() override;
+  void LateUpdate() override;
+  void OnCollisionEnter(const Collision& contact) override;
+  void OnDestroy() override;
+
+ private:
+  Vector3 ToHook() const;
+  bool MustLetGo(float distance) const;
+  void Pull(Vector3 way) const;
+  void SetFallFloor(float speed) const;
+
+  Ref<WeaponController> controller_;
+  Ref<Rigidbody> body_;
+  float reach_ = 0;  ///< metres at which it anchors in the air
+  bool attached_ = false;
+  Ref<Transform> anchor_;  ///< what it holds on to; none in the air
+  Vector3 anchorPlace_;    ///< on that
+  Vector3 ropeMid_;        ///< where the rope ends, which lags behind the weapon
+
+  TYPE(GrappleHook, Behaviour)
+};
+
+}  // namespace halvorn

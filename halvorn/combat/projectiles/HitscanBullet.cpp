@@ -1,0 +1,148 @@
+#include "halvorn/combat/projectiles/HitscanBullet.h"
+
+#include <algorithm>
+
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageInfo.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(HitscanBullet,
+         FIELDS(playerMask, range, impactForce, damage, damageMessage, chanceEffectProbability,
+                impactEffectA, impactEffectB, chanceEffect, impactEffectC, impactSounds, pitchMin,
+                pitchMax, hideOnLayers, trailPrefab))
+
+constexpr LayerMask kAnybodys =
+    ~(1 << Layer::IgnoreRaycast | 1 << 4 | 1 << 26 | 1 << Layer::HiddenSegment | 1 << Layer::Shell);
+constexpr LayerMask kPlayers = kAnybodys & ~(1 << Layer::ThrownWeapon | 1 << Layer::Player);
+
+void HitscanBullet::Awake() {
+  audioSource_ = GetComponent<AudioSource>();
+  decalRenderer_ = GetComponent<Renderer>();
+}
+
+void HitscanBullet::OnEnable() {
+  NamedHandlerRegistry::Register<void(Ref<Transform>)>(
+      transform, MessageNames::kOwner, Bind<&HitscanBullet::SetOwnerTransform>(this));
+  fired_ = false;
+}
+
+void HitscanBullet::OnDisable() {
+  quietCheck_.Cancel();
+  NamedHandlerRegistry::Unregister<void(Ref<Transform>)>(
+      transform, MessageNames::kOwner, Bind<&HitscanBullet::SetOwnerTransform>(this));
+}
+
+/// Whoever has made it has placed it by now.
+void HitscanBullet::LateUpdate() {
+  if (!std::exchange(fired_, true)) Fire();
+}
+
+void HitscanBullet::SetOwner(Ref<Component> shooter) {
+  owner = shooter;
+  const Ref<Camera> camera = *MainCameraHolder::MainCamera;
+  if (owner && camera && owner->transform->Root() == camera->transform->Root()) playerMask = true;
+}
+
+void HitscanBullet::SetSource(Ref<StunnableBody> shooter, Ref<WeaponItem> weapon) {
+  SetOwner(shooter);
+  damage = weapon->damage * (shooter ? shooter->damageFactor : 1);
+  impactForce = weapon->hitForce;
+  weapon_ = weapon;
+}
+
+// ---- The shot ----------------------------------------------------------------------------------
+
+void HitscanBullet::Fire() {
+  const Vector3 way = transform->Forward();
+  const RaycastHit hit =
+      Physics::Raycast(transform->Position(), way, range, playerMask ? kPlayers : kAnybodys);
+  const auto trail = ObjectPool::Spawn(trailPrefab, transform);
+  if (!hit) transform->SetPosition(transform->Position() + way * range);
+  if (hit) LieOn(hit);
+  if (trail) trail->transform->SetParent({});  // it ends by itself
+  if (!hit) return Remove();
+  const Ref<GameObject> target = hit.collider->gameObject;
+  const int layer = hit.transform->gameObject->layer;
+  if (hit.rigidbody && !hit.rigidbody->IsKinematic())
+    hit.rigidbody->AddForceAtPosition(way * (impactForce * WeaponItem::kPushTime), hit.point,
+                                      ForceMode::Impulse);
+  ShowImpact();
+  Hurt(*target);
+
+  if (std::count(hideOnLayers.begin(), hideOnLayers.end(), layer)) {
+    if (decalRenderer_) decalRenderer_->SetEnabled(false);
+    RemoveWhenQuiet();
+  } else if (decalRenderer_) {
+    FadingObjectRegistry::Register(gameObject);
+  } else {
+    TimerScheduler::Schedule(1, Bind<&HitscanBullet::RemoveWhenQuiet>(this), &quietCheck_);
+  }
+}
+
+/// On the surface, whatever its scale.
+void HitscanBullet::LieOn(const RaycastHit& hit) {
+  transform->SetPositionAndRotation(hit.point, Quaternion::LookRotation(hit.normal));
+  if (hit.transform->LossyScale() == Vector3::One)
+    transform->SetRotation(transform->Rotation() *
+                           Quaternion::Euler(0, 0, static_cast<float>(Random::Range(0, 360))));
+  transform->SetParent(hit.transform);
+}
+
+void HitscanBullet::ShowImpact() {
+  const auto show = [&](const Ref<GameObject>& effect) {
+    if (effect) FrameworkUtility::Instantiate(effect, transform->Position(), transform->Rotation());
+  };
+  show(impactEffectA);
+  show(impactEffectB);
+  if (Random::value() < chanceEffectProbability) show(chanceEffect);
+  show(impactEffectC);
+  if (impactSounds.empty() || !audioSource_) return;
+  audioSource_->pitch = Random::Range(pitchMin, pitchMax) * Time::timeScale;
+  audioSource_->Stop();
+  audioSource_->clip = impactSounds[Random::Range(0, static_cast<int>(impactSounds.size()))];
+  audioSource_->Play();
+}
+
+void HitscanBullet::Hurt(GameObject& target) const {
+  if (!owner) return target.SendMessageUpwards(damageMessage, damage);
+  target.SendMessageUpwards(damageMessage, DamageInfo{.amount = damage,
+                                                      .instigator = owner->transform,
+                                                      .source = owner->transform,
+                                                      .cause = weapon_});
+}
+
+// ---- Its end -----------------------------------------------------------------------------------
+
+void HitscanBullet::RemoveWhenQuiet() {
+  if (audioSource_ && audioSource_->isPlaying())
+    return TimerScheduler::Schedule(1, Bind<&HitscanBullet::RemoveWhenQuiet>(this), &quietCheck_);
+  Remove();
+}
+
+void HitscanBullet::Remove() {
+  if (decalRenderer_) decalRenderer_->SetEnabled(true);
+  if (GetComponent<PooledObject>())
+    ObjectPool::DespawnObject(gameObject);
+  else
+    FrameworkUtility::Destroy(gameObject);
+}
+
+}  // namespace halvorn

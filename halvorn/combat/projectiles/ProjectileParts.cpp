@@ -1,0 +1,168 @@
+#include "halvorn/combat/projectiles/ProjectileParts.h"
+
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(TemplateCopySpawner, FIELDS(templates))
+DESCRIBE(ProximityFuse, FIELDS(armDelay, radius, watchLayer25, watchLayer30))
+DESCRIBE(ReturnPickup, FIELDS(collectSound))
+DESCRIBE(TrackerAimer, FIELDS(turnLimit, aimInterval, range))
+DESCRIBE(ProjectileWobble, FIELDS(frequency, amplitude, rampTime))
+DESCRIBE(HeatSpinner, FIELDS(speed, spunObject, spunBody, spinX, spinY, spinZ, controller))
+
+// ---- Trails ------------------------------------------------------------------------------------
+
+void TemplateCopySpawner::SpawnCopies() {
+  ReleaseCopies();
+  for (GameObject& model : Alive(templates)) {
+    if (!FrameworkUtility::IsDescendantOf(model.transform, transform)) continue;  // or without end
+    model.SetActive(false);
+    const auto copy = Instantiate(Ref(&model), model.transform->Parent());
+    copy->SetActive(true);
+    copies_.push_back(copy);
+  }
+}
+
+void TemplateCopySpawner::ReleaseCopies() {
+  for (GameObject& copy : Alive(copies_)) copy.transform->SetParent({});
+  copies_.clear();
+}
+
+// ---- Fuse --------------------------------------------------------------------------------------
+
+void ProximityFuse::Update() {
+  if (Time::timeScale == 0) return;
+  if (timer_ < armDelay) {
+    timer_ += Time::deltaTime;
+    return;
+  }
+  LayerMask watched;
+  if (watchLayer25) watched = watched | 1 << Layer::Actor;
+  if (watchLayer30) watched = watched | 1 << Layer::Player;
+  const auto shot = GetComponentInParent<Projectile>();
+  if (!watched || !shot) return;
+  const auto near = Physics::OverlapSphere(transform->Position(), radius, watched);
+  for (const auto& collider : near)
+    if (collider->transform->Root() != transform->Root()) return shot->Expire();
+}
+
+// ---- Ammunition that comes back ----------------------------------------------------------------
+
+void ReturnPickup::Arm() {
+  constexpr float kLifetime = 2.25f;  // seconds
+  const auto level = LevelManager::Instance();
+  armed_ = !level || !level->gameplayActive;
+  SetEnabled(armed_);
+  deadline_ = Time::time + kLifetime;
+}
+
+void ReturnPickup::Update() {
+  if (armed_ && Time::time > deadline_) Destroy(gameObject);
+}
+
+void ReturnPickup::OnCollisionEnter(const Collision& contact) { Touch(*contact.collider); }
+void ReturnPickup::OnTriggerEnter(Collider& other) { Touch(other); }
+
+void ReturnPickup::Touch(const Collider& other) {
+  if (!armed_ && controller_ && other.transform->Root() == controller_->transform->Root())
+    Collect();
+}
+
+void ReturnPickup::Collect() {
+  if (!controller_) return;
+  controller_->SetAmmo(Mathf::Min(controller_->ammo + 1, controller_->maxAmmo));
+  if (const auto player = PlayerCharacter::Instance(); player && !collectSound.empty())
+    SoundEventManager::PostEvent(collectSound, player->gameObject);
+  controller_ = {};  // only once
+  Destroy(gameObject);
+}
+
+// ---- Steering ----------------------------------------------------------------------------------
+
+void TrackerAimer::Awake() { driver_ = GetComponent<PidRotationDriver>(); }
+
+Ref<Transform> TrackerAimer::FindTarget() const {
+  const auto level = LevelManager::Instance();
+  const Ref<Camera> camera = *MainCameraHolder::MainCamera;
+  if (!level || !camera) return {};
+  Ref<Transform> best;
+  float nearest = range;
+  for (StunnableBody& body : Alive(level->allBodies)) {
+    const int kind = static_cast<int>(body.kind);
+    const Vector3 place = body.GetAimTransform()->Position();
+    const float distance = Vector3::Distance(place, transform->Position());
+    const Vector3 seen = camera->WorldToViewportPoint(place);
+    const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
+    if (kind < 1 || kind > 3 || distance >= nearest || !isSeen) continue;
+    nearest = distance;
+    best = body.GetAimTransform();
+  }
+  return best;
+}
+
+void TrackerAimer::Update() {
+  if (!target_) target_ = FindTarget();
+  if (Time::time < nextAimTime_) return;
+  nextAimTime_ = Time::time + aimInterval;
+  if (!target_ || !driver_) return;
+  const Vector3 way = target_->Position() - transform->Position();
+  if (way == Vector3::Zero) return;
+  driver_->targetRotation = Quaternion::LookRotation(
+      Vector3::RotateTowards(transform->Forward(), way, 2 * Mathf::kPi, turnLimit));
+}
+
+void ProjectileWobble::OnEnable() {
+  phase_ = Mathf::kPi / 2;
+  age_ = 0;
+}
+
+void ProjectileWobble::FixedUpdate() {
+  const auto shot = GetComponent<Projectile>();
+  if (!shot) return;
+  const float ramp = rampTime > 0 ? Mathf::Clamp01(age_ / rampTime) : 1;
+  shot->SetVelocity(shot->LaunchVelocity() +
+                    transform->Right() * (std::sin(phase_) * amplitude * ramp));
+  age_ += Time::deltaTime;
+  phase_ += Time::deltaTime * frequency;
+}
+
+// ---- Heat --------------------------------------------------------------------------------------
+
+void HeatSpinner::Start() {
+  if (controller) return;
+  if (const auto model = GetComponentInParent<ItemViewModel>()) controller = model->owner;
+}
+
+void HeatSpinner::Update() {
+  if (!controller) return Destroy(this);
+  const float angle = speed * controller->IntervalHeatFraction() * Time::deltaTime;
+  if (angle == 0 || (!spunObject && !spunBody)) return;
+  Quaternion rotation = spunObject ? spunObject->transform->Rotation() : spunBody->Rotation();
+  if (spinX) rotation *= Quaternion::Euler(angle, 0, 0);
+  if (spinY) rotation *= Quaternion::Euler(0, angle, 0);
+  if (spinZ) rotation *= Quaternion::Euler(0, 0, angle);
+  if (spunObject)
+    spunObject->transform->SetRotation(rotation);
+  else
+    spunBody->MoveRotation(rotation);
+}
+
+}  // namespace halvorn

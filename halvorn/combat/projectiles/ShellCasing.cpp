@@ -1,0 +1,38 @@
+#include "halvorn/combat/projectiles/ShellCasing.h"
+
+#include "engine/base/Random.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/core/Words.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
+
+namespace halvorn {
+
+DESCRIBE(ShellCasing, FIELDS(fuseTime, launchForce, spinScale))
+
+void ShellCasing::OnEnable() {
+  NamedHandlerRegistry::Register<void(Ref<Transform>)>(transform, MessageNames::kOwner,
+                                                       Bind<&ShellCasing::SetOwner>(this));
+}
+
+void ShellCasing::OnDisable() {
+  fuse_.Cancel();
+  NamedHandlerRegistry::Unregister<void(Ref<Transform>)>(transform, MessageNames::kOwner,
+                                                         Bind<&ShellCasing::SetOwner>(this));
+}
+
+void ShellCasing::Start() {
+  TimerScheduler::Schedule(fuseTime, Bind<&ShellCasing::BurnDown>(this), &fuse_);
+  const auto body = GetComponent<Rigidbody>();
+  if (!body) return;
+  if (launchForce != 0) body->AddForce(transform->Forward() * launchForce, ForceMode::Impulse);
+  if (spinScale != 0) body->AddTorque(Random::rotation().EulerAngles() * spinScale);
+}
+
+void ShellCasing::BurnDown() {
+  const std::vector<Ref<Transform>> killers{owner_ ? transform : nullptr, owner_};
+  gameObject->SendMessage(MessageNames::kKill, killers);
+}
+
+}  // namespace halvorn

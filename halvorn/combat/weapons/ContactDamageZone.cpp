@@ -1,0 +1,148 @@
+#include "halvorn/combat/weapons/ContactDamageZone.h"
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/abilities/JumpAbility.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(ContactDamageZone,
+         FIELDS(effectParent, defaultBounceSpeed, defaultBounceForce, effectInterval))
+DESCRIBE(ContactZoneDriver, FIELDS(zone))
+
+// ---- The zone ----------------------------------------------------------------------------------
+
+Ref<WeaponItem> ContactDamageZone::Weapon() const {
+  return owner ? owner->HeldWeapon() : Ref<WeaponItem>();
+}
+
+void ContactDamageZone::ResetBounce() {
+  bounceSpeed_ = defaultBounceSpeed;
+  bounceForce_ = defaultBounceForce;
+}
+
+void ContactDamageZone::ApplyWeaponBounce(const WeaponController& controller) {
+  ResetBounce();
+  const auto weapon = controller.HeldWeapon();
+  if (!weapon) return;
+  if (weapon->contactOverrideA != -1) bounceSpeed_ = weapon->contactOverrideA;
+  if (weapon->contactOverrideB != -1) bounceForce_ = weapon->contactOverrideB;
+}
+
+void ContactDamageZone::HandleTriggerContact(Collider& other) {
+  const auto weapon = Weapon();
+  const auto root = other.transform->Root();
+  if (!weapon || other.IsTrigger() || root == transform->Root()) return;
+  if (GameSettings::Debug().logMotion) Log::Info(Text("The zone touches ", other.Name()), this);
+  if (nextTimeByTarget_[root] > Time::time) return;
+  const Vector3 here = transform->Position(), point = other.ClosestPoint(here);
+  // It reaches through thin walls, its blows don't.
+  const Vector3 from = owner->ownerBody ? owner->ownerBody->GetCentre()->Position() : here;
+  if (!kSolidLayers.Contains(other.gameObject->layer) &&
+      SceneObjectUtility::IsLineBlocked(from, point))
+    return;
+  ShowImpact(*weapon);
+  if (kSolidLayers.Contains(other.gameObject->layer)) return;
+  nextTimeByTarget_[root] = Time::time + weapon->contactRehitInterval;
+  Throw(other, *weapon);
+
+  const auto body = other.gameObject->GetComponentInParent<DamageableBody>();
+  if (!body) return;
+  const auto item = root->GetComponentInChildren<WorldItem>();
+  StopPlayer(item && !item->HasLinkedObject());
+  weapon->Strike(*body, weapon->damage, point, (here - point).Normalized());
+  ShakeCamera(*weapon);
+  if (const auto player = PlayerCharacter::Instance(); player && player->jumpAbility)
+    player->jumpAbility->RefreshJumpLimit();
+}
+
+void ContactDamageZone::ShowImpact(WeaponItem& weapon) {
+  if (Time::time <= nextEffectTime_) return;
+  nextEffectTime_ = Time::time + effectInterval;
+  const Ref<Transform> parent = effectParent ? effectParent : transform;
+  const auto model = owner->Model();
+  const Ref<Transform> place = weapon.impactAtMuzzle && model ? model->MuzzlePoint() : parent;
+  if (const auto spark = weapon.SpawnImpactEffect(place->Position(), Random::rotation()))
+    spark->transform->SetParent(parent);
+}
+
+void ContactDamageZone::Throw(Collider& other, const WeaponItem& weapon) const {
+  const Vector3 eye = (owner->firePoint ? owner->firePoint : transform)->Position();
+  const Vector3 place = other.transform->Position();
+  weapon.Push(other, (place - eye).Normalized(), place);
+}
+
+/// He stands before what he has hit, or springs back from what hangs free.
+void ContactDamageZone::StopPlayer(bool bounces) const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || player->body != owner->ownerBody) return;
+  PlayerAbilityHub& hub = *player->hub;
+  if (!bounces) {
+    hub.MotorThrottle.Set({});
+    hub.Velocity.Set({});
+    hub.Jump.Deactivate(0);
+    hub.Stop.Send();
+    return;
+  }
+  const Vector3 speed = hub.Velocity.Get();
+  const Vector3 back = Vector3(-speed.x, 0, -speed.z).Normalized();
+  hub.MotorThrottle.Set(back * bounceForce_);
+  hub.Velocity.Set(back * bounceSpeed_);
+}
+
+void ContactDamageZone::ShakeCamera(const WeaponItem& weapon) const {
+  const auto player = PlayerCharacter::Instance();
+  if (player && player->cameraRig && SaveManager::Options().cameraShake)
+    player->cameraRig->AddForce2(Random::onUnitSphere() * (0.75f * weapon.contactShake));
+}
+
+// ---- Its switch --------------------------------------------------------------------------------
+
+void ContactZoneDriver::Awake() {
+  if (zone) basePosition_ = zone->transform->LocalPosition();
+}
+
+void ContactZoneDriver::Activate(Ref<WeaponController> controller) {
+  const auto weapon = controller ? controller->HeldWeapon() : Ref<WeaponItem>();
+  if (!zone || !weapon) return;
+  endTime_ = weapon->continuousContactZone ? -1 : Time::time + weapon->contactZoneDuration;
+  if (active_ && zone->owner == controller) return;
+  active_ = true;
+  zone->Forget();
+  zone->owner = controller;
+  zone->transform->SetLocalPosition(basePosition_ + Vector3::Forward * weapon->contactZoneOffset);
+  zone->transform->SetLocalScale(weapon->contactZoneSize);
+  zone->gameObject->SetActive(true);
+}
+
+void ContactZoneDriver::Deactivate() {
+  endTime_ = -1;
+  if (!std::exchange(active_, false) || !zone) return;
+  zone->owner = {};
+  zone->ResetBounce();
+  zone->gameObject->SetActive(false);
+}
+
+void ContactZoneDriver::Update() {
+  if (active_ && endTime_ != -1 && Time::time > endTime_) Deactivate();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,197 @@
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/audio/SoundEngine.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/core/LayerUtility.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(ReturningThrownWeapon,
+         FIELDS(maxDistance, rampTime, maxStuckTime, returnDuration, flightScale, radius, spin,
+                fallFloor, throwSound, catchSound))
+
+void ReturningThrownWeapon::Awake() {
+  hand_ = transform->Parent();
+  handPosition_ = transform->LocalPosition();
+  handRotation_ = transform->LocalRotation();
+  handScale_ = transform->LocalScale();
+}
+
+void ReturningThrownWeapon::Use() {
+  if (state_ == State::InHand)
+    Throw();
+  else
+    Recall();
+}
+
+Vector3 ReturningThrownWeapon::OwnerPosition() const {
+  return owner && owner->ownerBody ? owner->ownerBody->GetCentre()->Position()
+                                   : transform->Position();
+}
+
+void ReturningThrownWeapon::SetLayer(int layer) {
+  LayerUtility::SetLayerRecursive(*gameObject, layer, true);
+}
+
+// ---- Out ---------------------------------------------------------------------------------------
+
+void ReturningThrownWeapon::Throw() {
+  if (state_ != State::InHand || !owner || !hand_) return;
+  const auto [start, aim] = owner->Aim();
+  state_ = State::FlyingOut;
+  time_ = returnProgress_ = 0;
+  cut_.clear();
+  direction_ = aim * Vector3::Forward;
+  transform->SetParent({});
+  transform->SetPositionAndRotation(start, aim);
+  SetLayer(Layer::ThrownWeapon);
+  SoundEventManager::PostEvent(throwSound, gameObject);
+}
+
+void ReturningThrownWeapon::Fly(float seconds) {
+  const WeaponItem& weapon = *owner->HeldWeapon();
+  const float ease =
+      rampTime > 0 && time_ < rampTime ? TweenUtility::EaseInQuad(time_, 0, 1, rampTime) : 1;
+  transform->SetLocalScale(Vector3::Lerp(handScale_, Vector3::One * flightScale, ease));
+  transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, 0, spin * seconds));
+  const float length = ease * weapon.grappleHookSpeed * seconds;
+  const Vector3 place = transform->Position();
+  const RaycastHit wall = Physics::Raycast(place, direction_, length, kSolidLayers);
+  Cut(direction_, wall ? wall.distance : length);
+  if (wall) {
+    transform->SetPosition(wall.point);
+    return Stick(wall.collider->transform);
+  }
+  transform->SetPosition(place + direction_ * length);
+  if (Vector3::Distance(transform->Position(), OwnerPosition()) > maxDistance) Recall();
+}
+
+/// Everybody on its way, each once.
+void ReturningThrownWeapon::Cut(Vector3 way, float length) {
+  constexpr LayerMask kCut = 1 << Layer::Breakable | 1 << Layer::Actor;
+  WeaponItem& weapon = *owner->HeldWeapon();
+  if (weapon.damage <= 0 || length <= 0) return;
+  const auto hits = Physics::SphereCastAll(transform->Position(), radius, way, length, kCut);
+  for (const RaycastHit& hit : hits) {
+    const auto body =
+        hit.collider ? hit.collider->gameObject->GetComponentInParent<DamageableBody>() : nullptr;
+    if (!body || body->stunnableBody == owner->ownerBody ||
+        std::find(cut_.begin(), cut_.end(), body) != cut_.end())
+      continue;
+    cut_.push_back(body);
+    weapon.Strike(*body, weapon.damage, hit.point, hit.normal);
+    if (const auto spark = weapon.SpawnHitEffect(*transform))
+      spark->transform->SetPosition(hit.point);
+  }
+}
+
+// ---- Stuck -------------------------------------------------------------------------------------
+
+void ReturningThrownWeapon::Stick(Ref<Transform> in) {
+  state_ = State::Stuck;
+  time_ = 0;
+  stuckIn_ = in;
+  stuckPlace_ = in->InverseTransformPoint(transform->Position());
+  SoundEventManager::PostEvent(throwSound, gameObject);
+  Hold(true);
+  owner->SetAmmo(0);  // thrown again only when it has rested
+}
+
+void ReturningThrownWeapon::Hold(bool slows) {
+  const auto player = PlayerCharacter::Instance();
+  if (fallFloor == 0 || slowsFall_ == slows || !player) return;
+  slowsFall_ = slows;
+  player->hub->FallSpeedFloor.Set(slows ? -std::fabs(fallFloor) : 0);
+}
+
+/// Pulls the player, in the steps in which he moves.
+void ReturningThrownWeapon::FixedUpdate() {
+  const auto player = PlayerCharacter::Instance();
+  if (state_ != State::Stuck || Time::timeScale == 0 || !owner || !owner->HeldWeapon() || !player ||
+      player->body != owner->ownerBody)
+    return;
+  const WeaponItem& weapon = *owner->HeldWeapon();
+  const Vector3 way = transform->Position() - OwnerPosition();
+  const float distance = way.Magnitude();
+  if (distance < weapon.grappleReleaseDistance) return;
+  float pull = weapon.grapplePull;
+  if (distance < weapon.grappleEaseDistance)
+    pull *= std::sin(distance * Mathf::kPi / (2 * weapon.grappleEaseDistance));
+  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() +
+                                 way.Normalized() * (pull / Time::timeScale));
+}
+
+// ---- Back --------------------------------------------------------------------------------------
+
+void ReturningThrownWeapon::Recall() {
+  if (!IsOut()) return;
+  state_ = State::FlyingBack;
+  time_ = 0;
+  start_ = transform->Position();
+  stuckIn_ = {};
+  cut_.clear();
+  Hold(false);
+}
+
+void ReturningThrownWeapon::FlyBack(float seconds) {
+  returnProgress_ = returnDuration > 0 ? Mathf::Clamp01(time_ / returnDuration) : 1;
+  if (returnProgress_ >= 1) return Catch();
+  const float ease = TweenUtility::EaseInQuad(returnProgress_, 0, 1, 1);
+  const Vector3 next = Vector3::Lerp(start_, hand_->TransformPoint(handPosition_), ease);
+  const Vector3 way = next - transform->Position();
+  Cut(way.Normalized(), way.Magnitude());
+  transform->SetPosition(next);
+  transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, 0, -spin * seconds));
+  transform->SetLocalScale(Vector3::Lerp(Vector3::One * flightScale, handScale_, ease));
+}
+
+void ReturningThrownWeapon::Catch() {
+  state_ = State::InHand;
+  SoundEngine::StopAll(gameObject);
+  transform->SetParent(hand_, false);
+  transform->SetLocalPosition(handPosition_);
+  transform->SetLocalRotation(handRotation_);
+  transform->SetLocalScale(handScale_);
+  SetLayer(hand_->gameObject->layer);
+  SoundEventManager::PostEvent(catchSound, gameObject);
+}
+
+void ReturningThrownWeapon::Update() {
+  if (state_ == State::InHand || Time::timeScale == 0) return;
+  if (!hand_ || !owner || !owner->HeldWeapon()) return Destroy(gameObject);  // he holds another one
+  const float seconds = Time::deltaTime;
+  time_ += seconds;
+  switch (state_) {
+    case State::FlyingOut:
+      return Fly(seconds);
+    case State::Stuck: {
+      if (stuckIn_) transform->SetPosition(stuckIn_->TransformPoint(stuckPlace_));
+      const float distance = Vector3::Distance(transform->Position(), OwnerPosition());
+      const bool isOver = maxStuckTime != 0 && time_ > maxStuckTime;
+      if (!stuckIn_ || isOver || distance < owner->HeldWeapon()->grappleReleaseDistance) Recall();
+      return;
+    }
+    case State::FlyingBack:
+      return FlyBack(seconds);
+    case State::InHand:
+      return;
+  }
+}
+
+void ReturningThrownWeapon::OnDestroy() { Hold(false); }
+
+}  // namespace halvorn

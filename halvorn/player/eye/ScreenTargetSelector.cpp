@@ -1,0 +1,147 @@
+#include "halvorn/player/eye/ScreenTargetSelector.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Gui.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/ScreenLayoutUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(ScreenTargetSelector,
+         FIELDS(debugDraw, rangeOrigin, searchRange, sightMask, slowdownEnabled, slowdownRadius,
+                slowdownMinScale, slowdownDotOffset, magnetEnabled, magnetStrength, magnetDotOffset,
+                centeringEnabled, centeringCurve, centeringInputZone, accelerationEnabled,
+                accelerationRate, accelerationMax))
+
+static Vector2 ScreenSize() {
+  return {static_cast<float>(Screen::width()), static_cast<float>(Screen::height())};
+}
+
+bool ScreenTargetSelector::IsAimAssistActive() {
+  return SaveManager::Options().optionToggleB && InputManager::IsUsingJoystick();
+}
+
+void ScreenTargetSelector::ResetTarget() {
+  target_ = {};
+  lookAcceleration_ = {};
+}
+
+// ---- Looking for one ---------------------------------------------------------------------------
+
+void ScreenTargetSelector::UpdateTarget() {
+  GatherTargets();
+  const Vector2 middle = ScreenSize() / 2;
+  target_ = {};
+  screenDistance_ = Mathf::kInfinity;
+  for (const ScreenTarget& candidate : candidates_) {
+    const float distance = (candidate.rect.Center() - middle).Magnitude();
+    if (!candidate.rect.Contains(middle) || distance >= screenDistance_) continue;
+    target_ = candidate;
+    screenDistance_ = distance;
+  }
+  if (target_.transform) direction_ = (target_.rect.Center() - middle).Normalized();
+}
+
+void ScreenTargetSelector::GatherTargets() {
+  constexpr int kUntouched[] = {0, 6, 7};  // kinds of bodies that nobody shoots at
+  candidates_.clear();
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !player->currentArea || !*MainCameraHolder::MainCamera) return;
+  const Vector3 from = (rangeOrigin ? rangeOrigin : transform)->Position();
+  for (StunnableBody& body : Alive(player->currentArea->bodies)) {
+    const int kind = static_cast<int>(body.kind);
+    const float distance = Vector3::Distance(body.transform->Position(), from);
+    if (std::count(std::begin(kUntouched), std::end(kUntouched), kind) || body.isPlayerBody ||
+        (searchRange != 0 && distance > searchRange))
+      continue;
+    const auto parts = body.GetComponentsInChildren<DamageableBody>();
+    bool isAdded = false;
+    for (DamageableBody& part : Alive(parts)) {
+      const auto collider = part.GetComponentInChildren<Collider>();
+      if (!collider) continue;
+      AddScreenTarget(part.transform, collider->WorldBounds(), kind == 3);
+      isAdded = true;
+    }
+    if (isAdded) continue;
+    if (const auto collider = body.GetComponentInChildren<Collider>())
+      AddScreenTarget(collider->transform, collider->WorldBounds(), false);
+  }
+}
+
+void ScreenTargetSelector::AddScreenTarget(Ref<Transform> place, const Bounds& bounds,
+                                           bool skipSightTest) {
+  if (!ScreenLayoutUtility::IsInFrontOfCamera(bounds.center)) return;
+  if (!skipSightTest && !HasLineOfSight(*place)) return;
+  const Rect rect = ScreenLayoutUtility::WorldBoundsToScreenRect(bounds);
+  if (rect.width <= ScreenSize().x && rect.height <= ScreenSize().y)
+    candidates_.push_back({rect, place});
+}
+
+bool ScreenTargetSelector::HasLineOfSight(const Transform& place) const {
+  const RaycastHit hit = Physics::Linecast(transform->Position(), place.Position(), sightMask);
+  return !hit || hit.transform->Root() == place.Root();
+}
+
+// ---- Bending the view --------------------------------------------------------------------------
+
+Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
+  if (!enabled()) return input;
+  if (!target_.transform) return accelerationEnabled ? Accelerate(input) : input;
+  lookAcceleration_ = {};
+  const float towards = Vector2::Dot(input, direction_);
+  if (magnetEnabled && towards > 1 - magnetDotOffset)
+    input = Vector2::Lerp(input, direction_, Mathf::Clamp01(magnetStrength));
+  if (slowdownEnabled) {
+    const bool isMeant = Vector2::Dot(input, direction_) >= 1 - slowdownDotOffset;
+    const float radius = ScreenSize().x * slowdownRadius;
+    const float far = isMeant && radius > 0 ? Mathf::Clamp01(screenDistance_ / radius) : 1;
+    input *= Mathf::Lerp(slowdownMinScale, 1, far);
+  }
+  return centeringEnabled ? CenterOnTarget(input) : input;
+}
+
+Vector2 ScreenTargetSelector::CenterOnTarget(Vector2 input) const {
+  if (std::fabs(input.x) >= centeringInputZone || std::fabs(input.y) >= centeringInputZone)
+    return input;
+  const Vector2 off = target_.rect.Center() - ScreenSize() / 2;
+  const auto pull = [&](float way, float size) {
+    if (size <= 0) return 0.f;
+    return std::copysign(centeringCurve.Evaluate(std::fabs(way / size)), way) *
+           static_cast<float>(SaveManager::Options().optionValueA) / 60;
+  };
+  return input + Vector2(pull(off.x, target_.rect.width), pull(off.y, target_.rect.height));
+}
+
+Vector2 ScreenTargetSelector::Accelerate(Vector2 input) {
+  if (std::fabs(input.x) < 1 && std::fabs(input.y) < 1) {
+    lookAcceleration_ = {};
+    return input;
+  }
+  const auto grow = [&](float way, float& extra) {
+    if (std::fabs(way) >= 1 && std::fabs(extra) < accelerationMax)
+      extra += std::copysign(Time::deltaTime * accelerationRate, way);
+  };
+  grow(input.x, lookAcceleration_.x);
+  grow(input.y, lookAcceleration_.y);
+  return input + lookAcceleration_;
+}
+
+void ScreenTargetSelector::OnGUI() {
+  if (!debugDraw) return;
+  for (const ScreenTarget& candidate : candidates_)
+    if (candidate.transform) GUI::Box(candidate.rect, candidate.transform->Name());
+}
+
+}  // namespace halvorn

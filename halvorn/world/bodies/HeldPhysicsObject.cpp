@@ -1,0 +1,202 @@
+#include "halvorn/world/bodies/HeldPhysicsObject.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(HeldPhysicsObject, FIELDS(body, linkPrefab, heldBehaviours, hideWhileHeld, hiddenRenderers,
+                                   swappedRenderers, selfDamageTarget))
+
+// ---- Seized ------------------------------------------------------------------------------------
+
+void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
+  rigidbody_ = GetComponent<Rigidbody>();
+  if (state_ != State::Free || !rigidbody_ || !holder || !holder->HeldWeapon()) return;
+  state_ = State::Pulled;
+  SetEnabled(true);
+  holder_ = holder;
+  holder->heldObject = this;
+  weapon_ = holder->HeldWeapon();
+
+  drag_ = rigidbody_->drag;
+  angularDrag_ = rigidbody_->angularDrag;
+  usedGravity_ = rigidbody_->useGravity;
+  wasContinuous_ = rigidbody_->continuous;
+  if (body) body->DropDead();
+  rigidbody_->useGravity = false;
+  rigidbody_->angularDrag = weapon_->launchSettings.heldAngularDrag;
+  SetSolid(false);
+  SceneObjectUtility::DisableAll(heldBehaviours);
+  hidden_.clear();
+  for (GameObject& object : Alive(hideWhileHeld)) {
+    if (!object.activeSelf()) continue;
+    hidden_.push_back(&object);
+    object.SetActive(false);
+  }
+  ShowHeld(true);
+  link_ = Instantiate(linkPrefab, transform);
+  if (link_)
+    if (auto collider = link_->GetComponentInChildren<Collider>()) collider->SetEnabled(false);
+
+  startPosition_ = rigidbody_->Position();
+  pullProgress_ = 0;
+  pullDistance_ = Vector3::Distance(startPosition_, HoldPlace());
+  SoundLibrary::PlayEnemyCue(gameObject);
+}
+
+/// Nothing is in its way while it is held, and it is in nobody's.
+void HeldPhysicsObject::SetSolid(bool solid) {
+  if (!solid) {
+    colliders_.clear();
+    for (const auto& collider : GetComponentsInChildren<Collider>())
+      if (collider->enabled() && !collider->IsTrigger()) colliders_.push_back(collider);
+  }
+  for (Collider& collider : Alive(colliders_)) collider.SetEnabled(solid);
+}
+
+void HeldPhysicsObject::ShowHeld(bool held) {
+  for (Renderer& renderer : Alive(hiddenRenderers)) renderer.SetEnabled(!held);
+  for (const auto& [renderer, materials] : materials_)
+    if (renderer) renderer->SetMaterials(materials);
+  materials_.clear();
+  if (!held || !weapon_->launchSettings.holdMaterial) return;
+  for (Renderer& renderer : Alive(swappedRenderers)) {
+    materials_.push_back({&renderer, renderer.sharedMaterials()});
+    renderer.SetMaterials(
+        std::vector(materials_.back().materials.size(), weapon_->launchSettings.holdMaterial));
+  }
+}
+
+/// Before the eye of the player, or before the muzzle of anybody else.
+const Transform& HeldPhysicsObject::Hand() const {
+  const auto player = PlayerCharacter::Instance();
+  const bool isPlayers = player && player->cameraRig && player->body == holder_->ownerBody;
+  return isPlayers ? *player->cameraRig->transform : *holder_->firePoint;
+}
+
+/// Never behind a wall.
+Vector3 HeldPhysicsObject::HoldPlace() const {
+  constexpr float kGap = 0.6f;  // metres that it keeps from walls
+  const Transform& hand = Hand();
+  const RaycastHit wall = Physics::Raycast(
+      hand.Position(), hand.Forward(), weapon_->launchSettings.holdDistance + kGap, kSolidLayers);
+  const float distance =
+      wall ? Mathf::Max(0.f, wall.distance - kGap) : weapon_->launchSettings.holdDistance;
+  return hand.Position() + hand.Forward() * distance;
+}
+
+void HeldPhysicsObject::Pull(float seconds) {
+  pullProgress_ += weapon_->launchSettings.pullSpeed * seconds;
+  const float part = pullDistance_ > 0 ? pullProgress_ / pullDistance_ : 1;
+  if (part < 1) {
+    rigidbody_->MovePosition(Vector3::Lerp(startPosition_, HoldPlace(), part * part));
+    rigidbody_->SetVelocity({});
+    return;
+  }
+  state_ = State::Carried;
+  if (weapon_->launchSettings.kinematicWhenHeld) rigidbody_->SetKinematic(true);
+}
+
+/// Carried along in each frame, as the eye moves in each.
+void HeldPhysicsObject::LateUpdate() {
+  constexpr float kFollow = 20;  // part of the way that it makes up a second
+  if (state_ != State::Carried || !holder_ || Time::timeScale == 0) return;
+  const Vector3 place = rigidbody_->Position();
+  rigidbody_->SetPosition(
+      Vector3::Lerp(place, HoldPlace(), 1 - std::exp(-kFollow * Time::deltaTime)));
+  if (!rigidbody_->IsKinematic()) rigidbody_->SetVelocity({});
+}
+
+// ---- Thrown ------------------------------------------------------------------------------------
+
+void HeldPhysicsObject::Launch() {
+  if (IsHeld()) Throw(weapon_->launchSettings.launchSpeed);
+}
+
+void HeldPhysicsObject::Throw(float speed) {
+  state_ = State::Thrown;
+  flightTime_ = 0;
+  struckSomething_ = false;
+  ShowHeld(false);
+  SetSolid(true);
+  if (link_)
+    if (auto collider = link_->GetComponentInChildren<Collider>(true)) collider->SetEnabled(true);
+  rigidbody_->SetKinematic(false);
+  rigidbody_->continuous = true;
+  rigidbody_->useGravity = true;
+  rigidbody_->drag = weapon_->launchSettings.launchDrag;
+  if (!holder_) return;
+  rigidbody_->AddForce(Hand().Forward() * speed, ForceMode::VelocityChange);
+  holder_->heldObject = {};
+}
+
+void HeldPhysicsObject::FixedUpdate() {
+  if (IsHeld() && !holder_) return Throw(0);  // who held it is gone
+  if (state_ == State::Pulled) Pull(Time::deltaTime);
+  if (!IsFlying()) return;
+  if (struckSomething_) HurtItself();
+  flightTime_ += Time::deltaTime;
+  if (flightTime_ > weapon_->launchSettings.flightTime) Restore();
+}
+
+void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
+  const auto player = PlayerCharacter::Instance();
+  const auto root = strike.collider->transform->Root();
+  if (!IsFlying() || (player && root == player->transform->Root())) return;
+  struckSomething_ = true;
+  const auto own = GetComponentInChildren<DamageableBody>();
+  const auto victim = HealthComponent::FindFor(strike.collider);
+  if (!own || !victim || victim == Ref<HealthComponent>(own)) return;
+  constexpr float kWeight = 1.5f;  // the more it can take, the more it deals out
+  victim->ApplyDamage({.amount = kWeight * own->maxHealth,
+                       .instigator = transform,
+                       .source = transform,
+                       .cause = weapon_});
+}
+
+/// It breaks of its own blow, unless something on it takes it.
+void HeldPhysicsObject::HurtItself() {
+  constexpr float kBlow = 100, kScratch = 10, kScratchPause = 0.5f;
+  const Ref<HealthComponent> own =
+      selfDamageTarget ? selfDamageTarget : GetComponentInChildren<HealthComponent>();
+  if (selfDamageTarget) {
+    struckSomething_ = false;
+    if (nextScratchTime_ > Time::time) return;
+    nextScratchTime_ = Time::time + kScratchPause;
+  }
+  if (own)
+    own->ApplyDamage({.amount = selfDamageTarget ? kScratch : kBlow,
+                      .instigator = transform,
+                      .source = transform});
+}
+
+void HeldPhysicsObject::Restore() {
+  state_ = State::Free;
+  if (body) body->EndStunNow();
+  rigidbody_->drag = drag_;
+  rigidbody_->angularDrag = angularDrag_;
+  rigidbody_->useGravity = usedGravity_;
+  rigidbody_->continuous = wasContinuous_;
+  Destroy(std::exchange(link_, {}));
+  SceneObjectUtility::EnableAll(heldBehaviours);
+  for (GameObject& object : Alive(hidden_)) object.SetActive(true);
+  SetEnabled(false);
+}
+
+void HeldPhysicsObject::OnDestroy() { Destroy(std::exchange(link_, {})); }
+
+}  // namespace halvorn

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Material;
+class Renderer;
+class Rigidbody;
+}  // namespace engine
+
+namespace halvorn {
+
+class HealthComponent;
+class StunnableBody;
+class WeaponController;
+class WeaponItem;
+
+/// Can be seized by a beam, carried before the weapon, and thrown at others, which hurts both.
+/// After its flight it is its own master again. It is disabled until somebody seizes it.
+class HeldPhysicsObject : public Behaviour {
+ public:
+  Ref<StunnableBody> body;                      ///< of an actor; none for a prop
+  Ref<GameObject> linkPrefab;                   ///< hangs on it until its flight is over
+  std::vector<Ref<Behaviour>> heldBehaviours;   ///< off until then
+  std::vector<Ref<GameObject>> hideWhileHeld;   ///< the same
+  std::vector<Ref<Renderer>> hiddenRenderers;   ///< not seen while it is held
+  std::vector<Ref<Renderer>> swappedRenderers;  ///< in the weapon's holdMaterial meanwhile
+  Ref<HealthComponent> selfDamageTarget;        ///< scratched by its blows, which it survives then
+
+  /// Comes to the weapon, which throws it with its next shot.
+  void HoldInBeam(Ref<WeaponController> holder);
+  void Launch();
+  bool IsHeld() const { return state_ == State::Pulled || state_ == State::Carried; }
+  bool IsFlying() const { return state_ == State::Thrown; }
+
+ protected:
+  void FixedUpdate() override;
+  void LateUpdate() override;
+  void OnCollisionEnter(const Collision& strike) override;
+  void OnDestroy() override;
+
+ private:
+  enum class State { Free, Pulled, Carried, Thrown };
+  struct SavedMaterials {
+    Ref<Renderer> renderer;
+    std::vector<Ref<Material>> materials;
+  };
+
+  const Transform& Hand() const;
+  Vector3 HoldPlace() const;
+  void Pull(float seconds);
+  void ShowHeld(bool held);
+  void SetSolid(bool solid);
+  void Throw(float speed);
+  void HurtItself();
+  void Restore();
+
+  State state_ = State::Free;
+  Ref<WeaponController> holder_;
+  Ref<WeaponItem> weapon_;  ///< that has seized it
+  Ref<Rigidbody> rigidbody_;
+  Vector3 startPosition_;
+  float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
+  float flightTime_ = 0;                       ///< seconds
+  bool struckSomething_ = false;
+  float nextScratchTime_ = 0;  ///< game time
+
+  // How it was before.
+  float drag_ = 0, angularDrag_ = 0;
+  bool usedGravity_ = false, wasContinuous_ = false;
+  std::vector<Ref<Collider>> colliders_;
+  std::vector<Ref<GameObject>> hidden_;
+  std::vector<SavedMaterials> materials_;
+  Ref<GameObject> link_;
+
+  TYPE(HeldPhysicsObject, Behaviour)
+};
+
+}  // namespace halvorn
