@@ -25,6 +25,7 @@
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 
@@ -108,6 +109,7 @@ void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
 
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddAmount(damage);
   RecordHealth(health);
+  RunModifierDispatcher::ForwardDamageTaken(damage);
   hub_->DamageTaken.Send(damage);
   KickView(damage);
   if (GameSettings::Debug().logDamage)

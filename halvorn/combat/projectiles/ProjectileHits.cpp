@@ -12,6 +12,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -58,6 +59,7 @@ Projectile::After Projectile::Meet(const Touch& touch) {
   }
   if (touch.object.layer == Layer::Deflector) {
     SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
+    if (IsUnder(player, root)) RunModifierDispatcher::ForwardDamageAbsorbed(Damage());
     Expire();
     return After::Ends;
   }
@@ -80,6 +82,7 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
   if (touch.object.layer != Layer::Deflector) return;
   const auto player = PlayerCharacter::Instance();
   if (!IsUnder(player, touch.object.transform->Root())) return;
+  RunModifierDispatcher::ForwardDamageAbsorbed(Damage());
   gameObject->layer = Layer::DeflectedShot;  // it is his now
   owner_ = player->body;
 }

@@ -209,8 +209,9 @@ void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
     return hudPanel->ShowReadiness(thrown_->IsReturning() ? thrown_->ReturnProgress() / 2
                                                           : AmmoFraction());
   if (!weapon.ShowsAmmo()) {
-    const float wait = Mathf::Max(0.f, nextFireTime - Time::time);
-    return hudPanel->ShowReadiness(weapon.fireInterval > 0 ? 1 - wait / weapon.fireInterval : 1);
+    constexpr float kQuick = 0.5f;  // seconds; such a wait needs no words
+    const float wait = Mathf::Max(0.f, nextFireTime - Time::time), whole = weapon.fireInterval;
+    return hudPanel->ShowReadiness(whole > 0 ? 1 - wait / whole : 1, whole < kQuick);
   }
   if (weapon.HasMagazine())
     hudPanel->SetCountText(ammo, AmmoFraction());

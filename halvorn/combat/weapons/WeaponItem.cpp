@@ -17,6 +17,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -111,7 +112,9 @@ void WeaponItem::Strike(DamageableBody& body, float amount, Vector3 point, Vecto
   if (amount > 0) {
     const auto ownEffect = body.deathEffectPrefab;
     if (hitBodyTag) body.deathEffectPrefab = hitBodyTag;
-    body.TakeHit(amount, point, normal, this);
+    const bool wasWhole = !body.IsBroken();
+    if (body.TakeHit(amount, point, normal, this) && wasWhole && struck)
+      RunModifierDispatcher::ForwardHit(body.stunnableBody ? body.stunnableBody : actor, this);
     if (struck) struck->deathEffectPrefab = ownEffect;
   }
   if (actor && stunDuration > 0) actor->StunFor(stunDuration);

@@ -137,11 +137,11 @@ void WeaponHudPanel::SetNameText(std::string_view name) {
   if (nameText) nameText->text = name;
 }
 
-void WeaponHudPanel::ShowReadiness(float fraction) {
-  if (fraction == 1) {
+void WeaponHudPanel::ShowReadiness(float fraction, bool isQuick) {
+  if (fraction == 1 || isQuick) {
     SwitchToLayout1();
     valueText->text = Localizer::Translate("Ready", kTexts);
-    return SetFill(1);
+    return SetFill(fraction);
   }
   if (const std::string charging = Localizer::Translate("Charging", kTexts);
       valueText->text != charging) {

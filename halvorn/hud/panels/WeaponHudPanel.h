@@ -49,8 +49,8 @@ class WeaponHudPanel : public Behaviour {
   void SetPercentText(float fraction);
   void SetLabelText(std::string_view label);
   void SetNameText(std::string_view name);
-  void SetIcon(Ref<Asset> sprite);     ///< none hides it
-  void ShowReadiness(float fraction);  ///< 1 when it is ready
+  void SetIcon(Ref<Asset> sprite);                           ///< none hides it
+  void ShowReadiness(float fraction, bool isQuick = false);  ///< 1 when it is ready
 
   void HideSlide();
   void HideSlideAndClearValue();

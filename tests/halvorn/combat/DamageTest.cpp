@@ -10,6 +10,7 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 namespace {
@@ -21,6 +22,7 @@ struct DamageTest : testing::Test {
 
   DamageTest() {
     level->gameplayActive = true;
+    world.Create<ObjectPool>();
     world.Spawn("player/player")->SetActive(false);  // without a player nobody may act
   }
 
