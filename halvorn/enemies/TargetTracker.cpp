@@ -86,17 +86,24 @@ void TargetTracker::Acquire() {
   const auto player = PlayerCharacter::Instance();
   if (!player || (player->noiseSuppressed && !ignoresPlayerHiding)) return;
   if (roomScan) return PickNearestBody();
-  if (!alwaysSeesPlayer && !SeesPlayer(*player->transform)) return;
+  if (!alwaysSeesPlayer && !SeesPlayer(*player)) return;
   target = player->body->GetVisualRoot()->gameObject;
   lastSeenTime_ = Time::time;
 }
 
-bool TargetTracker::SeesPlayer(const Transform& player) const {
-  const Vector3 way = player.Position() - transform->Position();
+Vector3 TargetTracker::TargetPoint() const {
+  const auto body = target->transform->Root()->GetComponent<StunnableBody>();
+  return (body ? body->GetAimTransform() : target->transform)->Position();
+}
+
+/// His chest, that is: his feet may be hidden.
+bool TargetTracker::SeesPlayer(const PlayerCharacter& player) const {
+  const Vector3 way = player.transform->Position() - transform->Position();
   if (way.Magnitude() >= sightRange) return false;
   if (Vector3::Angle(way, transform->Forward()) >= viewAngle) return false;
-  const RaycastHit hit = Physics::Linecast(eye->Position(), player.Position());
-  return hit && hit.collider->transform->Root() == player.Root();
+  const RaycastHit hit =
+      Physics::Linecast(eye->Position(), player.body->GetAimTransform()->Position());
+  return hit && hit.collider->transform->Root() == player.transform->Root();
 }
 
 void TargetTracker::PickNearestBody() {
@@ -121,7 +128,7 @@ void TargetTracker::CheckSight() {
   if (Time::time <= nextCheckTime_) return;
   nextCheckTime_ = Time::time + checkInterval;
   lineClear = hasSight = true;
-  const Vector3 way = target->transform->Position() - eye->Position();
+  const Vector3 way = TargetPoint() - eye->Position();
   const auto own = transform->Root(), others = target->transform->Root();
   for (const RaycastHit& hit : Physics::RaycastAll(eye->Position(), way, way.Magnitude() * 0.9f)) {
     const auto root = hit.collider->transform->Root();

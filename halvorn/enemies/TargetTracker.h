@@ -12,6 +12,7 @@ class InverseKinematics;
 namespace halvorn {
 
 class MapIconView;
+class PlayerCharacter;
 class PropertyBlockTint;
 
 /// The eyes of whatever fights: looks for the player, or for other bodies in his room, and keeps
@@ -43,6 +44,7 @@ class TargetTracker : public StunPart {
   /// Whoever made himself heard is its target now, unless he is the player and safe.
   void SetTarget(Ref<StunnableBody> source);
   void ClearTarget() { target = {}; }
+  Vector3 TargetPoint() const;  ///< what of its target it looks and aims at
 
  protected:
   void Start() override;
@@ -53,7 +55,7 @@ class TargetTracker : public StunPart {
  private:
   bool MayLook() const;
   void Acquire();
-  bool SeesPlayer(const Transform& player) const;
+  bool SeesPlayer(const PlayerCharacter& player) const;
   void PickNearestBody();
   void CheckSight();
   void TurnHead();

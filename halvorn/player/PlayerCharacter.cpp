@@ -174,6 +174,7 @@ void PlayerCharacter::LateUpdate() {
   if (mainCamera && overlayCamera) overlayCamera->fieldOfView = mainCamera->fieldOfView;
   const bool isInArea = std::exchange(areaEffectRequested, false);
   if (isInArea == std::exchange(areaEffectApplied_, isInArea)) return;
+  if (const auto sound = AudioStateController::Instance()) sound->SetInside(isInArea);
   const auto picture = ScreenFeedback::Instance();
   if (!picture) return;
   if (isInArea)

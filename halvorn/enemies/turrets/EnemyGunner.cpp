@@ -41,18 +41,12 @@ void EnemyGunner::FixedUpdate() {
   if (!muzzle) return Destroy(this);
   if (!std::exchange(active_, true)) readyAt_ = Time::time + ActorTuning::ReactionDelay();
 
-  const Vector3 way = ToTarget();
+  const Vector3 way = tracker_->TargetPoint() - muzzle->Position();
   if (pivot) Aim(aimCone != 0 ? WithinCone(way) : way);
   if (weapon) TryToFire(way.Magnitude());
 }
 
 // ---- Aiming ------------------------------------------------------------------------------------
-
-Vector3 EnemyGunner::ToTarget() const {
-  const Ref<Transform> target = tracker_->target->transform;
-  const auto body = target->Root()->GetComponent<StunnableBody>();
-  return (body ? body->GetAimTransform() : target)->Position() - muzzle->Position();
-}
 
 /// The way that lies nearest to it within the cone around the pivot's rest.
 Vector3 EnemyGunner::WithinCone(Vector3 way) const {

@@ -53,7 +53,6 @@ class EnemyGunner : public StunPart {
   void OnDisable() override { EndCharge(); }
 
  private:
-  Vector3 ToTarget() const;
   Vector3 WithinCone(Vector3 way) const;
   void Aim(Vector3 way);
   void TryToFire(float distance);

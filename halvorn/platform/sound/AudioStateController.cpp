@@ -19,6 +19,7 @@ namespace {
 
 constexpr std::string_view kPendingMusic = "Music_Duel";
 const std::string kNormal = "None", kPlayerGroup = "Player", kAway = "Away";
+const std::string kAreaGroup = "Area", kInside = "Inside";
 
 void LogSound(const std::string& text) {
   if (GameSettings::Debug().logSound) Log::Info(text);
@@ -117,6 +118,10 @@ void AudioStateController::SetStateAndPostA() {
 void AudioStateController::SetStateAndPostB() {
   SetState(kPlayerGroup, kAway);
   PostEvents(eventListB);
+}
+
+void AudioStateController::SetInside(bool inside) {
+  SetState(kAreaGroup, inside ? kInside : kNormal);
 }
 
 void AudioStateController::SetState(const std::string& group, const std::string& value) {

@@ -56,8 +56,9 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
 
   void SetPanelState();  ///< captions are shown
   void ResetPanelState();
-  void SetStateAndPostA();  ///< the player is in play
-  void SetStateAndPostB();  ///< the player is out of play
+  void SetStateAndPostA();      ///< the player is in play
+  void SetStateAndPostB();      ///< the player is out of play
+  void SetInside(bool inside);  ///< the player stands in something that changes how he hears
 
   bool levelMusicStarted = false;
 
