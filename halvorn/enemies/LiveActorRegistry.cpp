@@ -20,8 +20,9 @@ void LiveActorRegistry::Unregister(Ref<LiveActorRegistry> actor) {
   const auto found = std::find(liveActors_->begin(), liveActors_->end(), actor);
   if (found == liveActors_->end()) return;
   liveActors_->erase(found);
+  if (TypeRegistry::IsShuttingDown()) return;
   SharedHelpers::LogWithPrefix(Text("Machines left: ", liveActors_->size()));
-  if (liveActors_->empty() && !TypeRegistry::IsShuttingDown() && LevelManager::CanAct())
+  if (liveActors_->empty() && LevelManager::CanAct())
     LevelManager::Instance()->AbortLevel();
 }
 

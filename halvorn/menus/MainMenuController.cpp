@@ -1,23 +1,168 @@
 #include "halvorn/menus/MainMenuController.h"
 
+#include "engine/base/Application.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/services/FeedbackForm.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/menus/FeatureSettings.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
-DESCRIBE(MainMenuController, FIELDS(consoleButtonA, consoleButtonB))
+DESCRIBE(MainMenuController,
+         FIELDS(canvasScaler, startButtonLabel, newRunRow, difficultyPage,
+                shortcutPage, messagePage, confirmDialog, consoleButtonA, consoleButtonB,
+                startDelay),
+         CALLS(Play, StartGame, RefreshButtons, ShowNewRunDialog, ShowResetProfileDialog,
+               ShowQuitDialog))
+
+constexpr const char* kGameScene = "run";
+constexpr float kWelcomeDelay = 0.25f;
+
+// Once for each start of the program.
+static Static<bool> hasWelcomed, hasAskedForFeedback;
+
+void MainMenuController::Awake() {
+  SingletonPage::Awake();
+  isReturning = false;
+}
 
 void MainMenuController::Start() {
+  SingletonPage::Start();
   soundHoldStart = Time::unscaledTime;
-  if (const auto music = AudioStateController::Instance()) music->PlayMenuMusic();
+  Time::timeScale = 1;
+  if (const auto music = AudioStateController::Instance()) {
+    music->PlayEndMusic();
+    music->PlayMenuMusic();
+  }
+  InputManager::UpdateCursorLock(false);
+  Open();
   RefreshButtons();
+  ApplyCanvasScale();
+  SaveManager::ProfileReloaded.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
+                                           {.alwaysActive = true});
+  Localizer::LanguageChanged.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
+                                         {.alwaysActive = true});
+  SaveManager::InterfaceScaleChanged.AddListener(Bind<&MainMenuController::ApplyCanvasScale>(this),
+                                                 {.alwaysActive = true});
+  if (FeatureSettings::Instance()->asksForFeedback && !std::exchange(*hasWelcomed, true))
+    welcomeTime_ = Time::unscaledTime + kWelcomeDelay;
+}
+
+void MainMenuController::ApplyCanvasScale() {
+  if (canvasScaler)
+    canvasScaler->referenceResolution = Vector2(1920, 1080) / SaveManager::Options().interfaceScale;
+}
+
+void MainMenuController::Update() {
+  if (InputManager::IsConsoleOpen()) return;
+  if (welcomeTime_ >= 0 && Time::unscaledTime > welcomeTime_) {
+    welcomeTime_ = -1;
+    messagePage->Show(Localizer::Translate("Tell us what you think: the form is in the settings."));
+  }
+  if (shortcutPage && InputManager::GetButtonDown(InputActionId::Overview))
+    shortcutPage->IsCurrent() ? shortcutPage->Back() : shortcutPage->Open();
+  HandleInput();
+}
+
+bool MainMenuController::IsFreshStart() {
+  const auto saves = SaveManager::Instance();
+  return !saves || !saves->HasRunInProgress();
 }
 
 void MainMenuController::RefreshButtons() {
   if (consoleButtonA) consoleButtonA->SetActive(CheatCommands::menuButtonAShown);
   if (consoleButtonB) consoleButtonB->SetActive(CheatCommands::menuButtonBShown);
+  const bool isFresh = IsFreshStart();
+  if (newRunRow) newRunRow->SetActive(!isFresh);
+  if (startButtonLabel)
+    startButtonLabel->text = Localizer::Translate(isFresh ? "Start a run" : "Continue the run");
+}
+
+// ---- Into the game and back --------------------------------------------------------------------
+
+void MainMenuController::Play() { IsFreshStart() ? difficultyPage->Open() : StartGame(); }
+
+void MainMenuController::StartGame() {
+  Log::Info(Text("The player chose: ", startButtonLabel->text));
+  if (const auto page = CurrentPage()) page->Hide();
+  SoundLibrary::PlayMenuCueC();
+  const auto loader = SceneLoader::Instance();
+  loader->StartCoroutine(LoadGame(loader, startDelay));  // this page is gone by then
+}
+
+Routine MainMenuController::LoadGame(Ref<SceneLoader> loader, float delay) {
+  co_await RealSeconds(delay);
+  loader->LoadScene(kGameScene, true);
+}
+
+void MainMenuController::ReturnToMainMenu() {
+  Time::timeScale = 1;
+  isReturning = true;
+  InputManager::UpdateCursorLock(true);
+  const std::string& menu = GameSettings::Instance()->menuSceneName;
+  if (const auto loader = SceneLoader::Instance())
+    loader->LoadScene(menu, false);
+  else
+    SceneManager::LoadScene(menu);
+}
+
+// ---- Asked first -------------------------------------------------------------------------------
+
+void MainMenuController::ShowNewRunDialog() {
+  confirmDialog->ShowNotice(Localizer::Translate("Give up the run that you are in?"),
+                            Bind<&MainMenuController::StartNewRun>(this));
+}
+void MainMenuController::StartNewRun() {
+  SaveManager::Instance()->StartNewRun();
+  RefreshButtons();
+  Play();
+}
+
+void MainMenuController::ShowResetProfileDialog() {
+  confirmDialog->ShowNotice(
+      Localizer::Translate("Forget all that you have reached and found? It can't be undone."),
+      Bind<&MainMenuController::ResetProfile>(this));
+}
+void MainMenuController::ResetProfile() {
+  Log::Info("The player begins anew");
+  SaveManager::Instance()->NewProfile();
+  RefreshButtons();
+}
+
+void MainMenuController::ShowQuitDialog() {
+  const bool asks = FeatureSettings::Instance()->asksForFeedback && FeedbackForm::Instance() &&
+                    !std::exchange(*hasAskedForFeedback, true);
+  if (asks)
+    confirmDialog->ShowQuestion(Localizer::Translate("Will you tell us what you think before you go?"),
+                                Bind<&MainMenuController::OpenFeedbackForm>(this),
+                                Bind<&MainMenuController::QuitNow>());
+  else
+    confirmDialog->ShowNotice(Localizer::Translate("Leave the game?"),
+                              Bind<&MainMenuController::QuitNow>());
+}
+
+void MainMenuController::OpenFeedbackForm() {
+  const auto form = FeedbackForm::Instance();
+  form->Completed.Add(Bind<&MainMenuController::QuitNow>());
+  form->Open();
+}
+
+void MainMenuController::QuitNow() {
+  Log::Info("The player leaves the game");
+  Application::Quit();
 }
 
 }  // namespace halvorn

@@ -1,24 +1,65 @@
 #pragma once
 
-#include "engine/scene/GameObject.h"
-#include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/menus/pages/MenuPage.h"
+
+namespace engine {
+class CanvasScaler;
+class Label;
+}  // namespace engine
 
 namespace halvorn {
 
+class ConfirmDialogPage;
+class MessagePage;
+class SceneLoader;
+
 /// The menu that the game starts with.
-class MainMenuController : public SingletonBehaviour<MainMenuController> {
+class MainMenuController : public SingletonPage<MainMenuController> {
  public:
+  Ref<CanvasScaler> canvasScaler;
+  Ref<Label> startButtonLabel;
+  Ref<GameObject> newRunRow;  ///< is there while there is an old run
+  Ref<MenuPage> difficultyPage;
+  Ref<MenuPage> shortcutPage;  ///< opens and closes with a button of its own; may be none
+  Ref<MessagePage> messagePage;
+  Ref<ConfirmDialogPage> confirmDialog;
   Ref<GameObject> consoleButtonA, consoleButtonB;  ///< shown only by switches of the console
+  float startDelay = 0.7f;                         ///< seconds from the choice to the load
 
   /// Real time at which the menu came up; for a second from then on only its music is heard.
   static inline Static<float> soundHoldStart{-1.f};
+  /// The game is being left for the menu; nobody acts any more.
+  static inline Static<bool> isReturning;
 
+  /// Ends what is played; it goes on from what is stored.
+  static void ReturnToMainMenu();
+  /// Whether the player has no run to go on with.
+  static bool IsFreshStart();
+
+  void Play();
+  void StartGame();
   void RefreshButtons();
 
- protected:
-  void Start() override;
+  void ShowNewRunDialog();
+  void ShowResetProfileDialog();
+  void ShowQuitDialog();
 
-  TYPE(MainMenuController, SingletonBehaviour<MainMenuController>)
+ protected:
+  void Awake() override;
+  void Start() override;
+  void Update() override;
+
+ private:
+  static Routine LoadGame(Ref<SceneLoader> loader, float delay);
+  void ApplyCanvasScale();
+  void StartNewRun();
+  void ResetProfile();
+  void OpenFeedbackForm();
+  static void QuitNow();
+
+  float welcomeTime_ = -1;  ///< real time; below 0 none is due
+
+  TYPE(MainMenuController, SingletonPage)
 };
 
 }  // namespace halvorn

@@ -1,9 +1,161 @@
 #include "halvorn/menus/SceneLoader.h"
 
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/surfaces/Shader.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/panels/HudTextLabel.h"
+#include "halvorn/menus/options/VolumeOption.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/start/PauseController.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(SceneLoader)
+DESCRIBE(SceneLoader, FIELDS(canvas, fadeGroup, progressFill, loadingPanel, loadingLabel,
+                             progressShare, fadeInTime, fadeOutTime))
+
+constexpr const char* kSceneBetween = "between";  ///< open while the old one is gone already
+constexpr int kAboveAll = 100;
+constexpr float kHold = 0.5f;       ///< seconds that the new scene has to itself
+constexpr float kPatience = 30.f;   ///< seconds; a level that takes longer won't come any more
+
+void SceneLoader::Awake() {
+  if (Instance()) return Destroy(gameObject);
+  SingletonBehaviour::Awake();
+  canvas->gameObject->SetActive(false);
+  DontDestroyOnLoad(gameObject);
+}
+
+void SceneLoader::LoadScene(std::string_view name, bool showProgress, bool showLoadingPanel) {
+  BeginLoad({std::string(name), showProgress, showLoadingPanel});
+}
+
+void SceneLoader::BeginLoad(Request request) {
+  if (phase_ >= Phase::Loading) {
+    next_ = std::move(request);
+    hasNext_ = true;
+    return;
+  }
+  // The curtain is still coming down: one load does for both.
+  if (phase_ == Phase::Covering && request.sceneName.empty()) return;
+  request_ = std::move(request);
+  if (phase_ == Phase::Idle) fadeTimer_ = 0;
+  phase_ = Phase::Covering;
+  isLoading = true;
+  isSceneReady = false;
+  Show();
+  if (const auto pause = PauseController::Instance()) pause->Apply();
+}
+
+void SceneLoader::Show() {
+  canvas->gameObject->SetActive(true);
+  canvas->sortingOrder = kAboveAll;
+  fadeGroup->gameObject->SetActive(true);
+  loadingPanel->SetActive(request_.showLoadingPanel);
+  if (!loadingLabel->enabled() && !*CheatCommands::loadingLabelHidden) loadingLabel->Show();
+  progressFill->SetFillAmount(0);
+  progressFill->gameObject->SetActive(request_.showProgress);
+}
+
+void SceneLoader::Update() {
+  if (!isLoading) return;
+  const auto player = PlayerCharacter::Instance();
+  if (player && player->cameraDetached) player->SetCameraDetached(false);
+  if (phase_ == Phase::Covering && Fade(fadeInTime, true)) Cover();
+  if (phase_ == Phase::Uncovering && Fade(fadeOutTime, false)) Uncover();
+}
+
+bool SceneLoader::Fade(float duration, bool covering) {
+  fadeTimer_ += Time::unscaledDeltaTime;
+  const float part = duration > 0 ? Mathf::Clamp01(fadeTimer_ / duration) : 1;
+  fadeGroup->SetAlpha(TweenUtility::Ease01(covering ? part : 1 - part, Easing::InOutCubic));
+  if (request_.showLoadingPanel) VolumeOption::ScaleVolume(1 - fadeGroup->Alpha());
+  return fadeTimer_ > duration;
+}
+
+void SceneLoader::Cover() {
+  phase_ = Phase::Loading;
+  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
+  if (const auto pause = PauseController::Instance()) {
+    pause->ClearPausers();
+    InputManager::UpdateCursorLock(true);
+  }
+  if (!request_.sceneName.empty()) SceneManager::LoadSceneNow(kSceneBetween);
+  StartCoroutine(LoadRoutine());
+}
+
+void SceneLoader::Uncover() {
+  phase_ = Phase::Idle;
+  isLoading = false;
+  fadeGroup->gameObject->SetActive(false);
+  canvas->gameObject->SetActive(false);
+  if (const auto pause = PauseController::Instance()) pause->Apply();
+  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = false;
+  if (std::exchange(hasNext_, false)) BeginLoad(std::move(next_));
+}
+
+Routine SceneLoader::LoadRoutine() {
+  co_await RealSeconds(MenuPage::TweenTime);
+  const bool loadsScene = !request_.sceneName.empty();
+  if (loadsScene) {
+    co_await StartCoroutine(LoadRequestedScene());
+  } else {
+    progressFill->SetFillAmount(0.1f);
+    co_await NextFrame();
+  }
+
+  const float giveUpAt = Time::unscaledTime + kPatience;
+  const auto isAwaited = [=] {
+    const auto map = RunMapManager::Instance();
+    const auto level = LevelManager::Instance();
+    return (map && (!map->baseScene || !map->baseScene->isLoaded || map->levelLoading)) ||
+           (level && level->begun && !level->built);
+  };
+  while (isAwaited() && Time::unscaledTime < giveUpAt) {
+    const auto level = LevelManager::Instance();
+    const float built = level && level->begun ? level->buildProgress : 0;
+    const float share = loadsScene ? progressShare : 0;
+    progressFill->SetFillAmount(Mathf::Max(progressFill->FillAmount(), share + (1 - share) * built));
+    co_await NextFrame();
+  }
+  if (isAwaited()) Log::Error("The level isn't built; the curtain rises all the same");
+
+  isSceneReady = true;
+  if (const auto pause = PauseController::Instance()) pause->Apply();
+  co_await RealSeconds(kHold);
+  phase_ = Phase::Uncovering;
+  fadeTimer_ = 0;
+  loadingLabel->Hide();
+}
+
+Routine SceneLoader::LoadRequestedScene() {
+  const std::string name = request_.sceneName;
+  const auto load = SceneManager::LoadSceneAsync(name);
+  load->allowSceneActivation = false;
+  Shader::WarmupAllShaders();
+  while (load->progress < 0.9f && !load->isDone) {
+    progressFill->SetFillAmount(load->progress * progressShare);
+    co_await NextFrame();
+  }
+  progressFill->SetFillAmount(progressShare);
+  load->allowSceneActivation = true;
+  while (!load->isDone) co_await NextFrame();
+
+  const std::string menu = GameSettings::Instance()->menuSceneName;
+  if (SceneManager::GetSceneByName(name) || name == menu) co_return;
+  Log::Error(Text("Back to the menu, as there is no scene ", name));
+  SceneManager::LoadSceneNow(menu);
+}
 
 }  // namespace halvorn

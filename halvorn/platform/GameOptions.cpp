@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
@@ -38,8 +39,19 @@ void GameOptions::ApplyQuality() const {
   OptionsApplied.Raise();
 }
 
+void GameOptions::ApplyVolumes(float masterFactor) const {
+  const auto send = [](std::string_view parameter, int volume, float factor = 1) {
+    SoundEngine::SetParameter(parameter, static_cast<float>(volume) * factor);
+  };
+  send("EffectsVolume", volume1);
+  send("MasterVolume", volume2, masterFactor);
+  send("MusicVolume", volume3);
+  send("VoiceVolume", volume4);
+}
+
 void GameOptions::ApplyLoaded() const {
   Apply();
+  ApplyVolumes();
   if (!TextFormat::IsBlank(language))
     Localizer::SetLanguage(Preferences::GetString(kLanguagePreference, language));
   OptionsLoaded.Raise();

@@ -34,8 +34,8 @@ struct GameOptions : KeyedIntRecord {
   bool optionToggleE = true;
   bool optionToggleF = true;
   float lookSensitivity = 1;
-  int volume1 = 100;  ///< percent; everything
-  int volume2 = 100;  ///< percent; effects
+  int volume1 = 100;  ///< percent; effects
+  int volume2 = 100;  ///< percent; everything
   int volume3 = 80;   ///< percent; music
   int volume4 = 100;  ///< percent; voices
   bool showCrosshair = true;
@@ -46,7 +46,8 @@ struct GameOptions : KeyedIntRecord {
 
   void Apply() const;         ///< the display settings
   void ApplyQuality() const;  ///< only those that cost time
-  void ApplyLoaded() const;   ///< all, and the language
+  void ApplyVolumes(float masterFactor = 1) const;
+  void ApplyLoaded() const;  ///< all, and the language
 
   /// Takes back into its range what was edited by hand.
   void Clamp();

@@ -44,7 +44,7 @@ void PauseController::OnApplicationFocus(bool focused) {
 
 void PauseController::Apply() {
   const auto loader = SceneLoader::Instance();
-  if (loader && loader->isLoading && !loader->sceneActivated) {
+  if (loader && loader->isLoading && !loader->isSceneReady) {
     PausePlayer();
     Time::timeScale = 0;
     return;

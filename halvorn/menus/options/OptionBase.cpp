@@ -1,5 +1,6 @@
 #include "halvorn/menus/options/OptionBase.h"
 
+#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "engine/ui/Label.h"
@@ -10,12 +11,16 @@
 
 namespace halvorn {
 
-DESCRIBE(OptionBase, FIELDS(label), CALLS(ResetToDefault, Decrease, Increase, Reload, Refresh))
+DESCRIBE(OptionBase, FIELDS(label, valueLabel), CALLS(ResetToDefault, Decrease, Increase, Reload, Refresh))
 DESCRIBE(OptionArrowButton, FIELDS(increase))
 
 void OptionBase::Start() {
   Localizer::LanguageChanged.AddListener(Bind<&OptionBase::Refresh>(this), {.alwaysActive = true});
   element_ = GetComponent<SelectableElement>();
+  if (label) return;
+  const auto labels = GetComponentsInChildren<Label>(true);
+  if (!labels.empty()) label = labels.front();
+  if (labels.size() > 1) valueLabel = labels.back();
 }
 
 void OptionBase::Update() {
@@ -23,6 +28,13 @@ void OptionBase::Update() {
   if (!page || !element_ || page->selected != element_) return;
   if (InputManager::GetButtonDown(InputActionId::NavigateLeft)) Decrease();
   if (InputManager::GetButtonDown(InputActionId::NavigateRight)) Increase();
+}
+
+void OptionBase::Show(std::string_view name, std::string_view value) {
+  if (!label) return;
+  const std::string translated = Localizer::Translate(name);
+  label->text = valueLabel ? translated : Text(translated, ": ", value);
+  if (valueLabel) valueLabel->text = value;
 }
 
 void OptionArrowButton::Start() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -15,7 +17,8 @@ class SelectableElement;
 /// A row of the settings: a name and a value that left and right change while it is selected.
 class OptionBase : public Behaviour {
  public:
-  Ref<Label> label;  ///< name and value
+  Ref<Label> label;       ///< those below it, if none is given
+  Ref<Label> valueLabel;  ///< without one the label says both
 
   virtual void ResetToDefault() {}
   virtual void Decrease() {}
@@ -26,6 +29,9 @@ class OptionBase : public Behaviour {
  protected:
   void Start() override;
   void Update() override;
+
+  /// The name in the base language, the value as it is shown.
+  void Show(std::string_view name, std::string_view value);
 
   Ref<SelectableElement> element_;  ///< on the same object
 

@@ -63,7 +63,7 @@ TEST(PauseController, StopsTimeWhileASceneLoads) {
   loader->isLoading = true;
   pause->Apply();
   EXPECT_EQ(Time::timeScale, 0);
-  loader->sceneActivated = true;
+  loader->isSceneReady = true;
   pause->ClearPausers();
   EXPECT_EQ(Time::timeScale, 1);
 }

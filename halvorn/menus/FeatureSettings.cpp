@@ -1,0 +1,9 @@
+#include "halvorn/menus/FeatureSettings.h"
+
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(FeatureSettings, FIELDS(asksForFeedback, skipsIntroduction))
+
+}  // namespace halvorn

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "halvorn/core/SingletonAsset.h"
+
+namespace halvorn {
+
+/// Which parts of the game this build has; `assets/settings/FeatureSettings.asset`.
+class FeatureSettings : public SingletonAsset<FeatureSettings> {
+ public:
+  bool asksForFeedback = false;   ///< greets players, and asks what they think when they leave
+  bool skipsIntroduction = true;  ///< new players begin as all others do
+
+  TYPE(FeatureSettings, SingletonAsset<FeatureSettings>)
+};
+
+}  // namespace halvorn

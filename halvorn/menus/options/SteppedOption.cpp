@@ -1,0 +1,93 @@
+#include "halvorn/menus/options/SteppedOption.h"
+
+#include <cmath>
+
+#include "engine/base/Text.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+
+namespace halvorn {
+
+DESCRIBE(SteppedOption)
+DESCRIBE(NumericOption)
+DESCRIBE(AimAssistStrengthOption)
+DESCRIBE(SensitivityOption)
+DESCRIBE(InterfaceScaleOption)
+DESCRIBE(FrameCapOption)
+
+void SteppedOption::Start() {
+  OptionBase::Start();
+  Reload();
+}
+
+void SteppedOption::Reload() {
+  Apply();
+  Refresh();
+}
+
+void SteppedOption::Refresh() { Show(GetScale().key, Describe(Read(SaveManager::Options()))); }
+
+void SteppedOption::ResetToDefault() { Set(Read(GameOptions())); }
+
+void SteppedOption::Step(int direction) {
+  const Scale scale = GetScale();
+  const int value = Read(SaveManager::Options()) + direction * scale.step;
+  Set(value > scale.highest ? scale.lowest : value < scale.lowest ? scale.highest : value);
+  SoundLibrary::PlayOptionCue();
+}
+
+void SteppedOption::Set(int value) {
+  Write(SaveManager::Instance()->options, value);
+  Reload();
+}
+
+static int Tenths(float value) { return static_cast<int>(std::lround(value * 10)); }
+
+static std::string Percent(int value) { return Text(value, " %"); }
+
+// ---- Each of them ------------------------------------------------------------------------------
+
+int NumericOption::Read(const GameOptions& options) const {
+  return static_cast<int>(std::lround(options.fieldOfView));
+}
+void NumericOption::Write(GameOptions& options, int value) const {
+  options.fieldOfView = static_cast<float>(value);
+}
+std::string NumericOption::Describe(int value) const { return Text(value, "°"); }
+
+constexpr int kUsualAimAssist = 50;
+
+int AimAssistStrengthOption::Read(const GameOptions& options) const {
+  return Tenths(static_cast<float>(options.optionValueA) / kUsualAimAssist);
+}
+void AimAssistStrengthOption::Write(GameOptions& options, int value) const {
+  options.optionValueA = value * kUsualAimAssist / 10;
+}
+std::string AimAssistStrengthOption::Describe(int value) const { return Percent(value * 10); }
+
+int SensitivityOption::Read(const GameOptions& options) const {
+  return Tenths(options.lookSensitivity);
+}
+void SensitivityOption::Write(GameOptions& options, int value) const {
+  options.lookSensitivity = static_cast<float>(value) / 10;
+}
+std::string SensitivityOption::Describe(int value) const { return Percent(value * 10); }
+
+int InterfaceScaleOption::Read(const GameOptions& options) const {
+  return Tenths(options.interfaceScale);
+}
+void InterfaceScaleOption::Write(GameOptions& options, int value) const {
+  options.interfaceScale = static_cast<float>(value) / 10;
+}
+std::string InterfaceScaleOption::Describe(int value) const { return Percent(value * 10); }
+void InterfaceScaleOption::Apply() { SaveManager::InterfaceScaleChanged.Raise(); }
+
+int FrameCapOption::Read(const GameOptions& options) const { return options.frameRateCap; }
+void FrameCapOption::Write(GameOptions& options, int value) const { options.frameRateCap = value; }
+std::string FrameCapOption::Describe(int value) const {
+  return value == 0 ? Localizer::Translate("no limit") : Text(value * 30);
+}
+
+}  // namespace halvorn

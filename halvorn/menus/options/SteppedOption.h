@@ -1,0 +1,91 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "halvorn/menus/options/OptionBase.h"
+
+namespace halvorn {
+
+struct GameOptions;
+
+/// A number of the options that goes up and down in even steps; past its end it begins anew.
+class SteppedOption : public OptionBase {
+ public:
+  void Decrease() override { Step(-1); }
+  void Increase() override { Step(1); }
+  void ResetToDefault() override;
+  void Reload() override;
+  void Refresh() override;
+
+ protected:
+  struct Scale {
+    std::string_view key;  ///< its name, in the base language
+    int lowest, highest, step = 1;
+  };
+
+  void Start() override;
+  virtual Scale GetScale() const = 0;
+  virtual int Read(const GameOptions& options) const = 0;
+  virtual void Write(GameOptions& options, int value) const = 0;
+  virtual std::string Describe(int value) const = 0;
+  virtual void Apply() {}  ///< lets a change be seen or heard
+
+ private:
+  void Step(int direction);
+  void Set(int value);
+
+  TYPE(SteppedOption, OptionBase)
+};
+
+/// The field of view.
+class NumericOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Field of view", 60, 110, 10}; }
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  TYPE(NumericOption, SteppedOption)
+};
+
+class AimAssistStrengthOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Strength of the aim assist", 2, 20}; }  // tenths
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  TYPE(AimAssistStrengthOption, SteppedOption)
+};
+
+/// How fast the view turns.
+class SensitivityOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Look sensitivity", 1, 30}; }  // tenths
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  TYPE(SensitivityOption, SteppedOption)
+};
+
+/// How large the HUD and the menus are.
+class InterfaceScaleOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Size of the display", 5, 15}; }  // tenths
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  void Apply() override;
+  TYPE(InterfaceScaleOption, SteppedOption)
+};
+
+/// Holds from the moment the ApplyDisplayButton is pressed.
+class FrameCapOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Frames a second", 0, 2}; }
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  TYPE(FrameCapOption, SteppedOption)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <string_view>
+
+#include "halvorn/menus/options/OptionBase.h"
+#include "halvorn/platform/GameOptions.h"
+
+namespace halvorn {
+
+/// A setting that is on or off.
+class ToggleOption : public OptionBase {
+ public:
+  bool value = false;
+
+  void Toggle();
+  void Decrease() override { Toggle(); }
+  void Increase() override { Toggle(); }
+  void ResetToDefault() override;
+  void Reload() override;
+  void Refresh() override;
+
+ protected:
+  void Start() override;
+  virtual std::string_view Key() const = 0;  ///< its name, in the base language
+  virtual bool& Flag(GameOptions& options) const = 0;
+  virtual void Store();  ///< writes the setting
+
+  TYPE(ToggleOption, OptionBase)
+};
+
+class AimAssistToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Aim assist"; }
+  bool& Flag(GameOptions& it) const override { return it.optionToggleB; }
+  TYPE(AimAssistToggle, ToggleOption)
+};
+
+class CameraShakeToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Camera shake"; }
+  bool& Flag(GameOptions& it) const override { return it.cameraShake; }
+  TYPE(CameraShakeToggle, ToggleOption)
+};
+
+/// What must be held goes on after one press.
+class HoldFreeToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Press instead of hold"; }
+  bool& Flag(GameOptions& it) const override { return it.interactHoldAfterUse; }
+  TYPE(HoldFreeToggle, ToggleOption)
+};
+
+class MouseSmoothingToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Smooth mouse"; }
+  bool& Flag(GameOptions& it) const override { return it.optionToggleC; }
+  TYPE(MouseSmoothingToggle, ToggleOption)
+};
+
+class VibrationToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Vibration"; }
+  bool& Flag(GameOptions& it) const override { return it.vibration; }
+  TYPE(VibrationToggle, ToggleOption)
+};
+
+class CrosshairToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Crosshair"; }
+  bool& Flag(GameOptions& it) const override { return it.showCrosshair; }
+  TYPE(CrosshairToggle, ToggleOption)
+};
+
+class InvertLookToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Invert looking up and down"; }
+  bool& Flag(GameOptions& it) const override { return it.invertLookY; }
+  TYPE(InvertLookToggle, ToggleOption)
+};
+
+/// Waits for the ApplyDisplayButton.
+class DisplayToggle : public ToggleOption {
+ protected:
+  void Store() override {}
+  TYPE(DisplayToggle, ToggleOption)
+};
+
+class FullscreenToggle : public DisplayToggle {
+ protected:
+  std::string_view Key() const override { return "Full screen"; }
+  bool& Flag(GameOptions& it) const override { return it.fullScreen; }
+  TYPE(FullscreenToggle, DisplayToggle)
+};
+
+class VSyncToggle : public DisplayToggle {
+ protected:
+  std::string_view Key() const override { return "Vertical sync"; }
+  bool& Flag(GameOptions& it) const override { return it.vSync; }
+  TYPE(VSyncToggle, DisplayToggle)
+};
+
+}  // namespace halvorn

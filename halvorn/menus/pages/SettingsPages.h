@@ -1,0 +1,70 @@
+#pragma once
+
+#include "engine/base/Delegate.h"
+#include "halvorn/menus/pages/MenuPage.h"
+
+namespace engine {
+class Label;
+}
+
+namespace halvorn {
+
+/// Rows of settings; each shows what is stored whenever the page opens.
+class OptionsPage : public GameplayMenuPage {
+ public:
+  void Open() override;
+
+  TYPE(OptionsPage, GameplayMenuPage)
+};
+
+/// The way to all settings; keeps them when the player leaves it.
+class SettingsRootPage : public GameplayMenuPage {
+ public:
+  void Back() override;
+  static void OpenFeedback();
+
+  TYPE(SettingsRootPage, GameplayMenuPage)
+};
+
+/// Asks before something is done.
+class ConfirmDialogPage : public GameplayMenuPage {
+ public:
+  Ref<Label> messageText;
+
+  /// The player can only agree, or go back.
+  void ShowNotice(std::string_view text, Delegate<void()> onConfirm) {
+    ShowQuestion(text, onConfirm, {});
+  }
+  /// Going back is a no, too.
+  void ShowQuestion(std::string_view text, Delegate<void()> onYes, Delegate<void()> onNo);
+
+  void Confirm();
+  void Back() override;
+
+ private:
+  void Answer(const Delegate<void()>& answer);
+
+  Delegate<void()> onConfirm_, onCancel_;
+
+  TYPE(ConfirmDialogPage, GameplayMenuPage)
+};
+
+/// Something that the player should know.
+class MessagePage : public GameplayMenuPage {
+ public:
+  Ref<Label> messageText;
+
+  void Show(std::string_view text);
+
+  TYPE(MessagePage, GameplayMenuPage)
+};
+
+/// How hard the run will be; choosing begins it.
+class DifficultySelectPage : public GameplayMenuPage {
+ public:
+  static void Choose(int index);
+
+  TYPE(DifficultySelectPage, GameplayMenuPage)
+};
+
+}  // namespace halvorn
