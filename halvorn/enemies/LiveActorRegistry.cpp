@@ -22,8 +22,7 @@ void LiveActorRegistry::Unregister(Ref<LiveActorRegistry> actor) {
   liveActors_->erase(found);
   if (TypeRegistry::IsShuttingDown()) return;
   SharedHelpers::LogWithPrefix(Text("Machines left: ", liveActors_->size()));
-  if (liveActors_->empty() && LevelManager::CanAct())
-    LevelManager::Instance()->AbortLevel();
+  if (liveActors_->empty() && LevelManager::CanAct()) LevelManager::Instance()->AbortLevel();
 }
 
 }  // namespace halvorn

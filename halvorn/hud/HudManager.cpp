@@ -31,6 +31,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -113,9 +114,14 @@ void HudManager::Start() {
   ApplyUiScale();
   SaveManager::InterfaceScaleChanged.AddListener(Bind<&HudManager::ApplyUiScale>(this));
   GameOptions::OptionsLoaded.AddListener(Bind<&HudManager::ApplyUiScale>(this));
+  SaveNotices::Added.AddListener(Bind<&HudManager::ShowSaveNotices>(this));
   OnHudVisibilityChanged();
   ShowPanelB(0.15f);
   ShowPlayerName();
+}
+
+void HudManager::ShowSaveNotices() {
+  for (const std::string& notice : SaveNotices::Take()) SpawnUiElement(notice, false, 8, false);
 }
 
 void HudManager::ApplyUiScale() {

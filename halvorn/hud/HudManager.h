@@ -176,6 +176,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   RoutineHandle Fade(RoutineHandle& fade, Ref<CanvasGroup> group, float alpha, float seconds);
   void BuildWeaponPanels();
   void ApplyUiScale();
+  void ShowSaveNotices();
   void OnHudVisibilityChanged();
   void UpdateAspect();
   void UpdateCounter();

@@ -15,6 +15,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -22,9 +23,8 @@
 namespace halvorn {
 
 DESCRIBE(MainMenuController,
-         FIELDS(canvasScaler, startButtonLabel, newRunRow, difficultyPage,
-                shortcutPage, messagePage, confirmDialog, consoleButtonA, consoleButtonB,
-                startDelay),
+         FIELDS(canvasScaler, startButtonLabel, newRunRow, difficultyPage, shortcutPage,
+                messagePage, confirmDialog, consoleButtonA, consoleButtonB, startDelay),
          CALLS(Play, StartGame, RefreshButtons, ShowNewRunDialog, ShowResetProfileDialog,
                ShowQuitDialog))
 
@@ -57,8 +57,17 @@ void MainMenuController::Start() {
                                          {.alwaysActive = true});
   SaveManager::InterfaceScaleChanged.AddListener(Bind<&MainMenuController::ApplyCanvasScale>(this),
                                                  {.alwaysActive = true});
+  SaveNotices::Added.AddListener(Bind<&MainMenuController::ShowSaveNotices>(this),
+                                 {.alwaysActive = true});
+  ShowSaveNotices();
   if (FeatureSettings::Instance()->asksForFeedback && !std::exchange(*hasWelcomed, true))
     welcomeTime_ = Time::unscaledTime + kWelcomeDelay;
+}
+
+void MainMenuController::ShowSaveNotices() {
+  std::string text;
+  for (const std::string& notice : SaveNotices::Take()) text += (text.empty() ? "" : "\n") + notice;
+  if (!text.empty() && messagePage) messagePage->Show(text);
 }
 
 void MainMenuController::ApplyCanvasScale() {
@@ -146,9 +155,9 @@ void MainMenuController::ShowQuitDialog() {
   const bool asks = FeatureSettings::Instance()->asksForFeedback && FeedbackForm::Instance() &&
                     !std::exchange(*hasAskedForFeedback, true);
   if (asks)
-    confirmDialog->ShowQuestion(Localizer::Translate("Will you tell us what you think before you go?"),
-                                Bind<&MainMenuController::OpenFeedbackForm>(this),
-                                Bind<&MainMenuController::QuitNow>());
+    confirmDialog->ShowQuestion(
+        Localizer::Translate("Will you tell us what you think before you go?"),
+        Bind<&MainMenuController::OpenFeedbackForm>(this), Bind<&MainMenuController::QuitNow>());
   else
     confirmDialog->ShowNotice(Localizer::Translate("Leave the game?"),
                               Bind<&MainMenuController::QuitNow>());

@@ -52,6 +52,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
  private:
   static Routine LoadGame(Ref<SceneLoader> loader, float delay);
   void ApplyCanvasScale();
+  void ShowSaveNotices();
   void StartNewRun();
   void ResetProfile();
   void OpenFeedbackForm();

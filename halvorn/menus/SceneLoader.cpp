@@ -27,14 +27,14 @@ DESCRIBE(SceneLoader, FIELDS(canvas, fadeGroup, progressFill, loadingPanel, load
 
 constexpr const char* kSceneBetween = "between";  ///< open while the old one is gone already
 constexpr int kAboveAll = 100;
-constexpr float kHold = 0.5f;       ///< seconds that the new scene has to itself
-constexpr float kPatience = 30.f;   ///< seconds; a level that takes longer won't come any more
+constexpr float kHold = 0.5f;      ///< seconds that the new scene has to itself
+constexpr float kPatience = 30.f;  ///< seconds; a level that takes longer won't come any more
 
 void SceneLoader::Awake() {
   if (Instance()) return Destroy(gameObject);
   SingletonBehaviour::Awake();
-  canvas->gameObject->SetActive(false);
   DontDestroyOnLoad(gameObject);
+  canvas->gameObject->SetActive(false);
 }
 
 void SceneLoader::LoadScene(std::string_view name, bool showProgress, bool showLoadingPanel) {
@@ -126,7 +126,8 @@ Routine SceneLoader::LoadRoutine() {
     const auto level = LevelManager::Instance();
     const float built = level && level->begun ? level->buildProgress : 0;
     const float share = loadsScene ? progressShare : 0;
-    progressFill->SetFillAmount(Mathf::Max(progressFill->FillAmount(), share + (1 - share) * built));
+    progressFill->SetFillAmount(
+        Mathf::Max(progressFill->FillAmount(), share + (1 - share) * built));
     co_await NextFrame();
   }
   if (isAwaited()) Log::Error("The level isn't built; the curtain rises all the same");

@@ -15,8 +15,8 @@ namespace halvorn {
 
 class HudTextLabel;
 
-/// Changes scenes behind a curtain, and lowers it while a level is built. There is one for the whole
-/// game; a second one destroys itself.
+/// Changes scenes behind a curtain, and lowers it while a level is built. There is one for the
+/// whole game; a second one destroys itself.
 class SceneLoader : public SingletonBehaviour<SceneLoader> {
  public:
   Ref<Canvas> canvas;

@@ -12,6 +12,7 @@
 #include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
+#include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
 #include "halvorn/menus/results/SlowMotionSequence.h"
@@ -42,7 +43,8 @@ DESCRIBE(LevelManager,
 bool LevelManager::CanAct() {
   const auto level = Instance();
   const auto player = PlayerCharacter::Instance();
-  return level && player && !player->IsDead() && !level->IsLevelOver() && level->gameplayActive;
+  return level && !MainMenuController::isReturning && player && !player->IsDead() &&
+         !level->IsLevelOver() && level->gameplayActive;
 }
 
 bool LevelManager::IsBuilt() const {

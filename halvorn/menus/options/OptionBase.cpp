@@ -11,7 +11,8 @@
 
 namespace halvorn {
 
-DESCRIBE(OptionBase, FIELDS(label, valueLabel), CALLS(ResetToDefault, Decrease, Increase, Reload, Refresh))
+DESCRIBE(OptionBase, FIELDS(label, valueLabel),
+         CALLS(ResetToDefault, Decrease, Increase, Reload, Refresh))
 DESCRIBE(OptionArrowButton, FIELDS(increase))
 
 void OptionBase::Start() {

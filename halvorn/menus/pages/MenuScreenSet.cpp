@@ -3,20 +3,27 @@
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/FeedbackForm.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(MenuScreenSet, FIELDS(giveUpRow), CALLS(BackCurrent, SetMenuInputBlocking, GiveUp, Quit))
+DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, endRunLabel, confirmDialog),
+         CALLS(BackCurrent, SetMenuInputBlocking, ShowGiveUpDialog, ShowEndRunDialog, Quit))
 
 constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
 constexpr float kDarkened = -0.45f;         ///< added to the picture's gain
@@ -43,6 +50,8 @@ void MenuScreenSet::Open() {
   isOpen_ = true;
   const auto player = PlayerCharacter::Instance();
   if (giveUpRow) giveUpRow->SetActive(player && player->runMode && LevelManager::CanAct());
+  if (endRunLabel)
+    endRunLabel->text = Localizer::Translate(CanKeepRun() ? "To the menu" : "Leave the run");
   SingletonPage::Open();
   if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
   EffectsOn();
@@ -55,10 +64,39 @@ void MenuScreenSet::Close() {
   EffectsOff();
 }
 
+bool MenuScreenSet::CanKeepRun() {
+  const auto level = LevelManager::Instance();
+  if (!level || level->levelCleared) return true;
+  return !level->runLost && !level->timeRunning && !PresentationSequencer::IsSpecialLevelKind();
+}
+
+void MenuScreenSet::ShowGiveUpDialog() {
+  confirmDialog->ShowNotice(Localizer::Translate("Give up the run?"),
+                            Bind<&MenuScreenSet::GiveUp>(this));
+}
 void MenuScreenSet::GiveUp() {
-  BackCurrent();
+  Log::Info("The player gives up");
   Back();
   PlayerCharacter::Instance()->damageHandler->EndRunWithoutDeath();
+}
+
+void MenuScreenSet::ShowEndRunDialog() {
+  if (CanKeepRun())
+    confirmDialog->ShowNotice(Localizer::Translate("Go to the menu? The run waits for you."),
+                              Bind<&MenuScreenSet::KeepRun>(this));
+  else
+    confirmDialog->ShowNotice(
+        Localizer::Translate("Go to the menu? In the middle of a level, that ends the run."),
+        Bind<&MenuScreenSet::AbandonRun>(this));
+}
+void MenuScreenSet::KeepRun() {
+  SaveManager::Instance()->MarkRunInProgress();
+  MainMenuController::ReturnToMainMenu();
+}
+void MenuScreenSet::AbandonRun() {
+  Log::Info("The player leaves the run");
+  SaveManager::Instance()->StartNewRun();
+  MainMenuController::ReturnToMainMenu();
 }
 
 void MenuScreenSet::Quit() { CheatCommands::Quit(); }

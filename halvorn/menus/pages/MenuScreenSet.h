@@ -4,14 +4,19 @@
 
 namespace engine {
 class GameObject;
-}
+class Label;
+}  // namespace engine
 
 namespace halvorn {
+
+class ConfirmDialogPage;
 
 /// The menu over a paused game.
 class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
  public:
   Ref<GameObject> giveUpRow;  ///< is there in a level
+  Ref<Label> endRunLabel;     ///< of the way to the main menu
+  Ref<ConfirmDialogPage> confirmDialog;
 
   static bool IsMenuOpen() { return Instance() && Instance()->isOpen_; }
   /// Something else has the player's attention; the menu can't be opened now.
@@ -23,7 +28,11 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
 
   void Open() override;
   void Close() override;
-  void GiveUp();       ///< the run; from a page over this one, which asks first
+
+  /// Whether the run goes on after a visit to the main menu: a level in progress is lost by that.
+  static bool CanKeepRun();
+  void ShowGiveUpDialog();
+  void ShowEndRunDialog();
   static void Quit();  ///< the game
 
   // Behind a menu the picture is dark and out of focus.
@@ -31,6 +40,10 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
   static void EffectsOff();
 
  private:
+  void GiveUp();
+  void KeepRun();
+  void AbandonRun();
+
   bool isOpen_ = false;  ///< also while a page lies over it
 
   TYPE(MenuScreenSet, SingletonPage)

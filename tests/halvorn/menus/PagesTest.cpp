@@ -83,14 +83,15 @@ TEST_F(Pages, PauseTheGameAndLetItGoOn) {
 }
 
 TEST_F(Pages, AskBeforeARunIsGivenUp) {
+  const auto giveUp = [&] {
+    for (const KeyCode key : {KeyCode::DownArrow, KeyCode::DownArrow, KeyCode::Return}) Tap(key);
+  };
   Tap(KeyCode::Escape);
-  Tap(KeyCode::DownArrow);
-  Tap(KeyCode::Return);
-  EXPECT_EQ(MenuPage::CurrentPage()->Name(), "Really");
+  giveUp();
+  EXPECT_EQ(MenuPage::CurrentPage()->Name(), "Question");
   Tap(KeyCode::Return);  // no
   EXPECT_TRUE(MenuScreenSet::Instance()->IsCurrent());
-  Tap(KeyCode::DownArrow);
-  Tap(KeyCode::Return);
+  giveUp();
   Tap(KeyCode::DownArrow);
   Tap(KeyCode::Return);
   EXPECT_TRUE(MenuPage::IsAtRoot());

@@ -7,6 +7,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "halvorn/menus/MainMenuController.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -76,12 +77,13 @@ TEST_F(SoundTest, DelayedEventsFollowTheTimeOfTheGame) {
 }
 
 TEST_F(SoundTest, TheMenuComesUpInSilence) {
+  world.Create<InputManager>();
   world.Create<MainMenuController>();
   world.Run(0.5f);
   SoundEventManager::PostEvent("Early");
   world.Run(1);
   SoundEventManager::PostEvent("Late");
-  EXPECT_THAT(sounds.Events(), ElementsAre("Music_Menu", "Late"));
+  EXPECT_THAT(sounds.Events(), ElementsAre("Music_End", "Music_Menu", "Late"));
 }
 
 TEST_F(SoundTest, BanksAreLoadedOnceAndMissingOnesAreTold) {

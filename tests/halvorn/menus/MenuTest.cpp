@@ -1,0 +1,133 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/input/InputEvents.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/options/DisplayOptions.h"
+#include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/pages/SettingsPages.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+
+namespace halvorn {
+namespace {
+
+using testing::IsEmpty;
+
+/// A new player in front of the menu.
+class Menu : public testing::Test {
+ protected:
+  Menu() { Begin(); }
+
+  void Begin() {
+    SceneManager::LoadSceneNow("menu");
+    world.Run(1);
+  }
+  void Press(KeyCode key) {
+    InputEvents::Press(key);
+    world.Run(0.1f);
+    InputEvents::Release(key);
+    world.Run(0.5f);
+  }
+  /// Goes down to the row of that name and takes it.
+  void Choose(std::string_view row) {
+    for (int i = 0; i < 12; ++i) {
+      const auto selected = MenuPage::CurrentPage()->selected;
+      if (selected && selected->transform->Parent()->gameObject->Name() == row) break;
+      Press(KeyCode::S);
+    }
+    Press(KeyCode::Return);
+  }
+  void WaitForScene() {
+    for (int i = 0; i < 60 && (i < 3 || SceneLoader::Instance()->isLoading); ++i) world.Run(0.5f);
+    EXPECT_FALSE(SceneLoader::Instance()->isLoading);
+    EXPECT_EQ(Time::timeScale, 1);
+  }
+  std::vector<std::string> Settings() {
+    std::vector<std::string> values;
+    for (const auto& page : Object::FindObjectsOfType<OptionsPage>(true)) {
+      page->Open();
+      world.Run(0.5f);
+      for (const auto& option : page->GetComponentsInChildren<OptionBase>(true))
+        values.push_back(Text(option->label->text, ": ", option->valueLabel->text));
+      page->Back();
+      world.Run(0.5f);
+    }
+    return values;
+  }
+
+  World world;
+};
+
+TEST_F(Menu, LeadsIntoTheGameAndBack) {
+  Choose("Play");
+  Choose("Harsh");
+  WaitForScene();
+  ASSERT_TRUE(PlayerCharacter::Instance());
+  EXPECT_EQ(SaveManager::Instance()->profile.difficultyIndex, 2);
+
+  Press(KeyCode::Escape);
+  ASSERT_TRUE(MenuScreenSet::IsMenuOpen());
+  Choose("End run");
+  Choose("Yes");
+  WaitForScene();
+  EXPECT_FALSE(PlayerCharacter::Instance());
+  EXPECT_FALSE(MainMenuController::IsFreshStart()) << "the run waits";
+
+  Choose("Play");
+  WaitForScene();
+  EXPECT_TRUE(PlayerCharacter::Instance()) << "it goes on without a question";
+}
+
+TEST_F(Menu, EverySettingIsKept) {
+  const auto before = Settings();
+  for (const auto& option : Object::FindObjectsOfType<OptionBase>(true)) option->Increase();
+  for (const auto& button : Object::FindObjectsOfType<ApplyDisplayButton>(true)) button->Apply();
+  const auto changed = Settings();
+  ASSERT_EQ(before.size(), changed.size());
+  for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NE(before[i], changed[i]);
+
+  const auto page = Object::FindObjectsOfType<SettingsRootPage>(true).front();
+  page->Open();
+  page->Back();
+  SaveManager::Instance()->options = {};
+  SaveManager::Instance()->ReloadOptions();
+  EXPECT_EQ(Settings(), changed);
+}
+
+/// In both languages every text has its translation, and room enough.
+TEST_F(Menu, NoTextIsMissingOrCutOff) {
+  for (const char* language : {"English", "German"}) {
+    Localizer::SetLanguage(language);
+    for (const auto& page : Object::FindObjectsOfType<MenuPage>(true)) {
+      if (page->IsCurrent()) continue;
+      page->Open();
+      world.Run(0.5f);
+      for (const auto& label : page->GetComponentsInChildren<Label>())
+        EXPECT_LE(label->wrap ? 0 : label->PreferredSize().x,
+                  RectTransform::Of(*label)->Width() + 1)
+            << language << ": " << label->text;
+      page->Back();
+      world.Run(0.5f);
+    }
+  }
+  EXPECT_THAT(*Localizer::MissingTerms, IsEmpty());
+}
+
+TEST_F(Menu, ASceneThatIsMissingLeadsBackToTheMenu) {
+  LogCapture log;
+  SceneLoader::Instance()->LoadScene("nowhere", true);
+  WaitForScene();
+  EXPECT_TRUE(MainMenuController::Instance());
+  EXPECT_GE(log.Count(LogLevel::Error), 1);
+}
+
+}  // namespace
+}  // namespace halvorn
