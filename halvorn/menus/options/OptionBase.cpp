@@ -18,6 +18,7 @@ DESCRIBE(OptionArrowButton, FIELDS(increase))
 void OptionBase::Start() {
   Localizer::LanguageChanged.AddListener(Bind<&OptionBase::Refresh>(this), {.alwaysActive = true});
   element_ = GetComponent<SelectableElement>();
+  if (element_) element_->onClick.AddListener(Bind<&OptionBase::Increase>(this));
   if (label) return;
   const auto labels = GetComponentsInChildren<Label>(true);
   if (!labels.empty()) label = labels.front();
