@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/World.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Resources.h"
@@ -22,6 +24,20 @@ void ExpectSpots(const Room& room, bool onFloor) {
     Vector3 place = spot->transform->Position() + Vector3::Up * 0.5f;
     const bool stands = !onFloor || (FindFloor(place, 2) && HasRoomToStand(place));
     EXPECT_TRUE(stands) << T::Info().name << " at " << place.x << " " << place.y << " " << place.z;
+  }
+}
+
+/// Wherever one falls to, one gets out again.
+void ExpectNoTraps(const Walk& walk, Vector3 start) {
+  constexpr float kHeight = 64;
+  const Walk anywhere(start, kHeight);
+  std::vector<Walk> fallen;
+  for (const Vector3 place : anywhere.Places()) {
+    const auto holds = [&](const Walk& known) { return known.Reaches(place); };
+    if (holds(walk) || std::any_of(fallen.begin(), fallen.end(), holds)) continue;
+    fallen.emplace_back(place);
+    EXPECT_TRUE(Walk(place, kHeight).Reaches(start))
+        << "no way out of " << place.x << " " << place.y << " " << place.z;
   }
 }
 
@@ -55,6 +71,7 @@ TEST(Modules, CanBeWalkedThrough) {
     for (Vector3 place : thresholds)
       EXPECT_TRUE(walk.Reaches(place) || room.HasAnyTag({"lifts"}))
           << "no way on foot to " << place.x << " " << place.y << " " << place.z;
+    ExpectNoTraps(walk, thresholds[0]);
 
     ExpectSpots<ItemSpawnPoint>(room, true);
     ExpectSpots<ObjectSpawnPoint>(room, true);

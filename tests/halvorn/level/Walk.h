@@ -26,7 +26,8 @@ inline bool HasRoomToStand(Vector3 floor) {
 /// All places that one can walk to, a metre apart.
 class Walk {
  public:
-  explicit Walk(Vector3 start) {
+  /// Falls so deep, in metres, are part of the way.
+  explicit Walk(Vector3 start, float deepest = kStep) : deepest_(deepest) {
     Visit(start);
     for (std::size_t i = 0; i < places_.size(); ++i)
       for (Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right}) {
@@ -35,19 +36,21 @@ class Walk {
       }
   }
   bool Reaches(Vector3 place) const { return seen_.count(Key(place)); }
+  const std::vector<Vector3>& Places() const { return places_; }
 
  private:
   static std::tuple<int, int, int> Key(Vector3 place) {
     return {Mathf::RoundToInt(place.x), Mathf::FloorToInt(place.y / 2 + 0.5f),
             Mathf::RoundToInt(place.z)};
   }
-  static bool Step(Vector3& place, Vector3 way) {
+  bool Step(Vector3& place, Vector3 way) const {
     place += way + Vector3::Up * kStep;
-    return FindFloor(place, 2 * kStep);
+    return FindFloor(place, kStep + deepest_);
   }
   void Visit(Vector3 place) {
     if (seen_.insert(Key(place)).second) places_.push_back(place);
   }
+  float deepest_;
   std::vector<Vector3> places_;
   std::set<std::tuple<int, int, int>> seen_;
 };
