@@ -253,7 +253,7 @@ void PlayerCharacter::AssignDefaultSlotItems() {
 
 void PlayerCharacter::ShowWeapons(bool shown) {
   for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponBase>())
-    weapon->SetShown(shown);
+    if (weapon->IsViewModelVisible() != shown) weapon->Wield(shown);
 }
 
 void PlayerCharacter::DisableWeapons() {

@@ -9,8 +9,6 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
-#include "halvorn/hud/panels/WeaponHudPanel.h"
-#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -168,63 +166,6 @@ bool WeaponController::RemoveModel(Ref<ItemViewModel> model) {
 
 bool WeaponController::IsModelVisible() const {
   return firingObject_ && firingObject_->activeSelf();
-}
-
-// ---- What the player reads of it ---------------------------------------------------------------
-
-float WeaponController::AmmoFraction() const {
-  const auto weapon = HeldWeapon();
-  if (weapon && weapon->HasMagazine()) return loadedAmmo / weapon->magazineSize;
-  return maxAmmo > 0 ? ammo / maxAmmo : 0;
-}
-
-float WeaponController::IntervalHeatFraction() const {
-  const auto weapon = HeldWeapon();
-  return weapon && weapon->delayGrowth != 0 ? delayHeat_ / weapon->delayLimit : 1;
-}
-
-void WeaponController::RefreshHudIfAmmoChanged() {
-  const auto weapon = HeldWeapon();
-  if (weapon && weapon->HasMagazine() ? shownAmmo_ != loadedAmmo : shownAmmo_ != ammo) RefreshHud();
-}
-
-void WeaponController::RefreshHud() {
-  const auto weapon = HeldWeapon();
-  shownAmmo_ = weapon && weapon->HasMagazine() ? loadedAmmo : ammo;
-  if (!hudPanel) return;
-  if (IsHoldingNothing()) return hudPanel->Clear();
-  hudPanel->ShowFull();
-  hudPanel->SetNameText(heldItem->shortName);
-  hudPanel->SetIcon(heldItem->Icon());
-  if (weapon) return ShowWeaponOnHud(*weapon);
-  const auto gadget = HeldGadget();
-  if (!gadget || gadget->statFlag) return;
-  hudPanel->SwitchToLayout1();
-  hudPanel->SetValueTextWithSuffix(ammo, maxAmmo);
-  if (ammo == 0) hudPanel->ShowDimmed();
-}
-
-void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
-  if (thrown_)  // on its way back, and then resting
-    return hudPanel->ShowReadiness(thrown_->IsReturning() ? thrown_->ReturnProgress() / 2
-                                                          : AmmoFraction());
-  if (!weapon.ShowsAmmo()) {
-    constexpr float kQuick = 0.5f;  // seconds; such a wait needs no words
-    const float wait = Mathf::Max(0.f, nextFireTime - Time::time), whole = weapon.fireInterval;
-    return hudPanel->ShowReadiness(whole > 0 ? 1 - wait / whole : 1, whole < kQuick);
-  }
-  if (weapon.HasMagazine())
-    hudPanel->SetCountText(ammo, AmmoFraction());
-  else
-    hudPanel->SetValueText(ammo, maxAmmo);
-  if (*CheatCommands::infiniteAmmo && ammo > 0)
-    hudPanel->SwitchToLayout4();
-  else if (ammo <= 0)
-    hudPanel->SwitchToLayout3();
-  else if (maxAmmo != 0 && ammo / maxAmmo <= GameSettings::Instance()->lowAmmoFraction)
-    hudPanel->SwitchToLayout2();
-  else
-    hudPanel->SwitchToLayout1();
 }
 
 }  // namespace halvorn

@@ -114,8 +114,13 @@ class WeaponController : public Behaviour {
   Ref<ItemViewModel> Model() const { return model_; }
   bool IsModelVisible() const;  ///< the object that is seen while it fires
 
+  // What is read of it; WeaponHud.cpp.
   float AmmoFraction() const;          ///< of what fits into it, 0 to 1
+  float ChargeFraction() const;        ///< the same, or how ready it is if it needs no ammunition
   float IntervalHeatFraction() const;  ///< 1 when its shots come no slower; 1 if they never do
+  bool IsAmmoLow() const;
+  std::string GetAmmoText() const;  ///< "4 / 10"
+  void ShowReadyCue();              ///< it can fire again
   void RefreshHud();
   void RefreshHudIfAmmoChanged();
 

@@ -137,8 +137,11 @@ void WeaponController::EndFiring() {
 
 void WeaponController::ShowOtherWeapons(bool shown) {
   if (!isPlayer_) return;
-  for (const WeaponController& other : Alive(PlayerCharacter::Instance()->equipSlots))
-    if (&other != this && other.weaponRig) other.weaponRig->WeaponModel()->SetShown(shown);
+  for (const WeaponController& other : Alive(PlayerCharacter::Instance()->equipSlots)) {
+    if (&other == this || !other.weaponRig) continue;
+    const auto weapon = other.weaponRig->WeaponModel();
+    if (weapon->IsViewModelVisible() != shown) weapon->Wield(shown);
+  }
 }
 
 Routine WeaponController::ShowOtherWeaponsAfter(float seconds) {

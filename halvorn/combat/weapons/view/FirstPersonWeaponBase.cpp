@@ -1,57 +1,115 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 
+#include "engine/base/Log.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/util/motion/TransformSpring.h"
+#include "halvorn/player/PlayerEventHub.h"
 
 namespace halvorn {
 
-DESCRIBE(FirstPersonWeaponBase, FIELDS(recoilPositionStiffness, recoilPositionDamping,
-                                       recoilRotationStiffness, recoilRotationDamping))
+DESCRIBE(FirstPersonWeaponBase,
+         FIELDS(positionOffset, rotationOffset, recoilPositionStiffness, recoilPositionDamping,
+                recoilRotationStiffness, recoilRotationDamping, recoilRotationRest),
+         CALLS(OnStart_Dead, OnStop_Dead))
 
-FirstPersonWeaponBase::FirstPersonWeaponBase() = default;
-FirstPersonWeaponBase::~FirstPersonWeaponBase() = default;
+Ref<PlayerEventHub> FirstPersonWeaponBase::Hub() {
+  if (!hub_) hub_ = dynamic_cast<PlayerEventHub*>(Router().Get());
+  return hub_;
+}
 
 void FirstPersonWeaponBase::Awake() {
-  positionSpring_ = std::make_unique<TransformSpring>(transform, SpringTarget::LocalPosition);
-  rotationSpring_ = std::make_unique<TransformSpring>(transform, SpringTarget::LocalEulerAngles);
-  Refresh();
+  positionOffset = transform->LocalPosition();
+  rotationOffset = transform->LocalEulerAngles();
+  FrameworkBehaviour::Awake();
+  if (!transform->Parent()) {
+    Log::Error("A weapon must hang on whoever holds it", this);
+    return gameObject->SetActive(false);
+  }
+  if (const auto collider = CachedCollider()) collider->SetEnabled(false);
+}
+
+void FirstPersonWeaponBase::Start() {
+  MakeSprings();
+  for (auto* spring : {&recoilPositionSpring_, &recoilRotationSpring_})
+    (*spring)->minVelocity = 1e-5f;
+  ReloadParameters();
+  SnapSprings();
+}
+
+// ---- The springs -------------------------------------------------------------------------------
+
+void FirstPersonWeaponBase::MakeSprings() {
+  recoilPositionSpring_.emplace(transform, SpringTarget::PositionAdditiveSelf);
+  recoilRotationSpring_.emplace(transform, SpringTarget::EulerAnglesAdditive);
+}
+
+void FirstPersonWeaponBase::Set(std::optional<TransformSpring>& spring, float stiffness,
+                                float damping, Vector3 rest) {
+  if (!spring) return;
+  spring->stiffness = Vector3::One * stiffness;
+  spring->damping = Vector3::One * (1 - damping);
+  spring->restState = rest;
+}
+
+void FirstPersonWeaponBase::Snap(std::optional<TransformSpring>& spring, Vector3 rest) {
+  if (!spring) return;
+  spring->restState = spring->state = rest;
+  spring->Stop(true);
 }
 
 void FirstPersonWeaponBase::Refresh() {
-  positionSpring_->stiffness = Vector3::One * recoilPositionStiffness;
-  positionSpring_->damping = Vector3::One * (1 - recoilPositionDamping);
-  rotationSpring_->stiffness = Vector3::One * recoilRotationStiffness;
-  rotationSpring_->damping = Vector3::One * (1 - recoilRotationDamping);
+  Set(recoilPositionSpring_, recoilPositionStiffness, recoilPositionDamping, Vector3::Zero);
+  Set(recoilRotationSpring_, recoilRotationStiffness, recoilRotationDamping, recoilRotationRest);
+}
+
+void FirstPersonWeaponBase::SnapSprings() {
+  Snap(recoilPositionSpring_, Vector3::Zero);
+  Snap(recoilRotationSpring_, recoilRotationRest);
+}
+
+void FirstPersonWeaponBase::StopSprings() {
+  for (auto* spring : {&recoilPositionSpring_, &recoilRotationSpring_})
+    if (*spring) (*spring)->Stop(true);
+}
+
+void FirstPersonWeaponBase::AddRecoilForce(Vector3 position, Vector3 rotation) {
+  if (recoilPositionSpring_) recoilPositionSpring_->AddForce(position);
+  if (recoilRotationSpring_) recoilRotationSpring_->AddForce(rotation);
 }
 
 void FirstPersonWeaponBase::FixedUpdate() {
-  positionSpring_->FixedUpdate();
-  rotationSpring_->FixedUpdate();
+  if (Time::timeScale != 0) UpdateSprings();
 }
+
+void FirstPersonWeaponBase::UpdateSprings() {
+  transform->SetLocalPosition(positionOffset);
+  transform->SetLocalEulerAngles(rotationOffset);
+  recoilPositionSpring_->FixedUpdate();
+  recoilRotationSpring_->FixedUpdate();
+}
+
+// ---- Seen or not -------------------------------------------------------------------------------
 
 bool FirstPersonWeaponBase::IsViewModelVisible() const {
   return shown_ && (renderers.empty() || RenderersEnabled());
 }
 
-void FirstPersonWeaponBase::SetShown(bool shown) {
+void FirstPersonWeaponBase::Wield(bool shown) {
   shown_ = shown;
   SetRenderersEnabled(shown);
 }
 
 void FirstPersonWeaponBase::ShowModel() {
   renderers = GetComponentsInChildren<Renderer>(true);
-  SetRenderersEnabled(shown_);
+  Wield(shown_);
 }
 
-void FirstPersonWeaponBase::AddRecoilForce(Vector3 position, Vector3 rotation) {
-  positionSpring_->AddForce(position);
-  rotationSpring_->AddForce(rotation);
+void FirstPersonWeaponBase::OnStart_Dead() {
+  if (!Hub()->FirstPersonView.Get()) SetRenderersEnabled(false);
 }
-
-void FirstPersonWeaponBase::SnapSprings() {
-  positionSpring_->Reset();
-  rotationSpring_->Reset();
+void FirstPersonWeaponBase::OnStop_Dead() {
+  if (!Hub()->FirstPersonView.Get()) SetRenderersEnabled(true);
 }
 
 }  // namespace halvorn

@@ -1,42 +1,65 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 
 #include "halvorn/core/FrameworkBehaviour.h"
+#include "halvorn/util/motion/TransformSpring.h"
 
 namespace halvorn {
 
-class TransformSpring;
+class PlayerEventHub;
 
 /// Holds a weapon before the player's eye, where the prefab has put it. Two springs let it jump
 /// back with each shot and come home again.
 class FirstPersonWeaponBase : public FrameworkBehaviour {
  public:
+  // Where it is held; at first where it stands when it wakes. Metres, degrees.
+  Vector3 positionOffset{0.15f, -0.15f, -0.15f};
+  Vector3 rotationOffset;
+
   // Stiffness pulls it home; damping is the part of its speed that a step takes away.
   float recoilPositionStiffness = 0.95f, recoilPositionDamping = 0.25f;
   float recoilRotationStiffness = 0.95f, recoilRotationDamping = 0.25f;
+  Vector3 recoilRotationRest;  ///< how it is turned between two shots
 
-  FirstPersonWeaponBase();
-  ~FirstPersonWeaponBase() override;
+  Ref<PlayerEventHub> Hub();
 
   /// An empty hand counts as seen.
   bool IsViewModelVisible() const;
-  void SetShown(bool shown);
-  /// Another model hangs on it now.
+  /// Takes it up, or puts it away.
+  virtual void Wield(bool shown);
+  /// Another model hangs on it now; it is taken up anew unless it is put away.
   void ShowModel();
 
   /// Metres and degrees that it jumps in a step.
-  void AddRecoilForce(Vector3 position, Vector3 rotation);
-  void SnapSprings();  ///< home, at once
-  void Refresh();      ///< takes over changed settings
+  virtual void AddRecoilForce(Vector3 position, Vector3 rotation);
+  virtual void SnapSprings();  ///< home, at once
+  virtual void StopSprings();
+  virtual void Refresh();  ///< takes over changed settings
+  void OnParametersChanged() override { Refresh(); }
 
  protected:
   void Awake() override;
+  void Start() override;
   void FixedUpdate() override;
 
- private:
+  virtual void MakeSprings();
+  virtual void UpdateSprings();
+
+  static void Set(std::optional<TransformSpring>& spring, float stiffness, float damping,
+                  Vector3 rest);
+  static void Snap(std::optional<TransformSpring>& spring, Vector3 rest);
+
+  // Made in Start.
+  std::optional<TransformSpring> recoilPositionSpring_, recoilRotationSpring_;
   bool shown_ = true;
-  std::unique_ptr<TransformSpring> positionSpring_, rotationSpring_;
+
+ private:
+  // Others see him hold nothing when he is dead.
+  void OnStart_Dead();
+  void OnStop_Dead();
+
+  Ref<PlayerEventHub> hub_;
 
   TYPE(FirstPersonWeaponBase, FrameworkBehaviour)
 };

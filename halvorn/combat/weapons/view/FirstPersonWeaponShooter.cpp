@@ -1,17 +1,40 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/player/PlayerEventHub.h"
 
 namespace halvorn {
 
 DESCRIBE(FirstPersonWeaponShooter,
-         FIELDS(recoilPositionForce, recoilRotationForce, recoilRollMinFactor))
+         FIELDS(recoilPositionForce, recoilRotationForce, recoilRollMinFactor, recoilDelay,
+                dryFireRecoilFactor, dryFireSound, muzzleFlashMaxAngle))
 
 Ref<FirstPersonWeaponBase> FirstPersonWeaponShooter::WeaponModel() {
   if (!model_) model_ = GetComponent<FirstPersonWeaponBase>();
   return model_;
+}
+
+Ref<PlayerEventHubBase> FirstPersonWeaponShooter::Hub() {
+  if (!hub_) hub_ = dynamic_cast<PlayerEventHubBase*>(Router().Get());
+  return hub_;
+}
+
+/// At what the player looks at.
+Quaternion FirstPersonWeaponShooter::FireRotation() {
+  return Quaternion::LookRotation(Hub()->LookPoint.Get() - FirePosition());
+}
+
+void FirstPersonWeaponShooter::Fire() {
+  if (recoilDelay == 0)
+    ApplyRecoil();
+  else
+    TimerScheduler::Schedule(recoilDelay, Bind<&FirstPersonWeaponShooter::ApplyRecoil>(this));
+  WeaponShooter::Fire();
 }
 
 void FirstPersonWeaponShooter::ApplyRecoil() {
@@ -20,6 +43,25 @@ void FirstPersonWeaponShooter::ApplyRecoil() {
     rotation.z = Random::Range(recoilRollMinFactor * rotation.z, rotation.z) *
                  (Random::value() < 0.5f ? 1 : -1);
   WeaponModel()->AddRecoilForce(recoilPositionForce, rotation);
+}
+
+void FirstPersonWeaponShooter::DryFire() {
+  if (const auto speaker = CachedAudioSource()) {
+    speaker->pitch = Time::timeScale;
+    speaker->PlayOneShot(dryFireSound);
+  }
+  SetNextFireTime(1e7f);
+  WeaponModel()->AddRecoilForce(recoilPositionForce * dryFireRecoilFactor,
+                                recoilRotationForce * dryFireRecoilFactor);
+}
+
+void FirstPersonWeaponShooter::ShowMuzzleFlash() {
+  if (!muzzleFlash_) return;
+  const float pitch = Mathf::DeltaAngle(transform->EulerAngles().x, fireRotation_.EulerAngles().x);
+  if (!Hub()->FirstPersonView.Get() && Mathf::Abs(pitch) > muzzleFlashMaxAngle)
+    muzzleFlash_->SendMessage(FlashMessages::kHide);
+  else
+    WeaponShooter::ShowMuzzleFlash();
 }
 
 }  // namespace halvorn

@@ -1,5 +1,7 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 
+#include <algorithm>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -50,14 +52,23 @@ void ItemViewModel::EndAim() {
 
 // ---- Other looks -------------------------------------------------------------------------------
 
+/// All that has a shape; particles and lines keep their own look.
+static std::vector<Ref<Renderer>> Shapes(const ItemViewModel& model) {
+  std::vector<Ref<Renderer>> shapes;
+  for (const auto& each : model.GetComponentsInChildren<MeshRenderer>()) shapes.push_back(each);
+  for (const auto& each : model.GetComponentsInChildren<SkinnedMeshRenderer>())
+    shapes.push_back(each);
+  return shapes;
+}
+
 static void Cover(Renderer& renderer, Ref<Material> material) {
   renderer.SetMaterials(std::vector(renderer.sharedMaterials().size(), material));
 }
 
 void ItemViewModel::ApplyOverrideMaterial() {
   saved_.clear();
-  const auto renderers = GetComponentsInChildren<MeshRenderer>();
-  for (MeshRenderer& renderer : Alive(renderers)) {
+  const auto renderers = Shapes(*this);
+  for (Renderer& renderer : Alive(renderers)) {
     saved_.push_back({&renderer, renderer.sharedMaterials()});
     Cover(renderer, GameSettings::Instance()->swapMaterial);
   }
@@ -73,15 +84,24 @@ void ItemViewModel::ApplyDisplayMode(Ref<Material> material) {
   if (iconRenderer) Destroy(iconRenderer->gameObject);
   for (GameObject& object : Alive(displayHiddenObjects)) Destroy(&object);
   displayHiddenObjects.clear();
-  const auto renderers = GetComponentsInChildren<MeshRenderer>();
-  for (MeshRenderer& renderer : Alive(renderers)) Cover(renderer, material);
+  const auto renderers = Shapes(*this);
+  for (Renderer& renderer : Alive(renderers)) Cover(renderer, material);
   ShowForPreview();
 }
 
 void ItemViewModel::ShowForPreview() {
-  const auto renderers = GetComponentsInChildren<MeshRenderer>();
-  for (MeshRenderer& renderer : Alive(renderers)) renderer.gameObject->layer = Layer::Default;
+  const auto renderers = Shapes(*this);
+  for (Renderer& renderer : Alive(renderers)) renderer.gameObject->layer = Layer::Default;
   for (GameObject& object : Alive(previewHiddenObjects)) object.SetActive(false);
+}
+
+void ItemViewModel::SetFloatOnRenderers(const std::vector<std::string>& names,
+                                        const std::vector<float>& values) {
+  const auto renderers = Shapes(*this);
+  for (Renderer& renderer : Alive(renderers))
+    for (std::size_t i = 0; i < std::min(names.size(), values.size()); ++i)
+      if (const auto material = renderer.material(); material && material->HasProperty(names[i]))
+        material->SetFloat(names[i], values[i]);
 }
 
 void ItemViewModel::SetIcon(const ContentDefinition& item) {

@@ -58,6 +58,8 @@ class ItemViewModel : public Behaviour {
   /// On a stand, all of one material. There is no way back.
   void ApplyDisplayMode(Ref<Material> material);
   void ShowForPreview();
+  /// On all of its materials that have such inputs; each name with its value.
+  void SetFloatOnRenderers(const std::vector<std::string>& names, const std::vector<float>& values);
   void SetIcon(const ContentDefinition& item);
 
  private:

@@ -1,0 +1,98 @@
+// What the player reads of a weapon.
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/StatModifierDefinition.h"
+
+namespace halvorn {
+
+float WeaponController::AmmoFraction() const {
+  const auto weapon = HeldWeapon();
+  if (weapon && weapon->HasMagazine()) return loadedAmmo / weapon->magazineSize;
+  return maxAmmo > 0 ? ammo / maxAmmo : 0;
+}
+
+float WeaponController::ChargeFraction() const {
+  const auto weapon = HeldWeapon();
+  if (!weapon) return 0;
+  if (thrown_ && thrown_->IsReturning()) return thrown_->ReturnProgress() / 2;  // then it rests
+  if (thrown_ || weapon->ShowsAmmo()) return AmmoFraction();
+  const float wait = Mathf::Max(0.f, nextFireTime - Time::time);
+  return weapon->fireInterval > 0 ? Mathf::Clamp01(1 - wait / weapon->fireInterval) : 1;
+}
+
+bool WeaponController::IsAmmoLow() const {
+  const auto weapon = HeldWeapon();
+  return weapon && weapon->ShowsAmmo() && maxAmmo != 0 &&
+         ammo / maxAmmo <= GameSettings::Instance()->lowAmmoFraction;
+}
+
+float WeaponController::IntervalHeatFraction() const {
+  const auto weapon = HeldWeapon();
+  return weapon && weapon->delayGrowth != 0 ? delayHeat_ / weapon->delayLimit : 1;
+}
+
+std::string WeaponController::GetAmmoText() const {
+  constexpr std::string_view kTexts = "Weapons";
+  const auto weapon = HeldWeapon();
+  if (weapon && weapon->RegeneratesAmmo())
+    return Localizer::Translate("comes back by itself", kTexts);
+  const bool counts = weapon ? weapon->ShowsAmmo() : HeldGadget() && !HeldGadget()->statFlag;
+  if (!counts) return Localizer::Translate("needs none", kTexts);
+  if (!weapon || ammo == maxAmmo) return Text("x", Mathf::CeilToInt(ammo));
+  return Text(Mathf::CeilToInt(ammo), " / ", Mathf::CeilToInt(maxAmmo));
+}
+
+void WeaponController::ShowReadyCue() {
+  if (ammo > 0 && model_) model_->PlayReady();
+}
+
+// ---- Its panel ---------------------------------------------------------------------------------
+
+void WeaponController::RefreshHudIfAmmoChanged() {
+  const auto weapon = HeldWeapon();
+  if (weapon && weapon->HasMagazine() ? shownAmmo_ != loadedAmmo : shownAmmo_ != ammo) RefreshHud();
+}
+
+void WeaponController::RefreshHud() {
+  const auto weapon = HeldWeapon();
+  shownAmmo_ = weapon && weapon->HasMagazine() ? loadedAmmo : ammo;
+  if (!hudPanel) return;
+  if (IsHoldingNothing()) return hudPanel->Clear();
+  hudPanel->ShowFull();
+  hudPanel->SetNameText(heldItem->shortName);
+  hudPanel->SetIcon(heldItem->Icon());
+  if (weapon) return ShowWeaponOnHud(*weapon);
+  const auto gadget = HeldGadget();
+  if (!gadget || gadget->statFlag) return;
+  hudPanel->SwitchToLayout1();
+  hudPanel->SetValueTextWithSuffix(ammo, maxAmmo);
+  if (ammo == 0) hudPanel->ShowDimmed();
+}
+
+void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
+  constexpr float kQuick = 0.5f;  // seconds; such a wait needs no words
+  if (thrown_ || !weapon.ShowsAmmo())
+    return hudPanel->ShowReadiness(ChargeFraction(), !thrown_ && weapon.fireInterval < kQuick);
+  if (weapon.HasMagazine())
+    hudPanel->SetCountText(ammo, AmmoFraction());
+  else
+    hudPanel->SetValueText(ammo, maxAmmo);
+  if (*CheatCommands::infiniteAmmo && ammo > 0)
+    hudPanel->SwitchToLayout4();
+  else if (ammo <= 0)
+    hudPanel->SwitchToLayout3();
+  else if (IsAmmoLow())
+    hudPanel->SwitchToLayout2();
+  else
+    hudPanel->SwitchToLayout1();
+}
+
+}  // namespace halvorn

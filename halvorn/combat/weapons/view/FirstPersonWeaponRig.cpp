@@ -1,0 +1,148 @@
+#include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
+
+#include <algorithm>
+
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/base/Random.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/effects/triggers/RandomPitchAudio.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(FirstPersonWeaponRig,
+         FIELDS(attackInterval, windUpTime, swingTime, impactDelay, randomProfiles,
+                swingPositionForce, swingRotationForce, swingForceFrames, meleeDamage, hitRadius,
+                hitRange, hitForce, impactEffectPrefab, secondImpactEffectPrefab,
+                extraImpactEffectPrefab, extraEffectChance, impactPositionForce,
+                impactRotationForce, impactRecoilPositionForce, impactRecoilRotationForce,
+                swingSounds, impactSounds, swingPitchRange, impactPitchRange))
+
+void FirstPersonWeaponRig::Start() {
+  ReloadParameters();
+  weapon_ = GetComponentInParent<FirstPersonWeaponModel>();
+  eye_ = CachedRoot()->GetComponentInChildren<FirstPersonCameraRig>();
+  const auto model = GetComponent<ItemViewModel>();
+  if (!model || !model->owner) return;
+  controller_ = model->owner;
+  controller_->AddFiredListener(Bind<&FirstPersonWeaponRig::TryAttack>(this));
+}
+
+/// Put away in the middle of a strike.
+void FirstPersonWeaponRig::OnDisable() {
+  FrameworkBehaviour::OnDisable();
+  step_.Cancel();
+  if (!weapon_) return;
+  SetHandState(kReadyState, false);
+  SetHandState(kSwingState, false);
+}
+
+void FirstPersonWeaponRig::SetHandState(std::string_view name, bool active) {
+  weapon_->SetProfileActive(name, active);
+}
+
+// ---- A strike ----------------------------------------------------------------------------------
+
+void FirstPersonWeaponRig::TryAttack() {
+  if (!weapon_ || !weapon_->IsViewModelVisible() || Time::time < nextAttackTime_) return;
+  if (const auto hub = weapon_->Hub(); !hub || hub->SelectSlot.IsActive()) return;
+  nextAttackTime_ = Time::time + attackInterval;
+  if (randomProfiles) PickRandomProfile();
+  SetHandState(kSwingState, false);
+  SetHandState(kReadyState, true);
+  TimerScheduler::Schedule(windUpTime, Bind<&FirstPersonWeaponRig::Swing>(this), &step_);
+}
+
+/// Seldom the same one twice.
+void FirstPersonWeaponRig::PickRandomProfile() {
+  const int count = std::max(1, static_cast<int>(profiles.size()) - 1);
+  int next;
+  do next = Random::Range(0, count);
+  while (count > 1 && next == lastProfile_ && Random::value() < 0.5f);
+  lastProfile_ = next;
+  ReloadParameters();
+  SetProfileActive(profiles[next].name, true);
+}
+
+void FirstPersonWeaponRig::Swing() {
+  RandomPitchAudio::PlayOneShot(CachedAudioSource(), swingSounds, swingPitchRange);
+  SetHandState(kReadyState, false);
+  SetHandState(kSwingState, true);
+  const float side = weapon_->positionOffset.x < 0 ? -1 : 1;  // of the hand that holds it
+  weapon_->AddSoftForce(Vector3::Scale(swingPositionForce, {side, 1, 1}),
+                        Vector3::Scale(swingRotationForce, {1, side, side}), swingForceFrames);
+  TimerScheduler::Schedule(impactDelay, Bind<&FirstPersonWeaponRig::Impact>(this), &step_);
+}
+
+void FirstPersonWeaponRig::Impact() {
+  constexpr LayerMask kUntouched =
+      1u << Layer::IgnoreRaycast | 1u << 4 | 1u << Layer::ThrownWeapon | 1u << 26 |
+      1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::Player;
+  Vector3 from = CachedRoot()->Position();
+  from.y = eye_->transform->Position().y;
+  const RaycastHit hit =
+      Physics::SphereCast(from, hitRadius, eye_->transform->Forward(), hitRange, ~kUntouched);
+  if (hit) {
+    SpawnImpactEffects(hit);
+    ApplyHit(hit);
+    PlayImpactReaction();
+  } else {
+    TimerScheduler::Schedule(swingTime - impactDelay, Bind<&FirstPersonWeaponRig::EndSwing>(this),
+                             &step_);
+  }
+}
+
+void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
+  if (hit.rigidbody && !hit.rigidbody->IsKinematic())
+    hit.rigidbody->AddForceAtPosition(
+        eye_->transform->Forward() * (hitForce * 0.02f / Time::fixedDeltaTime), hit.point);
+  if (const auto health = HealthComponent::FindFor(hit.collider))
+    health->ApplyDamage({.amount = meleeDamage,
+                         .instigator = CachedRoot(),
+                         .source = transform,
+                         .cause = controller_ ? controller_->heldItem : nullptr});
+}
+
+void FirstPersonWeaponRig::SpawnImpactEffects(const RaycastHit& hit) {
+  const bool isExtra = Random::value() < extraEffectChance;
+  for (const auto& prefab :
+       {impactEffectPrefab, isExtra ? extraImpactEffectPrefab : nullptr, secondImpactEffectPrefab})
+    FrameworkUtility::Instantiate(prefab, hit.point, Quaternion::LookRotation(hit.normal));
+  RandomPitchAudio::PlayOneShot(CachedAudioSource(), impactSounds, impactPitchRange);
+}
+
+void FirstPersonWeaponRig::PlayImpactReaction() {
+  weapon_->StopSprings();
+  weapon_->AddForce(impactPositionForce, impactRotationForce);
+  weapon_->AddRecoilForce(impactRecoilPositionForce, impactRecoilRotationForce);
+  ScheduleReset();
+}
+
+void FirstPersonWeaponRig::EndSwing() {
+  weapon_->StopSprings();
+  ScheduleReset();
+}
+
+void FirstPersonWeaponRig::ScheduleReset() {
+  TimerScheduler::Schedule(0.05f, Bind<&FirstPersonWeaponRig::ResetAttack>(this), &step_);
+}
+
+void FirstPersonWeaponRig::ResetAttack() {
+  SetHandState(kReadyState, false);
+  SetHandState(kSwingState, false);
+  if (randomProfiles) ReloadParameters();
+}
+
+}  // namespace halvorn
