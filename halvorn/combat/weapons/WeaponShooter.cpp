@@ -45,10 +45,11 @@ void WeaponShooter::Start() {
   if (!muzzleFlashPoint)
     muzzleFlashPoint = FrameworkUtility::FindChildByName(transform, "Muzzle flash");
   if (!shellEjectPoint) shellEjectPoint = FrameworkUtility::FindChildByName(transform, "Shells");
-  if (muzzleFlashPrefab) MakeMuzzleFlash();
 }
 
-void WeaponShooter::MakeMuzzleFlash() {
+/// Made when it is first needed.
+Ref<GameObject> WeaponShooter::MuzzleFlash() {
+  if (muzzleFlash_ || !muzzleFlashPrefab) return muzzleFlash_;
   const auto point = muzzleFlashPoint ? muzzleFlashPoint : spawnPoint->transform;
   muzzleFlash_ = FrameworkUtility::Instantiate(muzzleFlashPrefab, point->Position(),
                                                spawnPoint->transform->Rotation());
@@ -56,6 +57,7 @@ void WeaponShooter::MakeMuzzleFlash() {
   if (!muzzleFlashPoint) muzzleFlash_->transform->SetLocalPosition(muzzleFlashPosition);
   muzzleFlash_->transform->SetLocalScale(muzzleFlashScale);
   muzzleFlash_->SendMessage(FlashMessages::kFadeSpeed, muzzleFlashFadeSpeed);
+  return muzzleFlash_;
 }
 
 void WeaponShooter::OnEnable() {
@@ -128,7 +130,7 @@ void WeaponShooter::SpawnProjectiles() {
 }
 
 void WeaponShooter::ShowMuzzleFlash() {
-  if (!muzzleFlash_) return;
+  if (!MuzzleFlash()) return;
   if (muzzleFlashPoint)
     muzzleFlash_->transform->SetPositionAndRotation(muzzleFlashPoint->Position(),
                                                     spawnPoint->transform->Rotation());

@@ -79,14 +79,14 @@ class WeaponShooter : public FrameworkBehaviour {
   virtual void EjectShell();
   virtual void ShowMuzzleFlash();
 
-  Ref<GameObject> muzzleFlash_;
+  Ref<GameObject> MuzzleFlash();
   Quaternion fireRotation_;  ///< of the last shot
 
  private:
-  void MakeMuzzleFlash();
   void LimitDelay();
 
   Ref<CharacterController> controller_;  ///< shells go along with it
+  Ref<GameObject> muzzleFlash_;
   float nextFireTime_ = 0;
   Vector3 firePosition_;  ///< in this frame
   Ref<GameObject> aimLine_, aimMark_;

@@ -56,10 +56,9 @@ void FirstPersonWeaponShooter::DryFire() {
 }
 
 void FirstPersonWeaponShooter::ShowMuzzleFlash() {
-  if (!muzzleFlash_) return;
   const float pitch = Mathf::DeltaAngle(transform->EulerAngles().x, fireRotation_.EulerAngles().x);
-  if (!Hub()->FirstPersonView.Get() && Mathf::Abs(pitch) > muzzleFlashMaxAngle)
-    muzzleFlash_->SendMessage(FlashMessages::kHide);
+  if (MuzzleFlash() && !Hub()->FirstPersonView.Get() && Mathf::Abs(pitch) > muzzleFlashMaxAngle)
+    MuzzleFlash()->SendMessage(FlashMessages::kHide);
   else
     WeaponShooter::ShowMuzzleFlash();
 }
