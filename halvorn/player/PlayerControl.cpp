@@ -9,6 +9,7 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/effects/NoiseRings.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/level/rooms/Room.h"
@@ -36,6 +37,7 @@
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/EffectPrefabLibrary.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
@@ -393,10 +395,16 @@ void PlayerCharacter::Vibrate(float strength, float seconds) {
 float PlayerCharacter::NoiseFactor() const { return std::clamp(1 - noiseReduction, 0.f, 4.f); }
 
 void PlayerCharacter::MakeNoise(float radius) {
-  if (!noiseSuppressed) StunnableBody::AlertActorsWithin(body, NoiseFactor() * radius);
+  if (noiseSuppressed) return;
+  radius *= NoiseFactor();
+  if (const auto ring = NoiseRingIndicator::Instance()) ring->Show(radius);
+  StunnableBody::AlertActorsWithin(body, radius);
 }
 
 void PlayerCharacter::SpawnLinkedObject(float radius) {
+  if (const auto ring = Instantiate(EffectPrefabLibrary::Instance()->noiseRing,
+                                    transform->Position(), Quaternion::Identity))
+    ring->GetComponent<NoiseRingPulse>()->SetAmount(radius, true);
   StunnableBody::AlertActorsWithin(body, radius);
 }
 
