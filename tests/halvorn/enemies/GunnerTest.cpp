@@ -2,6 +2,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/PlateLoss.h"
 #include "halvorn/enemies/ShieldedActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
@@ -56,6 +57,19 @@ TEST_F(Gunner, StandsStillWhileItIsStunned) {
   EXPECT_EQ(player->HealthFraction(), 1);
   world.Run(3);
   EXPECT_LT(player->HealthFraction(), 1);
+}
+
+TEST_F(Gunner, LosesItsPlatesOneByOne) {
+  const auto gunner = Meet({0, 0, 18});
+  const auto& plates = gunner->GetComponent<PlateLoss>()->plates;
+  const auto body = gunner->GetComponent<DamageableBody>();
+  world.Step();
+  for (const auto& [health, left] : {std::pair(10, 4), {8, 3}, {6, 2}, {1, 0}}) {
+    body->ApplyDamage(body->health - static_cast<float>(health));
+    world.Step();
+    EXPECT_EQ(std::count_if(plates.begin(), plates.end(), [](const auto& it) { return bool(it); }),
+              left);
+  }
 }
 
 TEST_F(Gunner, IsSeenOnTheMapToBeAfterSomebody) {

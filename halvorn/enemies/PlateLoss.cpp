@@ -1,0 +1,29 @@
+#include "halvorn/enemies/PlateLoss.h"
+
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/util/pools/ObjectPool.h"
+
+namespace halvorn {
+
+DESCRIBE(PlateLoss, FIELDS(plates, firstAt, lossEffect))
+
+void PlateLoss::Awake() {
+  body_ = GetComponent<DamageableBody>();
+  if (body_) body_->AddDamagedCallback(Bind<&PlateLoss::OnDamaged>(this));
+}
+
+void PlateLoss::OnDamaged(float) {
+  const auto count = static_cast<float>(plates.size());
+  while (lost_ < plates.size() &&
+         body_->HealthFraction() <= firstAt * (1 - static_cast<float>(lost_) / count)) {
+    const auto plate = plates[lost_++];
+    if (!plate) continue;
+    if (lossEffect)
+      ObjectPool::SpawnAt(lossEffect, plate->transform->Position(), plate->transform->Rotation());
+    Destroy(plate);
+  }
+}
+
+}  // namespace halvorn
