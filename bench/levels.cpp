@@ -9,12 +9,17 @@
 #include "engine/World.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
-#include "halvorn/world/spots/SpawnPoints.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/NodePath.h"
 
 namespace halvorn {
 namespace {
@@ -81,6 +86,67 @@ void PlayALevel(benchmark::State& state, const char* floor) {
 }
 BENCHMARK_CAPTURE(PlayALevel, Small, "levels/floor-1")->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(PlayALevel, Large, "levels/large")->Unit(benchmark::kMicrosecond);
+
+enum class Machines { None, Asleep, Hunting };
+
+/// A player whom a hundred machines are after through a large level, or all sleep there.
+void HuntInALevel(benchmark::State& state, Machines machines) {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  Prepare(world);
+  const Level built(world, 3, "levels/large");
+  const auto level = built.manager;
+  std::vector<Vector3> spots, nodes;
+  for (const Room& room : Alive(level->levelRooms)) {
+    for (const auto& spot : room.actorSpawnPoints) spots.push_back(spot->transform->Position());
+    for (const auto& node : room.navNodes) nodes.push_back(node->transform->Position());
+  }
+  const auto player = world.Spawn("player/player", spots[0])->GetComponent<PlayerCharacter>();
+  player->damageHandler->maxHealth = player->damageHandler->health = 1e9f;
+  CheatCommands::roomCullingDisabled = machines == Machines::Hunting;
+  for (int i = 1; i <= 100 && machines != Machines::None; ++i) {
+    const bool flies = i % 2 == 0;
+    const auto& places = flies ? nodes : spots;
+    const char* kind = flies        ? "enemies/dart/dart"
+                       : i % 4 == 1 ? "enemies/runner/runner"
+                                    : "enemies/gunner/gunner";
+    const auto machine = world.Spawn(kind, places[(1 + i * 7) % places.size()]);
+    machine->GetComponent<TargetTracker>()->forgetTime = 1e9f;
+  }
+  level->gameplayActive = level->timeRunning = true;
+  for (Room& room : Alive(level->levelRooms)) {
+    if (machines == Machines::Hunting)
+      room.Activate(true);
+    else
+      room.Deactivate(true);
+  }
+  world.Run(1);
+  if (machines == Machines::Hunting) StunnableBody::AlertActorsWithin(player->body, 1e9f);
+  world.Run(3);
+  for (auto _ : state) world.Step();
+  CheatCommands::roomCullingDisabled = false;
+}
+BENCHMARK_CAPTURE(HuntInALevel, Nobody, Machines::None)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(HuntInALevel, AHundredAsleep, Machines::Asleep)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(HuntInALevel, AHundred, Machines::Hunting)->Unit(benchmark::kMicrosecond);
+
+/// The way from one end of a large level to the other; 100 microseconds at most.
+void FindAWay(benchmark::State& state) {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  Prepare(world);
+  const Level built(world, 3, "levels/large");
+  const auto& nodes = built.manager->navNodes;
+  std::size_t from = 0, steps = 0, searches = 0;
+  for (auto _ : state) {
+    from = (from + 7) % nodes.size();
+    steps += NodePath::Find(nodes[from], nodes[(from + nodes.size() / 2) % nodes.size()]).size();
+    ++searches;
+  }
+  state.counters["nodes"] = static_cast<double>(nodes.size());
+  state.counters["steps"] = static_cast<double>(steps) / static_cast<double>(searches);
+}
+BENCHMARK(FindAWay)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace halvorn

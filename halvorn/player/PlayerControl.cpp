@@ -346,7 +346,10 @@ void PlayerCharacter::UpdateCurrentArea() {
 }
 
 bool PlayerCharacter::IsInCurrentArea(Ref<GameObject> object) const {
-  return !outOfPlay && currentArea && currentArea->ContainsGameObject(object);
+  if (outOfPlay) return false;
+  const auto level = LevelManager::Instance();
+  if (!currentArea) return level && level->levelRooms.empty();  // all is one place
+  return currentArea->ContainsGameObject(object);
 }
 
 bool PlayerCharacter::ContainsObject(Ref<Component> component) {

@@ -10,6 +10,7 @@
 #include "halvorn/combat/damage/DamageFactorSource.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -114,6 +115,8 @@ void DamageableBody::TakeScaledDamage(float amount) {
   CallAll(damagedCallbacks_, amount);
 
   if (!IsDead()) {
+    if (const auto agent = GetComponent<FlyingAgent>())
+      agent->freeUntil = Time::time + FlyingAgent::kStagger;
     if (hurtSoundOnDamage) SoundEventManager::PostEvent(kHurtSound, gameObject);
     return StartFlash(amount);
   }

@@ -1,19 +1,268 @@
 #include "halvorn/enemies/flying/FlyingAgent.h"
 
+#include "engine/animation/Animator.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
-#include "halvorn/world/spots/NavNode.h"
+#include "halvorn/Layers.h"
+#include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/world/spots/NodePath.h"
 
 namespace halvorn {
 
-DESCRIBE(FlyingAgent, FIELDS(maxSpeed))
+ENUM(FlyingMode, Idle, ReturnHome, Pursue, Engage)
+DESCRIBE(FlyingAgent,
+         FIELDS(maxSpeed, acceleration, engagedDrag, engagedAngularDrag, freeDrag, freeAngularDrag,
+                probeDistance, farDistance, nearDistance, holdMaxHeightAbove, holdMinHeightAbove,
+                approachMaxHeightAbove, approachMinHeightAbove, altitudeLimited, altitudeRange,
+                faceVelocityWhenEngaged, facingBlend, strafeEnabled, strafeLift, strafeSpeedCap,
+                strafeDuration, strafeInterval, chargesEnabled, chargeSpeedCap, chargeAcceleration,
+                chargeAfterWait, chargeWait, chargeDuration, chargeCooldown, chargeCancellable,
+                chargeLocksDirection, chargeAnimatorBool, chargeIndicators, wanderRadius,
+                wanderHeight, wanderInterval, wanderIntervalJitter, ignoreObstacles),
+         CALLS(CancelCharge, ForceRetarget))
+
+constexpr float kReached = 2;         // metres from a node
+constexpr float kNodeRadius = 50;     // metres in which it looks for one
+constexpr float kSearchInterval = 1;  // seconds
+
+void FlyingAgent::Awake() {
+  tracker_ = GetComponent<TargetTracker>();
+  body_ = GetComponent<Rigidbody>();
+  rotationDriver_ = GetComponent<PidRotationDriver>();
+  animator_ = GetComponentInChildren<Animator>();
+}
+
+void FlyingAgent::Start() { home_ = hoverPoint_ = transform->Position(); }
+
+bool FlyingAgent::IsWaiting() const { return Time::time < chargeWaitUntil_; }
+bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }
+
+void FlyingAgent::CancelCharge() {
+  if (chargeCancellable) chargeUntil_ = 0;
+}
+
+Ref<GameObject> FlyingAgent::TrackerTarget() const {
+  return tracker_ ? tracker_->CurrentTarget() : Ref<GameObject>();
+}
+
+void FlyingAgent::FixedUpdate() {
+  if (!body_ || !rotationDriver_) return;
+  UpdateMode();
+  const bool charging = IsCharging();
+  for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(charging);
+  if (animator_ && !chargeAnimatorBool.empty()) animator_->SetBool(chargeAnimatorBool, charging);
+  switch (mode_) {
+    case FlyingMode::Idle:
+      return Hover();
+    case FlyingMode::ReturnHome:
+    case FlyingMode::Pursue:
+      return FollowPath();
+    case FlyingMode::Engage:
+      return Fight();
+  }
+}
+
+// ---- Finding its way ---------------------------------------------------------------------------
+
+void FlyingAgent::UpdateMode() {
+  const auto target = TrackerTarget();
+  if (target)
+    mode_ = tracker_->hasSight ? FlyingMode::Engage : FlyingMode::Pursue;
+  else if (Vector3::Distance(transform->Position(), home_) > 2 * wanderRadius)
+    mode_ = FlyingMode::ReturnHome;
+  else
+    mode_ = FlyingMode::Idle;
+  if (std::exchange(previousMode_, mode_) != mode_) path.clear();
+  if (!path.empty()) return;
+  if (mode_ == FlyingMode::Pursue) FindPath(target->transform->Position());
+  if (mode_ == FlyingMode::ReturnHome) FindPath(home_);
+}
+
+void FlyingAgent::ForceRetarget() {
+  retargetRequested = true;
+  path.clear();
+  UpdateMode();
+}
+
+void FlyingAgent::FindPath(Vector3 destination) {
+  if (Time::time < nextPathSearchAt_) return;
+  nextPathSearchAt_ = Time::time + kSearchInterval;
+  const auto nearest = [&](Vector3 place) {
+    return NodePath::Nearest(place, kNodeRadius, [&](const NavNode& node) {
+      return !IsPathBlocked(place, node.transform->Position());
+    });
+  };
+  path = NodePath::Find(nearest(transform->Position()), nearest(destination), true);
+}
+
+/// What is loose doesn't count: it may be gone when one gets there.
+bool FlyingAgent::IsPathBlocked(Vector3 from, Vector3 to) const {
+  if (ignoreObstacles) return false;
+  const float distance = Vector3::Distance(from, to);
+  for (const RaycastHit& hit : Physics::RaycastAll(from, to - from, distance, kSolidLayers))
+    if (!hit.rigidbody || hit.rigidbody->IsKinematic()) return true;
+  return false;
+}
 
 void FlyingAgent::PruneMembers() {
-  constexpr float kReached = 2;  // metres
   if (path.empty()) return;
   const auto next = path.front();
   if (!next || Vector3::Distance(next->transform->Position(), transform->Position()) < kReached)
     path.erase(path.begin());
+}
+
+/// The same way, or one past what stands in it.
+Vector3 FlyingAgent::GoRound(Vector3 way, bool onPath) {
+  if (ignoreObstacles || way == Vector3::Zero) return way;
+  LayerMask seen = ~(1 << Layer::Obstacle | 1 << Layer::ThrownWeapon);
+  if (onPath) seen = seen.bits & ~(1 << Layer::SolidDetail);
+  const Vector3 position = transform->Position();
+  const auto own = transform->Root();
+  const auto target = TrackerTarget();
+  const auto others = target ? target->transform->Root() : nullptr;
+  for (const RaycastHit& hit : Physics::RaycastAll(position, way, probeDistance, seen)) {
+    const auto root = hit.collider->transform->Root();
+    if (root == own || root == others) continue;
+    Vector3 point = hit.point + hit.normal * probeDistance;
+    if (Vector3::Cross(way, hit.normal).Magnitude() < 0.005f)  // straight at it: to a side
+      point += Vector3(-hit.normal.y, hit.normal.x, hit.normal.z);
+    if (Time::time < strafeUntil_) strafeVector_ = -strafeVector_;
+    return (point - position).Normalized();
+  }
+  return way;
+}
+
+// ---- Flying ------------------------------------------------------------------------------------
+
+/// Takes a moment to take up a speed.
+void FlyingAgent::Fly(Vector3 velocity) {
+  constexpr float kHandiness = 6;  // per second
+  const Vector3 now = body_->Velocity();
+  body_->SetVelocity(now + (velocity - now) * Mathf::Clamp01(kHandiness * Time::deltaTime));
+  FaceVelocity();
+}
+
+void FlyingAgent::FaceVelocity() {
+  const Vector3 velocity = body_->Velocity();
+  if (velocity.Magnitude() > 0.1f) Face(Quaternion::LookRotation(velocity));
+}
+
+void FlyingAgent::Face(Quaternion target) { rotationDriver_->targetRotation = target; }
+
+void FlyingAgent::Hover() {
+  const Vector3 position = body_->Position();
+  if (Time::time > nextHoverPickAt_) {
+    const auto draw = [](float most) { return Random::Range(-most, most); };
+    const float x = draw(wanderRadius), y = draw(wanderHeight), z = draw(wanderRadius);
+    hoverPoint_ = home_ + Vector3(x, y, z);
+    if (IsPathBlocked(position, hoverPoint_)) hoverPoint_ = position;
+    nextHoverPickAt_ = Time::time + wanderInterval + draw(wanderIntervalJitter);
+  }
+  const Vector3 way = hoverPoint_ - position;
+  Fly(way.Normalized() * std::min(maxSpeed, way.Magnitude()));
+}
+
+void FlyingAgent::FollowPath() {
+  PruneMembers();
+  if (path.empty()) return Fly({});
+  const Vector3 way = (path.front()->transform->Position() - transform->Position()).Normalized();
+  Fly(GoRound(way, true) * maxSpeed);
+}
+
+// ---- Fighting ----------------------------------------------------------------------------------
+
+void FlyingAgent::Fight() {
+  const Vector3 position = body_->Position(), velocity = body_->Velocity();
+  const Vector3 way = tracker_->TargetPoint() - position;
+  const Vector3 ahead = way.Normalized();
+  const Quaternion facing = Quaternion::LookRotation(way);
+  if (IsCharging() || !faceVelocityWhenEngaged)
+    Face(facing);
+  else if (velocity.Magnitude() > 0.1f)
+    Face(Quaternion::Slerp(Quaternion::LookRotation(velocity), facing, facingBlend));
+
+  const bool isFree = Time::time < freeUntil;
+  rotationDriver_->SetEnabled(!isFree);
+  body_->drag = isFree ? freeDrag : engagedDrag;
+  body_->angularDrag = isFree ? freeAngularDrag : engagedAngularDrag;
+  if (isFree) return;
+
+  Vector3 want = KeepDistance(ahead, way.Magnitude(), -way.y);
+  const bool isCharging = IsCharging();
+  if (strafeEnabled && !isCharging && way.Magnitude() < farDistance) Strafe(facing, want);
+  if (position.y < tracker_->CurrentTarget()->transform->Root()->Position().y) want.y = 1;
+  if (altitudeLimited && ((position.y < altitudeRange.min && want.y < 0) ||
+                          (position.y > altitudeRange.max && want.y > 0)))
+    want.y = 0;
+  if (!isCharging && !(chargeLocksDirection && IsWaiting())) want = GoRound(want, false);
+
+  const float most = isCharging                  ? chargeSpeedCap
+                     : Time::time < strafeUntil_ ? strafeSpeedCap
+                                                 : maxSpeed;
+  if (Vector3::Dot(velocity, want.Normalized()) >= most) return;
+  const float force = isCharging && chargeAcceleration > 0 ? chargeAcceleration : acceleration;
+  body_->AddForce(want * force, ForceMode::VelocityChange);
+}
+
+static void KeepHeight(Vector3& want, float height, float least, float most) {
+  if (most != 0 && height > most) want.y = -1;
+  if (least != 0 && height < least) want.y = 1;
+}
+
+Vector3 FlyingAgent::KeepDistance(Vector3 ahead, float distance, float height) {
+  const bool isHeld = IsCharging() || (chargeLocksDirection && IsWaiting());
+  inHoldBand_ = isHeld || (distance >= nearDistance && distance <= farDistance);
+  Vector3 want;
+  if (inHoldBand_) {
+    if (chargesEnabled) want = Charge(ahead);
+    if (!IsCharging()) KeepHeight(want, height, holdMinHeightAbove, holdMaxHeightAbove);
+    return want;
+  }
+  const Vector3 to = distance > farDistance ? ahead : -ahead;
+  if (Vector3::Dot(body_->Velocity(), to) < maxSpeed) want = to;
+  KeepHeight(want, height, approachMinHeightAbove, approachMaxHeightAbove);
+  return want;
+}
+
+Vector3 FlyingAgent::Charge(Vector3 ahead) {
+  if (!tracker_->hasSight && IsCharging()) chargeUntil_ = chargeWaitUntil_ = chargesArmedAt_ = 0;
+  if (chargesArmedAt_ == 0) {
+    chargesArmedAt_ = Time::time + ActorTuning::ReactionDelay();
+    return {};
+  }
+  if (IsCharging()) return chargeLocksDirection ? chargeDirection_ : ahead;
+  if (Time::time < chargesArmedAt_) return {};
+  if (!chargeAfterWait) {
+    if (tracker_->hasSight && Time::time > nextChargeAllowedAt_) BeginCharge(ahead);
+  } else if (chargeWaitUntil_ == 0 || chargeUntil_ != 0) {
+    chargeUntil_ = 0;
+    chargeWaitUntil_ = Time::time + chargeWait.Random();
+  } else if (tracker_->hasSight && !IsWaiting()) {
+    BeginCharge(ahead);
+  }
+  return {};
+}
+
+void FlyingAgent::BeginCharge(Vector3 ahead) {
+  chargeUntil_ = Time::time + chargeDuration.Random();
+  if (!chargeAfterWait) nextChargeAllowedAt_ = chargeUntil_ + chargeCooldown.Random();
+  nextStrafePickAt_ = 0;
+  chargeDirection_ = ahead;
+}
+
+void FlyingAgent::Strafe(Quaternion facing, Vector3& want) {
+  if (Time::time > nextStrafePickAt_) {
+    strafeUntil_ = Time::time + strafeDuration.Random();
+    nextStrafePickAt_ = Time::time + strafeInterval.Random();
+    const float side = Random::value() > 0.5f ? 1 : -1;
+    strafeVector_ = {side, Random::value() * strafeLift, 0};
+  }
+  if (Time::time < strafeUntil_) want = facing * strafeVector_;
 }
 
 }  // namespace halvorn

@@ -42,6 +42,7 @@ class EnemyGunner : public StunPart {
   void ForceFire() { forceFire_ = true; }
   void SetTracker(Ref<TargetTracker> tracker) { tracker_ = tracker; }
 
+  Ref<TargetTracker> Tracker() const { return tracker_; }
   bool IsAligned() const { return aligned_; }  ///< points at its target
   int MuzzleIndex() const { return muzzleIndex_; }
   bool IsCharging() const;

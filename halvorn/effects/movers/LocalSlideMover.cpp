@@ -1,0 +1,51 @@
+#include "halvorn/effects/movers/LocalSlideMover.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(LocalSlideMover, FIELDS(heightA, heightB, moveDuration, delayAtA, delayAtB, atB),
+         CALLS(BeginMove, Reverse, BeginCycle))
+
+void LocalSlideMover::Slide(float from, float to) {
+  running_ = true;
+  waiting_ = false;
+  elapsed_ = 0;
+  from_ = from;
+  to_ = to;
+}
+
+void LocalSlideMover::BeginMove() {
+  cycle_ = false;
+  Slide(transform->LocalPosition().y, heightA);
+}
+
+void LocalSlideMover::Reverse() {
+  cycle_ = false;
+  atB ? Slide(heightB, heightA) : Slide(heightA, heightB);
+}
+
+void LocalSlideMover::BeginCycle() {
+  Reverse();
+  cycle_ = true;
+}
+
+void LocalSlideMover::Update() {
+  if (!running_) return;
+  elapsed_ += Time::deltaTime;
+  if (waiting_) {
+    if (elapsed_ > (atB ? delayAtB : delayAtA)) BeginCycle();
+    return;
+  }
+  const float part = moveDuration > 0 ? Mathf::Clamp01(elapsed_ / moveDuration) : 1;
+  Vector3 position = transform->LocalPosition();
+  position.y = Mathf::Lerp(from_, to_, part);
+  transform->SetLocalPosition(position);
+  if (part < 1) return;
+  atB = to_ == heightB && heightA != heightB;
+  running_ = waiting_ = cycle_;
+  elapsed_ = 0;
+}
+
+}  // namespace halvorn

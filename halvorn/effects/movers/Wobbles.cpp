@@ -1,0 +1,75 @@
+#include "halvorn/effects/movers/Wobbles.h"
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(RandomRotationWobble,
+         FIELDS(amplitude, frequency, randomYaw, randomiseOnReset, additive, smooth))
+DESCRIBE(RandomPositionWobble,
+         FIELDS(amplitude, frequency, timeOffset, upOffset, randomiseOnReset, additive))
+DESCRIBE(YawSwingTween, FIELDS(targets, duration, angle, eulerAngles), CALLS(Open, Close))
+DESCRIBE(FixedStepScaleGrowth, FIELDS(rate))
+
+/// An axis without a frequency stands still.
+static Vector3 Wave(Vector3 frequency, Vector3 amplitude, float time) {
+  const auto wave = [&](float f, float a) { return f != 0 ? std::cos(time * f) * a : 0; };
+  return {wave(frequency.x, amplitude.x), wave(frequency.y, amplitude.y),
+          wave(frequency.z, amplitude.z)};
+}
+
+void RandomRotationWobble::Awake() { startAngles_ = transform->EulerAngles(); }
+
+void RandomRotationWobble::OnEnable() {
+  transform->SetEulerAngles(startAngles_);
+  if (randomiseOnReset) randomYaw = Random::value();
+}
+
+void RandomRotationWobble::Update() {
+  const Vector3 offset = Wave(frequency, amplitude, Time::time);
+  const Vector3 middle = startAngles_ + Vector3::Up * randomYaw;
+  if (additive)
+    transform->SetRotation(Quaternion::Euler(middle) * Quaternion::Euler(offset));
+  else if (smooth)
+    transform->SetRotation(Quaternion::Lerp(transform->Rotation(),
+                                            Quaternion::Euler(middle + offset), Time::deltaTime));
+  else
+    transform->SetEulerAngles(middle + offset);
+}
+
+void RandomPositionWobble::Awake() { startPosition_ = transform->Position(); }
+
+void RandomPositionWobble::OnEnable() {
+  transform->SetPosition(startPosition_);
+  if (randomiseOnReset) timeOffset = Random::value();
+}
+
+void RandomPositionWobble::Update() {
+  const Vector3 offset = Wave(frequency, amplitude, Time::time + timeOffset);
+  transform->SetPosition(startPosition_ + Vector3::Up * upOffset +
+                         (additive ? transform->Rotation() * offset : offset));
+}
+
+void YawSwingTween::Swing(bool opening) {
+  running_ = true;
+  opening_ = opening;
+  elapsed_ = 0;
+}
+
+void YawSwingTween::Update() {
+  if (!running_) return;
+  elapsed_ += Time::deltaTime;
+  running_ = elapsed_ < duration;
+  const float part = running_ ? TweenUtility::Ease01(elapsed_ / duration, Easing::InOutCubic) : 1;
+  eulerAngles.y = angle * (opening_ ? part : 1 - part);
+  for (Transform& target : Alive(targets)) target.SetLocalEulerAngles(eulerAngles);
+}
+
+void FixedStepScaleGrowth::FixedUpdate() {
+  transform->SetLocalScale(transform->LocalScale() + Vector3::One * (Time::fixedDeltaTime * rate));
+}
+
+}  // namespace halvorn

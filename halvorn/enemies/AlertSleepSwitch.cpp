@@ -1,0 +1,33 @@
+#include "halvorn/enemies/AlertSleepSwitch.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/ColourHighlightSwitch.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(AlertSleepSwitch, FIELDS(body))
+
+void AlertSleepSwitch::Awake() { tracker_ = GetComponent<TargetTracker>(); }
+
+void AlertSleepSwitch::Update() {
+  const auto alerts = LevelAlertManager::Instance();
+  if (!alerts || !LevelManager::CanAct() || awake_ != alerts->hasKindFourItems) return;
+  SetAwake(!awake_);
+  if (!body) return;
+  awake_ ? body->EndStunNow() : body->DropDead();
+  if (const auto look = body->stunHighlight) awake_ ? look->TurnOff(true) : look->TurnOn(true);
+  for (const auto& tint : transform->Root()->GetComponentsInChildren<TintGroup>())
+    tint->CaptureAll();  // a hit flashes back to this look
+}
+
+void AlertSleepSwitch::SetAwake(bool awake) {
+  awake_ = awake;
+  if (tracker_) tracker_->SetEnabled(awake);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,49 @@
+#include "halvorn/enemies/flying/FlyingAgentRotor.h"
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Collision.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/util/pools/ObjectPool.h"
+
+namespace halvorn {
+
+DESCRIBE(FlyingAgentRotor,
+         FIELDS(rotor, spinAcceleration, spinDecay, chargeRenderers, minImpactSpeed, impactPrefab))
+
+void FlyingAgentRotor::Awake() {
+  agent_ = GetComponent<FlyingAgent>();
+  rotationDriver_ = GetComponent<PidRotationDriver>();
+  body_ = GetComponent<Rigidbody>();
+}
+
+void FlyingAgentRotor::Update() {
+  if (!agent_) return;
+  charging_ = agent_->IsCharging();
+  const bool spinning = charging_ || agent_->IsWaiting();
+  const float frames = Time::deltaTime * 60;
+  spin_ = spinning ? spin_ + spinAcceleration * frames : spin_ * std::pow(spinDecay, frames);
+  if (rotor) rotor->transform->Rotate({0, -spin_ * frames, 0});
+  for (Renderer& renderer : Alive(chargeRenderers)) renderer.SetEnabled(spinning);
+  SetCue(charging_ ? kCharge : spinning ? kSpin : kSteady);
+}
+
+void FlyingAgentRotor::SetCue(Cue cue) {
+  if (std::exchange(cue_, cue) != cue) SoundLibrary::PlayCueByType(cue, gameObject);
+}
+
+void FlyingAgentRotor::OnCollisionEnter(const Collision& collision) {
+  const bool isFast =
+      spin_ > 0.3f * spinAcceleration || (body_ && body_->Velocity().Magnitude() > minImpactSpeed);
+  const bool isWall = 1 << collision.gameObject->layer & kSolidLayers;
+  if (isFast && isWall && !collision.contacts.empty())
+    ObjectPool::SpawnAt(impactPrefab, collision.contacts.front().point, Random::rotation());
+}
+
+}  // namespace halvorn

@@ -1,0 +1,207 @@
+#include "halvorn/enemies/ground/WanderingCreature.h"
+
+#include <algorithm>
+
+#include "engine/animation/Animation.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
+#include "halvorn/world/spots/NavNode.h"
+
+namespace halvorn {
+
+DESCRIBE(WanderingCreature,
+         FIELDS(eye, landingProbe, clips, alertClip, crouchClip, jumpClip, idleClip, walkClip,
+                walkSpeed, chaseSpeed, airSpeed, acceleration, deceleration, turnRate, pauseTime,
+                arriveDistance, pounceRange, pounceForce, crouchTime, restTime, crouchSound,
+                leapBehaviours))
+
+constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
+
+static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
+
+void WanderingCreature::Start() {
+  tracker_ = GetComponent<TargetTracker>();
+  body_ = GetComponent<Rigidbody>();
+  ownBody_ = GetComponent<StunnableBody>();
+  if (!eye) eye = transform;
+  EndLeap();
+}
+
+void WanderingCreature::FixedUpdate() {
+  if (!body_ || !tracker_) return;
+  if (!isBound_) {
+    isBound_ = FindRoom();
+  } else if (airborne_) {
+    Fly();
+  } else if (tracker_->HasTarget()) {
+    Chase();
+  } else {
+    Wander();
+  }
+}
+
+// ---- Its room ----------------------------------------------------------------------------------
+
+/// Learns which nodes it can see from where it begins. It may take a while until its room knows it.
+bool WanderingCreature::FindRoom() {
+  const auto level = LevelManager::Instance();
+  const auto grids = SpatialGridRegistry::Instance();
+  Ref<Room> home;
+  if (level && !level->levelRooms.empty()) {
+    const auto& rooms = level->levelRooms;
+    const auto holdsIt = [&](const Ref<Room>& room) {
+      return room && std::count(room->bodies.begin(), room->bodies.end(), ownBody_);
+    };
+    const auto found = std::find_if(rooms.begin(), rooms.end(), holdsIt);
+    if (found == rooms.end()) return false;
+    home = *found;
+  }
+  constexpr float kReach = 60;  // metres
+  if (grids) grids->Query(transform->Position(), kReach, true, false, waypoints_);
+  std::erase_if(waypoints_, [&](const Ref<NavNode>& node) {
+    const Vector3 way = Level(node->transform->Position() - eye->Position());
+    return node->owner != home || !IsClear(way, way.Magnitude());
+  });
+  return true;
+}
+
+bool WanderingCreature::IsClear(Vector3 way, float distance) const {
+  return !Physics::Raycast(eye->Position(), way, distance, kSolidLayers);
+}
+
+// ---- Hunting -----------------------------------------------------------------------------------
+
+void WanderingCreature::Chase() {
+  if (!std::exchange(alerted_, true) && clips) clips->Play(alertClip);
+  pauseTimer_ = 0;
+  const Vector3 way = tracker_->target->transform->Position() - transform->Position();
+  const float distance = Level(way).Magnitude();
+  TurnTo(Level(way));
+  if (leapAt_ != 0) {
+    Change(-4 * deceleration, chaseSpeed);
+    Advance(transform->Forward());
+    if (Time::time > leapAt_) Leap();
+    return;
+  }
+  const bool rests = Time::time < restUntil_;
+  const bool isNear = distance < pounceRange;
+  Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
+  Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
+  if (rests || !isNear || std::abs(way.y) > pounceRange) return;
+  if (Vector3::Angle(Level(way), transform->Forward()) > kLooksRight) return;
+  leapAt_ = Time::time + crouchTime;
+  if (clips) clips->Play(crouchClip);
+  SoundEventManager::PostEvent(crouchSound, gameObject);
+}
+
+void WanderingCreature::Leap() {
+  leapAt_ = 0;
+  airborne_ = true;
+  leapDirection_ = Level(transform->Forward()).Normalized();
+  speed_ = std::max(speed_, airSpeed / 2);
+  body_->AddForce(Vector3::Up * pounceForce);
+  if (clips) clips->Play(jumpClip);
+  for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
+}
+
+void WanderingCreature::Fly() {
+  constexpr float kFeet = 0.1f;  // metres
+  Change(acceleration, airSpeed);
+  Advance(leapDirection_);
+  const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
+  if (body_->Velocity().y > 0 || !Physics::CheckSphere(feet, kFeet, kSolidLayers)) return;
+  EndLeap();
+  restUntil_ = Time::time + restTime;
+  if (clips) clips->Play(alertClip);
+}
+
+void WanderingCreature::EndLeap() {
+  airborne_ = false;
+  leapAt_ = 0;
+  for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(false);
+}
+
+// ---- Strolling ---------------------------------------------------------------------------------
+
+void WanderingCreature::Wander() {
+  leapAt_ = 0;
+  const Vector3 way = Level(targetPoint_ - transform->Position());
+  if (hasWaypoint_ && way.Magnitude() < arriveDistance) hasWaypoint_ = false;
+  if (!hasWaypoint_) ChooseWaypoint();
+  pauseTimer_ += Time::fixedDeltaTime;
+  if (pauseTimer_ < pauseTime || !hasWaypoint_) {
+    Change(-deceleration, walkSpeed);
+  } else if (std::exchange(pauseStarted_, false)) {
+    if (clips) clips->Play(walkClip);
+  } else {
+    TurnTo(GoRound(way.Normalized()));
+    Change(acceleration, walkSpeed);
+    if (!IsGroundAhead(transform->Forward())) hasWaypoint_ = false;
+  }
+  Advance(transform->Forward());
+}
+
+void WanderingCreature::ChooseWaypoint() {
+  constexpr int kDraws = 10;
+  for (int draw = 0; draw < kDraws && !hasWaypoint_; ++draw) {
+    const auto node = SharedHelpers::RandomElement(waypoints_);
+    if (!node) return;
+    targetPoint_ = node->transform->Position();
+    const Vector3 way = Level(targetPoint_ - transform->Position());
+    hasWaypoint_ = way.Magnitude() > arriveDistance && IsClear(way, way.Magnitude());
+  }
+  if (!hasWaypoint_) return;  // it stays where it is and tries again
+  pauseTimer_ = 0;
+  if (clips && !std::exchange(pauseStarted_, true)) clips->Play(idleClip);
+}
+
+// ---- Moving ------------------------------------------------------------------------------------
+
+void WanderingCreature::Change(float rate, float most) {
+  speed_ = Mathf::Clamp(speed_ + rate * Time::fixedDeltaTime, 0.f, most);
+}
+
+void WanderingCreature::TurnTo(Vector3 way) {
+  if (way.Magnitude() < 0.01f) return;
+  body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), Quaternion::LookRotation(way),
+                                               turnRate * Time::fixedDeltaTime));
+}
+
+/// Walls hold it, and it falls as anything does.
+void WanderingCreature::Advance(Vector3 way) {
+  if (!airborne_ && !IsGroundAhead(way)) speed_ = 0;
+  const Vector3 ahead = Level(way).Normalized() * speed_;
+  body_->SetVelocity({ahead.x, body_->Velocity().y, ahead.z});
+}
+
+/// Along what stands in its way, and past it always on the same side.
+Vector3 WanderingCreature::GoRound(Vector3 way) {
+  constexpr float kFeeler = 2, kWall = 0.6f;  // metres; how steep something has to be
+  const RaycastHit hit = Physics::SphereCast(eye->Position(), 0.3f, way, kFeeler, kSolidLayers);
+  if (!hit || hit.normal.y > kWall) {
+    side_ = 0;
+    return way;
+  }
+  const Vector3 along = Vector3::Cross(Vector3::Up, hit.normal).Normalized();
+  if (side_ == 0) side_ = Vector3::Dot(along, way) < 0 ? -1 : 1;
+  return along * side_;
+}
+
+/// It jumps down steps, but into no well.
+bool WanderingCreature::IsGroundAhead(Vector3 way) const {
+  constexpr float kAhead = 1.2f, kDeepest = 5;  // metres
+  const Vector3 point = eye->Position() + Level(way).Normalized() * kAhead;
+  return bool(Physics::Raycast(point, Vector3::Down, kDeepest, kSolidLayers));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace engine {
+class Animation;
+}
+
+namespace halvorn {
+
+class Room;
+
+/// Strolls through its room from node to node until it has noticed somebody. Then it runs at him,
+/// crouches, and leaps.
+class WanderingCreature : public StunPart {
+ public:
+  Ref<Transform> eye;           ///< where it looks from; none for its own place
+  Ref<Transform> landingProbe;  ///< its feet
+  Ref<Animation> clips;         ///< has the five below
+
+  std::string alertClip = "alert", crouchClip = "crouch", jumpClip = "jump", idleClip = "idle",
+              walkClip = "walk";
+
+  // Metres, seconds, degrees.
+  float walkSpeed = 2, chaseSpeed = 6, airSpeed = 10;
+  float acceleration = 10, deceleration = 6;
+  float turnRate = 240;
+  float pauseTime = 3;       ///< at each node
+  float arriveDistance = 1;  ///< so near to a node it is there
+
+  float pounceRange = 3;
+  float pounceForce = 10;  ///< newtons upwards, for a step of physics
+  float crouchTime = 0;    ///< from the moment that it is near enough until it leaps
+  float restTime = 0;      ///< after it has landed
+  std::string crouchSound;
+  std::vector<Ref<Behaviour>> leapBehaviours;  ///< on while it is in the air
+
+  bool IsAirborne() const { return airborne_; }
+
+ protected:
+  void Start() override;
+  void FixedUpdate() override;
+  void OnDisable() override { EndLeap(); }
+
+ private:
+  bool FindRoom();
+  bool IsClear(Vector3 way, float distance) const;
+
+  void Chase();
+  void Fly();
+  void Leap();
+  void EndLeap();
+  void Wander();
+  void ChooseWaypoint();
+
+  void Change(float rate, float most);
+  void TurnTo(Vector3 way);
+  void Advance(Vector3 way);
+  Vector3 GoRound(Vector3 way);
+  bool IsGroundAhead(Vector3 way) const;
+
+  Ref<TargetTracker> tracker_;
+  Ref<Rigidbody> body_;
+  Ref<StunnableBody> ownBody_;
+  std::vector<Ref<NavNode>> waypoints_;
+  bool isBound_ = false;  ///< it knows its room
+
+  float speed_ = 0;
+  Vector3 targetPoint_;
+  bool hasWaypoint_ = false, pauseStarted_ = false, alerted_ = false;
+  float pauseTimer_ = 0;
+  float side_ = 0;  ///< on which it goes round something; 0 while nothing is there
+
+  float leapAt_ = 0;     ///< game time; 0 while it doesn't crouch
+  float restUntil_ = 0;  ///< game time
+  bool airborne_ = false;
+  Vector3 leapDirection_;
+
+  TYPE(WanderingCreature, StunPart)
+};
+
+}  // namespace halvorn

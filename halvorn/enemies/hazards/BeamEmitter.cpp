@@ -1,0 +1,143 @@
+#include "halvorn/enemies/hazards/BeamEmitter.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(BeamEmitter,
+         FIELDS(line, origin, baseWidth, maxLength, reversed, raisesAlert, ignorePlayerHierarchy,
+                coneEnabled, spreadAngle, pulseSpread, spreadMin, spreadMax, pulsePeriod,
+                beamCollider, colliderLengthScale, colliderInset, impactPrefab, impactInterval,
+                staggered, updateEvery, updatePhase),
+         CALLS(SwitchOn, SwitchOff, SetSuppressed))
+
+constexpr LayerMask kStopsBeams = kSolidLayers | 1 << Layer::Actor | 1 << Layer::Player;
+
+void BeamEmitter::Start() {
+  if (!origin) origin = gameObject;
+  if (beamCollider) damageActor_ = beamCollider->GetComponent<AreaDamageActor>();
+  ownerBody_ = transform->Root()->GetComponentInChildren<StunnableBody>(true);
+  if (isOn_) return;
+  if (line) line->SetEnabled(false);
+  if (beamCollider) beamCollider->SetEnabled(false);
+  if (IsLinked()) SwitchOn();
+}
+
+void BeamEmitter::SwitchOn() {
+  const auto alerts = LevelAlertManager::Instance();
+  if (isOn_ || (IsLinked() && alerts && alerts->hasKindThreeItems)) return;
+  isOn_ = true;
+  if (!origin) origin = gameObject;
+  if (line) line->SetEnabled(true);
+  if (beamCollider) beamCollider->SetEnabled(true);
+  UpdateBeam();
+}
+
+void BeamEmitter::SwitchOff() {
+  if (!isOn_) return;
+  isOn_ = seesPlayer_ = false;
+  if (line) line->SetEnabled(false);
+  if (beamCollider) beamCollider->SetEnabled(false);
+}
+
+void BeamEmitter::UpdateBeam() {
+  if (Time::timeScale == 0 || !isOn_ || !line) return;
+  if (suppressed_) {
+    line->startWidth = line->endWidth = 0;
+    seesPlayer_ = false;
+    if (beamCollider) beamCollider->SetEnabled(false);
+    pulseTime_ = 0;
+    return;
+  }
+  PulseSpread();
+  if (staggered && updateEvery > 0 && (Time::frameCount + updatePhase) % updateEvery != 0) return;
+
+  const Vector3 start = transform->Position(), way = origin->transform->Forward();
+  const RaycastHit hit = Cast(start, way, maxLength);
+  length_ = hit ? hit.distance : maxLength;
+  endPoint_ = start + way * length_;
+  Draw();
+  if (beamCollider) LayCollider();
+  if (impactPrefab && hit && Time::time > nextImpactAt_) {
+    nextImpactAt_ = Time::time + impactInterval;
+    ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
+  }
+  if (IsLinked() && PlayerCharacter::ContainsObject(ownerBody_) && TouchesPlayer()) TriggerLink();
+}
+
+/// The first thing in its way; notes whether it is the player.
+RaycastHit BeamEmitter::Cast(Vector3 from, Vector3 way, float length) {
+  const auto player = PlayerCharacter::Instance();
+  const auto playersRoot = player ? player->transform->Root() : nullptr;
+  const auto own = transform->Root();
+  seesPlayer_ = false;
+  for (const RaycastHit& hit : Physics::RaycastAll(from, way, length, kStopsBeams)) {
+    const auto root = hit.collider->transform->Root();
+    const bool isPlayer = playersRoot && root == playersRoot;
+    if (root == own || (isPlayer && ignorePlayerHierarchy)) continue;
+    seesPlayer_ = isPlayer;
+    return hit;
+  }
+  return {};
+}
+
+// ---- What is seen and felt ---------------------------------------------------------------------
+
+void BeamEmitter::PulseSpread() {
+  if (!pulseSpread || spreadMax <= 0 || pulsePeriod <= 0) return;
+  pulseTime_ += Time::deltaTime;
+  const float wave = 0.5f - 0.5f * std::cos(2 * Mathf::kPi * pulseTime_ / pulsePeriod);
+  spreadAngle = Mathf::Lerp(spreadMin, spreadMax, wave);
+}
+
+void BeamEmitter::Draw() {
+  const float wide =
+      baseWidth + (coneEnabled ? std::tan(spreadAngle * Mathf::kDeg2Rad) * length_ * 2 : 0);
+  line->startWidth = reversed ? wide : baseWidth;
+  line->endWidth = reversed ? baseWidth : wide;
+  line->SetPosition(reversed ? 1 : 0, transform->Position());
+  line->SetPosition(reversed ? 0 : 1, endPoint_);
+}
+
+/// A little into whatever the beam ends at.
+void BeamEmitter::LayCollider() {
+  constexpr float kInto = 0.5f;  // metres
+  const Vector3 way = (endPoint_ - transform->Position()).Normalized();
+  const float reach = length_ + kInto;
+  Transform& laid = *beamCollider->transform;
+  laid.SetPosition(transform->Position() + way * ((reach + colliderInset) / 2));
+  if (way != Vector3::Zero) laid.SetRotation(Quaternion::LookRotation(way));
+  beamCollider->SetHeight(std::max(reach - colliderInset, 0.f) * colliderLengthScale);
+  beamCollider->SetEnabled(true);
+}
+
+// ---- Tripwires ---------------------------------------------------------------------------------
+
+bool BeamEmitter::TouchesPlayer() {
+  if (seesPlayer_ || !coneEnabled) return seesPlayer_;
+  const Transform& from = *origin->transform;
+  const float radius = std::tan(spreadAngle * Mathf::kDeg2Rad) * length_;
+  const Vector3 edges[] = {from.Up(), from.Right(), -from.Right(), -from.Up()};
+  for (int i = 0; i < 4; ++i) {
+    if (staggered && (Time::frameCount + i) % 4 != 0) continue;
+    const Vector3 way = from.Forward() * length_ + edges[i] * radius;
+    Cast(transform->Position() + edges[i] * (baseWidth / 2), way, length_);
+    if (seesPlayer_) return true;
+  }
+  return false;
+}
+
+void BeamEmitter::TriggerLink() {
+  if (const auto alerts = LevelAlertManager::Instance())
+    alerts->TriggerAlert(transform->Position(), gameObject);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/physics/Physics.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class CapsuleCollider;
+class LineRenderer;
+}  // namespace engine
+
+namespace halvorn {
+
+class AreaDamageActor;
+class StunnableBody;
+
+/// A beam from here to the first thing in its way: one that hurts, one that aims, or a tripwire
+/// that gives the alarm. Whoever owns it switches it; tripwires are on by themselves.
+class BeamEmitter : public Behaviour {
+ public:
+  Ref<LineRenderer> line;  ///< what is seen of it
+  Ref<GameObject> origin;  ///< its z axis is the beam's; none for its own
+  float baseWidth = 1;     ///< metres
+  float maxLength = 1000;  ///< metres, where nothing is in its way
+  bool reversed = false;   ///< the line is drawn towards here, and a cone is wide here
+
+  // As a tripwire.
+  bool raisesAlert = false;
+  bool ignorePlayerHierarchy = false;  ///< the player doesn't stop it
+
+  // As a cone. Degrees, to each side.
+  bool coneEnabled = false;
+  float spreadAngle = 0;
+  bool pulseSpread = false;  ///< goes to and fro between the next two
+  float spreadMin = 0, spreadMax = 0;
+  float pulsePeriod = 1;  ///< seconds
+
+  // What hurts: a collider that is laid along it, on an object of its own.
+  Ref<CapsuleCollider> beamCollider;
+  float colliderLengthScale = 1;
+  float colliderInset = 0;  ///< metres that are left out at its beginning
+
+  Ref<GameObject> impactPrefab;  ///< where it ends; pooled
+  float impactInterval = 0.1f;   ///< seconds
+
+  bool staggered = false;  ///< looks only in each `updateEvery`th frame, from `updatePhase` on
+  int updateEvery = 0, updatePhase = 0;
+
+  void SwitchOn();
+  void SwitchOff();
+  void SetSuppressed(bool suppressed) { suppressed_ = suppressed; }  ///< unseen and harmless
+  bool IsOn() const { return isOn_; }
+  bool IsLinked() const { return raisesAlert; }    ///< a tripwire
+  bool SeesPlayer() const { return seesPlayer_; }  ///< he was the first thing in its way
+  Vector3 EndPoint() const { return endPoint_; }
+  void UpdateBeam();
+
+ protected:
+  void Start() override;
+  void Update() override { UpdateBeam(); }
+
+ private:
+  RaycastHit Cast(Vector3 from, Vector3 way, float length);
+  void PulseSpread();
+  void Draw();
+  void LayCollider();
+  bool TouchesPlayer();
+  void TriggerLink();
+
+  bool isOn_ = false, suppressed_ = false, seesPlayer_ = false;
+  float length_ = 0;  ///< metres
+  Vector3 endPoint_;
+  float nextImpactAt_ = 0;  ///< game time
+  float pulseTime_ = 0;
+  Ref<AreaDamageActor> damageActor_;
+  Ref<StunnableBody> ownerBody_;
+
+  TYPE(BeamEmitter, Behaviour)
+};
+
+}  // namespace halvorn

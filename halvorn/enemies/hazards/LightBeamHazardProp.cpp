@@ -1,0 +1,162 @@
+#include "halvorn/enemies/hazards/LightBeamHazardProp.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+
+namespace halvorn {
+
+DESCRIBE(LightBeamHazardProp,
+         FIELDS(tracker, aimer, searchBeam, fireBeam, damageArea, head, searchLight, lightIntensity,
+                lightFadeTime, detectTime, transitionTime, openWait, aimTime, fireHoldTime,
+                fireFadeTime, fireTime, hitPause, aimWidthStart, aimWidthEnd, aimWobbleCurve,
+                fireWobble, noiseFrequency, idleTurnSpeed, fireTurnSpeed, turnSpeedRate, openSound,
+                closeSound, lockSound, fireStartSound, fireStopSound))
+
+void LightBeamHazardProp::Awake() {
+  body_ = GetComponentInChildren<DamageableBody>();
+  animator_ = GetComponent<Animator>();
+  if (damageArea) damageArea->AddTriggeredListener(Bind<&LightBeamHazardProp::OnHit>(this));
+}
+
+void LightBeamHazardProp::Start() {
+  if (searchLight) searchLight->gameObject->SetActive(false);
+  if (body_) body_->invulnerable = true;
+}
+
+void LightBeamHazardProp::OnDisable() {
+  SetLight(false);
+  SetFire(false);
+  state_ = State::Idle;
+  timer_ = 0;
+}
+
+/// It needs a moment before it burns on.
+void LightBeamHazardProp::OnHit() {
+  pauseUntil_ = Time::time + hitPause;
+  turnSpeed_ = 0;
+}
+
+bool LightBeamHazardProp::CanDetect() const {
+  return tracker && tracker->enabled() && tracker->HasTarget() &&
+         !LevelAlertManager::IsPlayerSafe();
+}
+
+void LightBeamHazardProp::Enter(State state) {
+  state_ = state;
+  timer_ = 0;
+}
+
+void LightBeamHazardProp::FixedUpdate() {
+  if (!aimer || !searchBeam || !fireBeam) return;
+  const auto level = LevelManager::Instance();
+  if (level && level->IsLevelOver()) return OnDisable();
+  timer_ += Time::fixedDeltaTime;
+  switch (state_) {
+    case State::Idle:
+      turnSpeed_ = 0;
+      if (open_) SetOpen(false);
+      if (CanDetect()) Enter(State::Detecting);
+      break;
+    case State::Detecting:
+      turnSpeed_ = idleTurnSpeed;
+      if (!CanDetect()) return Enter(State::Idle);
+      if (timer_ < detectTime) break;
+      SetOpen(true);
+      Enter(State::Opening);
+      break;
+    case State::Opening:
+      if (timer_ < transitionTime) break;
+      if (body_) body_->invulnerable = false;
+      searchBeam->baseWidth = aimWidthStart;
+      SetLight(true);
+      if (timer_ > transitionTime + openWait) Enter(State::Aiming);
+      break;
+    case State::Aiming:
+      Search();
+      break;
+    case State::Locked: {
+      const float gone = Mathf::Clamp01((timer_ - fireHoldTime) / std::max(fireFadeTime, 0.01f));
+      searchBeam->baseWidth = aimWidthEnd * (1 - gone);
+      if (timer_ < fireHoldTime + fireFadeTime) break;
+      SetLight(false);
+      Enter(State::Firing);
+      break;
+    }
+    case State::Firing:
+      Burn();
+      break;
+    case State::Closing:
+      turnSpeed_ = idleTurnSpeed;
+      if (timer_ > transitionTime) Enter(State::Detecting);
+  }
+  aimer->turnSpeed = turnSpeed_;
+  if (lightOn_ && searchLight)
+    searchLight->intensity =
+        std::min(lightIntensity, searchLight->intensity + lightIntensity * Time::fixedDeltaTime /
+                                                              std::max(lightFadeTime, 0.01f));
+}
+
+void LightBeamHazardProp::Search() {
+  if (!CanDetect()) {
+    SetLight(false);
+    SetOpen(false);
+    return Enter(State::Closing);
+  }
+  const float part = Mathf::Clamp01(timer_ / std::max(aimTime, 0.01f));
+  Waver(aimWobbleCurve.Evaluate(part));
+  searchBeam->baseWidth = Mathf::Lerp(aimWidthStart, aimWidthEnd, part);
+  if (timer_ < aimTime || !aimer->IsAligned()) return;
+  turnSpeed_ = 0;
+  SoundEventManager::PostEvent(lockSound, gameObject);
+  Enter(State::Locked);
+}
+
+void LightBeamHazardProp::Burn() {
+  SetFire(Time::time > pauseUntil_);
+  turnSpeed_ = Mathf::MoveTowards(turnSpeed_, fireTurnSpeed, turnSpeedRate * Time::fixedDeltaTime);
+  Waver(fireWobble);
+  if (timer_ < fireTime) return;
+  SetFire(false);
+  SetOpen(false);
+  Enter(State::Closing);
+}
+
+void LightBeamHazardProp::Waver(float most) const {
+  if (!head) return;
+  const float at = timer_ * noiseFrequency;
+  head->SetLocalEulerAngles(
+      {(1 - 2 * Mathf::PerlinNoise(at, 0)) * most, (1 - 2 * Mathf::PerlinNoise(0, at)) * most, 0});
+}
+
+void LightBeamHazardProp::SetOpen(bool open) {
+  if (std::exchange(open_, open) == open) return;
+  SoundEventManager::PostEvent(open ? openSound : closeSound, gameObject);
+  if (animator_) animator_->SetBool("Open", open);
+  if (!open && body_) body_->invulnerable = true;
+}
+
+void LightBeamHazardProp::SetLight(bool on) {
+  if (std::exchange(lightOn_, on) == on) return;
+  if (searchBeam) on ? searchBeam->SwitchOn() : searchBeam->SwitchOff();
+  if (!searchLight) return;
+  searchLight->intensity = 0;
+  searchLight->gameObject->SetActive(on);
+}
+
+void LightBeamHazardProp::SetFire(bool on) {
+  if (std::exchange(firing_, on) == on) return;
+  if (fireBeam) on ? fireBeam->SwitchOn() : fireBeam->SwitchOff();
+  SoundEventManager::PostEvent(on ? fireStartSound : fireStopSound, gameObject);
+}
+
+}  // namespace halvorn

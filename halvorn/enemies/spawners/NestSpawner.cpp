@@ -1,0 +1,112 @@
+#include "halvorn/enemies/spawners/NestSpawner.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(NestSpawner,
+         FIELDS(closedWaitMin, closedWaitMax, openDelayMin, openDelayMax, spawnInterval,
+                batchCooldown, spawnCountMin, spawnCountMax, mostAlive, triggerDistance, prefab,
+                spawnPoints, particles, openSound),
+         CALLS(SetPaused))
+
+void NestSpawner::Start() {
+  animator_ = GetComponentInChildren<Animator>();
+  body_ = GetComponentInChildren<DamageableBody>();
+  if (body_) body_->invulnerable = true;
+  if (particles) particles->Stop();
+}
+
+void NestSpawner::SetPaused(bool paused) {
+  if (std::exchange(paused_, paused) == paused || !animator_) return;
+  if (!paused) {
+    animator_->speed = savedSpeed_;
+    return;
+  }
+  savedSpeed_ = animator_->speed;
+  const AnimatorStateInfo state = animator_->GetCurrentState();
+  const bool isMoving = state.IsName(kOpen) || state.IsName(kClose);
+  animator_->speed = isMoving ? 0 : savedSpeed_ / 3;
+}
+
+bool NestSpawner::IsPlayerNear() const {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->IsInCurrentArea(gameObject) &&
+         Vector3::Distance(player->transform->Position(), transform->Position()) < triggerDistance;
+}
+
+void NestSpawner::Update() {
+  if (paused_) return;
+  clock_ += Time::deltaTime;
+  if (!IsPlayerNear()) {
+    if (state_ != State::Idle) Close(State::Idle);
+    return;
+  }
+  if (state_ == State::Idle) Close(State::Armed);
+  if (clock_ < nextAt_) return;
+  if (state_ == State::Armed)
+    Open();
+  else
+    Breed();
+}
+
+void NestSpawner::Open() {
+  if (IsFull()) return;
+  state_ = State::Open;
+  if (animator_) animator_->SetTrigger(kOpen);
+  if (body_) body_->invulnerable = false;
+  SoundEventManager::PostEvent(openSound, gameObject);
+  left_ = Random::Range(spawnCountMin, spawnCountMax);
+  freePoints_ = spawnPoints;
+  nextAt_ = clock_ + Random::Range(openDelayMin, openDelayMax);
+}
+
+void NestSpawner::Close(State next) {
+  if (state_ == State::Open && animator_) animator_->SetTrigger(kClose);
+  if (particles) particles->Stop();
+  state_ = next;
+  nextAt_ = clock_ + Random::Range(closedWaitMin, closedWaitMax);
+}
+
+void NestSpawner::Breed() {
+  if (left_ < 0) return Close(State::Armed);
+  if (particles && !particles->isPlaying()) particles->Play();
+  if (left_-- > 0 && !IsFull()) {
+    SpawnOne();
+    nextAt_ = clock_ + spawnInterval;
+  } else {
+    left_ = -1;
+    nextAt_ = clock_ + batchCooldown;
+  }
+}
+
+bool NestSpawner::IsFull() {
+  std::erase_if(brood_, [](const Ref<GameObject>& child) { return !child; });
+  return static_cast<int>(brood_.size()) >= mostAlive;
+}
+
+void NestSpawner::SpawnOne() {
+  if (freePoints_.empty()) freePoints_ = spawnPoints;
+  const auto point = SharedHelpers::TakeRandomElement(freePoints_);
+  const Transform& place = point ? *point : *transform;
+  const auto child = Instantiate(prefab, place.Position(), place.Rotation());
+  if (!child) return;
+  SceneObjectUtility::IgnoreCollisions(gameObject, child);
+  child->SetActive(true);
+  brood_.push_back(child);
+  const auto body = child->GetComponent<StunnableBody>();
+  const auto area = PlayerCharacter::Instance()->currentArea;
+  if (body && area) area->bodies.push_back(body);
+}
+
+}  // namespace halvorn

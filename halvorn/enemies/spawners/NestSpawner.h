@@ -1,0 +1,70 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace engine {
+class Animator;
+class ParticleSystem;
+}  // namespace engine
+
+namespace halvorn {
+
+/// Breeds while the player is near: opens, lets some out one after the other, and closes. Nothing
+/// hurts it before it has opened for the first time.
+class NestSpawner : public StunPart, public IStunPartListener {
+ public:
+  // Seconds.
+  float closedWaitMin = 2, closedWaitMax = 4;
+  float openDelayMin = 0.5f, openDelayMax = 1;  ///< from its opening to the first one
+  float spawnInterval = 0.8f;
+  float batchCooldown = 2;  ///< from the last one until it closes
+
+  int spawnCountMin = 2, spawnCountMax = 4;  ///< each time; the second is excluded
+  int mostAlive = 6;                         ///< of its brood; then it waits
+  float triggerDistance = 40;                ///< metres
+  Ref<GameObject> prefab;
+  std::vector<Ref<Transform>> spawnPoints;
+  Ref<ParticleSystem> particles;  ///< while they come out; may be none
+  std::string openSound;
+
+  /// Its animator's triggers, and the states that they lead to.
+  static constexpr const char* kOpen = "Open";
+  static constexpr const char* kClose = "Closed";
+
+  /// Time stands still for it.
+  void SetPaused(bool paused);
+  void SetStunned(bool stunned) override { SetPaused(stunned); }
+  bool IsOpen() const { return state_ == State::Open; }
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  enum class State { Idle, Armed, Open };
+
+  bool IsPlayerNear() const;
+  void Open();
+  void Close(State next);
+  void Breed();
+  bool IsFull();
+  void SpawnOne();
+
+  State state_{};
+  float clock_ = 0;  ///< its own; the times below are by it
+  float nextAt_ = 0;
+  int left_ = 0;  ///< to come out before it closes
+  std::vector<Ref<Transform>> freePoints_;
+  std::vector<Ref<GameObject>> brood_;
+  bool paused_ = false;
+  float savedSpeed_ = 1;
+  Ref<Animator> animator_;
+  Ref<DamageableBody> body_;
+
+  TYPE(NestSpawner, StunPart)
+};
+
+}  // namespace halvorn

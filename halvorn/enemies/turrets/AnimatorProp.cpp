@@ -1,0 +1,86 @@
+#include "halvorn/enemies/turrets/AnimatorProp.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+
+namespace halvorn {
+
+DESCRIBE(AnimatorProp,
+         FIELDS(closedTime, openTime, volleyRange, volleyInterval, triggerDistance, firePoints,
+                weapon, openSound, closeSound, warnSound),
+         CALLS(SetHeldOpen))
+
+void AnimatorProp::Awake() {
+  body_ = GetComponentInChildren<DamageableBody>();
+  animator_ = GetComponent<Animator>();
+  if (!weapon) weapon = GetComponent<WeaponController>();
+  if (body_) body_->invulnerable = true;
+}
+
+bool AnimatorProp::IsPlayerNear() const {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->IsInCurrentArea(gameObject) &&
+         Vector3::Distance(player->transform->Position(), transform->Position()) < triggerDistance;
+}
+
+void AnimatorProp::Turn(State state) {
+  state_ = state;
+  timer_ = 0;
+  volleyFired_ = false;
+  SetOpen(state == State::Open || state == State::Held);
+}
+
+void AnimatorProp::SetOpen(bool open) {
+  if (body_) body_->invulnerable = !open;
+  if (std::exchange(open_, open) == open) return;
+  SoundEventManager::PostEvent(open ? openSound : closeSound, gameObject);
+  if (animator_) animator_->SetTrigger(open ? kOpen : kClosed);
+}
+
+void AnimatorProp::SetHeldOpen(bool held) {
+  StopAllCoroutines();
+  Turn(held ? State::Held : State::Closed);
+}
+
+void AnimatorProp::Update() {
+  if (state_ == State::Held) return;
+  if (state_ == State::Asleep) {
+    if (IsPlayerNear()) Turn(State::Closed);
+    return;
+  }
+  // Moving its lid takes time of its own.
+  if (animator_ && !animator_->GetCurrentState().IsName(open_ ? kOpen : kClosed)) return;
+  timer_ += Time::deltaTime;
+  if (state_ == State::Open) {
+    if (timer_ > openTime) Turn(State::Closed);
+    return;
+  }
+  if (!IsPlayerNear()) return Turn(State::Asleep);
+  if (timer_ > closedTime)
+    Turn(State::Open);
+  else if (timer_ > closedTime / 2 && !std::exchange(volleyFired_, true))
+    StartCoroutine(Volley());
+}
+
+Routine AnimatorProp::Volley() {
+  constexpr float kWarning = 0.5f;  // seconds
+  if (!weapon) co_return;
+  SoundEventManager::PostEvent(warnSound, gameObject);
+  co_await Seconds(kWarning);
+  const int salvos = volleyRange.Random();
+  for (int salvo = 0; salvo < salvos && !open_; ++salvo) {
+    for (Transform& point : Alive(firePoints)) {
+      weapon->firePoint = &point;
+      weapon->TryFire();
+      weapon->nextFireTime = 0;
+    }
+    co_await Seconds(volleyInterval);
+  }
+}
+
+}  // namespace halvorn

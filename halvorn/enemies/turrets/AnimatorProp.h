@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "halvorn/util/FloatRange.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace engine {
+class Animator;
+}
+
+namespace halvorn {
+
+class WeaponController;
+
+/// A turret under a lid: fires while it is closed, and can be hurt only while it is open.
+class AnimatorProp : public StunPart, public IStunPartListener {
+ public:
+  float closedTime = 3;                    ///< seconds; it fires from the middle of them on
+  float openTime = 3;                      ///< seconds
+  TuningIntRange volleyRange{2, 5};        ///< salvos
+  float volleyInterval = 0.15f;            ///< seconds after each
+  float triggerDistance = 40;              ///< metres
+  std::vector<Ref<Transform>> firePoints;  ///< all fire in each salvo
+  Ref<WeaponController> weapon;
+  std::string openSound, closeSound, warnSound;
+
+  /// Its animator's triggers, and the states that they lead to.
+  static constexpr const char* kOpen = "Open";
+  static constexpr const char* kClosed = "Closed";
+
+  /// Stays open until it is let go.
+  void SetHeldOpen(bool held);
+  void SetStunned(bool stunned) override { SetHeldOpen(stunned); }
+  bool IsOpen() const { return open_; }
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  enum class State { Asleep, Closed, Open, Held };
+
+  bool IsPlayerNear() const;
+  void Turn(State state);
+  void SetOpen(bool open);
+  Routine Volley();
+
+  State state_{};
+  float timer_ = 0;
+  bool volleyFired_ = false;
+  bool open_ = false;
+  Ref<DamageableBody> body_;
+  Ref<Animator> animator_;
+
+  TYPE(AnimatorProp, StunPart)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+class BeamEmitter;
+
+/// Lets a gunner aim with a beam that one sees, fire a volley along it, and rest.
+class BeamFiringCycle : public StunPart, public IStunPartListener {
+ public:
+  Ref<BeamEmitter> beam;
+  float aimTime = 3;  ///< seconds, at least
+  int shotsPerVolley = 4;
+  float cooldownTime = 2;     ///< seconds
+  float firingTurnSpeed = 5;  ///< degrees a second, during a volley
+
+  void SetStunned(bool stunned) override;
+  bool IsAiming() const { return state_ == State::Aiming; }
+
+ protected:
+  void Start() override;
+  void FixedUpdate() override;
+  void OnDisable() override { Stop(); }
+
+ private:
+  enum class State { Idle, Aiming, Firing, Resting };
+
+  void BeginAiming();
+  void Stop();
+  void CountShot() { ++shotsFired_; }
+
+  State state_{};
+  float timer_ = 0;
+  int shotsFired_ = 0;
+  float aimTurnSpeed_ = 0;  ///< the gunner's own
+  bool stunned_ = false;
+  Ref<EnemyGunner> turret_;
+
+  TYPE(BeamFiringCycle, StunPart)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,74 @@
+#include "halvorn/enemies/turrets/PopUpHousing.h"
+
+#include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(PopUpHousing, FIELDS(housing, housingCollider, aimPart, aimSpeed, showDelay, activateDelay,
+                              activeDuration, rearmDelay, scaleDuration))
+
+void PopUpHousing::Awake() {
+  tracker_ = GetComponent<TargetTracker>();
+  if (const auto turret = GetComponent<EnemyGunner>()) turret->controller = this;
+  if (housingCollider) housingCollider->SetEnabled(false);
+  Scale();
+}
+
+void PopUpHousing::Enter(State state, float seconds) {
+  state_ = state;
+  nextAt_ = Time::time + seconds;
+  if (housingCollider) housingCollider->SetEnabled(state_ != State::Hidden);
+}
+
+void PopUpHousing::Update() {
+  const bool hasTarget = tracker_ && tracker_->HasTarget();
+  const bool isDue = Time::time > nextAt_;
+  switch (state_) {
+    case State::Hidden:
+      if (hasTarget && size_ == 0) Enter(State::Waiting, showDelay);
+      break;
+    case State::Waiting:
+      if (!hasTarget)
+        Enter(State::Hidden, 0);
+      else if (isDue)
+        Enter(State::Shown, activateDelay);
+      break;
+    case State::Shown:
+      if (!hasTarget)
+        Enter(State::Leaving, rearmDelay);
+      else if (isDue)
+        Enter(State::Active, activeDuration);
+      break;
+    case State::Active:
+      if (!hasTarget || isDue) Enter(State::Leaving, rearmDelay);
+      break;
+    case State::Leaving:
+      if (isDue) Enter(State::Hidden, 0);
+  }
+  const bool isOut = IsShown() || state_ == State::Leaving;
+  size_ = Mathf::MoveTowards(size_, isOut, Time::deltaTime / std::max(scaleDuration, 0.01f));
+  Scale();
+  if (hasTarget && isOut) Aim();
+}
+
+void PopUpHousing::Scale() {
+  constexpr float kSeen = 0.1f;
+  if (!housing) return;
+  const float scale = TweenUtility::Ease01(size_, Easing::InOutCubic);
+  housing->transform->SetLocalScale(Vector3::One * std::max(scale, kSeen));
+  housing->SetActive(scale > kSeen);
+}
+
+void PopUpHousing::Aim() const {
+  if (!aimPart) return;
+  const Vector3 way = tracker_->TargetPoint() - transform->Position();
+  Transform& part = *aimPart->transform;
+  part.SetRotation(Quaternion::Slerp(part.Rotation(), Quaternion::LookRotation(way),
+                                     Mathf::Clamp01(Time::deltaTime * aimSpeed)));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,61 @@
+#include "halvorn/enemies/turrets/TurretDeployRig.h"
+
+#include "engine/animation/Animation.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+
+namespace halvorn {
+
+DESCRIBE(TurretDeployRig, FIELDS(yawPart, pitchPart, restReference, animation, deploySound))
+
+void TurretDeployRig::Awake() {
+  turret_ = GetComponent<EnemyGunner>();
+  tracker_ = GetComponent<TargetTracker>();
+  if (turret_) turret_->controller = this;
+}
+
+bool TurretDeployRig::IsBusy() const {
+  return retracting_ || !deployed_ || (animation && animation->isPlaying());
+}
+
+void TurretDeployRig::FixedUpdate() {
+  constexpr float kThere = 1;  // degrees
+  if (!turret_ || !turret_->pivot || !restReference || !tracker_ || !tracker_->enabled()) return;
+  Transform& pivot = *turret_->pivot->transform;
+  if (tracker_->HasTarget()) {
+    retracting_ = false;
+    if (!std::exchange(deployed_, true)) {
+      SoundEventManager::PostEvent(deploySound, gameObject);
+      pivot.SetRotation(restReference->Rotation());
+      Play(1);
+    }
+  } else if (deployed_) {
+    retracting_ = true;
+    const Quaternion rest = restReference->Rotation();
+    pivot.SetRotation(Quaternion::RotateTowards(pivot.Rotation(), rest,
+                                                Time::fixedDeltaTime * turret_->turnSpeed));
+    if (Quaternion::Angle(pivot.Rotation(), rest) < kThere) {
+      deployed_ = retracting_ = false;
+      Play(-1);
+    }
+  }
+  Follow();
+}
+
+void TurretDeployRig::Play(float speed) {
+  if (!animation || !animation->clip) return;
+  AnimationState& state = animation->State(animation->clip->Name());
+  state.speed = speed;
+  state.normalizedTime = speed < 0 ? 1 : 0;
+  animation->Play();
+}
+
+void TurretDeployRig::Follow() const {
+  const Vector3 angles = turret_->pivot->transform->LocalEulerAngles();
+  if (yawPart) yawPart->SetLocalEulerAngles({0, angles.y, 0});
+  if (pitchPart) pitchPart->SetLocalEulerAngles({angles.x, 0, 0});
+}
+
+}  // namespace halvorn

@@ -1,0 +1,33 @@
+#include "halvorn/enemies/turrets/WeaponReadyGlow.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(WeaponReadyGlow, FIELDS(renderers, colorProperty, startColor, endColor, glowFraction))
+
+void WeaponReadyGlow::Start() {
+  weapon_ = GetComponent<WeaponController>();
+  SetColor(startColor);
+}
+
+void WeaponReadyGlow::SetColor(Color color) const {
+  for (Renderer& renderer : Alive(renderers))
+    SceneObjectUtility::SetMaterialColor(&renderer, colorProperty, color);
+}
+
+void WeaponReadyGlow::Update() {
+  constexpr float kHaste = 1.1f;  // it is there a moment before the shot
+  if (!weapon_ || weapon_->lastFireTime == 0 || glowFraction <= 0) return;
+  const float pause = weapon_->nextFireTime - weapon_->lastFireTime;
+  const float done = pause > 0 ? (Time::time - weapon_->lastFireTime) / pause : 1;
+  const float glow = Mathf::Clamp01((done - 1 + glowFraction) / glowFraction * kHaste);
+  SetColor(Color::Lerp(startColor, endColor, TweenUtility::Ease01(glow, Easing::InOutCubic)));
+}
+
+}  // namespace halvorn

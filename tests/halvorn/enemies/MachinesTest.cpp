@@ -1,0 +1,185 @@
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/enemies/ground/WanderingCreature.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
+#include "halvorn/enemies/hazards/LightBeamHazardProp.h"
+#include "halvorn/enemies/hazards/SpinningBeamRotor.h"
+#include "halvorn/enemies/spawners/NestSpawner.h"
+#include "halvorn/enemies/turrets/AnimatorProp.h"
+#include "halvorn/enemies/turrets/BeamFiringCycle.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Machines : public Arena {
+ protected:
+  template <class T = StunnableBody>
+  Ref<T> Meet(const char* prefab, Vector3 place) {
+    return world.Spawn(prefab, place, Quaternion::Euler({0, 180, 0}))->GetComponent<T>();
+  }
+  /// Seconds until it is so; `most` if it never is.
+  template <class Test>
+  float Until(Test isSo, float most = 20) {
+    float passed = 0;
+    for (; passed < most && !isSo(); passed += 1 / 60.f) world.Step();
+    return passed;
+  }
+  bool IsHurt() const { return player->HealthFraction() < 1; }
+  void Heal() { player->damageHandler->ResetHealth(); }
+};
+
+// ---- What all have in common -------------------------------------------------------------------
+
+struct Life : Machines, testing::WithParamInterface<const char*> {
+  std::size_t Seen() const { return Object::FindObjectsOfType<MeshRenderer>().size(); }
+};
+
+/// It finds the player and hurts him, does nothing while it is stunned, falls to hits, and nothing
+/// of it is left.
+TEST_P(Life, BeginsAndEnds) {
+  world.Run(1);
+  const std::size_t before = Seen();
+  const auto machine = Meet(GetParam(), {0, 0, 12});
+  EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
+
+  const auto all = level->allBodies;  // what it has bred, too
+  for (StunnableBody& body : Alive(all)) body.StunFor(4.5f);
+  world.Run(2.5f);  // what flies has landed
+  Heal();
+  world.Run(1.8f);
+  EXPECT_FALSE(IsHurt());
+
+  const auto isGone = [&] {
+    Heal();
+    const auto living = LiveActorRegistry::LiveActors();
+    for (LiveActorRegistry& each : Alive(living))
+      if (const auto body = each.GetComponent<DamageableBody>())
+        body->ApplyDamage(0.5f);
+    return LiveActorRegistry::LiveActors().empty();
+  };
+  EXPECT_LT(Until(isGone, 40), 40);
+  EXPECT_FALSE(machine);
+  EXPECT_TRUE(level->levelCleared);
+  world.Run(8);
+  EXPECT_EQ(Seen(), before);
+}
+INSTANTIATE_TEST_SUITE_P(Machines, Life,
+                         testing::Values("enemies/dart/dart", "enemies/runner/runner",
+                                         "enemies/nest/nest", "enemies/lid/lid",
+                                         "enemies/rotor/rotor", "enemies/marksman/marksman",
+                                         "enemies/blade/blade"),
+                         [](const auto& it) {
+                           const std::string path = it.param;
+                           return path.substr(path.rfind('/') + 1);
+                         });
+
+// ---- What one sees of each before it strikes ---------------------------------------------------
+
+constexpr float kWarning = 0.4f;  // seconds, at least
+
+TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
+  Until([&] { return dart->IsWaiting(); });
+  EXPECT_GT(Until([&] { return dart->IsCharging(); }), kWarning);
+  player->transform->SetPosition({6, 0, 0});
+  Until([&] { return !dart->IsCharging(); });
+  EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 25});
+  const auto body = runner->GetComponent<Rigidbody>();
+  Until([&] { return body->Velocity().Magnitude() > 5; });
+  Until([&] { return body->Velocity().Magnitude() < 2; });
+  EXPECT_GT(Until([&] { return runner->IsAirborne(); }), kWarning / 2);
+  Until([&] { return IsHurt(); });
+
+  Box({0, 20, 0}, {20, 1, 20});  // a roof to run about on
+  const auto above = Meet<WanderingCreature>("enemies/runner/runner", {0, 20.6f, 0});
+  player->transform->SetPosition({0, 20.6f, 60});
+  player->motor->SetPosition({0, 20.6f, 60});
+  above->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
+  world.Run(5);
+  EXPECT_GT(above->transform->Position().y, 20);
+}
+
+TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
+  const auto nest = Meet<NestSpawner>("enemies/nest/nest", {0, 0, 30});
+  const auto body = nest->GetComponent<DamageableBody>();
+  world.Step();
+  body->ApplyDamage(5);
+  EXPECT_TRUE(body->IsFull());
+  int most = 0;
+  Until(
+      [&] {
+        Heal();
+        const int hatched = Object::FindObjectsOfType<WanderingCreature>().size();
+        most = std::max(most, hatched);
+        return false;
+      },
+      40);
+  EXPECT_GE(most, 3);
+  EXPECT_LE(most, nest->mostAlive);
+  body->ApplyDamage(5);
+  EXPECT_FALSE(body->IsFull());
+}
+
+TEST_F(Machines, ALidIsOnlyHurtWhileItIsOpen) {
+  const auto lid = Meet<AnimatorProp>("enemies/lid/lid", {0, 0, 30});
+  const auto body = lid->GetComponent<DamageableBody>();
+  for (int turn = 0; turn < 2; ++turn) {
+    Until([&] { return lid->IsOpen() == (turn == 1); });
+    body->ApplyDamage(2);
+    EXPECT_EQ(body->IsFull(), turn == 0);
+  }
+}
+
+TEST_F(Machines, AMarksmanAimsWithALineThatAWallKeepsOff) {
+  const auto marksman = Meet<BeamFiringCycle>("enemies/marksman/marksman", {0, 0, 40});
+  Until([&] { return marksman->IsAiming(); });
+  EXPECT_GT(Until([&] { return IsHurt(); }), 1.5f);
+  Heal();
+  Box({0, 2, 3}, {8, 6, 1});
+  world.Run(1);
+  Heal();
+  world.Run(8);
+  EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, ARotorsBeamsPassBelowWhoJumps) {
+  const auto rotor = Meet<SpinningBeamRotor>("enemies/rotor/rotor", {0, 0, 8});
+  EXPECT_GT(Until([&] { return rotor->HasBeamsOn(); }), kWarning);
+  player->motor->SetPosition({0, 1.6f, 0});
+  Box({0, 1.1f, 0}, {2, 1, 2});
+  world.Run(6);
+  EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, ABladeBurnsWhoStaysInItsLight) {
+  const auto blade = Meet<LightBeamHazardProp>("enemies/blade/blade", {0, 0, 30});
+  Until([&] { return blade->IsOpen(); });
+  EXPECT_GT(Until([&] { return blade->IsFiring(); }), 1.5f);
+  EXPECT_FALSE(IsHurt());
+  EXPECT_LT(Until([&] { return IsHurt(); }), 1);
+}
+
+TEST_F(Machines, ATripwireRaisesTheAlarm) {
+  const auto alerts = world.Create<LevelAlertManager>();
+  const auto wire = Meet("enemies/wire/wire", {-8, 0, 6});
+  wire->transform->SetRotation(Quaternion::Euler({0, 90, 0}));
+  world.Run(0.5f);
+  EXPECT_FALSE(alerts->HasAlertTime());
+  Walk(2);
+  EXPECT_TRUE(alerts->HasAlertTime());
+}
+
+}  // namespace
+}  // namespace halvorn
