@@ -10,6 +10,7 @@
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/run/LevelManager.h"
 #include "halvorn/world/spots/NodePath.h"
 
 namespace halvorn {
@@ -51,7 +52,7 @@ Ref<GameObject> FlyingAgent::TrackerTarget() const {
 }
 
 void FlyingAgent::FixedUpdate() {
-  if (!body_ || !rotationDriver_) return;
+  if (!body_ || !rotationDriver_ || !LevelManager::CanAct()) return;
   UpdateMode();
   const bool charging = IsCharging();
   for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(charging);

@@ -87,6 +87,7 @@ class FlyingAgent : public StunPart {
 
  protected:
   void Awake() override;
+  void OnEnable() override { ClearRetargetRequest(); }
   void Start() override;
   void FixedUpdate() override;
 

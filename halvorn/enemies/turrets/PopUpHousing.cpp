@@ -4,12 +4,13 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
 DESCRIBE(PopUpHousing, FIELDS(housing, housingCollider, aimPart, aimSpeed, showDelay, activateDelay,
-                              activeDuration, rearmDelay, scaleDuration))
+                              activeDuration, rearmDelay, scaleDuration, showSound, hideSound))
 
 void PopUpHousing::Awake() {
   tracker_ = GetComponent<TargetTracker>();
@@ -19,6 +20,8 @@ void PopUpHousing::Awake() {
 }
 
 void PopUpHousing::Enter(State state, float seconds) {
+  if (state == State::Shown) SoundEventManager::PostEvent(showSound, gameObject);
+  if (state_ == State::Leaving) SoundEventManager::PostEvent(hideSound, gameObject);
   state_ = state;
   nextAt_ = Time::time + seconds;
   if (housingCollider) housingCollider->SetEnabled(state_ != State::Hidden);

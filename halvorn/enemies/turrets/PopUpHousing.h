@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
@@ -25,6 +27,8 @@ class PopUpHousing : public StunPart, public GunnerController {
   float activeDuration = 3;  ///< that it may
   float rearmDelay = 0;      ///< until it shrinks
   float scaleDuration = 1;
+
+  std::string showSound, hideSound;
 
   bool IsBusy() const override { return state_ != State::Active; }
   bool IsShown() const { return state_ == State::Shown || state_ == State::Active; }

@@ -12,6 +12,7 @@
 #include "halvorn/enemies/spawners/NestSpawner.h"
 #include "halvorn/enemies/turrets/AnimatorProp.h"
 #include "halvorn/enemies/turrets/BeamFiringCycle.h"
+#include "halvorn/enemies/turrets/PopUpHousing.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
@@ -61,8 +62,7 @@ TEST_P(Life, BeginsAndEnds) {
     Heal();
     const auto living = LiveActorRegistry::LiveActors();
     for (LiveActorRegistry& each : Alive(living))
-      if (const auto body = each.GetComponent<DamageableBody>())
-        body->ApplyDamage(0.5f);
+      if (const auto body = each.GetComponent<DamageableBody>()) body->ApplyDamage(0.5f);
     return LiveActorRegistry::LiveActors().empty();
   };
   EXPECT_LT(Until(isGone, 40), 40);
@@ -75,7 +75,7 @@ INSTANTIATE_TEST_SUITE_P(Machines, Life,
                          testing::Values("enemies/dart/dart", "enemies/runner/runner",
                                          "enemies/nest/nest", "enemies/lid/lid",
                                          "enemies/rotor/rotor", "enemies/marksman/marksman",
-                                         "enemies/blade/blade"),
+                                         "enemies/blade/blade", "enemies/mole/mole"),
                          [](const auto& it) {
                            const std::string path = it.param;
                            return path.substr(path.rfind('/') + 1);
@@ -152,6 +152,18 @@ TEST_F(Machines, AMarksmanAimsWithALineThatAWallKeepsOff) {
   Heal();
   world.Run(8);
   EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, AMoleIsOnlyHurtWhileItIsOut) {
+  const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
+  const auto collider = mole->GetComponent<Collider>();
+  EXPECT_FALSE(collider->enabled());
+  Until([&] { return mole->IsShown(); });
+  EXPECT_TRUE(collider->enabled());
+  EXPECT_GT(Until([&] { return IsHurt(); }), kWarning);
+  Until([&] { return !mole->IsShown(); });
+  world.Run(0.7f);
+  EXPECT_FALSE(collider->enabled());
 }
 
 TEST_F(Machines, ARotorsBeamsPassBelowWhoJumps) {

@@ -29,6 +29,8 @@ class SleepingTraveller : public Arena {
     body->flyingAgent = body->gameObject->AddComponent<FlyingAgent>();
     body->flyingAgent->path = {world.Create<NavNode>({40, 5, 0}),
                                world.Create<NavNode>({40, 5, 50})};
+    body->flyingAgent->retargetRequested = true;  // it knows its way
+    body->flyingAgent->maxSpeed = 10;
     body->isAsleep = true;
     world.Step();
     director->FindMatching();
