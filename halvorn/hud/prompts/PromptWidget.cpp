@@ -66,9 +66,7 @@ void NoticeFader::LockPlayer(bool lock) {
   lock ? player->LockControl() : player->UnlockControl();
 }
 
-void NoticeFader::Close() {
-  LockPlayer(false);
-  PromptWidget::Close();
-}
+/// Not in Close: it may still be held in the frame in which it goes.
+void NoticeFader::OnDisable() { LockPlayer(false); }
 
 }  // namespace halvorn

@@ -24,7 +24,7 @@ class PromptWidget : public Behaviour {
 
   void SetText(std::string_view text);
   virtual void SetAction(Delegate<void()> /*action*/) {}
-  virtual void Close();  ///< it is gone then
+  void Close();  ///< it is gone then
 
   TYPE(PromptWidget, Behaviour)
 };
@@ -41,13 +41,13 @@ class NoticeFader : public PromptWidget {
   void SetProgress(float fraction);
   bool IsFull() const;
   float Progress() const { return progress_; }
-  void Close() override;
 
   NoticeFader() { kind = Hold; }
 
  protected:
   void Start() override;
   void Update() override;
+  void OnDisable() override;
 
  private:
   void Show(float fraction);

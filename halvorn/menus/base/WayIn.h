@@ -12,7 +12,8 @@ class Environment;
 namespace halvorn {
 
 /// A stream of light that carries whoever leaves the base to the way into the level. There he is
-/// back in play.
+/// back in play. Who leaves the level by himself floats freely, and is shown another way in. It
+/// doesn't belong to the base, which is gone while he is away.
 class WayIn : public Behaviour {
  public:
   Ref<GameObject> signPrefab;  ///< shows the way; one every few metres
@@ -26,9 +27,13 @@ class WayIn : public Behaviour {
 
  private:
   void Begin();
-  void End();
+  void Carry();
+  void Leave();
+  void Arrive();
+  void FindWay(Vector3 from);
   void ShowSigns(Vector3 from);
 
+  bool isOutside_ = false;
   bool carrying_ = false;
   float stuckTime_ = 0;       ///< seconds; a door may take a moment to open
   std::vector<Vector3> way_;  ///< what is left of it

@@ -21,13 +21,14 @@ static Ref<PlayerCharacter> PlayerOf(const Collider& other) {
 
 void PlayerStateZone::OnTriggerEnter(Collider& other) {
   const auto player = PlayerOf(other);
-  if (!player) return;
+  const auto level = LevelManager::Instance();
+  if (!player || !player->runMode || (level && level->IsLevelOver())) return;
   const bool isMoving =
       device && device->isActiveAndEnabled() && device->Progress() > 0 && device->Progress() < 1;
   if (requireDeviceIdle && isMoving) return;
   if (activate) {
     player->SetActiveState(true);
-    if (const auto level = LevelManager::Instance()) level->gameplayActive = true;
+    if (level) level->gameplayActive = true;
   } else if (player->outOfPlay) {
     player->SetActiveState(false);
     if (!skipMusic) ReturnToPlay();

@@ -56,8 +56,8 @@ class Road : public testing::Test {
     InputEvents::Press(KeyCode::W);
     Until("he has left the base", 15, [] { return LevelManager::Instance()->timeRunning; });
     InputEvents::Release(KeyCode::W);
-    Until("he is in the level", 40, [] { return Player().HasCurrentRoom(); });
-    EXPECT_FALSE(Player().outOfPlay);
+    Until("he is in the level", 40,
+          [] { return Player().HasCurrentRoom() && !Player().outOfPlay; });
   }
 
   World world;

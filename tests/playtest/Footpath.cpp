@@ -1,0 +1,96 @@
+#include "tests/playtest/Footpath.h"
+
+#include <algorithm>
+#include <map>
+#include <queue>
+#include <tuple>
+
+#include "tests/halvorn/level/Walk.h"
+
+namespace halvorn {
+namespace {
+
+using Cell = std::tuple<int, int, int>;
+Cell CellOf(Vector3 place) {
+  return {Mathf::RoundToInt(place.x), Mathf::FloorToInt(place.y / 2 + 0.5f),
+          Mathf::RoundToInt(place.z)};
+}
+
+bool StepTo(Vector3& place, Vector3 way) {
+  place += way + Vector3::Up * kStep;
+  return FindFloor(place, 2 * kStep);
+}
+
+struct Visit {
+  Vector3 place;
+  int from = -1;
+  float walked = 0;
+  bool done = false;
+};
+
+}  // namespace
+
+bool HasRoomToWalk(Vector3 floor) {
+  constexpr float kShoulders = 0.7f;
+  return !Physics::CheckSphere(floor + Vector3::Up * (kStep + kShoulders), kShoulders,
+                               kSolidLayers);
+}
+
+Footpath Footpath::Find(Vector3 from, Vector3 to, const engine::Bounds& within) {
+  constexpr std::size_t kMostPlaces = 20000;
+  constexpr float kArrived = 0.8f, kHeight = 1.8f;
+  const Vector3 ways[] = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
+                          {1, 0, 1}, {1, 0, -1}, {-1, 0, 1}, {-1, 0, -1}};
+  const auto distance = [&](Vector3 place) {
+    return Vector3::Distance(place, to) + std::abs(place.y - to.y);
+  };
+
+  std::vector<Visit> visits{{from}};
+  std::map<Cell, int> known{{CellOf(from), 0}};
+  using Next = std::pair<float, int>;
+  std::priority_queue<Next, std::vector<Next>, std::greater<>> queue;
+  queue.push({distance(from), 0});
+  int best = 0;
+  bool arrives = false;
+  while (!queue.empty() && !arrives && visits.size() < kMostPlaces) {
+    const int index = queue.top().second;
+    queue.pop();
+    if (std::exchange(visits[index].done, true)) continue;
+    const Vector3 here = visits[index].place;
+    if (distance(here) < distance(visits[best].place)) best = index;
+    arrives = Vector2::Distance({here.x, here.z}, {to.x, to.z}) < kArrived &&
+              std::abs(here.y - to.y) < kHeight;
+    if (arrives) {
+      best = index;
+      break;
+    }
+    for (const Vector3 way : ways) {
+      Vector3 next = here;
+      if (!StepTo(next, way / 2) || !StepTo(next, way / 2) || !within.Contains(next)) continue;
+      const Cell cell = CellOf(next);
+      const float walked = visits[index].walked + way.Magnitude();
+      const auto [entry, isNew] = known.try_emplace(cell, static_cast<int>(visits.size()));
+      if (isNew) {
+        if (!HasRoomToWalk(next)) {
+          entry->second = -1;
+          continue;
+        }
+        visits.push_back({next, index, walked});
+      } else if (entry->second < 0 || visits[entry->second].done ||
+                 visits[entry->second].walked <= walked) {
+        continue;
+      } else {
+        visits[entry->second] = {next, index, walked};
+      }
+      queue.push({walked + distance(next), entry->second});
+    }
+  }
+
+  Footpath path;
+  path.arrives = arrives;
+  for (int i = best; i > 0; i = visits[i].from) path.places.push_back(visits[i].place);
+  std::reverse(path.places.begin(), path.places.end());
+  return path;
+}
+
+}  // namespace halvorn

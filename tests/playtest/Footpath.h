@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Shapes.h"
+#include "engine/base/Vector.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Whether the player fits there, above what he steps onto.
+bool HasRoomToWalk(Vector3 floor);
+
+/// A way over solid floors, without a jump.
+struct Footpath {
+  std::vector<Vector3> places;  ///< a metre apart, the first one ahead
+  bool arrives = false;         ///< or it ends where one gets nearest
+
+  static Footpath Find(Vector3 from, Vector3 to, const engine::Bounds& within);
+};
+
+}  // namespace halvorn

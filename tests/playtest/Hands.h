@@ -1,0 +1,30 @@
+#pragma once
+
+#include <set>
+
+#include "engine/base/Vector.h"
+#include "engine/input/KeyCode.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Hands on keyboard and mouse.
+class Hands {
+ public:
+  void Hold(KeyCode key, bool down = true);
+  /// A short press; the next one follows after a pause, however often it is called.
+  void Tap(KeyCode key, float pause = 0.6f);
+  void LetGo();
+
+  /// Walks into that direction of the world, whichever way he looks; zero stands still.
+  void Walk(Vector3 direction);
+  /// Turns the view towards a direction, as quickly as a hand does. Gives the degrees left to go.
+  float LookAlong(Vector3 direction);
+
+ private:
+  std::set<KeyCode> held_;
+  KeyCode tapped_ = KeyCode::None;
+  float tapTime_ = -10;  ///< unscaled, as pages stop the game's time
+};
+
+}  // namespace halvorn

@@ -1,0 +1,165 @@
+#include "tests/playtest/Trip.h"
+
+#include <malloc.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/ItemRoster.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/run/RewardDefinition.h"
+#include "halvorn/run/RunModifier.h"
+#include "halvorn/run/RunRecord.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "tests/playtest/Wanderer.h"
+
+namespace halvorn {
+namespace {
+
+template <class T>
+Ref<T> Find(const std::string& name) {
+  Ref<T> found;
+  if constexpr (std::is_base_of_v<Component, T>) {
+    if (const auto prefab = Resources::Load<GameObject>(name)) found = prefab->GetComponent<T>();
+  } else {
+    found = Resources::Load<T>(name);
+  }
+  if (!found) throw std::invalid_argument(Text("There is no ", T::Info().name, " \"", name, '"'));
+  return found;
+}
+template <class T>
+std::vector<Ref<T>> FindAll(const std::vector<std::string>& names) {
+  std::vector<Ref<T>> found;
+  for (const std::string& name : names) found.push_back(Find<T>(name));
+  return found;
+}
+
+/// Assets are the game's own copies: what is changed in them is gone with it.
+void Prepare(const TripPlan& plan) {
+  const auto roster = Find<ItemRoster>("levels/roster");
+  if (!plan.machines.empty())
+    roster->actorListA = roster->actorListB = roster->actorListC =
+        FindAll<ModuleIdentity>(plan.machines);
+  if (!plan.weapons.empty())
+    for (const auto& character : ContentCatalog::GetAll())
+      character->startingItems = FindAll<WeaponItem>(plan.weapons);
+  if (!plan.objectives.empty())
+    ItemRegistry::Instance()->modifierDefinitions = FindAll<RunModifierDefinition>(plan.objectives);
+
+  const auto settings = ContentRollSettings::Instance();
+  if (!plan.level.empty()) {
+    const auto level = Find<RewardDefinition>(plan.level);
+    settings->contentPool = {level};
+    settings->firstContent = settings->lastContent = level;
+  }
+  if (plan.items.empty()) return;
+  roster->itemListA = FindAll<WorldItem>(plan.items);
+  const std::vector<ContentEntry> entries(roster->itemListA.begin(), roster->itemListA.end());
+  auto contents = settings->contentPool;
+  contents.push_back(settings->firstContent);
+  contents.push_back(settings->lastContent);
+  for (const auto& content : contents)
+    content->fixedEntries = content->requiredEntries = content->optionalEntries = entries;
+}
+
+std::uint64_t Fingerprint() {
+  std::uint64_t sum = 14695981039346656037u;
+  const auto add = [&](float value) {
+    std::uint32_t bits = 0;
+    std::memcpy(&bits, &value, sizeof bits);
+    sum = (sum ^ bits) * 1099511628211u;
+  };
+  const auto addPlace = [&](const Component& thing) {
+    const Vector3 place = thing.transform->Position();
+    add(place.x);
+    add(place.y);
+    add(place.z);
+  };
+  if (const auto player = PlayerCharacter::Instance()) {
+    addPlace(*player);
+    add(player->HealthFraction());
+  }
+  if (const auto level = LevelManager::Instance())
+    for (const StunnableBody& body : Alive(level->allBodies)) addPlace(body);
+  return sum;
+}
+
+double MegabytesInUse() {
+  const auto info = mallinfo2();
+  return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
+}
+
+}  // namespace
+
+TripReport Travel(const TripPlan& plan) {
+  TripReport report;
+  LogCapture log;
+  {
+    World world;
+    Prepare(plan);
+    SceneManager::LoadSceneNow("run");
+    RunRecord& run = SaveManager::Run();
+    run.seed = plan.seed;
+    run.floor = plan.floor;
+
+    Wanderer wanderer(plan.seed);
+    const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
+    float nextTrace = 0, nextPicture = 0, levelBegin = 0;
+    int pictures = 0, counted = 0;
+    bool wasAtBoard = false;
+    // He is done when the next level is offered to him.
+    while (wanderer.trouble.empty() && !(levels() >= plan.levels && wanderer.atBoard)) {
+      wanderer.Act();
+      const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
+      if (draws) Screen::OpenOffscreen(960, 540);
+      world.Step();
+      if (draws) {
+        const std::string number = std::to_string(1000 + ++pictures).substr(1);
+        Screen::SavePicture(Text(plan.pictures, "/", plan.seed, "-", number, ".png"));
+        Screen::Close();
+        nextPicture += plan.pictureInterval;
+      }
+      const float now = Time::unscaledTime;
+      if (now >= nextTrace) {
+        report.trace.push_back(Fingerprint());
+        nextTrace += 1;
+        if (plan.tells && report.trace.size() % 5 == 0)
+          std::printf("%4.0f s  %s\n", now, wanderer.Describe().c_str());
+      }
+      if (!std::exchange(wasAtBoard, wanderer.atBoard) && wanderer.atBoard)
+        report.megabytes.push_back(MegabytesInUse());
+      if (std::exchange(counted, levels()) != levels()) levelBegin = now;
+      if (now - levelBegin > plan.longest)
+        wanderer.trouble = Text("No end after ", plan.longest, " s: ", wanderer.Describe());
+    }
+    report.won = wanderer.levelsWon;
+    report.lost = wanderer.levelsLost;
+    report.seconds = Time::unscaledTime;
+    report.stuck = wanderer.trouble;
+  }
+
+  for (const LogLine& line : log.Lines()) {
+    const bool isKnown = std::count(report.faults.begin(), report.faults.end(), line.text);
+    if (line.level != LogLevel::Info && !isKnown) report.faults.push_back(line.text);
+  }
+  return report;
+}
+
+}  // namespace halvorn

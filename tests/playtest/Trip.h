@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace halvorn {
+
+/// What a trip is like.
+struct TripPlan {
+  int seed = 1;    ///< of the run and of who plays it
+  int floor = 1;   ///< on which he begins
+  int levels = 2;  ///< that he plays, won or lost
+  // Nothing else than these, as files below assets/; empty for what the run has.
+  std::vector<std::string> machines, weapons, items, objectives;
+  std::string level;            ///< such as levels/kiln
+  std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
+  float pictureInterval = 2.5;  ///< seconds of play
+  bool tells = false;           ///< says on the way where he is and what he is after
+  float longest = 1500;         ///< seconds of play for each level
+};
+
+struct TripReport {
+  int won = 0, lost = 0;
+  float seconds = 0;                ///< of play
+  std::string stuck;                ///< why he couldn't go on; empty if he got through
+  std::vector<std::string> faults;  ///< warnings and errors in the log
+  /// Of all that moves, once a second: the same inputs give the same trace.
+  std::vector<std::uint64_t> trace;
+  std::vector<double> megabytes;  ///< in use each time he stands before the board
+};
+
+/// Lets a Wanderer play a new run in a game of its own.
+TripReport Travel(const TripPlan& plan);
+
+}  // namespace halvorn

@@ -1,0 +1,503 @@
+#include "tests/playtest/Wanderer.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/GameObject.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/AnimatedSwitchable.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "tests/halvorn/level/Walk.h"
+#include "tests/playtest/Footpath.h"
+
+namespace halvorn {
+namespace {
+
+constexpr float kPatience = 150;    // seconds in which he must get on somehow
+constexpr float kErrandTime = 60;   // for one errand
+constexpr float kRefusalTime = 40;  // before he tries it again
+constexpr float kSight = 55;
+constexpr float kFloorBelowWay = 3.8f;
+
+PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
+Vector3 Feet() { return Player().transform->Position(); }
+Vector3 Eye() { return Player().cameraRig->transform->Position(); }
+
+Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
+
+bool CanSee(Vector3 place) {
+  const RaycastHit wall = Physics::Linecast(Eye(), place, kSolidLayers);
+  return !wall || wall.distance > Vector3::Distance(Eye(), place) - 1.5f;
+}
+
+Ref<StunnableBody> BodyOf(const Component& thing) {
+  const auto body = thing.GetComponentInParent<StunnableBody>();
+  return body ? body : thing.transform->Root()->GetComponentInChildren<StunnableBody>();
+}
+
+Ref<Room> RoomAt(Vector3 place) {
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms))
+    if (room.cachedBounds.Contains(place + Vector3::Up)) return &room;
+  return {};
+}
+
+bool IsPassable(const InteractableDevice& door) { return !door.IsSpent() || Player().keyCount > 0; }
+
+/// The first door on the shortest way from room to room; none if there is no way. No room stands
+/// for the air outside, where exits lead.
+Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
+  std::map<Ref<Room>, Ref<InteractableDevice>> first{{from, {}}};
+  std::deque<Ref<Room>> queue{from};
+  for (; !queue.empty(); queue.pop_front()) {
+    const Ref<Room> room = queue.front();
+    if (room == to) return first[to];
+    const auto pass = [&](InteractableDevice& door, Ref<Room> next) {
+      if (IsPassable(door) &&
+          first.try_emplace(next, room == from ? Ref(&door) : first[room]).second)
+        queue.push_back(next);
+    };
+    if (room) {
+      for (InteractableDevice& door : Alive(room->connections))
+        for (const Ref<Room>& next : door.rooms)
+          if (next) pass(door, next);
+      for (InteractableDevice& exit : Alive(room->doors)) pass(exit, {});
+    } else {
+      for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices))
+        if (!exit.rooms.empty()) pass(exit, exit.rooms[0]);
+    }
+  }
+  return {};
+}
+
+/// Into a room, level.
+Vector3 WayInto(const Room& room, const InteractableDevice& door) {
+  const Vector3 way = door.transform->Forward();
+  const Vector3 toRoom = room.transform->Position() - door.transform->Position();
+  return Vector3::Dot(way, toRoom) < 0 ? -way : way;
+}
+
+/// Without the number or the mark of a copy.
+std::string NameOf(const Object& object) {
+  const std::string name = object.Name();
+  return name.substr(0, name.find_first_of("(0123456789"));
+}
+
+}  // namespace
+
+Wanderer::Wanderer(int seed) : dice_(seed) {
+  constexpr float kClumsiness[] = {0.5f, 2, 5, 14};
+  clumsiness_ = kClumsiness[dice_.Range(0, 4)];
+  curious_ = dice_.value() < 0.7f;
+}
+
+std::string Wanderer::Describe() const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return "nowhere";
+  const Vector3 at = Feet();
+  const auto room = player->GetCurrentRoom();
+  std::string text = Text(room                ? NameOf(*room)
+                          : player->outOfPlay ? "outside"
+                                              : "no room",
+                          " at ", Mathf::RoundToInt(at.x), ' ', Mathf::RoundToInt(at.y), ' ',
+                          Mathf::RoundToInt(at.z));
+  if (foe_) text += Text(", fighting ", NameOf(*foe_->transform->Root()));
+  if (!errand_.name.empty()) {
+    text += Text(", ", errand_.name);
+    if (!way_.empty()) text += Text(", ", way_.size(), " m to go");
+  }
+  if (!player->hub->InputAllowed.Get()) text += ", held";
+  if (player->outOfPlay) {
+    const auto& exits = LevelManager::Instance()->typeTwoDevices;
+    text += Text(", ways in: ",
+                 std::count_if(exits.begin(), exits.end(),
+                               [](const auto& exit) { return exit && !exit->IsSpent(); }),
+                 " of ", exits.size());
+  }
+  const auto& machines = LiveActorRegistry::LiveActors();
+  if (!machines.empty()) text += Text(", machines left: ", machines.size());
+  for (LiveActorRegistry& machine : Alive(machines)) {
+    const auto place = RoomAt(machine.transform->Position());
+    if (!place) text += Text(", ", NameOf(machine), " outside");
+    if (place && room && place != room && !FindDoor(room, place))
+      text += Text(", no way to ", NameOf(machine), " in ", NameOf(*place));
+  }
+  return text;
+}
+
+void Wanderer::GoOn(std::string_view what) {
+  lastGain_ = Time::unscaledTime;
+  lastGainOf_ = what;
+}
+
+/// Counts levels, and notices when nothing happens any more.
+void Wanderer::Watch() {
+  const auto level = LevelManager::Instance();
+  if (Ref<Object>(level) != level_) {
+    level_ = level;
+    levelOver_ = false;
+    errand_ = {};
+    way_.clear();
+    refused_.clear();
+    GoOn("a new level");
+  }
+  if (level && level->IsLevelOver() && !std::exchange(levelOver_, true)) {
+    ++(level->levelCleared ? levelsWon : levelsLost);
+    GoOn("the end of a level");
+  }
+  const std::size_t left = LiveActorRegistry::LiveActors().size();
+  if (std::exchange(foesLeft_, left) != left) GoOn("a machine less");
+  if (Time::unscaledTime - lastGain_ > kPatience)
+    trouble = Text("Stuck for ", kPatience, " s after ", lastGainOf_, ": ", Describe());
+}
+
+void Wanderer::Act() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !player->HasStarted()) return hands_.LetGo();
+  Watch();
+  atBoard = false;
+  const auto lift = RunFlowController::Instance();
+  const auto result = RunEndSequence::Instance();
+  if (!MenuPage::IsAtRoot() || (result && result->IsActive())) return AnswerPage();
+  if (lift && lift->IsActive()) return Choose();
+  if (player->IsDead()) return hands_.LetGo();
+  if (!player->runMode) return UseBase();
+  if (!LevelManager::Instance()->musicStarted) {  // out of the base, into the stream
+    hands_.LetGo();
+    return hands_.Hold(KeyCode::W, !LevelManager::Instance()->timeRunning);
+  }
+  PlayLevel();
+}
+
+/// Calls the lift, or pulls the lever.
+void Wanderer::UseBase() {
+  const auto probes = Object::FindObjectsOfType<AimProbe>();
+  Ref<AimProbe> nearest;
+  float least = Mathf::kInfinity;
+  for (AimProbe& probe : Alive(probes)) {
+    const float distance = Vector3::Distance(probe.transform->Position(), Feet());
+    if (!probe.activeWhileHalted || !probe.ConditionHolds() || distance > least) continue;
+    least = distance;
+    nearest = &probe;
+  }
+  if (!nearest) return hands_.LetGo();
+  const Vector3 way = nearest->transform->Position() - Eye();
+  hands_.LookAlong(way);
+  hands_.Walk(nearest->IsActive() ? Vector3::Zero : Level(way));
+  HoldNowAndThen(KeyCode::F);
+}
+
+void Wanderer::HoldNowAndThen(KeyCode key) {
+  constexpr float kHold = 1.5f, kPause = 0.3f;
+  hands_.Hold(key, std::fmod(Time::time, kHold + kPause) < kHold);
+}
+
+// ---- Between levels ----------------------------------------------------------------------------
+
+void Wanderer::AnswerPage() {
+  hands_.Walk({});
+  hands_.Tap(dice_.value() < 0.9f ? KeyCode::Return : KeyCode::Escape);
+}
+
+void Wanderer::Choose() {
+  hands_.Walk({});
+  const auto lift = RunFlowController::Instance();
+  atBoard = lift->IsBrowsing() && !RunMapManager::Instance()->selectedChoice;
+  if (!lift->IsBrowsing()) return hands_.LetGo();
+  const float wish = dice_.value();
+  hands_.Tap(wish < 0.6f ? KeyCode::Return : wish < 0.8f ? KeyCode::A : KeyCode::D);
+}
+
+// ---- In a level --------------------------------------------------------------------------------
+
+void Wanderer::PlayLevel() {
+  const auto room = Player().GetCurrentRoom();
+  if (room != wayFrom_ && (room || Player().outOfPlay)) {
+    if (room && seen_.insert(room).second) GoOn(NameOf(*room));
+    way_.clear();
+  }
+  if (Player().outOfPlay || !Fight()) Travel();
+}
+
+bool Wanderer::Refuses(const Object& thing) const {
+  return std::any_of(refused_.begin(), refused_.end(), [&](const auto& entry) {
+    return entry.first.Get() == &thing && Time::time < entry.second;
+  });
+}
+
+Ref<StunnableBody> Wanderer::FindFoe() {
+  Ref<StunnableBody> nearest;
+  float least = kSight;
+  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) {
+    const auto body = BodyOf(actor);
+    if (!body || !body->gameObject->activeInHierarchy() || Refuses(*body)) continue;
+    const Vector3 place = body->GetAimTransform()->Position();
+    const float distance = Vector3::Distance(Eye(), place);
+    if (distance >= least || !CanSee(place)) continue;
+    least = distance;
+    nearest = body;
+  }
+  return nearest;
+}
+
+bool Wanderer::Fight() {
+  if (Time::time >= nextLook_ || !foe_) {
+    nextLook_ = Time::time + 0.25f;
+    const auto foe = FindFoe();
+    if (foe != foe_) foeHurtTime_ = Time::time;
+    foe_ = foe;
+    miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * Mathf::kDeg2Rad);
+  }
+  if (!foe_) {
+    Fire(false);
+    return false;
+  }
+
+  const float health = foe_->damageBody ? foe_->damageBody->health : 0;
+  if (std::exchange(foeHealth_, health) > health) {
+    foeHurtTime_ = Time::time;
+    GoOn(Text("hurting ", NameOf(*foe_->transform->Root())));
+  }
+  constexpr float kUseless = 12;
+  if (Time::time - foeHurtTime_ > kUseless) {  // he has to come from elsewhere, or later
+    refused_.push_back({foe_, Time::time + 6});
+    foe_ = {};
+    return false;
+  }
+
+  const Vector3 way = foe_->GetAimTransform()->Position() - Eye();
+  const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
+  Fire(left < 4);
+
+  // He keeps his distance and goes to and fro.
+  if (Time::time > nextTurn_) {
+    nextTurn_ = Time::time + dice_.Range(0.5f, 1.6f);
+    sideways_ = dice_.value() < 0.5f ? -1 : 1;
+  }
+  const Vector3 ahead = Level(way).Normalized();
+  const float distance = Level(way).Magnitude();
+  Vector3 step = Vector3(ahead.z, 0, -ahead.x) * sideways_;
+  if (distance > 22) step += ahead;
+  if (distance < 7) step -= ahead;
+  Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
+  if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
+    sideways_ = -sideways_;
+    step = {};
+  }
+  hands_.Walk(step);
+  return true;
+}
+
+/// Uses whatever weapon he has in turn, each as it is meant.
+void Wanderer::Fire(bool aims) {
+  constexpr KeyCode kButtons[] = {KeyCode::Mouse0, KeyCode::Mouse1, KeyCode::Q, KeyCode::E};
+  std::vector<int> slots;
+  for (int i = 0; i < 4; ++i) {
+    const auto slot = Player().GetEquipSlot(i);
+    const auto weapon = slot ? slot->HeldWeapon() : nullptr;
+    if (weapon && (weapon->ammoPerShot == 0 || slot->ammo > 0)) slots.push_back(i);
+  }
+  const int used = slots.empty() ? -1 : slots[static_cast<int>(Time::time / 4) % slots.size()];
+  for (int i = 0; i < 4; ++i) {
+    bool pulls = aims && i == used;
+    if (pulls) {
+      const auto weapon = Player().GetEquipSlot(i)->HeldWeapon();
+      const float rhythm = weapon->fireOnRelease ? 0.8f : 0.16f;
+      pulls = weapon->automatic || std::fmod(Time::time, rhythm) < rhythm * 0.6f;
+    }
+    hands_.Hold(kButtons[i], pulls);
+  }
+}
+
+// ---- On his way --------------------------------------------------------------------------------
+
+void Wanderer::Travel() {
+  const bool isDone =
+      errand_.name.empty() || (errand_.thing && errand_.thing->used) || Time::time > errand_.until;
+  if (isDone) {
+    if (errand_.thing && errand_.thing->used) GoOn(errand_.name);
+    if (errand_.thing) refused_.push_back({errand_.thing, Time::time + 600});
+    errand_ = {};
+    way_.clear();
+    if (Time::time < nextSearch_) return hands_.Walk({});
+    nextSearch_ = Time::time + 0.5f;
+    FindErrand();
+  }
+  if (errand_.name.empty()) return hands_.Walk({});
+  if (way_.empty()) FindWay();
+  Follow();
+}
+
+void Wanderer::FindErrand() {
+  const auto here = Player().GetCurrentRoom();
+  float least = Mathf::kInfinity;
+  const auto consider = [&](Errand errand, float cost) {
+    const auto room = RoomAt(errand.place);
+    if (!room) return;
+    if (room != here && !FindDoor(here, room)) return;
+    cost += Vector3::Distance(errand.place, Feet()) + (room == here ? 0 : 50);
+    if (cost >= least) return;
+    least = cost;
+    errand.until = Time::time + kErrandTime;
+    errand_ = std::move(errand);
+  };
+  const auto& doors = LevelManager::Instance()->devices;
+  const bool needsKey = Player().keyCount == 0 &&
+                        std::any_of(doors.begin(), doors.end(),
+                                    [](const auto& door) { return door && door->IsSpent(); });
+  const auto things = Object::FindObjectsOfType<AnimatedSwitchable>();
+  for (AnimatedSwitchable& thing : Alive(things))
+    if ((curious_ || needsKey) && !thing.used && !Refuses(thing))
+      consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
+  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors()))
+    if (const auto body = BodyOf(actor))
+      consider({Text("meeting ", NameOf(*body->transform->Root())),
+                body->transform->Position(),
+                {},
+                body},
+               Refuses(*body) ? 100 : 30);
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms))
+    if (!room.entered)
+      consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);
+}
+
+/// To the thing itself, or through the first door on the way there.
+void Wanderer::FindWay() {
+  const auto here = Player().GetCurrentRoom();
+  if (!here && !Player().outOfPlay) return way_.push_back(Feet() + Player().transform->Forward());
+  wayFrom_ = here;
+  if (errand_.foe) errand_.place = errand_.foe->transform->Position();
+  const auto room = RoomAt(errand_.place);
+  Vector3 goal = errand_.place, beyond;
+  door_ = {};
+  if (room && room != here) {
+    door_ = FindDoor(here, room);
+    if (!door_) {
+      errand_ = {};
+      return;
+    }
+    if (!here) return FlyTo(*door_);
+    const Vector3 inwards = WayInto(*here, *door_);
+    const Vector3 threshold = door_->transform->Position() - Vector3::Up * kFloorBelowWay;
+    goal = threshold + inwards * 3;
+    beyond = threshold - inwards * 4;
+  }
+  if (!here) {
+    way_.push_back(goal);
+    return;
+  }
+  engine::Bounds within = here->cachedBounds;
+  within.Expand(2);
+  const Footpath path = Footpath::Find(Feet(), goal, within);
+  way_ = path.places;
+  if (door_ && path.arrives) way_.push_back(beyond);
+  if (way_.empty()) way_.push_back(goal);
+}
+
+/// Over all roofs, unless the way is free.
+void Wanderer::FlyTo(const InteractableDevice& exit) {
+  constexpr float kBefore = 14, kBehind = 7, kAbove = 8;
+  const Vector3 inwards = WayInto(*exit.rooms[0], exit);
+  const Vector3 threshold = exit.transform->Position() - Vector3::Up * (kFloorBelowWay - 1);
+  const Vector3 before = threshold - inwards * kBefore;
+  const Vector3 way = before - Feet();
+  if (Physics::SphereCast(Feet() + Vector3::Up, 2, way, way.Magnitude(), kSolidLayers)) {
+    float top = Feet().y;
+    for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
+      top = std::max(top, room.cachedBounds.Max().y + kAbove);
+    // First away from the wall that he has come out of.
+    Vector3 start = Feet();
+    for (const InteractableDevice& other : Alive(LevelManager::Instance()->typeTwoDevices))
+      if (Vector3::Distance(other.transform->Position(), start) < kBefore)
+        start = start - WayInto(*other.rooms[0], other) * kBefore;
+    way_ = {start, {start.x, top, start.z}, {before.x, top, before.z}};
+  }
+  way_.insert(way_.end(), {before, threshold + inwards * kBehind});
+}
+
+void Wanderer::Fly() {
+  const Vector3 way = way_.front() - Feet();
+  if (way.Magnitude() < 2) {
+    way_.erase(way_.begin());
+    return;
+  }
+  hands_.LookAlong(way);
+  hands_.Walk(Level(way).Magnitude() > 1 ? Level(way) : Vector3::Zero);
+  hands_.Hold(KeyCode::Space, way.y > 1);
+  hands_.Hold(KeyCode::C, way.y < -1);
+}
+
+void Wanderer::Follow() {
+  if (Player().outOfPlay && !way_.empty()) return Fly();
+  hands_.Hold(KeyCode::C, false);
+  const auto passes = [&](Vector3 place) { return Level(place - Feet()).Magnitude() < 0.7f; };
+  // Corners may be cut within a few steps.
+  for (std::size_t i = std::min<std::size_t>(way_.size(), 3); i > 0; --i)
+    if (passes(way_[i - 1])) {
+      way_.erase(way_.begin(), way_.begin() + static_cast<std::ptrdiff_t>(i));
+      break;
+    }
+  if (way_.empty()) return UseThings();
+  if (Time::time < struggleUntil_) return;
+  hands_.Hold(KeyCode::Space, false);
+
+  const Vector3 way = Level(way_.front() - Feet());
+  const Vector3 view = Level(way_[std::min<std::size_t>(way_.size() - 1, 3)] - Feet());
+  hands_.LookAlong(view);
+  hands_.Walk(way);
+  const bool isAtSeal =
+      door_ && door_->IsSpent() && Level(door_->transform->Position() - Feet()).Magnitude() < 9;
+  hands_.Hold(KeyCode::F, isAtSeal);
+  Struggle();
+}
+
+/// He jumps aside where he doesn't get on.
+void Wanderer::Struggle() {
+  if (Vector3::Distance(Feet(), lastPlace_) > 1) {
+    lastPlace_ = Feet();
+    lastPlaceTime_ = Time::time;
+    struggles_ = 0;
+    return;
+  }
+  if (Time::time - lastPlaceTime_ < 1.5f) return;
+  lastPlaceTime_ = Time::time;
+  struggleUntil_ = Time::time + 0.5f;
+  way_.clear();
+  hands_.Hold(KeyCode::Space);
+  const Vector3 aside = dice_.onUnitSphere();
+  hands_.Walk(Level(aside));
+  if (++struggles_ > 5) errand_.until = 0;
+}
+
+void Wanderer::UseThings() {
+  hands_.Walk({});
+  if (!errand_.thing) {
+    if (!errand_.foe) errand_ = {};
+    return;
+  }
+  const Vector3 way = errand_.thing->transform->Position() + Vector3::Up * 0.5f - Eye();
+  hands_.LookAlong(way);
+  HoldNowAndThen(KeyCode::F);
+  errand_.until = std::min(errand_.until, Time::time + 8);
+}
+
+}  // namespace halvorn

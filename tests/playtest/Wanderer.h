@@ -1,0 +1,103 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/base/Random.h"
+#include "engine/scene/Object.h"
+#include "tests/playtest/Hands.h"
+
+namespace halvorn {
+
+class AnimatedSwitchable;
+class InteractableDevice;
+class Room;
+class StunnableBody;
+
+/// Somebody who plays by himself: from the base through level after level, as long as one lets him.
+/// He sees what the game knows, but acts with keyboard and mouse alone.
+///
+///   SceneManager::LoadSceneNow("run");
+///   Wanderer wanderer(17);
+///   while (wanderer.trouble.empty() && wanderer.levelsWon < 3) {
+///     wanderer.Act();
+///     world.Step();
+///   }
+class Wanderer {
+ public:
+  /// His manners follow from the seed: how well he aims, and whether he looks at all there is.
+  explicit Wanderer(int seed);
+
+  /// Does what the next frame needs.
+  void Act();
+  /// Where he is and what he is after.
+  std::string Describe() const;
+
+  std::string trouble;  ///< why he can't go on
+  int levelsWon = 0, levelsLost = 0;
+  bool atBoard = false;  ///< he may choose the next level
+
+ private:
+  /// Something he walks to in a level.
+  struct Errand {
+    std::string name;  ///< empty for none
+    Vector3 place;
+    Ref<AnimatedSwitchable> thing;  ///< to be used there
+    Ref<StunnableBody> foe;         ///< to be met there
+    float until = 0;                ///< game time; then he gives up
+  };
+
+  void Watch();
+  void GoOn(std::string_view what);  ///< he gets on
+  void UseBase();
+  void HoldNowAndThen(KeyCode key);
+  void AnswerPage();
+  void Choose();
+
+  void PlayLevel();
+  bool Fight();
+  Ref<StunnableBody> FindFoe();
+  void Fire(bool aims);
+  void Travel();
+  void FindErrand();
+  void FindWay();
+  void FlyTo(const InteractableDevice& exit);
+  void Fly();
+  void Follow();
+  void Struggle();
+  void UseThings();
+
+  bool Refuses(const Object& thing) const;
+
+  RandomStream dice_;
+  float clumsiness_;  ///< degrees that he aims aside
+  bool curious_;
+
+  Hands hands_;
+  Ref<Object> level_;
+  bool levelOver_ = false;
+  float lastGain_ = 0;  ///< unscaled time at which he got on
+  std::string lastGainOf_;
+
+  Errand errand_;
+  std::vector<Vector3> way_;  ///< what is left of it
+  std::set<Ref<Room>> seen_;
+  Ref<Room> wayFrom_;
+  Ref<InteractableDevice> door_;  ///< that it leads through; may be none
+  float nextSearch_ = 0;
+  std::vector<std::pair<Ref<Object>, float>> refused_;  ///< what he leaves alone until then
+
+  Ref<StunnableBody> foe_;
+  float foeHealth_ = 0, foeHurtTime_ = 0, nextLook_ = 0;
+  std::size_t foesLeft_ = 0;
+  Vector3 miss_;
+  float sideways_ = 1, nextTurn_ = 0;
+
+  Vector3 lastPlace_;
+  float lastPlaceTime_ = 0;
+  int struggles_ = 0;
+  float struggleUntil_ = 0;
+};
+
+}  // namespace halvorn

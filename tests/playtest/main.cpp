@@ -1,0 +1,252 @@
+// Lets somebody made of code play whole runs, seed after seed, and tells where he had trouble.
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cctype>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+#include <stdexcept>
+#include <thread>
+
+#include "engine/base/Text.h"
+#include "halvorn/Engine.h"
+#include "tests/playtest/Trip.h"
+
+using namespace halvorn;
+
+namespace {
+
+constexpr const char* kHelp =
+    R"(Plays whole runs by itself, each in a process of its own, and reports trouble.
+
+  --seeds 1-50        which runs; also 3,7,12
+  --floor 1           where they begin
+  --levels 2          how many levels are played, won or lost
+  --jobs 4            runs at a time
+  --twice             plays each run twice: the same inputs must give the same run
+  --machine FILE      only these machines, such as enemies/gunner/gunner; may be repeated,
+  --weapon FILE         as may the next ones: weapons in his hands from the start,
+  --item FILE           what the levels are about,
+  --objective FILE      what they ask for
+  --level levels/kiln   this kind of level
+  --tell              says every five seconds where he is and what he is after
+  --pictures FOLDER   a picture every few seconds; --every 2.5 says how often
+)";
+
+struct Options {
+  TripPlan plan;
+  std::vector<int> seeds;
+  int jobs = 4;
+  bool twice = false;
+  bool isOneRun = false;  ///< this process plays it itself
+  std::vector<std::string> passed;
+};
+
+std::vector<int> ParseSeeds(const std::string& text) {
+  std::vector<int> seeds;
+  for (std::size_t at = 0; at < text.size();) {
+    std::size_t end = std::min(text.find(',', at), text.size());
+    const std::string part = text.substr(at, end - at);
+    const std::size_t dash = part.find('-');
+    const int first = std::stoi(part);
+    const int last = dash == part.npos ? first : std::stoi(part.substr(dash + 1));
+    for (int seed = first; seed <= last; ++seed) seeds.push_back(seed);
+    at = end + 1;
+  }
+  return seeds;
+}
+
+Options Parse(int count, char** arguments) {
+  Options options;
+  TripPlan& plan = options.plan;
+  const std::map<std::string, std::vector<std::string>*> lists = {
+      {"--machine", &plan.machines},
+      {"--weapon", &plan.weapons},
+      {"--item", &plan.items},
+      {"--objective", &plan.objectives}};
+  options.seeds = ParseSeeds("1-20");
+  for (int i = 1; i < count; ++i) {
+    const std::string name = arguments[i];
+    if (name == "--help") {
+      std::fputs(kHelp, stdout);
+      std::exit(0);
+    }
+    if (name == "--tell") {
+      plan.tells = true;
+      options.passed.push_back(name);
+      continue;
+    }
+    if (name == "--twice") {
+      options.twice = true;
+      continue;
+    }
+    if (++i == count) throw std::invalid_argument(Text(name, " needs a value; see --help"));
+    const std::string value = arguments[i];
+    if (name == "--seeds") {
+      options.seeds = ParseSeeds(value);
+      continue;
+    }
+    if (name == "--jobs") {
+      options.jobs = std::max(std::stoi(value), 1);
+      continue;
+    }
+    if (name == "--only") {
+      plan.seed = std::stoi(value);
+      options.isOneRun = true;
+      continue;
+    }
+    if (const auto list = lists.find(name); list != lists.end())
+      list->second->push_back(value);
+    else if (name == "--floor")
+      plan.floor = std::stoi(value);
+    else if (name == "--levels")
+      plan.levels = std::stoi(value);
+    else if (name == "--level")
+      plan.level = value;
+    else if (name == "--pictures")
+      plan.pictures = value;
+    else if (name == "--every")
+      plan.pictureInterval = std::stof(value);
+    else
+      throw std::invalid_argument(Text("There is no ", name, "; see --help"));
+    options.passed.insert(options.passed.end(), {name, value});
+  }
+  return options;
+}
+
+// ---- One run -----------------------------------------------------------------------------------
+
+/// What another run reads back: a line each, with a word before it that says what it is.
+void Print(const TripReport& report) {
+  std::printf("result %d won, %d lost, %.0f s of play\n", report.won, report.lost, report.seconds);
+  std::vector<std::string> troubles = report.faults;
+  if (!report.stuck.empty()) troubles.insert(troubles.begin(), report.stuck);
+  for (std::string& trouble : troubles) {
+    std::replace(trouble.begin(), trouble.end(), '\n', ' ');
+    std::printf("trouble %s\n", trouble.c_str());
+  }
+  std::printf("memory");
+  for (const double megabytes : report.megabytes) std::printf(" %.1f", megabytes);
+  std::printf("\ntrace");
+  for (const std::uint64_t sum : report.trace)
+    std::printf(" %llx", static_cast<unsigned long long>(sum));
+  std::printf("\n");
+}
+
+// ---- Many runs ---------------------------------------------------------------------------------
+
+struct Run {
+  int seed = 0;
+  pid_t process = 0;
+  std::FILE* output = nullptr;
+  std::map<std::string, std::vector<std::string>> lines;  ///< by their first word
+  std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
+};
+
+Run Start(const Options& options, int seed) {
+  Run run;
+  run.seed = seed;
+  run.output = std::tmpfile();
+  std::vector<std::string> words = {"playtest", "--only", std::to_string(seed)};
+  words.insert(words.end(), options.passed.begin(), options.passed.end());
+  std::vector<char*> arguments;
+  for (std::string& word : words) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+  run.process = fork();
+  if (run.process == 0) {
+    dup2(fileno(run.output), STDOUT_FILENO);
+    execv("/proc/self/exe", arguments.data());
+    _exit(127);
+  }
+  return run;
+}
+
+void Read(Run& run, int status) {
+  std::rewind(run.output);
+  std::string text;
+  for (int letter; (letter = std::fgetc(run.output)) != EOF;) {
+    if (letter != '\n') {
+      text += static_cast<char>(letter);
+      continue;
+    }
+    const std::size_t space = std::min(text.find(' '), text.size());
+    if (std::isdigit(text[std::min(text.find_first_not_of(' '), text.size())]))
+      std::printf("%s\n", text.c_str());
+    run.lines[text.substr(0, space)].push_back(text.substr(std::min(space + 1, text.size())));
+    text.clear();
+  }
+  std::fclose(run.output);
+  auto& troubles = run.lines["trouble"];
+  if (WIFSIGNALED(status))
+    troubles.push_back(Text("Crashed: ", strsignal(WTERMSIG(status))));
+  else if (WEXITSTATUS(status) != 0 && troubles.empty())
+    troubles.push_back(Text("Ended with ", WEXITSTATUS(status)));
+}
+
+/// How many seconds two runs were the same.
+std::size_t SameSeconds(const std::string& a, const std::string& b) {
+  const auto end = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first;
+  return static_cast<std::size_t>(std::count(a.begin(), end, ' '));
+}
+
+int PlayAll(const Options& options) {
+  std::vector<int> waiting = options.seeds;
+  if (options.twice) waiting.insert(waiting.end(), options.seeds.begin(), options.seeds.end());
+  std::reverse(waiting.begin(), waiting.end());
+  std::vector<Run> running;
+  std::map<int, std::string> traces;
+  int troubled = 0;
+  while (!waiting.empty() || !running.empty()) {
+    while (!waiting.empty() && static_cast<int>(running.size()) < options.jobs) {
+      running.push_back(Start(options, waiting.back()));
+      waiting.pop_back();
+    }
+    int status = 0;
+    const pid_t ended = wait(&status);
+    const auto found = std::find_if(running.begin(), running.end(),
+                                    [=](const Run& run) { return run.process == ended; });
+    if (found == running.end()) continue;
+    Run run = std::move(*found);
+    running.erase(found);
+    Read(run, status);
+
+    auto& troubles = run.lines["trouble"];
+    const std::string trace = run.lines["trace"].empty() ? "" : run.lines["trace"][0];
+    if (const auto [first, isNew] = traces.try_emplace(run.seed, trace);
+        !isNew && first->second != trace)
+      troubles.push_back(Text("Went differently the second time, after ",
+                              SameSeconds(first->second, trace), " s"));
+    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - run.begin;
+    std::printf("seed %d: %s, in %.1f s, MB%s\n", run.seed,
+                run.lines["result"].empty() ? "no result" : run.lines["result"][0].c_str(),
+                took.count(),
+                run.lines["memory"].empty() ? "" : (" " + run.lines["memory"][0]).c_str());
+    for (const std::string& trouble : troubles) {
+      std::printf("  %s\n", trouble.c_str());
+    }
+    std::fflush(stdout);
+    troubled += !troubles.empty();
+  }
+  std::printf("%zu runs, %d with trouble\n", options.seeds.size() * (options.twice ? 2 : 1),
+              troubled);
+  return troubled ? 1 : 0;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  try {
+    const Options options = Parse(count, arguments);
+    if (!options.isOneRun) return PlayAll(options);
+    Print(Travel(options.plan));
+    return 0;
+  } catch (const std::exception& fault) {
+    std::fprintf(stderr, "%s\n", fault.what());
+    return 2;
+  }
+}
