@@ -38,8 +38,8 @@ DESCRIBE(PlayerCharacter,
          FIELDS(runMode, jumpGraceTime, bonusJumps, energy, hoverDrainRate, groundedRechargeRate,
                 airborneRechargeRate, verticalFlySpeed, dashForce, dashCooldown, dashGlideWindow,
                 dashEnergyCost, jetEffectEnabled, hoverStartSound, hoverStopSound, hurtSoundEvent,
-                jetEffectRoot, viewModelHolder, mainCamera, overlayCamera, teleportFlashTime,
-                teleportRecoverTime),
+                jetEffectRoot, noiseReduction, viewModelHolder, mainCamera, overlayCamera,
+                teleportFlashTime, teleportRecoverTime),
          CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump, OnEvent_FallImpact))
 
 // ---- Life --------------------------------------------------------------------------------------
