@@ -1,8 +1,11 @@
 // Loads the game library, opens the screen and lets frame after frame pass.
 
 #include <dlfcn.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <filesystem>
 #include <stdexcept>
@@ -66,6 +69,15 @@ struct Game {
   }
 };
 
+/// Whoever starts the game may leave it without the usual streams, or stop reading them.
+void KeepStreams() {
+  int stream;  // a missing one would become the number of the next file, and the log go there
+  do stream = open("/dev/null", O_RDWR);
+  while (0 <= stream && stream <= STDERR_FILENO);
+  close(stream);
+  std::signal(SIGPIPE, SIG_IGN);
+}
+
 int Run(const std::vector<std::string>& arguments) {
   const Options options(arguments);
   if (options.help) {
@@ -102,6 +114,7 @@ int Run(const std::vector<std::string>& arguments) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  KeepStreams();
   try {
     return Run({arguments + 1, arguments + count});
   } catch (const std::exception& fault) {

@@ -9,7 +9,17 @@
 namespace engine {
 namespace {
 
-std::string dataFolder = ASSETS_FOLDER;
+/// Beside the program, or where it was built; both may have been moved.
+std::string FindAssets() {
+  std::error_code none;
+  const auto program = std::filesystem::read_symlink("/proc/self/exe", none).parent_path();
+  for (const char* way : {"assets", "../../assets"})
+    if (const auto folder = (program / way).lexically_normal(); is_directory(folder, none))
+      return folder;
+  return ASSETS_FOLDER;
+}
+
+std::string dataFolder = FindAssets();
 std::string persistentFolder;
 
 // A folder for a game that was given none; it lives as long as that game.

@@ -40,7 +40,9 @@ std::vector<Ref<Camera>> Camera::AllCameras() {
 
 /// Where one part of a picture ends the next one begins.
 static int PixelsOf(float start, float size, int whole) {
-  const auto edge = [whole](float at) { return Mathf::RoundToInt(static_cast<float>(whole) * at); };
+  const auto edge = [whole](float at) {
+    return Mathf::RoundToInt(static_cast<float>(whole) * Mathf::Clamp(at, -8.0f, 8.0f));
+  };
   return Mathf::Max(1, edge(start + size) - edge(start));
 }
 int Camera::pixelWidth() const {

@@ -4,7 +4,7 @@
 //   RECORD(ShotEntry, weapon, count)
 //   ENUM(Ease, Linear, InOut)
 //
-// A private field `volume_` is known as "volume".
+// A private field `volume_` is known as "volume". After 128 names comes a second FIELDS.
 #pragma once
 
 #include <type_traits>

@@ -404,7 +404,9 @@ void JsonReader::ReadReference(const Json& from, const Kind& kind, void* value) 
 
   const Ref<Object> found = Resources::Load(from.text, *kind.target);
   if (!(found && Refer(kind, value, *found)) && refuseUnknown)
-    throw JsonError(from, Text("There is no ", TypeName(*kind.target), ' ', from.Describe()));
+    throw JsonError(from, Resources::IsBroken(from.text, *kind.target)
+                              ? Text(from.Describe(), " can't be read")
+                              : Text("There is no ", TypeName(*kind.target), ' ', from.Describe()));
 }
 
 bool JsonReader::Refer(const Kind& kind, void* value, Object& target) {

@@ -234,7 +234,8 @@ void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value
     } catch (const JsonError& fault) {
       const Ref<Object> standIn = Resources::StandIn(*kind.target);
       if (!standIn || !Refer(kind, value, *standIn)) throw;
-      Log::Error(ContentError(part_ ? part_->scope->path : assetPath_, fault).what());
+      if (!Resources::IsBroken(from.text, *kind.target))  // what is broken was told once
+        Log::Error(ContentError(part_ ? part_->scope->path : assetPath_, fault).what());
       return;
     }
   }

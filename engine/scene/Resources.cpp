@@ -250,6 +250,14 @@ Ref<Object> Resources::Load(std::string_view name, const std::type_info& type) {
   return {};
 }
 
+bool Resources::IsBroken(std::string_view name, const std::type_info& type) {
+  for (const Shelf& shelf : Shelf::All()) {
+    const auto known = shelf.MayHold(type) ? entries.find(shelf.PathOf(name)) : entries.end();
+    if (known != entries.end() && known->second.isBroken) return true;
+  }
+  return false;
+}
+
 std::vector<std::string> Resources::Names(const std::type_info& type, std::string_view folder) {
   std::vector<std::string> names;
   for (const Shelf& shelf : Shelf::All()) {

@@ -36,6 +36,9 @@ class Resources {
   /// prefab that may have it.
   static Ref<Object> Load(std::string_view name, const std::type_info& type);
 
+  /// Whether there is one that could not be read; the log has told why.
+  static bool IsBroken(std::string_view name, const std::type_info& type);
+
   /// Everything of that class in a folder and below it, by name.
   template <class T>
   static std::vector<Ref<T>> LoadAll(std::string_view folder = "") {

@@ -113,7 +113,7 @@ void Sheet::AddText(const TextLayout& layout, const Font& font, Rect place, Text
       if (isUpright) {
         const Vector2 pixel = origin + pen * scale;
         const float quarters = std::floor(pixel.x * 4 + 0.5f);
-        shift = static_cast<int>(quarters - 4 * std::floor(quarters / 4));
+        shift = static_cast<int>(quarters - 4 * std::floor(quarters / 4)) & 3;
         pen = (Vector2(std::floor(quarters / 4), std::round(pixel.y)) - origin) / scale;
       }
       const Glyph& glyph =

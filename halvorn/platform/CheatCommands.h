@@ -13,7 +13,7 @@ namespace halvorn {
 
 /// The commands and switches of the developer's console, F1 in the running game: `infiniteAmmo on`,
 /// `SetFloor 5`. Switches are read by whatever they change, last for the whole session and are not
-/// saved.
+/// saved. What the commands do is in developer/CheatCommands.cpp.
 class CheatCommands : public SingletonBehaviour<CheatCommands> {
  public:
   // Play.
@@ -82,6 +82,7 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static void ClearRunLink();            ///< forgets the character
 
   static void SetZeroGravityMode(bool on);
+  static void Spawn(const std::string& prefab);  ///< on the floor before the player
 
   /// Shows it for a while: at its place, or in a list if it is the player's or has none.
   void ShowSoundEvent(std::string_view event, Ref<GameObject> on);

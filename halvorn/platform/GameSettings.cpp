@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/audio/AudioMixer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
@@ -19,19 +18,21 @@ RECORD(AlertSettings, alertDuration, alertCooldown, alarmRadius, alertShowsIndic
 RECORD(ImpactSettings, firstColorProperty, secondColorProperty, thirdColorProperty)
 RECORD(TuningEntry, key, value, extra)
 DESCRIBE(GameSettings,
-         FIELDS(poolingFlag, playerPrefab, hideOtherWeapons, enabledFlag, levelBuildCount,
-                targetLayerMask, sequencerAsset, selectableAssetA, selectableAssetB, debugSwitches,
+         FIELDS(poolingFlag, playerPrefab, hideOtherWeapons, targetLayerMask, debugSwitches,
                 propsSettings, feedbackSettings, levelSettings, impactSettings, buildFactorA,
                 buildFactorB, buildFactorC, playerHoldHeight, rollFixedValue, rollRange,
                 curveEnabled, curveInputMin, curveInputMax, curveScale, scaleCurve, menuSceneName,
-                lowAmmoFraction, decalsOff, dockAsset, volumeMixerAsset, volumeCurveAsset,
-                assetSlotA, spawnParentAsset, roomAssetA, roomAssetB, roomAssetC, roomAssetD,
-                launchBoost, effectValueA, effectValueB, colliderAsset, runModeStepOffset,
-                baseModeStepOffset, hurtValueA, hurtValueB, hitEffectPrefab, agentColor, agentValue,
-                alertRadius, footstepValue, tuningEntries, spawnAsset, defaultWeapon, defaultGadget,
-                assetSlotB, assetSlotC, iconAsset, hudAsset, cloakMaterial, swapMaterial,
-                swapColorA, swapColorB, assetSlotD, useRangeMax, useRangeMin, deviceLockedColor,
+                lowAmmoFraction, decalsOff, roomAssetA, roomAssetB, roomAssetC, launchBoost,
+                effectValueA, effectValueB, runModeStepOffset, baseModeStepOffset, hurtValueA,
+                hurtValueB, hitEffectPrefab, agentColor, agentValue, alertRadius, footstepValue,
+                tuningEntries, spawnAsset, defaultWeapon, defaultGadget, iconAsset, cloakMaterial,
+                swapMaterial, swapColorA, swapColorB, useRangeMax, useRangeMin, deviceLockedColor,
                 deviceNormalColor))
+
+/// 0 to 1, also when `from` is the larger one.
+static float ShareOfWay(float from, float to, float x) {
+  return from == to ? x > to : Mathf::InverseLerp(from, to, x);
+}
 
 float GameSettings::RollCount(bool useFixed) const {
   return useFixed ? rollFixedValue : rollRange.Random();
@@ -39,13 +40,11 @@ float GameSettings::RollCount(bool useFixed) const {
 
 float GameSettings::EvaluateCurveScale(float x) const {
   if (!curveEnabled) return 1;
-  const float t = FloatRange{curveInputMin, curveInputMax}.InverseLerp(x);
+  const float t = ShareOfWay(curveInputMin, curveInputMax, x);
   return (curveScale - 1) * scaleCurve.Evaluate(t) + 1;
 }
 
-float GameSettings::InverseLerp01(float x) const {
-  return FloatRange{useRangeMin, useRangeMax}.InverseLerp(x);
-}
+float GameSettings::InverseLerp01(float x) const { return ShareOfWay(useRangeMin, useRangeMax, x); }
 
 const TuningEntry* GameSettings::FindEntry(std::string_view key) const {
   const auto found = std::find_if(tuningEntries.begin(), tuningEntries.end(),

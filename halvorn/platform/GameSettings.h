@@ -11,7 +11,6 @@
 #include "halvorn/util/FloatRange.h"
 
 namespace engine {
-class AudioMixer;
 class GameObject;
 class Material;
 }  // namespace engine
@@ -70,12 +69,7 @@ class GameSettings : public SingletonAsset<GameSettings> {
   bool poolingFlag = false;  ///< no pooling: every object is made anew and destroyed after use
   Ref<GameObject> playerPrefab;
   bool hideOtherWeapons = false;  ///< while one is fired
-  bool enabledFlag = true;
-  int levelBuildCount = 0;
-  LayerMask targetLayerMask;  ///< what projectiles seek
-  Ref<Asset> sequencerAsset;
-  Ref<Asset> selectableAssetA;
-  Ref<Asset> selectableAssetB;
+  LayerMask targetLayerMask;      ///< what projectiles seek
 
   DebugSwitches debugSwitches;
   PropsSettings propsSettings;
@@ -97,19 +91,12 @@ class GameSettings : public SingletonAsset<GameSettings> {
   std::string menuSceneName = "menu";
   float lowAmmoFraction = 0.25f;  ///< of a full magazine
   bool decalsOff = false;         ///< hits leave no marks
-  Ref<Asset> dockAsset;
-  Ref<AudioMixer> volumeMixerAsset;
-  Ref<Asset> volumeCurveAsset;
-  Ref<Asset> assetSlotA;
-  Ref<Asset> spawnParentAsset;
-  Ref<GameObject> roomAssetA;  ///< the way from one room to the next
-  Ref<GameObject> roomAssetB;  ///< the way outside
-  Ref<GameObject> roomAssetC;  ///< a piece of wall where there is none
-  Ref<GameObject> roomAssetD;
-  float launchBoost = 0.5f;  ///< of the player's motor
+  Ref<GameObject> roomAssetA;     ///< the way from one room to the next
+  Ref<GameObject> roomAssetB;     ///< the way outside
+  Ref<GameObject> roomAssetC;     ///< a piece of wall where there is none
+  float launchBoost = 0.5f;       ///< of the player's motor
   float effectValueA = 0.25f;
   float effectValueB = 1;
-  Ref<Asset> colliderAsset;
   float runModeStepOffset = 0.8f;   ///< metres; steps that the player climbs in a run
   float baseModeStepOffset = 0.3f;  ///< the same between runs
   float hurtValueA = 4;             ///< seconds of the last chance after a deadly hit
@@ -123,15 +110,11 @@ class GameSettings : public SingletonAsset<GameSettings> {
   Ref<GameObject> spawnAsset;                 ///< a PrefabSpawner that lets machines appear
   Ref<WeaponItem> defaultWeapon;              ///< for an empty hand
   Ref<StatModifierDefinition> defaultGadget;  ///< for an empty slot
-  Ref<Asset> assetSlotB;
-  Ref<Asset> assetSlotC;
   Ref<Asset> iconAsset;
-  Ref<Asset> hudAsset;
   Ref<Material> cloakMaterial;  ///< of what the player holds while he can't be seen
   Ref<Material> swapMaterial;
   Color swapColorA;
   Color swapColorB;
-  Ref<Asset> assetSlotD;
   float useRangeMax = 0;  ///< metres; from here on a device doesn't shine for the player
   float useRangeMin = 0;  ///< metres; from here on it shines fully
   Color deviceLockedColor;

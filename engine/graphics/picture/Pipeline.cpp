@@ -181,7 +181,8 @@ class Shot {
           const int along = static_cast<int>(Mathf::Clamp(distance, -1e6f, 1e6f) * 1000);
           const std::uint32_t far = static_cast<std::uint32_t>(along) ^ 0x80000000;
           item.tie = subject.renderer ? subject.renderer->Id().slot : 0;
-          item.key = std::uint64_t((part.order + 0x8000) & 0xffff) << 48 |
+          item.key = std::uint64_t((static_cast<std::uint32_t>(part.order) + 0x8000) & 0xffff)
+                         << 48 |
                      std::uint64_t(part.queue & 0xffff) << 32 | ~far;
           clear_.Add(item);
         }

@@ -87,10 +87,10 @@ const bool visited =
 
 }  // namespace
 
-Color Palette::Find(std::string_view name) {
+Color Palette::Find(std::string_view name, const Object* user) {
   Color color = Color::White;
   if (!Color::TryParse(std::string(name).c_str(), color) && !FindNamed(name, color))
-    Log::Error(Text("No colour named \"", name, "\" in the palette"));
+    Log::Error(Text("No colour named \"", name, "\" in the palette"), user);
   return color;
 }
 

@@ -17,8 +17,9 @@ class Palette : public Asset {
   std::map<std::string, std::string> colors;                       ///< name to "#RRGGBB"
   std::map<std::string, std::map<std::string, std::string>> keys;  ///< key, name, "#RRGGBB"
 
-  /// The colour of that name in the key in use, or "#RRGGBB" as it stands.
-  static Color Find(std::string_view name);
+  /// The colour of that name in the key in use, or "#RRGGBB" as it stands. The log tells who wanted
+  /// one that there isn't.
+  static Color Find(std::string_view name, const Object* user = nullptr);
 
   /// Exchanges colours from now on, wherever one of the palette stands: in meshes, lamps,
   /// particles, texts, materials and prefabs. "" has those of `colors`.

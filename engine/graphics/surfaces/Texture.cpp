@@ -47,7 +47,7 @@ float Scatter(int x, int y, int z, int seed) {
 /// Smooth noise of 0 to 1 that repeats after `cells`.
 float SmoothNoise(Vector3 at, int cells, int seed) {
   const Vector3 low{std::floor(at.x), std::floor(at.y), std::floor(at.z)};
-  const auto ease = [](float t) { return t * t * (3 - 2 * t); };
+  const auto ease = [](float t) { return Mathf::SmoothStep(0, 1, t); };
   const float t[3] = {ease(at.x - low.x), ease(at.y - low.y), ease(at.z - low.z)};
   float sum = 0;
   for (int corner = 0; corner < 8; ++corner) {
@@ -98,7 +98,8 @@ Color Paint(const TextureLayer& layer, Vector2 uv) {
       return Ramp(layer.colors, distance);
     case TextureLayer::Noise:
       return Ramp(layer.colors,
-                  Noise(Vector3(uv), static_cast<int>(layer.scale), layer.octaves, layer.seed));
+                  Noise(Vector3(uv), static_cast<int>(Mathf::Clamp(layer.scale, 1.0f, 4096.0f)),
+                        layer.octaves, layer.seed));
     case TextureLayer::Checker:
       return Ramp(layer.colors, Mathf::Repeat(cell(along) + cell(across), 2));
     case TextureLayer::Stripes:

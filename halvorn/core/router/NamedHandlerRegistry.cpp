@@ -8,12 +8,18 @@
 
 namespace halvorn {
 
+static Static<std::size_t> mostKnown{64};  ///< objects with handlers; more are looked through first
+
 void NamedHandlerRegistry::Add(Ref<Object> target, std::string_view name,
                                const AnyDelegate& handler) {
   if (!target || name.empty() || !handler)
     return Log::Warning(Text("A handler needs an object, a name and something to call: \"", name,
                              "\" is not registered"),
                         target.Get());
+  if (handlers_->size() > *mostKnown) {
+    std::erase_if(*handlers_, [](const auto& known) { return !known.first; });
+    mostKnown = 2 * handlers_->size() + 64;
+  }
   Handlers& handlers = (*handlers_)[target];
   std::erase_if(handlers, [](const NamedHandler& it) { return !it.handler.IsAlive(); });
   handlers.push_back({std::string(name), handler});

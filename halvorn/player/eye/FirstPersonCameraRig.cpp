@@ -40,7 +40,6 @@ namespace {
 
 constexpr float kReach = 1000;  // metres that the eye aims
 
-float Smooth(float t) { return t * t * (3 - 2 * t); }
 float Wrap(float angle) { return angle < -360 ? angle + 360 : angle > 360 ? angle - 360 : angle; }
 
 }  // namespace
@@ -201,7 +200,7 @@ void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOf
 void FirstPersonCameraRig::UpdateZoom() {
   const float left = zoomDuration > 0 ? (zoomEndTime_ - Time::time) / zoomDuration : 0;
   const float goal = RenderingFieldOfView() + fieldOfViewOffset;
-  if (lens_ != goal) SetLens(Mathf::Lerp(lens_, goal, Smooth(Mathf::Clamp01(1 - left))));
+  if (lens_ != goal) SetLens(Mathf::Lerp(lens_, goal, Mathf::SmoothStep(0, 1, 1 - left)));
 }
 
 // ---- The springs -------------------------------------------------------------------------------
@@ -341,8 +340,8 @@ void FirstPersonCameraRig::ShakeImpulse(Vector3 positionForce, float least, floa
 void FirstPersonCameraRig::OnEvent_FallImpact(float impact) {
   if (!ShakesAllowed()) return;
   const float strength = std::abs(impact * 55);
-  const float dip = Smooth(Mathf::Clamp01(strength * fallDipPosition));
-  const float roll = Smooth(Smooth(Mathf::Clamp01(strength * fallDipRoll)));
+  const float dip = Mathf::SmoothStep(0, 1, strength * fallDipPosition);
+  const float roll = Mathf::SmoothStep(0, 1, Mathf::SmoothStep(0, 1, strength * fallDipRoll));
   positionSpring_->AddSoftForce(Vector3::Down * dip, static_cast<float>(fallDipPositionSteps));
   const float side = Random::Range(0.f, 1.f) > 0.5f ? 1 : -1;
   rotationSpring_->AddSoftForce(Vector3::Forward * (2 * roll * side),

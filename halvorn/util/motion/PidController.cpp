@@ -1,5 +1,6 @@
 #include "halvorn/util/motion/PidController.h"
 
+#include <cmath>
 #include <stdexcept>
 
 #include "engine/base/Text.h"
@@ -31,7 +32,8 @@ void ScalarPidController::SetKi(float gain) {
 }
 
 float ScalarPidController::Update(float error, float errorDelta, float deltaTime) {
-  integral_ = Mathf::Clamp(integral_ + error * deltaTime, -integralLimit_, integralLimit_);
+  const float sum = integral_ + error * deltaTime;
+  if (std::isfinite(sum)) integral_ = Mathf::Clamp(sum, -integralLimit_, integralLimit_);
   const float slope = deltaTime > 0 ? errorDelta / deltaTime : 0;
   return Mathf::Clamp(integral_ * ki_ + error * kp_ + slope * kd_, -OutputLimit, OutputLimit);
 }

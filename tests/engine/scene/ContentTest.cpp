@@ -234,6 +234,19 @@ TEST_F(Content, MissingShapesAndPicturesHaveStandIns) {
   EXPECT_TRUE(log.Contains("assets/stone.material: line 2: There is no Texture"));
 }
 
+TEST_F(Content, BrokenFilesAreToldOnce) {
+  LogCapture log;
+  Write("gate.mesh", R"({ "parts": [{ "siz": 3 }] })");
+  Write("gate.prefab", R"({ "children": [{ "components": { "MeshRenderer": { "mesh": "gate" } } },
+                                         { "components": { "MeshRenderer": { "mesh": "gate" } } }] })");
+  EXPECT_TRUE(Resources::Load<GameObject>("gate"));
+  EXPECT_EQ(log.Lines().size(), 1u);
+
+  Write("post.mesh", R"({ "parts": [{ "color": "signall" }] })");
+  EXPECT_TRUE(Resources::Load<Mesh>("post"));
+  EXPECT_TRUE(log.Contains("No colour named \"signall\" in the palette [post]"));
+}
+
 class Witness : public Tracked {
  public:
   std::vector<std::string> notices;

@@ -149,6 +149,8 @@ TEST(GameSettings, ReckonWithTheirRanges) {
   EXPECT_EQ(settings.InverseLerp01(1), 0);
   EXPECT_EQ(settings.InverseLerp01(3), 0.5f);
   EXPECT_EQ(settings.InverseLerp01(5), 1);
+  std::swap(settings.useRangeMin, settings.useRangeMax);
+  EXPECT_EQ(settings.InverseLerp01(2.5f), 0.75f);
 
   settings.tuningEntries = {{"Blade", nullptr, nullptr}, {"Blade", &settings, nullptr}};
   EXPECT_EQ(settings.FindEntry("Blade"), &settings.tuningEntries[0]);

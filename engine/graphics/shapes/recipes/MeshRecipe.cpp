@@ -9,7 +9,7 @@
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/shapes/Mesh.h"
-#include "engine/graphics/shapes/recipes/Solid.h"
+#include "engine/graphics/shapes/recipes/ClosedMesh.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
@@ -100,7 +100,7 @@ void RefuseWhatDoesNothing(const MeshPart& part) {
     throw std::invalid_argument("from must lie before to, by up to 360");
 }
 
-Solid MakeSolid(const MeshPart& part) {
+ClosedMesh MakeSolid(const MeshPart& part) {
   RefuseWhatDoesNothing(part);
   const Vector2 size(part.size);
   if (std::ssize(part.path) * std::max(1, part.smooth) * part.sides > kMostTriangles)
@@ -108,7 +108,7 @@ Solid MakeSolid(const MeshPart& part) {
   switch (part.shape) {
     case MeshShape::Stairs: {
       const Loop loop = StairsLoop(part.size, part.steps);
-      Solid solid;
+      ClosedMesh solid;
       Append(solid, Slab({loop}, part.size.x, part.bevel),
              Matrix4x4::Rotate(Quaternion::Euler({0, -90, 0})));
       return solid;
@@ -200,14 +200,15 @@ class Builder {
       return;
     }
     const float alpha = 1 - Mathf::Clamp01(part.glow / kMostGlow);
-    const Color color = Palette::Find(name).WithAlpha(alpha);
-    const Color bevel =
-        part.bevelColor.empty() ? Lighter(color) : Palette::Find(part.bevelColor).WithAlpha(alpha);
-    const Solid solid = MakeSolid(part);
+    const Color color = Palette::Find(name, &mesh_).WithAlpha(alpha);
+    const Color bevel = part.bevelColor.empty()
+                            ? Lighter(color)
+                            : Palette::Find(part.bevelColor, &mesh_).WithAlpha(alpha);
+    const ClosedMesh solid = MakeSolid(part);
     triangles_ += std::ssize(places) * (std::ssize(solid) + 1);
     if (triangles_ > kMostTriangles)
       throw std::invalid_argument(Text("a mesh has up to ", kMostTriangles, " triangles"));
-    Solid placed;
+    ClosedMesh placed;
     for (const Matrix4x4& place : places) Append(placed, solid, group * place);
     Meetings meetings;
     for (const Triangle& face : placed)

@@ -136,6 +136,8 @@ TEST(Pid, KeepsItsLimits) {
   EXPECT_EQ(summing.Update(900, 0, 1), 900);
   summing.SetKi(10);
   EXPECT_EQ(summing.Integral(), 100);
+  summing.Update(Mathf::kInfinity, 0, 0);
+  EXPECT_EQ(summing.Integral(), 100) << "one error that is no number spoils nothing";
   EXPECT_THROW(summing.SetKp(-0.0001f), std::out_of_range);
   EXPECT_THROW(QuaternionPidController(0, 0, -1), std::out_of_range);
 }

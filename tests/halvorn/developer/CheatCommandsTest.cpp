@@ -8,12 +8,14 @@
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/services/CommandLine.h"
 #include "engine/services/Console.h"
 #include "halvorn/hud/HideWhenUiHidden.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "tests/halvorn/Arena.h"
 
 namespace halvorn {
 namespace {
@@ -41,6 +43,24 @@ TEST(CheatCommands, WorkInTheConsoleOfTheGame) {
   EXPECT_FALSE(sign->gameObject->activeSelf());
   run("SetUiHidden off");
   EXPECT_TRUE(sign->gameObject->activeSelf());
+}
+
+class Spawning : public Arena {};
+
+TEST_F(Spawning, PutsThingsOnTheFloorBeforeThePlayer) {
+  Aim({10, 5, 0});
+  RunCommand("spawn props/crate");
+  const auto crate = GameObject::Find("Crate(Clone)");
+  ASSERT_TRUE(crate);
+  EXPECT_LT(Vector3::Distance(crate->transform->Position(), {6, 0, 0}), 0.1f);
+
+  Box({4, 0, 0}, {1, 9, 9});
+  RunCommand("spawn props/bell");
+  EXPECT_NEAR(GameObject::Find("Bell(Clone)")->transform->Position().x, 2.5f, 0.1f);
+
+  LogCapture log;
+  RunCommand("spawn props/nothing");
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
 }
 
 TEST(CameraQualityApplier, KeepsToTheLevelAndTheSwitches) {

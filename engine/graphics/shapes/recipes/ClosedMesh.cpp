@@ -1,4 +1,4 @@
-#include "engine/graphics/shapes/recipes/Solid.h"
+#include "engine/graphics/shapes/recipes/ClosedMesh.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -7,18 +7,18 @@ namespace engine {
 
 namespace {
 
-void AddTriangle(Solid& solid, Vector3 a, Vector3 b, Vector3 c, Vector3 normal, bool bevel) {
+void AddTriangle(ClosedMesh& solid, Vector3 a, Vector3 b, Vector3 c, Vector3 normal, bool bevel) {
   const ExactlyEqual equal;
   if (!equal(a, b) && !equal(b, c) && !equal(c, a)) solid.push_back({{a, b, c}, normal, bevel});
 }
 
 Vector3 Unit(Vector3 vector) { return vector / Mathf::Max(vector.Magnitude(), 1e-20f); }
 
-void AddFace(Solid& solid, Vector3 a, Vector3 b, Vector3 c, bool bevel) {
+void AddFace(ClosedMesh& solid, Vector3 a, Vector3 b, Vector3 c, bool bevel) {
   AddTriangle(solid, a, b, c, Unit(Vector3::Cross(b - a, c - a)), bevel);
 }
 
-void AddQuad(Solid& solid, Vector3 a, Vector3 b, Vector3 c, Vector3 d, bool bevel = false) {
+void AddQuad(ClosedMesh& solid, Vector3 a, Vector3 b, Vector3 c, Vector3 d, bool bevel = false) {
   const Vector3 normal = Unit(Vector3::Cross(c - a, d - b));
   AddTriangle(solid, a, b, c, normal, bevel);
   AddTriangle(solid, a, c, d, normal, bevel);
@@ -52,12 +52,12 @@ std::vector<Piece> CutCorners(const Loop& loop, float width, bool open) {
 
 }  // namespace
 
-Solid Slab(const Contour& shape, float depth, float bevel) {
+ClosedMesh Slab(const Contour& shape, float depth, float bevel) {
   if (depth <= bevel * 2) throw std::invalid_argument("the bevel is as deep as the part");
   const float front = -depth / 2, back = depth / 2;
   const auto at = [](Vector2 point, float z) { return Vector3(point, z); };
 
-  Solid solid;
+  ClosedMesh solid;
   Contour face;
   for (const Loop& loop : shape) {
     if (bevel <= 0) {
@@ -96,7 +96,7 @@ Solid Slab(const Contour& shape, float depth, float bevel) {
   return solid;
 }
 
-Solid Lathe(const Loop& profile, int sides, float bevel, float from, float to) {
+ClosedMesh Lathe(const Loop& profile, int sides, float bevel, float from, float to) {
   if (profile.size() < 2) throw std::invalid_argument("a lathe needs two points or more");
   Loop loop = profile;  // from axis to axis
   if (loop.front().x > 0) loop.insert(loop.begin(), {0, loop.front().y});
@@ -111,7 +111,7 @@ Solid Lathe(const Loop& profile, int sides, float bevel, float from, float to) {
                 : Mathf::Lerp(from, to, static_cast<float>(side) / sides) * Mathf::kDeg2Rad;
     return Vector3(std::cos(angle) * point.x, point.y, std::sin(angle) * point.x);
   };
-  Solid solid;
+  ClosedMesh solid;
   for (std::size_t i = 0; i + 1 < pieces.size(); ++i)
     for (int side = 0; side < sides; ++side)
       AddQuad(solid, at(pieces[i].point, side), at(pieces[i + 1].point, side),
@@ -129,7 +129,7 @@ Solid Lathe(const Loop& profile, int sides, float bevel, float from, float to) {
   return solid;
 }
 
-Solid Sweep(const Loop& section, const std::vector<Vector3>& path, float taper, float bevel) {
+ClosedMesh Sweep(const Loop& section, const std::vector<Vector3>& path, float taper, float bevel) {
   if (path.size() < 2) throw std::invalid_argument("a path needs two points or more");
   const std::vector<Piece> pieces = CutCorners(section, bevel, false);
   const std::size_t last = path.size() - 1;
@@ -148,7 +148,7 @@ Solid Sweep(const Loop& section, const std::vector<Vector3>& path, float taper, 
     for (const Piece& piece : pieces) ring.push_back(path[i] + turn * Vector3(piece.point * size));
   }
 
-  Solid solid;
+  ClosedMesh solid;
   for (std::size_t i = 0; i < last; ++i)
     for (std::size_t k = 0; k < pieces.size(); ++k) {
       const std::size_t next = (k + 1) % pieces.size();
@@ -180,7 +180,7 @@ std::vector<Vector3> SmoothPath(const std::vector<Vector3>& points, int pieces) 
   return path;
 }
 
-void Append(Solid& to, const Solid& from, const Matrix4x4& matrix) {
+void Append(ClosedMesh& to, const ClosedMesh& from, const Matrix4x4& matrix) {
   const Vector3 x(matrix.columns[0]), y(matrix.columns[1]), z(matrix.columns[2]);
   const float side = Vector3::Dot(Vector3::Cross(x, y), z) < 0 ? -1.0f : 1.0f;
   for (Triangle triangle : from) {

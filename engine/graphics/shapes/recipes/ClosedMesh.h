@@ -14,23 +14,23 @@ struct Triangle {
 };
 
 /// The closed surface of a body. Every function here that makes one keeps to that.
-using Solid = std::vector<Triangle>;
+using ClosedMesh = std::vector<Triangle>;
 
 /// An outline with a thickness, half of it on each side of z = 0.
-Solid Slab(const Contour& shape, float depth, float bevel = 0);
+ClosedMesh Slab(const Contour& shape, float depth, float bevel = 0);
 
 /// A profile of (radius, height), from the bottom up, turned about the y axis, or a part of the
 /// way.
-Solid Lathe(const Loop& profile, int sides, float bevel = 0, float from = 0, float to = 360);
+ClosedMesh Lathe(const Loop& profile, int sides, float bevel = 0, float from = 0, float to = 360);
 
 /// A section (x to the right, y up) drawn along a path; at the end it is `taper` times as large.
-Solid Sweep(const Loop& section, const std::vector<Vector3>& path, float taper = 1,
-            float bevel = 0);
+ClosedMesh Sweep(const Loop& section, const std::vector<Vector3>& path, float taper = 1,
+                 float bevel = 0);
 
 /// A curve through all points, with so many pieces from one to the next.
 std::vector<Vector3> SmoothPath(const std::vector<Vector3>& points, int pieces);
 
 /// Also mirrors, when the matrix does.
-void Append(Solid& to, const Solid& from, const Matrix4x4& matrix);
+void Append(ClosedMesh& to, const ClosedMesh& from, const Matrix4x4& matrix);
 
 }  // namespace engine

@@ -5,15 +5,19 @@
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/Layers.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/HudRootHolder.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/ScreenLayoutUtility.h"
@@ -31,7 +35,7 @@ DESCRIBE(CheatCommands,
          CALLS(PresentationMode, SetUiHidden, SetHudHidden, SetHudRootShown, SetShowPlayerName,
                SetMenuButtonBShown, SetPostProcessingOff, SetVolumetricLightingOff,
                SetAllContentPooled, Quit, StartNewRun, ContinueRun, SetFloor, SetFloorChoice,
-               ClearFloorChoice, SetRunCounter, ClearRunLink, SetZeroGravityMode))
+               ClearFloorChoice, SetRunCounter, ClearRunLink, SetZeroGravityMode, Spawn))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();
@@ -130,6 +134,22 @@ void CheatCommands::ClearRunLink() { Run().definitionId.clear(); }
 
 void CheatCommands::SetZeroGravityMode(bool on) {
   PlayerCharacter::Instance()->motor->gravityOff = on;
+}
+
+void CheatCommands::Spawn(const std::string& prefab) {
+  const auto found = Resources::Load<GameObject>(prefab);
+  if (!found) return Log::Error(Text("There is no prefab ", prefab));
+  constexpr float kAway = 6, kRoom = 1;  // metres
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const float yaw = player.cameraRig->transform->EulerAngles().y;
+  const Vector3 chest = player.transform->Position() + Vector3::Up;
+  const Vector3 ahead = Quaternion::Euler(0, yaw, 0) * Vector3::Forward;
+  const RaycastHit wall = Physics::Raycast(chest, ahead, kAway + kRoom, kSolidLayers);
+  const Vector3 place = chest + ahead * (wall ? Mathf::Max(wall.distance - kRoom, 0.0f) : kAway);
+  const RaycastHit floor = Physics::Raycast(place, Vector3::Down, 100, kSolidLayers);
+  Object::Instantiate(found, floor ? floor.point : place - Vector3::Up,
+                      Quaternion::LookRotation(-ahead));
+  Log::Info(Text("Here is ", prefab));
 }
 
 void CheatCommands::ShowSoundEvent(std::string_view event, Ref<GameObject> on) {
