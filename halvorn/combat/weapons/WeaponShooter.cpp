@@ -112,7 +112,7 @@ void WeaponShooter::PlayFireSound() {
 
 void WeaponShooter::SpawnProjectiles() {
   if (!projectilePrefab) return;
-  onFire();
+  if (onFire.IsAlive()) onFire();
   const Vector3 position = FirePosition();
   fireRotation_ = FireRotation();
   const int seed = FireSeed();

@@ -24,7 +24,7 @@ static Vector3 Wave(Vector3 frequency, Vector3 amplitude, float time) {
 void RandomRotationWobble::Awake() { startAngles_ = transform->EulerAngles(); }
 
 void RandomRotationWobble::OnEnable() {
-  transform->SetEulerAngles(startAngles_);
+  if (!smooth) transform->SetEulerAngles(startAngles_);
   if (randomiseOnReset) randomYaw = Random::value();
 }
 

@@ -75,7 +75,8 @@ INSTANTIATE_TEST_SUITE_P(Machines, Life,
                          testing::Values("enemies/dart/dart", "enemies/runner/runner",
                                          "enemies/nest/nest", "enemies/lid/lid",
                                          "enemies/rotor/rotor", "enemies/marksman/marksman",
-                                         "enemies/blade/blade", "enemies/mole/mole"),
+                                         "enemies/blade/blade", "enemies/mole/mole",
+                                         "enemies/sweeper/sweeper"),
                          [](const auto& it) {
                            const std::string path = it.param;
                            return path.substr(path.rfind('/') + 1);

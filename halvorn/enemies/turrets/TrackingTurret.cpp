@@ -1,0 +1,69 @@
+#include "halvorn/enemies/turrets/TrackingTurret.h"
+
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/weapons/WeaponShooter.h"
+#include "halvorn/effects/movers/Wobbles.h"
+
+namespace halvorn {
+
+DESCRIBE(TrackingTurret, FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance))
+DESCRIBE(SweepingTurret, FIELDS(sweepAmplitude, sweepFrequency, sweepYawOffset, yawFollower))
+
+void TrackingTurret::Awake() { shooter_ = GetComponent<WeaponShooter>(); }
+
+void TrackingTurret::Update() {
+  if (Time::time > nextScanAt_) {
+    nextScanAt_ = Time::time + rescanInterval;
+    target_ = target_ ? nullptr : FindTarget();
+  }
+  if (target_) Track();
+}
+
+Ref<Transform> TrackingTurret::FindTarget() const {
+  const Vector3 eye = transform->Position();
+  for (const Ref<Collider>& found :
+       Physics::OverlapSphere(eye, detectionRadius, 1 << Layer::Player)) {
+    const RaycastHit hit = Physics::Linecast(eye, found->transform->Position() + Vector3::Up);
+    if (!hit || hit.collider == found) return found->transform;
+  }
+  return {};
+}
+
+void TrackingTurret::Track() {
+  const auto collider = target_->GetComponent<Collider>();
+  const Vector3 goal = collider ? collider->WorldBounds().center : target_->Position();
+  const Vector3 way = goal - transform->Position();
+  transform->SetRotation(Quaternion::RotateTowards(
+      transform->Rotation(), Quaternion::LookRotation(way), turnSpeed * Time::deltaTime));
+  const Vector3 ahead = transform->Forward();
+  const float aside = Vector3::Angle({ahead.x, 0, ahead.z}, {way.x, 0, way.z});
+  if (aside < aimTolerance && shooter_) shooter_->TryFire();
+}
+
+void SweepingTurret::Awake() {
+  TrackingTurret::Awake();
+  sweep_ = gameObject->AddComponent<RandomRotationWobble>();
+  sweep_->amplitude = {0, sweepAmplitude, 0};
+  sweep_->frequency = {0, sweepFrequency, 0};
+  sweep_->randomYaw = sweepYawOffset;
+  sweep_->smooth = true;
+  if (yawFollower) followerAngles_ = yawFollower->transform->EulerAngles();
+}
+
+void SweepingTurret::Update() {
+  TrackingTurret::Update();
+  if (Target()) {
+    sweep_->SetEnabled(false);
+    sweepAt_ = Time::time + 2 * rescanInterval;
+  } else if (!sweep_->enabled() && Time::time > sweepAt_) {
+    sweep_->SetEnabled(true);
+  }
+  if (!yawFollower) return;
+  followerAngles_.y = transform->EulerAngles().y;
+  yawFollower->transform->SetEulerAngles(followerAngles_);
+}
+
+}  // namespace halvorn

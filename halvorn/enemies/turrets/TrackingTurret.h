@@ -1,0 +1,56 @@
+#pragma once
+
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+class RandomRotationWobble;
+class WeaponShooter;
+
+/// A small automatic gun: turns to whom it finds near it and fires its WeaponShooter. After a while
+/// it lets him go and looks about anew.
+class TrackingTurret : public StunPart {
+ public:
+  float detectionRadius = 10;  ///< metres
+  float turnSpeed = 50;        ///< degrees a second
+  float rescanInterval = 2;    ///< seconds that it keeps somebody, and that it looks for the next
+  float aimTolerance = 10;     ///< degrees to the side within which it fires
+
+  Ref<Transform> Target() const { return target_; }
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+  virtual Ref<Transform> FindTarget() const;
+  virtual void Track();
+
+ private:
+  Ref<WeaponShooter> shooter_;
+  Ref<Transform> target_;
+  float nextScanAt_ = 0;  ///< game time
+
+  TYPE(TrackingTurret, StunPart)
+};
+
+/// The same, and its view sweeps from side to side while it has nobody.
+class SweepingTurret : public TrackingTurret {
+ public:
+  float sweepAmplitude = 100;  ///< degrees to each side
+  float sweepFrequency = 0.5f;
+  float sweepYawOffset = 0;     ///< degrees
+  Ref<GameObject> yawFollower;  ///< its base, which only turns; may be none
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  Ref<RandomRotationWobble> sweep_;
+  Vector3 followerAngles_;
+  float sweepAt_ = 0;  ///< game time at which it begins to sweep again
+
+  TYPE(SweepingTurret, TrackingTurret)
+};
+
+}  // namespace halvorn

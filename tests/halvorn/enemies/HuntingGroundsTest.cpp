@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Text.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/level/rooms/LookAtDirector.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/input/ActionInputReader.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/SpawnPoints.h"
+
+namespace halvorn {
+namespace {
+
+/// Whoever hunts through a level stays in it: no machine falls out of the world, or flies through a
+/// wall.
+struct HuntingGrounds : testing::TestWithParam<int> {
+  World world;
+  Ref<PlayerCharacter> player;
+  std::unique_ptr<ContentRoller> choice;
+  Ref<LevelManager> level;
+
+  HuntingGrounds() {
+    world.Create<SpatialGridRegistry>();
+    world.Create<ObjectPool>();
+    world.Create<ActionInputReader>()->gameObject->AddComponent<InputManager>();
+    world.Create<LookAtDirector>();
+    world.Spawn("levels/roster");
+    player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
+    player->damageHandler->maxHealth = player->damageHandler->health = 1e9f;
+    CheatCommands::roomCullingDisabled = true;
+    const auto settings = ContentRollSettings::Instance();
+    choice = std::make_unique<ContentRoller>(GetParam(), 5, settings->floorDefinitions.at(4),
+                                             Resources::Load<RewardDefinition>("levels/kiln"));
+    level = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
+    level->levelChoice = choice.get();
+    level->BeginLevel();
+    for (int frame = 0; frame < 3000 && !level->ready; ++frame) world.Step();
+    level->gameplayActive = level->timeRunning = true;
+    for (Room& room : Alive(level->levelRooms)) room.Activate(true);
+  }
+
+  std::string Astray() const {
+    std::string astray;
+    for (const StunnableBody& body : Alive(level->allBodies)) {
+      const Vector3 place = body.transform->Position() + Vector3::Up;
+      const auto& rooms = level->levelRooms;
+      const bool isInside = std::any_of(rooms.begin(), rooms.end(), [&](const auto& room) {
+        Bounds bounds = room->cachedBounds;
+        bounds.Expand(3);  // doorways lie between
+        return bounds.Contains(place);
+      });
+      if (!isInside) astray += Text(body.Name(), " at ", place.x, ' ', place.y, ' ', place.z, '\n');
+    }
+    return astray;
+  }
+};
+
+TEST_P(HuntingGrounds, HoldWhoHuntsInThem) {
+  ASSERT_TRUE(level->ready);
+  ASSERT_EQ(Astray(), "");
+  for (const Room& room : Alive(level->levelRooms)) {
+    if (room.actorSpawnPoints.empty()) continue;
+    player->motor->SetPosition(room.actorSpawnPoints.front()->transform->Position() + Vector3::Up);
+    world.Step();
+    StunnableBody::AlertActorsWithin(player->body, 150);
+    world.Run(5);
+  }
+  EXPECT_EQ(Astray(), "");
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, HuntingGrounds, testing::Values(1, 2, 3));
+
+}  // namespace
+}  // namespace halvorn
