@@ -1,20 +1,29 @@
-// What a large level costs while it is built and while it is played, drawing aside. It has to stand
-// within a second of processor time, no frame of which may take over 20 ms. A frame with
-// a hundred machines costs at most 2 ms, however many rooms there are.
+// What a large level costs while it is built and while it is played. It has to stand within a
+// second of processor time, no frame of which may take over 20 ms. A frame with a hundred machines
+// costs at most 2 ms, however many rooms there are, drawing aside.
+//
+// DrawALevel turns round in each of twenty rooms: as they are built, and with all merged that never
+// moves.
 
 #include <benchmark/benchmark.h>
 
 #include <chrono>
 
 #include "engine/World.h"
+#include "engine/graphics/Light.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/Screen.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/level/rooms/RoomMeshBaker.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
@@ -30,11 +39,12 @@ struct Level {
   Ref<LevelManager> manager;
   double longestFrame = 0;  ///< milliseconds, while it was built
 
-  Level(World& world, int seed, const char* floor)
+  Level(World& world, int seed, const char* floor, bool merged = false)
       : choice(seed, 1, Resources::Load<FloorDefinition>(floor),
                Resources::Load<RewardDefinition>("levels/kiln")),
         manager(world.Spawn("levels/level-manager")->GetComponent<LevelManager>()) {
     manager->levelChoice = &choice;
+    if (merged) manager->gameObject->AddComponent<RoomMeshBaker>();
     manager->BeginLevel();
     while (!manager->built) {
       const auto begin = std::chrono::steady_clock::now();
@@ -147,6 +157,31 @@ void FindAWay(benchmark::State& state) {
   state.counters["steps"] = static_cast<double>(steps) / static_cast<double>(searches);
 }
 BENCHMARK(FindAWay)->Unit(benchmark::kMicrosecond);
+
+void DrawALevel(benchmark::State& state, bool merged) {
+  World world;
+  Screen::OpenOffscreen(1280, 720);
+  SceneManager::LoadSceneNow("start");
+  const auto sun = world.Create<Light>();
+  sun->type = LightType::Directional;
+  sun->transform->SetEulerAngles({22, 118, 0});
+  Prepare(world);
+  const Level built(world, 3, "levels/large", merged);
+  const auto player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
+  const auto& rooms = built.manager->levelRooms;
+  int view = 0;
+  for (auto _ : state) {
+    const Room& room = *rooms[view / 4 % rooms.size()];
+    player->motor->SetPosition(room.actorSpawnPoints[0]->transform->Position());
+    player->cameraRig->SnapRotation({0, 90.f * (view++ % 4)});
+    world.Step();
+    benchmark::DoNotOptimize(Screen::ReadPixels());  // waits until it is drawn
+  }
+  state.counters["renderers"] = static_cast<double>(Renderer::All().size());
+  Screen::Close();
+}
+BENCHMARK_CAPTURE(DrawALevel, AsBuilt, false)->Unit(benchmark::kMillisecond)->Iterations(80);
+BENCHMARK_CAPTURE(DrawALevel, Merged, true)->Unit(benchmark::kMillisecond)->Iterations(80);
 
 }  // namespace
 }  // namespace halvorn

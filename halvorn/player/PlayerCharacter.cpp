@@ -28,6 +28,7 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -108,6 +109,7 @@ void PlayerCharacter::OnLevelStarted() {
   LevelManager::Instance()->timeRunning = true;
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(damageHandler->health);
   ApplyLevelStartEffects();
+  RunModifierDispatcher::ForwardZoneEntered();
 }
 
 // ---- Each frame --------------------------------------------------------------------------------

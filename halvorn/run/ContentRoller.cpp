@@ -167,8 +167,12 @@ void ContentRoller::RollModifiers() {
     const auto definition = SharedHelpers::WeightedRandomElement(candidates);
     if (!definition) break;  // none of them has any weight
     RunModifier modifier(*this, definition);
-    if (modifier.rejected || !definition->repeatable) std::erase(candidates, definition);
-    if (modifier.rejected) continue;
+    if (modifier.rejected || IsSetAlready(modifier) || !definition->repeatable)
+      std::erase(candidates, definition);
+    if (modifier.rejected || IsSetAlready(modifier)) continue;
+    if (const auto* event = dynamic_cast<const LevelEventDefinition*>(definition.Get());
+        event && event->IsAboutKeys())
+      objectiveCount = std::max(objectiveCount, event->count);
     std::erase_if(candidates, [&](const Ref<RunModifierDefinition>& other) {
       return Contains(definition->excludedDefinitions, other) ||
              Contains(other->excludedDefinitions, definition);
@@ -178,6 +182,14 @@ void ContentRoller::RollModifiers() {
   std::stable_sort(modifiers.begin(), modifiers.end(), [](const auto& a, const auto& b) {
     return a.definition->Multiplier() > b.definition->Multiplier();
   });
+}
+
+/// Whether another one is about the same kind of items.
+bool ContentRoller::IsSetAlready(const RunModifier& modifier) const {
+  return !modifier.pickedEntry.IsEmpty() &&
+         std::any_of(modifiers.begin(), modifiers.end(), [&](const RunModifier& other) {
+           return other.pickedEntry.nameKey == modifier.pickedEntry.nameKey;
+         });
 }
 
 float ContentRoller::BaseReward() const {

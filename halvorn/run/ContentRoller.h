@@ -8,7 +8,7 @@
 #include "halvorn/Engine.h"
 #include "halvorn/run/LayoutParameters.h"
 #include "halvorn/run/RewardDefinition.h"
-#include "halvorn/run/RunModifier.h"
+#include "halvorn/run/objectives/RunModifier.h"
 
 namespace halvorn {
 
@@ -54,6 +54,7 @@ struct ContentRoller : Tracked {
   ContentEntry RollFirstEntry() const;
   void RollTimeLimit();
   void RollModifiers();
+  bool IsSetAlready(const RunModifier& modifier) const;
 };
 
 }  // namespace halvorn

@@ -26,7 +26,6 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
 
   // Whether the level holds such items.
   bool hasKindThreeItems = false;  ///< Tethers: no alert lasts
-  bool hasKindFourItems = false;   ///< Sedative
   bool hasKindEightItems = false;  ///< Blind: nobody notices the player
 
   static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again

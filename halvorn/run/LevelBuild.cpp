@@ -14,6 +14,7 @@
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/level/rooms/RoomMeshBaker.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -399,6 +400,8 @@ Routine LevelManager::Build() {
   startPoint = FindStartPoint(*this);
   const auto anchor = PlayerStartAnchor::Instance();
   if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
+  if (const auto baker = GetComponent<RoomMeshBaker>(); baker && baker->enabled())
+    baker->BakeRooms(levelRooms);
   built = true;
   PutRoomsToSleep(*this);
   ReportLonelyRooms(*this);

@@ -32,7 +32,7 @@ DESCRIBE(RewardDefinition,
                 leadPool, leadPoolFloorFive, spawnScale, itemPickScale, weaponPickScale,
                 entryBonusScale, deviceRate, timeScale, sealingScale, paletteKey, palette))
 
-constexpr std::string_view kLevels = "Levels", kActors = "Names", kDescription = " description";
+constexpr std::string_view kLevels = "Levels", kDescription = " description";
 
 static std::string DescriptionOf(const std::string& key, std::string_view category,
                                  const std::string& fallback) {
@@ -47,16 +47,10 @@ ContentEntry::ContentEntry(Ref<WorldItem> from) : source(from) {
 }
 
 ActorTypeEntry::ActorTypeEntry(Ref<ModuleIdentity> from) : source(from) {
-  if (from) nameKey = bodyKey = from->BodyEntry();
+  if (from) bodyKey = from->BodyEntry();
 }
 
-std::string ActorTypeEntry::Name() const { return Localizer::Translate(nameKey, kActors); }
-
-std::string ActorTypeEntry::Description() const {
-  std::string text;
-  Localizer::TryTranslate(Text(nameKey, kDescription), kActors, text);
-  return text;
-}
+std::string ActorTypeEntry::Name() const { return source ? source->GetDisplayName() : ""; }
 
 std::string RewardDefinition::SceneName() const { return Resources::NameOf(*this); }
 

@@ -35,13 +35,11 @@ struct ContentEntry {
 /// A kind of actors, as an objective names it. Data names the actor's prefab.
 struct ActorTypeEntry {
   Ref<ModuleIdentity> source;
-  std::string nameKey;
   std::string bodyKey;  ///< which all bodies of this kind carry
 
   ActorTypeEntry() = default;
   explicit ActorTypeEntry(Ref<ModuleIdentity> source);
   std::string Name() const;
-  std::string Description() const;
 };
 
 /// What a level is about: a place with its colours, items and dangers. Its scene has the same name.

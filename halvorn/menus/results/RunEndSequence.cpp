@@ -26,6 +26,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/RunRecord.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
@@ -46,6 +47,7 @@ void RunEndSequence::Awake() {
 
 void RunEndSequence::Begin() {
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
+  RunModifierDispatcher::NotifyRunEnd();
   const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
   title->text = Text(Localizer::Translate("Cleared"), " ", choice.floor);
   isFinalLevel_ = choice.floorDefinition->fixedContent;

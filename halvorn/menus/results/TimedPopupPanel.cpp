@@ -7,7 +7,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/menus/results/TextStyleSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/run/RunModifier.h"
+#include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/time/TweenUtility.h"
 

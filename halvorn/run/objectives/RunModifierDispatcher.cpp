@@ -2,22 +2,42 @@
 
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
+
+/// In their order, each handled before this returns.
+template <class... Parameters, class... Arguments>
+static void Tell(void (RunModifier::*event)(Parameters...), const Arguments&... arguments) {
+  if (!RunModifierDispatcher::HasModifiers()) return;
+  for (RunModifier& modifier : LevelManager::Instance()->levelChoice->modifiers)
+    (modifier.*event)(arguments...);
+}
 
 bool RunModifierDispatcher::HasModifiers() {
   const auto level = LevelManager::Instance();
   return level && level->levelChoice && !level->levelChoice->modifiers.empty();
 }
 
-void RunModifierDispatcher::ForwardZoneEntered() {}
-void RunModifierDispatcher::NotifyRunEnd() {}
-void RunModifierDispatcher::ForwardHit(Ref<DormancySwitch>, Ref<ContentDefinition>) {}
-void RunModifierDispatcher::ForwardDamageTaken(const DamageInfo&) {}
-void RunModifierDispatcher::ForwardDamageAbsorbed(float) {}
-void RunModifierDispatcher::ForwardAlert() {}
-void RunModifierDispatcher::ForwardKeyUsed() {}
-void RunModifierDispatcher::ForwardCounter(int) {}
-void RunModifierDispatcher::ForwardWorldObjectReported(Ref<WorldItem>) {}
+void RunModifierDispatcher::ForwardZoneEntered() { Tell(&RunModifier::OnZoneEntered); }
+void RunModifierDispatcher::NotifyRunEnd() { Tell(&RunModifier::EvaluateAtLevelEnd); }
+
+void RunModifierDispatcher::ForwardHit(Ref<DormancySwitch> target, Ref<ContentDefinition> source) {
+  if (target) Tell(&RunModifier::OnHit, *target, source);
+}
+void RunModifierDispatcher::ForwardDamageTaken(const DamageInfo& damage) {
+  Tell(&RunModifier::AddDamageTaken, damage);
+}
+void RunModifierDispatcher::ForwardDamageAbsorbed(float amount) {
+  Tell(&RunModifier::AddDamageAbsorbed, amount);
+}
+
+void RunModifierDispatcher::ForwardAlert() { Tell(&RunModifier::OnAlert); }
+void RunModifierDispatcher::ForwardKeyUsed() { Tell(&RunModifier::OnKeyUsed); }
+void RunModifierDispatcher::ForwardCounter(int type) { Tell(&RunModifier::OnCounter, type); }
+void RunModifierDispatcher::ForwardWorldObjectReported(Ref<WorldItem> item) {
+  if (item) Tell(&RunModifier::OnWorldObjectReported, *item);
+}
 
 }  // namespace halvorn

@@ -21,6 +21,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
@@ -189,6 +190,7 @@ void InteractableDevice::UnlockWithKey() {
   coolDownUntil_ = Time::time + kUnlockPause;
   SoundLibrary::PlayObjectCueC(gameObject);
   ShowNormal();
+  RunModifierDispatcher::ForwardKeyUsed();
   if (probe_) probe_->HidePrompt();
   if (const auto hud = HudManager::Instance())
     hud->SpawnUiElement(Localizer::Translate("Unlocked", kTexts), false, kNoticeTime, false);

@@ -1,0 +1,47 @@
+#include "halvorn/hud/panels/ObjectiveLine.h"
+
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+
+namespace halvorn {
+
+DESCRIBE(ObjectiveLine, FIELDS(number, group, disc, title, progress, description))
+
+constexpr float kFailedAlpha = 0.45f;
+
+ObjectiveLine::State ObjectiveLine::StateOf(const RunModifier* objective) {
+  if (!objective) return State::None;
+  if (objective->failed) return State::Failed;
+  return objective->completed ? State::Met : State::Pending;
+}
+
+void ObjectiveLine::Update() {
+  const auto level = LevelManager::Instance();
+  const auto choice = level ? level->levelChoice : nullptr;
+  const bool isThere = choice && level->timeRunning && number >= 0 &&
+                       number < static_cast<int>(choice->modifiers.size());
+  const RunModifier* objective = isThere ? &choice->modifiers[number] : nullptr;
+  const State state = StateOf(objective);
+  if (objective) progress->text = objective->ProgressText();
+  if (state == state_ && (!objective || objective->title == shown_)) return;
+
+  const State before = std::exchange(state_, state);
+  group->SetAlpha(state == State::None ? 0 : state == State::Failed ? kFailedAlpha : 1);
+  if (objective) Show(*objective, state);
+  if (before != State::Pending || !LevelManager::CanAct()) return;
+  if (state == State::Met) SoundLibrary::PlayWorldCueB({});
+  if (state == State::Failed) SoundLibrary::PlayObjectCueB();
+}
+
+void ObjectiveLine::Show(const RunModifier& objective, State state) {
+  shown_ = objective.title;
+  title->text = objective.title;
+  if (description) description->text = objective.description;
+  disc->gameObject->SetActive(state == State::Met);
+}
+
+}  // namespace halvorn

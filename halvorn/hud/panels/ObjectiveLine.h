@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class CanvasGroup;
+class Graphic;
+class Label;
+}  // namespace engine
+
+namespace halvorn {
+
+struct RunModifier;
+
+/// One of the level's objectives and how far it is. It is heard when it is decided.
+class ObjectiveLine : public Behaviour {
+ public:
+  int number = 0;          ///< which one; the first is 0
+  Ref<CanvasGroup> group;  ///< unseen without such an objective
+  Ref<Graphic> disc;       ///< filled when it is met
+  Ref<Label> title, progress;
+  Ref<Label> description;  ///< may be none
+
+ protected:
+  void Update() override;
+
+ private:
+  enum class State { None, Pending, Met, Failed };
+  static State StateOf(const RunModifier* objective);
+  void Show(const RunModifier& objective, State state);
+
+  State state_ = State::None;
+  std::string shown_;  ///< its title
+
+  TYPE(ObjectiveLine, Behaviour)
+};
+
+}  // namespace halvorn

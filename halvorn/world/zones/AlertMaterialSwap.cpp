@@ -1,0 +1,42 @@
+#include "halvorn/world/zones/AlertMaterialSwap.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/LevelAlertManager.h"
+
+namespace halvorn {
+
+DESCRIBE(AlertMaterialSwap, FIELDS(alertMaterial, rewardInterval, reward))
+
+static bool IsDead() {
+  const auto alerts = LevelAlertManager::Instance();
+  return alerts && alerts->IsSuppressed();
+}
+
+void AlertMaterialSwap::Awake() {
+  renderer_ = GetComponent<Renderer>();
+  if (renderer_) normalMaterials_ = renderer_->sharedMaterials();
+  LevelAlertManager::IndicatorChanged.AddListener(Bind<&AlertMaterialSwap::ShowState>(this));
+}
+
+void AlertMaterialSwap::ShowState() {
+  if (!renderer_) return;
+  renderer_->SetMaterials(IsDead() ? std::vector(normalMaterials_.size(), alertMaterial)
+                                   : normalMaterials_);
+}
+
+void AlertMaterialSwap::OnTriggerEnter(Collider& other) {
+  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
+  if (!player || IsDead()) return;
+  player->motor->ApplyLaunchBoost();
+  if (Time::time < nextAllowedTime_) return;
+  nextAllowedTime_ = Time::time + rewardInterval;
+  player->damageHandler->Heal(reward);
+}
+
+}  // namespace halvorn

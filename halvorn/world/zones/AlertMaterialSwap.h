@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Material;
+class Renderer;
+}  // namespace engine
+
+namespace halvorn {
+
+/// Throws the player upwards, and from time to time gives him some of his hit points back. It is
+/// dead, and looks so, while the level is blind.
+class AlertMaterialSwap : public Behaviour {
+ public:
+  Ref<Material> alertMaterial;  ///< of all its parts while it is dead
+  float rewardInterval = 20;    ///< seconds
+  float reward = 1;             ///< hit points
+
+ protected:
+  void Awake() override;
+  void OnTriggerEnter(Collider& other) override;
+
+ private:
+  void ShowState();
+
+  Ref<Renderer> renderer_;
+  std::vector<Ref<Material>> normalMaterials_;
+  float nextAllowedTime_ = 0;  ///< game time
+
+  TYPE(AlertMaterialSwap, Behaviour)
+};
+
+}  // namespace halvorn

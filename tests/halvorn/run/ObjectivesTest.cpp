@@ -1,0 +1,187 @@
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// A level with a sun, two bells and whatever else it takes, where the player does something.
+struct Objective : Arena {
+  Objective() {
+    world.Spawn("hud/hud");
+    world.Create<SaveFiles>();
+    world.Create<SaveManager>();
+    world.Create<RunInventory>();
+    world.Create<ItemPoolManager>();
+    world.Create<LevelAlertManager>();
+    level->begun = level->modulesListed = true;
+    player->AcquireItem(finch);
+
+    choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");
+    choice.content = Resources::Load<RewardDefinition>("levels/kiln");
+    choice.offeredItems = {Resources::Load<ContentDefinition>("weapons/heron")};
+    choice.spawnCounts = {4, 0, 0, 0};
+    choice.timeLimit = 60;
+    for (const char* item : {"props/sun", "props/bell", "props/bell"})
+      choice.entries.emplace_back(
+          Resources::Load<GameObject>(item)->GetComponent<WorldItem>());
+    level->levelChoice = &choice;
+    items = {world.Spawn("props/bell", {-4, 0, 12}), world.Spawn("props/bell", {4, 0, 12}),
+             world.Spawn("props/sun", {0, 0, 16})};
+  }
+
+  /// Of the kind of bells, if it is about things.
+  RunModifier Set(const char* name) {
+    const auto definition = Resources::Load<RunModifierDefinition>(std::string("objectives/") + name);
+    for (;;) {
+      RunModifier modifier(choice, definition);
+      if (modifier.pickedEntry.IsEmpty() || modifier.pickedEntry.nameKey == "Bell") return modifier;
+    }
+  }
+
+  void Shoot(Ref<GameObject> thing, int times = 30) {
+    const auto body = thing->GetComponentInChildren<DamageableBody>();
+    for (int shot = 0; shot < times && thing && body && !body->IsDead(); ++shot) {
+      Aim(body->gameObject->GetComponent<Collider>()->WorldBounds().center);
+      Fire(0.3f);
+    }
+  }
+  void Use(Ref<GameObject> thing) {
+    player->motor->SetPosition(thing->transform->Position() - Vector3(0, 0, 2));
+    Aim(thing->transform->Position() + Vector3::Up);
+    world.Run(0.2f);
+    Hold("Interact", 3);
+  }
+  Ref<GameObject> Gunner() { return world.Spawn("enemies/gunner/gunner", {-12, 0, 14}, Quaternion::Euler({0, 180, 0})); }
+
+  // What he does.
+  void Nothing() {}
+  void Dawdle() { world.Run(61); }
+  void ShootBell() { Shoot(items[0]); }
+  void ShootBells() { Shoot(items[0]), Shoot(items[1]); }
+  void ShootBellsSlowly() { Shoot(items[0]), world.Run(13), Shoot(items[1]); }
+  void ShootSun() { Shoot(items[2]); }
+  void ShootAll() { ShootBells(), ShootSun(); }
+  void StandInFire() {
+    Gunner();
+    for (int i = 0; i < 60 && !player->IsDead(); ++i) world.Run(1);
+  }
+  void Heal() {
+    player->damageHandler->health = 3;
+    Use(world.Spawn("props/health", {0, 0, -20}));
+  }
+  void TakeHeron() {
+    world.Create<RunMapManager>();
+    const auto stand = world.Spawn("devices/stand", {0, 0, -20});
+    world.Step();
+    stand->GetComponent<ItemDisplayStand>()->ShowItem(Resources::Load<WeaponItem>("weapons/heron"));
+    Use(stand);
+  }
+  void HitGunner() { Shoot(Gunner()); }
+  void RaiseAlarm() { LevelAlertManager::Instance()->TriggerAlert(Position(), nullptr); }
+  void OpenSeal() {
+    const auto door = world.Spawn("modules/exit", {0, 3.8f, -30});
+    Use(world.Spawn("props/key", {0, 0, -10}));
+    door->GetComponent<InteractableDevice>()->ShowSpent();
+    player->motor->SetPosition({0, 0.1f, -34});
+    Aim(door->transform->Position());
+    Hold("Interact", 3);
+  }
+  void OpenSeals() { OpenSeal(), OpenSeal(); }
+  void PutAwayFinch() { player->GetEquipSlot(0)->Equip(nullptr); }
+
+  const Ref<WeaponItem> finch = Resources::Load<WeaponItem>("weapons/finch");
+  ContentRoller choice;
+  std::vector<Ref<GameObject>> items;
+
+  struct Case {
+    const char* objective;
+    const char* deed;
+    void (Objective::*play)();
+    bool isMet;
+  };
+  static const std::vector<Case>& Cases();
+  void Judge(const Case& play);
+  void TestBody() override {}
+};
+
+#define PLAY(deed) #deed, &Objective::deed
+const std::vector<Objective::Case>& Objective::Cases() {
+  static const std::vector<Case> cases = {
+      {"in-time", PLAY(Nothing), true},
+      {"in-time", PLAY(Dawdle), false},
+      {"unhurt", PLAY(Nothing), true},
+      {"unhurt", PLAY(StandInFire), false},
+      {"no-healing", PLAY(Nothing), true},
+      {"no-healing", PLAY(Heal), false},
+      {"offered", PLAY(TakeHeron), true},
+      {"offered", PLAY(Nothing), false},
+      {"marksman", PLAY(HitGunner), true},
+      {"marksman", PLAY(ShootAll), false},
+      {"quiet", PLAY(Nothing), true},
+      {"quiet", PLAY(RaiseAlarm), false},
+      {"empty-halls", PLAY(ShootAll), true},
+      {"empty-halls", PLAY(ShootBells), false},
+      {"opener", PLAY(OpenSeals), true},
+      {"opener", PLAY(OpenSeal), false},
+      {"few-keys", PLAY(OpenSeal), true},
+      {"few-keys", PLAY(OpenSeals), false},
+      {"cleared", PLAY(ShootBells), true},
+      {"cleared", PLAY(ShootBell), false},
+      {"spared", PLAY(ShootSun), true},
+      {"spared", PLAY(ShootBell), false},
+      {"first", PLAY(ShootBell), true},
+      {"first", PLAY(ShootSun), false},
+      {"two-at-once", PLAY(ShootBells), true},
+      {"two-at-once", PLAY(ShootBellsSlowly), false},
+      {"keeper", PLAY(ShootBell), true},
+      {"keeper", PLAY(ShootBells), false},
+      {"old-friend", PLAY(Nothing), true},
+      {"old-friend", PLAY(PutAwayFinch), false},
+  };
+  return cases;
+}
+
+void Objective::Judge(const Case& play) {
+  SaveManager::Instance()->MarkRunInProgress();  // writes down what he holds
+  if (std::string_view(play.objective) == "quiet") choice.entries[0].kind = WorldItemKind::Tethers;
+  if (std::string_view(play.objective).find("key") != std::string::npos ||
+      std::string_view(play.objective) == "opener")
+    choice.entries[0].kind = WorldItemKind::Sealer;
+  choice.modifiers = {Set(play.objective)};
+  const RunModifier& objective = choice.modifiers[0];
+  ASSERT_FALSE(objective.rejected);
+  EXPECT_FALSE(objective.title.empty());
+  PlayerCharacter::LevelStarted.Raise();
+  EXPECT_TRUE(objective.IsPending());
+  (this->*play.play)();
+  RunModifierDispatcher::NotifyRunEnd();
+  EXPECT_EQ(objective.IsAchieved(), play.isMet);
+  EXPECT_EQ(objective.EarnedReward() > 0, play.isMet);
+}
+
+TEST(Objectives, AreMetAndFailedByWhatThePlayerDoes) {
+  for (const Objective::Case& play : Objective::Cases()) {
+    SCOPED_TRACE(std::string(play.objective) + " " + play.deed);
+    Objective().Judge(play);
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
