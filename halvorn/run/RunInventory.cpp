@@ -194,7 +194,7 @@ void RunInventory::Awake() {
 }
 
 void RunInventory::Update() {
-  if (changed_ && Time::realtimeSinceStartupAsDouble() > nextSave_) Save();
+  if (changed_ && Time::unscaledTime > nextSave_) Save();
 }
 
 void RunInventory::OnApplicationQuit() {
@@ -203,7 +203,7 @@ void RunInventory::OnApplicationQuit() {
 
 void RunInventory::Save() {
   changed_ = false;
-  nextSave_ = Time::realtimeSinceStartupAsDouble() + kSaveInterval;
+  nextSave_ = Time::unscaledTime + kSaveInterval;
   SaveFiles::WriteSlot(kFile, record, slot_);
 }
 

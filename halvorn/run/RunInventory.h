@@ -60,7 +60,7 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
 
   int slot_ = 0;          ///< where the record came from and goes back to
   bool changed_ = false;  ///< since it was stored
-  double nextSave_ = 0;   ///< real time
+  double nextSave_ = 0;   ///< real time, as frames count it
   Delegate<void()> whenDone_;
 
   TYPE(RunInventory, SingletonBehaviour<RunInventory>)

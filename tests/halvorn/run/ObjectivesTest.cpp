@@ -64,7 +64,7 @@ struct Objective : Arena {
   }
   void Use(Ref<GameObject> thing) {
     player->motor->SetPosition(thing->transform->Position() - Vector3(0, 0, 2));
-    Aim(thing->transform->Position() + Vector3::Up);
+    Aim(thing->transform->Position() + Vector3::Up * 1.3f);
     world.Run(0.2f);
     Hold("Interact", 3);
   }

@@ -1,0 +1,80 @@
+#include "engine/graphics/Light.h"
+#include "engine/graphics/picture/Environment.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/world/AlarmLight.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Alarm : public Arena {
+ protected:
+  Alarm() {
+    world.Create<Light>()->type = LightType::Directional;
+    choice.content = Resources::Load<RewardDefinition>("levels/kiln");
+    level->levelChoice = &choice;
+    level->gameObject->AddComponent<AlarmLight>();
+    alerts = level->gameObject->AddComponent<LevelAlertManager>();
+  }
+  Ref<InteractableDevice> Door(float distance) {
+    const auto door = world.Spawn("modules/connector", {0, 4, distance})->GetComponent<InteractableDevice>();
+    world.Step();
+    return door;
+  }
+  bool Raise() { return alerts->TriggerAlert({0, 0, 20}, player->gameObject); }
+
+  ContentRoller choice;
+  Ref<LevelAlertManager> alerts;
+};
+
+TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
+  const auto near = Door(190), far = Door(210), sealed = Door(150);
+  sealed->ShowSpent();
+  const float sun = Light::All()[0]->intensity;
+  ASSERT_TRUE(Raise());
+  EXPECT_TRUE(near->IsLocked());
+  EXPECT_FALSE(far->IsLocked());
+  EXPECT_FALSE(Raise()) << "one at a time";
+  world.Run(2);
+  EXPECT_LT(Light::All()[0]->intensity, sun / 2);
+  EXPECT_LT(Environment::Active().hazeDistance, Environment().hazeDistance);
+
+  world.Run(GameSettings::Level().alertDuration);
+  EXPECT_FALSE(alerts->HasAlertTime());
+  EXPECT_FALSE(near->IsLocked());
+  EXPECT_TRUE(sealed->IsSpent()) << "as it was";
+  world.Run(4);
+  EXPECT_EQ(Light::All()[0]->intensity, sun);
+  EXPECT_FALSE(Environment::Get());
+  EXPECT_TRUE(Raise());
+}
+
+TEST_F(Alarm, BringsMachinesThatHaveNotSeenThePlayer) {
+  Box({0, 3, 9}, {30, 6, 1});
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 18})->GetComponent<TargetTracker>();
+  world.Run(1);
+  EXPECT_FALSE(gunner->HasTarget());
+  Raise();
+  world.Run(0.5f);
+  EXPECT_TRUE(gunner->HasTarget());
+}
+
+TEST_F(Alarm, IsNotRaisedOnWhoIsOutOfReach) {
+  player->SetActiveState(true);
+  EXPECT_FALSE(Raise());
+  EXPECT_TRUE(LevelAlertManager::IsPlayerSafe());
+  player->SetActiveState(false);
+  EXPECT_TRUE(Raise());
+  level->levelCleared = true;
+  alerts->cooldownEndTime = 0;
+  EXPECT_FALSE(Raise());
+  EXPECT_TRUE(alerts->IsSuppressed());
+}
+
+}  // namespace
+}  // namespace halvorn

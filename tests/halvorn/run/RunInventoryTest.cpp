@@ -1,0 +1,93 @@
+#include "halvorn/run/RunInventory.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+namespace {
+
+/// What a profile remembers, in a folder that outlives the game.
+class CollectionDeathTest : public testing::Test {
+ protected:
+  CollectionDeathTest() { Application::SetPersistentDataPath(folder_); }
+  ~CollectionDeathTest() override {
+    std::filesystem::remove_all(folder_);
+    Application::SetPersistentDataPath("");
+  }
+
+  struct Game {
+    World world;
+    Ref<RunInventory> inventory;
+    Game() {
+      SceneManager::LoadSceneNow("start");
+      inventory = RunInventory::Instance();
+    }
+  };
+  const std::string folder_ = Text(testing::TempDir(), "collection", getpid());
+};
+
+/// In the middle of a level.
+[[noreturn]] void FightAndCrash() {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  world.Create<LevelManager>();
+  for (const char* thing : {"enemies/gunner/gunner", "enemies/gunner/gunner", "props/bell"}) {
+    const auto body = world.Spawn(thing)->GetComponentInChildren<DamageableBody>();
+    world.Step();
+    body->Kill();
+  }
+  RunInventory::ReportDefeat(world.Spawn("props/sun")->GetComponent<WorldItem>());
+  RunInventory::Instance()->IncrementCounter(2);
+  RunInventory::Instance()->IncrementCounter(7);  // nobody counts these
+  world.Run(5.1f);
+  BackgroundWorker::FinishWrites();
+  std::_Exit(0);
+}
+
+TEST_F(CollectionDeathTest, SurvivesACrashInTheMiddleOfALevel) {
+  EXPECT_EXIT(FightAndCrash(), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(FightAndCrash(), testing::ExitedWithCode(0), "");
+
+  Game game;
+  const CollectionRecord& record = game.inventory->record;
+  ASSERT_EQ(record.killTally.size(), 1u);
+  EXPECT_EQ(record.killTally[0].name, "Gunner");
+  EXPECT_EQ(record.killTally[0].count, 4);
+  ASSERT_EQ(record.brokenTally.size(), 1u);
+  EXPECT_EQ(record.brokenTally[0].count, 2);
+  EXPECT_EQ(record.activity.counters, (std::vector{0, 0, 2, 0, 0}));
+  EXPECT_EQ(record.runTally.runsPlayed, 0);
+  EXPECT_TRUE(game.inventory->ContainsId("Old sun"));
+  EXPECT_FALSE(game.inventory->ContainsId("Bell"));
+  EXPECT_TRUE(game.inventory->ContainsId(""));
+}
+
+TEST_F(CollectionDeathTest, IsForgottenWithItsProfile) {
+  {
+    Game game;
+    game.inventory->CountRunWon();
+    RunInventory::CountRunLost();
+    EXPECT_EQ(game.inventory->GetRunTally().runsPlayed, 2);
+    SaveManager::Instance()->NewProfile();
+    EXPECT_EQ(game.inventory->GetRunTally().runsPlayed, 0);
+    game.inventory->CountRoomEntered();
+    Application::Quit();
+    game.world.Step();
+  }
+  Game game;
+  EXPECT_EQ(game.inventory->GetRunTally().runsPlayed, 0);
+  EXPECT_EQ(game.inventory->record.activity.roomsEntered, 1);
+}
+
+}  // namespace
+}  // namespace halvorn
