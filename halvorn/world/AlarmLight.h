@@ -13,8 +13,8 @@ namespace halvorn {
 /// Takes light and sight from the level while there is an alert.
 class AlarmLight : public Behaviour {
  public:
-  float sunlight = 0.48f;  ///< that is left, as a part of the usual
-  float sight = 0.76f;     ///< the same
+  float sunlight = 0.48f;            ///< that is left, as a part of the usual
+  float sight = 0.76f;               ///< the same
   float fadeIn = 1.5f, fadeOut = 4;  ///< seconds
 
  protected:

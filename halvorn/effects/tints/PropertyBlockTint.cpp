@@ -1,6 +1,6 @@
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 
-#include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 
@@ -18,7 +18,11 @@ static void Change(Renderer& renderer, Write write) {
   renderer.SetPropertyBlock(block);
 }
 
-void PropertyBlockTint::Awake() { renderer_ = GetComponent<Renderer>(); }
+void PropertyBlockTint::Awake() {
+  renderer_ = GetComponent<Renderer>();
+  if (auto* shape = dynamic_cast<MeshRenderer*>(renderer_.Get()); shape && !shape->sharedMesh())
+    shape->SetSharedMesh(Mesh::Primitive(PrimitiveType::Quad));
+}
 
 void PropertyBlockTint::Bind(Ref<Texture> texture) {
   Change(*renderer_, [&](auto& block) { block.SetTexture("mainTexture", texture); });

@@ -13,10 +13,10 @@ namespace halvorn {
 /// Begins softly: the sound of its object swells to its own volume.
 class AudioFadeInEffect : public Behaviour {
  public:
-  float delay = 0;               ///< seconds
-  float fadeDuration = 0.3f;     ///< seconds
+  float delay = 0;                 ///< seconds
+  float fadeDuration = 0.3f;       ///< seconds
   Ref<GameObject> particlePrefab;  ///< appears with it; may be none
-  Ref<SphereCollider> area;      ///< below it; stays half as large as it; may be none
+  Ref<SphereCollider> area;        ///< below it; stays half as large as it; may be none
 
  protected:
   void OnEnable() override;

@@ -248,14 +248,13 @@ void RunModifier::OnCounter(int type) {
 void RunModifier::EvaluateAtLevelEnd() {
   if (!IsPending()) return;
   const LevelManager& level = *LevelManager::Instance();
-  const auto *actors = As<Actors>();
-  const auto *content = As<Content>();
-  const auto *event = As<Level>();
+  const auto* actors = As<Actors>();
+  const auto* content = As<Content>();
+  const auto* event = As<Level>();
   if (As<TimeLimitDefinition>()) return Settle(level.levelTime < level.levelChoice->timeLimit);
   if (actors && actors->mode == Actors::Eliminate && !actors->counted)
     return Settle(BodiesLeft(pickedActorType.bodyKey) == 0);
-  if (content && content->counted)
-    return Settle(std::ssize(level.worldItems) >= targetCount);
+  if (content && content->counted) return Settle(std::ssize(level.worldItems) >= targetCount);
   if (As<HeldItemGoalDefinition>()) return Settle(HoldsFirst(pickedItem));
   if (As<ContactTargetDefinition>()) return Settle(HasTaken(pickedItem));
   if (event && event->mode == Level::LeaveNothing) return Settle(level.worldItems.empty());

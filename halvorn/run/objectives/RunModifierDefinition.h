@@ -141,10 +141,10 @@ class ContentEntryDefinition : public RunModifierDefinition {
  public:
   enum Goal { Clear = 0, Spare = 1, First = 3 };  ///< the last: one of them before all others
   Goal mode = Spare;
-  bool counted = false;    ///< so many of all are left at the end
+  bool counted = false;     ///< so many of all are left at the end
   float countFraction = 0;  ///< of those in the level
-  bool comboMode = false;  ///< any two, one soon after the other
-  float comboWindow = 0;   ///< seconds
+  bool comboMode = false;   ///< any two, one soon after the other
+  float comboWindow = 0;    ///< seconds
   std::vector<TypedRewardFactor> typeFactors;
 
   bool IsAboutOneKind() const { return !counted && !comboMode; }

@@ -43,6 +43,7 @@ void StunnableBody::Awake() {
   stunListener_ = GetComponent<IStunListener>();
   if (!body) body = GetComponent<Rigidbody>();
   if (body) usesGravity_ = body->useGravity;
+  if (damageBody && !damageBody->stunnableBody) damageBody->stunnableBody = this;
   if (isPlayerBody) return;
   if (const auto level = LevelManager::Instance()) level->RegisterObject(this);
   if (const auto start = PlayerStartAnchor::Instance(); start && kind == BodyKind::AtStart)

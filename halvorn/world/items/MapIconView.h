@@ -20,7 +20,7 @@ class MapIconView : public Behaviour {
  public:
   Ref<Texture> iconTexture;   ///< that of the prefab if none
   float iconScale = 5;        ///< metres
-  float iconHeight = 100;     ///< metres above it, and 20 more
+  float iconHeight = 330;     ///< metres above it, and 20 more: higher than players see
   bool flatRotation = false;  ///< north stays up
   bool faceRotation = false;  ///< turns as its object lies
   bool scaleWithObject = false;

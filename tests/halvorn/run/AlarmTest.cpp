@@ -22,7 +22,8 @@ class Alarm : public Arena {
     alerts = level->gameObject->AddComponent<LevelAlertManager>();
   }
   Ref<InteractableDevice> Door(float distance) {
-    const auto door = world.Spawn("modules/connector", {0, 4, distance})->GetComponent<InteractableDevice>();
+    const auto door =
+        world.Spawn("modules/connector", {0, 4, distance})->GetComponent<InteractableDevice>();
     world.Step();
     return door;
   }
@@ -56,7 +57,8 @@ TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
 
 TEST_F(Alarm, BringsMachinesThatHaveNotSeenThePlayer) {
   Box({0, 3, 9}, {30, 6, 1});
-  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 18})->GetComponent<TargetTracker>();
+  const auto gunner =
+      world.Spawn("enemies/gunner/gunner", {0, 0, 18})->GetComponent<TargetTracker>();
   world.Run(1);
   EXPECT_FALSE(gunner->HasTarget());
   Raise();

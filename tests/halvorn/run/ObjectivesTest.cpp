@@ -39,8 +39,7 @@ struct Objective : Arena {
     choice.spawnCounts = {4, 0, 0, 0};
     choice.timeLimit = 60;
     for (const char* item : {"props/sun", "props/bell", "props/bell"})
-      choice.entries.emplace_back(
-          Resources::Load<GameObject>(item)->GetComponent<WorldItem>());
+      choice.entries.emplace_back(Resources::Load<GameObject>(item)->GetComponent<WorldItem>());
     level->levelChoice = &choice;
     items = {world.Spawn("props/bell", {-4, 0, 12}), world.Spawn("props/bell", {4, 0, 12}),
              world.Spawn("props/sun", {0, 0, 16})};
@@ -48,7 +47,8 @@ struct Objective : Arena {
 
   /// Of the kind of bells, if it is about things.
   RunModifier Set(const char* name) {
-    const auto definition = Resources::Load<RunModifierDefinition>(std::string("objectives/") + name);
+    const auto definition =
+        Resources::Load<RunModifierDefinition>(std::string("objectives/") + name);
     for (;;) {
       RunModifier modifier(choice, definition);
       if (modifier.pickedEntry.IsEmpty() || modifier.pickedEntry.nameKey == "Bell") return modifier;
@@ -68,7 +68,9 @@ struct Objective : Arena {
     world.Run(0.2f);
     Hold("Interact", 3);
   }
-  Ref<GameObject> Gunner() { return world.Spawn("enemies/gunner/gunner", {-12, 0, 14}, Quaternion::Euler({0, 180, 0})); }
+  Ref<GameObject> Gunner() {
+    return world.Spawn("enemies/gunner/gunner", {-12, 0, 14}, Quaternion::Euler({0, 180, 0}));
+  }
 
   // What he does.
   void Nothing() {}
@@ -124,36 +126,21 @@ struct Objective : Arena {
 #define PLAY(deed) #deed, &Objective::deed
 const std::vector<Objective::Case>& Objective::Cases() {
   static const std::vector<Case> cases = {
-      {"in-time", PLAY(Nothing), true},
-      {"in-time", PLAY(Dawdle), false},
-      {"unhurt", PLAY(Nothing), true},
-      {"unhurt", PLAY(StandInFire), false},
-      {"no-healing", PLAY(Nothing), true},
-      {"no-healing", PLAY(Heal), false},
-      {"offered", PLAY(TakeHeron), true},
-      {"offered", PLAY(Nothing), false},
-      {"marksman", PLAY(HitGunner), true},
-      {"marksman", PLAY(ShootAll), false},
-      {"quiet", PLAY(Nothing), true},
-      {"quiet", PLAY(RaiseAlarm), false},
-      {"empty-halls", PLAY(ShootAll), true},
-      {"empty-halls", PLAY(ShootBells), false},
-      {"opener", PLAY(OpenSeals), true},
-      {"opener", PLAY(OpenSeal), false},
-      {"few-keys", PLAY(OpenSeal), true},
-      {"few-keys", PLAY(OpenSeals), false},
-      {"cleared", PLAY(ShootBells), true},
-      {"cleared", PLAY(ShootBell), false},
-      {"spared", PLAY(ShootSun), true},
-      {"spared", PLAY(ShootBell), false},
-      {"first", PLAY(ShootBell), true},
-      {"first", PLAY(ShootSun), false},
-      {"two-at-once", PLAY(ShootBells), true},
-      {"two-at-once", PLAY(ShootBellsSlowly), false},
-      {"keeper", PLAY(ShootBell), true},
-      {"keeper", PLAY(ShootBells), false},
-      {"old-friend", PLAY(Nothing), true},
-      {"old-friend", PLAY(PutAwayFinch), false},
+      {"in-time", PLAY(Nothing), true},        {"in-time", PLAY(Dawdle), false},
+      {"unhurt", PLAY(Nothing), true},         {"unhurt", PLAY(StandInFire), false},
+      {"no-healing", PLAY(Nothing), true},     {"no-healing", PLAY(Heal), false},
+      {"offered", PLAY(TakeHeron), true},      {"offered", PLAY(Nothing), false},
+      {"marksman", PLAY(HitGunner), true},     {"marksman", PLAY(ShootAll), false},
+      {"quiet", PLAY(Nothing), true},          {"quiet", PLAY(RaiseAlarm), false},
+      {"empty-halls", PLAY(ShootAll), true},   {"empty-halls", PLAY(ShootBells), false},
+      {"opener", PLAY(OpenSeals), true},       {"opener", PLAY(OpenSeal), false},
+      {"few-keys", PLAY(OpenSeal), true},      {"few-keys", PLAY(OpenSeals), false},
+      {"cleared", PLAY(ShootBells), true},     {"cleared", PLAY(ShootBell), false},
+      {"spared", PLAY(ShootSun), true},        {"spared", PLAY(ShootBell), false},
+      {"first", PLAY(ShootBell), true},        {"first", PLAY(ShootSun), false},
+      {"two-at-once", PLAY(ShootBells), true}, {"two-at-once", PLAY(ShootBellsSlowly), false},
+      {"keeper", PLAY(ShootBell), true},       {"keeper", PLAY(ShootBells), false},
+      {"old-friend", PLAY(Nothing), true},     {"old-friend", PLAY(PutAwayFinch), false},
   };
   return cases;
 }

@@ -6,6 +6,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
@@ -81,8 +82,7 @@ TEST_F(CollectionDeathTest, IsForgottenWithItsProfile) {
     SaveManager::Instance()->NewProfile();
     EXPECT_EQ(game.inventory->GetRunTally().runsPlayed, 0);
     game.inventory->CountRoomEntered();
-    Application::Quit();
-    game.world.Step();
+    Frame::Quit();
   }
   Game game;
   EXPECT_EQ(game.inventory->GetRunTally().runsPlayed, 0);

@@ -1,0 +1,39 @@
+#include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/run/ContentRoller.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Map : public Arena {
+ protected:
+  Map() {
+    level->levelChoice = &choice;
+    cover = world.Spawn("hud/map-cover")->GetComponent<SpriteEffect>();
+    cover->BakeTexture();
+    cover->SetVisible(true);
+  }
+  ContentRoller choice, next;
+  Ref<SpriteEffect> cover;
+};
+
+TEST_F(Map, IsUncoveredAsOneWalks) {
+  const Vector3 ahead{0, 0, 90}, faraway{9000, 0, -9000};
+  world.Run(1.1f);
+  EXPECT_TRUE(cover->IsRevealed(Position()));
+  EXPECT_FALSE(cover->IsRevealed(ahead));
+  EXPECT_FALSE(cover->IsRevealed(faraway));
+  player->motor->SetPosition({0, 0.1f, 60});
+  world.Run(1.1f);
+  EXPECT_TRUE(cover->IsRevealed(ahead));
+  cover->BakeTexture();
+  EXPECT_TRUE(cover->IsRevealed(ahead)) << "once for each level";
+  level->levelChoice = &next;
+  cover->BakeTexture();
+  EXPECT_FALSE(cover->IsRevealed(ahead));
+  cover->SetVisible(false);
+  EXPECT_TRUE(cover->IsRevealed(ahead));
+}
+
+}  // namespace
+}  // namespace halvorn
