@@ -102,7 +102,7 @@ class ActorTypeDefinition : public RunModifierDefinition {
   Goal mode = Spare;
   bool counted = false;           ///< some of them are enough
   float countFraction = 0.5;      ///< of half of the level's machines
-  Ref<ContentDefinition> weapon;  ///< then hits count, with this one; none for kills
+  Ref<ContentDefinition> weapon;  ///< only what it has destroyed counts; may be none
   std::vector<NamedRewardFactor> nameFactors;
 
   bool IsAvailableFor(const ContentRoller& choice) const override;

@@ -19,7 +19,7 @@ class RunModifierDispatcher {
   static void ForwardZoneEntered();  ///< the player has left the base
   static void NotifyRunEnd();        ///< the level is won, and what is still open is settled
 
-  /// A body was hurt; without a source, it is gone for good.
+  /// A body was destroyed: by a weapon, and then once more without one.
   static void ForwardHit(Ref<DormancySwitch> target, Ref<ContentDefinition> source);
   static void ForwardDamageTaken(const DamageInfo& damage);  ///< by the player
   /// What would have hurt the player, and didn't: he was protected, or it met his shield.

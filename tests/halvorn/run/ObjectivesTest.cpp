@@ -36,7 +36,7 @@ struct Objective : Arena {
     choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");
     choice.content = Resources::Load<RewardDefinition>("levels/kiln");
     choice.offeredItems = {Resources::Load<ContentDefinition>("weapons/heron")};
-    choice.spawnCounts = {4, 0, 0, 0};
+    choice.spawnCounts = {2, 0, 0, 0};
     choice.timeLimit = 60;
     for (const char* item : {"props/sun", "props/bell", "props/bell"})
       choice.entries.emplace_back(Resources::Load<GameObject>(item)->GetComponent<WorldItem>());
@@ -159,7 +159,8 @@ void Objective::Judge(const Case& play) {
   EXPECT_TRUE(objective.IsPending());
   (this->*play.play)();
   RunModifierDispatcher::NotifyRunEnd();
-  EXPECT_EQ(objective.IsAchieved(), play.isMet);
+  EXPECT_EQ(objective.IsAchieved(), play.isMet)
+      << objective.progress << " of " << objective.targetCount;
   EXPECT_EQ(objective.EarnedReward() > 0, play.isMet);
 }
 
