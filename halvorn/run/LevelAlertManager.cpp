@@ -96,6 +96,7 @@ void LevelAlertManager::ClearAlert() {
 }
 
 void LevelAlertManager::UpdateIndicatorFlags() {
+  hasKindFourItems = HoldsItems(WorldItemKind::Sedative);
   const bool hadBlind = std::exchange(hasKindEightItems, HoldsItems(WorldItemKind::Blind));
   hasKindThreeItems = HoldsItems(WorldItemKind::Tethers);
   if (hadBlind != hasKindEightItems) IndicatorChanged.Raise();

@@ -26,6 +26,7 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
 
   // Whether the level holds such items.
   bool hasKindThreeItems = false;  ///< Tethers: no alert lasts
+  bool hasKindFourItems = false;   ///< Sedative: some machines sleep
   bool hasKindEightItems = false;  ///< Blind: nobody notices the player
 
   static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again

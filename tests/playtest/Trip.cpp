@@ -24,7 +24,7 @@
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/run/RewardDefinition.h"
-#include "halvorn/run/RunModifier.h"
+#include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/run/RunRecord.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
