@@ -22,17 +22,16 @@ layout(std140, binding = 1) uniform LightBlock {
 };
 
 uniform sampler2DArrayShadow sunShadows;
-uniform sampler2D occlusionTexture;  // how dark corners are, and how far away
+uniform sampler2D occlusionTexture;  // how far away, in 1/256 m, and behind the point how dark
 
 // Its pixels are four times as large as the picture's: only those of the same surface count.
 float OcclusionAt(vec2 at, float distance, float slope) {
-  vec2 pixel = at * textureSize(occlusionTexture, 0) - 0.5, part = fract(pixel);
-  vec2 corner = (pixel - part + 1) / textureSize(occlusionTexture, 0);
-  vec4 dark = textureGather(occlusionTexture, corner, 0);
-  vec4 away = abs(textureGather(occlusionTexture, corner, 1) - distance);
+  vec2 size = textureSize(occlusionTexture, 0), pixel = at * size - 0.5, part = fract(pixel);
+  vec4 seen = textureGather(occlusionTexture, (pixel - part + 1) / size);
+  vec4 dark = fract(seen), away = abs((seen - dark) / 256 - distance);
   vec4 share = vec4(1 - part.x, part.x, part.x, 1 - part.x) * vec4(part.yy, 1 - part.yy);
   share *= clamp(2 - away / (0.01 * distance + 4 * slope), 0.001, 1);
-  return dot(share, dark) / dot(share, vec4(1));
+  return 1 - dot(share, dark) / dot(share, vec4(1));
 }
 
 // Masked branches cost as much as taken ones, so what is rarely needed has a word of its own.

@@ -32,7 +32,7 @@ void main() {
   vec2 spread = min(vec2(projection[0][0], projection[1][1]) * 0.5 * reach / place.z, 0.25);
 
   // Each pixel of a block of 4 x 4 looks elsewhere; the next pass puts them together.
-  const int kLooks = 12;
+  const int kLooks = 8;
   ivec2 pixel = ivec2(gl_FragCoord.xy) & 3;
   float turn = (float((pixel.x * 4 + pixel.y * 7) & 15) + 0.5) / 16;
   vec2 way = vec2(cos(turn * 6.2832), sin(turn * 6.2832));
@@ -68,5 +68,6 @@ void main() {
     sum += dot(light[i], same);
     count += dot(same, vec4(1));
   }
-  result = vec4(pow(sum / count, power), own, 0, 0);
+  // Both in one number, which is read in one look.
+  result = vec4(floor(own * 256) + clamp(1 - pow(sum / count, power), 0, 0.99));
 }

@@ -22,8 +22,8 @@ Format FormatOf(const RenderTexture& texture) {
       return {GL_RGBA16F, GL_RGBA, GL_FLOAT};
     case RenderTextureFormat::RGHalf:
       return {GL_RG16F, GL_RG, GL_FLOAT};
-    case RenderTextureFormat::RHalf:
-      return {GL_R16F, GL_RED, GL_FLOAT};
+    case RenderTextureFormat::RFloat:
+      return {GL_R32F, GL_RED, GL_FLOAT};
     case RenderTextureFormat::R8:
       return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
   }

@@ -66,7 +66,7 @@ void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Envi
   occlusion.SetFloat("power", air.occlusion);
   occlusion.SetTexture("depthTexture", depth);
   const Ref<RenderTexture> rough = Part(*depth, 4, RenderTextureFormat::RGHalf);
-  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::RGHalf);
+  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::RFloat);
   commands.Blit({}, rough, &occlusion, 0);
   commands.Blit(rough, smooth, &occlusion, 1);
   commands.SetGlobalTexture("occlusionTexture", smooth);

@@ -283,6 +283,12 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
   const Matrix4x4 clip = camera.projectionMatrix() * camera.worldToCameraMatrix();
   const Vector2 size(static_cast<float>(camera_.pixelWidth()),
                      static_cast<float>(camera_.pixelHeight()));  // of all that draw there
+  // Where a lamp has shone the picture has no alpha left, so that it doesn't shine there twice.
+  Rect lit;
+  const auto restoreAlpha = [&commands](const Rect& part) {
+    commands.Add(command::SetClip{part});
+    commands.Add(command::Clear{true, false, Color::White, 1, true});
+  };
   for (const Lamp& lamp : lamps_) {
     const Light& light = *lamp.light;
     const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
@@ -311,10 +317,17 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
           ToTexture(Matrix4x4::Perspective(light.spotAngle, 1, 0.1f, light.range) *
                     ViewFrom(lamp.position, lamp.forward)));
     }
-    commands.Add(command::SetClip{Camera::RectOf(lamp.reach, clip, size, Rect({}, size))});
+    const Rect seen = Camera::RectOf(lamp.reach, clip, size, Rect({}, size));
+    if (seen.Overlaps(lit))
+      restoreAlpha(
+          Rect::MinMax(Vector2::Max(seen.Min(), lit.Min()), Vector2::Min(seen.Max(), lit.Max())));
+    commands.Add(command::SetClip{seen});
     things.RecordLamp(commands, lamp.reach, light.cullingMask);
-    commands.Add(command::Clear{true, false, Color::White, 1, true});
+    lit = lit == Rect() ? seen
+                        : Rect::MinMax(Vector2::Min(seen.Min(), lit.Min()),
+                                       Vector2::Max(seen.Max(), lit.Max()));
   }
+  if (camera_.targetTexture) restoreAlpha(lit);  // the screen needs none
   commands.Add(command::SetClip{});
 }
 

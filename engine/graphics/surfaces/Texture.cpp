@@ -17,7 +17,7 @@ namespace engine {
 ENUM(FilterMode, Point, Bilinear, Trilinear)
 ENUM(TextureWrapMode, Repeat, Clamp, Mirror)
 ENUM(TextureFormat, RGBA32, RGBAHalf, Alpha8)
-ENUM(RenderTextureFormat, Default, Depth, ARGBHalf, DefaultHDR, RGHalf, RHalf, R8)
+ENUM(RenderTextureFormat, Default, Depth, ARGBHalf, DefaultHDR, RGHalf, RFloat, R8)
 ENUM(TextureLayer::Pattern, Fill, Linear, Radial, Noise, Checker, Stripes, Ring, Picture, Outline)
 RECORD(TextureLayer, pattern, colors, scale, angle, center, radius, octaves, seed, strength, mesh,
        turn)

@@ -140,7 +140,7 @@ enum class RenderTextureFormat {
   ARGBHalf,
   DefaultHDR,  ///< what cameras draw into
   RGHalf,
-  RHalf,
+  RFloat,
   R8
 };
 
