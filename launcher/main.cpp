@@ -7,6 +7,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
 #include <thread>
@@ -63,7 +64,10 @@ void Play(const Options& options) {
 
 /// Whatever ends a game, its objects go before the screen and the library that they live on.
 struct Game {
+  static inline bool isOn = false;
+  Game() { isOn = true; }
   ~Game() {
+    isOn = false;
     Frame::Reset();
     Screen::Close();
   }
@@ -106,6 +110,10 @@ int Run(const std::vector<std::string>& arguments) {
   if (const std::vector<float>& eye = options.eye; !eye.empty())
     Camera::LookFrom(eye[0], eye[1], eye[2], eye[3], eye[4]);
 
+  // A display that goes away ends the program from within a call: too late to clean up.
+  std::atexit([] {
+    if (Game::isOn) std::_Exit(1);
+  });
   Play(options);
   Frame::Quit();
   return Application::ExitCode();
