@@ -206,6 +206,18 @@ TEST_F(Picture, KeepsTheLightOfLampsInTheirRoomAndOnWhatIsSeen) {
   EXPECT_LT(Draw(32, 32).r, 30);
 }
 
+TEST_F(Picture, LampsAddUpWhereTheyOverlap) {
+  AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
+  Add(PrimitiveType::Plane, {}, Color::White);
+  for (const Color color : {Color::Red, Color::Green, Color::Blue}) {
+    const Ref<Light> lamp = world_.Create<Light>({0, 1, 0});
+    lamp->color = color;
+    lamp->range = 3;
+  }
+  const Color32 middle = Draw(32, 32);
+  EXPECT_GT(std::min({middle.r, middle.g, middle.b}), 100);
+}
+
 TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   const Ref<Camera> first = AddCamera();
   AddSun({0, 0, 0});
