@@ -172,7 +172,7 @@ void DrawALevel(benchmark::State& state, bool merged) {
   int view = 0;
   for (auto _ : state) {
     const Room& room = *rooms[view / 4 % rooms.size()];
-    player->motor->SetPosition(room.actorSpawnPoints[0]->transform->Position());
+    player->motor->SetPosition(room.transform->Position());
     player->cameraRig->SnapRotation({0, 90.f * (view++ % 4)});
     world.Step();
     benchmark::DoNotOptimize(Screen::ReadPixels());  // waits until it is drawn

@@ -8,6 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
+#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -64,6 +65,9 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
       device.ShowLocked();
   if (alarmObject && AlarmVisualsEnabled()) alarmObject->SetActive(true);
   Instantiate(alertPrefab, position, Quaternion::Identity);
+  for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner)))
+    if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
+      spawner->SpawnDefault();
   const auto helpers = LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner);
   for (const WorldItem& item : Alive(helpers))
     if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())

@@ -326,6 +326,15 @@ Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
   }
 }
 
+/// Machines that the level's objectives are about: as many as those take.
+static std::vector<Ref<ModuleIdentity>> MachinesAskedFor(const ContentRoller& choice) {
+  std::vector<Ref<ModuleIdentity>> machines;
+  for (const RunModifier& objective : choice.modifiers)
+    if (const auto machine = objective.pickedActorType.source)
+      machines.insert(machines.end(), std::max(objective.targetCount, 1), machine);
+  return machines;
+}
+
 Routine LevelManager::SpawnActors() {
   const auto roster = ItemRoster::Instance();
   const auto setter = LevelFlagSetter::Instance();
@@ -342,6 +351,7 @@ Routine LevelManager::SpawnActors() {
     }
     co_await Pause();
   }
+  for (const auto& machine : MachinesAskedFor(*levelChoice)) SpawnActor(machine);
 
   const auto mounted = roster->mountActorList;
   if (mounted.empty()) co_return;

@@ -193,7 +193,7 @@ Ref<GameObject> LevelManager::SpawnCategoryObject(Ref<GameObject> prefab, int ca
 template <class Point>
 static std::vector<Ref<SpatialGridTag>> FindPlaces(const std::vector<Ref<Point>>& points,
                                                    int category) {
-  constexpr int kMostInARoom = 3;
+  constexpr int kMostInARoom = 6;
   std::vector<Ref<SpatialGridTag>> places;
   for (int most = 0; most <= kMostInARoom && places.empty(); ++most)
     for (const Ref<Point>& point : points) {

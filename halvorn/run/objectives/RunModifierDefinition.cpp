@@ -67,7 +67,6 @@ std::string LevelEventDefinition::Title() const { return TitleFor(count); }
 std::string LevelEventDefinition::Description() const { return DescriptionFor(count); }
 
 bool LevelEventDefinition::IsAvailableFor(const ContentRoller& choice) const {
-  if (mode == NoAlert) return Holds(choice, WorldItemKind::Tethers);
   return !IsAboutKeys() || Holds(choice, WorldItemKind::Sealer);
 }
 

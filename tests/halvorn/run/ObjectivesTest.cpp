@@ -147,7 +147,6 @@ const std::vector<Objective::Case>& Objective::Cases() {
 
 void Objective::Judge(const Case& play) {
   SaveManager::Instance()->MarkRunInProgress();  // writes down what he holds
-  if (std::string_view(play.objective) == "quiet") choice.entries[0].kind = WorldItemKind::Tethers;
   if (std::string_view(play.objective).find("key") != std::string::npos ||
       std::string_view(play.objective) == "opener")
     choice.entries[0].kind = WorldItemKind::Sealer;

@@ -1,0 +1,39 @@
+#include "halvorn/player/items/TimedStatBuff.h"
+
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(TimedStatBuff, FIELDS(duration, amount, rigState))
+
+void TimedStatBuff::Start() {
+  Change(1);
+  applied_ = true;
+  endTime_ = Time::time + duration;
+}
+
+void TimedStatBuff::Update() {
+  if (Time::time <= endTime_) return;
+  End();
+  Destroy(Ref<Object>(gameObject));
+}
+
+/// Also when it is taken away before its time.
+void TimedStatBuff::End() {
+  if (std::exchange(applied_, false)) Change(-1);
+}
+
+void TimedStatBuff::Change(int sign) const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !player->body) return;
+  player->body->damageFactor += static_cast<float>(sign) * amount;
+  if (!rigState.empty()) player->hub->Broadcast(rigState, sign > 0);
+}
+
+}  // namespace halvorn

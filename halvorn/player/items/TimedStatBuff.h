@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Makes the player's shots stronger for a while, and then is gone with its object.
+class TimedStatBuff : public Behaviour {
+ public:
+  float duration = 10;   ///< seconds
+  float amount = 1;      ///< 1 doubles what his shots do
+  std::string rigState;  ///< a state of his rig meanwhile; may be empty
+
+ protected:
+  void Start() override;
+  void Update() override;
+  void OnDestroy() override { End(); }
+
+ private:
+  void Change(int sign) const;
+  void End();
+
+  bool applied_ = false;
+  float endTime_ = 0;  ///< game time
+
+  TYPE(TimedStatBuff, Behaviour)
+};
+
+}  // namespace halvorn
