@@ -62,19 +62,20 @@ void Prepare(World& world) {
   world.Spawn("levels/roster");
 }
 
-void BuildALargeLevel(benchmark::State& state) {
+void BuildALargeLevel(benchmark::State& state, bool merged) {
   World world;
   Prepare(world);
   Level(world, 1, "levels/large");  // reads what is on the disk
   double longest = 0;
   int seed = 1;
   for (auto _ : state) {
-    const Level level(world, ++seed, "levels/large");
+    const Level level(world, ++seed, "levels/large", merged);
     longest = std::max(longest, level.longestFrame);
   }
   state.counters["longest frame, ms"] = longest;
 }
-BENCHMARK(BuildALargeLevel)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(BuildALargeLevel, AsBuilt, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(BuildALargeLevel, Merged, true)->Unit(benchmark::kMillisecond);
 
 /// A player among a hundred machines.
 void PlayALevel(benchmark::State& state, const char* floor) {

@@ -410,8 +410,13 @@ Routine LevelManager::Build() {
   startPoint = FindStartPoint(*this);
   const auto anchor = PlayerStartAnchor::Instance();
   if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
-  if (const auto baker = GetComponent<RoomMeshBaker>(); baker && baker->enabled())
-    baker->BakeRooms(levelRooms);
+  if (const auto baker = GetComponent<RoomMeshBaker>(); baker && baker->enabled()) {
+    baker->BakePalette(levelRooms);
+    for (Room& room : Alive(levelRooms)) {
+      baker->BakeRoom(room);
+      co_await Pause();
+    }
+  }
   built = true;
   PutRoomsToSleep(*this);
   ReportLonelyRooms(*this);

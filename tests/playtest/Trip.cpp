@@ -11,6 +11,7 @@
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
@@ -24,8 +25,8 @@
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/run/RewardDefinition.h"
-#include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/run/RunRecord.h"
+#include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/playtest/Wanderer.h"
@@ -153,6 +154,7 @@ TripReport Travel(const TripPlan& plan) {
     report.lost = wanderer.levelsLost;
     report.seconds = Time::unscaledTime;
     report.stuck = wanderer.trouble;
+    Frame::Quit();  // or the last machine to go would win the level
   }
 
   for (const LogLine& line : log.Lines()) {

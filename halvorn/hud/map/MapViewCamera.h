@@ -14,7 +14,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
  public:
   float openHeight = 800;               ///< metres above the player
   float cutHeight = 12;                 ///< metres above him; what is higher isn't drawn
-  float zoom = 120;                     ///< metres from the middle to the upper edge
+  float zoom = 90;                      ///< metres from the middle to the upper edge
   Ref<Camera> levelCamera, signCamera;  ///< draw into one picture
 
   void ClearPicked() {}

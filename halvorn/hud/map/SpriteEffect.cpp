@@ -92,7 +92,7 @@ void SpriteEffect::RevealAroundPlayer() {
       const float distance = std::hypot(x + 0.5f - at.x, z + 0.5f - at.z);
       if (revealed_[cell] || distance >= radius) continue;
       revealed_[cell] = changed = true;
-      pixels[cell] = {};
+      pixels[cell].a = 0;  // its colour would still show along the edge
     }
   if (!changed) return;
   texture_->SetPixels32(std::move(pixels));

@@ -21,28 +21,32 @@ void RoomMeshBaker::BakeOwnChildren() {
   batch_.Bake(true, transform);
 }
 
-/// The room's own objects first, so that the rest can go below the room itself. One mesh for all
-/// rooms would be drawn whole wherever one looks.
 void RoomMeshBaker::BakeRooms(const std::vector<Ref<Room>>& rooms) {
+  BakePalette(rooms);
+  for (Room& room : Alive(rooms)) BakeRoom(room);
+}
+
+void RoomMeshBaker::BakePalette(const std::vector<Ref<Room>>& rooms) {
   handled_.clear();
-  if (CheatCommands::meshCombiningDisabled) return;
   palette_.Clear();
-  bool hasPalette = false;
+  if (CheatCommands::meshCombiningDisabled) return;
   for (Room& room : Alive(rooms))
     for (Renderer& painted : Alive(room.bakedRenderers)) {
       palette_.AddRenderer(&painted);
       handled_.insert(painted.gameObject);
-      hasPalette = true;
     }
-  if (hasPalette) palette_.Bake(true);
-  if (combineDisabled) return;
-  for (Room& room : Alive(rooms)) {
-    BakeBelow(room.exteriorObjects);
-    BakeBelow(room.awakeObjects);
-    batch_.Clear();
-    Collect(*room.transform, true);
-    batch_.Bake(true, room.transform);
-  }
+  if (!handled_.empty()) palette_.Bake(true);
+}
+
+/// The objects that it switches first, so that the rest can go below the room itself. One mesh for
+/// all rooms would be drawn whole wherever one looks.
+void RoomMeshBaker::BakeRoom(Room& room) {
+  if (combineDisabled || CheatCommands::meshCombiningDisabled) return;
+  BakeBelow(room.exteriorObjects);
+  BakeBelow(room.awakeObjects);
+  batch_.Clear();
+  Collect(*room.transform, true);
+  batch_.Bake(true, room.transform);
 }
 
 /// Below the first of them, since they are switched together.

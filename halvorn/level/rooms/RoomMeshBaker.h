@@ -19,6 +19,9 @@ class RoomMeshBaker : public Behaviour {
   bool combineDisabled = false;  ///< only what has the colours of the level is merged
 
   void BakeRooms(const std::vector<Ref<Room>>& rooms);
+  // The same in parts, to be spread over frames: first the colours of all, then each room.
+  void BakePalette(const std::vector<Ref<Room>>& rooms);
+  void BakeRoom(Room& room);
   void BakeOwnChildren();
 
  protected:
