@@ -9,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -63,6 +64,9 @@ void WorldItem::SpawnContent() {
     body.itemBound = true;
     if (!mainBody && !body.HasParentBody()) mainBody = &body;
   }
+  contentEnemies = GetComponentsInChildren<EnemyBase>();
+  for (EnemyBase& enemy : Alive(contentEnemies))
+    if (!enemy.identity) enemy.identity = this;
   contentCentre = SceneObjectUtility::AveragePosition(contentBodies);
   lastPosition_ = transform->Position();
 }
@@ -118,6 +122,10 @@ void WorldItem::OnBodyHit(Vector3 position) {
 void WorldItem::AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab) {
   if (linkedObject_) return;
   linkData_ = data;
+  if (!contentEnemies.empty() && contentEnemies[0]) {
+    linkedObject_ = contentEnemies[0]->AttachEffect(prefab);
+    return;
+  }
   SetContentLocked(true);
   const Ref<Transform> holder = containerSwitch ? containerSwitch->attachPoint : nullptr;
   linkedObject_ = Instantiate(prefab, holder ? holder : transform);
@@ -126,6 +134,11 @@ void WorldItem::AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab) {
 void WorldItem::ReleaseLinkedObject() {
   if (!linkedObject_) return;
   linkData_ = nullptr;
+  if (!contentEnemies.empty() && contentEnemies[0]) {
+    contentEnemies[0]->ClearEffects();
+    linkedObject_ = nullptr;
+    return;
+  }
   SetContentLocked(false);
   Destroy(std::exchange(linkedObject_, nullptr));
 }

@@ -16,6 +16,7 @@ namespace halvorn {
 
 class CaptionSequence;
 class DamageableBody;
+class EnemyBase;
 class HudIconWidget;
 class ItemSpawnPoint;
 class Room;
@@ -69,7 +70,8 @@ class WorldItem : public Behaviour {
   // In the level.
   std::vector<Ref<DamageableBody>> contentBodies;
   Ref<DamageableBody> mainBody;
-  Ref<StunnableBody> containerSwitch;  ///< the body that holds it; may be none
+  std::vector<Ref<EnemyBase>> contentEnemies;  ///< great machines
+  Ref<StunnableBody> containerSwitch;          ///< the body that holds it; may be none
   Ref<ItemSpawnPoint> spawnPoint;
   Ref<HudIconWidget> hudIcon;
   Ref<TetherLineSet> tetherSet;  ///< leads here; may be none
