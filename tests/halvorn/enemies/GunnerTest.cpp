@@ -1,6 +1,5 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlateLoss.h"
 #include "halvorn/enemies/ShieldedActor.h"
@@ -74,16 +73,11 @@ TEST_F(Gunner, LosesItsPlatesOneByOne) {
 
 TEST_F(Gunner, IsSeenOnTheMapToBeAfterSomebody) {
   world.Create<ActorTuning>()->alertColor = Color::Red;
-  const auto mark = world.Create("Mark");
-  const auto renderer = mark->AddComponent<MeshRenderer>();
-  const auto gunner = Meet({0, 0, 18});
-  const auto tint = mark->AddComponent<PropertyBlockTint>();
-  tint->target = gunner->transform;
-  gunner->AddComponent<MapIconView>()->SetTint(tint);
+  const auto sign = Meet({0, 0, 18})->GetComponent<MapIconView>()->GetIconObject();
   const auto color = [&] {
     world.Run(0.1f);
     MaterialPropertyBlock block;
-    renderer->GetPropertyBlock(block);
+    sign->GetComponent<Renderer>()->GetPropertyBlock(block);
     return block.GetColor("color");
   };
   EXPECT_EQ(color(), Color::Red);
