@@ -215,6 +215,7 @@ void LevelManager::SpawnCategory(int category, Ref<GameObject> prefab, int count
   for (int i = 0; i < count; ++i) {
     auto places = FindPlaces(objectSpawnPoints, category);
     if (places.empty()) places = FindPlaces(actorSpawnPoints, category);
+    if (places.empty()) places = FindPlaces(itemSpawnPoints, category);
     if (places.empty())
       return Log::Error(Text("There is no place for ", prefab->Name(), ", ", count - i, " left"));
     if (chance > 0 && SeededRandom::Chance(chance) &&
