@@ -98,7 +98,11 @@ bool PlayerDamageHandler::CanBeHurt() const {
 }
 
 void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
-  if (!CanBeHurt()) return;
+  if (!CanBeHurt()) {
+    const bool isProtected = PlayerCharacter::Instance()->protectionWindowEnd > Time::unscaledTime;
+    if (isProtected && !IsDead()) RunModifierDispatcher::ForwardDamageAbsorbed(hit.amount);
+    return;
+  }
   lastHitTime = Time::time;
   hitCooldownEnd_ = Time::time + hitCooldown;
 

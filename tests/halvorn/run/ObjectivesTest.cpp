@@ -84,6 +84,11 @@ struct Objective : Arena {
     Gunner();
     for (int i = 0; i < 60 && !player->IsDead(); ++i) world.Run(1);
   }
+  void StandInCrossfire() {
+    player->damageHandler->health = 1;  // the next hit leaves him a last chance
+    for (int i = 0; i < 6; ++i) world.Spawn("enemies/gunner/gunner", {i * 4.f - 10, 0, -14});
+    world.Run(20);
+  }
   void Heal() {
     player->damageHandler->health = 3;
     Use(world.Spawn("props/health", {0, 0, -20}));
@@ -128,6 +133,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
   static const std::vector<Case> cases = {
       {"in-time", PLAY(Nothing), true},        {"in-time", PLAY(Dawdle), false},
       {"unhurt", PLAY(Nothing), true},         {"unhurt", PLAY(StandInFire), false},
+      {"turned-away", PLAY(StandInCrossfire), true}, {"turned-away", PLAY(Nothing), false},
       {"no-healing", PLAY(Nothing), true},     {"no-healing", PLAY(Heal), false},
       {"offered", PLAY(TakeHeron), true},      {"offered", PLAY(Nothing), false},
       {"marksman", PLAY(HitGunner), true},     {"marksman", PLAY(ShootAll), false},

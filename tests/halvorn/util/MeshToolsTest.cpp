@@ -2,6 +2,7 @@
 
 #include "engine/World.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "halvorn/util/MeshBakeBatch.h"
 #include "halvorn/util/MeshCombiner.h"
 #include "halvorn/util/NormalSmoother.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
@@ -86,6 +87,59 @@ TEST(HierarchyUtility, DestroysChildrenAndLeavesEdges) {
   EXPECT_EQ(quad.subMeshes[0].topology, MeshTopology::Lines);
   EXPECT_EQ(quad.subMeshes[0].indices,
             (std::vector<std::uint32_t>{0, 1, 1, 2, 2, 0, 0, 2, 2, 3, 3, 0}));
+}
+
+TEST(MeshBakeBatch, MergesWhatLooksTheSame) {
+  World world;
+  const Ref<Material> paint = new Material, glass = new Material;
+  const auto parent = world.Create("Room", {5, 0, 0})->transform;
+  const auto cube = AddCube(parent, {paint}), mirrored = AddCube(parent, {paint}),
+             alone = AddCube(parent, {glass}), shadowless = AddCube(parent, {paint});
+  mirrored->transform->SetLocalScale({-1, 1, 1});
+  shadowless->shadowCastingMode = ShadowCastingMode::Off;
+
+  MeshBakeBatch batch;
+  batch.AddRenderers({cube, mirrored, alone, shadowless, cube});
+  const auto merged = batch.Bake(true, parent);
+  ASSERT_EQ(merged.size(), 1u);
+  const Mesh& mesh = *merged[0]->sharedMesh();
+  EXPECT_EQ(mesh.vertices.size(), 48u);
+  for (std::size_t i = 0; i < mesh.Triangles().size(); i += 3) {
+    const auto corner = [&](int k) { return mesh.vertices[mesh.Triangles()[i + k]]; };
+    const Vector3 front = Vector3::Cross(corner(1) - corner(0), corner(2) - corner(0));
+    EXPECT_GT(Vector3::Dot(front, mesh.normals[mesh.Triangles()[i]]), 0) << "seen from outside";
+  }
+  EXPECT_EQ(merged[0]->bounds().center, cube->transform->Position());
+  world.Step();
+  EXPECT_FALSE(cube);
+  EXPECT_TRUE(alone);
+  EXPECT_TRUE(shadowless);
+}
+
+TEST(MeshBakeBatch, LeavesNoHoleWhereOnlyAPartIsMerged) {
+  World world;
+  const Ref<Material> paint = new Material, glass = new Material;
+  const auto parent = world.Create("Room")->transform;
+  const auto both = AddCube(parent, {paint, glass}), other = AddCube(parent, {paint});
+  both->mesh()->subMeshes.push_back(both->sharedMesh()->subMeshes[0]);
+  MeshBakeBatch batch;
+  batch.AddRenderers({both, other});
+  EXPECT_EQ(batch.Bake(true, parent).size(), 2u);
+}
+
+TEST(VertexColourMeshBaker, KeepsColours) {
+  World world;
+  const Ref<Material> paint = new Material;
+  paint->SetColor(Color(1, 0, 0));
+  const auto cube = AddCube(world.Create("Room")->transform, {paint});
+  VertexColourMeshBaker baker;
+  baker.AddRenderer(cube);
+  const auto merged = baker.Bake(true);
+  EXPECT_EQ(merged->GetComponent<MeshRenderer>()->sharedMesh()->colors[0], Color32(255, 0, 0));
+  EXPECT_FALSE(cube->enabled());
+  baker.Clear();
+  world.Step();
+  EXPECT_FALSE(merged);
 }
 
 }  // namespace
