@@ -66,6 +66,18 @@ TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
   EXPECT_FALSE(IsClosed(*door));
 }
 
+TEST_F(Device, StaysOpenBehindWhoHasComeThrough) {
+  const auto
+      way = world.Spawn("modules/connector", {0, 3.8f, 20})->GetComponent<InteractableDevice>(),
+      other = world.Spawn("modules/connector", {90, 3.8f, 20})->GetComponent<InteractableDevice>();
+  player->motor->SetPosition({0, 0.1f, 20});
+  world.Run(0.2f);
+  way->ShowSpent();
+  other->ShowSpent();
+  EXPECT_FALSE(way->IsSpent());
+  EXPECT_TRUE(other->IsSpent());
+}
+
 TEST_F(Device, IsSealedByLotAndAroundWhatTheLevelIsAbout) {
   std::vector<Ref<InteractableDevice>> doors;
   for (int i = 0; i < 10; ++i) doors.push_back(Make(i < 5 ? 0 : 2, {20.f * i, 0, 50}));
