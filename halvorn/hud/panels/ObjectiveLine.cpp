@@ -22,7 +22,7 @@ ObjectiveLine::State ObjectiveLine::StateOf(const RunModifier* objective) {
 void ObjectiveLine::Update() {
   const auto level = LevelManager::Instance();
   const auto choice = level ? level->levelChoice : nullptr;
-  const bool isThere = choice && level->timeRunning && number >= 0 &&
+  const bool isThere = choice && level->timeRunning && !level->IsLevelOver() && number >= 0 &&
                        number < static_cast<int>(choice->modifiers.size());
   const RunModifier* objective = isThere ? &choice->modifiers[number] : nullptr;
   const State state = StateOf(objective);

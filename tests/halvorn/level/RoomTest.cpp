@@ -8,6 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/RoomMeshBaker.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RewardDefinition.h"
@@ -50,6 +51,31 @@ std::vector<int> DoorTypes(const Room& room) {
 constexpr int kWay = 0, kWall = 1, kExit = 2;
 
 }  // namespace
+
+TEST(RoomMeshBaker, KeepsTogetherWhatSleepsTogether) {
+  Level level;
+  const auto room = level.Add({}, [](Room& room) {
+    const Ref<Material> paint = new Material;
+    const auto cover = GameObject::Create("Cover", room.transform);
+    room.awakeObjects = {cover};
+    for (const auto& parent :
+         {cover->transform, cover->transform, room.transform, room.transform}) {
+      const auto part = GameObject::Create("Part", parent)->AddComponent<MeshRenderer>();
+      part->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+      part->SetMaterial(paint);
+      part->gameObject->isStatic = true;
+    }
+  });
+  const auto lamp = GameObject::Create("Lamp", room->transform)->AddComponent<Light>();
+  const auto moving = GameObject::Create("Leaf", room->transform)->AddComponent<MeshRenderer>();
+  level.manager->gameObject->AddComponent<RoomMeshBaker>()->BakeRooms({room});
+  level.world.Step();
+  EXPECT_EQ(room->GetComponentsInChildren<MeshRenderer>().size(), 3u);
+  EXPECT_TRUE(moving);
+  EXPECT_TRUE(lamp);
+  room->Deactivate(true);
+  EXPECT_EQ(room->GetComponentsInChildren<MeshRenderer>().size(), 2u);
+}
 
 TEST(Doorway, LeadsToTheNextRoomOrOnceOutside) {
   Level level;
