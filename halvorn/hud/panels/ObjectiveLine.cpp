@@ -9,7 +9,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ObjectiveLine, FIELDS(number, group, disc, title, progress, description))
+DESCRIBE(ObjectiveLine, FIELDS(number, group, disc, title, progress, description, isHeard))
 
 constexpr float kFailedAlpha = 0.45f;
 
@@ -32,7 +32,7 @@ void ObjectiveLine::Update() {
   const State before = std::exchange(state_, state);
   group->SetAlpha(state == State::None ? 0 : state == State::Failed ? kFailedAlpha : 1);
   if (objective) Show(*objective, state);
-  if (before != State::Pending || !LevelManager::CanAct()) return;
+  if (!isHeard || before != State::Pending || !LevelManager::CanAct()) return;
   if (state == State::Met) SoundLibrary::PlayWorldCueB({});
   if (state == State::Failed) SoundLibrary::PlayObjectCueB();
 }

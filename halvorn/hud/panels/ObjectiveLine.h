@@ -15,7 +15,7 @@ namespace halvorn {
 
 struct RunModifier;
 
-/// One of the level's objectives and how far it is. It is heard when it is decided.
+/// One of the level's objectives and how far it is.
 class ObjectiveLine : public Behaviour {
  public:
   int number = 0;          ///< which one; the first is 0
@@ -23,6 +23,7 @@ class ObjectiveLine : public Behaviour {
   Ref<Graphic> disc;       ///< filled when it is met
   Ref<Label> title, progress;
   Ref<Label> description;  ///< may be none
+  bool isHeard = true;     ///< when it is decided
 
  protected:
   void Update() override;
