@@ -7,9 +7,11 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -76,7 +78,21 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   return true;
 }
 
+/// They notice whoever comes into a room made for them.
+static void WakeGreatMachines() {
+  const auto player = PlayerCharacter::Instance();
+  const auto room = player ? player->GetCurrentRoom() : nullptr;
+  if (!room || !room->hostsFixedItems) return;
+  const auto enemies = EnemyBase::LiveEnemies();  // one may call others
+  for (EnemyBase& enemy : Alive(enemies)) {
+    const auto item = enemy.identity;
+    if (item && item->IsKindThirteen() && !item->HasLinkedObject() && !enemy.IsHalted())
+      enemy.Announce();
+  }
+}
+
 void LevelAlertManager::Update() {
+  WakeGreatMachines();
   if (HasAlertTime() && alertEndTime < Time::time) EndAlert();
 }
 

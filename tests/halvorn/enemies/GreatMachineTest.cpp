@@ -3,6 +3,9 @@
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -71,6 +74,22 @@ TEST_F(GreatMachine, IsNotHurtWhileItIsAnnounced) {
   enemy->bodies.front()->TakeDamage(4);
   world.Run(0.1f);
   EXPECT_EQ(enemy->bodies.front()->health, 10);
+}
+
+TEST_F(GreatMachine, NoticesWhoComesIntoItsRoom) {
+  level->gameObject->AddComponent<LevelAlertManager>();
+  const auto item = world.Create<WorldItem>();
+  item->gameObject->SetActive(false);
+  item->kind = WorldItemKind::Machine;
+  enemy->identity = item;
+  const auto room = world.Create<Room>({0, 0, 100});
+  room->moduleVolume.size = ModuleSize::Large;
+  room->hostsFixedItems = true;
+  world.Run(0.2f);
+  EXPECT_FALSE(enemy->IsHalted());
+  player->motor->SetPosition({0, 0.1f, 90});
+  world.Run(0.2f);
+  EXPECT_TRUE(enemy->IsHalted());
 }
 
 }  // namespace
