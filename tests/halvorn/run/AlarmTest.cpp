@@ -1,11 +1,13 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/world/AlarmLight.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
 
@@ -64,6 +66,17 @@ TEST_F(Alarm, BringsMachinesThatHaveNotSeenThePlayer) {
   Raise();
   world.Run(0.5f);
   EXPECT_TRUE(gunner->HasTarget());
+}
+
+TEST_F(Alarm, WakesSomeMachinesOnlyWhenTheMoonIsGone) {
+  const auto moon = world.Spawn("props/moon", {9, 0, 20});
+  const auto machine =
+      world.Spawn("enemies/rotor/rotor", {-9, 0, 20})->GetComponent<StunnableBody>();
+  world.Run(0.5f);
+  EXPECT_TRUE(machine->isStunned);
+  moon->GetComponentInChildren<DamageableBody>()->Kill();
+  world.Run(0.5f);
+  EXPECT_FALSE(machine->isStunned);
 }
 
 TEST_F(Alarm, IsNotRaisedOnWhoIsOutOfReach) {
