@@ -187,7 +187,10 @@ void LevelManager::FinishRun() {
   modulesPlaced = false;
   EndAlert();
   if (PopupRequestQueue::Exists()) return;
-  if (RunRecord* run = SaveManager::CurrentRun()) run->runOver = true;
+  if (const auto saves = SaveManager::Instance()) {
+    saves->profile.currentRun.runOver = true;
+    saves->WriteProfile();  // leaving the game now doesn't undo it
+  }
   PlayerCharacter::LevelEnded.Raise();
   RunInventory::CountRunLost();
 

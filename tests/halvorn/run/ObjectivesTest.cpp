@@ -101,7 +101,11 @@ struct Objective : Arena {
     Use(stand);
   }
   void HitGunner() { Shoot(Gunner()); }
-  void RaiseAlarm() { LevelAlertManager::Instance()->TriggerAlert(Position(), nullptr); }
+  void RunIntoWire() {
+    world.Spawn("enemies/wire/wire", {-6, 0, 5}, Quaternion::Euler({0, 90, 0}));
+    world.Run(1);
+    Walk(2);
+  }
   void OpenSeal() {
     const auto door = world.Spawn("modules/exit", {0, 3.8f, -30});
     Use(world.Spawn("props/key", {0, 0, -10}));
@@ -137,7 +141,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"no-healing", PLAY(Nothing), true},     {"no-healing", PLAY(Heal), false},
       {"offered", PLAY(TakeHeron), true},      {"offered", PLAY(Nothing), false},
       {"marksman", PLAY(HitGunner), true},     {"marksman", PLAY(ShootAll), false},
-      {"quiet", PLAY(Nothing), true},          {"quiet", PLAY(RaiseAlarm), false},
+      {"quiet", PLAY(Nothing), true},          {"quiet", PLAY(RunIntoWire), false},
       {"empty-halls", PLAY(ShootAll), true},   {"empty-halls", PLAY(ShootBells), false},
       {"opener", PLAY(OpenSeals), true},       {"opener", PLAY(OpenSeal), false},
       {"few-keys", PLAY(OpenSeal), true},      {"few-keys", PLAY(OpenSeals), false},

@@ -73,6 +73,21 @@ TEST_F(CollectionDeathTest, SurvivesACrashInTheMiddleOfALevel) {
   EXPECT_TRUE(game.inventory->ContainsId(""));
 }
 
+[[noreturn]] void DieAndCrash() {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  world.Create<LevelManager>()->FinishRun();
+  BackgroundWorker::FinishWrites();
+  std::_Exit(0);
+}
+
+TEST_F(CollectionDeathTest, LetsNobodyEscapeDeathByACrash) {
+  EXPECT_EXIT(DieAndCrash(), testing::ExitedWithCode(0), "");
+  Game game;
+  EXPECT_EQ(game.inventory->record.runsLost, 1);
+  EXPECT_TRUE(SaveManager::Run().runOver);
+}
+
 TEST_F(CollectionDeathTest, IsForgottenWithItsProfile) {
   {
     Game game;
