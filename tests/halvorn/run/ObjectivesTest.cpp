@@ -1,10 +1,14 @@
+#include <gmock/gmock.h>
+
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/ItemPoolManager.h"
@@ -178,6 +182,16 @@ TEST(Objectives, AreMetAndFailedByWhatThePlayerDoes) {
     SCOPED_TRACE(std::string(play.objective) + " " + play.deed);
     Objective().Judge(play);
   }
+}
+
+TEST(Objectives, AreToldInGermanToo) {
+  World world;
+  Localizer::SetLanguage("German");
+  for (const auto& objective : ItemRegistry::Instance()->modifierDefinitions) {
+    objective->TitleFor("A", "B", "C");
+    objective->DescriptionFor("A", "B", "C");
+  }
+  EXPECT_THAT(*Localizer::MissingTerms, testing::IsEmpty());
 }
 
 }  // namespace
