@@ -444,6 +444,13 @@ void Wanderer::Fly() {
   hands_.Walk(Level(way).Magnitude() > 1 ? Level(way) : Vector3::Zero);
   hands_.Hold(KeyCode::Space, way.y > 1);
   hands_.Hold(KeyCode::C, way.y < -1);
+  OpenSeal();
+}
+
+void Wanderer::OpenSeal() {
+  const bool isAtSeal =
+      door_ && door_->IsSpent() && Level(door_->transform->Position() - Feet()).Magnitude() < 9;
+  hands_.Hold(KeyCode::F, isAtSeal);
 }
 
 void Wanderer::Follow() {
@@ -464,9 +471,7 @@ void Wanderer::Follow() {
   const Vector3 view = Level(way_[std::min<std::size_t>(way_.size() - 1, 3)] - Feet());
   hands_.LookAlong(view);
   hands_.Walk(way);
-  const bool isAtSeal =
-      door_ && door_->IsSpent() && Level(door_->transform->Position() - Feet()).Magnitude() < 9;
-  hands_.Hold(KeyCode::F, isAtSeal);
+  OpenSeal();
   Struggle();
 }
 

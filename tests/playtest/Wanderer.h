@@ -64,6 +64,7 @@ class Wanderer {
   void FindWay();
   void FlyTo(const InteractableDevice& exit);
   void Fly();
+  void OpenSeal();
   void Follow();
   void Struggle();
   void UseThings();
