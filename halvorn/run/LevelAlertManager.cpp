@@ -9,7 +9,6 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
-#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -109,9 +108,7 @@ void LevelAlertManager::EndAlert() {
 
 void LevelAlertManager::ClearAlert() {
   if (!LevelManager::CanAct() || HoldsItems(WorldItemKind::Sealer)) return;
-  const auto level = LevelManager::Instance();
-  level->allocationDone = false;
-  for (InteractableDevice& device : Alive(level->devices))
+  for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
     if (device.deviceType != kWall && device.IsSpent()) device.ShowNormal(device.IsLocked());
 }
 
@@ -119,6 +116,11 @@ void LevelAlertManager::UpdateIndicatorFlags() {
   hasKindFourItems = HoldsItems(WorldItemKind::Sedative);
   const bool hadBlind = std::exchange(hasKindEightItems, HoldsItems(WorldItemKind::Blind));
   hasKindThreeItems = HoldsItems(WorldItemKind::Tethers);
+  const bool hadSealers = std::exchange(hasSealers_, HoldsItems(WorldItemKind::Sealer));
+  if (hadSealers && !hasSealers_ && LevelManager::CanAct()) {
+    ClearAlert();
+    ShowNotice(Localizer::Translate("All sealed ways are open", "Hud"));
+  }
   if (hadBlind != hasKindEightItems) IndicatorChanged.Raise();
   if (hasKindThreeItems) alertEndTime = Time::time - 0.01f;
 }

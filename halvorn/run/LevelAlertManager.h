@@ -53,6 +53,8 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
  private:
   void EndAlert();
 
+  bool hasSealers_ = false;
+
   TYPE(LevelAlertManager, SingletonBehaviour<LevelAlertManager>)
 };
 

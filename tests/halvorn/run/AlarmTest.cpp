@@ -79,6 +79,19 @@ TEST_F(Alarm, WakesSomeMachinesOnlyWhenTheMoonIsGone) {
   EXPECT_FALSE(machine->isStunned);
 }
 
+TEST_F(Alarm, OpensSealedWaysWithTheLastLock) {
+  const auto door = Door(30);
+  const auto first = world.Spawn("props/lock", {-9, 0, 20}),
+             last = world.Spawn("props/lock", {9, 0, 20});
+  door->ShowSpent();
+  first->GetComponentInChildren<DamageableBody>()->Kill();
+  world.Run(0.1f);
+  EXPECT_TRUE(door->IsSpent());
+  last->GetComponentInChildren<DamageableBody>()->Kill();
+  world.Run(0.1f);
+  EXPECT_FALSE(door->IsSpent());
+}
+
 TEST_F(Alarm, IsNotRaisedOnWhoIsOutOfReach) {
   player->SetActiveState(true);
   EXPECT_FALSE(Raise());
