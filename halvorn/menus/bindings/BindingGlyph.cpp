@@ -23,15 +23,19 @@ void BindingGlyph::Update() {
 void BindingGlyph::Refresh() {
   shownVersion_ = *version_;
   wasUsingJoystick_ = InputManager::IsUsingJoystick();
-  const BindingLabel binding = InputManager::Instance()->GetBindingLabel(
-      actionName, InputManager::LastActiveControllerType());
-  picture->gameObject->SetActive(bool(binding.glyph));
-  picture->sprite = binding.glyph;
-  text->gameObject->SetActive(!binding.glyph);
+  Show(InputManager::Instance()->GetBindingLabel(actionName,
+                                                 InputManager::LastActiveControllerType()),
+       *picture, *text);
+}
+
+void BindingGlyph::Show(const BindingLabel& binding, Image& picture, Label& text) {
+  picture.gameObject->SetActive(bool(binding.glyph));
+  picture.sprite = binding.glyph;
+  text.gameObject->SetActive(!binding.glyph);
   // Some names have a short form for this; letters have no translation.
-  if (!Localizer::TryTranslate(binding.label, "Keys", text->text) &&
-      !Localizer::TryTranslate(binding.label, Localizer::kDefaultCategory, text->text))
-    text->text = binding.label;
+  if (!Localizer::TryTranslate(binding.label, "Keys", text.text) &&
+      !Localizer::TryTranslate(binding.label, Localizer::kDefaultCategory, text.text))
+    text.text = binding.label;
 }
 
 }  // namespace halvorn

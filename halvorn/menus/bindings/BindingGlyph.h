@@ -13,6 +13,8 @@ class Label;
 
 namespace halvorn {
 
+struct BindingLabel;
+
 /// Shows what an action is bound to on the controller in use: a picture if there is one, else the
 /// name of the key.
 class BindingGlyph : public Behaviour {
@@ -24,6 +26,8 @@ class BindingGlyph : public Behaviour {
   void SetAction(std::string action);
   /// Something was bound anew.
   static void MarkAllDirty() { ++*version_; }
+  /// Lets one of the two tell what to press.
+  static void Show(const BindingLabel& binding, Image& picture, Label& text);
 
  protected:
   void OnEnable() override { shownVersion_ = -1; }

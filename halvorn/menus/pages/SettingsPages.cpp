@@ -5,12 +5,13 @@
 #include "engine/ui/Label.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/options/OptionBase.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 
 DESCRIBE(OptionsPage)
-DESCRIBE(SettingsRootPage, CALLS(OpenFeedback))
+DESCRIBE(SettingsRootPage, FIELDS(controllerRow), CALLS(OpenFeedback))
 DESCRIBE(ConfirmDialogPage, FIELDS(messageText), CALLS(Confirm))
 DESCRIBE(MessagePage, FIELDS(messageText))
 DESCRIBE(DifficultySelectPage, CALLS(Choose))
@@ -18,6 +19,11 @@ DESCRIBE(DifficultySelectPage, CALLS(Choose))
 void OptionsPage::Open() {
   GameplayMenuPage::Open();
   for (const Ref<OptionBase>& option : GetComponentsInChildren<OptionBase>(true)) option->Reload();
+}
+
+void SettingsRootPage::Open() {
+  if (controllerRow) controllerRow->SetActive(InputManager::QueryControllerState() > 0);
+  GameplayMenuPage::Open();
 }
 
 void SettingsRootPage::Back() {

@@ -20,6 +20,9 @@ class OptionsPage : public GameplayMenuPage {
 /// The way to all settings; keeps them when the player leaves it.
 class SettingsRootPage : public GameplayMenuPage {
  public:
+  Ref<GameObject> controllerRow;  ///< is there while a controller is
+
+  void Open() override;
   void Back() override;
   static void OpenFeedback();
 

@@ -181,12 +181,12 @@ Ref<ElementMap> InputManager::GetInteractElementMap(ControllerKind kind) {
   return FindActionElementMap(kind, kInteract);
 }
 
-BindingLabel InputManager::GetBindingLabel(std::string_view action, ControllerKind kind) const {
-  const Ref<ElementMap> element = FindActionElementMap(kind, action);
-  if (!element) return {};
-  BindingLabel result{ToUpper(element->elementName), {}};
-  for (const InputGlyph& glyph : kind == ControllerKind::Joystick ? joystickGlyphs : keyboardGlyphs)
-    if (glyph.elementName == element->elementName) {
+BindingLabel InputManager::GetBindingLabel(Ref<ElementMap> binding) const {
+  if (!binding) return {};
+  BindingLabel result{ToUpper(binding->elementName), {}};
+  const bool isJoystick = binding->controllerMap->kind == ControllerKind::Joystick;
+  for (const InputGlyph& glyph : isJoystick ? joystickGlyphs : keyboardGlyphs)
+    if (glyph.elementName == binding->elementName) {
       result.glyph = glyph.sprite;
       break;
     }

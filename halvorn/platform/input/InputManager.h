@@ -104,7 +104,10 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static Ref<ElementMap> FindActionElementMapForActiveController(std::string_view action);
   static Ref<ElementMap> GetDefaultMap(ControllerKind kind);  ///< of the way back
   static Ref<ElementMap> GetInteractElementMap(ControllerKind kind);
-  BindingLabel GetBindingLabel(std::string_view action, ControllerKind kind) const;
+  BindingLabel GetBindingLabel(std::string_view action, ControllerKind kind) const {
+    return GetBindingLabel(FindActionElementMap(kind, action));
+  }
+  BindingLabel GetBindingLabel(Ref<ElementMap> binding) const;
 
   /// "[ RETURN ]": what takes the player on.
   std::string ConfirmPromptText() const;

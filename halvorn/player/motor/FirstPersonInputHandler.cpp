@@ -116,6 +116,7 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   }
   look_.x *= lookSensitivity.x + acceleration;
   look_.y *= lookSensitivity.y + acceleration;
+  look_ *= SaveManager::Options().lookSensitivity;
   if (!invertLook) look_.y = -look_.y;
   return look_;
 }

@@ -2,16 +2,19 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/options/DefaultsResetButton.h"
 #include "halvorn/menus/options/DisplayOptions.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/SettingsPages.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -119,6 +122,31 @@ TEST_F(Menu, NoTextIsMissingOrCutOff) {
     }
   }
   EXPECT_THAT(*Localizer::MissingTerms, IsEmpty());
+}
+
+TEST_F(Menu, AKeyDoesOneThingAndAThingHasOneKey) {
+  Choose("Settings");
+  Choose("Keys");
+  const auto keyOf = [](std::string_view action) {
+    const auto binding = InputManager::FindActionElementMap(ControllerKind::Keyboard, action);
+    return binding ? binding->elementName : "";
+  };
+  Choose("Jump");
+  Press(KeyCode::Escape);  // thinks better of it
+  EXPECT_EQ(keyOf("Jump"), "Space");
+  Choose("Jump");
+  Press(KeyCode::F);  // was his hand
+  EXPECT_EQ(keyOf("Jump"), "F");
+  EXPECT_EQ(keyOf("Interact"), "");
+  EXPECT_EQ(keyOf("Confirm"), "Return") << "menus may share keys with the play";
+  Choose("Jump");
+  InputEvents::Press(KeyCode::Mouse3);
+  world.Run(0.5f);
+  EXPECT_EQ(keyOf("Jump"), "Mouse Button 4");
+
+  Press(KeyCode::Escape);
+  Object::FindObjectsOfType<DefaultsResetButton>(true).front()->ResetAll();
+  EXPECT_EQ(keyOf("Jump"), "Space");
 }
 
 TEST_F(Menu, ASceneThatIsMissingLeadsBackToTheMenu) {
