@@ -4,6 +4,6 @@
 
 namespace halvorn {
 
-DESCRIBE(FeatureSettings, FIELDS(asksForFeedback, skipsIntroduction))
+DESCRIBE(FeatureSettings, FIELDS(asksForFeedback, skipsIntroduction, buildText))
 
 }  // namespace halvorn

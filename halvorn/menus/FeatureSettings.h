@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "halvorn/core/SingletonAsset.h"
 
 namespace halvorn {
@@ -9,6 +11,7 @@ class FeatureSettings : public SingletonAsset<FeatureSettings> {
  public:
   bool asksForFeedback = false;   ///< greets players, and asks what they think when they leave
   bool skipsIntroduction = true;  ///< new players begin as all others do
+  std::string buildText = "dev";  ///< which build it is, for those who report a fault
 
   TYPE(FeatureSettings, SingletonAsset<FeatureSettings>)
 };

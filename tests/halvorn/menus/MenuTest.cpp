@@ -1,7 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/World.h"
+#include "engine/base/File.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/scene/SceneManager.h"
@@ -13,15 +16,21 @@
 #include "halvorn/menus/options/DisplayOptions.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/pages/ProfileSlotPage.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
+#include "halvorn/platform/saves/FileStorage.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
 
 namespace halvorn {
 namespace {
 
+using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 /// A new player in front of the menu.
@@ -147,6 +156,42 @@ TEST_F(Menu, AKeyDoesOneThingAndAThingHasOneKey) {
   Press(KeyCode::Escape);
   Object::FindObjectsOfType<DefaultsResetButton>(true).front()->ResetAll();
   EXPECT_EQ(keyOf("Jump"), "Space");
+}
+
+TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
+  const auto saves = SaveManager::Instance();
+  const auto labels = [&] {
+    std::vector<std::string> texts;
+    const auto page = Object::FindObjectsOfType<ProfileSlotPage>(true).front();
+    for (const auto& entry : page->slotEntries) texts.push_back(entry->text);
+    return texts;
+  };
+  saves->AddCurrency(42);
+  RunInventory::Instance()->record.runsLost = 3;
+  RunInventory::Instance()->Save();
+  BackgroundWorker::FinishWrites();
+  File::Write(FileStorage::StorageFolder() + "slot2/profile.json", "{ torn");
+  std::filesystem::remove_all(FileStorage::StorageFolder() + "slot0");
+
+  Choose("Profile");
+  EXPECT_FALSE(dynamic_cast<ProfileSlotPage*>(MenuPage::CurrentPage().Get())) << "one is damaged";
+  Press(KeyCode::Return);
+  EXPECT_THAT(labels(), ElementsAre(HasSubstr("42"), HasSubstr("Nobody"), HasSubstr("Nobody")));
+  Choose("Slot 1");
+  EXPECT_EQ(saves->profile.currency, 0);
+  EXPECT_EQ(RunInventory::Instance()->record.runsLost, 0);
+  EXPECT_TRUE(MainMenuController::IsFreshStart());
+  const auto row = Object::FindObjectsOfType<SaveSlotLabel>().front();
+  EXPECT_EQ(row->label->text, "Profile 1");
+
+  Choose("Profile");
+  std::filesystem::remove_all(FileStorage::StorageFolder() + "slot1");
+  Choose("Slot 0");
+  EXPECT_EQ(saves->profile.currency, 42);
+  EXPECT_EQ(RunInventory::Instance()->record.runsLost, 3);
+  EXPECT_FALSE(MainMenuController::IsFreshStart());
+  saves->ReloadOptions();
+  EXPECT_EQ(saves->options.saveSlot, 0) << "for the next start";
 }
 
 TEST_F(Menu, ASceneThatIsMissingLeadsBackToTheMenu) {

@@ -1,0 +1,92 @@
+#include "halvorn/menus/pages/ProfileSlotPage.h"
+
+#include "engine/base/Language.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
+#include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/util/TextFormat.h"
+
+namespace halvorn {
+
+DESCRIBE(ProfileSlotPage, FIELDS(slotEntries), CALLS(SelectSlot))
+DESCRIBE(SaveSlotLabel, FIELDS(label))
+
+void ProfileSlotPage::Open() {
+  GameplayMenuPage::Open();
+  const auto slot = static_cast<std::size_t>(*SaveFiles::CurrentSlot);
+  if (slot < slotEntries.size())
+    Select(slotEntries[slot]->GetComponentInParent<SelectableElement>());
+  RefreshSlots();  // a damaged profile is told of on a page above this one
+}
+
+void ProfileSlotPage::RefreshSlots() {
+  StoreProfileInUse();
+  for (int slot = 0; slot < static_cast<int>(slotEntries.size()); ++slot) {
+    const Ref<Label> entry = slotEntries[slot];
+    if (!entry) continue;
+    if (slot == *SaveFiles::CurrentSlot)
+      entry->text = Describe(slot, &SaveManager::Instance()->profile);
+    else
+      SaveFiles::ReadSlotAsync<SaveData>(
+          "profile",
+          [entry, slot](const SaveData* stored) {
+            if (entry) entry->text = Describe(slot, stored);
+          },
+          slot);
+  }
+}
+
+/// What is played counts, whatever has happened to its files in the meantime.
+void ProfileSlotPage::StoreProfileInUse() {
+  SaveManager::Instance()->WriteProfile();
+  SaveManager::Instance()->WriteStatistics();
+  RunInventory::Instance()->Save();
+}
+
+std::string ProfileSlotPage::Describe(int slot, const SaveData* profile) {
+  constexpr auto kCategory = Localizer::kDefaultCategory;
+  if (!profile)
+    return Format(Localizer::Translate("Empty profile", kCategory,
+                                       "Profile {0}\n<size=24>Nobody has played here yet</size>"),
+                  slot);
+  std::string run;
+  if (profile->runInProgress)
+    run = Text(" · ", Format(Localizer::Translate("Floor {0}"), profile->currentRun.floor));
+  return Format(Localizer::Translate("Profile summary", kCategory,
+                                     "Profile {0}\n<size=24>{1} · {2} · Coins: {3}{4}</size>"),
+                slot, profile->LastSavedText(), profile->PlayTimeText(),
+                TextFormat::FormatNonZero(profile->currency), run);
+}
+
+void ProfileSlotPage::SelectSlot(int slot) {
+  StoreProfileInUse();
+  const auto saves = SaveManager::Instance();
+  SaveFiles::CurrentSlot = slot;
+  saves->options.saveSlot = slot;
+  saves->options.Save();
+  Log::Info(Text("The player chose profile ", slot));
+  Back();
+  saves->ReloadOptions(Bind<&ProfileSlotPage::OnProfileLoaded>());
+}
+
+void ProfileSlotPage::OnProfileLoaded() {
+  RunInventory::Instance()->Reload(Bind<&GameEvent::Raise>(&SaveManager::ProfileReloaded));
+}
+
+void SaveSlotLabel::Start() {
+  const auto refresh = Bind<&SaveSlotLabel::Refresh>(this);
+  SaveManager::ProfileReloaded.AddListener(refresh, {.alwaysActive = true});
+  Localizer::LanguageChanged.AddListener(refresh, {.alwaysActive = true});
+  Refresh();
+}
+
+void SaveSlotLabel::Refresh() {
+  label->text = Format(Localizer::Translate("Profile {0}"), *SaveFiles::CurrentSlot);
+}
+
+}  // namespace halvorn
