@@ -1,0 +1,164 @@
+#include "halvorn/enemies/hazards/HomingPhysicsObject.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Explosion.h"
+#include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(HomingPhysicsObject,
+         FIELDS(activationRadius, blinkInterval, blinkOnTime, blinkColour, explosionPrefab,
+                animator, wakeSound, blinkSound, calmSound, homing, maxSpeed, accelerationTime,
+                detonationDistance, turnBlend, turnRate, armed),
+         CALLS(Arm, Disarm, StopEffects, Detonate))
+
+constexpr float kEase = 0.3f;  // seconds
+
+void HomingPhysicsObject::Start() {
+  if (!animator) animator = GetComponentInChildren<Animator>();
+  body_ = GetComponent<Rigidbody>();
+  tint_ = GetComponentInChildren<TintGroup>();
+  if (const auto health = GetComponentInChildren<DamageableBody>())
+    health->AddDeathCallback(Bind<&HomingPhysicsObject::BurstWhenShot>(this));
+}
+
+void HomingPhysicsObject::Arm() {
+  if (std::exchange(armed, true)) return;
+  StartCoroutine(EaseTo(1, kEase));
+}
+
+void HomingPhysicsObject::Disarm() {
+  if (!std::exchange(armed, false)) return;
+  active_ = false;
+  StopEffects();
+  StartCoroutine(EaseTo(0, kEase));
+}
+
+void HomingPhysicsObject::StopEffects() {
+  StopAllCoroutines();
+  ShowBlink(false);
+}
+
+/// A stun puts its fuse out.
+void HomingPhysicsObject::OnDisable() {
+  StopEffects();
+  if (std::exchange(active_, false) && animator) animator->SetFloat(kCalm, 1);
+  speed_ = 0;
+}
+
+void HomingPhysicsObject::FixedUpdate() {
+  const auto player = PlayerCharacter::Instance();
+  if (!armed || !player || !player->body || player->outOfPlay || !LevelManager::CanAct()) return;
+  const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
+  const float distance = way.Magnitude();
+  if (active_ && distance > activationRadius) return CalmDown();
+  if (active_) {
+    if (!homing) return;
+    Chase(way.Normalized());
+    if (distance < detonationDistance) Detonate();
+    return;
+  }
+  if (distance < activationRadius) Wake(way.Normalized());
+  if (speed_ == 0) return;
+  speed_ = std::max(speed_ - Time::fixedDeltaTime * maxSpeed / accelerationTime, 0.f);
+  Push();
+}
+
+void HomingPhysicsObject::Wake(Vector3 way) {
+  active_ = true;
+  heading_ = way;
+  StopAllCoroutines();
+  SoundEventManager::PostEvent(wakeSound, gameObject);
+  StartCoroutine(homing ? Blink() : Fuse());
+  StartCoroutine(EaseTo(0, homing ? accelerationTime : 1));
+}
+
+void HomingPhysicsObject::CalmDown() {
+  active_ = false;
+  StopEffects();
+  SoundEventManager::PostEvent(calmSound, gameObject);
+  StartCoroutine(EaseTo(1, kEase));
+}
+
+// ---- Its flight --------------------------------------------------------------------------------
+
+void HomingPhysicsObject::Chase(Vector3 way) {
+  heading_ = Vector3::RotateTowards(heading_, way, turnRate * Mathf::kDeg2Rad, turnRate);
+  heading_.Normalize();
+  const float gain = accelerationTime > 0 ? Time::fixedDeltaTime / accelerationTime : 1;
+  speed_ = std::min(speed_ + gain * maxSpeed, maxSpeed);
+  Push();
+  if (!body_ || heading_ == Vector3::Zero) return;
+  body_->MoveRotation(Quaternion::Slerp(transform->Rotation(), Quaternion::LookRotation(heading_),
+                                        Mathf::Clamp01(turnBlend)));
+}
+
+/// Only its drag holds against that.
+void HomingPhysicsObject::Push() {
+  if (body_) body_->AddForce(heading_ * speed_, ForceMode::VelocityChange);
+}
+
+// ---- Its end -----------------------------------------------------------------------------------
+
+void HomingPhysicsObject::BurstWhenShot() {
+  if (LevelManager::CanAct()) Detonate();  // otherwise the level is over, and all machines fall
+}
+
+void HomingPhysicsObject::Detonate() {
+  if (!gameObject->activeInHierarchy()) return;
+  const auto blast = ObjectPool::SpawnComponentAt<Explosion>(explosionPrefab, transform->Position(),
+                                                             transform->Rotation());
+  if (blast) blast->SetSource(GetComponentInChildren<StunnableBody>(), {});
+  Destroy(gameObject);
+  gameObject->SetActive(false);
+}
+
+// ---- What one sees and hears of it -------------------------------------------------------------
+
+void HomingPhysicsObject::ShowBlink(bool lit) {
+  if (lit) SoundEventManager::PostEvent(blinkSound, gameObject);
+  if (tint_) lit ? tint_->SetColorRecursive(blinkColour) : tint_->ResetColorsRecursive();
+}
+
+Routine HomingPhysicsObject::Fuse() {
+  constexpr int kBlinks = 7;
+  constexpr float kFaster = 0.55f;  // each time
+  float dark = blinkInterval;
+  for (int i = 0; i < kBlinks; ++i, dark *= kFaster) {
+    co_await Seconds(dark);
+    ShowBlink(true);
+    co_await Seconds(blinkOnTime);
+    ShowBlink(false);
+  }
+  Detonate();
+}
+
+Routine HomingPhysicsObject::Blink() {
+  while (true) {
+    ShowBlink(true);
+    co_await Seconds(blinkOnTime);
+    ShowBlink(false);
+    co_await Seconds(blinkInterval);
+  }
+}
+
+Routine HomingPhysicsObject::EaseTo(float calm, float seconds) {
+  if (!animator) co_return;
+  const float before = animator->GetFloat(kCalm);
+  for (float t = 0; t < seconds; t += Time::deltaTime) {
+    animator->SetFloat(kCalm, TweenUtility::EaseInOutCubic(t, before, calm - before, seconds));
+    co_await NextFrame();
+  }
+  animator->SetFloat(kCalm, calm);
+}
+
+}  // namespace halvorn

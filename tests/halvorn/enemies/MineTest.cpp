@@ -1,0 +1,72 @@
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/hazards/HomingPhysicsObject.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Mine : public Arena {
+ protected:
+  Ref<HomingPhysicsObject> Lay(const char* prefab, Vector3 place) {
+    return world.Spawn(prefab, place)->GetComponent<HomingPhysicsObject>();
+  }
+  bool IsHurt() const { return player->HealthFraction() < 1; }
+  void GoTo(Vector3 place) { player->motor->SetPosition(place); }
+};
+
+/// One that lies gives time to get away, begins anew each time, and is put out by a stun.
+TEST_F(Mine, BurstsOnlyBesideWhoStays) {
+  world.Run(1);
+  const std::size_t before = Object::FindObjectsOfType<MeshRenderer>().size();
+  const auto mine = Lay("enemies/burr/burr", {0, 0, 12});
+  world.Run(2);
+  EXPECT_FALSE(mine->IsActive());
+  for (int i = 0; i < 2; ++i) {
+    GoTo({0, 0, 9});
+    world.Run(1.4f);
+    EXPECT_TRUE(mine && mine->IsActive());
+    GoTo({0, 0, 0});
+    world.Run(1);
+    ASSERT_TRUE(mine);
+    EXPECT_FALSE(mine->IsActive());
+  }
+  GoTo({0, 0, 9});
+  world.Run(1);
+  mine->GetComponent<StunnableBody>()->StunFor(3);
+  world.Run(2.5f);
+  EXPECT_TRUE(mine);
+  EXPECT_FALSE(IsHurt());
+  world.Run(3);
+  EXPECT_FALSE(mine);
+  EXPECT_TRUE(IsHurt());
+  world.Run(8);
+  EXPECT_EQ(Object::FindObjectsOfType<MeshRenderer>().size(), before);
+}
+
+TEST_F(Mine, FollowsThePlayerAndBurstsBesideHim) {
+  const auto mine = Lay("enemies/burr/stray", {0, 2, 16});
+  world.Run(0.5f);
+  EXPECT_TRUE(mine->IsActive());
+  EXPECT_FALSE(IsHurt());
+  world.Run(6);
+  EXPECT_FALSE(mine);
+  EXPECT_TRUE(IsHurt());
+}
+
+/// Whoever shoots one hurts what stands beside it; the next one bursts, too.
+TEST_F(Mine, BurstsWhenItIsShotAndTakesOthersWithIt) {
+  const auto near = Lay("enemies/burr/burr", {0, 0, 30});
+  const auto next = Lay("enemies/burr/burr", {2, 0, 30});
+  const auto far = Lay("enemies/burr/burr", {20, 0, 30});
+  world.Run(0.1f);
+  near->GetComponent<DamageableBody>()->ApplyDamage(5);
+  world.Run(0.5f);
+  EXPECT_FALSE(near || next);
+  EXPECT_TRUE(far);
+}
+
+}  // namespace
+}  // namespace halvorn
