@@ -1,6 +1,12 @@
 #include "halvorn/world/zones/PlayerStateZone.h"
 
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/zones/KillVolume.h"
+#include "halvorn/world/zones/LaunchPad.h"
+#include "halvorn/world/zones/PushEffects.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -52,6 +58,66 @@ TEST_F(Zones, ThrowThePlayerUpAndHealHimOnceInAWhile) {
   }
   EXPECT_GT(highest, 4);
   EXPECT_EQ(player->damageHandler->health, 6);
+}
+
+TEST_F(Zones, ThrowThePlayerAlongAPad) {
+  const auto pad =
+      world.Spawn("devices/launch-pad", {0, 0, 20})->GetComponentInChildren<LaunchPad>();
+  pad->RebuildPreview();
+  ASSERT_FALSE(pad->NeedsRebuild());
+  const Vector3 promised = pad->PreviewPoints().back();
+  player->motor->SetPosition({0, 2, 20});
+  float highest = 0;
+  for (int i = 0; i < 40; ++i) {
+    world.Run(0.1f);
+    highest = std::max(highest, Position().y);
+  }
+  EXPECT_GT(highest, 5);
+  EXPECT_NEAR(Position().z, promised.z, 6);
+}
+
+TEST_F(Zones, PullThePlayer) {
+  const auto field = world.Create<PlayerPushField>({0, 1, 30});
+  field->rampTime = 1;
+  field->nearStrength = field->farStrength = 0.01f;
+  field->innerRadius = 1;
+  field->outerRadius = 50;
+  world.Run(0.1f);
+  const float slow = Position().z;
+  world.Run(2);
+  EXPECT_GT(Position().z, slow + 3);
+}
+
+TEST_F(Zones, KillWhatHasHitPoints) {
+  Make<KillVolume>({0, 1, 20});
+  Make<KillVolume>({0, 1, 40});
+  const auto body = world.Create<DamageableBody>({0, 1, 40});
+  body->gameObject->layer = Layer::Actor;
+  body->health = 20;
+  body->gameObject->AddComponent<SphereCollider>();
+  body->gameObject->AddComponent<Rigidbody>()->useGravity = false;
+  world.Run(0.2f);
+  EXPECT_FALSE(body) << "all that it had";
+  Enter(20);
+  EXPECT_LT(player->damageHandler->health, 10);
+}
+
+TEST_F(Zones, ThrowMachinesAway) {
+  const auto knock = Make<ContactKnockback>({0, 1, 20});
+  knock->pushSpeed = 30;
+  const auto machine = world.Create<StunnableBody>({0, 1, 15});
+  machine->gameObject->layer = Layer::Actor;
+  machine->gameObject->AddComponent<SphereCollider>();
+  const auto body = machine->gameObject->AddComponent<Rigidbody>();
+  body->useGravity = false;
+  body->SetVelocity({0, 0, 5});
+  world.Run(0.8f);
+  EXPECT_GT(body->Velocity().z, 0) << "not armed";
+  body->SetPosition({0, 1, 15});
+  world.Run(0.2f);
+  knock->armed = true;
+  world.Run(0.8f);
+  EXPECT_LT(body->Velocity().z, 0);
 }
 
 }  // namespace

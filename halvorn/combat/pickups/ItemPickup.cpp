@@ -1,0 +1,143 @@
+#include "halvorn/combat/pickups/ItemPickup.h"
+
+#include <algorithm>
+
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(ItemPickup,
+         FIELDS(recipientTags, takenMessage, refusedMessage, extraClipB, faceCamera, spinSpeed,
+                bobAmplitude, bobSpeed, bobOffset, initialForce, initialTorque, respawnTime,
+                growTime, lifetime, idleSound, respawnSound, pitchByTimeScale))
+
+constexpr float kNothing = 1e-10f;  ///< squared
+
+void ItemPickup::Start() {
+  body_ = GetComponent<Rigidbody>();
+  audioSource_ = GetComponent<AudioSource>();
+  if (const auto collider = GetComponent<Collider>()) collider->SetTrigger(true);
+  if (audioSource_) {
+    audioSource_->clip = idleSound;
+    audioSource_->playOnAwake = false;
+    audioSource_->minDistance = 3;
+    audioSource_->maxDistance = 150;
+    audioSource_->rolloffMode = AudioRolloffMode::Linear;
+    audioSource_->dopplerLevel = 0;
+  }
+  spawnPosition_ = transform->Position();
+  spawnScale_ = transform->LocalScale();
+  growTime = body_ ? 0 : std::abs(growTime);
+  phase_ = bobOffset == -1 ? Random::value() : bobOffset;
+  if (recipientTags.empty()) recipientTags = {"Player"};
+  if (lifetime != 0) TimerScheduler::Schedule(lifetime, Bind<&ItemPickup::Remove>(this));
+  if (!body_) return;
+  if (initialForce.SqrMagnitude() >= kNothing) body_->AddForce(initialForce, ForceMode::Impulse);
+  if (initialTorque != 0) body_->AddTorque(Random::rotation().EulerAngles() * initialTorque);
+}
+
+void ItemPickup::Animate() {
+  if (body_) return;
+  const auto camera = Camera::main();
+  if (faceCamera && camera)
+    transform->SetLocalEulerAngles(camera->transform->EulerAngles());
+  else if (!faceCamera)
+    transform->Rotate(spinSpeed * Time::deltaTime);
+  if (bobSpeed != 0 && bobAmplitude != 0)
+    transform->SetPosition(spawnPosition_ +
+                           Vector3::Up *
+                               (std::cos((Time::time + phase_) * bobSpeed * 10) * bobAmplitude));
+  const Vector3 scale = transform->LocalScale();
+  if ((scale - spawnScale_).SqrMagnitude() < kNothing) return;
+  const float part = growTime > 0 ? Mathf::Clamp01(Time::deltaTime / growTime) : 1;
+  transform->SetLocalScale(Vector3::Lerp(scale, spawnScale_, part));
+}
+
+void ItemPickup::Tick() {
+  Animate();
+  if (IsDone()) return Remove();
+  if (!taken_ && body_ && body_->IsSleeping() && !body_->IsKinematic()) SetSolid(false);
+}
+
+/// What lies still needs no physics.
+void ItemPickup::SetSolid(bool solid) {
+  body_->SetKinematic(!solid);
+  const auto colliders = GetComponentsInChildren<Collider>();
+  for (Collider& collider : Alive(colliders))
+    if (!collider.IsTrigger()) collider.SetEnabled(solid);
+}
+
+bool ItemPickup::IsDone() const { return taken_ && !(audioSource_ && audioSource_->isPlaying()); }
+
+void ItemPickup::OnTriggerEnter(Collider& other) {
+  const auto root = other.transform->Root();
+  const auto recipient = root->GetComponent<PlayerCharacter>();
+  if (taken_ || !recipient ||
+      !std::count(recipientTags.begin(), recipientTags.end(), root->gameObject->tag))
+    return;
+  if (TryGive(*recipient)) {
+    taken_ = true;
+    if (respawnTime == 0)
+      for (const Transform* child : transform->Children()) Destroy(Ref<Object>(child->gameObject));
+    ShowMessage(takenMessage);
+  } else if (!std::exchange(refusedShown_, true)) {
+    ShowMessage(refusedMessage);
+  }
+}
+
+void ItemPickup::OnTriggerExit(Collider&) { refusedShown_ = false; }
+
+void ItemPickup::ShowMessage(const std::string& message) const {
+  constexpr float kNoticeTime = 2.5f;  // seconds
+  const auto hud = HudManager::Instance();
+  if (hud && !message.empty())
+    hud->SpawnUiElement(Localizer::Translate(message, "Hud"), false, kNoticeTime, true);
+}
+
+void ItemPickup::PlayTakenSound() const {
+  if (extraClipB.empty())
+    SoundLibrary::PlayObjectCueA(gameObject);
+  else
+    SoundEventManager::PostEvent(extraClipB, gameObject);
+}
+
+bool ItemPickup::TryGive(PlayerCharacter&) { return true; }
+
+void ItemPickup::Remove() {
+  if (respawnTime == 0) return FrameworkUtility::Destroy(gameObject);
+  if (IsAway()) return;
+  gameObject->SetActive(false);
+  TimerScheduler::Schedule(respawnTime, Bind<&ItemPickup::Respawn>(this), &respawnTimer_);
+}
+
+void ItemPickup::Respawn() {
+  respawnTimer_.Cancel();
+  transform->SetPosition(spawnPosition_);
+  if (!body_ && growTime > 0) transform->SetLocalScale(Vector3::Zero);
+  if (const auto renderer = GetComponentInChildren<Renderer>()) renderer->SetEnabled(true);
+  gameObject->SetActive(true);
+  if (audioSource_ && respawnSound) {
+    audioSource_->pitch = pitchByTimeScale ? Time::timeScale : 1;
+    audioSource_->PlayOneShot(respawnSound);
+  }
+  taken_ = false;
+  if (bobOffset == -1) phase_ = Random::value();
+  if (body_) SetSolid(true);
+}
+
+}  // namespace halvorn

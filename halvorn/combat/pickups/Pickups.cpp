@@ -1,0 +1,91 @@
+#include "halvorn/combat/pickups/Pickups.h"
+
+#include <utility>
+
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/core/TimerScheduler.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(HealPickup, FIELDS(healAmount))
+DESCRIBE(TokenPickup)
+DESCRIBE(SlowMotionPickup)
+DESCRIBE(TimedEffectPickup, FIELDS(effect))
+
+bool HealPickup::TryGive(PlayerCharacter& recipient) {
+  PlayerDamageHandler& life = *recipient.damageHandler;
+  if (recipient.IsDead() || life.health < 0 || life.IsFull()) return false;
+  life.health = Mathf::Min(life.maxHealth, life.health + healAmount);
+  HudManager::ShowLocalizedNotice(healAmount);
+  PlayTakenSound();
+  return true;
+}
+
+bool TokenPickup::TryGive(PlayerCharacter& recipient) {
+  if (recipient.IsDead()) return false;
+  PlayTakenSound();
+  return true;
+}
+
+// ---- Slow motion -------------------------------------------------------------------------------
+
+constexpr float kSlowScale = 0.2f;
+
+bool SlowMotionPickup::TryGive(PlayerCharacter& recipient) {
+  if (IsTaken() || TimeScaleUtility::CurrentTimeScale() != 1) return false;
+  holder_ = &recipient;
+  slowsTime_ = true;
+  PlayTakenSound();
+  return true;
+}
+
+void SlowMotionPickup::Tick() {
+  Animate();
+  if (!slowsTime_ || TimeScaleUtility::IsPaused()) return;
+  const float scale = TimeScaleUtility::CurrentTimeScale();
+  if (!IsTaken()) {
+    TimeScaleUtility::StepTowards(1, 0.05f);
+    slowsTime_ = TimeScaleUtility::CurrentTimeScale() < 1;
+  } else if (holder_ && holder_->IsDead() && !IsAway()) {
+    Respawn();
+  } else if (scale > kSlowScale) {
+    TimeScaleUtility::StepTowards(kSlowScale, 0.1f);
+  } else if (IsDone()) {
+    Remove();
+  }
+}
+
+/// Nobody else would let the time go on.
+void SlowMotionPickup::OnDestroy() {
+  if (std::exchange(slowsTime_, false) && !TimeScaleUtility::IsPaused())
+    TimeScaleUtility::SetTimeScale(1);
+}
+
+// ---- Effects on the player ---------------------------------------------------------------------
+
+bool TimedEffectPickup::TryGive(PlayerCharacter& recipient) {
+  if (effectTimer_.IsValid()) return false;
+  holder_ = &recipient;
+  recipient.hub->Broadcast(effect, true);
+  TimerScheduler::Schedule(respawnTime, Bind<&TimedEffectPickup::End>(this), &effectTimer_);
+  PlayTakenSound();
+  return true;
+}
+
+void TimedEffectPickup::End() {
+  if (const auto holder = std::exchange(holder_, {})) holder->hub->Broadcast(effect, false);
+}
+
+void TimedEffectPickup::OnDestroy() { End(); }
+
+void TimedEffectPickup::Tick() {
+  Animate();
+  if (IsDone()) Remove();
+}
+
+}  // namespace halvorn

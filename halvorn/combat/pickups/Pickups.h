@@ -1,0 +1,59 @@
+#pragma once
+
+#include "halvorn/combat/pickups/ItemPickup.h"
+
+namespace halvorn {
+
+/// Gives hit points back to who has lost some.
+class HealPickup : public ItemPickup {
+ public:
+  float healAmount = 1;  ///< hit points
+
+ protected:
+  bool TryGive(PlayerCharacter& recipient) override;
+
+  TYPE(HealPickup, ItemPickup)
+};
+
+/// A keepsake: whoever lives can take it.
+class TokenPickup : public ItemPickup {
+ protected:
+  bool TryGive(PlayerCharacter& recipient) override;
+
+  TYPE(TokenPickup, ItemPickup)
+};
+
+/// Slows the time for as long as it is away, which is its `respawnTime`.
+class SlowMotionPickup : public ItemPickup {
+ protected:
+  void Tick() override;
+  void OnDestroy() override;
+  bool TryGive(PlayerCharacter& recipient) override;
+
+ private:
+  bool slowsTime_ = false;  ///< others do that, too; theirs is left alone
+  Ref<PlayerCharacter> holder_;
+
+  TYPE(SlowMotionPickup, ItemPickup)
+};
+
+/// Switches a state of the player's rig on for as long as it is away.
+class TimedEffectPickup : public ItemPickup {
+ public:
+  std::string effect;  ///< the state's name
+
+ protected:
+  void Tick() override;
+  void OnDestroy() override;
+  bool TryGive(PlayerCharacter& recipient) override;
+
+ private:
+  void End();
+
+  Ref<PlayerCharacter> holder_;
+  ScheduledCallbackHandle effectTimer_;
+
+  TYPE(TimedEffectPickup, ItemPickup)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class HealthComponent;
+
+/// Nothing that has hit points comes out of it again. Empty cases pass, and so does whatever has
+/// "Deathless" in the name of its root.
+class KillVolume : public Behaviour {
+ public:
+  Ref<HealthComponent> LastVictim() const { return lastVictim_; }
+
+ protected:
+  void OnTriggerEnter(Collider& other) override;
+
+ private:
+  Ref<HealthComponent> lastVictim_;
+
+  TYPE(KillVolume, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,73 @@
+#include "halvorn/world/zones/LaunchPad.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+
+namespace halvorn {
+
+DESCRIBE(LaunchPad,
+         FIELDS(power, soundEvent, cooldown, arcShape, previewCount, horizontalScale, verticalScale,
+                heightOffset),
+         CALLS(RebuildPreview))
+DESCRIBE(PlayerPushField, FIELDS(rampTime, farStrength, nearStrength, outerRadius, innerRadius))
+
+constexpr float kStepsPerSecond = 60;  ///< the motor counts in these
+
+void LaunchPad::OnTriggerEnter(Collider& other) {
+  if (other.gameObject->layer != Layer::Player || Time::timeScale == 0) return;
+  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
+  float& readyTime = readyTimes_[Ref(other.gameObject)];
+  if (!player || Time::time < readyTime) return;
+  readyTime = Time::time + cooldown;
+  const Vector3 push = transform->Up() * (power * kStepsPerSecond / Time::timeScale);
+  const Vector3 velocity = player->hub->Velocity.Get();
+  player->motor->RestartFall();
+  player->hub->Velocity.Set(velocity + push);
+  SoundEventManager::PostEvent(soundEvent, gameObject);
+}
+
+bool LaunchPad::NeedsRebuild() const {
+  return power != lastPower_ || arcShape != lastArcShape_ || transform->ChangeCount() != lastPlace_;
+}
+
+void LaunchPad::RebuildPreview() {
+  lastPower_ = power;
+  lastArcShape_ = arcShape;
+  lastPlace_ = transform->ChangeCount();
+  previewPoints_.clear();
+  const Vector3 up = transform->Up();
+  const Vector3 way = Vector3(up.x, 0, up.z) * (horizontalScale * power);
+  const float apex = up.y * verticalScale * power - heightOffset;
+  constexpr int kMostPoints = 1000;
+  if (!(apex >= 0) || previewCount < 2 || previewCount > kMostPoints) return;
+  const float rise = std::clamp(arcShape, 0.01f, 0.99f);
+  const bool isStraightUp = way.SqrMagnitude() == 0;
+  for (int i = 0; i < previewCount; ++i) {
+    const float part = static_cast<float>(i) / static_cast<float>(previewCount - 1);
+    // Two halves of parabolas that meet at the apex; straight up, two even ways.
+    const float away = (part - rise) / (part > rise ? 1 - rise : rise);
+    const float height = isStraightUp ? 1 - std::abs(2 * part - 1) : 1 - away * away;
+    previewPoints_.push_back(transform->Position() + way * part + Vector3::Up * (apex * height));
+  }
+}
+
+void PlayerPushField::FixedUpdate() {
+  const auto player = PlayerCharacter::Instance();
+  elapsed_ += Time::fixedDeltaTime;
+  if (!player) return;
+  const Vector3 way = transform->Position() - player->transform->Position();
+  const float ramp = rampTime > 0 ? Mathf::Clamp01(elapsed_ / rampTime) : 1;
+  const float far = Mathf::InverseLerp(innerRadius, outerRadius, way.Magnitude());
+  player->hub->ForceImpact.Send(way.Normalized() *
+                                (ramp * Mathf::Lerp(nearStrength, farStrength, far)));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,84 @@
+#include "halvorn/world/zones/PushEffects.h"
+
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(ContactKnockback, FIELDS(pushSpeed, distanceExponent, spin, origin, armed, knockDownTime),
+         CALLS(SetArmed))
+DESCRIBE(RoomObjectAttractor, FIELDS(strength, exponent, minDistance, radiusFromScale))
+DESCRIBE(GrowingBumper, FIELDS(pushSpeed, growRate, maxScale))
+
+void ContactKnockback::OnTriggerEnter(Collider& other) {
+  if (!isActiveAndEnabled() || !armed) return;
+  const auto actor = other.transform->Root()->GetComponentInChildren<StunnableBody>();
+  const auto body = actor ? actor->GetComponent<Rigidbody>() : nullptr;
+  if (!body || actor->isPlayerBody || actor->kind == BodyKind::Sealed) return;
+  if (GameSettings::Debug().logStun) Log::Info(Text(actor->Name(), " is thrown away"), this);
+  const Vector3 way = body->Position() - (origin ? *origin : *transform).Position();
+  lastPush_ =
+      way.Normalized() * (pushSpeed / Mathf::Max(std::pow(way.Magnitude(), distanceExponent), 1.f));
+  body->AddForce(lastPush_, ForceMode::VelocityChange);
+  body->SetAngularVelocity(body->AngularVelocity() +
+                           Random::rotation().EulerAngles() * (Time::deltaTime * spin));
+  if (knockDownTime > 0) actor->KnockDownFromEffect(knockDownTime);
+}
+
+void RoomObjectAttractor::FixedUpdate() {
+  constexpr float kFast = 25;  // metres a second; what is as fast gets no faster
+  const auto player = PlayerCharacter::Instance();
+  const auto room = player ? player->GetCurrentRoom() : nullptr;
+  if (!room) return;
+  if (radiusFromScale) minDistance = transform->LocalScale().x / 3;
+  for (const StunnableBody& actor : Alive(room->bodies)) {
+    const auto body = actor.GetComponent<Rigidbody>();
+    if (!body || actor.kind != BodyKind::Machine || body->Velocity().Magnitude() > kFast) continue;
+    const Vector3 way = transform->Position() - actor.transform->Position();
+    const float distance = way.Magnitude();
+    if (distance < minDistance || distance == 0) continue;
+    body->AddForce(way * (strength / (distance * std::pow(distance, exponent))),
+                   ForceMode::VelocityChange);
+  }
+}
+
+void GrowingBumper::OnEnable() {
+  collider_ = GetComponent<Collider>();
+  renderer_ = GetComponent<Renderer>();
+  transform->SetLocalScale(Vector3::One);
+  Show(true);
+}
+
+void GrowingBumper::Show(bool shown) {
+  if (collider_) collider_->SetEnabled(shown);
+  if (renderer_) renderer_->SetEnabled(shown);
+}
+
+void GrowingBumper::Update() {
+  const float size = transform->LocalScale().x + Time::deltaTime * growRate;
+  transform->SetLocalScale(Vector3::One * size);
+  if (size > maxScale) SetEnabled(false);
+}
+
+void GrowingBumper::OnTriggerEnter(Collider& other) {
+  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
+  if (!player || other.gameObject->layer != Layer::Player || !isActiveAndEnabled()) return;
+  const Vector3 way = player->transform->Position() - transform->Position();
+  player->motor->AddForce(way.Normalized() * pushSpeed);
+  if (collider_) collider_->SetEnabled(false);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,83 @@
+#include "halvorn/combat/pickups/Pickups.h"
+
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Pickups : public Arena {
+ protected:
+  template <class Pickup>
+  Ref<Pickup> Make(Vector3 place) {
+    const auto volume = world.Create<SphereCollider>(place);
+    volume->SetRadius(1);
+    return volume->gameObject->template AddComponent<Pickup>();
+  }
+  void GoTo(float z) {
+    player->motor->SetPosition({0, 0.1f, z});
+    world.Run(0.2f);
+  }
+};
+
+TEST_F(Pickups, HealWhoNeedsItAndComeBack) {
+  const auto heal = Make<HealPickup>({0, 1, 20});
+  heal->respawnTime = 2;
+  float& health = player->damageHandler->health;
+  GoTo(20);
+  EXPECT_FALSE(heal->IsTaken()) << "he was well";
+  GoTo(0);
+  health = 9.5f;
+  GoTo(20);
+  EXPECT_EQ(health, 10);
+  EXPECT_FALSE(heal->gameObject->activeSelf());
+  GoTo(0);
+  world.Run(2);
+  EXPECT_TRUE(heal->gameObject->activeSelf());
+
+  heal->respawnTime = 0;
+  health = 5;
+  GoTo(20);
+  EXPECT_EQ(health, 6);
+  EXPECT_FALSE(heal) << "for good";
+}
+
+TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
+  const auto slow = Make<SlowMotionPickup>({0, 1, 20});
+  slow->respawnTime = 1;
+  TimeScaleUtility::SetTimeScale(0.5f);
+  world.Run(1);
+  EXPECT_EQ(Time::timeScale, 0.5f) << "somebody else wants it to be slow";
+  GoTo(20);
+  EXPECT_FALSE(slow->IsTaken());
+  TimeScaleUtility::SetTimeScale(1);
+  GoTo(0);
+  GoTo(20);
+  GoTo(0);
+  world.Run(2);
+  EXPECT_FLOAT_EQ(Time::timeScale, 0.2f);
+  world.Run(12);
+  EXPECT_EQ(Time::timeScale, 1);
+
+  GoTo(20);
+  world.Run(1);
+  ASSERT_LT(Time::timeScale, 1);
+  Object::Destroy(Ref<Object>(slow->gameObject));
+  world.Step();
+  EXPECT_EQ(Time::timeScale, 1) << "the level it lay in is gone";
+}
+
+TEST_F(Pickups, SettleWhereTheyFall) {
+  const auto drop = world.Spawn("props/drop", {0, 3, 20});
+  world.Run(6);
+  const Vector3 place = drop->transform->Position();
+  EXPECT_LT(place.y, 1);
+  player->damageHandler->health = 5;
+  player->motor->SetPosition(place);
+  world.Run(0.2f);
+  EXPECT_GT(player->damageHandler->health, 5);
+}
+
+}  // namespace
+}  // namespace halvorn
