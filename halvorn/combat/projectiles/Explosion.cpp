@@ -15,6 +15,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerStates.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -95,7 +96,11 @@ bool Explosion::Spares(const Collider& collider) const {
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
   const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
   if (!body) return false;
-  if (body->busyUntil > Time::time) return true;
+  if (body->busyUntil > Time::time) {
+    if (body->isPlayerBody && !(instigator_ && instigator_->isPlayerBody))
+      RunModifierDispatcher::ForwardDamageAbsorbed(damage);
+    return true;
+  }
   if (!instigator_) return false;
   if (instigator_->isPlayerBody) return body->kind == Projectile::kSealedKind;
   return !instigator_->harmsActors && !body->isPlayerBody;
