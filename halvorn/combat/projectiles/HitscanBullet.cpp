@@ -108,7 +108,7 @@ void HitscanBullet::LieOn(const RaycastHit& hit) {
 
 void HitscanBullet::ShowImpact() {
   const auto show = [&](const Ref<GameObject>& effect) {
-    if (effect) FrameworkUtility::Instantiate(effect, transform->Position(), transform->Rotation());
+    if (effect) ObjectPool::SpawnAt(effect, transform->Position(), transform->Rotation());
   };
   show(impactEffectA);
   show(impactEffectB);

@@ -32,6 +32,8 @@ DESCRIBE(NoStickMarker)
 DESCRIBE(Projectile, FIELDS(radius, ignoresPlayer, noPooling, expireOnStick, trailPrefab,
                             stuckObjects, tintedParts))
 
+constexpr float kBirthSize = 0.2f;  // of its size
+
 // ---- Its life ----------------------------------------------------------------------------------
 
 void Projectile::Awake() {
@@ -87,6 +89,8 @@ void Projectile::Launch() {
   if (weapon.randomScale)
     transform->SetLocalScale(Vector3::One *
                              Random::Range(weapon.scaleRange.x, weapon.scaleRange.y));
+  flight_.scale = transform->LocalScale();
+  transform->SetLocalScale(flight_.scale * kBirthSize);
   if (weapon.spiral) flight_.spiralAxis = Random::onUnitSphere();
   if (driver_ && weapon.homing) {
     driver_->SetEnabled(true);
@@ -262,6 +266,7 @@ void Projectile::Update() {
   const float seconds = Time::deltaTime;
   flight_.age += seconds;
   if (flight_.isStuck) return;
+  Grow();
   if (flight_.spins)
     Turn(transform->Rotation() *
          Quaternion::Euler(flight_.spinAxis * (weapon_->spinRate * seconds)));
@@ -271,6 +276,15 @@ void Projectile::Update() {
     SetVelocity(transform->Forward() * flight_.speed);
   }
   if (!body_) Fly(seconds);
+}
+
+/// Or it would fill the picture of who has just fired it.
+void Projectile::Grow() {
+  constexpr float kTime = 0.15f;  // seconds
+  if (flight_.isGrown) return;
+  const float part = Mathf::Clamp01(flight_.age / kTime);
+  transform->SetLocalScale(flight_.scale * Mathf::Lerp(kBirthSize, 1, part));
+  flight_.isGrown = part == 1;
 }
 
 void Projectile::UpdateSpeed(float seconds) {

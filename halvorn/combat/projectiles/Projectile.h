@@ -116,6 +116,8 @@ class Projectile : public Behaviour {
     Vector3 launchVelocity, lastVelocity;
     float speed = 0;  ///< along its nose, for those that steer
     float speedOverride = -1;
+    Vector3 scale;
+    bool isGrown = false;
     float age = 0;         ///< seconds
     float expiryTime = 0;  ///< game time; 0 for none
     bool expired = false;
@@ -145,6 +147,7 @@ class Projectile : public Behaviour {
   void Steer();
   Vector3 AimPoint() const;
   Ref<Transform> FindTarget() const;
+  void Grow();
   void UpdateSpeed(float seconds);
   void Spiral(float seconds);
   void Fly(float seconds);

@@ -16,6 +16,7 @@
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/movers/TransformFollower.h"
 
 namespace halvorn {
 
@@ -172,7 +173,11 @@ void Projectile::Stick(const Touch& touch) {
   SetVelocity({});
   if (body_) body_->SetConstraints(Rigidbody::kFreezeAll);
   if (collider_) collider_->SetEnabled(false);
-  transform->SetParent(touch.object.transform);
+  transform->SetLocalScale(flight_.scale);
+  if (const auto link = GetComponent<StickToTarget>())
+    link->Attach(&touch.object);
+  else
+    transform->SetParent(touch.object.transform);
   if (weapon_->stuckVisualPrefab) Instantiate(weapon_->stuckVisualPrefab, Ref(transform));
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(true);
   Push(touch);

@@ -67,7 +67,7 @@ void ReturningThrownWeapon::Fly(float seconds) {
   const float ease =
       rampTime > 0 && time_ < rampTime ? TweenUtility::EaseInQuad(time_, 0, 1, rampTime) : 1;
   transform->SetLocalScale(Vector3::Lerp(handScale_, Vector3::One * flightScale, ease));
-  transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, 0, spin * seconds));
+  transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, spin * seconds, 0));
   const float length = ease * weapon.grappleHookSpeed * seconds;
   const Vector3 place = transform->Position();
   const RaycastHit wall = Physics::Raycast(place, direction_, length, kSolidLayers);
@@ -155,7 +155,7 @@ void ReturningThrownWeapon::FlyBack(float seconds) {
   const Vector3 way = next - transform->Position();
   Cut(way.Normalized(), way.Magnitude());
   transform->SetPosition(next);
-  transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, 0, -spin * seconds));
+  transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, -spin * seconds, 0));
   transform->SetLocalScale(Vector3::Lerp(Vector3::One * flightScale, handScale_, ease));
 }
 

@@ -1,5 +1,8 @@
 #include "halvorn/world/bodies/HeldPhysicsObject.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collision.h"
@@ -40,6 +43,11 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   rigidbody_->useGravity = false;
   rigidbody_->angularDrag = weapon_->launchSettings.heldAngularDrag;
   SetSolid(false);
+  size_ = 0.3f;
+  for (const Collider& collider : Alive(colliders_)) {
+    const Vector3 extents = collider.WorldBounds().extents;
+    size_ = std::clamp(Mathf::Max(extents.x, extents.z), size_, 2.f);
+  }
   SceneObjectUtility::DisableAll(heldBehaviours);
   hidden_.clear();
   for (GameObject& object : Alive(hideWhileHeld)) {
@@ -88,15 +96,24 @@ const Transform& HeldPhysicsObject::Hand() const {
   return isPlayers ? *player->cameraRig->transform : *holder_->firePoint;
 }
 
-/// Never behind a wall.
+/// Beside the line of sight, and never behind a wall.
 Vector3 HeldPhysicsObject::HoldPlace() const {
-  constexpr float kGap = 0.6f;  // metres that it keeps from walls
+  constexpr Vector3 kBeside(0.32f, -0.14f, 1);
+  const float distance = weapon_->launchSettings.holdDistance;
   const Transform& hand = Hand();
-  const RaycastHit wall = Physics::Raycast(
-      hand.Position(), hand.Forward(), weapon_->launchSettings.holdDistance + kGap, kSolidLayers);
-  const float distance =
-      wall ? Mathf::Max(0.f, wall.distance - kGap) : weapon_->launchSettings.holdDistance;
-  return hand.Position() + hand.Forward() * distance;
+  const Vector3 way = hand.TransformDirection(kBeside).Normalized();
+  const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kSolidLayers);
+  return hand.Position() + way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance);
+}
+
+/// Where its holder looks.
+Vector3 HeldPhysicsObject::AimPoint() const {
+  constexpr float kNear = 6, kFar = 100;  // metres
+  constexpr LayerMask kSeen =
+      kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable | 1 << Layer::Actor;
+  const Transform& hand = Hand();
+  const RaycastHit hit = Physics::Raycast(hand.Position(), hand.Forward(), kFar, kSeen);
+  return hand.Position() + hand.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
 }
 
 void HeldPhysicsObject::Pull(float seconds) {
@@ -128,6 +145,14 @@ void HeldPhysicsObject::Launch() {
 }
 
 void HeldPhysicsObject::Throw(float speed) {
+  Vector3 velocity;
+  if (holder_) {
+    // It may have lagged behind round a corner.
+    if (SceneObjectUtility::IsLineBlocked(Hand().Position(), rigidbody_->Position()))
+      rigidbody_->SetPosition(HoldPlace());
+    velocity = (AimPoint() - rigidbody_->Position()).Normalized() * speed;
+    holder_->heldObject = {};
+  }
   state_ = State::Thrown;
   flightTime_ = 0;
   struckSomething_ = false;
@@ -139,13 +164,13 @@ void HeldPhysicsObject::Throw(float speed) {
   rigidbody_->continuous = true;
   rigidbody_->useGravity = true;
   rigidbody_->drag = weapon_->launchSettings.launchDrag;
-  if (!holder_) return;
-  rigidbody_->AddForce(Hand().Forward() * speed, ForceMode::VelocityChange);
-  holder_->heldObject = {};
+  rigidbody_->SetVelocity(velocity);
+  if (speed == 0) Restore();  // only dropped
 }
 
 void HeldPhysicsObject::FixedUpdate() {
-  if (IsHeld() && !holder_) return Throw(0);  // who held it is gone
+  // Who held it is gone, or holds another weapon.
+  if (IsHeld() && (!holder_ || holder_->HeldWeapon() != weapon_)) return Throw(0);
   if (state_ == State::Pulled) Pull(Time::deltaTime);
   if (!IsFlying()) return;
   if (struckSomething_) HurtItself();

@@ -52,6 +52,7 @@ class HeldPhysicsObject : public Behaviour {
 
   const Transform& Hand() const;
   Vector3 HoldPlace() const;
+  Vector3 AimPoint() const;
   void Pull(float seconds);
   void ShowHeld(bool held);
   void SetSolid(bool solid);
@@ -63,6 +64,7 @@ class HeldPhysicsObject : public Behaviour {
   Ref<WeaponController> holder_;
   Ref<WeaponItem> weapon_;  ///< that has seized it
   Ref<Rigidbody> rigidbody_;
+  float size_ = 0;  ///< metres from its middle to its sides
   Vector3 startPosition_;
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
   float flightTime_ = 0;                       ///< seconds

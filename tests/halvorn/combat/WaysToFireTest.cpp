@@ -1,0 +1,223 @@
+#include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/BeamWeaponEffect.h"
+#include "halvorn/combat/projectiles/Explosion.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
+#include "halvorn/combat/projectiles/GrappleHook.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+#include "halvorn/world/bodies/HeldPhysicsObject.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// The weapons themselves, on a floor with things that they are for.
+class WayToFire : public Arena {
+ protected:
+  Ref<WeaponController> Take(std::string_view weapon) {
+    const auto hand = player->GetEquipSlot(0);
+    hand->Equip(Resources::Load<WeaponItem>(weapon));
+    world.Step();
+    return hand;
+  }
+  Ref<DamageableBody> Target(Vector3 at, float health = 10) {
+    const auto box = Box(at, Vector3::One);
+    box->gameObject->layer = Layer::Breakable;
+    const auto body = box->gameObject->AddComponent<DamageableBody>();
+    body->health = body->maxHealth = health;
+    return body;
+  }
+  Ref<Rigidbody> Crate(Vector3 at) {
+    const auto crate = world.Spawn("props/crate", at)->GetComponent<Rigidbody>();
+    world.Run(0.2f);
+    return crate;
+  }
+  Ref<HeldPhysicsObject> Seize(Rigidbody& crate) {
+    Aim(crate.Position());
+    Fire(0.1f);
+    return crate.GetComponent<HeldPhysicsObject>();
+  }
+};
+
+TEST_F(WayToFire, GrabsCarriesAndThrowsThroughNoWall) {
+  const auto hand = Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  const auto held = Seize(*crate);
+  ASSERT_TRUE(held->IsHeld());
+  EXPECT_EQ(hand->heldObject, held);
+  world.Run(1);
+  EXPECT_LT(Vector3::Distance(crate->Position(), Position()), 6);
+
+  const auto victim = Target({0, 1.5f, 30}, 100), sheltered = Target({0, 1.5f, 32}, 100);
+  Box({0, 2, 31}, {8, 6, 0.05f});
+  Aim({0, 1.5f, 30});
+  Fire(0.1f);
+  EXPECT_TRUE(held->IsFlying());
+  EXPECT_FALSE(hand->heldObject);
+  world.Run(1.5f);
+  EXPECT_EQ(victim->health, 91) << "one and a half times what the crate can take";
+  EXPECT_EQ(sheltered->health, 100);
+  EXPECT_FALSE(crate) << "it broke of that";
+}
+
+TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  world.Run(1);
+  Box({0, 2, 2}, {20, 4, 0.05f});
+  Aim({0, 1.5f, 30});
+  world.Run(0.3f);
+  Take("weapons/finch");
+  world.Run(3);
+  ASSERT_TRUE(crate);
+  EXPECT_LT(crate->Position().z, 2) << "on his side of the wall";
+  EXPECT_LT(crate->Position().y, 1);
+  EXPECT_FALSE(crate->GetComponent<HeldPhysicsObject>()->IsHeld());
+}
+
+TEST_F(WayToFire, ForgetsWhatVanishesWhileItIsHeld) {
+  Take("weapons/pelican");
+  LogCapture log;
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  world.Run(0.1f);
+  Object::Destroy(crate->gameObject);
+  world.Run(0.5f);
+  const auto next = Crate({0, 0.6f, 12});
+  EXPECT_TRUE(Seize(*next)->IsHeld());
+  EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+}
+
+TEST_F(WayToFire, PushesAsHardInSlowMotion) {
+  const auto prefab = GameObject::CreatePrefab("Blast");
+  prefab->AddComponent<Explosion>()->damage = 0;
+  std::vector<float> speeds;
+  for (const float scale : {1.f, 0.2f}) {
+    TimeScaleUtility::SetTimeScale(scale);
+    const auto crate = Crate({0, 0.6f, 12});
+    world.Run(1);
+    Object::Instantiate(prefab, Vector3(0, 0.6f, 10), Quaternion::Identity);
+    for (int i = 0; i < 10 && crate->Velocity().Magnitude() < 1; ++i) world.Step();
+    speeds.push_back(crate->Velocity().Magnitude());
+    Object::Destroy(crate->gameObject);
+    world.Step();
+  }
+  EXPECT_GT(speeds[0], 3);
+  EXPECT_NEAR(speeds[0], speeds[1], 0.2f * speeds[0]);
+}
+
+TEST_F(WayToFire, HurtsByTouchOnceAndNotThroughAWall) {
+  const auto hand = Take("weapons/shrike");
+  const auto near = Target({0, 1.4f, 2.2f}, 20);
+  Aim({0, 1.4f, 5});
+  Fire(0.05f);
+  world.Run(0.3f);
+  EXPECT_EQ(near->health, 14);
+  Object::Destroy(near->gameObject);
+  world.Run(0.5f);
+
+  const float wall = Position().z + 0.9f;
+  Box({0, 2, wall}, {6, 4, 0.05f});
+  const auto hidden = Target({0, 1.4f, wall + 0.6f});
+  Fire(0.05f);
+  world.Run(0.3f);
+  EXPECT_EQ(hidden->health, 10);
+  EXPECT_GT(hand->lastFireTime, Time::time - 0.5f);
+}
+
+TEST_F(WayToFire, ComesBackWithoutWhatItWasStuckIn) {
+  const auto hand = Take("weapons/swallow");
+  const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
+  const auto victim = Target({0, 1.5f, 8});
+  const auto wall = Box({0, 2, 20}, {8, 6, 0.05f});
+  Aim({0, 1.5f, 20});
+  const float start = Position().z;
+  Fire(0.05f);
+  world.Run(0.8f);
+  EXPECT_TRUE(blade->IsOut());
+  EXPECT_NEAR(blade->transform->Position().z, 20, 0.2f);
+  EXPECT_EQ(victim->health, 6) << "cut on its way";
+  EXPECT_GT(Position().z, start + 1) << "pulled there";
+
+  Object::Destroy(wall->gameObject);
+  world.Run(1.5f);
+  EXPECT_FALSE(blade->IsOut());
+  EXPECT_EQ(blade->transform->Parent(), hand->Model()->transform);
+  EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+}
+
+TEST_F(WayToFire, VanishesWithTheHandThatHasThrownIt) {
+  Take("weapons/swallow");
+  Fire(0.05f);
+  world.Run(0.1f);
+  Take("weapons/finch");
+  world.Run(0.2f);
+  EXPECT_FALSE(Object::FindObjectOfType<ReturningThrownWeapon>());
+}
+
+TEST_F(WayToFire, PullsAlongAThreadAsLongAsItIsHeld) {
+  Take("weapons/spider");
+  Box({0, 6, 25}, {8, 12, 0.1f});
+  Aim({0, 8, 25});
+  InputEvents::SetAction("Fire1");
+  world.Run(1.2f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_NEAR(hook->transform->Position().z, 25, 0.3f);
+  EXPECT_GT(Position().y, 0.5f);
+  EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0);
+  InputEvents::SetAction("Fire1", 0);
+  world.Run(0.1f);
+  EXPECT_FALSE(hook);
+  EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+}
+
+TEST_F(WayToFire, HitsAtOnce) {
+  Take("weapons/falcon");
+  const auto far = Target({0, 1.5f, 90}, 20);
+  Aim({0, 1.5f, 90});
+  Fire(0.02f);
+  world.Step();
+  EXPECT_EQ(far->health, 11);
+}
+
+TEST_F(WayToFire, LeavesOnlySoManyMarks) {
+  const auto prefab = GameObject::CreatePrefab("Mark");
+  prefab->AddComponent<LineRenderer>()->SetMaterial(Resources::Load<Material>("weapons/mark"));
+  std::vector<Ref<GameObject>> marks;
+  const auto alpha = [&](int i) {
+    return marks[i]->GetComponent<Renderer>()->material()->GetColor("color").a;
+  };
+  for (int i = 0; i < 101; ++i) {
+    marks.push_back(Object::Instantiate(prefab));
+    FadingObjectRegistry::Register(marks.back());
+    if (i == 79) {
+      EXPECT_EQ(alpha(0), 1);
+    }
+    if (i == 80) {
+      EXPECT_NEAR(alpha(0), 0.95f, 1e-4f);
+    }
+  }
+  world.Step();
+  EXPECT_FALSE(marks[0]);
+  EXPECT_LT(alpha(3), 0.5f);
+  FadingObjectRegistry::Register(marks[3]);
+  EXPECT_EQ(alpha(3), 1);
+
+  LogCapture log;
+  FadingObjectRegistry::SetFadeCount(150);
+  EXPECT_EQ(log.Lines().size(), 1u);
+  FadingObjectRegistry::SetMaxObjects(10);
+  EXPECT_EQ(FadingObjectRegistry::MaxObjects(), 20);
+}
+
+}  // namespace
+}  // namespace halvorn
