@@ -150,7 +150,10 @@ void HeldPhysicsObject::Throw(float speed) {
     // It may have lagged behind round a corner.
     if (SceneObjectUtility::IsLineBlocked(Hand().Position(), rigidbody_->Position()))
       rigidbody_->SetPosition(HoldPlace());
-    velocity = (AimPoint() - rigidbody_->Position()).Normalized() * speed;
+    const Vector3 way = AimPoint() - rigidbody_->Position();
+    velocity = way.Normalized() * speed;
+    if (speed > 0)  // as much higher as it will fall on its way
+      velocity -= *Physics::gravity * (Mathf::Min(way.Magnitude() / speed, 1.f) / 2);
     holder_->heldObject = {};
   }
   state_ = State::Thrown;
