@@ -17,6 +17,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -47,6 +48,8 @@ DESCRIBE(PlayerCharacter,
 
 void PlayerCharacter::Awake() {
   SingletonBehaviour::Awake();
+  InputSensitivityScaler::host = this;
+  InputSensitivityScaler::ApplyFromOptions();
   hub = GetComponent<PlayerAbilityHub>();
   motor = GetComponent<FirstPersonMotor>();
   damageHandler = GetComponent<PlayerDamageHandler>();
@@ -134,6 +137,8 @@ void PlayerCharacter::Update() {
   CountPlayTime();
 }
 
+constexpr float kLastStandSensitivity = 1.25f;  // times what the player has set
+
 /// In his last stand the time goes slowly. It ends with its time, or when he is well again.
 void PlayerCharacter::UpdateLastStand() {
   if (IsInputPaused()) {  // it goes on after the pause
@@ -145,8 +150,14 @@ void PlayerCharacter::UpdateLastStand() {
   if (protectionWindowEnd == 0) return;
   const bool stands = !isOver && protectionWindowEnd > Time::unscaledTime;
   const float scale = stands ? 0.5f : 1;
-  if (TimeScaleUtility::CurrentTimeScale() != scale)
+  if (TimeScaleUtility::CurrentTimeScale() != scale) {
     PauseController::Instance()->SetNormalTimeScale(scale);
+    if (stands)
+      InputSensitivityScaler::TweenTo(SaveManager::Options().lookSensitivity *
+                                      kLastStandSensitivity);
+    else
+      InputSensitivityScaler::ApplyFromOptions();
+  }
   if (stands) {  // his heart can be felt
     const double now = Time::unscaledTime;
     if (std::floor(now) != std::floor(now - Time::unscaledDeltaTime)) Vibrate(0.5f, 0.12f);

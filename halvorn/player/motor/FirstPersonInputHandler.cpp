@@ -10,6 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/core/InputService.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/motion/Noise.h"
@@ -116,7 +117,7 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   }
   look_.x *= lookSensitivity.x + acceleration;
   look_.y *= lookSensitivity.y + acceleration;
-  look_ *= SaveManager::Options().lookSensitivity;
+  look_ *= InputSensitivityScaler::Multiplier();
   if (!invertLook) look_.y = -look_.y;
   return look_;
 }

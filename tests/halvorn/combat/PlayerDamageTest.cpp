@@ -3,6 +3,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -60,11 +61,15 @@ TEST_F(PlayerDamage, GivesOneLastChanceInSlowMotion) {
   EXPECT_NEAR(health->health, 0.1f, 1e-4f);
   RunReal(0.2f);
   EXPECT_EQ(Time::timeScale, 0.5f);
+  EXPECT_GT(InputSensitivityScaler::Multiplier(), 1);
+  RunReal(1);
+  EXPECT_EQ(InputSensitivityScaler::Multiplier(), 1.25f) << "he turns as fast as ever, nearly";
   player->SetMenuOpen(true);  // no way to another one
   RunReal(0.2f);
   player->SetMenuOpen(false);
   RunReal(5);
   EXPECT_EQ(Time::timeScale, 1);
+  EXPECT_EQ(InputSensitivityScaler::Multiplier(), 1);
   Hit(50);
   EXPECT_TRUE(player->IsDead());
   EXPECT_FALSE(player->hub->InputAllowed.Get());

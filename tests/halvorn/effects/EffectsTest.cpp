@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/Light.h"
 #include "halvorn/effects/movers/CloneRing.h"
+#include "halvorn/effects/movers/CurveTween.h"
 #include "halvorn/effects/triggers/AudioCooldownTrigger.h"
 #include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -52,6 +53,34 @@ TEST(CloneRing, TakesOverWhatAnOlderRingPrepares) {
   EXPECT_EQ(log.Count(LogLevel::Warning), 1);
   world.Step();
   EXPECT_TRUE(CloneRing::Take(flash, true));
+}
+
+TEST(CurveTween, FinishesWhatItHasBegun) {
+  World world;
+  const auto sign = world.Create("Sign");
+  sign->transform->SetLocalScale({2, 2, 2});
+  sign->SetActive(false);
+  const auto tween = sign->AddComponent<CurveTween>();
+  tween->target = sign;
+  tween->showCurve = {{0, 0}, {1, 1}};
+  tween->hideCurve = {{0, 1}, {1, 0}};
+  tween->showDuration = tween->hideDuration = 1;
+  sign->SetActive(true);
+  const auto size = [&] { return sign->transform->LocalScale().x; };
+
+  world.Run(0.1f);
+  tween->Play();
+  world.Run(0.5f);
+  EXPECT_EQ(size(), 2) << "it was there";
+  tween->Hide();
+  world.Run(0.5f);
+  EXPECT_NEAR(size(), 1, 0.1f);
+  tween->Play();
+  world.Run(0.6f);
+  EXPECT_FLOAT_EQ(size(), 0.001f) << "too early to come back";
+  tween->Play();
+  world.Run(1.1f);
+  EXPECT_EQ(size(), 2);
 }
 
 TEST(LightIntensityFade, FadesAfterItsDelay) {

@@ -1,0 +1,47 @@
+#include "halvorn/effects/movers/CurveTween.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/scene/Transform.h"
+
+namespace halvorn {
+
+DESCRIBE(CurveTween,
+         FIELDS(target, showCurve, hideCurve, showDuration, hideDuration, deactivateWhenHidden),
+         CALLS(Play, Hide))
+
+void CurveTween::Awake() {
+  if (target) fullScale_ = target->transform->LocalScale();
+}
+
+void CurveTween::Play() {
+  if (shown_ || !target) return;
+  Begin(true);
+  target->SetActive(true);
+}
+
+void CurveTween::Hide() {
+  if (shown_ && target) Begin(false);
+}
+
+void CurveTween::Begin(bool showing) {
+  showing_ = showing;
+  running_ = true;
+  elapsed_ = 0;
+}
+
+void CurveTween::Update() {
+  if (!running_ || !target) return;
+  elapsed_ += Time::deltaTime;
+  const float duration = CurrentDuration();
+  const float part = duration > 0 ? Mathf::Clamp01(elapsed_ / duration) : 1;
+  const float size = Mathf::Clamp01(CurrentCurve().Evaluate(part));
+  target->transform->SetLocalScale(Vector3::Lerp(HiddenScale(), fullScale_, size));
+  if (elapsed_ <= duration) return;
+  running_ = false;
+  shown_ = showing_;
+  if (!shown_ && deactivateWhenHidden) target->SetActive(false);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/base/Curve.h"
+#include "engine/base/Vector.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// Lets something shrink away and pop back in, each along a curve of its own. It begins shown; what
+/// has begun is finished before the other can follow.
+class CurveTween : public Behaviour {
+ public:
+  Ref<GameObject> target;
+  AnimationCurve showCurve, hideCurve;       ///< how large it is, 0 to 1, over the time, 0 to 1
+  float showDuration = 0, hideDuration = 0;  ///< seconds
+  bool deactivateWhenHidden = false;
+
+  void Play();  ///< shows it
+  void Hide();
+
+  const AnimationCurve& CurrentCurve() const { return showing_ ? showCurve : hideCurve; }
+  float CurrentDuration() const { return showing_ ? showDuration : hideDuration; }
+  Vector3 FullScale() const { return fullScale_; }
+  static constexpr Vector3 HiddenScale() { return {0.001f, 0.001f, 0.001f}; }
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  void Begin(bool showing);
+
+  bool shown_ = true, showing_ = false, running_ = false;
+  Vector3 fullScale_;
+  float elapsed_ = 0;
+
+  TYPE(CurveTween, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,216 @@
+#include "halvorn/menus/pages/EntryListPanel.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/effects/movers/CurveTween.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ItemRoster.h"
+#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(CountedEntryRow,
+         FIELDS(iconImage, nameText, valueText, secondText, secondGroup, separator))
+RECORD(EntryListPanel::List, parent, content, handle, indicator, totalText)
+DESCRIBE(EntryListPanel,
+         FIELDS(hideTween, tabGroups, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB,
+                pageSize, rowHeight),
+         CALLS(NextTab, PreviousTab, ScrollUp, ScrollDown))
+
+// ---- A row -------------------------------------------------------------------------------------
+
+void CountedEntryRow::ShowDefinition(std::string name, Ref<Texture> icon) {
+  nameText->text = std::move(name);
+  if (icon) iconImage->texture = icon;
+}
+
+void CountedEntryRow::SetCounts(int count, int second) {
+  value = count;
+  valueText->text = Text(count);
+  secondText->text = Text(second);
+}
+
+void CountedEntryRow::SetSingleCount(int count) {
+  SetCounts(count, 0);
+  secondGroup->SetAlpha(0);
+}
+
+// ---- What can be met ---------------------------------------------------------------------------
+
+namespace {
+
+struct Definition {
+  std::string name;
+  Ref<Texture> icon;
+};
+
+/// None for a machine that the game doesn't have any more.
+std::optional<Definition> FindMachine(const ItemRoster& roster, const std::string& key) {
+  for (const auto* list :
+       {&roster.actorListA, &roster.actorListB, &roster.actorListC, &roster.mountActorList})
+    for (ModuleIdentity& machine : Alive(*list)) {
+      if (!machine.actorBody || machine.actorBody->GetNameKey() != key) continue;
+      const auto view = machine.GetComponent<MapIconView>();
+      return Definition{machine.GetDisplayName(), view ? view->iconTexture : nullptr};
+    }
+  return {};
+}
+
+std::optional<Definition> FindThing(const ItemRoster& roster, const std::string& key) {
+  const auto items = roster.AllItems();
+  const auto found = std::ranges::find_if(
+      items, [&](const Ref<WorldItem>& item) { return item && item->nameKey == key; });
+  if (found == items.end()) return {};
+  const Ref<Sprite> icon = (*found)->icon;
+  return Definition{(*found)->GetLocalizedName(), icon ? icon->texture : nullptr};
+}
+
+}  // namespace
+
+void EntryListPanel::Fill(List& list, const std::vector<DiscoveryEntry>& entries, bool machines) {
+  for (CountedEntryRow& row : Alive(list.rows)) Destroy(row.gameObject);
+  list.rows.clear();
+  const auto roster = Resources::Load<GameObject>("levels/roster")->GetComponent<ItemRoster>();
+  int total = 0;
+  for (const DiscoveryEntry& entry : entries) {
+    const auto definition =
+        machines ? FindMachine(*roster, entry.name) : FindThing(*roster, entry.name);
+    if (!definition) continue;
+    const auto row = Instantiate(rowPrefab, list.parent);
+    row->ShowDefinition(definition->name, definition->icon);
+    if (entry.secondCount > 0)
+      row->SetCounts(entry.count, entry.secondCount);
+    else
+      row->SetSingleCount(entry.count);
+    total += entry.count;
+    list.rows.push_back(row);
+  }
+  std::ranges::stable_sort(list.rows, CountedEntryRow::Before);
+  for (int i = 0; i < static_cast<int>(list.rows.size()); ++i)
+    list.rows[i]->transform->SetSiblingIndex(i);
+  if (!list.rows.empty()) list.rows.back()->separator->SetActive(false);
+  list.totalText->text = Text(total);
+}
+
+void EntryListPanel::FillStatistics() {
+  const CollectionRecord& record = RunInventory::Instance()->record;
+  const ActivityCounters& done = record.activity;
+  const int numbers[] = {
+      record.runTally.runsPlayed, record.runTally.runsWon, record.runsLost,   done.timerRestarts,
+      done.roomsEntered,          done.counters[0],        done.devicesShown, done.counters[1],
+      done.counters[2],           done.counters[3]};
+  for (std::size_t i = 0; i < std::min(statTexts.size(), std::size(numbers)); ++i)
+    statTexts[i]->text = Text(numbers[i]);
+}
+
+void EntryListPanel::Build() {
+  const CollectionRecord& record = RunInventory::Instance()->record;
+  Fill(listA, record.killTally, true);
+  Fill(listB, record.brokenTally, false);
+  FillStatistics();
+}
+
+// ---- The page ----------------------------------------------------------------------------------
+
+void EntryListPanel::Open() {
+  GameplayMenuPage::Open();
+  tab = 0;
+  Build();
+  RefreshTab();
+  if (const auto hud = HudManager::Instance()) {
+    hud->ShowSidePanel(0.15f);
+    hud->ShowPanelA(0.5f);
+  }
+}
+
+void EntryListPanel::Back() {
+  GameplayMenuPage::Back();
+  if (const auto hud = HudManager::Instance()) {
+    hud->HideSidePanel(0.15f);
+    hud->HidePanelA(0.5f);
+  }
+}
+
+void EntryListPanel::Hide() {
+  GameplayMenuPage::Hide();
+  if (hideTween) hideTween->Play();
+}
+
+void EntryListPanel::Update() {
+  GameplayMenuPage::Update();
+  if (!IsCurrent() || !group || group->Alpha() != 1) return;
+  using enum InputActionId;
+  if (InputManager::GetButtonDown(NavigateLeft))
+    PreviousTab();
+  else if (InputManager::GetButtonDown(NavigateRight))
+    NextTab();
+  const float wheel = Input::mouseScrollDelta();
+  if (InputManager::GetButtonDown(NavigateUp) || wheel > 0)
+    ScrollUp();
+  else if (InputManager::GetButtonDown(NavigateDown) || wheel < 0)
+    ScrollDown();
+}
+
+void EntryListPanel::ShowTab(int index) {
+  const int count = static_cast<int>(tabGroups.size());
+  if (count == 0) return;
+  tab = (index + count) % count;
+  SoundLibrary::PlayOptionCue();
+  RefreshTab();
+}
+
+void EntryListPanel::RefreshTab() {
+  for (int i = 0; i < static_cast<int>(tabGroups.size()); ++i) {
+    tabGroups[i]->SetAlpha(i == tab ? 1 : 0);
+    tabGroups[i]->blocksRaycasts = i == tab;
+  }
+  if (tab < static_cast<int>(tabTitleKeys.size()))
+    tabTitle->text = Localizer::Translate(tabTitleKeys[tab]);
+  scroll = 0;
+  RefreshScroll();
+}
+
+EntryListPanel::List* EntryListPanel::CurrentList() {
+  return tab == 2 ? &listA : tab == 3 ? &listB : nullptr;
+}
+
+void EntryListPanel::Scroll(int direction) {
+  const List* list = CurrentList();
+  const int last = list ? static_cast<int>(list->rows.size()) - pageSize : 0;
+  const int next = scroll + direction;
+  if (next < 0 || next > last) return;
+  scroll = next;
+  RefreshScroll();
+}
+
+void EntryListPanel::RefreshScroll() {
+  const List* list = CurrentList();
+  if (!list) return;
+  const Vector2 place = list->content->AnchoredPosition();
+  list->content->SetAnchoredPosition({place.x, static_cast<float>(scroll) * rowHeight});
+  const auto count = static_cast<float>(list->rows.size());
+  const bool isLong = static_cast<float>(pageSize) < count;
+  list->indicator->SetAlpha(isLong ? 1 : 0);
+  if (!isLong) return;
+  const float top = 1 - static_cast<float>(scroll) / count;
+  list->handle->SetAnchorMax({list->handle->AnchorMax().x, top});
+  list->handle->SetAnchorMin(
+      {list->handle->AnchorMin().x, top - static_cast<float>(pageSize) / count});
+}
+
+}  // namespace halvorn

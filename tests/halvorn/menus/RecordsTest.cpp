@@ -1,0 +1,85 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/input/InputEvents.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/menus/pages/EntryListPanel.h"
+#include "halvorn/run/RunInventory.h"
+
+namespace halvorn {
+namespace {
+
+using testing::ElementsAre;
+
+class Records : public testing::Test {
+ protected:
+  Records() {
+    SceneManager::LoadSceneNow("menu");
+    world.Run(1);
+    page = Object::FindObjectsOfType<EntryListPanel>(true).front();
+  }
+  void Open() {
+    page->Open();
+    world.Run(0.5f);
+  }
+  void Press(KeyCode key) {
+    InputEvents::Press(key);
+    world.Run(0.1f);
+    InputEvents::Release(key);
+    world.Run(0.1f);
+  }
+  static std::vector<std::string> Texts(const EntryListPanel::List& list) {
+    std::vector<std::string> texts;
+    for (const auto& row : list.rows)
+      texts.push_back(Text(row->nameText->text, " ", row->valueText->text));
+    return texts;
+  }
+
+  World world;
+  Ref<EntryListPanel> page;
+};
+
+TEST_F(Records, CountWhatWasMet) {
+  CollectionRecord& record = RunInventory::Instance()->record;
+  record.killTally = {{"Gunner", 3}, {"Runner", 10}, {"No longer there", 50}, {"Dart", 7}};
+  record.brokenTally = {{"Old sun", 2}};
+  record.runTally = {5, 1};
+  Open();
+  EXPECT_THAT(Texts(page->listA), ElementsAre("Runner 10", "Dart 7", "Gunner 3"));
+  EXPECT_EQ(page->listA.totalText->text, "20");
+  EXPECT_FALSE(page->listA.rows.back()->separator->activeSelf());
+  EXPECT_TRUE(page->listA.rows.front()->separator->activeSelf());
+  EXPECT_THAT(Texts(page->listB), ElementsAre("Old sun 2"));
+  EXPECT_EQ(page->statTexts[0]->text, "5");
+
+  page->Back();
+  world.Run(0.5f);
+  Open();
+  EXPECT_EQ(page->listA.rows.size(), 3u) << "not all once more";
+}
+
+TEST_F(Records, ScrollAsFarAsThereAreRows) {
+  auto& tally = RunInventory::Instance()->record.killTally;
+  for (const char* name : {"Gunner", "Runner", "Dart", "Mole", "Rotor", "Nest"})
+    tally.push_back({name, 1});
+  Open();
+  Press(KeyCode::S);
+  EXPECT_EQ(page->scroll, 0) << "there is no list on this tab";
+  Press(KeyCode::A);
+  EXPECT_EQ(page->tab, 3) << "the last one";
+  Press(KeyCode::A);
+  EXPECT_EQ(page->listA.indicator->Alpha(), 1);
+  for (int i = 0; i < 3; ++i) Press(KeyCode::S);
+  EXPECT_EQ(page->scroll, 2);
+  EXPECT_FLOAT_EQ(page->listA.handle->AnchorMax().y, 1 - 2 / 6.f);
+  EXPECT_NEAR(page->listA.handle->AnchorMin().y, 0, 0.001f);
+  Press(KeyCode::D);
+  EXPECT_EQ(page->scroll, 0);
+}
+
+}  // namespace
+}  // namespace halvorn
