@@ -25,7 +25,8 @@ DESCRIBE(WanderingCreature,
                 arriveDistance, pounceRange, pounceForce, crouchTime, restTime, crouchSound,
                 leapBehaviours))
 
-constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
+constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
+constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
 
 static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
@@ -99,6 +100,7 @@ void WanderingCreature::Chase() {
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
   if (rests || !isNear || std::abs(way.y) > pounceRange) return;
   if (Vector3::Angle(Level(way), transform->Forward()) > kLooksRight) return;
+  if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot)) return;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->Play(crouchClip);
   SoundEventManager::PostEvent(crouchSound, gameObject);
@@ -197,10 +199,10 @@ Vector3 WanderingCreature::GoRound(Vector3 way) {
   return along * side_;
 }
 
-/// It jumps down steps, but into no well.
-bool WanderingCreature::IsGroundAhead(Vector3 way) const {
-  constexpr float kAhead = 1.2f, kDeepest = 5;  // metres
-  const Vector3 point = eye->Position() + Level(way).Normalized() * kAhead;
+/// It goes down steps, but leaves no storey.
+bool WanderingCreature::IsGroundAhead(Vector3 way, float distance) const {
+  constexpr float kDeepest = 2.6f;  // metres below its eye
+  const Vector3 point = eye->Position() + Level(way).Normalized() * distance;
   return bool(Physics::Raycast(point, Vector3::Down, kDeepest, kSolidLayers));
 }
 

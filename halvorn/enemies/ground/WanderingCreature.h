@@ -60,7 +60,7 @@ class WanderingCreature : public StunPart {
   void TurnTo(Vector3 way);
   void Advance(Vector3 way);
   Vector3 GoRound(Vector3 way);
-  bool IsGroundAhead(Vector3 way) const;
+  bool IsGroundAhead(Vector3 way, float distance = 1.2f) const;
 
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;

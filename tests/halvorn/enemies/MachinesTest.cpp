@@ -1,5 +1,6 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
@@ -10,11 +11,15 @@
 #include "halvorn/enemies/hazards/LightBeamHazardProp.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/enemies/spawners/NestSpawner.h"
+#include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/enemies/turrets/AnimatorProp.h"
 #include "halvorn/enemies/turrets/BeamFiringCycle.h"
 #include "halvorn/enemies/turrets/PopUpHousing.h"
 #include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/NavNode.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -93,6 +98,27 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   player->transform->SetPosition({6, 0, 0});
   Until([&] { return !dart->IsCharging(); });
   EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, ADartFindsItsWayRoundAWall) {
+  world.Create<SpatialGridRegistry>();
+  const Vector3 places[] = {{0, 4, 26}, {-26, 4, 24}, {-26, 4, 6}, {0, 4, 6}};
+  Ref<NavNode> last;
+  for (const Vector3 place : places) {
+    const auto node = world.Create<NavNode>(place);
+    if (last) {
+      node->links = {last};
+      last->links.push_back(node);
+    }
+    last = node;
+  }
+  Box({0, 10, 15}, {40, 40, 2});
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {3, 3, 28});
+  world.Run(1);
+  EXPECT_EQ(dart->Mode(), FlyingMode::Idle);
+  dart->GetComponent<TargetTracker>()->SetTarget(player->body);
+  EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 12);
+  EXPECT_LT(dart->transform->Position().z, 26);
 }
 
 TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
@@ -182,6 +208,19 @@ TEST_F(Machines, ABladeBurnsWhoStaysInItsLight) {
   EXPECT_GT(Until([&] { return blade->IsFiring(); }), 1.5f);
   EXPECT_FALSE(IsHurt());
   EXPECT_LT(Until([&] { return IsHurt(); }), 1);
+}
+
+TEST_F(Machines, AHoopClosesBeforeAMachineAppears) {
+  const auto spot = world.Create<ActorSpawnPoint>({0, 0, 30});
+  const auto arrival = world.Spawn("enemies/arrival");
+  arrival->GetComponent<PrefabSpawner>()->Setup(
+      Resources::Load<GameObject>("enemies/runner/runner")->GetComponent<ModuleIdentity>(), spot);
+  const auto runner = [&] { return Object::FindObjectOfType<WanderingCreature>(); };
+  EXPECT_GT(Until([&] { return bool(runner()); }, 5), kWarning);
+  ASSERT_TRUE(runner());
+  EXPECT_NEAR(runner()->transform->Position().z, 30, 1);
+  world.Run(1);
+  EXPECT_FALSE(arrival);
 }
 
 TEST_F(Machines, ATripwireRaisesTheAlarm) {
