@@ -1,0 +1,47 @@
+#include "engine/graphics/Screen.h"
+#include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/player/eye/ScreenTargetSelector.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class AimAssist : public Arena {};
+
+TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  ASSERT_TRUE(help);
+  const auto machine = Box({0.5f, 1.6f, 12}, {2, 2, 2})->gameObject;
+  machine->layer = Layer::Actor;
+  const auto body = machine->AddComponent<StunnableBody>();
+  body->kind = BodyKind::Machine;
+  const auto area = world.Create<RoomArea>();
+  area->bodies = {body};
+  Aim({0, 1.6f, 12});
+  player->currentArea = area;
+  help->UpdateTarget();
+  ASSERT_EQ(help->Target(), machine->transform);
+  EXPECT_GT(help->ModifyLookInput({}).x, 0) << "to its middle, on the right";
+  EXPECT_LT(help->ModifyLookInput({2, 0}).x, 2) << "slower on the way over it";
+
+  Box({0, 2, 8}, {4, 4, 0.1f});
+  help->UpdateTarget();
+  EXPECT_FALSE(help->Target()) << "it doesn't see through walls";
+}
+
+TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  help->ResetTarget();
+  Vector2 turn;
+  for (int i = 0; i < 180; ++i) {
+    world.Step();
+    turn = help->ModifyLookInput({1, 0});
+  }
+  EXPECT_NEAR(turn.x, 3, 0.1f);
+  help->ModifyLookInput({0.5f, 0});
+  EXPECT_NEAR(help->ModifyLookInput({1, 0}).x, 1, 0.1f);
+}
+
+}  // namespace
+}  // namespace halvorn
