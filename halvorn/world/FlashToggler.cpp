@@ -1,10 +1,132 @@
 #include "halvorn/world/FlashToggler.h"
 
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/FlashFeedbackSettings.h"
+#include "halvorn/world/zones/TagTriggerRelay.h"
 
 namespace halvorn {
 
-RECORD(RendererFlash, onTime, offTime, phaseOffset)
-DESCRIBE(FlashToggler, FIELDS(flash))
+RECORD(RendererFlash, root, flashObject, warningObject, light, renderers, linkedRelay,
+       settingsOverride, onTime, offTime, phaseOffset)
+DESCRIBE(FlashToggler, FIELDS(flash, on), CALLS(TurnOn, TurnOff))
+
+static void SetActive(Ref<GameObject> object, bool active) {
+  if (object && object->activeSelf() != active) object->SetActive(active);
+}
+
+/// What all share. Without settings a plain lamp.
+static const FlashFeedbackSettings& Everybodys() {
+  static const Ref<FlashFeedbackSettings> plain(new FlashFeedbackSettings);
+  const auto settings = GameSettings::Feedback();
+  return settings ? *settings : *plain;
+}
+
+const FlashFeedbackSettings& RendererFlash::Settings() const {
+  return settingsOverride ? *settingsOverride : Everybodys();
+}
+
+void RendererFlash::Setup() {
+  materials_.clear();
+  for (Renderer& renderer : Alive(renderers))
+    for (const auto& material : renderer.materials()) materials_.push_back(material);
+  const auto warning =
+      warningObject ? warningObject->GetComponentInChildren<Renderer>(true) : nullptr;
+  if (warning && !warning->materials().empty()) warningMaterial_ = warning->materials().front();
+  SetActive(warningObject, false);
+  SetActive(flashObject, false);
+  SetColour(Everybodys().idleColour);
+}
+
+void RendererFlash::ResetColour() {
+  SetColour(Everybodys().idleColour);
+  flashing = false;
+}
+
+void RendererFlash::Show() { SetActive(root, true); }
+
+void RendererFlash::Hide() {
+  SetActive(root, false);
+  EndRelay();
+}
+
+void RendererFlash::Tick() {
+  const float period = onTime + offTime;
+  if (!flashing || !(period > 0)) return;
+  const auto level = LevelManager::Instance();
+  SetActive(light, level && level->gameplayActive);
+  const float t = std::fmod(Time::time + phaseOffset, period);
+  t < onTime ? Flash(t) : Rest(t - onTime);
+}
+
+void RendererFlash::Flash(float t) {
+  if (!waitForOffPhase) SetActive(flashObject, true);
+  SetHeight(1);
+  if (t < Settings().flashDecayTime) return SetGlow(Settings().FlashDecay(t));
+  if (!warningObject || !warningObject->activeSelf()) return;
+  SetActive(warningObject, false);
+  SetColour(Everybodys().flashColour);
+}
+
+/// The time between two flashes: it fades, is dark, and warns.
+void RendererFlash::Rest(float d) {
+  waitForOffPhase = false;
+  const FlashFeedbackSettings& settings = Settings();
+  const float warnsAt = offTime - settings.WarningTotal();
+  if (d < settings.fadeOutTime) {
+    SetHeight(1 - TweenUtility::Ease01(d / settings.fadeOutTime, Easing::InOutCubic));
+    return SetColour(Everybodys().FadeOutColour(d));
+  }
+  if (flashObject && flashObject->activeSelf()) {
+    SetActive(flashObject, false);
+    SetColour(Everybodys().idleColour);
+    SetHeight(1);
+    return EndRelay();
+  }
+  if (d < warnsAt || !warningObject) return;
+  SetActive(warningObject, true);
+  const float w = d - warnsAt, width = settings.WarningScale(w);
+  Transform& warning = *warningObject->transform;
+  warning.SetLocalScale({width, warning.LocalScale().y, width});
+  SetColour(Everybodys().WarningColour(w));
+  SetGlow(settings.WarningFloat(w));
+}
+
+void RendererFlash::SetHeight(float part) {
+  if (flashObject) flashObject->transform->SetLocalScale({1, part, 1});
+}
+
+void RendererFlash::SetColour(Color colour) {
+  for (Material& material : Alive(materials_))
+    for (const char* name : {"color", "emissionColor"})
+      if (material.HasProperty(name)) material.SetColor(name, colour);
+}
+
+void RendererFlash::SetGlow(float glow) {
+  if (warningMaterial_) warningMaterial_->SetFloat("emission", glow);
+}
+
+void RendererFlash::EndRelay() {
+  if (linkedRelay && TagTriggerRelay::Active() == linkedRelay) linkedRelay->EndEffect();
+}
+
+void FlashToggler::TurnOn() {
+  if (!std::exchange(on, true)) flash.Show();
+}
+
+void FlashToggler::TurnOff() {
+  if (std::exchange(on, false)) flash.Hide();
+}
+
+void FlashToggler::Update() {
+  if (on) flash.Tick();
+}
 
 }  // namespace halvorn

@@ -1,0 +1,73 @@
+#include "halvorn/combat/projectiles/AreaEffect.h"
+
+#include <algorithm>
+
+#include "engine/audio/SoundEngine.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+RECORD(ObjectFloatPair, object, value)
+DESCRIBE(AreaEffect, FIELDS(knockDownSeconds, includeKindOne, soundEvent, exemptObjects))
+DESCRIBE(PlayerShieldZone)
+
+void AreaEffect::Update() {
+  if (!std::exchange(isFresh_, false)) return;
+  SoundEventManager::PostEvent(soundEvent, gameObject);
+  KnockDown();
+}
+
+void AreaEffect::KnockDown() const {
+  constexpr LayerMask kActors = 1 << Layer::Actor | 1 << Layer::Player;
+  const auto player = PlayerCharacter::Instance();
+  const auto near =
+      Physics::OverlapSphere(transform->Position(), transform->LocalScale().x / 2, kActors);
+  for (Collider& collider : Alive(near)) {
+    const auto root = collider.transform->Root();
+    if (collider.gameObject->layer != Layer::Player)
+      if (const auto body = root->GetComponentInChildren<StunnableBody>())
+        body->KnockDown(knockDownSeconds, includeKindOne);
+    if (player && root == player->transform->Root()) player->areaEffectRequested = true;
+  }
+}
+
+void AreaEffect::Hold(GameObject& object) {
+  if (!enabled()) return;
+  const Ref<GameObject> held = &object;
+  if (std::count(heldObjects_.begin(), heldObjects_.end(), held)) return;
+  if (std::any_of(exemptObjects.begin(), exemptObjects.end(),
+                  [&](const ObjectFloatPair& it) { return it.object == held; }))
+    return;
+  heldObjects_.push_back(held);
+  Switch(object, false);
+}
+
+void AreaEffect::Switch(GameObject& object, bool on) {
+  const auto body = object.GetComponent<StunnableBody>();
+  if (on && body && body->isStunned) return;  // the end of its stun wakes it
+  for (const auto& part : object.GetComponentsInChildren<StunPart>()) part->SetEnabled(on);
+}
+
+void AreaEffect::OnDisable() {
+  if (!soundEvent.empty()) SoundEngine::StopAll(gameObject);
+  for (GameObject& object : Alive(heldObjects_)) Switch(object, true);
+  heldObjects_.clear();
+  for (const ObjectFloatPair& exempt : exemptObjects)
+    if (exempt.object) Switch(*exempt.object, true);
+}
+
+void PlayerShieldZone::Update() {
+  constexpr float kGoesOn = 0.1f;  // seconds
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return;
+  player->areaEffectRequested = true;
+  if (player->body) player->body->busyUntil = Time::time + kGoesOn;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,122 @@
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/AreaEffect.h"
+#include "halvorn/combat/projectiles/Explosion.h"
+#include "halvorn/enemies/AlertStateSwitch.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
+#include "halvorn/enemies/spawners/ScatterSpawner.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/world/FlashToggler.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/zones/TagTriggerRelay.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Traps : public Arena {
+ protected:
+  template <class Test>
+  float Until(Test isSo, float most = 20) {
+    float passed = 0;
+    for (; passed < most && !isSo(); passed += 1 / 60.f) world.Step();
+    return passed;
+  }
+  bool IsHurt() const { return player->HealthFraction() < 1; }
+};
+
+TEST_F(Traps, ARingWarnsBeforeItBurns) {
+  const auto ring = world.Spawn("enemies/ring/ring", Position())->GetComponent<FlashToggler>();
+  world.Step();
+  const RendererFlash& flash = ring->flash;
+  const auto burns = [&] { return flash.flashObject->activeSelf(); };
+  world.Run(5);
+  EXPECT_FALSE(burns());  // nobody has set it going
+
+  // Set going in the middle of a flash it waits for the next one.
+  Until([&] { return std::fmod(Time::time, flash.onTime + flash.offTime) < 0.1f; });
+  ring->flash.Trigger();
+  world.Run(flash.onTime - 0.2f);
+  EXPECT_FALSE(burns());
+  Until([&] { return flash.warningObject->activeSelf(); });
+  EXPECT_FALSE(burns());
+  EXPECT_GT(Until(burns), 0.8f);
+  EXPECT_FALSE(IsHurt());
+  world.Run(0.3f);
+  EXPECT_TRUE(IsHurt());
+  EXPECT_TRUE(TagTriggerRelay::Active());
+  EXPECT_LT(Until([&] { return !burns(); }), flash.onTime + 0.5f);
+  EXPECT_FALSE(TagTriggerRelay::Active());
+}
+
+TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
+  const auto alerts = world.Create<LevelAlertManager>();
+  const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
+  wire->GetComponent<AlertStateSwitch>()->muteOutsideArea = false;
+  const auto beam = wire->GetComponentInChildren<BeamEmitter>();
+  world.Run(0.2f);
+  EXPECT_TRUE(beam->IsOn());
+
+  alerts->hasKindThreeItems = true;
+  world.Run(0.1f);
+  EXPECT_FALSE(beam->IsOn());
+  alerts->hasKindThreeItems = false;
+  world.Run(0.1f);
+  EXPECT_TRUE(beam->IsOn());
+
+  wire->GetComponent<StunnableBody>()->StunFor(1);
+  world.Run(0.5f);
+  EXPECT_FALSE(beam->IsOn());
+  world.Run(1);
+  EXPECT_TRUE(beam->IsOn());
+}
+
+/// Of those that it holds, too, once it is over.
+TEST_F(Traps, ACloudKnocksDownWhatIsInIt) {
+  const auto in = world.Spawn("enemies/gunner/gunner", {0, 0, 30})->GetComponent<StunnableBody>();
+  const auto out = world.Spawn("enemies/gunner/gunner", {9, 0, 30})->GetComponent<StunnableBody>();
+  const auto held = out->GetComponentInChildren<StunPart>();
+  world.Run(0.2f);
+  const auto cloud = ObjectPool::SpawnComponentAt<AreaEffect>(
+      Resources::Load<GameObject>("enemies/burr/cloud"), {0, 1, 30}, Quaternion::Identity);
+  world.Run(0.1f);
+  EXPECT_TRUE(in->isStunned);
+  EXPECT_FALSE(out->isStunned);
+  cloud->Hold(*out->gameObject);
+  EXPECT_FALSE(held->enabled());
+  world.Run(4);
+  EXPECT_TRUE(held->enabled());
+  EXPECT_FALSE(in->isStunned);
+}
+
+TEST_F(Traps, NothingHurtsThePlayerInAShield) {
+  const auto shield = world.Create<PlayerShieldZone>();
+  const auto blast = [&] {
+    const auto bomb = world.Create("Bomb", Position() + Vector3::Up)->AddComponent<Explosion>();
+    bomb->damage = 2;
+    world.Run(0.1f);
+  };
+  world.Step();
+  blast();
+  EXPECT_FALSE(IsHurt());
+  shield->SetEnabled(false);
+  world.Run(0.2f);
+  blast();
+  EXPECT_TRUE(IsHurt());
+}
+
+TEST_F(Traps, AScatterSpawnerUsesEachSpotOnceAtATime) {
+  const auto spawner = world.Create<ScatterSpawner>();
+  for (int i = 0; i < 5; ++i)
+    spawner->spawnPoints.push_back(world.Create("Spot", {i * 3.f, 0, 9})->transform);
+  spawner->prefab = Resources::Load<GameObject>("props/crate");
+  spawner->count = 8;
+  spawner->interval = 1;
+  level->musicStarted = true;
+  const auto crates = [] { return Object::FindObjectsOfType<DamageableBody>().size(); };
+  Until([&] { return crates() > 0; });
+  EXPECT_EQ(crates(), 5);
+}
+
+}  // namespace
+}  // namespace halvorn
