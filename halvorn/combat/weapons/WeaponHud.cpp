@@ -22,6 +22,7 @@ float WeaponController::AmmoFraction() const {
 float WeaponController::ChargeFraction() const {
   const auto weapon = HeldWeapon();
   if (!weapon) return 0;
+  if (thrown_ && thrown_->IsOut()) return 0;
   if (thrown_ && thrown_->IsReturning()) return thrown_->ReturnProgress() / 2;  // then it rests
   if (thrown_ || weapon->ShowsAmmo()) return AmmoFraction();
   const float wait = Mathf::Max(0.f, nextFireTime - Time::time);
