@@ -18,6 +18,7 @@ void PlayerEventHubBase::Awake() {
 
 void PlayerAbilityHub::Awake() {
   PlayerEventHub::Awake();
+  RegisterTarget(LedgeClimb);
   RegisterTarget(AirJump);
 }
 

@@ -96,7 +96,9 @@ class PlayerEventHub : public PlayerEventHubBase {
 /// The same with what only some can do.
 class PlayerAbilityHub : public PlayerEventHub {
  public:
-  TimedToggle AirJump{this, "AirJump"};  ///< from the press of the button until it is let go
+  TimedToggle LedgeClimb{this, "LedgeClimb"};  ///< from the grab until he stands on it or falls
+  TimedToggle AirJump{this, "AirJump"};        ///< from the press of the button until it is let go
+  RouterSignal ClimbUp{this, "ClimbUp"};
 
  protected:
   void Awake() override;

@@ -6,18 +6,26 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 
 namespace halvorn {
 
-DESCRIBE(JumpAbility, FIELDS(airPush, airJumpSpeed, jumpLimit),
-         CALLS(CanStart_AirJump, OnStart_AirJump, OnStop_AirJump, CanStart_Jump,
-               OnEvent_FallImpact))
+DESCRIBE(NoLedgeGrab)
+DESCRIBE(NoLedgeGrabArea)
+DESCRIBE(JumpAbility,
+         FIELDS(airPush, airJumpSpeed, jumpLimit, reachDistance, headroomDistance,
+                probeRadiusFactor, ledgeClearance, minHangHeight, maxLedgeHeight,
+                hangOffsetFirstPerson, hangOffset, hangSinkStep, hangDuration, climbDuration,
+                climbOffset, pushOffForce, excludedTag, ledgeEffect),
+         CALLS(CanStart_AirJump, OnStart_AirJump, OnStop_AirJump, CanStart_Jump, OnEvent_FallImpact,
+               CanStart_LedgeClimb, OnStart_LedgeClimb, OnStop_LedgeClimb, OnStart_Dead))
 
 void JumpAbility::Awake() {
   GatherParts();
   motor_ = CachedRoot()->GetComponentInChildren<FirstPersonMotor>();
   hub_ = CachedRoot()->GetComponentInChildren<PlayerAbilityHub>();
+  eye_ = CachedRoot()->GetComponentInChildren<FirstPersonCameraRig>();
   remainingJumps_ = jumpLimit;
 }
 
@@ -34,16 +42,19 @@ int JumpAbility::RefreshJumpLimit() {
 }
 
 void JumpAbility::Update() {
-  if (InputManager::GetButtonDown(InputActionId::Jump))
-    hub_->AirJump.TryActivate();
-  else if (InputManager::GetButtonUp(InputActionId::Jump))
+  if (InputManager::GetButtonDown(InputActionId::Jump)) {
+    if (!hub_->LedgeClimb.TryActivate()) hub_->AirJump.TryActivate();
+  } else if (InputManager::GetButtonUp(InputActionId::Jump)) {
     hub_->AirJump.TryDeactivate();
+  }
+  DetectLedge();
+  UpdateHang();
 }
 
 bool JumpAbility::CanStart_AirJump() {
   const auto player = PlayerCharacter::Instance();
   if (player && (player->outOfPlay || player->keepDefaultJumpLimit)) return false;
-  if (!buttonReleased_ || remainingJumps_ < 1 || motor_->Grounded()) return false;
+  if (!buttonReleased_ || remainingJumps_ < 1 || motor_->Grounded() || climbing_) return false;
   if (hub_->Jump.IsActive() || hub_->Jump.TryActivate(false)) return false;
   return hub_->AirJumpAllowed.Get();
 }
@@ -63,6 +74,9 @@ void JumpAbility::OnStart_AirJump() {
 
 void JumpAbility::OnStop_AirJump() { buttonReleased_ = true; }
 
-void JumpAbility::OnEvent_FallImpact(float) { RefreshJumpLimit(); }
+void JumpAbility::OnEvent_FallImpact(float) {
+  RefreshJumpLimit();
+  if (std::exchange(climbing_, false)) hub_->LedgeClimb.Deactivate();
+}
 
 }  // namespace halvorn

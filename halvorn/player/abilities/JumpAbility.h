@@ -1,9 +1,11 @@
 #pragma once
 
+#include "engine/physics/Physics.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 
 namespace halvorn {
 
+class FirstPersonCameraRig;
 class FirstPersonMotor;
 class PlayerAbilityHub;
 
@@ -14,18 +16,52 @@ class JumpLimitSource {
   virtual int GetJumpLimit() const = 0;
 };
 
+/// Nobody holds on to this object.
+class NoLedgeGrab : public Behaviour {
+  TYPE(NoLedgeGrab, Behaviour)
+};
+/// Nor to anything below this one.
+class NoLedgeGrabArea : public Behaviour {
+  TYPE(NoLedgeGrabArea, Behaviour)
+};
+
 /// Jumps in the air: so many until the next landing, each with a press of its own. As long as a
 /// press can still start a jump from the ground, it does that.
+///
+/// Who flies against a ledge climbs it, or hangs from it when it is high: forward climbs up, back,
+/// Descend or Jump let go.
 class JumpAbility : public FrameworkBehaviour {
  public:
   float airPush = 0.15f;      ///< sideways, where the player wants to go; metres per step of 1/60 s
   float airJumpSpeed = 0.4f;  ///< upwards, the same
   int jumpLimit = 1;          ///< while nothing else decides it
 
+  // Ledges, in metres and seconds.
+  float reachDistance = 1.5f;      ///< to the wall; 0 for no ledges
+  float headroomDistance = 4;      ///< that must be free above him
+  float probeRadiusFactor = 1.5f;  ///< of his own radius, for the room that he needs
+  float ledgeClearance = 0.1f;     ///< above his height, up to where he finds an edge
+  float minHangHeight = 1;         ///< lower ones he climbs at once
+  float maxLedgeHeight = 10;
+  float hangOffsetFirstPerson = 0.4f, hangOffset = 0.53f;  ///< from the wall
+  float hangSinkStep = 0.08f;  ///< in 1/60 s, until he hangs as deep as he can
+  float hangDuration = 0.4f, climbDuration = 0.5f;
+  Vector3 climbOffset;          ///< from the edge to where he stands then
+  float pushOffForce = 0.02f;   ///< metres per step of 1/60 s
+  std::string excludedTag;      ///< of what can't be held; may be empty
+  Ref<GameObject> ledgeEffect;  ///< prefab of what is seen at the edge, such as his hands
+
   int RemainingJumps() const { return remainingJumps_; }
   void SetJumpLimitSource(Ref<Object> source);
   void ClearJumpLimitSource();
   int RefreshJumpLimit();
+
+  bool LedgeAvailable() const { return ledgeAvailable_; }
+  bool Climbing() const { return climbing_; }  ///< up to the next landing, if he has let go
+  bool Hanging() const { return hanging_; }
+  float LedgeHeight() const { return ledgeHeight_; }
+  Vector3 LedgeTop() const { return ledgeTop_; }
+  Vector3 WallNormal() const { return wallNormal_; }
 
  protected:
   void Awake() override;
@@ -40,12 +76,38 @@ class JumpAbility : public FrameworkBehaviour {
   void OnStop_AirJump();
   bool CanStart_Jump() { return buttonReleased_; }
   void OnEvent_FallImpact(float speed);
+  bool CanStart_LedgeClimb();
+  void OnStart_LedgeClimb();
+  void OnStop_LedgeClimb();
+  void OnStart_Dead();
+
+  // Ledges; LedgeClimbing.cpp.
+  void DetectLedge();
+  bool FindLedge();
+  bool CanHold(const RaycastHit& wall) const;
+  bool HasRoomOnTop() const;
+  void UpdateHang();
+  Routine HangRoutine();
+  Routine ClimbRoutine();
+  void SetHeld(bool held);
+  void SelectWeapons(bool wielded);
+  void LetGo();
 
   Ref<FirstPersonMotor> motor_;
+  Ref<FirstPersonCameraRig> eye_;
   Ref<PlayerAbilityHub> hub_;
   Ref<Object> jumpLimitSource_;  ///< is a JumpLimitSource; may be none
   int remainingJumps_ = 1;
   bool buttonReleased_ = true;  ///< since the last jump in the air
+
+  bool ledgeAvailable_ = false, climbing_ = false, hanging_ = false;
+  bool movingToHang_ = false;
+  bool held_ = false;  ///< the ability moves him, not his legs
+  float ledgeHeight_ = 0;
+  Vector3 hangPosition_, ledgeTop_, wallNormal_;
+  Vector2 freeYaw_;  ///< of the eye, while it can't turn round
+  Ref<GameObject> shownEffect_;
+  RoutineHandle move_;
 
   TYPE(JumpAbility, FrameworkBehaviour)
 };

@@ -199,7 +199,7 @@ void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOf
 
 void FirstPersonCameraRig::UpdateZoom() {
   const float left = zoomDuration > 0 ? (zoomEndTime_ - Time::time) / zoomDuration : 0;
-  const float goal = RenderingFieldOfView() + fieldOfViewOffset;
+  const float goal = RenderingFieldOfView() + fieldOfViewOffset - lookDownZoom;
   if (lens_ != goal) SetLens(Mathf::Lerp(lens_, goal, Mathf::SmoothStep(0, 1, 1 - left)));
 }
 

@@ -26,6 +26,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   float zoomDuration = 0.2f;    ///< seconds
   float fieldOfViewOffset = 0;  ///< below 0 zooms in
   bool fieldOfViewOverride = false;
+  float lookDownZoom = 0;       ///< degrees less to see; no profile changes it
   Vector2 pitchLimit{90, -90};  ///< down, up
   Vector2 yawLimit{-360, 360};
 
@@ -92,6 +93,8 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
   virtual void StopSprings();
   virtual void SnapSprings();
+  /// Takes the eye out of walls.
+  virtual void DoCameraCollision();
   /// Takes over changed settings.
   virtual void Refresh();
   void ResetRig();
@@ -122,7 +125,6 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   virtual void UpdateQuake();
   virtual void UpdateShakes();
   virtual void UpdateSprings();
-  virtual void DoCameraCollision();
 
  private:
   /// What the springs add. They swing in fixed steps; what is seen lies between the last two.

@@ -4,6 +4,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 
 namespace halvorn {
@@ -11,7 +12,7 @@ namespace halvorn {
 DESCRIBE(FirstPersonWeaponBase,
          FIELDS(positionOffset, rotationOffset, recoilPositionStiffness, recoilPositionDamping,
                 recoilRotationStiffness, recoilRotationDamping, recoilRotationRest),
-         CALLS(OnStart_Dead, OnStop_Dead))
+         CALLS(OnStart_Dead, OnStop_Dead, OnStart_SelectSlot))
 
 Ref<PlayerEventHub> FirstPersonWeaponBase::Hub() {
   if (!hub_) hub_ = dynamic_cast<PlayerEventHub*>(Router().Get());
@@ -110,6 +111,15 @@ void FirstPersonWeaponBase::OnStart_Dead() {
 }
 void FirstPersonWeaponBase::OnStop_Dead() {
   if (!Hub()->FirstPersonView.Get()) SetRenderersEnabled(true);
+  const auto player = PlayerCharacter::Instance();
+  if (!shown_ && player && !player->weaponsDisabled) Wield(true);
+}
+
+/// Slot 0 stands for empty hands.
+void FirstPersonWeaponBase::OnStart_SelectSlot() {
+  const bool takes = Hub()->SelectSlot.GetPayload() != 0;
+  const auto player = PlayerCharacter::Instance();
+  if (takes != shown_ && !(takes && player && player->weaponsDisabled)) Wield(takes);
 }
 
 }  // namespace halvorn

@@ -55,9 +55,10 @@ class FirstPersonWeaponBase : public FrameworkBehaviour {
   bool shown_ = true;
 
  private:
-  // Others see him hold nothing when he is dead.
+  // What the hub tells. Others see him hold nothing when he is dead.
   void OnStart_Dead();
   void OnStop_Dead();
+  void OnStart_SelectSlot();
 
   Ref<PlayerEventHub> hub_;
 

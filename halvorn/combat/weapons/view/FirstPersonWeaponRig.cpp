@@ -18,7 +18,7 @@
 #include "halvorn/effects/triggers/RandomPitchAudio.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
-#include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
@@ -106,8 +106,8 @@ void FirstPersonWeaponRig::Impact() {
 
 void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
   if (hit.rigidbody && !hit.rigidbody->IsKinematic())
-    hit.rigidbody->AddForceAtPosition(
-        eye_->transform->Forward() * (hitForce * 0.02f / Time::fixedDeltaTime), hit.point);
+    hit.rigidbody->AddForceAtPosition(eye_->transform->Forward() * (hitForce * 0.02f), hit.point,
+                                      ForceMode::Impulse);
   if (const auto health = HealthComponent::FindFor(hit.collider))
     health->ApplyDamage({.amount = meleeDamage,
                          .instigator = CachedRoot(),
@@ -119,7 +119,7 @@ void FirstPersonWeaponRig::SpawnImpactEffects(const RaycastHit& hit) {
   const bool isExtra = Random::value() < extraEffectChance;
   for (const auto& prefab :
        {impactEffectPrefab, isExtra ? extraImpactEffectPrefab : nullptr, secondImpactEffectPrefab})
-    FrameworkUtility::Instantiate(prefab, hit.point, Quaternion::LookRotation(hit.normal));
+    if (prefab) ObjectPool::SpawnAt(prefab, hit.point, Quaternion::LookRotation(hit.normal));
   RandomPitchAudio::PlayOneShot(CachedAudioSource(), impactSounds, impactPitchRange);
 }
 

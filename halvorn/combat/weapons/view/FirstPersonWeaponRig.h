@@ -35,7 +35,7 @@ class FirstPersonWeaponRig : public FrameworkBehaviour {
   // The blow.
   float meleeDamage = 5;
   float hitRadius = 0.3f, hitRange = 2;
-  float hitForce = 1000;  ///< newtons, for a step of physics
+  float hitForce = 1000;  ///< newtons, for 0.02 s
   Ref<GameObject> impactEffectPrefab, secondImpactEffectPrefab;
   Ref<GameObject> extraImpactEffectPrefab;
   float extraEffectChance = 0.1f;

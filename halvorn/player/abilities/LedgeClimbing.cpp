@@ -1,0 +1,190 @@
+// How one grabs a ledge, hangs from it and climbs it.
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Physics.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/abilities/JumpAbility.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+
+namespace halvorn {
+
+constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
+
+// ---- Finding one -------------------------------------------------------------------------------
+
+void JumpAbility::DetectLedge() {
+  if (reachDistance == 0 || climbing_) return;
+  ledgeAvailable_ = !motor_->Grounded() && FindLedge();
+  const Vector3 way = transform->InverseTransformDirection(hub_->Velocity.Get());
+  if (ledgeAvailable_ && way.z > 0) hub_->LedgeClimb.TryActivate();
+}
+
+bool JumpAbility::FindLedge() {
+  const CharacterController& body = *motor_->Controller();
+  const Vector3 feet = transform->Position(), ahead = transform->Forward();
+  const float room = body.radius * probeRadiusFactor;
+  if (Physics::SphereCast(feet, room, Vector3::Up, headroomDistance, ~0u)) return false;
+
+  RaycastHit wall;
+  for (const float height : {0.8f, 0.4f})  // the second one finds what he could nearly step on
+    if (!wall)
+      wall = Physics::Raycast(feet + Vector3::Up * (body.height * height), ahead, reachDistance,
+                              kSeen);
+  if (!wall || !CanHold(wall)) return false;
+
+  constexpr float kBehindEdge = 0.05f;
+  const Vector3 above =
+      wall.point + Vector3::Up * (body.height + ledgeClearance) + ahead * kBehindEdge;
+  const RaycastHit top = Physics::Raycast(above, Vector3::Down, 2 * reachDistance, kSeen);
+  if (!top || top.normal.y < 0.9f || top.point.y < wall.point.y || top.point.y < feet.y ||
+      top.collider->gameObject != wall.collider->gameObject)
+    return false;
+
+  wallNormal_ = wall.normal;
+  ledgeTop_ = {wall.point.x, top.point.y + 0.1f, wall.point.z};
+  ledgeHeight_ = ledgeTop_.y - feet.y;
+  hangPosition_ = ledgeTop_ + Vector3::Down * (hub_->FirstPersonView.Get() ? 2.2f : 1.8f);
+  return ledgeHeight_ < maxLedgeHeight && HasRoomOnTop();
+}
+
+bool JumpAbility::CanHold(const RaycastHit& wall) const {
+  const auto& object = wall.collider->gameObject;
+  return wall.normal.y <= 0.5f &&
+         (excludedTag.empty() || wall.transform->gameObject->tag != excludedTag) &&
+         !object->GetComponent<NoLedgeGrab>() && !object->GetComponentInParent<NoLedgeGrabArea>();
+}
+
+bool JumpAbility::HasRoomOnTop() const {
+  const CharacterController& body = *motor_->Controller();
+  const Vector3 place = ledgeTop_ + transform->TransformDirection(climbOffset);
+  const float room = body.radius * probeRadiusFactor, reach = body.height - body.radius + 0.01f;
+  return !Physics::Raycast(place + Vector3::Up * reach, transform->Forward(), room, ~0u) &&
+         !Physics::SphereCast(place, room, Vector3::Up, reach, kSeen);
+}
+
+// ---- Grabbing it -------------------------------------------------------------------------------
+
+bool JumpAbility::CanStart_LedgeClimb() {
+  const auto player = PlayerCharacter::Instance();
+  return ledgeAvailable_ && !climbing_ && !motor_->Grounded() && !(player && player->outOfPlay);
+}
+
+void JumpAbility::OnStart_LedgeClimb() {
+  climbing_ = true;
+  hub_->Jump.Deactivate();
+  SetHeld(true);
+  move_ = StartCoroutine(ledgeHeight_ > minHangHeight ? HangRoutine() : ClimbRoutine());
+}
+
+void JumpAbility::OnStop_LedgeClimb() {
+  ledgeAvailable_ = hanging_ = movingToHang_ = false;
+  StopCoroutine(move_);
+  SetHeld(false);
+}
+
+/// While he is held, neither his legs nor gravity move him.
+void JumpAbility::SetHeld(bool held) {
+  if (std::exchange(held_, held) == held) return;
+  hub_->Stop.Send();
+  motor_->held = held;
+  const auto player = PlayerCharacter::Instance();
+  const bool isFree = !hub_->Dead.IsActive() && !(player && player->IsControlLocked());
+  hub_->InputAllowed.Set(!held && isFree);
+  if (held) {
+    freeYaw_ = eye_->yawLimit;
+    return;
+  }
+  eye_->yawLimit = freeYaw_;
+  SelectWeapons(true);
+  if (shownEffect_) shownEffect_->SetActive(false);
+}
+
+void JumpAbility::SelectWeapons(bool wielded) {
+  hub_->SelectSlot.Deactivate();
+  hub_->SelectSlot.SetPayload(wielded ? 1 : 0);
+  hub_->SelectSlot.ActivateFor(0);
+}
+
+/// From one place to another round the edge: up first, then forwards.
+static Vector3 RoundEdge(Vector3 from, Vector3 to, float t) {
+  const float up = std::sin(t * Mathf::kPi / 2), ahead = 1 - std::cos(t * Mathf::kPi / 2);
+  return {Mathf::Lerp(from.x, to.x, ahead), Mathf::Lerp(from.y, to.y, up),
+          Mathf::Lerp(from.z, to.z, ahead)};
+}
+
+Routine JumpAbility::HangRoutine() {
+  movingToHang_ = hanging_ = true;
+  SelectWeapons(false);
+  const Quaternion look = eye_->transform->Rotation();
+  const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
+  const Vector3 from = hub_->Position.Get();
+  const bool isInside = hub_->FirstPersonView.Get();
+  const Vector3 to = hangPosition_ + wallNormal_ * (isInside ? hangOffsetFirstPerson : hangOffset);
+  for (float t = 0; t < 1;) {
+    co_await NextFrame();
+    t = hangDuration > 0 ? std::min(1.f, t + Time::deltaTime / hangDuration) : 1;
+    const Vector3 angles = Quaternion::Slerp(look, wall, t).EulerAngles();
+    hub_->Rotation.Set({angles.x, Mathf::DeltaAngle(0, angles.y)});
+    hub_->Position.Set(Vector3::Lerp(from, to, Mathf::SmoothStep(0, 1, t)));
+  }
+  constexpr float kFree = 50;  // degrees that he can look to each side
+  const float yaw = hub_->Rotation.Get().y;
+  eye_->yawLimit = {yaw - kFree, yaw + kFree};
+  movingToHang_ = false;
+  if (!ledgeEffect) co_return;
+  if (!shownEffect_) shownEffect_ = Instantiate(ledgeEffect);
+  shownEffect_->SetActive(true);
+  shownEffect_->transform->SetPositionAndRotation(ledgeTop_, wall);
+}
+
+// ---- Hanging -----------------------------------------------------------------------------------
+
+void JumpAbility::UpdateHang() {
+  if (!hanging_ || movingToHang_ || Time::timeScale == 0) return;
+  const float wish = hub_->VerticalMoveInput.Get();
+  if (wish > 0) {
+    move_ = StartCoroutine(ClimbRoutine());
+  } else if (wish < 0 || InputManager::GetButton(InputActionId::Descend) ||
+             InputManager::GetButtonDown(InputActionId::Jump)) {
+    LetGo();
+  } else if (Vector3 place = hub_->Position.Get(); place.y > hangPosition_.y) {
+    place.y = std::max(hangPosition_.y, place.y - hangSinkStep * FrameDelta());
+    hub_->Position.Set(place);
+  }
+}
+
+/// He grabs nothing more before he has landed.
+void JumpAbility::LetGo() {
+  hub_->LedgeClimb.Deactivate();
+  motor_->AddForce(transform->Forward() * -pushOffForce);
+}
+
+void JumpAbility::OnStart_Dead() {
+  if (held_) LetGo();
+}
+
+Routine JumpAbility::ClimbRoutine() {
+  hanging_ = false;
+  hub_->ClimbUp.Send();
+  for (const auto& weapon : CachedRoot()->GetComponentsInChildren<FirstPersonWeaponModel>())
+    weapon->AddForce({}, {-8, 0, 0});
+  const Vector3 from = hub_->Position.Get();
+  const Vector3 to = ledgeTop_ + transform->TransformDirection(climbOffset);
+  for (float t = 0; t < 1;) {
+    co_await NextFrame();
+    t = climbDuration > 0 ? std::min(1.f, t + Time::deltaTime / climbDuration) : 1;
+    hub_->Position.Set(RoundEdge(from, to, t));
+  }
+  climbing_ = false;
+  hub_->LedgeClimb.Deactivate();
+  const Vector3 ahead = transform->Forward();
+  motor_->AddForce(Vector3(ahead.x, 0.5f, ahead.z) * pushOffForce);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Quaternion.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Animator;
+class Rigidbody;
+}  // namespace engine
+
+namespace halvorn {
+
+class FirstPersonBodyAnimator;
+class FirstPersonCameraRig;
+class PlayerEventHubBase;
+
+/// Lets the player's body fall limp when he dies, with his eye in its head, and stand up again as
+/// it was when he comes back.
+class BodyRagdollSwitch : public Behaviour {
+ public:
+  Ref<GameObject> head;
+  float headFollowSeconds = 2.5f;  ///< for which the eye turns with the head; then it lies still
+  float velocityForceScale = 30;   ///< newtons for each metre per second that he had
+
+  virtual void SetRagdoll(bool on);
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+  void Start() override;
+  void LateUpdate() override;
+
+ private:
+  // What the hub tells.
+  void OnStart_Dead();
+  void OnStop_Dead();
+
+  struct Part {
+    Ref<Rigidbody> body;
+    Vector3 position;  ///< local, as he stands
+    Quaternion rotation;
+  };
+  std::vector<Part> parts_;
+  std::vector<Ref<Collider>> colliders_;  ///< the limbs that shots hit are not among them
+  Ref<Animator> animator_;
+  Ref<FirstPersonBodyAnimator> bodyAnimator_;
+  Ref<PlayerEventHubBase> hub_;
+  Ref<FirstPersonCameraRig> eye_;
+  Quaternion look_;
+  float fallTime_ = 0;
+
+  TYPE(BodyRagdollSwitch, Behaviour)
+};
+
+}  // namespace halvorn

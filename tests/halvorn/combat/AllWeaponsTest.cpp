@@ -1,0 +1,116 @@
+#include "engine/base/Log.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ChargeDisc.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// What holds for whatever the player can hold.
+class AllWeapons : public Arena {
+ protected:
+  AllWeapons() {
+    for (const auto& weapon : Resources::LoadAll<WeaponItem>("weapons"))
+      if (weapon->viewModelPrefab) weapons.push_back(weapon);
+    hand->AddFiredListener(Bind<&Witness::Count>(&fired));
+  }
+
+  void Take(Ref<WeaponItem> weapon) {
+    Object::Destroy(target ? target->gameObject : nullptr);
+    player->motor->SetPosition({0, 0.1f, 0});
+    player->motor->Stop();
+    world.Run(0.5f);
+    const bool isNear = weapon->contactZone ||
+                        weapon->viewModelPrefab->GetComponentInChildren<FirstPersonWeaponRig>(true);
+    const auto box = Box({0, 1.5f, isNear ? 1.9f : 9}, {3, 3, 1})->gameObject;
+    box->layer = Layer::Breakable;
+    target = box->AddComponent<DamageableBody>();
+    target->health = target->maxHealth = 1000;
+    hand->Equip(weapon);
+    Aim({0, 1.5f, 10});
+    world.Run(0.5f);
+    fired.count = 0;
+  }
+  int FiredWhile(float seconds) {
+    const int before = fired.count;
+    Fire(seconds);
+    return fired.count - before;
+  }
+
+  struct Witness : Tracked {
+    int count = 0;
+    void Count() { ++count; }
+  };
+  std::vector<Ref<WeaponItem>> weapons;
+  Ref<WeaponController> hand = player->GetEquipSlot(0);
+  Ref<DamageableBody> target;
+  Witness fired;
+  LogCapture log;
+};
+
+TEST_F(AllWeapons, FireHurtSpendAndRecover) {
+  ASSERT_GE(weapons.size(), 5u);
+  for (const auto& weapon : weapons) {
+    SCOPED_TRACE(weapon->Name());
+    Take(weapon);
+    EXPECT_GT(FiredWhile(0.1f), 0);
+    EXPECT_LT(hand->ChargeFraction(), 1);
+    world.Run(1.5f);
+    const bool hurts = weapon->damage > 0 || hand->Model()->GetComponent<FirstPersonWeaponRig>();
+    EXPECT_EQ(target->health < target->maxHealth, hurts);
+    world.Run(20);
+    EXPECT_EQ(hand->ChargeFraction() == 1, weapon->Refills() || !weapon->ShowsAmmo());
+    EXPECT_EQ(log.Count(LogLevel::Error), 0) << log.Lines().back().text;
+  }
+}
+
+TEST_F(AllWeapons, MayBePutAwayAndTakenUpWhileTheyFire) {
+  for (const auto& weapon : weapons) {
+    SCOPED_TRACE(weapon->Name());
+    Take(weapon);
+    InputEvents::SetAction("Fire1");
+    world.Run(0.3f);
+    player->DisableWeapons();
+    world.Run(0.5f);
+    const int before = fired.count;
+    world.Run(1);
+    EXPECT_EQ(fired.count, before);
+    player->EnableWeapons();
+    world.Run(0.3f);
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(4);
+    EXPECT_GT(FiredWhile(0.3f), 0);
+    hand->Equip(weapons.front());  // in the middle of a shot
+    world.Run(1);
+    EXPECT_EQ(log.Count(LogLevel::Error), 0) << log.Lines().back().text;
+  }
+}
+
+TEST_F(AllWeapons, ShowMuzzleAndChargeBesideWhatIsAimedAt) {
+  const Camera& eye = *player->overlayCamera;
+  for (const auto& weapon : weapons) {
+    SCOPED_TRACE(weapon->Name());
+    Take(weapon);
+    const auto disc = hand->Model()->GetComponentInChildren<ChargeDisc>();
+    ASSERT_TRUE(disc);
+    for (const Vector3 place : {hand->muzzlePoint->Position(), disc->transform->Position()}) {
+      const Vector3 seen = eye.WorldToViewportPoint(place);
+      EXPECT_TRUE(seen.x > 0.55f && seen.x < 0.85f && seen.y > 0.05f && seen.y < 0.5f)
+          << seen.x << " " << seen.y;
+    }
+    const auto parts = hand->Model()->GetComponentsInChildren<Renderer>();
+    for (const Renderer& part : Alive(parts))
+      EXPECT_GT(part.bounds().Min().z, eye.transform->Position().z + eye.nearClipPlane)
+          << part.Name();
+  }
+}
+
+}  // namespace
+}  // namespace halvorn

@@ -1,0 +1,87 @@
+#include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
+
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// What the player holds, as it moves before his eye.
+class HeldWeapon : public Arena {
+ protected:
+  HeldWeapon() {
+    slot->Equip(Resources::Load<WeaponItem>("weapons/finch"));
+    world.Run(2);
+    home = Place();
+  }
+  Vector3 Place() {
+    return player->cameraRig->transform->InverseTransformPoint(hand->transform->Position());
+  }
+  /// The farthest that it gets from where it is held, in metres.
+  float SwingWithin(float seconds) {
+    float most = 0;
+    for (int frame = 0; frame < seconds * 60; ++frame) {
+      world.Step();
+      most = std::max(most, Vector3::Distance(Place(), home));
+    }
+    return most;
+  }
+
+  Ref<WeaponController> slot = player->GetEquipSlot(0);
+  Ref<FirstPersonWeaponBase> hand = slot->weaponRig->WeaponModel();
+  Vector3 home;
+};
+
+TEST_F(HeldWeapon, SwingsWithEachStepAndComesHome) {
+  EXPECT_LT(SwingWithin(1), 0.004f);
+  InputEvents::SetAction("MoveY");
+  const float walking = SwingWithin(2);
+  InputEvents::SetAction("MoveY", 0);
+  EXPECT_GT(walking, 0.006f);
+  EXPECT_LT(walking, 0.08f);
+  world.Run(2);
+  EXPECT_LT(SwingWithin(1), 0.004f);
+}
+
+TEST_F(HeldWeapon, JumpsBackWithAShotAndIsHomeSoon) {
+  const float back = home.z;
+  Fire(0.02f);
+  float least = back;
+  for (int frame = 0; frame < 8; ++frame) {
+    world.Step();
+    least = std::min(least, Place().z);
+  }
+  EXPECT_LT(least, back - 0.02f);
+  EXPECT_GT(least, back - 0.15f);
+  world.Run(0.25f);
+  EXPECT_LT(SwingWithin(0.5f), 0.01f);
+}
+
+TEST_F(HeldWeapon, GoesDownAndComesUpAgain) {
+  hand->Wield(false);
+  world.Run(0.4f);
+  EXPECT_FALSE(hand->IsViewModelVisible());
+  EXPECT_LT(Place().y, home.y - 0.5f);
+  hand->Wield(true);
+  world.Step();
+  EXPECT_LT(Place().y, home.y - 0.5f) << "it comes from below";
+  world.Run(0.4f);
+  EXPECT_LT(Vector3::Distance(Place(), home), 0.04f);
+}
+
+TEST_F(HeldWeapon, StandsStillWithTheTime) {
+  InputEvents::SetAction("MoveY");
+  world.Run(0.7f);
+  TimeScaleUtility::SetPaused(true);
+  world.Step();
+  home = Place();
+  EXPECT_EQ(SwingWithin(0.5f), 0);
+  TimeScaleUtility::SetPaused(false);
+}
+
+}  // namespace
+}  // namespace halvorn

@@ -1,0 +1,97 @@
+#include "engine/base/Log.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/abilities/JumpAbility.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Ledges : public Arena {
+ protected:
+  /// Two metres ahead, so high and deep enough to stand on.
+  Ref<GameObject> Ledge(float height) {
+    return Box({0, height / 2, 6}, {8, height, 8})->gameObject;
+  }
+  /// Runs at it and jumps; whether he has hung from it.
+  bool JumpAgainstIt(float seconds = 1.2f) {
+    InputEvents::SetAction("MoveY");
+    InputEvents::SetAction("Jump");
+    bool hung = false;
+    for (int frame = 0; frame < seconds * 60 && !hung; ++frame) {
+      world.Step();
+      hung = player->jumpAbility->Hanging();
+    }
+    InputEvents::SetAction("MoveY", 0);
+    InputEvents::SetAction("Jump", 0);
+    return hung;
+  }
+  bool IsFree() {
+    return player->hub->InputAllowed.Get() && !player->motor->held &&
+           player->GetEquipSlot(0)->weaponRig->WeaponModel()->IsViewModelVisible();
+  }
+};
+
+TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
+  const struct {
+    float height;
+    bool hangs, reaches;
+  } cases[] = {{0.95f, false, true}, {3.5f, true, true}, {12, false, false}};
+  for (const auto& [height, hangs, reaches] : cases) {
+    SCOPED_TRACE(height);
+    player->motor->SetPosition({0, 0.1f, 0});
+    world.Run(0.5f);
+    const auto ledge = Ledge(height);
+    EXPECT_EQ(JumpAgainstIt(), hangs);
+    if (hangs) {
+      world.Run(1);
+      EXPECT_TRUE(player->jumpAbility->Hanging());
+      EXPECT_FALSE(IsFree());
+      const Vector3 place = Position();
+      world.Run(1);
+      EXPECT_LT(Vector3::Distance(Position(), place), 0.01f) << "he can hang for long";
+      Walk(0.1f);
+    }
+    world.Run(1.5f);
+    EXPECT_TRUE(player->motor->Grounded());
+    EXPECT_NEAR(Position().y, reaches ? height + 0.08f : 0.08f, 0.05f);
+    EXPECT_TRUE(IsFree());
+    Object::Destroy(ledge);
+    world.Step();
+  }
+}
+
+TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
+  Ledge(3.5f);
+  for (const std::string_view action : {"MoveY", "Descend", "Jump"}) {
+    SCOPED_TRACE(action);
+    player->motor->SetPosition({0, 0.1f, 0});
+    world.Run(0.5f);
+    ASSERT_TRUE(JumpAgainstIt());
+    world.Run(0.6f);
+    InputEvents::SetAction(action, action == "MoveY" ? -1 : 1);
+    world.Run(0.1f);
+    InputEvents::SetAction(action, 0);
+    EXPECT_FALSE(player->jumpAbility->Hanging());
+    world.Run(1.5f);
+    EXPECT_TRUE(player->motor->Grounded());
+    EXPECT_LT(Position().y, 0.2f);
+    EXPECT_TRUE(IsFree());
+  }
+}
+
+TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
+  const auto ledge = Ledge(3.5f);
+  ledge->AddComponent<NoLedgeGrab>();
+  EXPECT_FALSE(JumpAgainstIt());
+  world.Run(1);
+  Object::Destroy(ledge->GetComponent<NoLedgeGrab>());
+  Box({0, 6, 0}, {20, 0.2f, 20});  // no room above him
+  world.Run(0.5f);
+  EXPECT_FALSE(JumpAgainstIt(0.5f));
+}
+
+}  // namespace
+}  // namespace halvorn
