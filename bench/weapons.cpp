@@ -16,6 +16,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/ActionInputReader.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -123,6 +124,37 @@ void ShotsInTheAir(benchmark::State& state, const char* weapon) {
 }
 BENCHMARK_CAPTURE(ShotsInTheAir, Finch, "weapons/finch")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(ShotsInTheAir, Heron, "weapons/heron")->Unit(benchmark::kMillisecond);
+
+/// A frame of the player with a weapon in his hand, at rest or firing without end.
+void InHand(benchmark::State& state, const char* weapon, bool fires) {
+  World world;
+  world.Create<ObjectPool>();
+  world.Create<PauseController>();
+  world.Create<ActionInputReader>()->gameObject->AddComponent<InputManager>();
+  const auto level = world.Create<LevelManager>();
+  level->gameplayActive = level->timeRunning = true;
+  for (const Vector3 at : {Vector3(0, -0.5f, 0), Vector3(0, -0.5f, 60)}) {
+    const auto wall = world.Create("Wall", at);
+    wall->layer = Layer::Solid;
+    wall->AddComponent<BoxCollider>()->SetSize(
+        {200, at.z == 0 ? 1.f : 40.f, at.z == 0 ? 200.f : 1});
+  }
+  const auto player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
+  world.Step();
+  const auto hand = player->GetEquipSlot(0);
+  hand->Equip(Resources::Load<WeaponItem>(weapon));
+  CheatCommands::infiniteAmmo = true;
+  world.Run(2);
+  for (auto _ : state) {
+    if (fires) hand->HeldWeapon()->automatic ? hand->HoldTrigger() : hand->PressTrigger();
+    world.Step();
+  }
+}
+BENCHMARK_CAPTURE(InHand, AtRest, "weapons/flock", false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(InHand, Flock, "weapons/flock", true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(InHand, Cicada, "weapons/cicada", true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(InHand, Hoopoe, "weapons/hoopoe", true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(InHand, Heron, "weapons/heron", true)->Unit(benchmark::kMillisecond);
 
 /// A pull of the trigger, with all that is seen of it at the muzzle.
 void OneShot(benchmark::State& state) {

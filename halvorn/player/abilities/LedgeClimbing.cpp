@@ -38,7 +38,7 @@ bool JumpAbility::FindLedge() {
                               kSeen);
   if (!wall || !CanHold(wall)) return false;
 
-  constexpr float kBehindEdge = 0.05f;
+  constexpr float kBehindEdge = 0.3f;  // metres; edges are cut flat
   const Vector3 above =
       wall.point + Vector3::Up * (body.height + ledgeClearance) + ahead * kBehindEdge;
   const RaycastHit top = Physics::Raycast(above, Vector3::Down, 2 * reachDistance, kSeen);

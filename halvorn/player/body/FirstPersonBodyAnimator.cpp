@@ -65,7 +65,9 @@ void FirstPersonBodyAnimator::ComputeWeights() {
     weights_.push_back({weight, weight});
     sum += weight;
   }
-  for (Weights& weight : weights_) weight.base = weight.current = weight.base / sum;
+  for (Weights& weight : weights_) weight.base /= sum;
+  for (std::size_t i = 0; i < weights_.size(); ++i)
+    weights_[i].current = weights_[weights_.size() - 1 - i].base;
 }
 
 void FirstPersonBodyAnimator::LateUpdate() {

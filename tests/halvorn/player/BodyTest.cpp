@@ -1,0 +1,78 @@
+#include "engine/graphics/Renderer.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/player/body/ClimbingBodyAnimator.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// What the player sees of himself.
+class OwnBody : public Arena {
+ protected:
+  Ref<Transform> Limb(std::string_view name) {
+    return FrameworkUtility::FindChildByName(body->transform, name);
+  }
+  void Look(float pitch, float yaw) {
+    player->cameraRig->SnapRotation({pitch, yaw});
+    world.Step();
+  }
+  float Aside() {  // of the feet, from where he looks
+    return Mathf::DeltaAngle(player->cameraRig->Yaw(), body->transform->EulerAngles().y);
+  }
+
+  Ref<ClimbingBodyAnimator> body = player->GetComponentInChildren<ClimbingBodyAnimator>();
+};
+
+TEST_F(OwnBody, StandsBelowHisEyeWhenHeLooksDown) {
+  const auto head = Limb("Head");
+  for (const float pitch : {-40.f, 0.f, 30.f, 85.f}) {
+    Look(pitch, 20);
+    world.Run(0.5f);
+    EXPECT_LT(Vector3::Distance(head->Position(), player->cameraRig->transform->Position()), 0.15f);
+    EXPECT_EQ(head->GetComponent<Renderer>()->shadowCastingMode, ShadowCastingMode::ShadowsOnly);
+  }
+  EXPECT_NEAR(Limb("Foot")->Position().y, 0.08f, 0.06f);
+}
+
+TEST_F(OwnBody, TurnsItsFeetWhenItMust) {
+  Look(0, 60);
+  world.Run(1);
+  EXPECT_NEAR(Aside(), -60, 1);
+  Look(0, 150);
+  EXPECT_LE(std::abs(Aside()), 91);
+  world.Run(1);
+  EXPECT_LT(std::abs(Aside()), 81);
+  Walk(1);
+  EXPECT_NEAR(Aside(), 0, 3);
+}
+
+TEST_F(OwnBody, FallsLimpAndStandsUpAsItWas) {
+  const auto chest = Limb("Chest");
+  const Vector3 standing = chest->LocalPosition();
+  InputEvents::SetAction("MoveY");
+  world.Run(0.5f);
+  player->damageHandler->Die();
+  InputEvents::SetAction("MoveY", 0);
+  world.Run(2);
+  EXPECT_LT(chest->Position().y, 0.6f);
+  EXPECT_GT(chest->Position().y, 0);
+  EXPECT_LT(Vector3::Distance(Limb("Head")->Position(), player->cameraRig->transform->Position()),
+            0.01f);
+  EXPECT_FALSE(player->GetEquipSlot(0)->weaponRig->WeaponModel()->IsViewModelVisible());
+
+  player->damageHandler->ResetHealth();
+  world.Run(1);
+  EXPECT_LT(Vector3::Distance(chest->LocalPosition(), standing), 0.02f);
+  EXPECT_GT(player->cameraRig->transform->Position().y, 1.5f);
+  EXPECT_TRUE(player->GetEquipSlot(0)->weaponRig->WeaponModel()->IsViewModelVisible());
+  const float before = Position().z;
+  Walk(0.5f);
+  EXPECT_GT(Position().z, before + 1);
+}
+
+}  // namespace
+}  // namespace halvorn
