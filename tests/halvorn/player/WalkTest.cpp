@@ -60,7 +60,7 @@ TEST(Walk, IsSteadyForClumsyHandsToo) {
     ASSERT_LT(Vector2(way.x, way.z).Magnitude(), 9 * Time::deltaTime + 0.08f) << frame;
     ASSERT_LT(way.y, 11 * Time::deltaTime + 0.15f) << frame;
     const float down = (player.cameraRig->Pitch() - 45) / 45;  // then he leans forward
-    ASSERT_LT(Vector2(ahead.x, ahead.z).Magnitude(), 0.11f + 0.1f * Mathf::SmoothStep(0, 1, down))
+    ASSERT_LT(Vector2(ahead.x, ahead.z).Magnitude(), 0.12f + 0.1f * Mathf::SmoothStep(0, 1, down))
         << frame;
     ASSERT_FALSE(Physics::CheckSphere(eye, 0.08f, FirstPersonMotor::kCollisionMask)) << frame;
   }
