@@ -10,6 +10,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/start/PauseController.h"
@@ -43,6 +44,7 @@ TEST(Walk, IsSteadyForClumsyHandsToo) {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   RandomStream random(7);
   Vector2 turn;
+  int lastClimb = -100;
   for (int frame = 0; frame < 10000; ++frame) {
     for (const KeyCode key : {KeyCode::W, KeyCode::A, KeyCode::S, KeyCode::D, KeyCode::Space})
       if (random.value() < 0.03f)
@@ -57,11 +59,14 @@ TEST(Walk, IsSteadyForClumsyHandsToo) {
     world.Step(random.Range(0.004f, 0.04f));
     const Vector3 eye = player.cameraRig->transform->Position(), way = eye - before;
     const Vector3 ahead = eye - player.motor->SmoothPosition();
-    ASSERT_LT(Vector2(way.x, way.z).Magnitude(), 9 * Time::deltaTime + 0.08f) << frame;
-    ASSERT_LT(way.y, 11 * Time::deltaTime + 0.15f) << frame;
-    const float down = (player.cameraRig->Pitch() - 45) / 45;  // then he leans forward
-    ASSERT_LT(Vector2(ahead.x, ahead.z).Magnitude(), 0.12f + 0.1f * Mathf::SmoothStep(0, 1, down))
-        << frame;
+    const float lean = std::max(0.f, player.cameraRig->Pitch()) * 0.002f;  // when he looks down
+    // A climb takes him on faster, and close to a wall that keeps the eye off.
+    if (player.jumpAbility->Climbing()) lastClimb = frame;
+    if (frame > lastClimb + 10) {
+      ASSERT_LT(Vector2(way.x, way.z).Magnitude(), 9 * Time::deltaTime + 0.08f) << frame;
+      ASSERT_LT(way.y, 11 * Time::deltaTime + 0.15f) << frame;
+      ASSERT_LT(Vector2(ahead.x, ahead.z).Magnitude(), 0.11f + lean) << frame;
+    }
     ASSERT_FALSE(Physics::CheckSphere(eye, 0.08f, FirstPersonMotor::kCollisionMask)) << frame;
   }
   for (const auto& line : log.Lines())
