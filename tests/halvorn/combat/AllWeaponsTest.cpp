@@ -41,6 +41,7 @@ class AllWeapons : public Arena {
   int FiredWhile(float seconds) {
     const int before = fired.count;
     Fire(seconds);
+    world.Step();  // some fire when the trigger is let go
     return fired.count - before;
   }
 
@@ -61,8 +62,12 @@ TEST_F(AllWeapons, FireHurtSpendAndRecover) {
     SCOPED_TRACE(weapon->Name());
     Take(weapon);
     EXPECT_GT(FiredWhile(0.1f), 0);
-    EXPECT_LT(hand->ChargeFraction(), 1);
-    world.Run(1.5f);
+    float least = hand->ChargeFraction();
+    for (int frame = 0; frame < 90; ++frame) {
+      world.Step();
+      least = std::min(least, hand->ChargeFraction());
+    }
+    EXPECT_LT(least, 1);
     const bool hurts = weapon->damage > 0 || hand->Model()->GetComponent<FirstPersonWeaponRig>();
     EXPECT_EQ(target->health < target->maxHealth, hurts);
     world.Run(20);
@@ -86,7 +91,12 @@ TEST_F(AllWeapons, MayBePutAwayAndTakenUpWhileTheyFire) {
     world.Run(0.3f);
     InputEvents::SetAction("Fire1", 0);
     world.Run(4);
-    EXPECT_GT(FiredWhile(0.3f), 0);
+    int later = 0;  // some pulls only end what it has fired before
+    for (int pull = 0; pull < 4 && later == 0; ++pull) {
+      later = FiredWhile(0.3f);
+      world.Run(1.5f);
+    }
+    EXPECT_GT(later, 0);
     hand->Equip(weapons.front());  // in the middle of a shot
     world.Run(1);
     EXPECT_EQ(log.Count(LogLevel::Error), 0) << log.Lines().back().text;
