@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/platform/DebugCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -72,7 +73,8 @@ void PlayerCharacter::UpdateHover() {
     return;
   }
   if (InputManager::GetButton(InputActionId::Jump) && !outOfPlay && energy > 0) {
-    if (!IsEnergyFree()) energy -= hoverDrainRate * Time::fixedDeltaTime;
+    if (!IsEnergyFree() && !*DebugCommands::unlimitedHoverEnergy)
+      energy -= hoverDrainRate * Time::fixedDeltaTime;
     Lift(verticalFlySpeed);
     if (!std::exchange(hoverSoundPlaying_, true) && !hoverStartSound.empty())
       SoundEventManager::PostEvent(hoverStartSound, gameObject);
@@ -114,7 +116,8 @@ bool PlayerCharacter::CanDash() const {
 void PlayerCharacter::Dash() {
   const Vector2 direction = hub->MoveInput.Get();
   ApplyDashImpulse(dashForce, direction == Vector2::Zero ? Vector2(0, 1) : direction);
-  if (GetMovementMode() != 2 && !IsEnergyFree()) energy -= dashEnergyCost;
+  if (GetMovementMode() != 2 && !IsEnergyFree() && !*DebugCommands::dashCostFree)
+    energy -= dashEnergyCost;
   dashReadyTime = Time::time + dashCooldown;
   SetDashing(true);
   SoundEventManager::PostEvent("Dash", gameObject);

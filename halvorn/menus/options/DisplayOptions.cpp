@@ -29,7 +29,7 @@ void LanguageOption::Step(int direction) {
   SoundLibrary::PlayOptionCue();
 }
 
-void LanguageOption::Refresh() { Show("Language", Localizer::CurrentLanguage()); }
+void LanguageOption::Refresh() { Show("Language", Localizer::Translate(Localizer::CurrentLanguage())); }
 
 // ---- Quality -----------------------------------------------------------------------------------
 

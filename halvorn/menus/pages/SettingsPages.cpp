@@ -1,12 +1,19 @@
 #include "halvorn/menus/pages/SettingsPages.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/options/OptionBase.h"
+#include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ContentRollSettings.h"
 
 namespace halvorn {
 
@@ -14,7 +21,7 @@ DESCRIBE(OptionsPage)
 DESCRIBE(SettingsRootPage, FIELDS(controllerRow), CALLS(OpenFeedback))
 DESCRIBE(ConfirmDialogPage, FIELDS(messageText), CALLS(Confirm))
 DESCRIBE(MessagePage, FIELDS(messageText))
-DESCRIBE(DifficultySelectPage, CALLS(Choose))
+DESCRIBE(DifficultySelectPage, FIELDS(choices), CALLS(Choose))
 
 void OptionsPage::Open() {
   GameplayMenuPage::Open();
@@ -57,6 +64,41 @@ void ConfirmDialogPage::Answer(const Delegate<void()>& answer) {
 void MessagePage::Show(std::string_view text) {
   messageText->text = text;
   Open();
+}
+
+/// "+50 %"; nothing of the sign for a loss, as numbers have their own.
+static std::string Change(float factor) {
+  const int percent = static_cast<int>(std::lround((factor - 1) * 100));
+  return Text(percent > 0 ? "+" : "", percent, " %");
+}
+
+/// What is different from a game as it is meant.
+static std::string DescribeChanges(const DifficultyLevel& level) {
+  const DifficultyLevel usual;
+  std::string text;
+  const auto add = [&](std::string_view term, const auto& value) {
+    text += Text(text.empty() ? "" : " · ", Format(Localizer::Translate(term), value));
+  };
+  if (level.damageFactor != usual.damageFactor) add("Your hits {0}", Change(level.damageFactor));
+  if (level.rechargeFactor != usual.rechargeFactor)
+    add("Recharging {0}", Change(level.rechargeFactor));
+  if (level.damagePerHit != usual.damagePerHit) add("Each hit costs {0}", level.damagePerHit);
+  if (level.pickupAmount != usual.pickupAmount)
+    add("Healing {0}", Change(level.pickupAmount / usual.pickupAmount));
+  if (level.bonusChance != usual.bonusChance)
+    add("Bonus in {0} of 100", std::lround(level.bonusChance * 100));
+  return text.empty() ? Localizer::Translate("As it is meant") : text;
+}
+
+void DifficultySelectPage::Open() {
+  GameplayMenuPage::Open();
+  const auto& levels = ContentRollSettings::Instance()->difficulties;
+  for (std::size_t i = 0; i < std::min(choices.size(), levels.size()); ++i) {
+    choices[i]->text = Text(Localizer::Translate(levels[i].name), "\n<size=24>",
+                            DescribeChanges(levels[i]), "</size>");
+    if (&levels[i] == SaveManager::CurrentDifficulty())
+      Select(choices[i]->GetComponentInParent<SelectableElement>());
+  }
 }
 
 void DifficultySelectPage::Choose(int index) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/base/Delegate.h"
 #include "halvorn/menus/pages/MenuPage.h"
 
@@ -62,9 +64,12 @@ class MessagePage : public GameplayMenuPage {
   TYPE(MessagePage, GameplayMenuPage)
 };
 
-/// How hard the run will be; choosing begins it.
+/// How hard the run will be, and what that changes; choosing begins it.
 class DifficultySelectPage : public GameplayMenuPage {
  public:
+  std::vector<Ref<Label>> choices;  ///< the texts, one for each difficulty
+
+  void Open() override;
   static void Choose(int index);
 
   TYPE(DifficultySelectPage, GameplayMenuPage)

@@ -11,4 +11,18 @@ namespace halvorn {
 DESCRIBE(ItemRegistry, FIELDS(characters, weapons, statItems, modifierDefinitions, extraCharacters,
                               extraWeapons, extraStatItems, extraModifierDefinitions))
 
+template <class Item>
+static std::vector<Ref<Item>> Joined(std::vector<Ref<Item>> items,
+                                     const std::vector<Ref<Item>>& more) {
+  items.insert(items.end(), more.begin(), more.end());
+  return items;
+}
+
+std::vector<Ref<WeaponItem>> ItemRegistry::AllWeapons() const {
+  return Joined(weapons, extraWeapons);
+}
+std::vector<Ref<StatModifierDefinition>> ItemRegistry::AllGadgets() const {
+  return Joined(statItems, extraStatItems);
+}
+
 }  // namespace halvorn

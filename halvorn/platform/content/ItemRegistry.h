@@ -25,6 +25,10 @@ class ItemRegistry : public SingletonAsset<ItemRegistry> {
   std::vector<Ref<StatModifierDefinition>> extraStatItems;
   std::vector<Ref<RunModifierDefinition>> extraModifierDefinitions;
 
+  /// With those for developers.
+  std::vector<Ref<WeaponItem>> AllWeapons() const;
+  std::vector<Ref<StatModifierDefinition>> AllGadgets() const;
+
   TYPE(ItemRegistry, SingletonAsset<ItemRegistry>)
 };
 

@@ -1,0 +1,200 @@
+#include "halvorn/platform/DebugCommands.h"
+
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/ScreenTargetSelector.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/TextFormat.h"
+
+namespace halvorn {
+
+DESCRIBE(DebugCommands, STATICS(unlimitedHoverEnergy, dashCostFree),
+         CALLS(HealPlayer, DamagePlayer, SetMaxHealth, KillPlayer, AddCurrency, RefillAmmo,
+               EmptyAmmo, RandomWeapons, GiveWeapon, GiveGadget, GiveCarried, AddCarried,
+               GiveAllItems, ListWeapons, ListGadgetsWithoutCount, ListGadgetsWithCount,
+               GrantFixedEntries, ToggleTargetSelector, ToggleUnlimitedHoverEnergy, ToggleFreeDash))
+
+namespace {
+
+/// Throws when there is none, and the console says so.
+PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
+
+template <class Item>
+Ref<Item> Find(const std::vector<Ref<Item>>& items, const std::string& name) {
+  for (Item& item : Alive(items))
+    if (ToLower(item.Id()) == ToLower(name)) return &item;
+  Log::Error(Text("There is no ", name));
+  return {};
+}
+
+Ref<StatModifierDefinition> FindGadget(const std::string& name) {
+  return Find(ItemRegistry::Instance()->AllGadgets(), name);
+}
+
+std::vector<std::string> Names(const auto& items, auto fits) {
+  std::vector<std::string> names;
+  for (auto& item : Alive(items))
+    if (fits(item)) names.push_back(item.Id());
+  return names;
+}
+
+}  // namespace
+
+// ---- His health --------------------------------------------------------------------------------
+
+void DebugCommands::HealPlayer() {
+  Player().damageHandler->HealToFull();
+  Log::Info("The player is well");
+}
+
+void DebugCommands::DamagePlayer(int amount) {
+  if (amount < 0) return Log::Error("Use HealPlayer to heal");
+  Player().damageHandler->TakeDamageDirect(amount);
+  Log::Info(Text("The player has lost ", amount, " hit points"));
+}
+
+void DebugCommands::SetMaxHealth(int value) {
+  if (value < 1) return Log::Error("Nobody lives with less than 1 hit point");
+  Player().damageHandler->maxHealth = static_cast<float>(value);
+  Player().damageHandler->HealToFull();
+  Log::Info(Text("The player has ", value, " hit points"));
+}
+
+void DebugCommands::KillPlayer() {
+  PlayerCharacter& player = Player();
+  player.lethalProtectionUsed = true;
+  player.damageHandler->health = 1;
+  player.damageHandler->TakeDamageDirect(1);
+  Log::Info("The player is dead");
+}
+
+// ---- What he carries ---------------------------------------------------------------------------
+
+void DebugCommands::AddCurrency(int amount) {
+  SaveManager::Instance()->AddCurrency(amount);
+  Log::Info(Text("The player has ", SaveManager::Instance()->profile.currency, " coins"));
+}
+
+static void SetAmmo(bool full) {
+  const auto holders = Player().GetComponentsInChildren<WeaponController>(true);
+  for (WeaponController& holder : Alive(holders))
+    if (holder.heldItem) holder.SetAmmo(full ? holder.heldItem->StartingAmmo() : 0);
+}
+void DebugCommands::RefillAmmo() {
+  SetAmmo(true);
+  Log::Info("All is loaded");
+}
+void DebugCommands::EmptyAmmo() {
+  SetAmmo(false);
+  Log::Info("All is empty");
+}
+
+void DebugCommands::RandomWeapons() {
+  const auto weapons = ItemRegistry::Instance()->AllWeapons();
+  for (WeaponController& slot : Alive(Player().equipSlots))
+    slot.EquipPrimary(weapons.at(Random::Range(0, static_cast<int>(weapons.size()))));
+  Log::Info("The player has other weapons");
+}
+
+void DebugCommands::GiveWeapon(const std::string& name, int slot) {
+  const auto holder = Player().GetEquipSlot(slot - 1);
+  if (!holder) return Log::Error(Text("There is no slot ", slot));
+  const auto weapon = Find(ItemRegistry::Instance()->AllWeapons(), name);
+  if (!weapon) return;
+  holder->EquipPrimary(weapon);
+  Log::Info(Text("Slot ", slot, " holds ", weapon->DisplayName()));
+}
+
+void DebugCommands::GiveGadget(const std::string& name, int slot) {
+  if (slot != 1) return Log::Error(Text("There is no slot ", slot));
+  const auto gadget = FindGadget(name);
+  if (!gadget) return;
+  Player().slotContainer->EquipSecondary(gadget);
+  Log::Info(Text("The player uses ", gadget->DisplayName()));
+}
+
+void DebugCommands::GiveCarried(const std::string& name, int index) {
+  const auto holder = Player().GetItemAt(index - 1);
+  if (!holder) return Log::Error(Text("The player carries no item ", index));
+  const auto gadget = FindGadget(name);
+  if (!gadget) return;
+  holder->EquipSecondary(gadget);
+  Log::Info(Text("Item ", index, " is ", gadget->DisplayName()));
+}
+
+void DebugCommands::AddCarried(const std::string& name) {
+  const auto gadget = FindGadget(name);
+  if (!gadget) return;
+  Player().AddCarriedItem(gadget);
+  Log::Info(Text("The player carries ", gadget->DisplayName()));
+}
+
+void DebugCommands::GiveAllItems() {
+  for (ContentDefinition& item : Alive(ItemPoolManager::Instance()->pool)) {
+    const Ref<StatModifierDefinition> gadget = dynamic_cast<StatModifierDefinition*>(&item);
+    if (gadget && gadget->statFlag)
+      Player().AddCarriedItem(gadget);
+    else
+      SaveManager::Run().AddOrUpdateEntry(&item, item.StartingAmmo());
+  }
+  Log::Info("The player has everything");
+}
+
+std::vector<std::string> DebugCommands::ListWeapons() {
+  return Names(ItemRegistry::Instance()->AllWeapons(), [](auto&) { return true; });
+}
+std::vector<std::string> DebugCommands::ListGadgetsWithoutCount() {
+  return Names(ItemRegistry::Instance()->AllGadgets(),
+               [](const auto& gadget) { return gadget.StartingAmmo() == 0; });
+}
+std::vector<std::string> DebugCommands::ListGadgetsWithCount() {
+  return Names(ItemRegistry::Instance()->AllGadgets(),
+               [](const auto& gadget) { return gadget.StartingAmmo() != 0; });
+}
+
+void DebugCommands::GrantFixedEntries() {
+  RunInventory& inventory = *RunInventory::Instance();
+  const auto grant = [&](const std::string& name) {
+    if (!inventory.ContainsId(name)) inventory.record.discoveries.push_back({name, 1});
+  };
+  for (const ContentDefinition& item : Alive(ItemPoolManager::Instance()->pool))
+    grant(item.requiredDiscovery);
+  for (const auto& character : ContentCatalog::GetAll()) grant(character->unlockKey);
+  inventory.Save();
+  Log::Info("Nothing is kept back any more");
+}
+
+// ---- Switches ----------------------------------------------------------------------------------
+
+void DebugCommands::ToggleTargetSelector() {
+  const auto selectors = FindObjectsOfType<ScreenTargetSelector>();
+  if (selectors.empty()) return Log::Info("Nobody looks for targets");
+  bool& drawn = selectors.front()->debugDraw;
+  drawn = !drawn;
+  Log::Info(TextFormat::FormatBool("Frames round targets", drawn));
+}
+
+void DebugCommands::ToggleUnlimitedHoverEnergy() {
+  unlimitedHoverEnergy = !*unlimitedHoverEnergy;
+  Log::Info(TextFormat::FormatBool("Hovering costs nothing", *unlimitedHoverEnergy));
+}
+
+void DebugCommands::ToggleFreeDash() {
+  dashCostFree = !*dashCostFree;
+  Log::Info(TextFormat::FormatBool("Dashes cost nothing", *dashCostFree));
+}
+
+}  // namespace halvorn
