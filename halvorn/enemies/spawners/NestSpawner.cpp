@@ -6,9 +6,9 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
@@ -16,8 +16,8 @@ namespace halvorn {
 
 DESCRIBE(NestSpawner,
          FIELDS(closedWaitMin, closedWaitMax, openDelayMin, openDelayMax, spawnInterval,
-                batchCooldown, spawnCountMin, spawnCountMax, mostAlive, triggerDistance, prefab,
-                spawnPoints, particles, openSound),
+                batchCooldown, spawnCountMin, spawnCountMax, mostAlive, mostEver, triggerDistance,
+                prefab, spawnPoints, particles, openSound),
          CALLS(SetPaused))
 
 void NestSpawner::Start() {
@@ -39,16 +39,10 @@ void NestSpawner::SetPaused(bool paused) {
   animator_->speed = isMoving ? 0 : savedSpeed_ / 3;
 }
 
-bool NestSpawner::IsPlayerNear() const {
-  const auto player = PlayerCharacter::Instance();
-  return player && player->IsInCurrentArea(gameObject) &&
-         Vector3::Distance(player->transform->Position(), transform->Position()) < triggerDistance;
-}
-
 void NestSpawner::Update() {
   if (paused_) return;
   clock_ += Time::deltaTime;
-  if (!IsPlayerNear()) {
+  if (!IsPlayerNear(*transform, triggerDistance)) {
     if (state_ != State::Idle) Close(State::Idle);
     return;
   }
@@ -92,7 +86,7 @@ void NestSpawner::Breed() {
 
 bool NestSpawner::IsFull() {
   std::erase_if(brood_, [](const Ref<GameObject>& child) { return !child; });
-  return static_cast<int>(brood_.size()) >= mostAlive;
+  return static_cast<int>(brood_.size()) >= mostAlive || bred_ >= mostEver;
 }
 
 void NestSpawner::SpawnOne() {
@@ -104,8 +98,9 @@ void NestSpawner::SpawnOne() {
   SceneObjectUtility::IgnoreCollisions(gameObject, child);
   child->SetActive(true);
   brood_.push_back(child);
+  ++bred_;
   const auto body = child->GetComponent<StunnableBody>();
-  const auto area = PlayerCharacter::Instance()->currentArea;
+  const auto area = RoomArea::FindContaining(transform);
   if (body && area) area->bodies.push_back(body);
 }
 

@@ -24,6 +24,7 @@ class NestSpawner : public StunPart, public IStunPartListener {
 
   int spawnCountMin = 2, spawnCountMax = 4;  ///< each time; the second is excluded
   int mostAlive = 6;                         ///< of its brood; then it waits
+  int mostEver = 12;                         ///< then it is empty
   float triggerDistance = 40;                ///< metres
   Ref<GameObject> prefab;
   std::vector<Ref<Transform>> spawnPoints;
@@ -46,7 +47,6 @@ class NestSpawner : public StunPart, public IStunPartListener {
  private:
   enum class State { Idle, Armed, Open };
 
-  bool IsPlayerNear() const;
   void Open();
   void Close(State next);
   void Breed();
@@ -59,6 +59,7 @@ class NestSpawner : public StunPart, public IStunPartListener {
   int left_ = 0;  ///< to come out before it closes
   std::vector<Ref<Transform>> freePoints_;
   std::vector<Ref<GameObject>> brood_;
+  int bred_ = 0;  ///< ever
   bool paused_ = false;
   float savedSpeed_ = 1;
   Ref<Animator> animator_;

@@ -5,8 +5,8 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
 
@@ -20,12 +20,6 @@ void AnimatorProp::Awake() {
   animator_ = GetComponent<Animator>();
   if (!weapon) weapon = GetComponent<WeaponController>();
   if (body_) body_->invulnerable = true;
-}
-
-bool AnimatorProp::IsPlayerNear() const {
-  const auto player = PlayerCharacter::Instance();
-  return player && player->IsInCurrentArea(gameObject) &&
-         Vector3::Distance(player->transform->Position(), transform->Position()) < triggerDistance;
 }
 
 void AnimatorProp::Turn(State state) {
@@ -50,7 +44,7 @@ void AnimatorProp::SetHeldOpen(bool held) {
 void AnimatorProp::Update() {
   if (state_ == State::Held) return;
   if (state_ == State::Asleep) {
-    if (IsPlayerNear()) Turn(State::Closed);
+    if (IsPlayerNear(*transform, triggerDistance)) Turn(State::Closed);
     return;
   }
   // Moving its lid takes time of its own.
@@ -60,7 +54,7 @@ void AnimatorProp::Update() {
     if (timer_ > openTime) Turn(State::Closed);
     return;
   }
-  if (!IsPlayerNear()) return Turn(State::Asleep);
+  if (!IsPlayerNear(*transform, triggerDistance)) return Turn(State::Asleep);
   if (timer_ > closedTime)
     Turn(State::Open);
   else if (timer_ > closedTime / 2 && !std::exchange(volleyFired_, true))

@@ -42,7 +42,6 @@ class AnimatorProp : public StunPart, public IStunPartListener {
  private:
   enum class State { Asleep, Closed, Open, Held };
 
-  bool IsPlayerNear() const;
   void Turn(State state);
   void SetOpen(bool open);
   Routine Volley();

@@ -155,6 +155,14 @@ TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
       40);
   EXPECT_GE(most, 3);
   EXPECT_LE(most, nest->mostAlive);
+  for (int hatched = 0, rest = 0; rest < 20; ++rest) {  // it doesn't go on for ever
+    for (const auto& each : Object::FindObjectsOfType<WanderingCreature>()) {
+      Object::Destroy(each->gameObject);
+      ASSERT_LE(++hatched, nest->mostEver);
+    }
+    world.Run(3);
+    Heal();
+  }
   body->ApplyDamage(5);
   EXPECT_FALSE(body->IsFull());
 }

@@ -1,0 +1,20 @@
+#include "halvorn/enemies/PlayerNear.h"
+
+#include "engine/physics/Physics.h"
+#include "halvorn/Layers.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+
+namespace halvorn {
+
+bool IsPlayerNear(const Transform& machine, float distance) {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || player->outOfPlay) return false;
+  const Vector3 place = machine.Position();
+  if (Vector3::Distance(player->transform->Position(), place) >= distance) return false;
+  if (player->IsInCurrentArea(machine.gameObject)) return true;
+  constexpr Vector3 kTop = Vector3::Up * 2;
+  return !Physics::Linecast(player->cameraRig->transform->Position(), place + kTop, kSolidLayers);
+}
+
+}  // namespace halvorn

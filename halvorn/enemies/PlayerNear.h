@@ -1,0 +1,15 @@
+#pragma once
+
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Transform;
+}
+
+namespace halvorn {
+
+/// Whether the player is nearer than so many metres and in the same room, or in sight from next
+/// door: then a machine that watches its room alone begins to act.
+bool IsPlayerNear(const Transform& machine, float distance);
+
+}  // namespace halvorn
