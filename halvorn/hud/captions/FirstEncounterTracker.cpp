@@ -47,10 +47,14 @@ bool FirstEncounterTracker::HasSeen(Ref<CaptionSequence> sequence) const {
 }
 
 void FirstEncounterTracker::MarkSeen(std::string_view key) {
+  if (const auto tracker = Instance(); tracker && !std::ranges::count(tracker->markedKeys, key))
+    tracker->markedKeys.emplace_back(key);
   KeySeen.Raise(std::string(key));
-  const auto saves = SaveManager::Instance();
-  if (saves && !std::ranges::count(saves->profile.seenEncounterNames, key))
-    saves->profile.seenEncounterNames.emplace_back(key);
+}
+
+bool FirstEncounterTracker::PanelState() {
+  const auto panel = OverlayCaptionPanel::Instance();
+  return panel && panel->PausesGame();
 }
 
 }  // namespace halvorn

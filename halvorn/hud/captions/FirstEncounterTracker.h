@@ -14,7 +14,8 @@ class CaptionSequence;
 /// Through it the whole game asks for captions.
 class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
  public:
-  bool suspended = false;  ///< captions stand still
+  bool suspended = false;               ///< captions stand still
+  std::vector<std::string> markedKeys;  ///< all that the player has done since it woke, once each
 
   void Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force);
   /// Unless the player has seen it in any run; whether it was shown.
@@ -28,7 +29,7 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   /// The player knows it now; captions that wait for that go on.
   static void MarkSeen(std::string_view key);
   /// Whether a caption is shown that pauses the game.
-  static bool PanelState() { return false; }
+  static bool PanelState();
 
  private:
   RandomStream looks_;

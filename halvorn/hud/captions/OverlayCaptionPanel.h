@@ -1,21 +1,67 @@
 #pragma once
 
+#include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
+
+namespace engine {
+class CanvasGroup;
+class Label;
+class RectTransform;
+}  // namespace engine
 
 namespace halvorn {
 
 class CaptionSequence;
+struct CaptionLine;
 
-/// The panel that plays caption sequences.
+/// The panel that plays caption sequences: it grows, types each line, leaves time to read it, and
+/// closes. All of that goes on while the game is paused, and stands still under a menu.
 class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
  public:
-  bool plainMode = false;  ///< only the text, without cover, pictures and sound
-  float openTime = 0.35f;  ///< seconds that it takes to open and to close
+  Ref<CanvasGroup> mainGroup;
+  Ref<RectTransform> panel;  ///< grows to its full height
+  Ref<Label> titleText, lineText;
+  bool plainMode = false;  ///< lines wait for nothing that the player should do
+
+  // Seconds.
+  float openTime = 0.35f;    ///< that it takes to open and to close
+  float openHold = 0.4f;     ///< from then to the first line
+  float minLineTime = 2.5f;  ///< a line stays when it stands
+  float charTime = 0.015f;   ///< for each character; ten times that after a pause in the sentence
 
   Ref<CaptionSequence> sequence;  ///< what it shows
 
+  /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
   void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);
   bool IsOverlayActive() const { return bool(sequence); }
+  bool PausesGame() const { return pausesGame_; }
+  /// Nothing is told any more.
+  void ResetPanels();
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  enum class Stage { Delay, Opening, Typing, Waiting, Closing };
+
+  void WatchSuspension();
+  void Enter(Stage stage);
+  void StartLine();
+  void Type();
+  bool MayGoOn(const CaptionLine& line) const;
+  void NextLine();
+  void Close();
+  void SetOpenness(float openness);
+
+  Stage stage_ = Stage::Delay;
+  float timer_ = 0;  ///< in this stage
+  int line_ = 0, visible_ = 0;
+  float charFactor_ = 1;
+  bool pausesGame_ = false;
+  bool suspended_ = false;
+  Ref<CaptionSequence> queued_;
+  Vector2 fullSize_;
 
   TYPE(OverlayCaptionPanel, SingletonBehaviour<OverlayCaptionPanel>)
 };

@@ -262,7 +262,7 @@ void RunFlowController::Browse() {
   }
   if (Time::unscaledTime <= inputGate_) return;
   const float step = InputManager::navigationX->pressed;
-  if (step != 0 && CanTakeInput()) Navigate(step > 0 ? 1 : -1);
+  if (step != 0 && CanTakeInput()) Navigate(step > 0 ? -1 : 1);  // the first is on the right
   if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Confirm)) Choose();
 }
 
