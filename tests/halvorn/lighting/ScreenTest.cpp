@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/graphics/picture/PostProcess.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/lighting/screen/CustomPostEffect05.h"
+#include "halvorn/lighting/screen/LowHealthScreenEffect.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/lighting/screen/SpeedBlur.h"
@@ -92,6 +95,20 @@ TEST_F(Picture, TakesTintsAndStreaksWithSpeed) {
   feedback->StopSpeedFeedback();
   world.Run(0.4f);
   EXPECT_EQ(Find<SpeedBlur>()->intensity.value, 0);
+}
+
+TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
+  const auto health = player->GetComponent<PlayerDamageHandler>();
+  player->runMode = true;
+  health->health = LowHealthScreenEffect::Instance()->lowHealthThreshold;
+  health->lastHitTime = Time::time;
+  world.Run(2);
+  EXPECT_TRUE(Find<CustomPostEffect05>()->active);
+  EXPECT_EQ(Find<ColorGrading>()->saturation.value, -65);
+  EXPECT_EQ(Find<ColorGrading>()->contrast.value, 20);
+  world.Run(5);
+  EXPECT_FALSE(Find<CustomPostEffect05>()->active);
+  EXPECT_EQ(Find<ColorGrading>()->saturation.value, 0);
 }
 
 }  // namespace

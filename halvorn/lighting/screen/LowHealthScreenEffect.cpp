@@ -1,0 +1,62 @@
+#include "halvorn/lighting/screen/LowHealthScreenEffect.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/lighting/screen/CustomPostEffect05.h"
+#include "halvorn/player/PlayerCharacter.h"
+
+namespace halvorn {
+
+DESCRIBE(CustomPostEffect05, FIELDS(amount, closing, ember, parting, beatTime, beat))
+DESCRIBE(LowHealthScreenEffect,
+         FIELDS(lowHealthThreshold, gradeDuration, watchedHealth, gradingVolume))
+
+static constexpr float kFelt = 5;  ///< seconds after a hit
+
+void LowHealthScreenEffect::Awake() {
+  SingletonBehaviour::Awake();
+  const auto profile = gradingVolume ? gradingVolume->profile() : nullptr;
+  if (!profile) return;
+  colorGradingSettings_ = profile->GetSetting<ColorGrading>();
+  lowHealthEffect_ = profile->GetSetting<CustomPostEffect05>();
+  if (!colorGradingSettings_) Log::Info(Text("No colours to grade in ", profile->Name()));
+  if (lowHealthEffect_) lowHealthEffect_->active = false;
+}
+
+bool LowHealthScreenEffect::IsLow() const {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->runMode && watchedHealth &&
+         watchedHealth->health <= lowHealthThreshold &&
+         watchedHealth->lastHitTime >= Time::time - kFelt;
+}
+
+void LowHealthScreenEffect::Update() {
+  if (!lowHealthEffect_) return;
+  const bool isLow = IsLow();
+  if (std::exchange(lowHealthEffect_->active, isLow) == isLow) return;
+  if (!isLow) return Grade(0, 0);
+  const bool isDead = watchedHealth->health <= 0;
+  lowHealthEffect_->closing.Override(isDead ? 0.5f : 0.1f);
+  lowHealthEffect_->ember.Override(isDead ? 1 : 0.2f);
+  isDead ? Grade(-100, 50) : Grade(-65, 20);
+}
+
+void LowHealthScreenEffect::Grade(float saturation, float contrast) {
+  StopCoroutine(grading_);
+  if (colorGradingSettings_) grading_ = StartCoroutine(GradeRoutine(saturation, contrast));
+}
+
+Routine LowHealthScreenEffect::GradeRoutine(float saturation, float contrast) {
+  float& saturationNow = colorGradingSettings_->saturation.value;
+  float& contrastNow = colorGradingSettings_->contrast.value;
+  const float fromSaturation = saturationNow, fromContrast = contrastNow;
+  for (float elapsed = 0; elapsed < gradeDuration;) {
+    elapsed += Time::deltaTime;
+    saturationNow = Mathf::Lerp(fromSaturation, saturation, elapsed / gradeDuration);
+    contrastNow = Mathf::Lerp(fromContrast, contrast, elapsed / gradeDuration);
+    co_await EndOfFrame();
+  }
+}
+
+}  // namespace halvorn

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "halvorn/core/SingletonBehaviour.h"
+
+namespace engine {
+class ColorGrading;
+class PostProcessVolume;
+}  // namespace engine
+
+namespace halvorn {
+
+class CustomPostEffect05;
+class PlayerDamageHandler;
+
+/// Near death the picture loses its colours and beats like a heart, for a while after each hit.
+class LowHealthScreenEffect : public SingletonBehaviour<LowHealthScreenEffect> {
+ public:
+  float lowHealthThreshold = 0.5f;  ///< hit points
+  float gradeDuration = 1.5f;       ///< seconds that the colours take to go and to come back
+  Ref<PlayerDamageHandler> watchedHealth;
+  Ref<PostProcessVolume> gradingVolume;  ///< its own copy of the profile is changed
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  bool IsLow() const;
+  void Grade(float saturation, float contrast);
+  Routine GradeRoutine(float saturation, float contrast);
+
+  Ref<ColorGrading> colorGradingSettings_;
+  Ref<CustomPostEffect05> lowHealthEffect_;
+  RoutineHandle grading_;
+
+  TYPE(LowHealthScreenEffect, SingletonBehaviour<LowHealthScreenEffect>)
+};
+
+}  // namespace halvorn
