@@ -2,6 +2,8 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -11,7 +13,15 @@ namespace halvorn {
 DESCRIBE(StatModifierDefinition,
          FIELDS(statFlag, modelPrefab, damageBonus, pushBonus, fireRateBonus, accuracyBonus,
                 revealBonus, noiseReduction, hitPointBonus, shieldsFromBlasts, rigState,
-                levelStartHealing, levelStartKey))
+                levelStartHealing, levelStartKey, devicePrefab, throwSpeed, startingCharges,
+                rechargeTime, useCooldown, blockedWhileActive, waitsForTrigger, hudLabel,
+                runsHudEffect, hudEffectTime, encounterKey, armsProjectile, deviceIgnoresPlayer,
+                deviceWeapon))
+
+float StatModifierDefinition::StartingAmmo() const {
+  const float factor = rechargeTime > 0 ? 1 : *CheatCommands::modifierAmountFactor;
+  return std::ceil(static_cast<float>(startingCharges) * factor);
+}
 
 void StatModifierDefinition::Change(int sign) const {
   const auto player = PlayerCharacter::Instance();

@@ -6,6 +6,8 @@
 
 namespace halvorn {
 
+class WeaponItem;
+
 /// A gadget: something to carry that changes what the player can do.
 class StatModifierDefinition : public ContentDefinition {
  public:
@@ -26,6 +28,27 @@ class StatModifierDefinition : public ContentDefinition {
   // What it gives him at the start of each level.
   float levelStartHealing = 0;
   bool levelStartKey = false;
+
+  // One that is used. It has charges, or a single one that comes back.
+  Ref<GameObject> devicePrefab;  ///< placed before him
+  float throwSpeed = 0;          ///< metres a second, if the device can move
+  int startingCharges = 0;
+  float rechargeTime = 0;           ///< seconds; 0 for charges that are used up
+  float useCooldown = 0;            ///< seconds from one use to the next
+  bool blockedWhileActive = false;  ///< not while he is out of play
+  bool waitsForTrigger = false;     ///< a second use sets the device off
+  std::string hudLabel;             ///< on its panel meanwhile
+  bool runsHudEffect = false;       ///< the HUD counts down how long it works
+  float hudEffectTime = 5;          ///< seconds
+  std::string encounterKey;         ///< the player knows it once he has used it
+  // If the device is a shot.
+  bool armsProjectile = false;
+  bool deviceIgnoresPlayer = false;
+  Ref<WeaponItem> deviceWeapon;
+
+  float StartingAmmo() const override;
+  bool ShowsAmmo() const override { return !statFlag && rechargeTime <= 0; }
+  bool IsConsumable() const override { return startingCharges > 0 && rechargeTime <= 0; }
 
   void Apply() const { Change(1); }
   void Remove() const { Change(-1); }

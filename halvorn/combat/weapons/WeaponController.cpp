@@ -57,6 +57,8 @@ void WeaponController::Start() {
     loadedAmmo = weapon->HasMagazine() ? Mathf::Min(ammo, weapon->magazineSize) : 0;
     SpawnHeldModel();
   }
+  if (const auto gadget = HeldGadget(); gadget && maxAmmo == 0)
+    ammo = maxAmmo = gadget->StartingAmmo();
   SpawnFiringObject();
 }
 
@@ -90,6 +92,7 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
 void WeaponController::EquipSecondary(Ref<StatModifierDefinition> gadget, float amount) {
   if (!gadget) gadget = GameSettings::Instance()->defaultGadget;
   heldItem = gadget;
+  placedGadget_ = {};  // nobody sets it off any more
   maxAmmo = gadget->StartingAmmo();
   ammo = amount == -1 ? maxAmmo : amount;
   ReportHeldItem();

@@ -8,6 +8,10 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/util/pools/PooledObject.h"
 
+namespace engine {
+class Label;
+}
+
 namespace halvorn {
 
 class ContactZoneDriver;
@@ -106,6 +110,9 @@ class WeaponController : public Behaviour {
   void ResetVolley() { volleyShots_ = 0; }
   void UpdateSpread();  ///< warms up by a frame of firing; TryFire does it, too
 
+  /// Places the gadget's device, or sets off the one that waits for it.
+  void UseGadget();
+
   // The models in the picture.
   void SpawnHeldModel();
   void SpawnFiringObject();
@@ -160,6 +167,12 @@ class WeaponController : public Behaviour {
   void Refill(const WeaponItem& weapon);
   void CoolDown(const WeaponItem& weapon);
 
+  // Gadgets; GadgetUse.cpp.
+  void PlaceDevice(StatModifierDefinition& gadget);
+  void DropSpentGadget();
+  void RechargeGadget();
+  void ShowGadgetOnHud(const StatModifierDefinition& gadget);
+
   void ShowWeaponOnHud(const WeaponItem& weapon);
 
   bool isPlayer_ = false;
@@ -188,6 +201,10 @@ class WeaponController : public Behaviour {
   bool isFiring_ = false;
   bool holdSoundPlaying_ = false;
   float shownAmmo_ = 0;
+
+  Ref<GameObject> placedGadget_;  ///< waits to be set off
+  PooledRef<Label> gadgetMessage_;
+  float nextGadgetUseTime_ = 0;  ///< real time
 
   Listeners<> fired_, volleyReady_;
 

@@ -71,10 +71,14 @@ void WeaponController::RefreshHud() {
   hudPanel->SetNameText(heldItem->shortName);
   hudPanel->SetIcon(heldItem->Icon());
   if (weapon) return ShowWeaponOnHud(*weapon);
-  const auto gadget = HeldGadget();
-  if (!gadget || gadget->statFlag) return;
+  if (const auto gadget = HeldGadget(); gadget && !gadget->statFlag) ShowGadgetOnHud(*gadget);
+}
+
+void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
+  if (gadget.rechargeTime > 0) return hudPanel->ShowReadiness(ammo);
   hudPanel->SwitchToLayout1();
   hudPanel->SetValueTextWithSuffix(ammo, maxAmmo);
+  if (placedGadget_) hudPanel->SetLabelText(Localizer::Translate(gadget.hudLabel, "Weapons"));
   if (ammo == 0) hudPanel->ShowDimmed();
 }
 

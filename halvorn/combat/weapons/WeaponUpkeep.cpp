@@ -4,6 +4,7 @@
 #include "engine/input/InputPlayer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
+#include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -40,6 +41,9 @@ bool WeaponController::MayPlayerFire() const {
 
 void WeaponController::Update() {
   if (isPlayer_ && IsWeaponMode() && !IsWeaponEmpty()) ReadButton();
+  if (isPlayer_ && kind == WeaponSlotKind::Gadget && MayPlayerFire() &&
+      InputService::GetButtonDown(fireActionName))
+    UseGadget();
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
@@ -55,7 +59,12 @@ void WeaponController::ReadButton() {
   }
   if (InputService::GetButtonDown(fireActionName)) PressTrigger();
   if (InputService::GetButton(fireActionName) || scriptTriggerHeld) HoldTrigger();
-  if (InputService::GetButtonUp(fireActionName)) ReleaseTrigger();
+  const bool isReleased = InputService::GetButtonUp(fireActionName);
+  if (isReleased) ReleaseTrigger();
+  const auto cloak = CloakField::Current();
+  if (!cloak) return;
+  if (triggerHeld) cloak->DropCloak();
+  if (isReleased) cloak->RearmAfterDelay();
 }
 
 void WeaponController::PressTrigger() {
@@ -188,8 +197,9 @@ void WeaponController::UpdateSpread() {
 // ---- Between shots -----------------------------------------------------------------------------
 
 void WeaponController::FixedUpdate() {
+  if (!IsWeaponMode()) return RechargeGadget();
   const auto weapon = HeldWeapon();
-  if (!IsWeaponMode() || !weapon) return;
+  if (!weapon) return;
   const float now = Time::time;
   if (IsModelVisible() && now > firingObjectHideTime_) {
     firingObject_->SetActive(false);

@@ -15,6 +15,7 @@ DESCRIBE(TimedStatBuff, FIELDS(duration, amount, rigState))
 void TimedStatBuff::Start() {
   Change(1);
   applied_ = true;
+  current_ = this;
   endTime_ = Time::time + duration;
 }
 
@@ -27,6 +28,7 @@ void TimedStatBuff::Update() {
 /// Also when it is taken away before its time.
 void TimedStatBuff::End() {
   if (std::exchange(applied_, false)) Change(-1);
+  if (Current() == Ref<TimedStatBuff>(this)) current_ = nullptr;
 }
 
 void TimedStatBuff::Change(int sign) const {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -14,6 +15,9 @@ class TimedStatBuff : public Behaviour {
   float amount = 1;      ///< 1 doubles what his shots do
   std::string rigState;  ///< a state of his rig meanwhile; may be empty
 
+  /// The last one that is at work; may be none.
+  static Ref<TimedStatBuff> Current() { return *current_; }
+
  protected:
   void Start() override;
   void Update() override;
@@ -23,6 +27,7 @@ class TimedStatBuff : public Behaviour {
   void Change(int sign) const;
   void End();
 
+  static inline Static<Ref<TimedStatBuff>> current_;
   bool applied_ = false;
   float endTime_ = 0;  ///< game time
 

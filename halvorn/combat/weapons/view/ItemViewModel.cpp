@@ -65,12 +65,15 @@ static void Cover(Renderer& renderer, Ref<Material> material) {
   renderer.SetMaterials(std::vector(renderer.sharedMaterials().size(), material));
 }
 
-void ItemViewModel::ApplyOverrideMaterial() {
-  saved_.clear();
+void ItemViewModel::ApplyOverrideMaterial() { CoverWith(GameSettings::Instance()->swapMaterial); }
+void ItemViewModel::ApplyCloak() { CoverWith(GameSettings::Instance()->cloakMaterial); }
+
+void ItemViewModel::CoverWith(Ref<Material> material) {
+  RestoreMaterials();
   const auto renderers = Shapes(*this);
   for (Renderer& renderer : Alive(renderers)) {
     saved_.push_back({&renderer, renderer.sharedMaterials()});
-    Cover(renderer, GameSettings::Instance()->swapMaterial);
+    Cover(renderer, material);
   }
 }
 

@@ -54,6 +54,8 @@ class ItemViewModel : public Behaviour {
 
   /// All of it in the settings' swapMaterial, until it is restored.
   void ApplyOverrideMaterial();
+  void ApplyCloak();  ///< the same with what can hardly be seen
+  void RemoveCloak() { RestoreMaterials(); }
   void RestoreMaterials();
   /// On a stand, all of one material. There is no way back.
   void ApplyDisplayMode(Ref<Material> material);
@@ -68,6 +70,7 @@ class ItemViewModel : public Behaviour {
     std::vector<Ref<Material>> materials;
   };
   void SetTrigger(std::string_view name);
+  void CoverWith(Ref<Material> material);
 
   int index_ = 0;  ///< of the fire point in use
   std::vector<SavedMaterials> saved_;

@@ -1,0 +1,51 @@
+#include "halvorn/combat/gadgets/CloakField.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(CloakField, FIELDS(cloakSound, rearmDelay, duration, cloaks), CALLS(Activate))
+
+void CloakField::Activate() {
+  SoundEventManager::PostEvent(cloakSound, gameObject);
+  if (!cloaks || Current()) return;
+  current_ = this;
+  ApplyCloak();
+  durationRoutine_ =
+      StartCoroutine(SceneObjectUtility::DelayRoutine(Bind<&CloakField::End>(this), duration));
+}
+
+void CloakField::ApplyCloak() { SetHidden(true); }
+void CloakField::DropCloak() {
+  StopCoroutine(rearmRoutine_);
+  SetHidden(false);
+}
+
+void CloakField::SetHidden(bool hidden) {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || hiding_ == hidden) return;
+  hiding_ = player->noiseSuppressed = hidden;
+  for (const auto& slot : player->GetOwnSequence())
+    if (const auto model = slot->Model()) hidden ? model->ApplyCloak() : model->RemoveCloak();
+}
+
+void CloakField::RearmAfterDelay() {
+  StopCoroutine(rearmRoutine_);
+  rearmRoutine_ = StartCoroutine(
+      SceneObjectUtility::DelayRoutine(Bind<&CloakField::ApplyCloak>(this), rearmDelay));
+}
+
+void CloakField::End() { Destroy(Ref<Object>(gameObject)); }
+
+void CloakField::OnDestroy() {
+  if (Current() != Ref<CloakField>(this)) return;
+  DropCloak();
+  current_ = nullptr;
+}
+
+}  // namespace halvorn

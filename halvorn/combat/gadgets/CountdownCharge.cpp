@@ -1,0 +1,59 @@
+#include "halvorn/combat/gadgets/CountdownCharge.h"
+
+#include <utility>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/combat/projectiles/Explosion.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/zones/PushEffects.h"
+
+namespace halvorn {
+
+DESCRIBE(CountdownCharge, FIELDS(payloadPrefab, payloadColour, payloadStrength, countdown, display),
+         CALLS(Activate, Detonate))
+
+void CountdownCharge::Start() { startTime_ = Time::time; }
+
+void CountdownCharge::Update() {
+  if (countdown <= 0 || done_) return;
+  FaceViewer();
+  const float passed = Time::time - startTime_;
+  const int left = static_cast<int>(countdown) - static_cast<int>(std::nearbyint(passed));
+  if (std::exchange(shownSeconds_, left) != left && display) display->text = Text(left);
+  if (passed > countdown) Detonate();
+}
+
+/// However it has rolled, the number floats above it.
+void CountdownCharge::FaceViewer() const {
+  constexpr float kHeight = 0.7f;  // metres
+  const auto board = display ? Canvas::Of(*display) : nullptr;
+  const auto camera = Camera::main();
+  if (!board || !camera) return;
+  board->transform->SetPosition(transform->Position() + Vector3::Up * kHeight);
+  board->transform->SetRotation(camera->transform->Rotation());
+}
+
+void CountdownCharge::Detonate() {
+  constexpr float kStay = 1;  // second
+  if (std::exchange(done_, true)) return;
+  Destroy(Ref<Object>(gameObject), kStay);
+  const auto payload = Instantiate(payloadPrefab, transform->Position(), Quaternion::Identity);
+  if (!payload) return;
+  payload->SetActive(true);
+  if (const auto pull = payload->GetComponentInChildren<RoomObjectAttractor>())
+    pull->strength = payloadStrength;
+  if (const auto renderer = payload->GetComponentInChildren<Renderer>())
+    SceneObjectUtility::SetMaterialColor(renderer, "color", payloadColour);
+  const auto player = PlayerCharacter::Instance();
+  if (const auto blast = payload->GetComponent<Explosion>(); blast && player)
+    blast->SetSource(player->body, {});
+}
+
+}  // namespace halvorn

@@ -1,0 +1,128 @@
+// What the button of the gadget slot does.
+#include "engine/base/Language.h"
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/ui/Label.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/gadgets/CloakField.h"
+#include "halvorn/combat/projectiles/Explosion.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/panels/TimedEffectRunner.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/items/TimedStatBuff.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunRecord.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+constexpr std::string_view kSetOff = "Activate";  ///< sent to a device that waits for it
+constexpr float kReach = 6;                       ///< metres; how far ahead devices are put
+
+static Ref<Label> ShowNotice(std::string_view term, const std::string& name) {
+  constexpr float kNoticeTime = 2.5f;  // seconds
+  const auto hud = HudManager::Instance();
+  if (!hud) return {};
+  return hud->SpawnUiElement(ToUpper(Format(Localizer::Translate(term, "Weapons"), name)), false,
+                             kNoticeTime, true);
+}
+
+/// Of these the player has one at a time.
+static bool IsAtWork(const GameObject& devicePrefab) {
+  return (CloakField::Current() && devicePrefab.GetComponent<CloakField>()) ||
+         (TimedStatBuff::Current() && devicePrefab.GetComponent<TimedStatBuff>());
+}
+
+void WeaponController::UseGadget() {
+  constexpr float kPause = 1;  // second of real time
+  const auto gadget = HeldGadget();
+  if (const auto device = std::exchange(placedGadget_, {})) {
+    device->SendMessage(kSetOff);
+    --ammo;
+    RefreshHud();
+    if (ammo <= 0 && gadget && gadget->rechargeTime <= 0) DropSpentGadget();
+    return;
+  }
+  const auto level = LevelManager::Instance();
+  if (!gadget || gadget->statFlag || gadget->HasKind() || !level || !level->timeRunning) return;
+  if (gadget->blockedWhileActive && PlayerCharacter::Instance()->outOfPlay) return;
+  if (Time::unscaledTime < nextGadgetUseTime_ || ammo == 0) return;
+  if (gadget->useCooldown != 0 && nextFireTime > Time::time) return;
+  if (gadget->rechargeTime > 0 && ammo < 1) {
+    if (!gadgetMessage_)
+      gadgetMessage_ = PooledRef(ShowNotice("{0} is recharging", gadget->DisplayName()));
+    return;
+  }
+  if (gadget->devicePrefab && IsAtWork(*gadget->devicePrefab)) return;
+
+  --ammo;
+  if (gadget->devicePrefab) PlaceDevice(*gadget);
+  if (gadget->useCooldown != 0) {
+    lastFireTime = Time::time;
+    nextFireTime = lastFireTime + gadget->useCooldown;
+  }
+  nextGadgetUseTime_ = Time::unscaledTime + kPause;
+  if (ammo <= 0 && gadget->rechargeTime <= 0) DropSpentGadget();
+  RefreshHud();
+}
+
+void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const auto hud = HudManager::Instance();
+  if (gadget.runsHudEffect && hud && hud->timedEffectHost)
+    hud->timedEffectHost->Run(&gadget, Mathf::RoundToInt(gadget.hudEffectTime));
+
+  const Transform& eye = *player.cameraRig->transform;
+  const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({eye.Position(), eye.Forward()},
+                                                                  kReach, kSolidLayers);
+  const Vector3 place = wall ? (eye.Position() + wall.point) / 2 : eye.Position();
+  const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
+  if (const auto body = device->GetComponent<Rigidbody>())
+    body->SetVelocity(eye.Forward() * gadget.throwSpeed);
+  if (const auto blast = device->GetComponent<Explosion>()) blast->SetSource(player.body, {});
+  if (const auto shot = device->GetComponent<Projectile>(); shot && gadget.armsProjectile) {
+    shot->SetOwner(ownerBody);
+    shot->ignoresPlayer = gadget.deviceIgnoresPlayer;
+    shot->Setup(gadget.deviceWeapon, this);
+    shot->Launch();
+  }
+  if (gadget.waitsForTrigger) {
+    placedGadget_ = device;
+    ++ammo;  // it is spent when the device is set off
+  }
+  FirstEncounterTracker::MarkSeen(gadget.encounterKey);
+}
+
+/// Nothing is left of it, and the slot is free.
+void WeaponController::DropSpentGadget() {
+  const auto gadget = HeldGadget();
+  if (!gadget || gadget->startingCharges < 2) return RefreshHud();
+  const auto sounds = SoundLibrary::Instance();
+  SoundEventManager::PostEventDelayed("Gadget_Spent", sounds ? sounds->gadgetDropDelay : 0);
+  ShowNotice("{0} is empty", gadget->DisplayName());
+  if (RunRecord* run = SaveManager::CurrentRun()) run->RemoveEntry(gadget);
+  EquipSecondary({});
+}
+
+void WeaponController::RechargeGadget() {
+  const auto gadget = HeldGadget();
+  if (!gadget || gadget->rechargeTime <= 0 || ammo >= 1) return;
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  const float factor = difficulty ? difficulty->rechargeFactor : 1;
+  ammo = Mathf::Min(ammo + Time::fixedDeltaTime / (factor * gadget->rechargeTime), 1.f);
+  RefreshHudIfAmmoChanged();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,19 @@
+#include "halvorn/effects/triggers/SoundCueRelay.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+
+namespace halvorn {
+
+DESCRIBE(SoundCueRelay, FIELDS(firstSound, secondSound, secondEnabled),
+         CALLS(PlayFirst, PlaySecond, PlaySecondIfEnabled))
+
+void SoundCueRelay::PlaySecondIfEnabled() {
+  if (secondEnabled) PlaySecond();
+}
+
+void SoundCueRelay::Post(const std::string& event) {
+  SoundEventManager::PostEvent(event, gameObject);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,119 @@
+#include "engine/base/Time.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/gadgets/AlarmBeacon.h"
+#include "halvorn/combat/gadgets/CloakField.h"
+#include "halvorn/combat/gadgets/CountdownCharge.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/player/items/TimedStatBuff.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Gadget : public Arena {
+ protected:
+  WeaponController& Take(std::string_view name) {
+    player->slotContainer->EquipSecondary(Resources::Load<StatModifierDefinition>(name));
+    return *player->slotContainer;
+  }
+  void Use() {
+    Hold("UseGadget", 0.05f);
+    world.Step();
+  }
+  template <class Device>
+  int Count() {
+    return static_cast<int>(Object::FindObjectsOfType<Device>().size());
+  }
+};
+
+TEST_F(Gadget, HasChargesAndIsGoneWithTheLast) {
+  WeaponController& slot = Take("gadgets/rooster");
+  Use();
+  Use();
+  EXPECT_EQ(slot.ammo, 2) << "not twice in a second";
+  EXPECT_EQ(Count<CountdownCharge>(), 1);
+  for (int i = 0; i < 2; ++i) {
+    world.Run(1.1f);
+    Use();
+  }
+  EXPECT_TRUE(slot.IsGadgetEmpty());
+}
+
+TEST_F(Gadget, WaitsForASecondUse) {
+  WeaponController& slot = Take("gadgets/toad");
+  const auto crate = world.Create<DamageableBody>({0, 1, 6});
+  crate->maxHealth = crate->health = 5;
+  crate->gameObject->layer = Layer::Breakable;
+  crate->gameObject->AddComponent<SphereCollider>();
+  player->motor->SetPosition({0, 0.1f, 3});
+  Use();
+  EXPECT_EQ(slot.ammo, 4);
+  player->motor->SetPosition({0, 0.1f, -30});
+  world.Run(0.5f);
+  EXPECT_TRUE(crate);
+  Use();
+  world.Run(0.2f);
+  EXPECT_EQ(slot.ammo, 3);
+  EXPECT_FALSE(crate);
+}
+
+TEST_F(Gadget, ComesBackByItself) {
+  WeaponController& slot = Take("gadgets/wasp");
+  const float usual = player->body->damageFactor;
+  Use();
+  EXPECT_EQ(player->body->damageFactor, usual + 1);
+  EXPECT_LT(slot.ammo, 0.1f);
+  world.Run(5);
+  Use();
+  EXPECT_EQ(Count<TimedStatBuff>(), 1) << "not ready";
+  world.Run(60);
+  EXPECT_EQ(player->body->damageFactor, usual);
+  EXPECT_EQ(slot.ammo, 1);
+}
+
+TEST_F(Gadget, HidesWhoDoesNotFire) {
+  Take("gadgets/moth");
+  Use();
+  const auto cloak = CloakField::Current();
+  ASSERT_TRUE(cloak);
+  EXPECT_TRUE(player->noiseSuppressed);
+  player->GetEquipSlot(0)->EquipPrimary(Resources::Load<WeaponItem>("weapons/finch"));
+  Fire(0.1f);
+  EXPECT_FALSE(player->noiseSuppressed);
+  world.Run(cloak->rearmDelay + 0.2f);
+  EXPECT_TRUE(player->noiseSuppressed);
+  world.Run(cloak->duration);
+  EXPECT_FALSE(cloak);
+  EXPECT_FALSE(player->noiseSuppressed);
+}
+
+TEST_F(Gadget, CallsMachinesAndBursts) {
+  const auto machine = world.Create<TargetTracker>({0, 1, 80});
+  world.Step();
+  Take("gadgets/cuckoo");
+  Use();
+  world.Run(0.5f);
+  const auto beacon = Object::FindObjectsOfType<AlarmBeacon>().at(0);
+  EXPECT_EQ(machine->target, beacon->gameObject);
+  world.Run(beacon->lifetime);
+  EXPECT_FALSE(beacon);
+}
+
+TEST_F(Gadget, CountsForAllToSee) {
+  const auto charge = world.Create<CountdownCharge>();
+  charge->countdown = 5;
+  const std::pair<float, int> expected[] = {{0.4f, 5}, {0.6f, 4}, {1.4f, 4}, {1.6f, 3}, {4.6f, 0}};
+  const float start = Time::time;
+  for (const auto& [time, shown] : expected) {
+    world.Run(start + time - Time::time);
+    EXPECT_EQ(charge->ShownSeconds(), shown) << time;
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
