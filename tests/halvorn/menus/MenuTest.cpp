@@ -5,8 +5,11 @@
 
 #include "engine/World.h"
 #include "engine/base/File.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/Controller.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
@@ -192,6 +195,50 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   EXPECT_FALSE(MainMenuController::IsFreshStart());
   saves->ReloadOptions();
   EXPECT_EQ(saves->options.saveSlot, 0) << "for the next start";
+}
+
+TEST_F(Menu, GoesOnWhenAControllerIsPulledOutWhileAButtonIsChosen) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto press = [&](std::string_view element) {
+    const int id = InputElement::Find(ControllerKind::Joystick, element)->id;
+    InputEvents::Set(pad, id, 1);
+    world.Run(0.1f);
+    InputEvents::Set(pad, id, 0);
+    world.Run(0.5f);
+  };
+  const auto choose = [&](std::string_view row) {
+    for (int i = 0; i < 9; ++i) {
+      const auto selected = MenuPage::CurrentPage()->selected;
+      if (selected && selected->transform->Parent()->gameObject->Name() == row) break;
+      press("D-Pad Down");
+    }
+    press("A");
+  };
+  choose("Settings");
+  choose("Pad");
+  press("A");
+  const auto page = MenuPage::CurrentPage();
+  ASSERT_TRUE(page->selectionLocked) << "a button is awaited";
+  InputKit::Disconnect(pad);
+  world.Run(0.5f);
+  EXPECT_FALSE(page->selectionLocked);
+  Press(KeyCode::Escape);
+  EXPECT_NE(MenuPage::CurrentPage(), page);
+  Press(KeyCode::Escape);
+  EXPECT_TRUE(MainMenuController::Instance()->IsCurrent());
+}
+
+TEST_F(Menu, LeadsBackFromASizeThatNoScreenHas) {
+  GameOptions& options = SaveManager::Instance()->options;
+  options.screenWidth = 90000;
+  options.screenHeight = 3;
+  const Vector2Int before(Screen::width(), Screen::height());
+  options.Apply();
+  EXPECT_EQ(Vector2Int(Screen::width(), Screen::height()), before);
+  const auto row = Object::FindObjectsOfType<ResolutionOption>(true).front();
+  row->Reload();
+  row->Increase();
+  EXPECT_EQ(row->size, Screen::Resolutions().front());
 }
 
 TEST_F(Menu, ASceneThatIsMissingLeadsBackToTheMenu) {
