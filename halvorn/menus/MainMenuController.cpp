@@ -148,7 +148,7 @@ void MainMenuController::ShowResetProfileDialog() {
 void MainMenuController::ResetProfile() {
   Log::Info("The player begins anew");
   SaveManager::Instance()->NewProfile();
-  RefreshButtons();
+  SaveManager::ProfileReloaded.Raise();
 }
 
 void MainMenuController::ShowQuitDialog() {

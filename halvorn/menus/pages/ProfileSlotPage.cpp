@@ -16,6 +16,11 @@ namespace halvorn {
 DESCRIBE(ProfileSlotPage, FIELDS(slotEntries), CALLS(SelectSlot))
 DESCRIBE(SaveSlotLabel, FIELDS(label))
 
+void ProfileSlotPage::Start() {
+  GameplayMenuPage::Start();
+  SaveManager::ProfileReloaded.AddListener(Bind<&ProfileSlotPage::RefreshSlots>(this));
+}
+
 void ProfileSlotPage::Open() {
   GameplayMenuPage::Open();
   const auto slot = static_cast<std::size_t>(*SaveFiles::CurrentSlot);

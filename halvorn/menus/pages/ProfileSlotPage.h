@@ -23,6 +23,9 @@ class ProfileSlotPage : public GameplayMenuPage {
   /// Goes on with that profile; a new one, if there is none yet.
   void SelectSlot(int slot);
 
+ protected:
+  void Start() override;
+
  private:
   static void StoreProfileInUse();
   static void OnProfileLoaded();

@@ -35,6 +35,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 /// A new player in front of the menu.
 class Menu : public testing::Test {
@@ -195,6 +196,12 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   EXPECT_FALSE(MainMenuController::IsFreshStart());
   saves->ReloadOptions();
   EXPECT_EQ(saves->options.saveSlot, 0) << "for the next start";
+
+  Choose("Profile");
+  Choose("Anew");
+  Choose("Yes");
+  EXPECT_EQ(saves->profile.currency, 0);
+  EXPECT_THAT(labels().front(), Not(HasSubstr("42")));
 }
 
 TEST_F(Menu, GoesOnWhenAControllerIsPulledOutWhileAButtonIsChosen) {
