@@ -2,6 +2,8 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/effects/movers/RotationWobble.h"
+#include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -12,12 +14,14 @@
 
 namespace halvorn {
 
-DESCRIBE(AlertStateSwitch, FIELDS(body, muteOutsideArea, movers, steering))
+DESCRIBE(AlertStateSwitch, FIELDS(body, muteOutsideArea, steering))
 DESCRIBE(AlertSuppressionFollower)
 DESCRIBE(FixedStepBehaviourToggler, FIELDS(target, interval))
 
 void AlertStateSwitch::Start() {
   beams_ = GetComponentsInChildren<BeamEmitter>();
+  rotators_ = GetComponentsInChildren<SimpleRotator>();
+  wobbles_ = GetComponentsInChildren<RotationWobble>();
   if (!body) body = GetComponent<StunnableBody>();
 }
 
@@ -34,7 +38,8 @@ void AlertStateSwitch::Update() {
 void AlertStateSwitch::Switch(bool on) {
   isOn_ = on;
   for (BeamEmitter& beam : Alive(beams_)) on ? beam.SwitchOn() : beam.SwitchOff();
-  for (Behaviour& mover : Alive(movers)) mover.SetEnabled(on);
+  for (SimpleRotator& rotator : Alive(rotators_)) on ? rotator.Resume() : rotator.Stop();
+  for (RotationWobble& wobble : Alive(wobbles_)) on ? wobble.Reset() : wobble.Stop();
   if (body && body->isStunned) return;  // its look is the stun's
   if (steering) on ? steering->TurnOff(true) : steering->TurnOn(true);
   if (const auto tint = GetComponent<TintGroup>()) tint->CaptureAll();  // hits flash back to this

@@ -7,6 +7,8 @@
 namespace halvorn {
 
 class BeamEmitter;
+class RotationWobble;
+class SimpleRotator;
 
 /// Switches a machine's beams off, and what else moves on it, while it is stunned and as long as
 /// the level holds a Tether.
@@ -14,7 +16,6 @@ class AlertStateSwitch : public Behaviour, public IStunListener {
  public:
   Ref<StunnableBody> body;              ///< its own if none
   bool muteOutsideArea = false;         ///< its beams end with the room that the player is in
-  std::vector<Ref<Behaviour>> movers;   ///< what turns or swings
   Ref<ColourHighlightSwitch> steering;  ///< shows that it is off; may be none
 
   void OnStunStarted() override { ++stuns_; }
@@ -30,6 +31,8 @@ class AlertStateSwitch : public Behaviour, public IStunListener {
   int stuns_ = 0;  ///< that last
   bool isOn_ = true;
   std::vector<Ref<BeamEmitter>> beams_;
+  std::vector<Ref<SimpleRotator>> rotators_;
+  std::vector<Ref<RotationWobble>> wobbles_;
 
   TYPE(AlertStateSwitch, Behaviour)
 };

@@ -2,10 +2,14 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 
 namespace halvorn {
 
-DESCRIBE(LocalSlideMover, FIELDS(heightA, heightB, moveDuration, delayAtA, delayAtB, atB),
+DESCRIBE(LocalSlideMover,
+         FIELDS(heightA, heightB, moveDuration, delayAtA, delayAtB, atB, playerFeedback,
+                feedbackAmount),
          CALLS(BeginMove, Reverse, BeginCycle))
 
 void LocalSlideMover::Slide(float from, float to) {
@@ -24,6 +28,13 @@ void LocalSlideMover::BeginMove() {
 void LocalSlideMover::Reverse() {
   cycle_ = false;
   atB ? Slide(heightB, heightA) : Slide(heightA, heightB);
+  TriggerPlayerFeedback();
+}
+
+void LocalSlideMover::TriggerPlayerFeedback() const {
+  const auto player = PlayerCharacter::Instance();
+  if (playerFeedback && player && player->hub)
+    player->hub->CameraShake.TryActivateWith({feedbackAmount / 5, feedbackAmount, moveDuration});
 }
 
 void LocalSlideMover::BeginCycle() {

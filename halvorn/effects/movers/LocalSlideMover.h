@@ -11,7 +11,9 @@ class LocalSlideMover : public Behaviour {
   float heightA = 0, heightB = 0;  ///< metres, local
   float moveDuration = 0;          ///< seconds, as those below
   float delayAtA = 0, delayAtB = 0;
-  bool atB = false;  ///< it rests at B
+  bool atB = false;             ///< it rests at B
+  bool playerFeedback = false;  ///< the player's view shakes each time that it sets off
+  float feedbackAmount = 0.4f;
 
   void BeginMove();   ///< from wherever it is to A
   void Reverse();     ///< to the other end
@@ -23,6 +25,7 @@ class LocalSlideMover : public Behaviour {
 
  private:
   void Slide(float from, float to);
+  void TriggerPlayerFeedback() const;
 
   bool running_ = false, cycle_ = false, waiting_ = false;
   float elapsed_ = 0;

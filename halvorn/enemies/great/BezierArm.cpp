@@ -10,8 +10,9 @@
 namespace halvorn {
 
 DESCRIBE(BezierArm,
-         FIELDS(root, head, tip, groundRef, links, restLinks, turnRate, reachScale, controlDistance,
-                retractTime, spinning, maxSpin, spinAcceleration),
+         FIELDS(root, head, tip, follower, upCentre, groundRef, restRef, links, linkParams,
+                restLinks, chainMode, turnRate, reachScale, controlDistance, retractTime, spinning,
+                maxSpin, spinAcceleration),
          CALLS(BeginRetract))
 
 static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
@@ -20,12 +21,8 @@ void BezierArm::Start() {
   if (root && tip) reach_ = Level(tip->Position() - root->Position()).Magnitude();
 }
 
-void BezierArm::BeginRetract() {
-  retracting_ = true;
-  retracted_ = 0;
-  from_.clear();
-  for (const Ref<Transform>& link : links)
-    from_.push_back(link ? link->LocalRotation() : Quaternion::Identity);
+Vector3 BezierArm::GetVelocity(float t) const {
+  return Bezier::GetCubicDerivative(curve_[0], curve_[1], curve_[2], curve_[3], t);
 }
 
 void BezierArm::FixedUpdate() {
@@ -33,7 +30,66 @@ void BezierArm::FixedUpdate() {
   if (retracting_) return Retract();
   if (LevelAlertManager::IsPlayerSafe()) return;
   TurnHead();
-  Lay();
+  Bend();
+  if (chainMode)
+    LayLinks();
+  else
+    head->SetPosition(curve_[3]);
+  if (!follower || !tip) return;
+  follower->SetPosition(tip->Position());
+  TurnToPlayer(*follower, follower->Position());
+  if (chainMode && !spinning) tip->SetRotation(follower->Rotation());
+}
+
+void BezierArm::TurnToPlayer(Transform& piece, Vector3 from) const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return;
+  const Vector3 way = player->transform->Position() - from;
+  if (way == Vector3::Zero) return;
+  piece.SetRotation(Quaternion::RotateTowards(piece.Rotation(), Quaternion::LookRotation(way),
+                                              turnRate * Time::fixedDeltaTime));
+}
+
+void BezierArm::TurnHead() {
+  const float change = spinAcceleration * Time::fixedDeltaTime;
+  spin_ = Mathf::MoveTowards(spin_, spinning ? maxSpin : 0, change);
+  head->Rotate({0, spin_ * Time::fixedDeltaTime, 0});
+  if (!spinning) TurnToPlayer(*head, (chainMode ? root : head)->Position());
+}
+
+void BezierArm::Bend() {
+  const Vector3 way = Level(head->Forward()).Normalized();
+  const Vector3 start = root->Position();
+  Vector3 end = start + way * (reach_ * reachScale);
+  if (groundRef) end.y = groundRef->Position().y;
+  curve_ = {start, start + root->Forward() * controlDistance, end - way * controlDistance, end};
+}
+
+void BezierArm::LayLinks() {
+  constexpr float kAhead = 0.05f;  // of the curve; where a link looks
+  const auto at = [&](float t) {
+    return Bezier::GetCubicPoint(curve_[0], curve_[1], curve_[2], curve_[3], t);
+  };
+  for (std::size_t i = 1; i < links.size(); ++i) {
+    if (!links[i]) continue;
+    const float even = static_cast<float>(i) / static_cast<float>(links.size() - 1);
+    const float t = i < linkParams.size() ? linkParams[i] : even;
+    const Vector3 place = at(t);
+    const Vector3 look = t + kAhead <= 1 ? at(t + kAhead) - place : place - at(t - kAhead);
+    const Vector3 up = upCentre ? (place - upCentre->Position()).Normalized() : Vector3::Up;
+    links[i]->SetPosition(place);
+    if (look != Vector3::Zero) links[i]->SetRotation(Quaternion::LookRotation(look, up));
+  }
+}
+
+// ---- Drawing back ------------------------------------------------------------------------------
+
+void BezierArm::BeginRetract() {
+  retracting_ = true;
+  retracted_ = 0;
+  from_.clear();
+  for (const Ref<Transform>& link : links)
+    from_.push_back(link ? link->LocalRotation() : Quaternion::Identity);
 }
 
 void BezierArm::Retract() {
@@ -44,36 +100,7 @@ void BezierArm::Retract() {
   for (std::size_t i = 0; i < std::min(restLinks.size(), from_.size()); ++i)
     if (links[i] && restLinks[i])
       links[i]->SetLocalRotation(Quaternion::Slerp(from_[i], restLinks[i]->LocalRotation(), turn));
-}
-
-void BezierArm::TurnHead() {
-  const float change = spinAcceleration * Time::fixedDeltaTime;
-  spin_ = Mathf::MoveTowards(spin_, spinning ? maxSpin : 0, change);
-  head->Rotate({0, spin_ * Time::fixedDeltaTime, 0});
-  const auto player = PlayerCharacter::Instance();
-  if (spinning || !player) return;
-  const Vector3 way = player->transform->Position() - (tip ? tip : head)->Position();
-  head->SetRotation(Quaternion::RotateTowards(head->Rotation(), Quaternion::LookRotation(way),
-                                              turnRate * Time::fixedDeltaTime));
-}
-
-void BezierArm::Lay() {
-  constexpr float kAhead = 0.05f;  // of the curve; where a link looks
-  const Vector3 way = Level(head->Forward()).Normalized();
-  const Vector3 start = root->Position();
-  Vector3 end = start + way * (reach_ * reachScale);
-  if (groundRef) end.y = groundRef->Position().y;
-  const Vector3 bendStart = start + root->Forward() * controlDistance;
-  const Vector3 bendEnd = end - way * controlDistance;
-  const auto at = [&](float t) { return Bezier::GetCubicPoint(start, bendStart, bendEnd, end, t); };
-  for (std::size_t i = 1; i < links.size(); ++i) {
-    if (!links[i]) continue;
-    const float t = static_cast<float>(i) / static_cast<float>(links.size() - 1);
-    const Vector3 look = t + kAhead <= 1 ? at(t + kAhead) - at(t) : at(t) - at(t - kAhead);
-    links[i]->SetPosition(at(t));
-    if (look != Vector3::Zero) links[i]->SetRotation(Quaternion::LookRotation(look));
-  }
-  if (tip) tip->SetPosition(end);
+  if (tip && restRef) tip->SetRotation(restRef->Rotation());
 }
 
 }  // namespace halvorn

@@ -1,30 +1,38 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
-/// A jointed arm: its links lie along a curve that leads from its root to before its head, and the
-/// head looks for the player, or spins.
-class BezierArm : public Behaviour {
+/// An arm or tail of many links that bends from its root to a place before its head, and follows
+/// the player as fast as the head turns.
+class BezierArm : public StunPart {
  public:
   Ref<Transform> root;                    ///< where it begins, forwards
   Ref<Transform> head;                    ///< its turn says where it reaches
-  Ref<Transform> tip;                     ///< the last piece; may be none
+  Ref<Transform> tip;                     ///< the last piece, part of the last link
+  Ref<Transform> follower;                ///< goes with the tip and looks at the player
+  Ref<Transform> upCentre;                ///< the links turn their backs to it; none for upwards
   Ref<Transform> groundRef;               ///< it reaches to this height; none for its root's
+  Ref<Transform> restRef;                 ///< how the tip is turned when it has drawn back
   std::vector<Ref<Transform>> links;      ///< the first stays at the root
+  std::vector<float> linkParams;          ///< 0 to 1, where each is on the way; none for evenly
   std::vector<Ref<Transform>> restLinks;  ///< how they are turned when it has drawn back
+  bool chainMode = true;                  ///< otherwise the head alone goes to where it reaches
   float turnRate = 90;                    ///< degrees a second
   float reachScale = 1;                   ///< of how far it reached at the start
   float controlDistance = 3;              ///< metres; how roundly it bends
   float retractTime = 1.4f;               ///< seconds
-  bool spinning = false;
+  bool spinning = false;                  ///< its head turns by itself and follows nobody
   float maxSpin = 30, spinAcceleration = 30;  ///< degrees a second, and that a second
 
   void BeginRetract();
+  /// Along its bend, t from 0 to 1.
+  Vector3 GetVelocity(float t) const;
+  Vector3 GetDirection(float t) const { return GetVelocity(t).Normalized(); }
 
  protected:
   void Start() override;
@@ -33,15 +41,18 @@ class BezierArm : public Behaviour {
  private:
   void Retract();
   void TurnHead();
-  void Lay();
+  void Bend();
+  void LayLinks();
+  void TurnToPlayer(Transform& piece, Vector3 from) const;
 
+  std::array<Vector3, 4> curve_;
   float reach_ = 1;      ///< metres
   float spin_ = 0;       ///< degrees a second
   float retracted_ = 0;  ///< seconds
   bool retracting_ = false;
   std::vector<Quaternion> from_;  ///< how the links were turned when it began to draw back
 
-  TYPE(BezierArm, Behaviour)
+  TYPE(BezierArm, StunPart)
 };
 
 }  // namespace halvorn

@@ -12,9 +12,9 @@
 namespace halvorn {
 
 DESCRIBE(CollisionDamageDealer,
-         FIELDS(damage, pushStrength, flatPush, pushFromPositions, cooldown, armDelay,
-                damagingColliders, playerMode, particleHits, selfDamageOnHit, selfDamageAlways,
-                disableAfterPlayerHit),
+         FIELDS(gateOwner, damage, pushStrength, flatPush, pushFromPositions, cooldown, armDelay,
+                damagingColliders, playerMode, skipExcluded, particleHits, selfDamageOnHit,
+                selfDamageAlways, disableAfterPlayerHit),
          CALLS(Activate))
 DESCRIBE(SpeedGate, FIELDS(dealer, speedSource, minSpeed, direction))
 
@@ -27,7 +27,7 @@ void CollisionDamageDealer::Activate() { activationTime_ = Time::time; }
 bool CollisionDamageDealer::IsArmed() const {
   const bool waits =
       armDelay > 0 && (activationTime_ == -1 || Time::time - armDelay < activationTime_);
-  return !waits && active && enabled();
+  return !waits && active && enabled() && (!gateOwner || gateOwner->enabled());
 }
 
 void CollisionDamageDealer::OnCollisionEnter(const Collision& collision) {
@@ -48,7 +48,8 @@ void CollisionDamageDealer::OnParticleCollision(GameObject& other) {
 bool CollisionDamageDealer::Hit(Collider& other, Vector3 push) {
   if (!playerMode) {
     const auto target = Victims::AsBody(other);
-    if (!target || !victims_.Hit(*target, cooldown)) return false;
+    if (!target || (skipExcluded && target->homingExcluded) || !victims_.Hit(*target, cooldown))
+      return false;
     target->ApplyDamage(damage);
     return true;
   }

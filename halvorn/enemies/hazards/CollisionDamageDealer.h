@@ -14,6 +14,7 @@ namespace halvorn {
 /// Hurts whom its body runs into: a charging machine, a swinging blade.
 class CollisionDamageDealer : public Behaviour {
  public:
+  Ref<Behaviour> gateOwner;        ///< it hurts only while that is enabled; none for always
   float damage = 0;                ///< hit points
   float pushStrength = 1;          ///< of the player
   bool flatPush = false;           ///< not up or down
@@ -22,6 +23,7 @@ class CollisionDamageDealer : public Behaviour {
   float armDelay = 0;              ///< seconds from Activate until it hurts; 0 for always
   std::vector<Ref<Collider>> damagingColliders;  ///< only these of its own; none for all
   bool playerMode = true;         ///< hurts the player; otherwise machines and things
+  bool skipExcluded = false;      ///< spares what homing shots spare
   bool particleHits = false;      ///< its particles hurt, too
   bool selfDamageOnHit = false;   ///< a hit breaks it
   bool selfDamageAlways = false;  ///< whatever it touches breaks it
