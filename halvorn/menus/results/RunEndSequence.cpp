@@ -96,6 +96,8 @@ int RunEndSequence::ShowModifiers(const ContentRoller& choice,
     earned += modifier.EarnedReward();
     if (!modifier.IsAchieved()) continue;
     ++achieved;
+    const auto& own = modifier.definition->captions;
+    captions.insert(captions.end(), own.begin(), own.end());
     platform.UnlockAchievement(modifier.definition->Name());
   }
   if (achieved == choice.modifiers.size()) {

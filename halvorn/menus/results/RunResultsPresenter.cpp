@@ -60,7 +60,8 @@ void RunResultsPresenter::ShowOutcome(Outcome outcome) {
     SoundEventManager::PostEventDelayed("Outcome", outcomeSoundDelay, boardAnimator->gameObject);
   boardAnimator->SetTrigger("Show");
   const float width = float(Screen::width()) / std::max(Screen::height(), 1);
-  transform->SetLocalScale(Vector3::One * std::min(width / kFullWidth, 1.f));
+  if (const auto panel = transform->Find("Panel"))
+    panel->SetLocalScale(Vector3::One * std::min(width / kFullWidth, 1.f));
   choicesGroup->SetAlpha(outcome == Outcome::Choices);
   levelResultsGroup->SetAlpha(outcome == Outcome::Level);
   eventGroup->SetAlpha(outcome == Outcome::Event);

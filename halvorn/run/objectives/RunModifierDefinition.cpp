@@ -5,6 +5,7 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -21,7 +22,7 @@ RECORD(NamedRewardFactor, name, factor)
 RECORD(TypedRewardFactor, type, factor)
 DESCRIBE(RunModifierDefinition,
          FIELDS(titleText, descriptionText, rewardMultiplier, weight, minimumLevel, repeatable,
-                completeAtLevelEnd, excludedDefinitions))
+                completeAtLevelEnd, excludedDefinitions, captions))
 DESCRIBE(TimeLimitDefinition)
 DESCRIBE(CounterEventDefinition, FIELDS(counterType, outcome))
 DESCRIBE(ContactTargetDefinition, FIELDS(target))

@@ -10,6 +10,7 @@
 
 namespace halvorn {
 
+class CaptionSequence;
 class ContentDefinition;
 enum class WorldItemKind;
 struct ContentRoller;
@@ -25,6 +26,7 @@ class RunModifierDefinition : public Asset {
   bool repeatable = false;          ///< a level may have it twice
   bool completeAtLevelEnd = false;  ///< it is met unless something has failed it
   std::vector<Ref<RunModifierDefinition>> excludedDefinitions;  ///< never beside these
+  std::vector<Ref<CaptionSequence>> captions;  ///< what may be said when it was met
 
   virtual float Weight() const { return weight; }
   virtual float Multiplier() const { return rewardMultiplier; }

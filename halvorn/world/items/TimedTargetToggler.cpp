@@ -2,6 +2,8 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -21,6 +23,7 @@ std::string TimedTargetToggler::GetPromptText() const {
 
 void TimedTargetToggler::Use() {
   if (used) return;
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
   if (const auto hud = HudManager::Instance())
     hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", kTexts), false, kNoticeTime,

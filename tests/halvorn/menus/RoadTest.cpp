@@ -92,6 +92,9 @@ TEST_F(Road, BeginsAnewForWhoDies) {
         KeyCode::Return);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EXPECT_EQ(Player().HealthFraction(), 1);
+  world.Run(2);
+  Hold(KeyCode::F, 0.1f);
+  Until("the lift is called from where he stands", 3, [] { return IsRiding(); });
 }
 
 }  // namespace
