@@ -28,17 +28,10 @@ struct Visit {
   bool done = false;
 };
 
-}  // namespace
-
-bool HasRoomToWalk(Vector3 floor) {
-  constexpr float kShoulders = 0.7f;
-  return !Physics::CheckSphere(floor + Vector3::Up * (kStep + kShoulders), kShoulders,
-                               kSolidLayers);
-}
-
-Footpath Footpath::Find(Vector3 from, Vector3 to, const engine::Bounds& within) {
+/// Ends at the first place found that will do, or else at the nearest one.
+template <class Condition>
+Footpath Search(Vector3 from, Vector3 to, const engine::Bounds& within, Condition isThere) {
   constexpr std::size_t kMostPlaces = 20000;
-  constexpr float kArrived = 0.8f, kHeight = 1.8f;
   const Vector3 ways[] = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
                           {1, 0, 1}, {1, 0, -1}, {-1, 0, 1}, {-1, 0, -1}};
   const auto distance = [&](Vector3 place) {
@@ -58,8 +51,7 @@ Footpath Footpath::Find(Vector3 from, Vector3 to, const engine::Bounds& within) 
     if (std::exchange(visits[index].done, true)) continue;
     const Vector3 here = visits[index].place;
     if (distance(here) < distance(visits[best].place)) best = index;
-    arrives = Vector2::Distance({here.x, here.z}, {to.x, to.z}) < kArrived &&
-              std::abs(here.y - to.y) < kHeight;
+    arrives = isThere(here);
     if (arrives) {
       best = index;
       break;
@@ -91,6 +83,39 @@ Footpath Footpath::Find(Vector3 from, Vector3 to, const engine::Bounds& within) 
   for (int i = best; i > 0; i = visits[i].from) path.places.push_back(visits[i].place);
   std::reverse(path.places.begin(), path.places.end());
   return path;
+}
+
+}  // namespace
+
+bool HasRoomToWalk(Vector3 floor) {
+  constexpr float kShoulders = 0.7f;
+  return !Physics::CheckSphere(floor + Vector3::Up * (kStep + kShoulders), kShoulders,
+                               kSolidLayers);
+}
+
+bool IsInSight(Vector3 eye, const Transform& part) {
+  constexpr float kSize = 0.9f;  // of the thing around it
+  const Vector3 goal = part.Position();
+  const Vector3 face = goal + (eye - goal).Normalized() * kSize;
+  const RaycastHit wall = Physics::Linecast(eye, face, kSolidLayers);
+  return !wall || wall.transform->Root() == part.Root();
+}
+
+Footpath Footpath::Find(Vector3 from, Vector3 to, const engine::Bounds& within) {
+  constexpr float kArrived = 0.8f, kHeight = 1.8f;
+  return Search(from, to, within, [=](Vector3 place) {
+    return Vector2::Distance({place.x, place.z}, {to.x, to.z}) < kArrived &&
+           std::abs(place.y - to.y) < kHeight;
+  });
+}
+
+Footpath Footpath::FindView(Vector3 from, const Transform& part, float farthest,
+                            const engine::Bounds& within) {
+  constexpr float kEyes = 1.7f;
+  return Search(from, part.Position(), within, [&](Vector3 place) {
+    return Vector3::Distance(place, part.Position()) < farthest &&
+           IsInSight(place + Vector3::Up * kEyes, part);
+  });
 }
 
 }  // namespace halvorn

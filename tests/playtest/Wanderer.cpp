@@ -26,6 +26,7 @@
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/level/Walk.h"
 #include "tests/playtest/Footpath.h"
@@ -33,10 +34,11 @@
 namespace halvorn {
 namespace {
 
-constexpr float kPatience = 150;    // seconds in which he must get on somehow
+constexpr float kPatience = 240;    // seconds in which he must get on somehow
 constexpr float kErrandTime = 60;   // for one errand
 constexpr float kRefusalTime = 40;  // before he tries it again
 constexpr float kSight = 55;
+constexpr float kFarSight = 30, kNearSight = 5;
 constexpr float kFloorBelowWay = 3.8f;
 
 PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
@@ -44,11 +46,6 @@ Vector3 Feet() { return Player().transform->Position(); }
 Vector3 Eye() { return Player().cameraRig->transform->Position(); }
 
 Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
-
-bool CanSee(Vector3 place) {
-  const RaycastHit wall = Physics::Linecast(Eye(), place, kSolidLayers);
-  return !wall || wall.distance > Vector3::Distance(Eye(), place) - 1.5f;
-}
 
 Ref<StunnableBody> BodyOf(const Component& thing) {
   const auto body = thing.GetComponentInParent<StunnableBody>();
@@ -58,6 +55,12 @@ Ref<StunnableBody> BodyOf(const Component& thing) {
 Ref<Room> RoomAt(Vector3 place) {
   for (Room& room : Alive(LevelManager::Instance()->levelRooms))
     if (room.cachedBounds.Contains(place + Vector3::Up)) return &room;
+  constexpr float kDeepest = 8;  // of a way in
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms)) {
+    engine::Bounds bounds = room.cachedBounds;
+    bounds.Expand(kDeepest);
+    if (bounds.Contains(place + Vector3::Up)) return &room;
+  }
   return {};
 }
 
@@ -89,6 +92,19 @@ Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
   return {};
 }
 
+bool IsKey(const AnimatedSwitchable& thing) {
+  return dynamic_cast<const TimedTargetToggler*>(&thing);
+}
+
+/// Also those that sleep.
+std::vector<Ref<AnimatedSwitchable>> ThingsToUse() {
+  std::vector<Ref<AnimatedSwitchable>> things;
+  for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
+    for (const GameObject& object : Alive(room.placedObjects))
+      if (const auto thing = object.GetComponent<AnimatedSwitchable>()) things.push_back(thing);
+  return things;
+}
+
 /// Into a room, level.
 Vector3 WayInto(const Room& room, const InteractableDevice& door) {
   const Vector3 way = door.transform->Forward();
@@ -100,6 +116,11 @@ Vector3 WayInto(const Room& room, const InteractableDevice& door) {
 std::string NameOf(const Object& object) {
   const std::string name = object.Name();
   return name.substr(0, name.find_first_of("(0123456789"));
+}
+
+std::string TextOf(Vector3 place) {
+  return Text(Mathf::RoundToInt(place.x), ' ', Mathf::RoundToInt(place.y), ' ',
+              Mathf::RoundToInt(place.z));
 }
 
 }  // namespace
@@ -118,11 +139,12 @@ std::string Wanderer::Describe() const {
   std::string text = Text(room                ? NameOf(*room)
                           : player->outOfPlay ? "outside"
                                               : "no room",
-                          " at ", Mathf::RoundToInt(at.x), ' ', Mathf::RoundToInt(at.y), ' ',
-                          Mathf::RoundToInt(at.z));
-  if (foe_) text += Text(", fighting ", NameOf(*foe_->transform->Root()));
+                          " at ", TextOf(at));
+  if (foe_)
+    text += Text(", fighting ", NameOf(*foe_->transform->Root()), " at ",
+                 TextOf(foe_->GetAimTransform()->Position()));
   if (!errand_.name.empty()) {
-    text += Text(", ", errand_.name);
+    text += Text(", ", errand_.name, " at ", TextOf(errand_.place));
     if (!way_.empty()) text += Text(", ", way_.size(), " m to go");
   }
   if (!player->hub->InputAllowed.Get()) text += ", held";
@@ -133,11 +155,16 @@ std::string Wanderer::Describe() const {
                                [](const auto& exit) { return exit && !exit->IsSpent(); }),
                  " of ", exits.size());
   }
+  const auto& doors = LevelManager::Instance()->devices;
+  const auto sealed = std::count_if(doors.begin(), doors.end(),
+                                    [](const auto& door) { return door && door->IsSpent(); });
+  if (sealed) text += Text(", ", player->keyCount, " keys for ", sealed, " seals");
   const auto& machines = LiveActorRegistry::LiveActors();
   if (!machines.empty()) text += Text(", machines left: ", machines.size());
   for (LiveActorRegistry& machine : Alive(machines)) {
     const auto place = RoomAt(machine.transform->Position());
-    if (!place) text += Text(", ", NameOf(machine), " outside");
+    if (!place)
+      text += Text(", ", NameOf(machine), " outside at ", TextOf(machine.transform->Position()));
     if (place && room && place != room && !FindDoor(room, place))
       text += Text(", no way to ", NameOf(machine), " in ", NameOf(*place));
   }
@@ -166,6 +193,8 @@ void Wanderer::Watch() {
   }
   const std::size_t left = LiveActorRegistry::LiveActors().size();
   if (std::exchange(foesLeft_, left) != left) GoOn("a machine less");
+  const int keys = Player().keyCount;
+  if (std::exchange(keys_, keys) != keys) GoOn("a key");
   if (Time::unscaledTime - lastGain_ > kPatience)
     trouble = Text("Stuck for ", kPatience, " s after ", lastGainOf_, ": ", Describe());
 }
@@ -252,7 +281,7 @@ Ref<StunnableBody> Wanderer::FindFoe() {
     if (!body || !body->gameObject->activeInHierarchy() || Refuses(*body)) continue;
     const Vector3 place = body->GetAimTransform()->Position();
     const float distance = Vector3::Distance(Eye(), place);
-    if (distance >= least || !CanSee(place)) continue;
+    if (distance >= least || !IsInSight(Eye(), *body->GetAimTransform())) continue;
     least = distance;
     nearest = body;
   }
@@ -263,7 +292,11 @@ bool Wanderer::Fight() {
   if (Time::time >= nextLook_ || !foe_) {
     nextLook_ = Time::time + 0.25f;
     const auto foe = FindFoe();
-    if (foe != foe_) foeHurtTime_ = Time::time;
+    if (foe && foe != lastFoe_) {
+      missing_ = 0;
+      sight_ = kFarSight;
+      lastFoe_ = foe;
+    }
     foe_ = foe;
     miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * Mathf::kDeg2Rad);
   }
@@ -274,12 +307,16 @@ bool Wanderer::Fight() {
 
   const float health = foe_->damageBody ? foe_->damageBody->health : 0;
   if (std::exchange(foeHealth_, health) > health) {
-    foeHurtTime_ = Time::time;
+    missing_ = 0;
+    sight_ = kFarSight;
     GoOn(Text("hurting ", NameOf(*foe_->transform->Root())));
   }
-  constexpr float kUseless = 12;
-  if (Time::time - foeHurtTime_ > kUseless) {  // he has to come from elsewhere, or later
+  errand_.until += Time::deltaTime;  // it can wait
+  constexpr float kMissing = 4, kUseless = 25;
+  missing_ += Time::deltaTime;
+  if (missing_ > kUseless) {  // he has to come from elsewhere, or later
     refused_.push_back({foe_, Time::time + 6});
+    missing_ = kMissing;
     foe_ = {};
     return false;
   }
@@ -288,6 +325,10 @@ bool Wanderer::Fight() {
   const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
   Fire(left < 4);
 
+  if (missing_ > kMissing) {
+    Press();
+    return true;
+  }
   // He keeps his distance and goes to and fro.
   if (Time::time > nextTurn_) {
     nextTurn_ = Time::time + dice_.Range(0.5f, 1.6f);
@@ -305,6 +346,26 @@ bool Wanderer::Fight() {
   }
   hands_.Walk(step);
   return true;
+}
+
+/// Goes nearer and nearer to a foe he doesn't hit.
+void Wanderer::Press() {
+  if (errand_.foe != foe_) {
+    errand_ = {Text("meeting ", NameOf(*foe_->transform->Root())), {}, {}, foe_};
+    errand_.until = Time::time + kErrandTime;
+    way_.clear();
+  }
+  PassPlaces();
+  if (way_.empty()) ComeNearer();
+  hands_.Walk(way_.empty() ? Vector3::Zero : Level(way_.front() - Feet()));
+  OpenSeal();
+}
+
+void Wanderer::ComeNearer() {
+  if (Time::time < nextWay_) return;
+  sight_ = std::max(sight_ * 0.7f, kNearSight);
+  nextWay_ = Time::time + 0.5f;
+  FindWay();
 }
 
 /// Uses whatever weapon he has in turn, each as it is meant.
@@ -335,7 +396,10 @@ void Wanderer::Travel() {
       errand_.name.empty() || (errand_.thing && errand_.thing->used) || Time::time > errand_.until;
   if (isDone) {
     if (errand_.thing && errand_.thing->used) GoOn(errand_.name);
-    if (errand_.thing) refused_.push_back({errand_.thing, Time::time + 600});
+    if (errand_.thing)
+      refused_.push_back(
+          {errand_.thing,
+           Time::time + (errand_.tried && !IsKey(*errand_.thing) ? 600 : kRefusalTime)});
     errand_ = {};
     way_.clear();
     if (Time::time < nextSearch_) return hands_.Walk({});
@@ -343,7 +407,10 @@ void Wanderer::Travel() {
     FindErrand();
   }
   if (errand_.name.empty()) return hands_.Walk({});
-  if (way_.empty()) FindWay();
+  if (way_.empty()) {
+    if (Time::time < nextWay_) return hands_.Walk({});
+    FindWay();
+  }
   Follow();
 }
 
@@ -364,7 +431,7 @@ void Wanderer::FindErrand() {
   const bool needsKey = Player().keyCount == 0 &&
                         std::any_of(doors.begin(), doors.end(),
                                     [](const auto& door) { return door && door->IsSpent(); });
-  const auto things = Object::FindObjectsOfType<AnimatedSwitchable>();
+  const auto things = ThingsToUse();
   for (AnimatedSwitchable& thing : Alive(things))
     if ((curious_ || needsKey) && !thing.used && !Refuses(thing))
       consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
@@ -385,7 +452,7 @@ void Wanderer::FindWay() {
   const auto here = Player().GetCurrentRoom();
   if (!here && !Player().outOfPlay) return way_.push_back(Feet() + Player().transform->Forward());
   wayFrom_ = here;
-  if (errand_.foe) errand_.place = errand_.foe->transform->Position();
+  if (errand_.foe) errand_.place = errand_.foe->GetAimTransform()->Position();
   const auto room = RoomAt(errand_.place);
   Vector3 goal = errand_.place, beyond;
   door_ = {};
@@ -407,10 +474,16 @@ void Wanderer::FindWay() {
   }
   engine::Bounds within = here->cachedBounds;
   within.Expand(2);
-  const Footpath path = Footpath::Find(Feet(), goal, within);
+  const bool isNear = errand_.foe && !door_;
+  const Footpath path = isNear ? Footpath::FindView(Feet(), *errand_.foe->GetAimTransform(),
+                                                    std::max(sight_, kNearSight), within)
+                               : Footpath::Find(Feet(), goal, within);
+  constexpr float kPause = 0.5f;  // a search in vain takes its time
+  if (!path.arrives) nextWay_ = Time::time + kPause;
+  if (!path.arrives && isNear) sight_ = kSight;  // perhaps from afar
   way_ = path.places;
   if (door_ && path.arrives) way_.push_back(beyond);
-  if (way_.empty()) way_.push_back(goal);
+  if (way_.empty() && !isNear) way_.push_back(goal);
 }
 
 /// Over all roofs, unless the way is free.
@@ -453,9 +526,7 @@ void Wanderer::OpenSeal() {
   hands_.Hold(KeyCode::F, isAtSeal);
 }
 
-void Wanderer::Follow() {
-  if (Player().outOfPlay && !way_.empty()) return Fly();
-  hands_.Hold(KeyCode::C, false);
+void Wanderer::PassPlaces() {
   const auto passes = [&](Vector3 place) { return Level(place - Feet()).Magnitude() < 0.7f; };
   // Corners may be cut within a few steps.
   for (std::size_t i = std::min<std::size_t>(way_.size(), 3); i > 0; --i)
@@ -463,6 +534,12 @@ void Wanderer::Follow() {
       way_.erase(way_.begin(), way_.begin() + static_cast<std::ptrdiff_t>(i));
       break;
     }
+}
+
+void Wanderer::Follow() {
+  if (Player().outOfPlay && !way_.empty()) return Fly();
+  hands_.Hold(KeyCode::C, false);
+  PassPlaces();
   if (way_.empty()) return UseThings();
   if (Time::time < struggleUntil_) return;
   hands_.Hold(KeyCode::Space, false);
@@ -495,13 +572,18 @@ void Wanderer::Struggle() {
 
 void Wanderer::UseThings() {
   hands_.Walk({});
+  if (errand_.foe) {
+    hands_.LookAlong(errand_.foe->GetAimTransform()->Position() - Eye());
+    return ComeNearer();
+  }
   if (!errand_.thing) {
-    if (!errand_.foe) errand_ = {};
+    errand_ = {};
     return;
   }
   const Vector3 way = errand_.thing->transform->Position() + Vector3::Up * 0.5f - Eye();
   hands_.LookAlong(way);
   HoldNowAndThen(KeyCode::F);
+  errand_.tried = true;
   errand_.until = std::min(errand_.until, Time::time + 8);
 }
 

@@ -45,6 +45,7 @@ class Wanderer {
     Vector3 place;
     Ref<AnimatedSwitchable> thing;  ///< to be used there
     Ref<StunnableBody> foe;         ///< to be met there
+    bool tried = false;             ///< he has been there
     float until = 0;                ///< game time; then he gives up
   };
 
@@ -66,6 +67,9 @@ class Wanderer {
   void Fly();
   void OpenSeal();
   void Follow();
+  void Press();
+  void ComeNearer();
+  void PassPlaces();
   void Struggle();
   void UseThings();
 
@@ -86,12 +90,16 @@ class Wanderer {
   std::set<Ref<Room>> seen_;
   Ref<Room> wayFrom_;
   Ref<InteractableDevice> door_;  ///< that it leads through; may be none
-  float nextSearch_ = 0;
+  float nextSearch_ = 0, nextWay_ = 0;
   std::vector<std::pair<Ref<Object>, float>> refused_;  ///< what he leaves alone until then
 
   Ref<StunnableBody> foe_;
-  float foeHealth_ = 0, foeHurtTime_ = 0, nextLook_ = 0;
+  Ref<StunnableBody> lastFoe_;
+  float missing_ = 0;  ///< seconds that he has fought it without hurting it
+  float foeHealth_ = 0, nextLook_ = 0;
+  float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses
   std::size_t foesLeft_ = 0;
+  int keys_ = 0;
   Vector3 miss_;
   float sideways_ = 1, nextTurn_ = 0;
 

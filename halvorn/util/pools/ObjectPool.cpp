@@ -8,6 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/core/TypeRegistry.h"
 
 namespace halvorn {
 
@@ -228,7 +229,8 @@ void ObjectPool::DespawnNow(PooledObject& marker, bool keepActive) {
   }
   const Pool& pool = marker.pool;
   if (!pool || !pool->root || !pool->prefab) {
-    Log::Error("Its pool is gone, so it is destroyed", &marker);
+    if (!TypeRegistry::IsShuttingDown())
+      Log::Error("Its pool is gone, so it is destroyed", &marker);
     return Destroy(&instance);
   }
   if (pool->generation != marker.generation) return Destroy(&instance);

@@ -33,6 +33,7 @@ DESCRIBE(StunnableBody,
 
 constexpr float kLongestStun = 5;  // seconds, of one that was extended
 constexpr float kForGood = 100;    // seconds
+constexpr float kAbyss = -300;     // metres; no level reaches so deep
 
 // ---- Being known to the level ------------------------------------------------------------------
 
@@ -149,6 +150,8 @@ void StunnableBody::SpawnStunEffect() {
 void StunnableBody::FixedUpdate() {
   appearFraction = std::min(appearFraction + Time::fixedDeltaTime * appearRate, 1.f);
   if (isStunned && stunEndTime_ != 0 && !heldDown_ && Time::time > stunEndTime_) EndStun();
+  if (!isPlayerBody && damageBody && IsAlive() && transform->Position().y < kAbyss)
+    return damageBody->Kill();  // it has fallen out of the level, which could never be won
 
   if (CheatCommands::bodiesFrozen || !flyingAgent) return;
   const auto player = PlayerCharacter::Instance();

@@ -76,10 +76,15 @@ TEST(Modules, CanBeWalkedThrough) {
     ExpectSpots<ItemSpawnPoint>(room, true);
     ExpectSpots<ObjectSpawnPoint>(room, true);
     if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, true);
-    for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>())
+    for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>()) {
+      constexpr float kMachine = 1.5f;
+      const Vector3 at = spot->transform->Position();
+      EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * kMachine, kMachine, kSolidLayers))
+          << "a machine would stick in something at " << at.x << " " << at.y << " " << at.z;
       for (Vector3 place : thresholds)
         EXPECT_GT(Vector3::Distance(spot->transform->Position(), place), 9)
             << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
+    }
     ExpectSpots<NavNode>(room, false);
     ExpectSpots<MountSpawnPoint>(room, false);
     Object::DestroyImmediate(object);

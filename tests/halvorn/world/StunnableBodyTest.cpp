@@ -54,6 +54,16 @@ struct StunnableBodyTest : testing::Test {
   Ref<Rotor> rotor;
 };
 
+TEST_F(StunnableBodyTest, IsBeatenWhenItHasFallenOutOfTheLevel) {
+  const auto health = body->gameObject->AddComponent<DamageableBody>();
+  body->damageBody = health;
+  world.Run(0.1f);
+  ASSERT_TRUE(body->IsAlive());
+  body->transform->SetPosition(Vector3::Down * 400);
+  world.Run(0.1f);
+  EXPECT_TRUE(!health || health->IsDead());
+}
+
 TEST_F(StunnableBodyTest, StopsItsPartsUntilItRecovers) {
   body->StunFor(1);
   EXPECT_FALSE(legs->enabled());
