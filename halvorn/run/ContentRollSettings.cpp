@@ -7,7 +7,8 @@
 
 namespace halvorn {
 
-RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickupAmount, bonusChance)
+RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickupAmount, speedFactor,
+       bonusChance)
 DESCRIBE(ContentRollSettings,
          FIELDS(initialDiscoveries, difficulties, timeSpread, rewardStep, maxWeaponPicks,
                 maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, singleChoiceFloor,

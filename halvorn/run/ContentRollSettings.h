@@ -17,6 +17,7 @@ struct DifficultyLevel {
   float rechargeFactor = 1;  ///< of weapons and gadgets
   float damagePerHit = 0;    ///< what any hit takes from the player; 0 leaves it to the hit
   float pickupAmount = 3;    ///< hit points that a pickup gives
+  float speedFactor = 1;     ///< of items that bring back others or change their places
   float bonusChance = 0;     ///< 0 to 1; that a collected item leaves something
 };
 

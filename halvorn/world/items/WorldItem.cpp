@@ -26,6 +26,8 @@
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/EffectPrefabLibrary.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/ItemLinks.h"
+#include "halvorn/world/items/ItemProps.h"
 #include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
@@ -172,10 +174,20 @@ void WorldItem::Collect() {
     ShowNotice(Format(Localizer::Translate("{0} taken", kTexts), GetLocalizedName()), kNoticeTime);
     if (kind != WorldItemKind::Objective) SoundEventManager::PostEvent(takenSound);
   }
+  TellOthers();
   AnnounceRemaining();
   if (const auto alerts = LevelAlertManager::Instance()) alerts->UpdateIndicatorFlags();
   DropBonus();
   Destroy(gameObject);
+}
+
+/// Those that mourn it, and those that were tied to it.
+void WorldItem::TellOthers() {
+  const auto& mourners = LevelManager::Instance()->ItemsOf(WorldItemKind::Marker);
+  const auto mourner =
+      mourners.empty() || !mourners[0] ? nullptr : mourners[0]->GetComponent<MarkerProp>();
+  if (mourner && !IsKindZeroOrThirteen()) mourner->PlaceMarker(contentCentre);
+  if (tetherSet) tetherSet->RemoveTarget(this);
 }
 
 std::shared_ptr<CollectedItemLink> WorldItem::LeaveLink() {

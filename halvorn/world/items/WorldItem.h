@@ -109,6 +109,7 @@ class WorldItem : public Behaviour {
   bool LeaveLevel();
   std::shared_ptr<CollectedItemLink> LeaveLink();
   void TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) const;
+  void TellOthers();
   void AnnounceRemaining() const;
   void DropBonus() const;
 

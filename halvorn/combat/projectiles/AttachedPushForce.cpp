@@ -1,0 +1,50 @@
+#include "halvorn/combat/projectiles/AttachedPushForce.h"
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+
+namespace halvorn {
+
+DESCRIBE(AttachedPushForce, FIELDS(hitInterval, hitDamage, pushForce, randomStartOffset))
+
+void AttachedPushForce::Start() {
+  projectile_ = GetComponent<Projectile>();
+  AttachToParent();
+}
+
+void AttachedPushForce::AttachToParent() {
+  attachedParent_ = transform->Parent();
+  targetBody_ = attachedParent_ ? attachedParent_->GetComponentInParent<DamageableBody>() : nullptr;
+  targetRigidbody_ = attachedParent_ ? attachedParent_->GetComponentInParent<Rigidbody>() : nullptr;
+  hitTimer_ = randomStartOffset ? Random::Range(0.f, hitInterval) : 0;
+}
+
+void AttachedPushForce::Update() {
+  if (attachedParent_ != Ref<Transform>(transform->Parent())) AttachToParent();
+  if (!targetBody_) return;
+  hitTimer_ += Time::deltaTime;
+  if (targetRigidbody_ && projectile_ && pushForce > 0) Push();
+  if (hitTimer_ <= hitInterval) return;
+  hitTimer_ -= hitInterval;
+  targetBody_->TakeHit(hitDamage, transform->Position(), -transform->Forward(),
+                       projectile_ ? projectile_->Weapon() : nullptr);
+}
+
+void AttachedPushForce::Push() {
+  constexpr float kFastest = 80;  // metres a second
+  const Vector3 way = projectile_->LaunchVelocity().Normalized();
+  if (way == Vector3::Zero) return;
+  transform->SetRotation(Quaternion::LookRotation(way));
+  targetRigidbody_->AddForceAtPosition(way * (Time::deltaTime * pushForce), transform->Position(),
+                                       ForceMode::Impulse);
+  const Vector3 velocity = targetRigidbody_->Velocity();
+  if (velocity.Magnitude() > kFastest)
+    targetRigidbody_->SetVelocity(velocity.Normalized() * kFastest);
+}
+
+}  // namespace halvorn

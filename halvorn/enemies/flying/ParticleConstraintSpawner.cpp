@@ -1,0 +1,92 @@
+#include "halvorn/enemies/flying/ParticleConstraintSpawner.h"
+
+#include <limits>
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/spots/SpawnPoints.h"
+
+namespace halvorn {
+
+DESCRIBE(ParticleConstraintSpawner,
+         FIELDS(keepDistance, relocateDelay, markerPrefab, trail, reappearDelay),
+         CALLS(StopTrail, RestoreTrail))
+
+void ParticleConstraintSpawner::Start() {
+  if (trail) trailRate_ = trail->emission.rateOverDistance;
+  flyingAgent_ = GetComponent<FlyingAgent>();
+  targetTracker_ = GetComponent<TargetTracker>();
+  body_ = GetComponent<Rigidbody>();
+}
+
+void ParticleConstraintSpawner::StopTrail() {
+  if (trail && !std::exchange(trailStopped_, true)) trail->emission.rateOverDistance = 0;
+}
+
+void ParticleConstraintSpawner::RestoreTrail() {
+  if (trail && std::exchange(trailStopped_, false)) trail->emission.rateOverDistance = trailRate_;
+}
+
+void ParticleConstraintSpawner::FixedUpdate() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || player->outOfPlay || !LevelManager::CanAct()) return;
+  if (relocating_) {
+    relocateTimer_ += Time::fixedDeltaTime;
+    if (relocateTimer_ > reappearDelay) Appear();
+    return;
+  }
+  const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
+  if (distance <= keepDistance && player->IsInCurrentArea(gameObject)) {
+    awayTimer_ = 0;
+    return;
+  }
+  awayTimer_ += Time::fixedDeltaTime;
+  if (awayTimer_ <= relocateDelay) return;
+  if (const auto place = NearestSpot()) Vanish(place);  // or as soon as he is in a room
+}
+
+Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
+  const auto player = PlayerCharacter::Instance();
+  const auto room = player->GetCurrentRoom();
+  Ref<Transform> nearest;
+  float least = std::numeric_limits<float>::max();
+  if (!room) return {};
+  for (const ActorSpawnPoint& point : Alive(room->actorSpawnPoints)) {
+    const float distance =
+        Vector3::Distance(point.transform->Position(), player->transform->Position());
+    if (distance >= least) continue;
+    least = distance;
+    nearest = point.transform;
+  }
+  return nearest;
+}
+
+void ParticleConstraintSpawner::SetFrozen(bool frozen) {
+  relocating_ = frozen;
+  if (flyingAgent_) flyingAgent_->SetEnabled(!frozen);
+  if (targetTracker_) targetTracker_->SetEnabled(!frozen);
+  if (body_) body_->SetConstraints(frozen ? Rigidbody::kFreezeAll : Rigidbody::kFreezeNone);
+  frozen ? StopTrail() : RestoreTrail();
+}
+
+void ParticleConstraintSpawner::Vanish(Ref<Transform> place) {
+  relocateTimer_ = awayTimer_ = 0;
+  reappearPoint_ = place;
+  SetFrozen(true);
+  Instantiate(markerPrefab, place->Position(), Quaternion::Identity);
+}
+
+void ParticleConstraintSpawner::Appear() {
+  if (reappearPoint_) transform->SetPosition(reappearPoint_->Position());
+  SetFrozen(false);
+}
+
+}  // namespace halvorn

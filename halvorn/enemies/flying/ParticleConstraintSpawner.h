@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class ParticleSystem;
+class Rigidbody;
+}  // namespace engine
+
+namespace halvorn {
+
+class FlyingAgent;
+class TargetTracker;
+
+/// Lets a flying machine that has lost the player vanish and appear again near him.
+class ParticleConstraintSpawner : public Behaviour {
+ public:
+  float keepDistance = 0;        ///< metres; so near to the player it stays
+  float relocateDelay = 0;       ///< seconds without him
+  Ref<GameObject> markerPrefab;  ///< shows where it will appear
+  Ref<ParticleSystem> trail;     ///< may be none
+  float reappearDelay = 1;       ///< seconds
+
+  void StopTrail();
+  void RestoreTrail();
+  bool IsRelocating() const { return relocating_; }
+
+ protected:
+  void Start() override;
+  void FixedUpdate() override;
+
+ private:
+  void Vanish(Ref<Transform> place);
+  void Appear();
+  void SetFrozen(bool frozen);
+  static Ref<Transform> NearestSpot();
+
+  Ref<FlyingAgent> flyingAgent_;
+  Ref<TargetTracker> targetTracker_;
+  Ref<Rigidbody> body_;
+  Ref<Transform> reappearPoint_;
+  float trailRate_ = 1;
+  bool trailStopped_ = false;
+  bool relocating_ = false;
+  float relocateTimer_ = 0, awayTimer_ = 0;  ///< seconds
+
+  TYPE(ParticleConstraintSpawner, Behaviour)
+};
+
+}  // namespace halvorn

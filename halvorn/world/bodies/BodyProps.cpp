@@ -1,0 +1,54 @@
+#include "halvorn/world/bodies/BodyProps.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Graphic.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/movers/SimpleRotator.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
+
+namespace halvorn {
+
+DESCRIBE(StunFreezePart, FIELDS(animator))
+DESCRIBE(BodyHealthBars, FIELDS(bars, animator))
+DESCRIBE(GuardedBody, FIELDS(body, guards))
+
+void StunFreezePart::Awake() {
+  spinners_ = GetComponentsInChildren<SimpleRotator>();
+  const auto areas = GetComponentsInChildren<AreaDamageActor>();
+  for (const AreaDamageActor& area : Alive(areas))
+    if (const auto collider = area.GetComponent<Collider>()) areaColliders_.push_back(collider);
+}
+
+void StunFreezePart::SetStunned(bool stunned) {
+  for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
+  for (Collider& collider : Alive(areaColliders_)) collider.SetEnabled(!stunned);
+  if (animator) animator->SetBool("Stunned", stunned);
+}
+
+void BodyHealthBars::Awake() { body_ = GetComponent<StunnableBody>(); }
+
+void BodyHealthBars::Update() {
+  const auto health = body_ ? body_->damageBody : nullptr;
+  if (!health) return;
+  const bool isHurt = !health->IsFull();
+  for (Image& bar : Alive(bars)) {
+    if (const auto frame = bar.transform->Parent()) frame->gameObject->SetActive(isHurt);
+    bar.SetFillAmount(health->HealthFraction());
+  }
+  if (animator) animator->SetBool("Hurt", isHurt);
+}
+
+void GuardedBody::Start() {
+  if (!body) return;
+  body->invulnerable = true;
+  for (DamageableBody& guard : Alive(guards))
+    guard.AddDestroyedCallback(Bind<&GuardedBody::Expose>(this));
+}
+
+void GuardedBody::Expose() {
+  if (body) body->invulnerable = false;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,211 @@
+#include "halvorn/world/devices/ScriptedSequenceController.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Graphic.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(ScriptedSequenceController,
+         FIELDS(probeValue, stageLengths, successSoundEvent, stageTrigger, failTrigger,
+                resetTrigger, slideObject, slideFrom, slideTo, hideOnSuccess),
+         CALLS(ShowPrompt, Arrive, Leave))
+
+constexpr int kSigns = 4;
+constexpr int kMostSigns = 12;        ///< that fit on the screen
+constexpr float kInputDelay = 0.09f;  // seconds
+constexpr float kFarAway = 70;        ///< metres; a solved one closes again
+
+void ScriptedSequenceController::Awake() {
+  for (const int length : stageLengths) {
+    auto& signs = sequences_.emplace_back();
+    for (int i = 0; i < std::min(length, kMostSigns); ++i)
+      signs.push_back(Random::Range(0, kSigns));
+  }
+  std::erase_if(sequences_, [](const auto& signs) { return signs.empty(); });
+  probe_ = GetComponentInChildren<AimProbe>();
+  animator_ = GetComponent<Animator>();
+  body_ = GetComponentInChildren<DamageableBody>();
+  if (probe_) probe_->nearRange = probeValue;
+  SetGuarded(true);
+}
+
+void ScriptedSequenceController::SetGuarded(bool guarded) {
+  if (probe_) probe_->SetEnabled(guarded);
+  if (body_) body_->invulnerable = guarded;
+}
+
+void ScriptedSequenceController::SetTrigger(const std::string& name) {
+  if (animator_ && !name.empty()) animator_->SetTrigger(name);
+}
+
+// ---- Who stands before it ----------------------------------------------------------------------
+
+void ScriptedSequenceController::ShowPrompt() {
+  if (engaged_ || HasText() || !fadingRow_.empty() || IsSolved()) return;
+  ShowPromptB()->SetText(Localizer::Translate("Hold to enter the signs", "Controls"));
+}
+
+void ScriptedSequenceController::Arrive() { inRange_ = !IsSolved(); }
+
+void ScriptedSequenceController::Leave() {
+  if (engaged_ || inRange_) Disengage();
+}
+
+void ScriptedSequenceController::Disengage() {
+  const auto player = PlayerCharacter::Instance();
+  if (std::exchange(engaged_, false) && player) player->UnlockControl();
+  Release(row_);
+  symbolIndex_ = 0;
+  inRange_ = false;
+  HidePrompt();
+}
+
+/// It falls asleep, or the level goes.
+void ScriptedSequenceController::OnDisable() {
+  Disengage();
+  Release(fadingRow_);
+  fadeEndTime_ = 0;
+}
+
+void ScriptedSequenceController::Release(Row& row) {
+  for (Image& sign : Alive(row)) Destroy(Ref<Object>(sign.gameObject));
+  row.clear();
+}
+
+// ---- Entering signs ----------------------------------------------------------------------------
+
+void ScriptedSequenceController::Update() {
+  if (inRange_) Work();
+  if (fadeEndTime_ != 0) {
+    if (Time::time <= fadeEndTime_) return;
+    Release(fadingRow_);
+    fadeEndTime_ = 0;
+  }
+  if (!IsSolved() || sequences_.empty()) return;
+  const auto player = PlayerCharacter::Instance();
+  if (player && !player->outOfPlay &&
+      Vector3::Distance(player->transform->Position(), transform->Position()) > kFarAway)
+    Reset();
+}
+
+void ScriptedSequenceController::Work() {
+  const auto hud = HudManager::Instance();
+  const auto player = PlayerCharacter::Instance();
+  HidePrompt();
+  if (!hud || !player) return;
+  if (!fadingRow_.empty()) {
+    if (!fadeAfterSuccess_) return;
+    Release(fadingRow_);
+    fadeEndTime_ = 0;
+  }
+  engaged_ = true;
+  lastEngageTime_ = Time::unscaledTime;
+  player->LockControl();
+  if (row_.empty()) row_ = hud->BuildIconRow(sequences_[stage_]);
+  if (Time::time >= nextInputTime_) ReadSigns();
+}
+
+void ScriptedSequenceController::ReadSigns() {
+  using enum InputActionId;
+  constexpr InputActionId kButtons[kSigns][2] = {{SelectLeft, NavigateLeft},
+                                                 {SelectUp, NavigateUp},
+                                                 {SelectRight, NavigateRight},
+                                                 {SelectDown, NavigateDown}};
+  for (int sign = 0; sign < kSigns; ++sign)
+    for (const InputActionId button : kButtons[sign])
+      if (InputManager::GetButtonDown(button)) return Enter(sign);
+}
+
+void ScriptedSequenceController::Enter(int sign) {
+  const std::vector<int>& signs = sequences_[stage_];
+  if (signs[symbolIndex_] != sign) return Fail();
+  row_[symbolIndex_]->color = HudManager::Instance()->palette.sequenceCorrect;
+  nextInputTime_ = Time::time + kInputDelay;
+  if (++symbolIndex_ < static_cast<int>(signs.size())) return SoundLibrary::PlayMenuCueB();
+  CompleteStage();
+  if (IsSolved()) Solve();
+}
+
+void ScriptedSequenceController::CompleteStage() {
+  SetTrigger(stageTrigger);
+  // Its animation has three stages, however many there are.
+  if (sequences_.size() == 1) StartCoroutine(FollowAnimation({"First"}));
+  if (sequences_.size() == 2) StartCoroutine(FollowAnimation({"First", "Second"}));
+  ++stage_;
+  FadeRow(true);
+  Disengage();
+  inRange_ = !IsSolved();
+  SoundLibrary::PlayWorldCueB(gameObject);
+}
+
+void ScriptedSequenceController::Fail() {
+  FadeRow(false);
+  SoundLibrary::PlayObjectCueB(gameObject);
+  Disengage();
+  if (std::exchange(stage_, 0) > 0) SetTrigger(failTrigger);
+}
+
+void ScriptedSequenceController::FadeRow(bool success) {
+  const auto hud = HudManager::Instance();
+  const HudPalette& palette = hud->palette;
+  Release(fadingRow_);
+  fadingRow_ = std::exchange(row_, {});
+  for (Image& sign : Alive(fadingRow_))
+    sign.color = success ? palette.stageDone : palette.stageFailed;
+  fadeEndTime_ = Time::time + hud->sequenceHoldTime;
+  fadeAfterSuccess_ = success;
+}
+
+void ScriptedSequenceController::Solve() {
+  SetGuarded(false);
+  SoundLibrary::PlayObjectCueC(gameObject);
+  SoundEventManager::PostEvent(successSoundEvent, gameObject);
+  if (slideObject) StartCoroutine(Slide());
+  for (Component& hidden : Alive(hideOnSuccess)) hidden.gameObject->SetActive(false);
+}
+
+void ScriptedSequenceController::Reset() {
+  stage_ = 0;
+  SetGuarded(true);
+  Disengage();
+  SetTrigger(resetTrigger);
+}
+
+// ---- How it looks ------------------------------------------------------------------------------
+
+Routine ScriptedSequenceController::Slide() {
+  for (float time = 0; time < 1 && slideObject;) {
+    time += Time::deltaTime;
+    Vector3 place = slideObject->transform->LocalPosition();
+    place.z = TweenUtility::EaseInOutQuad(Mathf::Min(time, 1.f), slideFrom, slideTo - slideFrom, 1);
+    slideObject->transform->SetLocalPosition(place);
+    co_await NextFrame();
+  }
+}
+
+/// Goes on to the next movement when each of these has been reached.
+Routine ScriptedSequenceController::FollowAnimation(std::vector<std::string> states) {
+  for (const std::string& state : states) {
+    co_await NextFrame();
+    co_await NextFrame();
+    while (animator_ && !animator_->GetCurrentState().IsName(state)) co_await NextFrame();
+    SetTrigger(stageTrigger);
+  }
+}
+
+}  // namespace halvorn

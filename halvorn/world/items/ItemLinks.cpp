@@ -1,0 +1,182 @@
+#include "halvorn/world/items/ItemLinks.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/movers/SimpleRotator.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/run/objectives/RunModifier.h"
+#include "halvorn/run/objectives/RunModifierDefinition.h"
+#include "halvorn/util/ListUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(TetherLineSet, FIELDS(lineColour))
+DESCRIBE(TrackingBeamProp,
+         FIELDS(lineColour, linkPrefab, enemyLinkPrefab, head, farTurnStep, nearTurnStep,
+                nearDistance, farDistance),
+         CALLS(SetFrozen))
+
+static std::vector<Ref<WorldItem>> ShuffledItems() {
+  const auto level = LevelManager::Instance();
+  auto items = level ? level->worldItems : std::vector<Ref<WorldItem>>();
+  std::erase_if(items, [](const auto& item) { return !item; });
+  ListUtility::Shuffle(items);
+  return items;
+}
+
+// ---- Lines -------------------------------------------------------------------------------------
+
+Ref<LineRenderer> ItemLine::Spawn(Ref<Transform> parent, Color colour) {
+  const auto object = Object::Instantiate(LevelPrefabSettings::Instance()->linePrefab, parent);
+  const auto line = object ? object->GetComponent<LineRenderer>() : nullptr;
+  if (line) line->startColor = line->endColor = colour;
+  return line;
+}
+
+static Vector3 AimPoint(const WorldItem& item) {
+  return (item.containerSwitch ? *item.containerSwitch->GetAimTransform() : *item.transform)
+      .Position();
+}
+
+void ItemLine::Place(LineRenderer& line, const WorldItem& from, const WorldItem& to) {
+  Vector3 start = AimPoint(from), end = AimPoint(to);
+  start.y = end.y = (from.transform->Position().y + to.transform->Position().y) / 2 +
+                    GameSettings::Props().propsValueA;
+  line.SetPositions({start, end});
+}
+
+// ---- Tethers -----------------------------------------------------------------------------------
+
+void TetherLineSet::Start() {
+  ownItem_ = GetComponent<WorldItem>();
+  LevelManager::LevelReady.AddListener(Bind<&TetherLineSet::FillUp>(this));
+  FillUp();
+}
+
+/// The others may not be there yet.
+void TetherLineSet::FillUp() {
+  constexpr int kTethers = 2;
+  for (int i = TetherCount(); i < kTethers; ++i) Link(i == 0);
+}
+
+void TetherLineSet::Link(bool onlyKindZero) {
+  for (const auto& item : ShuffledItems()) {
+    const bool fits = item->kind == WorldItemKind::Objective ||
+                      (!onlyKindZero && item->kind != WorldItemKind::Substitute &&
+                       item->kind != WorldItemKind::Machine);
+    if (!fits || item->tetherSet || item->IsCollected() || item == ownItem_) continue;
+    item->tetherSet = this;
+    tethers_.push_back({item, ItemLine::Spawn(transform, lineColour)});
+    break;
+  }
+  UpdateLines();
+}
+
+void TetherLineSet::RemoveTarget(Ref<WorldItem> item) {
+  const auto found = std::find_if(tethers_.begin(), tethers_.end(),
+                                  [&](const Tether& tether) { return tether.target == item; });
+  if (found != tethers_.end()) {
+    if (found->line) Destroy(found->line->gameObject);
+    tethers_.erase(found);
+  }
+  Link(false);
+}
+
+void TetherLineSet::UpdateLines() {
+  for (const Tether& tether : tethers_)
+    if (tether.line && tether.target && ownItem_)
+      ItemLine::Place(*tether.line, *ownItem_, *tether.target);
+}
+
+void TetherLineSet::OnDestroy() {
+  for (const Tether& tether : tethers_)
+    if (tether.target) tether.target->tetherSet = nullptr;
+}
+
+// ---- Beam --------------------------------------------------------------------------------------
+
+void TrackingBeamProp::Start() {
+  ownItem_ = GetComponentInParent<WorldItem>();
+  rotator_ = GetComponentInChildren<SimpleRotator>();
+  if (rotator_) rotator_->DisableRotation();
+  LevelManager::LevelReady.AddListener(Bind<&TrackingBeamProp::FillUp>(this));
+  FillUp();
+}
+
+void TrackingBeamProp::FillUp() {
+  Link(true);
+  Link(false);
+}
+
+/// The level asks for one of these to be the first, so it must not be protected.
+static bool IsAskedForFirst(const WorldItem& item) {
+  const auto level = LevelManager::Instance();
+  if (!level->levelChoice) return false;
+  const auto& goals = level->levelChoice->modifiers;
+  return std::any_of(goals.begin(), goals.end(), [&](const RunModifier& goal) {
+    const auto* entry = dynamic_cast<const ContentEntryDefinition*>(goal.definition.Get());
+    return entry && entry->mode == ContentEntryDefinition::First &&
+           goal.pickedEntry.kind == item.kind;
+  });
+}
+
+void TrackingBeamProp::Link(bool preferred) {
+  if (!linkedItems_.empty()) return;
+  const auto items = ShuffledItems();
+  for (const auto& item : items) {
+    // Two guards that protect each other could never be beaten.
+    if (item->kind == WorldItemKind::BeamGuard || item->kind == WorldItemKind::Substitute) continue;
+    if (item->HasLinkedObject() || item->IsCollected() || IsAskedForFirst(*item)) continue;
+    if (preferred && !item->IsKindZeroOrThirteen()) continue;
+    Attach(*item);
+    for (const auto& other : items)  // those that only count together
+      if (item->waitForLastOfKind && other->waitForLastOfKind && !other->HasLinkedObject())
+        Attach(*other);
+    return UpdateBeamLines();
+  }
+}
+
+void TrackingBeamProp::Attach(WorldItem& item) {
+  linkedItems_.push_back(&item);
+  item.AttachLinkedObject(this, item.IsKindThirteen() ? enemyLinkPrefab : linkPrefab);
+}
+
+void TrackingBeamProp::UpdateBeamLines() {
+  if (linkedItems_.empty() || !linkedItems_[0] || !ownItem_) return;
+  if (!line_) line_ = ItemLine::Spawn(transform, lineColour);
+  if (line_) ItemLine::Place(*line_, *ownItem_, *linkedItems_[0]);
+}
+
+void TrackingBeamProp::Release() {
+  if (!LevelManager::CanAct()) return;
+  if (line_) Destroy(line_->gameObject);
+  for (WorldItem& item : Alive(linkedItems_)) item.ReleaseLinkedObject();
+  linkedItems_.clear();
+}
+
+void TrackingBeamProp::Update() {
+  const auto player = PlayerCharacter::Instance();
+  if (frozen_ || Time::timeScale == 0 || !head) return;
+  if (!player || !player->IsInCurrentArea(gameObject)) {
+    if (rotator_) rotator_->RotateStep();
+    return;
+  }
+  Vector3 way = player->transform->Position() - head->Position();
+  way.y = 0;
+  if (way == Vector3::Zero) return;
+  const float far = Mathf::InverseLerp(nearDistance, farDistance, way.Magnitude());
+  head->SetRotation(Quaternion::RotateTowards(head->Rotation(), Quaternion::LookRotation(way),
+                                              Mathf::Lerp(nearTurnStep, farTurnStep, far)));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class LineRenderer;
+}
+
+namespace halvorn {
+
+class SimpleRotator;
+class StunnableBody;
+class WorldItem;
+
+/// Lines between items are for the map: level, and high above both.
+struct ItemLine {
+  static Ref<LineRenderer> Spawn(Ref<Transform> parent, Color colour);
+  static void Place(LineRenderer& line, const WorldItem& from, const WorldItem& to);
+};
+
+/// On items of the kind Tethers: ties its item to two others. Whoever hits one of those raises the
+/// alarm, and when one is collected another takes its place.
+class TetherLineSet : public Behaviour {
+ public:
+  Color lineColour = Color::White;
+
+  void Link(bool onlyKindZero);
+  void RemoveTarget(Ref<WorldItem> item);
+  void UpdateLines();
+  int TetherCount() const { return static_cast<int>(tethers_.size()); }
+
+ protected:
+  void Start() override;
+  void OnDestroy() override;
+
+ private:
+  struct Tether {
+    Ref<WorldItem> target;
+    Ref<LineRenderer> line;
+  };
+  void FillUp();
+
+  Ref<WorldItem> ownItem_;
+  std::vector<Tether> tethers_;
+
+  TYPE(TetherLineSet, Behaviour)
+};
+
+/// On items of the kind BeamGuard: nothing hurts another item while it stands.
+class TrackingBeamProp : public Behaviour {
+ public:
+  Color lineColour = Color::White;
+  Ref<GameObject> linkPrefab;                       ///< hangs on what it protects
+  Ref<GameObject> enemyLinkPrefab;                  ///< the same, on great machines
+  Ref<Transform> head;                              ///< turns to the player; may be none
+  float farTurnStep = 0.01f, nearTurnStep = 0.01f;  ///< degrees a frame
+  float nearDistance = 0, farDistance = 0;          ///< metres, between which they blend
+
+  /// Only while nothing is linked; `preferred` takes what the level is about.
+  void Link(bool preferred);
+  void Release();
+  void UpdateBeamLines();
+  void SetFrozen(bool frozen) { frozen_ = frozen; }
+  const std::vector<Ref<WorldItem>>& LinkedItems() const { return linkedItems_; }
+
+ protected:
+  void Start() override;
+  void Update() override;
+  void OnDestroy() override { Release(); }
+
+ private:
+  void FillUp();
+  void Attach(WorldItem& item);
+
+  Ref<WorldItem> ownItem_;
+  Ref<LineRenderer> line_;
+  Ref<SimpleRotator> rotator_;
+  std::vector<Ref<WorldItem>> linkedItems_;
+  bool frozen_ = false;
+
+  TYPE(TrackingBeamProp, Behaviour)
+};
+
+}  // namespace halvorn

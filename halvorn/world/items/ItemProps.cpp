@@ -1,0 +1,104 @@
+#include "halvorn/world/items/ItemProps.h"
+
+#include <utility>
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/movers/RotationWobble.h"
+#include "halvorn/effects/movers/SimpleRotator.h"
+#include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(SpriteEffectItem)
+DESCRIBE(MarkerProp, FIELDS(markerPrefab))
+DESCRIBE(HoppingProp, FIELDS(hopObject, hopPoints, hopInterval, scaleTime, hopSound, randomSpin))
+
+// ---- Illusion ----------------------------------------------------------------------------------
+
+void SpriteEffectItem::Update() {
+  const auto level = LevelManager::Instance();
+  if (started_ || !level || !level->IsBuilt()) return;
+  started_ = true;
+  if (!SpriteEffect::Instance()) Instantiate(LevelPrefabSettings::Instance()->spriteEffectPrefab);
+  spinners_ = GetComponentsInChildren<SimpleRotator>();
+  wobbles_ = GetComponentsInChildren<RotationWobble>();
+  const auto cover = SpriteEffect::Instance();
+  if (!cover) return;
+  cover->SetVisible(true);
+  cover->BakeTexture();
+}
+
+void SpriteEffectItem::OnDestroy() {
+  const auto cover = SpriteEffect::Instance();
+  if (cover && LevelManager::CanAct() &&
+      LevelManager::Instance()->ItemsOf(WorldItemKind::Illusion).empty())
+    cover->SetVisible(false);
+}
+
+void SpriteEffectItem::SetStunned(bool stunned) {
+  const auto cover = SpriteEffect::Instance();
+  if (!cover) return;
+  cover->SetVisible(!stunned);
+  for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
+  for (RotationWobble& wobble : Alive(wobbles_)) stunned ? wobble.Stop() : wobble.Reset();
+}
+
+// ---- Marker ------------------------------------------------------------------------------------
+
+void MarkerProp::PlaceMarker(Vector3 position) const {
+  if (const auto marker = Instantiate(markerPrefab, position, Quaternion::Identity))
+    marker->SetActive(true);
+}
+
+// ---- Hopping -----------------------------------------------------------------------------------
+
+void HoppingProp::Start() {
+  spinner_ = GetComponentInChildren<SimpleRotator>();
+  if (hopObject && !hopPoints.empty() && hopPoints[0])
+    hopObject->transform->SetPosition(hopPoints[0]->Position());
+}
+
+void HoppingProp::SetStunned(bool stunned) {
+  active_ = !stunned;
+  if (spinner_) stunned ? spinner_->Stop() : spinner_->Resume();
+}
+
+void HoppingProp::Update() {
+  if (!active_ || !hopObject) return;
+  hopTimer_ += Time::deltaTime;
+  const float time = hopTimer_ - hopInterval;
+  if (time <= 0) return;
+  float size = 1;
+  if (time < scaleTime) {
+    size = TweenUtility::EaseInBack(time, 1, -1, scaleTime);
+  } else if (time >= 2 * scaleTime) {
+    hopTimer_ = 0;
+    moved_ = false;
+  } else {
+    if (!std::exchange(moved_, true)) Hop();
+    size = TweenUtility::EaseOutBack(time - scaleTime, 0, 1, scaleTime);
+  }
+  hopObject->transform->SetLocalScale(Vector3::One * size);
+}
+
+/// With a single place it only comes back there.
+void HoppingProp::Hop() {
+  const int count = static_cast<int>(hopPoints.size());
+  if (count > 1) pointIndex_ = (pointIndex_ + Random::Range(1, count)) % count;
+  if (count > 0 && hopPoints[pointIndex_])
+    hopObject->transform->SetPosition(hopPoints[pointIndex_]->Position());
+  if (randomSpin && spinner_) {
+    const Vector2 axis = Random::insideUnitCircle() * 3;
+    spinner_->axis = {axis.x, axis.y, 0};
+  }
+  SoundEventManager::PostEvent(hopSound, gameObject);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,98 @@
+#include "halvorn/world/items/ItemRestorer.h"
+
+#include <utility>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/ItemLinks.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(ItemRestorer, FIELDS(markerPrefab, restoreTime, lineColour))
+DESCRIBE(WorldPercentText, FIELDS(text))
+
+void ItemRestorer::Start() { item_ = GetComponent<WorldItem>(); }
+
+std::shared_ptr<CollectedItemLink> ItemRestorer::FindLatest() const {
+  std::shared_ptr<CollectedItemLink> latest;
+  float time = current_ ? current_->collectTime : -1;
+  for (const auto& link : LevelAlertManager::Instance()->collectedItems) {
+    if (link->claimer || !link->respawnPrefab || link->collectTime <= time) continue;
+    time = link->collectTime;
+    latest = link;
+  }
+  return latest;
+}
+
+void ItemRestorer::Update() {
+  if (!LevelAlertManager::Instance() || !LevelManager::CanAct()) return;
+  if (auto latest = FindLatest()) Claim(std::move(latest));
+  if (!current_ || current_->claimer != Ref<Object>(this)) return;
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  const float rate = difficulty ? difficulty->speedFactor : 1;
+  current_->SetPromptValue(current_->progress + rate * Time::deltaTime / restoreTime);
+  if (current_->progress >= 1) Restore();
+}
+
+void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
+  if (current_) current_->Dismiss();
+  current_ = std::move(link);
+  current_->claimer = this;
+  if (current_->hudIcon) {
+    current_->hudIcon->gameObject->SetActive(true);
+    current_->hudIcon->SetValue(0);
+  }
+  if (!current_->markerObject) {
+    const auto marker = Instantiate(markerPrefab, current_->containerAimPoint,
+                                    Quaternion::Euler(current_->eulerAngles));
+    const auto text = marker ? marker->GetComponent<WorldPercentText>() : nullptr;
+    if (text) text->SetLink(current_);
+    current_->markerObject = text;
+  }
+  UpdateLine();
+}
+
+void ItemRestorer::Restore() {
+  const auto link = std::exchange(current_, nullptr);
+  LevelAlertManager::SpawnFromRecord(*link, false);
+  SoundLibrary::PlayWorldCueD(gameObject);
+  link->HidePrompt();
+  UpdateLine();
+}
+
+void ItemRestorer::UpdateLine() {
+  constexpr float kHeight = 50;  // metres; above the roofs, for the map
+  if (!line_) line_ = ItemLine::Spawn(transform, lineColour);
+  if (!line_) return;
+  line_->gameObject->SetActive(bool(current_));
+  if (!current_) return;
+  const Vector3 start = item_ && item_->containerSwitch
+                            ? item_->containerSwitch->GetAimTransform()->Position()
+                            : transform->Position();
+  line_->SetPositions(
+      {start + Vector3::Up * kHeight, current_->containerAimPoint + Vector3::Up * kHeight});
+}
+
+void ItemRestorer::OnDestroy() {
+  if (current_ && LevelManager::CanAct()) current_->Dismiss();
+}
+
+void WorldPercentText::Update() {
+  const auto link = link_.lock();
+  if (!link) return;
+  const int percent = Mathf::CeilToInt(Mathf::Clamp01(link->progress) * 100);
+  if (std::exchange(shownPercent_, percent) != percent && text) text->text = Text(percent, " %");
+}
+
+}  // namespace halvorn

@@ -1,0 +1,137 @@
+#include "halvorn/world/items/ItemShuffler.h"
+
+#include <vector>
+
+#include "engine/base/Language.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/devices/ScriptedSequenceController.h"
+#include "halvorn/world/items/ItemLinks.h"
+#include "halvorn/world/items/ItemRestorer.h"
+#include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "halvorn/world/spots/SpawnPoints.h"
+
+namespace halvorn {
+
+DESCRIBE(ItemShuffler, FIELDS(period, shuffleSound, warnTime, lightIntensity, alarmLight))
+
+void ItemShuffler::Start() {
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  period = std::floor(period / (difficulty ? difficulty->speedFactor : 1));
+  item_ = GetComponent<WorldItem>();
+  body_ = GetComponentInChildren<StunnableBody>();
+  SetLight(0);
+}
+
+bool ItemShuffler::IsRunning() const { return !body_ || !body_->isStunned; }
+
+void ItemShuffler::SetLight(float intensity) {
+  if (!alarmLight) return;
+  alarmLight->intensity = intensity;
+  alarmLight->gameObject->SetActive(intensity > 0);
+}
+
+void ItemShuffler::Update() {
+  const auto level = LevelManager::Instance();
+  if (!IsRunning() || !level || !level->musicStarted || !LevelManager::CanAct()) return;
+  ShowCountdown();
+  if (FollowsFirst()) return;
+  timer_ += Time::deltaTime;
+  const float warning = timer_ - (period - warnTime);
+  if (warning > 0)
+    SetLight(lightIntensity * Mathf::Clamp01(TweenUtility::EaseInCubic(warning, 0, 1, warnTime)));
+  if (timer_ <= period) return;
+  timer_ = 0;
+  SetLight(0);
+  Shuffle();
+}
+
+bool ItemShuffler::FollowsFirst() {
+  const auto& all = LevelManager::Instance()->ItemsOf(WorldItemKind::Shuffler);
+  const auto first = all.empty() || !all[0] ? nullptr : all[0]->GetComponent<ItemShuffler>();
+  if (!first || first == Ref<ItemShuffler>(this)) return false;
+  timer_ = first->timer_;
+  return true;
+}
+
+void ItemShuffler::ShowCountdown() {
+  if (!item_ || !item_->hudIcon || Time::unscaledTime < nextHudUpdate_) return;
+  nextHudUpdate_ = Time::unscaledTime + 1;
+  item_->hudIcon->Show(TimeLeft(), timer_ / period);
+}
+
+// ---- Changing places ---------------------------------------------------------------------------
+
+/// Where each item stands. One without a spot gets a free one of its own.
+static std::vector<Ref<ItemSpawnPoint>> FindSlots(const std::vector<Ref<WorldItem>>& items) {
+  std::vector<Ref<ItemSpawnPoint>> free, slots;
+  for (const auto& point : LevelManager::Instance()->itemSpawnPoints)
+    if (point && point->IsFree()) free.push_back(point);
+  for (const auto& item : items) {
+    auto slot = item->spawnPoint;
+    if (!slot && !free.empty()) {
+      slot = free.back();
+      free.pop_back();
+      ++slot->count;
+    }
+    slots.push_back(slot);
+  }
+  return slots;
+}
+
+static void Move(WorldItem& item, Ref<ItemSpawnPoint> slot) {
+  item.transform->SetPosition(slot->transform->Position());
+  item.transform->SetRotation(slot->transform->Rotation());
+  item.spawnPoint = slot;
+  const auto icon = item.GetComponent<MapIconView>();
+  if (icon && icon->GetTint()) icon->GetTint()->UpdatePlacement();
+}
+
+static void RefreshLinks(const WorldItem& item) {
+  if (const auto tethers = item.GetComponent<TetherLineSet>()) tethers->UpdateLines();
+  if (const auto beam = item.GetComponentInChildren<TrackingBeamProp>()) beam->UpdateBeamLines();
+  if (const auto restorer = item.GetComponent<ItemRestorer>()) restorer->UpdateLine();
+  if (const auto terminal = item.GetComponentInChildren<ScriptedSequenceController>())
+    terminal->Disengage();
+}
+
+void ItemShuffler::Shuffle() {
+  constexpr float kNoticeTime = 2.5f;  // seconds
+  const auto level = LevelManager::Instance();
+  auto items = level->worldItems;
+  std::erase_if(items, [](const auto& item) { return !item || item->IsKindThirteen(); });
+  auto slots = FindSlots(items);
+  // One round through all of them leaves none where it was.
+  for (int i = static_cast<int>(slots.size()) - 1; i > 0; --i)
+    std::swap(slots[i], slots[Random::Range(0, i)]);
+  for (std::size_t i = 0; i < items.size(); ++i) {
+    if (slots[i])
+      Move(*items[i], slots[i]);
+    else
+      Log::Error(Text("There is no other place for ", items[i]->Name()), items[i].Get());
+  }
+  for (const auto& item : items) RefreshLinks(*item);
+  for (Room& room : Alive(level->levelRooms))
+    room.dormant ? room.Deactivate(true) : room.Activate(true);
+  SoundEventManager::PostEvent(shuffleSound, gameObject);
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(ToUpper(Localizer::Translate("Everything has changed places", "Hud")),
+                        false, kNoticeTime, true);
+}
+
+}  // namespace halvorn

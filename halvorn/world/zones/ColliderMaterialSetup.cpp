@@ -1,0 +1,39 @@
+#include "halvorn/world/zones/ColliderMaterialSetup.h"
+
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/LevelAlertManager.h"
+
+namespace halvorn {
+
+DESCRIBE(ColliderMaterialSetup, FIELDS(pushVector, suppressedMaterial))
+
+static bool IsSuppressed() {
+  const auto alerts = LevelAlertManager::Instance();
+  return alerts && alerts->IsSuppressed();
+}
+
+void ColliderMaterialSetup::Start() {
+  if (const auto collider = GetComponent<Collider>()) collider->SetTrigger(true);
+  const auto parent = transform->Parent();
+  const auto look = parent ? parent->Find("Look") : nullptr;
+  if (look) renderer_ = look->GetComponent<Renderer>();
+  if (renderer_) savedMaterial_ = renderer_->sharedMaterial();
+  LevelAlertManager::IndicatorChanged.AddListener(Bind<&ColliderMaterialSetup::RefreshLook>(this));
+  RefreshLook();
+}
+
+void ColliderMaterialSetup::RefreshLook() {
+  if (renderer_) renderer_->SetMaterial(IsSuppressed() ? suppressedMaterial : savedMaterial_);
+}
+
+void ColliderMaterialSetup::OnTriggerStay(Collider& other) {
+  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
+  if (player && !IsSuppressed())
+    player->hub->ForceImpact.Send(transform->TransformVector(pushVector / 100));
+}
+
+}  // namespace halvorn

@@ -1,0 +1,94 @@
+#include "halvorn/world/items/ItemLinks.h"
+
+#include <set>
+
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/world/items/ItemRestorer.h"
+#include "halvorn/world/items/ItemShuffler.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "halvorn/world/spots/SpawnPoints.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class ItemLinks : public Arena {
+ protected:
+  ItemLinks() {
+    world.Create<LevelAlertManager>();
+    level->musicStarted = true;
+  }
+  Ref<WorldItem> Put(std::string_view prefab, float x) {
+    const auto point = world.Create<ItemSpawnPoint>({x, 0, 60});
+    const auto item = world.Spawn(prefab, {x, 0, 60})->GetComponent<WorldItem>();
+    item->respawnPrefab = Resources::Load<GameObject>(prefab);
+    item->spawnPoint = point;
+    point->count = 1;
+    return item;
+  }
+};
+
+TEST_F(ItemLinks, TieOthersAndReplaceWhatIsTaken) {
+  const auto sun = Put("props/sun", 0), bell = Put("props/bell", 10), lock = Put("props/lock", 20);
+  const auto web = Put("props/web", 30);
+  world.Run(0.2f);
+  const auto tethers = web->GetComponent<TetherLineSet>();
+  EXPECT_EQ(tethers->TetherCount(), 2);
+  EXPECT_EQ(sun->tetherSet, tethers) << "what the level is about comes first";
+  EXPECT_FALSE(web->tetherSet);
+  sun->Collect();
+  EXPECT_EQ(tethers->TetherCount(), 2);
+  EXPECT_TRUE(bell->tetherSet && lock->tetherSet);
+}
+
+TEST_F(ItemLinks, ProtectUntilTheGuardIsGone) {
+  const auto sun = Put("props/sun", 0);
+  Put("props/bell", 10);
+  const auto warden = Put("props/warden", 30), second = Put("props/warden", 40);
+  world.Run(0.2f);
+  EXPECT_TRUE(sun->HasLinkedObject());
+  EXPECT_FALSE(sun->mainBody->CanTakeHit());
+  EXPECT_FALSE(warden->HasLinkedObject() || second->HasLinkedObject());
+  warden->Collect();
+  second->Collect();
+  world.Step();
+  EXPECT_TRUE(sun->mainBody->CanTakeHit());
+}
+
+TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
+  const auto drum = Put("props/drum", 0)->GetComponent<ItemRestorer>();
+  drum->restoreTime = 2;
+  const auto bell = Put("props/bell", 10), lock = Put("props/lock", 20);
+  world.Run(0.2f);
+  bell->Collect();
+  world.Run(0.5f);
+  lock->Collect();
+  world.Run(2.2f);
+  EXPECT_EQ(level->ItemsOf(WorldItemKind::Sealer).size(), 1u);
+  world.Run(2.2f);
+  EXPECT_EQ(level->worldItems.size(), 3u);
+}
+
+TEST_F(ItemLinks, ChangePlacesSoThatNoneStays) {
+  const auto shuffler = Put("props/carousel", 0)->GetComponent<ItemShuffler>();
+  Put("props/bell", 10);
+  Put("props/lock", 20);
+  Put("props/sun", 30);
+  world.Step();
+  shuffler->period = 1;
+  std::vector<float> before;
+  for (const auto& item : level->worldItems) before.push_back(item->transform->Position().x);
+  world.Run(1.1f);
+  std::set<float> places;
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    const float x = level->worldItems[i]->transform->Position().x;
+    EXPECT_NE(x, before[i]);
+    places.insert(x);
+  }
+  EXPECT_EQ(places.size(), before.size());
+}
+
+}  // namespace
+}  // namespace halvorn
