@@ -28,14 +28,19 @@ void BindingGlyph::Refresh() {
        *picture, *text);
 }
 
+std::string BindingGlyph::NameOf(const BindingLabel& binding) {
+  std::string name;  // letters have no translation
+  return Localizer::TryTranslate(binding.label, "Keys", name) ||
+                 Localizer::TryTranslate(binding.label, Localizer::kDefaultCategory, name)
+             ? name
+             : binding.label;
+}
+
 void BindingGlyph::Show(const BindingLabel& binding, Image& picture, Label& text) {
   picture.gameObject->SetActive(bool(binding.glyph));
   picture.sprite = binding.glyph;
   text.gameObject->SetActive(!binding.glyph);
-  // Some names have a short form for this; letters have no translation.
-  if (!Localizer::TryTranslate(binding.label, "Keys", text.text) &&
-      !Localizer::TryTranslate(binding.label, Localizer::kDefaultCategory, text.text))
-    text.text = binding.label;
+  text.text = NameOf(binding);
 }
 
 }  // namespace halvorn

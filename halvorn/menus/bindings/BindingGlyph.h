@@ -26,6 +26,8 @@ class BindingGlyph : public Behaviour {
   void SetAction(std::string action);
   /// Something was bound anew.
   static void MarkAllDirty() { ++*version_; }
+  /// What a key is called where there is little room.
+  static std::string NameOf(const BindingLabel& binding);
   /// Lets one of the two tell what to press.
   static void Show(const BindingLabel& binding, Image& picture, Label& text);
 

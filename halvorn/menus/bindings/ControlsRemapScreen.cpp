@@ -15,9 +15,10 @@
 
 namespace halvorn {
 
-DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPicture))
+DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPicture, unboundColour))
 DESCRIBE(ControlsRemapScreen,
-         FIELDS(controllerTypes, reservedActionNames, listeningPrompt, timeOut, coolDown),
+         FIELDS(controllerTypes, reservedActionNames, bindingLimit, listeningPrompt, timeOut,
+                coolDown),
          CALLS(CancelListening))
 
 // ---- A row -------------------------------------------------------------------------------------
@@ -41,6 +42,8 @@ bool ControlsBindingRow::Shows(const ElementMap& binding) const {
          (binding.side == Side() || binding.side == AxisRange::Full || Side() == AxisRange::Full);
 }
 
+void ControlsBindingRow::Awake() { boundColour_ = keyText->color; }
+
 void ControlsBindingRow::Start() {
   GetComponent<SelectableElement>()->onClick.AddListener(
       Bind<&ControlsBindingRow::BeginRebind>(this));
@@ -58,15 +61,22 @@ void ControlsBindingRow::Refresh() {
   nameText->text = Localizer::Translate(isWhole                       ? found->label
                                         : side == AxisRange::Positive ? found->positiveLabel
                                                                       : found->negativeLabel);
-  elementMap = screen->FindFirstElementMap(*this);
-  BindingGlyph::Show(InputManager::Instance()->GetBindingLabel(elementMap), *keyPicture, *keyText);
-  if (!elementMap) keyText->text = Localizer::Translate("nothing");
+  const auto bindings = screen->CollectElementMaps(*this);
+  const auto labelOf = [](Ref<ElementMap> it) {
+    return InputManager::Instance()->GetBindingLabel(it);
+  };
+  keyText->color = bindings.empty() ? unboundColour : boundColour_;
+  BindingGlyph::Show(labelOf(bindings.empty() ? nullptr : bindings.front()), *keyPicture, *keyText);
+  if (bindings.empty()) keyText->text = Localizer::Translate("nothing");
+  for (std::size_t i = 1; i < bindings.size(); ++i)
+    keyText->text += " · " + BindingGlyph::NameOf(labelOf(bindings[i]));
 }
 
 void ControlsBindingRow::ShowListening() {
+  const bool adds = screen->bindingLimit > 1 && !screen->CollectElementMaps(*this).empty();
   keyPicture->gameObject->SetActive(false);
   keyText->gameObject->SetActive(true);
-  keyText->text = "...";
+  keyText->text = adds ? keyText->text + " · ..." : "...";
 }
 
 // ---- The page ----------------------------------------------------------------------------------
@@ -108,10 +118,11 @@ std::vector<Ref<ElementMap>> ControlsRemapScreen::Bindings() const {
   return InputManager::GetControllerMaps(controllerTypes.front());
 }
 
-Ref<ElementMap> ControlsRemapScreen::FindFirstElementMap(const ControlsBindingRow& row) const {
-  for (const auto& binding : Bindings())
-    if (row.Shows(*binding)) return binding;
-  return {};
+std::vector<Ref<ElementMap>> ControlsRemapScreen::CollectElementMaps(
+    const ControlsBindingRow& row) const {
+  auto bindings = Bindings();
+  std::erase_if(bindings, [&](const Ref<ElementMap>& it) { return !row.Shows(*it); });
+  return bindings;
 }
 
 // ---- Choosing a key ----------------------------------------------------------------------------
@@ -131,9 +142,7 @@ void ControlsRemapScreen::StartListening(ControlsBindingRow& row) {
     mapper.ConflictFound.Add(Bind<&ControlsRemapScreen::OnConflictFound>());
     mapper.Mapped.Add(Bind<&ControlsRemapScreen::OnInputMapped>(this));
     mapper.TimedOut.Add(Bind<&ControlsRemapScreen::CancelListening>(this));
-    const auto map = InputManager::Player()->GetMap(kind);
-    const bool isHere = row.elementMap && row.elementMap->controllerMap == map;
-    mapper.Start({row.ActionId(), map, row.Side(), isHere ? row.elementMap : nullptr});
+    mapper.Start({row.ActionId(), InputManager::Player()->GetMap(kind), row.Side(), nullptr});
   }
 }
 
@@ -163,18 +172,24 @@ void ControlsRemapScreen::OnConflictFound(InputMapper::Conflict& conflict) {
   conflict.response = InputMapper::Conflict::Add;
 }
 
-void ControlsRemapScreen::OnInputMapped(Ref<ElementMap> elementMap) {
+void ControlsRemapScreen::OnInputMapped(Ref<ElementMap> added) {
   const auto row = listeningRow_;
   EndListening();
-  if (!row || !elementMap) return;
-  // One key does one thing, and one thing has one key.
+  if (!row || !added) return;
+  const auto remove = [](const Ref<ElementMap>& it) { it->controllerMap->Delete(it->id); };
+  bool wasThere = false;
   for (const auto& old : Bindings()) {
-    const bool isSameKey =
-        old->controllerMap == elementMap->controllerMap &&
-        old->elementName == elementMap->elementName &&
-        std::ranges::any_of(rows_, [&](const auto& it) { return it->Shows(*old); });
-    if (old != elementMap && (isSameKey || row->Shows(*old))) old->controllerMap->Delete(old->id);
+    if (old == added || old->controllerMap != added->controllerMap ||
+        old->elementName != added->elementName ||
+        std::ranges::none_of(rows_, [&](const auto& it) { return it->Shows(*old); }))
+      continue;
+    wasThere |= row->Shows(*old);
+    remove(old);
   }
+  auto others = CollectElementMaps(*row);
+  std::erase(others, added);
+  if (wasThere && !others.empty()) remove(added);
+  for (int i = 0; i <= static_cast<int>(others.size()) - bindingLimit; ++i) remove(others[i]);
   for (ControlsBindingRow& each : Alive(rows_)) each.Refresh();
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Color.h"
 #include "engine/input/InputMapper.h"
 #include "halvorn/menus/pages/MenuPage.h"
 
@@ -22,9 +23,9 @@ class ControlsBindingRow : public Behaviour {
   std::string action;  ///< as in the settings of the input: "Jump", "MoveX-"
   Ref<Label> nameText, keyText;
   Ref<Image> keyPicture;
+  Color unboundColour;  ///< of the text that nothing is
 
   Ref<ControlsRemapScreen> screen;
-  Ref<ElementMap> elementMap;  ///< none while nothing is bound
 
   int ActionId() const;
   AxisRange Side() const;
@@ -33,20 +34,25 @@ class ControlsBindingRow : public Behaviour {
   void ShowListening();
 
  protected:
+  void Awake() override;
   void Start() override;
 
  private:
   const InputAction* Find() const;
   void BeginRebind();
 
+  Color boundColour_;
+
   TYPE(ControlsBindingRow, Behaviour)
 };
 
-/// Binds keys, or the buttons of a controller, to what the player does.
+/// Binds keys, or the buttons of a controller, to what the player does. One key does one thing; it
+/// is taken away by pressing it again.
 class ControlsRemapScreen : public GameplayMenuPage {
  public:
   std::vector<ControllerKind> controllerTypes;
   std::vector<std::string> reservedActionNames;  ///< nothing else may have their keys
+  int bindingLimit = 1;                          ///< keys for one thing
   Ref<GameObject> listeningPrompt;
   float timeOut = 10;     ///< seconds to choose
   float coolDown = 0.3f;  ///< seconds until the next choice; a press isn't meant for the page, too
@@ -57,7 +63,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
 
   void StartListening(ControlsBindingRow& row);
   void CancelListening();
-  Ref<ElementMap> FindFirstElementMap(const ControlsBindingRow& row) const;
+  std::vector<Ref<ElementMap>> CollectElementMaps(const ControlsBindingRow& row) const;
 
  protected:
   void Update() override;
@@ -68,7 +74,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
   void EndListening();
   bool IsElementAllowed(const InputMapper::Candidate& candidate) const;
   static void OnConflictFound(InputMapper::Conflict& conflict);
-  void OnInputMapped(Ref<ElementMap> elementMap);
+  void OnInputMapped(Ref<ElementMap> added);
 
   std::vector<Ref<ControlsBindingRow>> rows_;
   std::vector<std::unique_ptr<InputMapper>> mappers_;
