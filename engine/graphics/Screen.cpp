@@ -149,7 +149,10 @@ std::vector<Vector2Int> Screen::Resolutions() {
   std::vector<Vector2Int> sizes;
   for (int i = screen.window ? SDL_GetNumDisplayModes(0) - 1 : -1; i >= 0; --i) {
     SDL_DisplayMode mode;
-    if (SDL_GetDisplayMode(0, i, &mode) == 0) sizes.emplace_back(mode.w, mode.h);
+    if (SDL_GetDisplayMode(0, i, &mode) != 0) continue;
+    // There is one for each refresh rate.
+    const Vector2Int size(mode.w, mode.h);
+    if (sizes.empty() || sizes.back() != size) sizes.push_back(size);
   }
   if (sizes.empty()) sizes.emplace_back(screen.width, screen.height);
   return sizes;

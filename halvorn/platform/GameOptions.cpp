@@ -68,6 +68,7 @@ void GameOptions::Clamp() {
   keep(&GameOptions::qualityLevel, -1, static_cast<int>(QualitySettings::names().size()) - 1);
   keep(&GameOptions::interfaceScale, 0.5f, 1.5f);
   keep(&GameOptions::frameRateCap, 0, 2);
+  keep(&GameOptions::markerOverride, 0, 3);
   keep(&GameOptions::optionValueC, 0, 2);
   keep(&GameOptions::optionValueD, 0, 4);
   keep(&GameOptions::lookSensitivity, 0.01f, 100);

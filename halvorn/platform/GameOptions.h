@@ -24,15 +24,16 @@ struct GameOptions : KeyedIntRecord {
   bool vSync = true;
   int screenWidth = 0;  ///< pixels; 0, or a size that the screen doesn't have, leaves it as it is
   int screenHeight = 0;
-  float interfaceScale = 1;   ///< 0.5 to 1.5
-  std::string language;       ///< empty for the one that the game starts with
-  int frameRateCap = 0;       ///< 0 none, 1 for 30, 2 for 60 frames a second
-  int markerOverride = 0;     ///< above 0 all markers are shown
-  int optionValueC = 1;       ///< how markers are shown, 0 to 2
-  int optionValueD = 1;       ///< 0 to 4
-  bool optionToggleD = true;  ///< three kinds of markers
-  bool optionToggleE = true;
-  bool optionToggleF = true;
+  float interfaceScale = 1;  ///< 0.5 to 1.5
+  std::string language;      ///< empty for the one that the game starts with
+  int frameRateCap = 0;      ///< 0 none, 1 for 30, 2 for 60 frames a second
+  // Marks on the HUD, see HudIndicatorSettings.
+  int markerOverride = 0;     ///< 0 to 3, how thick their lines are; above 0 boxes have all details
+  int optionValueC = 1;       ///< none, at the edge, on a compass
+  int optionValueD = 1;       ///< 0 to 4, how large they are
+  bool optionToggleD = true;  ///< for devices
+  bool optionToggleE = true;  ///< for machines
+  bool optionToggleF = true;  ///< boxes of what lives have its colour
   float lookSensitivity = 1;
   int volume1 = 100;  ///< percent; effects
   int volume2 = 100;  ///< percent; everything

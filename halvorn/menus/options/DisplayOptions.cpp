@@ -13,6 +13,7 @@
 namespace halvorn {
 
 DESCRIBE(LanguageOption)
+DESCRIBE(DisplayChoice)
 DESCRIBE(QualityOption)
 DESCRIBE(ResolutionOption)
 DESCRIBE(ApplyDisplayButton, CALLS(Apply))
@@ -29,61 +30,56 @@ void LanguageOption::Step(int direction) {
   SoundLibrary::PlayOptionCue();
 }
 
-void LanguageOption::Refresh() { Show("Language", Localizer::Translate(Localizer::CurrentLanguage())); }
+void LanguageOption::Refresh() {
+  Show("Language", Localizer::Translate(Localizer::CurrentLanguage()));
+}
 
-// ---- Quality -----------------------------------------------------------------------------------
+// ---- Picture -----------------------------------------------------------------------------------
 
-void QualityOption::Start() {
+void DisplayChoice::Start() {
   OptionBase::Start();
   Reload();
 }
 
-void QualityOption::Reload() {
-  level = QualitySettings::GetQualityLevel();
-  Refresh();
-}
-
-void QualityOption::Step(int direction) {
-  const int count = static_cast<int>(QualitySettings::names().size());
-  level = (level + direction + count) % count;
+void DisplayChoice::Step(int direction) {
+  const int count = Count();
+  const int from = index < 0 && direction < 0 ? 0 : index;
+  if (count > 0) index = (from + direction + count) % count;
   Refresh();
   SoundLibrary::PlayOptionCue();
+}
+
+int QualityOption::Count() const { return static_cast<int>(QualitySettings::names().size()); }
+
+void QualityOption::Reload() {
+  index = QualitySettings::GetQualityLevel();
+  Refresh();
 }
 
 void QualityOption::Refresh() {
-  Show("Quality", Localizer::Translate(QualitySettings::names().at(level)));
+  Show("Quality", Localizer::Translate(QualitySettings::names().at(index)));
 }
 
-// ---- Size --------------------------------------------------------------------------------------
+int ResolutionOption::Count() const { return static_cast<int>(Screen::Resolutions().size()); }
 
-void ResolutionOption::Start() {
-  OptionBase::Start();
-  Reload();
+Vector2Int ResolutionOption::Size() const {
+  return index < 0 ? Vector2Int(Screen::width(), Screen::height())
+                   : Screen::Resolutions().at(index);
 }
 
 void ResolutionOption::Reload() {
-  GameOptions& options = SaveManager::Instance()->options;
-  if (options.screenWidth == 0) options.screenWidth = Screen::width();
-  if (options.screenHeight == 0) options.screenHeight = Screen::height();
-  size = {options.screenWidth, options.screenHeight};
-  Refresh();
-}
-
-void ResolutionOption::Step(int direction) {
+  const GameOptions& options = SaveManager::Options();
   const auto sizes = Screen::Resolutions();
-  if (!sizes.empty()) {
-    const int count = static_cast<int>(sizes.size());
-    const auto found = std::ranges::find(sizes, size);
-    // From a size that the screen doesn't have, up leads to its first and down to its last.
-    const int index = found != sizes.end() ? static_cast<int>(found - sizes.begin())
-                                           : (direction > 0 ? -1 : count);
-    size = sizes[(index + direction + count) % count];
-  }
+  const auto find = [&](int width, int height) {
+    const auto found = std::ranges::find(sizes, Vector2Int(width, height));
+    return found == sizes.end() ? -1 : static_cast<int>(found - sizes.begin());
+  };
+  index = find(options.screenWidth, options.screenHeight);
+  if (index < 0) index = find(Screen::width(), Screen::height());
   Refresh();
-  SoundLibrary::PlayOptionCue();
 }
 
-void ResolutionOption::Refresh() { Show("Resolution", Text(size.x, " × ", size.y)); }
+void ResolutionOption::Refresh() { Show("Resolution", Text(Size().x, " × ", Size().y)); }
 
 // ---- All at once -------------------------------------------------------------------------------
 
@@ -92,8 +88,8 @@ void ApplyDisplayButton::Apply() {
   GameOptions& options = SaveManager::Instance()->options;
   options.fullScreen = page->GetComponentInChildren<FullscreenToggle>()->value;
   options.vSync = page->GetComponentInChildren<VSyncToggle>()->value;
-  options.qualityLevel = page->GetComponentInChildren<QualityOption>()->level;
-  const Vector2Int size = page->GetComponentInChildren<ResolutionOption>()->size;
+  options.qualityLevel = page->GetComponentInChildren<QualityOption>()->index;
+  const Vector2Int size = page->GetComponentInChildren<ResolutionOption>()->Size();
   options.screenWidth = size.x;
   options.screenHeight = size.y;
   options.Apply();

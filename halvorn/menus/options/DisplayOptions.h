@@ -21,42 +21,48 @@ class LanguageOption : public OptionBase {
   TYPE(LanguageOption, OptionBase)
 };
 
-// What follows only shows what is chosen, until the ApplyDisplayButton is pressed.
-
-class QualityOption : public OptionBase {
+/// One of several that the screen offers. It only shows what is chosen, until the
+/// ApplyDisplayButton is pressed.
+class DisplayChoice : public OptionBase {
  public:
-  int level = 0;  ///< of QualitySettings
+  int index = 0;  ///< of the choices; -1 when it is none of them
 
   void Decrease() override { Step(-1); }
   void Increase() override { Step(1); }
-  void Reload() override;
-  void Refresh() override;
 
  protected:
   void Start() override;
+  virtual int Count() const = 0;
 
  private:
   void Step(int direction);
 
-  TYPE(QualityOption, OptionBase)
+  TYPE(DisplayChoice, OptionBase)
 };
 
-class ResolutionOption : public OptionBase {
+/// A level of QualitySettings.
+class QualityOption : public DisplayChoice {
  public:
-  Vector2Int size;  ///< pixels
-
-  void Decrease() override { Step(-1); }
-  void Increase() override { Step(1); }
   void Reload() override;
   void Refresh() override;
 
  protected:
-  void Start() override;
+  int Count() const override;
 
- private:
-  void Step(int direction);
+  TYPE(QualityOption, DisplayChoice)
+};
 
-  TYPE(ResolutionOption, OptionBase)
+class ResolutionOption : public DisplayChoice {
+ public:
+  Vector2Int Size() const;  ///< pixels
+
+  void Reload() override;
+  void Refresh() override;
+
+ protected:
+  int Count() const override;
+
+  TYPE(ResolutionOption, DisplayChoice)
 };
 
 /// Makes the picture what the rows around it say.

@@ -13,8 +13,7 @@
 
 namespace halvorn {
 
-DESCRIBE(SelectableElement,
-         FIELDS(orderedPrevious, orderedNext, transitionsEnabled, highlightShift),
+DESCRIBE(SelectableElement, FIELDS(transitionsEnabled, highlightShift),
          CALLS(Initialise, Deselect, Press, PlayCue, PlayCueIfRecent, SetHighlightSprite,
                SetNormalSprite, SetTransitionsEnabled))
 

@@ -17,8 +17,6 @@ class SelectableElement : public Button {
  public:
   // Neighbours on the page; it links them when it starts.
   Ref<SelectableElement> previousLink, nextLink;
-  // Neighbours by the scene's own order.
-  Ref<SelectableElement> orderedPrevious, orderedNext;
   bool transitionsEnabled = true;  ///< off: it stays as it looks, and is never selected
   float highlightShift = 0;        ///< canvas units that it steps to the right when highlighted
 

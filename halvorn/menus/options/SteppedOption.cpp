@@ -4,6 +4,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -16,6 +17,9 @@ DESCRIBE(AimAssistStrengthOption)
 DESCRIBE(SensitivityOption)
 DESCRIBE(InterfaceScaleOption)
 DESCRIBE(FrameCapOption)
+DESCRIBE(IndicatorModeOption)
+DESCRIBE(IndicatorScaleOption)
+DESCRIBE(LineWidthOption)
 
 void SteppedOption::Start() {
   OptionBase::Start();
@@ -88,6 +92,32 @@ int FrameCapOption::Read(const GameOptions& options) const { return options.fram
 void FrameCapOption::Write(GameOptions& options, int value) const { options.frameRateCap = value; }
 std::string FrameCapOption::Describe(int value) const {
   return value == 0 ? Localizer::Translate("no limit") : Text(value * 30);
+}
+
+int IndicatorModeOption::Read(const GameOptions& options) const { return options.optionValueC; }
+void IndicatorModeOption::Write(GameOptions& options, int value) const {
+  options.optionValueC = value;
+}
+std::string IndicatorModeOption::Describe(int value) const {
+  constexpr std::string_view kModes[] = {"off", "at the edge", "on a compass"};
+  return Localizer::Translate(kModes[value]);
+}
+
+int IndicatorScaleOption::Read(const GameOptions& options) const { return options.optionValueD; }
+void IndicatorScaleOption::Write(GameOptions& options, int value) const {
+  options.optionValueD = value;
+}
+std::string IndicatorScaleOption::Describe(int) const {
+  return Percent(static_cast<int>(HudIndicatorSettings::ScaleFactor() * 100));
+}
+
+int LineWidthOption::Read(const GameOptions& options) const { return options.markerOverride; }
+void LineWidthOption::Write(GameOptions& options, int value) const {
+  options.markerOverride = value;
+}
+std::string LineWidthOption::Describe(int value) const {
+  constexpr std::string_view kWidths[] = {"fine", "normal", "thick", "very thick"};
+  return Localizer::Translate(kWidths[value]);
 }
 
 }  // namespace halvorn

@@ -88,4 +88,33 @@ class FrameCapOption : public SteppedOption {
   TYPE(FrameCapOption, SteppedOption)
 };
 
+// Marks on the HUD, see HudIndicatorSettings.
+
+class IndicatorModeOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Marks", 0, 2}; }
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  TYPE(IndicatorModeOption, SteppedOption)
+};
+
+class IndicatorScaleOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Size of marks", 0, 4}; }
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  TYPE(IndicatorScaleOption, SteppedOption)
+};
+
+class LineWidthOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Lines of marks", 0, 3}; }
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  TYPE(LineWidthOption, SteppedOption)
+};
+
 }  // namespace halvorn

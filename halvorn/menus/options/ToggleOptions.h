@@ -78,6 +78,29 @@ class InvertLookToggle : public ToggleOption {
   TYPE(InvertLookToggle, ToggleOption)
 };
 
+// Marks on the HUD, see HudIndicatorSettings.
+
+class DeviceIndicatorToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Mark devices"; }
+  bool& Flag(GameOptions& it) const override { return it.optionToggleD; }
+  TYPE(DeviceIndicatorToggle, ToggleOption)
+};
+
+class CategoryIndicatorToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Mark machines"; }
+  bool& Flag(GameOptions& it) const override { return it.optionToggleE; }
+  TYPE(CategoryIndicatorToggle, ToggleOption)
+};
+
+class LivingBoxColourToggle : public ToggleOption {
+ protected:
+  std::string_view Key() const override { return "Coloured frames"; }
+  bool& Flag(GameOptions& it) const override { return it.optionToggleF; }
+  TYPE(LivingBoxColourToggle, ToggleOption)
+};
+
 /// Waits for the ApplyDisplayButton.
 class DisplayToggle : public ToggleOption {
  protected:

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "engine/base/Color.h"
+#include "engine/base/Vector.h"
+#include "halvorn/core/SingletonAsset.h"
+
+namespace engine {
+class Component;
+class Sprite;
+}  // namespace engine
+
+namespace halvorn {
+
+class StunnableBody;
+
+enum class IndicatorMode { Off, Edge, Compass };
+enum class IndicatorBoxStyle { Corners, Diagonals, Frame };
+/// When a target that can be seen keeps its marker.
+enum class OnScreenMarkers { Never, KindOne, KindOneOrCovered, Always };
+
+/// How the HUD marks what the player should find: at the edge of the picture or on a compass.
+/// `assets/settings/HudIndicatorSettings.asset`; categories are those of BodyKind.
+class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
+ public:
+  // What the player has set.
+  static IndicatorMode Mode();
+  static float ScaleFactor();
+  static float LineHalfWidth();    ///< pixels
+  static bool HasColouredBoxes();  ///< of what lives; else all are muted
+
+  bool ShowBodyKind(const StunnableBody& body) const;
+  /// For targets without a body: all are shown but devices, which the player may do without.
+  static bool ShowStaticTarget(const Component& target);
+  Color ColourForBody(const StunnableBody* body) const;
+  /// Whether the box round it has all details.
+  bool DrawFullBox(const StunnableBody* body) const;
+  float BaseScale() const;  ///< of a marker in the current mode
+
+  // The compass.
+  float compassBaseScale = 0;
+  bool arrowsFromView = false;  ///< above and below are told by the picture, else by the height
+  float heightThreshold = 5;    ///< metres until it does
+
+  // The edge: an ellipse, in parts of the picture.
+  float edgeBaseScale = 0;
+  Vector2 insetEllipseSize{0.8f, 0.7f}, fullEllipseSize{0.98f, 0.94f};
+  Vector2 ellipseCentreOffset;  ///< of the inset one
+  float ellipseExponent = 2;    ///< 2 is round, more is squarer
+  Ref<Sprite> frameSprite;
+
+  // Markers.
+  OnScreenMarkers onScreenMarkerLevel = OnScreenMarkers::Always;
+  bool distanceScaling = true;
+  float scaleDistance = 10;  ///< metres at which a marker is as large as it is
+  float minScale = 0.3f;
+  float reshownAlpha = 0.15f;
+  bool hideInActiveState = true;  ///< none while the player is out of play
+  bool engagedColours = true, idleColours = true;
+  Color normalEffectColour{0, 1, 0.129f, 0.128f}, engagedEffectColour{1, 0, 0, 0.128f};
+  Color idleColour{0, 0, 0, 0};
+  bool logOccluders = false;  ///< tells what covers a target
+
+  // Boxes round what can be seen.
+  bool drawBoxes = false;
+  IndicatorBoxStyle boxStyle = IndicatorBoxStyle::Corners;
+  float maxBracketLength = 20;                        ///< pixels
+  float boundsScale = 0.5f, mutedBoundsScale = 0.3f;  ///< of what is inside
+  float extentSmoothing = 0.5f;                       ///< 0 to 1, of a change in each frame
+  bool fullBoxForOtherCategories = true;
+
+  // What is marked; the player decides about machines.
+  bool showCategory1 = true, showCategory4 = true, showCategory5 = true, showCategory6and8 = true;
+  bool showCategory7 = true, showCategory12 = true, showCategory13 = true;
+
+  Color categoryColourA{0, 1, 0, 1};  ///< 1 to 4, and 8
+  Color categoryColourB{1, 0, 0, 1};  ///< 5
+  Color categoryColourC{1, 0, 0, 1};  ///< 13
+  Color categoryColourD{0, 1, 1, 1};  ///< 12
+  Color defaultCategoryColour{0, 1, 1, 1}, mutedColour{0.5f, 0.5f, 0.5f, 1};
+
+  TYPE(HudIndicatorSettings, SingletonAsset<HudIndicatorSettings>)
+};
+
+}  // namespace halvorn
