@@ -28,7 +28,6 @@ DESCRIBE(MainMenuController,
          CALLS(Play, StartGame, RefreshButtons, ShowNewRunDialog, ShowResetProfileDialog,
                ShowQuitDialog))
 
-constexpr const char* kGameScene = "run";
 constexpr float kWelcomeDelay = 0.25f;
 
 // Once for each start of the program.
@@ -37,6 +36,7 @@ static Static<bool> hasWelcomed, hasAskedForFeedback;
 void MainMenuController::Awake() {
   SingletonPage::Awake();
   isReturning = false;
+  if (const auto saves = SaveManager::Instance()) saves->TakeRunBack();
 }
 
 void MainMenuController::Start() {
@@ -114,7 +114,7 @@ void MainMenuController::StartGame() {
 
 Routine MainMenuController::LoadGame(Ref<SceneLoader> loader, float delay) {
   co_await RealSeconds(delay);
-  loader->LoadScene(kGameScene, true);
+  loader->LoadScene(GameScene, true);
 }
 
 void MainMenuController::ReturnToMainMenu() {

@@ -26,6 +26,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
   Ref<GameObject> consoleButtonA, consoleButtonB;  ///< shown only by switches of the console
   float startDelay = 0.7f;                         ///< seconds from the choice to the load
 
+  static constexpr const char* GameScene = "run";
   /// Real time at which the menu came up; for a second from then on only its music is heard.
   static inline Static<float> soundHoldStart{-1.f};
   /// The game is being left for the menu; nobody acts any more.

@@ -13,6 +13,7 @@
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/menus/pages/RunStartPage.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -58,6 +59,11 @@ static RunRecord& Run() {
 void RunMapManager::Awake() {
   SingletonBehaviour::Awake();
   Instantiate(levelManagerPrefab);
+  if (!std::exchange(*RunStartPage::isPending, false)) return;
+  const auto request = gameObject->AddComponent<PopupRequestQueue>();
+  request->content = *RunStartPage::chosenPlace;
+  request->floorDefinition = *RunStartPage::chosenFloor;
+  LevelManager::Instance()->holdPlayer = true;
 }
 
 void RunMapManager::Start() {

@@ -81,14 +81,17 @@ void MenuPage::Open() {
   if (!hidePrevious && before && !IsCurrent()) before->DisableRaycasts();
   TakeInput(hidePrevious);
   justOpened_ = true;
-  SelectFirstActive();
+  const auto element = std::exchange(opensWith, {});
+  element && element->isActiveAndEnabled() && element->interactable ? Select(element)
+                                                                    : SelectFirstActive();
   InputManager::BlockInputFor(TweenTime + 0.01f);
 }
 
 void MenuPage::Hide() {
   isShown_ = false;
   FadeTo(0);
-  if (selected) std::exchange(selected, {})->Deselect();
+  opensWith = std::exchange(selected, {});
+  if (opensWith) opensWith->Deselect();
   DisableRaycasts();
   if (keepActive || !gameObject->activeInHierarchy()) return;
   StopCoroutine(deactivation_);
@@ -102,6 +105,7 @@ Routine MenuPage::DeactivateLater() {
 
 void MenuPage::Close() {
   Hide();
+  opensWith = {};
   if (!IsSilent()) SoundLibrary::PlayMenuCueA();
   if (dynamic_cast<GameplayMenuPage*>(this)) {
     if (const auto player = PlayerCharacter::Instance()) player->SetMenuOpen(false);

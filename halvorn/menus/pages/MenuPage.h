@@ -85,6 +85,10 @@ class MenuPage : public Behaviour, public IMenuPage {
   /// Looks for the elements below it; again after there are others.
   void LinkElements();
 
+  /// What is chosen when it opens, if that can be; else the first row. Whoever comes back from
+  /// another page finds what he left.
+  Ref<SelectableElement> opensWith;
+
  private:
   void FadeTo(float alpha);
   Routine DeactivateLater();

@@ -18,6 +18,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -49,9 +50,12 @@ void MenuScreenSet::SetMenuInputBlocking() { HudManager::Instance()->SetMenuInpu
 void MenuScreenSet::Open() {
   isOpen_ = true;
   const auto player = PlayerCharacter::Instance();
-  if (giveUpRow) giveUpRow->SetActive(player && player->runMode && LevelManager::CanAct());
+  const bool isInRun = !PopupRequestQueue::Exists();
+  if (giveUpRow)
+    giveUpRow->SetActive(isInRun && player && player->runMode && LevelManager::CanAct());
   if (endRunLabel)
-    endRunLabel->text = Localizer::Translate(CanKeepRun() ? "To the menu" : "Leave the run");
+    endRunLabel->text =
+        Localizer::Translate(CanKeepRun() || !isInRun ? "To the menu" : "Leave the run");
   SingletonPage::Open();
   if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
   EffectsOn();
@@ -81,7 +85,10 @@ void MenuScreenSet::GiveUp() {
 }
 
 void MenuScreenSet::ShowEndRunDialog() {
-  if (CanKeepRun())
+  if (PopupRequestQueue::Exists())
+    confirmDialog->ShowNotice(Localizer::Translate("Leave this level?"),
+                              Bind<&MainMenuController::ReturnToMainMenu>());
+  else if (CanKeepRun())
     confirmDialog->ShowNotice(Localizer::Translate("Go to the menu? The run waits for you."),
                               Bind<&MenuScreenSet::KeepRun>(this));
   else

@@ -22,10 +22,10 @@ void ProfileSlotPage::Start() {
 }
 
 void ProfileSlotPage::Open() {
-  GameplayMenuPage::Open();
   const auto slot = static_cast<std::size_t>(*SaveFiles::CurrentSlot);
-  if (slot < slotEntries.size())
-    Select(slotEntries[slot]->GetComponentInParent<SelectableElement>());
+  if (!opensWith && slot < slotEntries.size())
+    opensWith = slotEntries[slot]->GetComponentInParent<SelectableElement>();
+  GameplayMenuPage::Open();
   RefreshSlots();  // a damaged profile is told of on a page above this one
 }
 
@@ -54,17 +54,18 @@ void ProfileSlotPage::StoreProfileInUse() {
 }
 
 std::string ProfileSlotPage::Describe(int slot, const SaveData* profile) {
+  const int number = slot + 1;  // as players count
   constexpr auto kCategory = Localizer::kDefaultCategory;
   if (!profile)
     return Format(Localizer::Translate("Empty profile", kCategory,
                                        "Profile {0}\n<size=24>Nobody has played here yet</size>"),
-                  slot);
+                  number);
   std::string run;
   if (profile->runInProgress)
     run = Text(" · ", Format(Localizer::Translate("Floor {0}"), profile->currentRun.floor));
   return Format(Localizer::Translate("Profile summary", kCategory,
                                      "Profile {0}\n<size=24>{1} · {2} · Coins: {3}{4}</size>"),
-                slot, profile->LastSavedText(), profile->PlayTimeText(),
+                number, profile->LastSavedText(), profile->PlayTimeText(),
                 TextFormat::FormatNonZero(profile->currency), run);
 }
 
@@ -91,7 +92,7 @@ void SaveSlotLabel::Start() {
 }
 
 void SaveSlotLabel::Refresh() {
-  label->text = Format(Localizer::Translate("Profile {0}"), *SaveFiles::CurrentSlot);
+  label->text = Format(Localizer::Translate("Profile {0}"), *SaveFiles::CurrentSlot + 1);
 }
 
 }  // namespace halvorn

@@ -91,19 +91,20 @@ static std::string DescribeChanges(const DifficultyLevel& level) {
 }
 
 void DifficultySelectPage::Open() {
-  GameplayMenuPage::Open();
   const auto& levels = ContentRollSettings::Instance()->difficulties;
   for (std::size_t i = 0; i < std::min(choices.size(), levels.size()); ++i) {
     choices[i]->text = Text(Localizer::Translate(levels[i].name), "\n<size=24>",
                             DescribeChanges(levels[i]), "</size>");
     if (&levels[i] == SaveManager::CurrentDifficulty())
-      Select(choices[i]->GetComponentInParent<SelectableElement>());
+      opensWith = choices[i]->GetComponentInParent<SelectableElement>();
   }
+  GameplayMenuPage::Open();
 }
 
 void DifficultySelectPage::Choose(int index) {
   SaveManager::Instance()->profile.difficultyIndex = index;
-  MainMenuController::Instance()->StartGame();
+  if (const auto menu = MainMenuController::Instance()) return menu->StartGame();
+  Back();
 }
 
 }  // namespace halvorn

@@ -64,13 +64,13 @@ class MessagePage : public GameplayMenuPage {
   TYPE(MessagePage, GameplayMenuPage)
 };
 
-/// How hard the run will be, and what that changes; choosing begins it.
+/// How hard the run is, and what that changes. In the main menu the run begins with the choice.
 class DifficultySelectPage : public GameplayMenuPage {
  public:
   std::vector<Ref<Label>> choices;  ///< the texts, one for each difficulty
 
   void Open() override;
-  static void Choose(int index);
+  void Choose(int index);
 
   TYPE(DifficultySelectPage, GameplayMenuPage)
 };

@@ -104,6 +104,18 @@ void SaveManager::ContinueRun() {
   Instance()->MarkRunInProgress();
 }
 
+void SaveManager::SetRunAside() {
+  if (!aside_) aside_ = Aside{std::exchange(profile.currentRun, {}), profile.runInProgress};
+  profile.runInProgress = false;
+}
+
+void SaveManager::TakeRunBack() {
+  if (!aside_) return;
+  profile.currentRun = std::move(aside_->run);
+  profile.runInProgress = aside_->inProgress;
+  aside_.reset();
+}
+
 void SaveManager::NewProfile() {
   ResetProfile();
   if (const auto inventory = RunInventory::Instance()) inventory->Reset();
@@ -116,7 +128,11 @@ void SaveManager::ResetProfile() {
 
 void SaveManager::WriteProfile() {
   profile.savedAt = std::time(nullptr);
-  SaveFiles::WriteSlot(kProfile, profile, slot_);
+  if (!aside_) return SaveFiles::WriteSlot(kProfile, profile, slot_);
+  SaveData stored = profile;
+  stored.currentRun = aside_->run;
+  stored.runInProgress = aside_->inProgress;
+  SaveFiles::WriteSlot(kProfile, stored, slot_);
 }
 
 void SaveManager::WriteStatistics() const { statistics.Save(slot_); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/platform/GameOptions.h"
@@ -45,6 +46,10 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void SaveRun() { MarkRunInProgress(); }
   static void ContinueRun();
 
+  // While a level is played by itself it has a run of its own, which is never stored.
+  void SetRunAside();
+  void TakeRunBack();
+
   void NewProfile();    ///< forgets everything, also what was collected
   void ResetProfile();  ///< keeps what was collected
   void WriteProfile();
@@ -68,6 +73,11 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void OnStatisticsLoaded(const StatisticsRecord* stored);
   void ShutdownSteam();
 
+  struct Aside {
+    RunRecord run;
+    bool inProgress;
+  };
+  std::optional<Aside> aside_;
   int slot_ = 0;                          ///< where profile and statistics came from and go back to
   std::deque<Delegate<void()>> reloads_;  ///< those under way, by whom they are awaited
 

@@ -4,17 +4,21 @@
 #include <filesystem>
 
 #include "engine/World.h"
+#include "engine/base/Application.h"
 #include "engine/base/File.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Controller.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/Json.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/bindings/ControlsRemapScreen.h"
 #include "halvorn/menus/options/DefaultsResetButton.h"
 #include "halvorn/menus/options/DisplayOptions.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -27,7 +31,10 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/RewardDefinition.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/RunMapManager.h"
 
 namespace halvorn {
 namespace {
@@ -66,20 +73,19 @@ class Menu : public testing::Test {
     EXPECT_FALSE(SceneLoader::Instance()->isLoading);
     EXPECT_EQ(Time::timeScale, 1);
   }
-  std::vector<std::string> Settings() {
-    std::vector<std::string> values;
-    for (const auto& page : Object::FindObjectsOfType<OptionsPage>(true)) {
-      page->Open();
-      world.Run(0.5f);
-      for (const auto& option : page->GetComponentsInChildren<OptionBase>(true))
-        values.push_back(Text(option->label->text, ": ", option->valueLabel->text));
-      page->Back();
-      world.Run(0.5f);
-    }
-    return values;
+  /// As the next day finds the game.
+  void Restart() {
+    BackgroundWorker::FinishWrites();
+    Frame::Reset();
+    Begin();
+  }
+  ~Menu() override {
+    Application::SetPersistentDataPath("");
+    std::filesystem::remove_all(folder);
   }
 
   World world;
+  const std::string folder = Text(testing::TempDir(), "menu", getpid());
 };
 
 TEST_F(Menu, LeadsIntoTheGameAndBack) {
@@ -102,20 +108,39 @@ TEST_F(Menu, LeadsIntoTheGameAndBack) {
   EXPECT_TRUE(PlayerCharacter::Instance()) << "it goes on without a question";
 }
 
+/// Walks through all pages and changes each row; then he begins another day.
 TEST_F(Menu, EverySettingIsKept) {
-  const auto before = Settings();
-  for (const auto& option : Object::FindObjectsOfType<OptionBase>(true)) option->Increase();
-  for (const auto& button : Object::FindObjectsOfType<ApplyDisplayButton>(true)) button->Apply();
-  const auto changed = Settings();
-  ASSERT_EQ(before.size(), changed.size());
-  for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NE(before[i], changed[i]);
+  Application::SetPersistentDataPath(folder);
+  Restart();
+  const auto values = [&](bool changes) {
+    std::vector<std::string> texts;
+    for (const auto& page : Object::FindObjectsOfType<OptionsPage>(true)) {
+      page->Open();
+      world.Run(0.5f);
+      for (const auto& option : page->GetComponentsInChildren<OptionBase>()) {
+        const std::string before = option->valueLabel->text;
+        EXPECT_EQ(page->selected->gameObject, option->gameObject);
+        if (changes) Press(KeyCode::D);
+        const bool isSingle(option->GetComponent<ResolutionOption>());  // here is only one
+        EXPECT_EQ(option->valueLabel->text != before, changes && !isSingle) << option->label->text;
+        texts.push_back(option->valueLabel->text);
+        Press(KeyCode::S);
+      }
+      if (changes && page->Name() == "Picture") Press(KeyCode::Return);  // applies them
+      Press(KeyCode::Escape);
+    }
+    return texts;
+  };
+  values(true);
+  const auto changed = values(false);
+  Choose("Settings");
+  Press(KeyCode::Escape);
+  const auto stored = ToJsonText(SaveManager::Options());
 
-  const auto page = Object::FindObjectsOfType<SettingsRootPage>(true).front();
-  page->Open();
-  page->Back();
-  SaveManager::Instance()->options = {};
-  SaveManager::Instance()->ReloadOptions();
-  EXPECT_EQ(Settings(), changed);
+  Restart();
+  EXPECT_EQ(values(false), changed);
+  EXPECT_EQ(ToJsonText(SaveManager::Options()), stored);
+  EXPECT_EQ(*QualitySettings::targetFrameRate, 30);
 }
 
 /// In both languages every text has its translation, and room enough.
@@ -137,27 +162,37 @@ TEST_F(Menu, NoTextIsMissingOrCutOff) {
   EXPECT_THAT(*Localizer::MissingTerms, IsEmpty());
 }
 
-TEST_F(Menu, AKeyDoesOneThingAndAThingHasOneKey) {
+TEST_F(Menu, AKeyDoesOneThing) {
   Choose("Settings");
   Choose("Keys");
   const auto keyOf = [](std::string_view action) {
     const auto binding = InputManager::FindActionElementMap(ControllerKind::Keyboard, action);
     return binding ? binding->elementName : "";
   };
+  const auto shownFor = [](std::string_view action) {
+    for (const auto& row : MenuPage::CurrentPage()->GetComponentsInChildren<ControlsBindingRow>())
+      if (row->action == action) return row->keyText->text;
+    return std::string();
+  };
   Choose("Jump");
   Press(KeyCode::Escape);  // thinks better of it
   EXPECT_EQ(keyOf("Jump"), "Space");
   Choose("Jump");
   Press(KeyCode::F);  // was his hand
-  EXPECT_EQ(keyOf("Jump"), "F");
-  EXPECT_EQ(keyOf("Interact"), "");
+  EXPECT_EQ(shownFor("Jump"), "SPACE · F");
+  EXPECT_EQ(shownFor("Interact"), "nothing");
   EXPECT_EQ(keyOf("Confirm"), "Return") << "menus may share keys with the play";
   Choose("Jump");
   InputEvents::Press(KeyCode::Mouse3);
   world.Run(0.5f);
-  EXPECT_EQ(keyOf("Jump"), "Mouse Button 4");
+  EXPECT_EQ(shownFor("Jump"), "F · MOUSE BUTTON 4") << "there is room for two";
+  Choose("Jump");
+  Press(KeyCode::F);
+  EXPECT_EQ(shownFor("Jump"), "MOUSE BUTTON 4") << "pressed again, it goes";
 
   Press(KeyCode::Escape);
+  EXPECT_EQ(MenuPage::CurrentPage()->selected->transform->Parent()->gameObject->Name(), "Keys")
+      << "as he left it";
   Object::FindObjectsOfType<DefaultsResetButton>(true).front()->ResetAll();
   EXPECT_EQ(keyOf("Jump"), "Space");
 }
@@ -186,7 +221,7 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   EXPECT_EQ(RunInventory::Instance()->record.runsLost, 0);
   EXPECT_TRUE(MainMenuController::IsFreshStart());
   const auto row = Object::FindObjectsOfType<SaveSlotLabel>().front();
-  EXPECT_EQ(row->label->text, "Profile 1");
+  EXPECT_EQ(row->label->text, "Profile 2");
 
   Choose("Profile");
   std::filesystem::remove_all(FileStorage::StorageFolder() + "slot1");
@@ -235,7 +270,7 @@ TEST_F(Menu, GoesOnWhenAControllerIsPulledOutWhileAButtonIsChosen) {
   EXPECT_TRUE(MainMenuController::Instance()->IsCurrent());
 }
 
-TEST_F(Menu, LeadsBackFromASizeThatNoScreenHas) {
+TEST_F(Menu, KeepsTheSizeWhenNoScreenHasTheNewOne) {
   GameOptions& options = SaveManager::Instance()->options;
   options.screenWidth = 90000;
   options.screenHeight = 3;
@@ -244,8 +279,33 @@ TEST_F(Menu, LeadsBackFromASizeThatNoScreenHas) {
   EXPECT_EQ(Vector2Int(Screen::width(), Screen::height()), before);
   const auto row = Object::FindObjectsOfType<ResolutionOption>(true).front();
   row->Reload();
-  row->Increase();
-  EXPECT_EQ(row->size, Screen::Resolutions().front());
+  EXPECT_EQ(row->Size(), before);
+}
+
+TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
+  const auto saves = SaveManager::Instance();
+  saves->StartNewRun();
+  saves->profile.currentRun.floor = 3;
+  saves->MarkRunInProgress();
+  Choose("One level");
+  Choose("Floor 2");
+  Choose("The Choir");
+  WaitForScene();
+  const auto choice = RunMapManager::Instance()->selectedChoice;
+  EXPECT_EQ(choice->content->titleKey, "The Choir");
+  EXPECT_EQ(choice->floor, 2);
+  EXPECT_EQ(SaveManager::Run().floor, 1);
+  saves->AddCurrency(5);
+
+  Press(KeyCode::Escape);
+  Choose("End run");
+  Choose("Yes");
+  WaitForScene();
+  EXPECT_TRUE(MainMenuController::Instance());
+  saves->ReloadOptions();
+  EXPECT_TRUE(saves->HasRunInProgress());
+  EXPECT_EQ(SaveManager::Run().floor, 3);
+  EXPECT_EQ(saves->profile.currency, 5);
 }
 
 TEST_F(Menu, ASceneThatIsMissingLeadsBackToTheMenu) {

@@ -83,15 +83,13 @@ TEST_F(Pages, PauseTheGameAndLetItGoOn) {
 }
 
 TEST_F(Pages, AskBeforeARunIsGivenUp) {
-  const auto giveUp = [&] {
-    for (const KeyCode key : {KeyCode::DownArrow, KeyCode::DownArrow, KeyCode::Return}) Tap(key);
-  };
   Tap(KeyCode::Escape);
-  giveUp();
+  for (int i = 0; i < 3; ++i) Tap(KeyCode::DownArrow);
+  Tap(KeyCode::Return);
   EXPECT_EQ(MenuPage::CurrentPage()->Name(), "Question");
   Tap(KeyCode::Return);  // no
   EXPECT_TRUE(MenuScreenSet::Instance()->IsCurrent());
-  giveUp();
+  Tap(KeyCode::Return);  // he is still where he was
   Tap(KeyCode::DownArrow);
   Tap(KeyCode::Return);
   EXPECT_TRUE(MenuPage::IsAtRoot());
