@@ -49,7 +49,7 @@ bool JumpAbility::FindLedge() {
   wallNormal_ = wall.normal;
   ledgeTop_ = {wall.point.x, top.point.y + 0.1f, wall.point.z};
   ledgeHeight_ = ledgeTop_.y - feet.y;
-  hangPosition_ = ledgeTop_ + Vector3::Down * (hub_->FirstPersonView.Get() ? 2.2f : 1.8f);
+  hangPosition_ = ledgeTop_ + Vector3::Down * (hub_->FirstPersonView.Get() ? 1.9f : 1.8f);
   return ledgeHeight_ < maxLedgeHeight && HasRoomOnTop();
 }
 
@@ -119,18 +119,20 @@ static Vector3 RoundEdge(Vector3 from, Vector3 to, float t) {
 }
 
 Routine JumpAbility::HangRoutine() {
+  constexpr float kLookUp = -22;  // degrees, to his hands
   movingToHang_ = hanging_ = true;
   SelectWeapons(false);
   const Quaternion look = eye_->transform->Rotation();
   const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
+  const Quaternion atHands = wall * Quaternion::Euler(kLookUp, 0, 0);
   const Vector3 from = hub_->Position.Get();
   const bool isInside = hub_->FirstPersonView.Get();
   const Vector3 to = hangPosition_ + wallNormal_ * (isInside ? hangOffsetFirstPerson : hangOffset);
   for (float t = 0; t < 1;) {
     co_await NextFrame();
     t = hangDuration > 0 ? std::min(1.f, t + Time::deltaTime / hangDuration) : 1;
-    const Vector3 angles = Quaternion::Slerp(look, wall, t).EulerAngles();
-    hub_->Rotation.Set({angles.x, Mathf::DeltaAngle(0, angles.y)});
+    const Vector3 angles = Quaternion::Slerp(look, atHands, t).EulerAngles();
+    hub_->Rotation.Set({Mathf::DeltaAngle(0, angles.x), Mathf::DeltaAngle(0, angles.y)});
     hub_->Position.Set(Vector3::Lerp(from, to, Mathf::SmoothStep(0, 1, t)));
   }
   constexpr float kFree = 50;  // degrees that he can look to each side
@@ -170,7 +172,7 @@ void JumpAbility::OnStart_Dead() {
 }
 
 Routine JumpAbility::ClimbRoutine() {
-  hanging_ = false;
+  const float pitch = std::exchange(hanging_, false) ? hub_->Rotation.Get().x : 0;
   hub_->ClimbUp.Send();
   for (const auto& weapon : CachedRoot()->GetComponentsInChildren<FirstPersonWeaponModel>())
     weapon->AddForce({}, {-8, 0, 0});
@@ -180,6 +182,7 @@ Routine JumpAbility::ClimbRoutine() {
     co_await NextFrame();
     t = climbDuration > 0 ? std::min(1.f, t + Time::deltaTime / climbDuration) : 1;
     hub_->Position.Set(RoundEdge(from, to, t));
+    if (pitch < 0) hub_->Rotation.Set({pitch * (1 - t), hub_->Rotation.Get().y});  // ahead again
   }
   climbing_ = false;
   hub_->LedgeClimb.Deactivate();

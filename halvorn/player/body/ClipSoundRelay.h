@@ -20,6 +20,8 @@ struct ClipSlot {
 class ClipSoundRelay : public FrameworkBehaviour {
  public:
   ClipSlot grab, climb, letGo;  ///< of ledges
+  ClipSlot takeUp, putAway;     ///< of what he holds
+  ClipSlot thrown;              ///< a push that his legs can do nothing against
   ClipSlot fall;                ///< a hard landing; machines hear it, too
   float hardImpact = 0.2f;      ///< from which a landing is hard
 
@@ -30,6 +32,8 @@ class ClipSoundRelay : public FrameworkBehaviour {
   void OnStart_LedgeClimb() { Play(grab); }
   void OnEvent_ClimbUp() { Play(climb); }
   void OnStop_LedgeClimb() { Play(letGo); }
+  void OnStart_SelectSlot();
+  void OnStart_OutOfControl() { Play(thrown); }
   void OnEvent_FallImpact(float impact);
 
   TYPE(ClipSoundRelay, FrameworkBehaviour)

@@ -18,7 +18,7 @@ namespace halvorn {
 DESCRIBE(FirstPersonBodyAnimator,
          FIELDS(headBone, lowerSpineBone, maxBodyViewYaw, bodyFollowRate, bodyFollowRateMoving,
                 lookFollowRate, maxLean, leanRate, leanSpread),
-         CALLS(OnGet_BodyYaw, PlayTrigger))
+         CALLS(OnGet_BodyYaw, OnGet_AimDirection, PlayTrigger))
 
 constexpr float kStill = 0.1f;  // metres per second
 
@@ -92,6 +92,9 @@ bool FirstPersonBodyAnimator::IsMoving() {
 }
 
 float FirstPersonBodyAnimator::OnGet_BodyYaw() { return transform->EulerAngles().y; }
+Vector3 FirstPersonBodyAnimator::OnGet_AimDirection() {
+  return (hub_->LookPoint.Get() - headBone->transform->Position()).Normalized();
+}
 
 // ---- Turning -----------------------------------------------------------------------------------
 

@@ -58,6 +58,7 @@ class FirstPersonBodyAnimator : public Behaviour {
   bool IsComplete() const;
   void ComputeWeights();
   float OnGet_BodyYaw();
+  Vector3 OnGet_AimDirection();
   void FollowLook(bool isInside);
 
   struct Weights {

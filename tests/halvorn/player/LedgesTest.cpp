@@ -52,12 +52,16 @@ TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
       const Vector3 place = Position();
       world.Run(1);
       EXPECT_LT(Vector3::Distance(Position(), place), 0.01f) << "he can hang for long";
+      const auto& eye = player->cameraRig->transform;
+      const Vector3 hands = player->jumpAbility->LedgeTop() - eye->Position();
+      EXPECT_LT(Vector3::Angle(eye->Forward(), hands), 25) << "and sees his hands";
       Walk(0.1f);
     }
     world.Run(1.5f);
     EXPECT_TRUE(player->motor->Grounded());
     EXPECT_NEAR(Position().y, reaches ? height + 0.08f : 0.08f, 0.05f);
     EXPECT_TRUE(IsFree());
+    EXPECT_NEAR(player->cameraRig->Pitch(), 0, 2);
     Object::Destroy(ledge);
     world.Step();
   }
