@@ -13,6 +13,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/bodies/HeldPhysicsObject.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -65,6 +66,26 @@ TEST_F(WayToFire, GrabsCarriesAndThrowsThroughNoWall) {
   EXPECT_EQ(victim->health, 91) << "one and a half times what the crate can take";
   EXPECT_EQ(sheltered->health, 100);
   EXPECT_FALSE(crate) << "it broke of that";
+}
+
+TEST_F(WayToFire, ThrowsSmallMachinesAtOthers) {
+  Take("weapons/pelican");
+  for (const std::string_view name : {"burr/burr", "runner/hatchling"}) {
+    SCOPED_TRACE(name);
+    const auto machine = world.Spawn("enemies/" + std::string(name), {0, 0.8f, 12});
+    const auto victim = Target({0, 1.5f, 25}, 100);
+    const auto held = Seize(*machine->GetComponent<Rigidbody>());
+    ASSERT_TRUE(held->IsHeld());
+    world.Run(1);
+    EXPECT_TRUE(machine->GetComponent<StunnableBody>()->isStunned);
+    EXPECT_EQ(player->HealthFraction(), 1);
+    Aim(victim->transform->Position());
+    Fire(0.1f);
+    world.Run(2);
+    EXPECT_LT(victim->health, 98);
+    EXPECT_FALSE(machine);
+    Object::Destroy(victim->gameObject);
+  }
 }
 
 TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
