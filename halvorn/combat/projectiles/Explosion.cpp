@@ -111,6 +111,7 @@ bool Explosion::IsOccluded(const Collider& collider) const {
   if (!lineOfSightTest) return false;
   const Vector3 centre = transform->Position();
   const Bounds bounds = collider.WorldBounds();
+  if (bounds.Contains(centre)) return false;  // rays from inside don't meet it
   const Vector3 top = Vector3::Up * bounds.extents.y;
   const auto isSeen = [&](Vector3 point) {
     const RaycastHit hit = Physics::Raycast(centre, point - centre, radius + 1);

@@ -3,6 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -27,8 +28,8 @@ void ChainArcLine::Update() {
   if (level)
     for (WorldItem& each : Alive(level->ItemsOf(WorldItemKind::Objective)))
       if (!item) item = &each;
-  const auto body = transform->Root()->GetComponent<StunnableBody>();
-  const Vector3 from = body ? body->GetCentre()->Position() : transform->Position();
+  const auto player = PlayerCharacter::Instance();
+  const Vector3 from = (player ? player->body->GetAimTransform() : transform)->Position();
   if (item) {
     target_ = item->transform->Position();
     FindPath(from);

@@ -9,7 +9,7 @@ class LineRenderer;
 namespace halvorn {
 
 /// A line that leads the player through the air to what the level is about, from node to node. Its
-/// object hangs on him and has the LineRenderer.
+/// object has the LineRenderer.
 class ChainArcLine : public Behaviour {
  public:
   const NodePath::Nodes& Path() const { return path_; }

@@ -1,4 +1,5 @@
 #include "engine/base/Time.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/gadgets/AlarmBeacon.h"
@@ -9,7 +10,9 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/ChainArcLine.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -113,6 +116,36 @@ TEST_F(Gadget, CountsForAllToSee) {
     world.Run(start + time - Time::time);
     EXPECT_EQ(charge->ShownSeconds(), shown) << time;
   }
+}
+
+TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
+  Take("gadgets/gannet");
+  const auto unseen = world.Spawn("enemies/burr/burr", {0, 0, -12});
+  const auto near = world.Spawn("enemies/burr/burr", {7, 0, 22});
+  Aim({0, 2, 30});
+  Use();
+  world.Run(5);
+  EXPECT_FALSE(near);
+  EXPECT_TRUE(unseen);
+}
+
+TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
+  world.Create<SpatialGridRegistry>();
+  const auto first = world.Create<NavNode>({20, 2, 0}), second = world.Create<NavNode>({20, 2, 30});
+  first->links = {second};
+  second->links = {first};
+  world.Spawn("props/sun", {0, 0, 30});
+  Take("gadgets/pigeon");
+  player->motor->SetPosition({18, 0.1f, 0});
+  world.Run(0.2f);
+  Use();
+  const auto thread = Object::FindObjectOfType<ChainArcLine>();
+  ASSERT_TRUE(thread);
+  world.Run(0.6f);
+  EXPECT_EQ(thread->Path(), NodePath::Nodes({first, second}));
+  EXPECT_TRUE(thread->GetComponent<LineRenderer>()->enabled());
+  world.Run(15);
+  EXPECT_FALSE(thread);
 }
 
 }  // namespace
