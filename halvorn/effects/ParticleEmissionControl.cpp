@@ -28,9 +28,9 @@ void ParticleEmissionControl::Silence() {
   for (Burst& burst : system_->emission.bursts) burst.minCount = burst.maxCount = 0;
 }
 
-void ParticleEmissionControl::Resume() {
+void ParticleEmissionControl::Resume(float rate) {
   if (!system_) return;
-  if (recordedRate_ != 0) system_->emission.rateOverTime = recordedRate_;
+  if (recordedRate_ != 0) system_->emission.rateOverTime = rate > 0 ? rate : recordedRate_;
   auto& bursts = system_->emission.bursts;
   for (std::size_t i = 0; i < std::min(bursts.size(), scheduledCounts_.size()); ++i) {
     bursts[i].minCount = static_cast<std::int16_t>(scheduledCounts_[i].minCount);

@@ -20,7 +20,7 @@ class ParticleEmissionControl {
   static std::vector<ParticleEmissionControl> ForAllOf(GameObject& object);
 
   void Silence();
-  void Resume();
+  void Resume(float rate = 0);  ///< particles a second; 0 for as many as before
   Ref<ParticleSystem> System() const { return system_; }
 
  private:

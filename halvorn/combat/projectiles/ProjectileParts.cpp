@@ -11,6 +11,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -42,7 +43,10 @@ void TemplateCopySpawner::SpawnCopies() {
 }
 
 void TemplateCopySpawner::ReleaseCopies() {
-  for (GameObject& copy : Alive(copies_)) copy.transform->SetParent({});
+  for (GameObject& copy : Alive(copies_)) {
+    copy.transform->SetParent({});
+    if (const auto trail = copy.GetComponent<ParticleTrailDetacher>()) trail->Detach();
+  }
   copies_.clear();
 }
 

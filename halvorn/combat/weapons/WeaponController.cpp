@@ -134,6 +134,7 @@ void WeaponController::SpawnHeldModel() {
       if (thrown_) thrown_->owner = this;
       weapon->TintRenderers(*object);
     }
+    weaponRig->FindShellEjectPoint();
     weaponRig->WeaponModel()->ShowModel();
   } else if (!modelPrefabs.empty()) {
     models_ = modelPrefabs;
@@ -144,6 +145,8 @@ void WeaponController::SpawnHeldModel() {
   weapon->LoadSoundBank();
   Destroy(std::exchange(attachedEffect_, {}));
   attachedEffect_ = muzzlePoint ? Instantiate(weapon->worldModelPrefab, muzzlePoint) : nullptr;
+  attachedParticles_.clear();
+  if (attachedEffect_) attachedParticles_ = ParticleEmissionControl::ForAllOf(*attachedEffect_);
   SetAttachedEffect(false);
 }
 

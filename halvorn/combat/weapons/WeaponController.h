@@ -6,6 +6,7 @@
 #include "engine/base/Listeners.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
@@ -182,6 +183,7 @@ class WeaponController : public Behaviour {
   int modelIndex_ = 0;
   Ref<GameObject> firingObject_;    ///< seen while it fires
   Ref<GameObject> attachedEffect_;  ///< at the muzzle
+  std::vector<ParticleEmissionControl> attachedParticles_;
   PooledRef<Projectile> detonatable_;
   Ref<GameObject> heldBeam_;            ///< lives while the trigger is held
   Ref<ReturningThrownWeapon> thrown_;   ///< part of its model; may be none

@@ -134,6 +134,7 @@ void WeaponController::Fire(WeaponItem& weapon) {
     rig.recoilPositionStiffness = weapon.recoilStiffness;
     rig.Refresh();
     Recoil(weapon.recoilPositionKick, weapon.recoilRotationKick);
+    if (weaponRig->shellEjectPoint) weaponRig->EjectShell();
   }
   if (fireBinding) fireBinding->Fire(firePoint);
   if (firingObject_) {

@@ -165,7 +165,7 @@ class WeaponItem : public ContentDefinition {
   // In the hand.
   Ref<GameObject> viewModelPrefab;   ///< has an ItemViewModel
   Ref<GameObject> worldModelPrefab;  ///< hangs on its muzzle and shines while it fires
-  float aimEmissionRate = 0;         ///< of that one's particles
+  float aimEmissionRate = 0;         ///< of that one's particles; 0 for their own
   Vector3 recoilPositionKick = {0, 0, -0.035f};
   Vector3 recoilRotationKick = {-4, 0, 0};
   float recoilStiffness = 0.95;

@@ -44,7 +44,11 @@ void WeaponShooter::LimitDelay() {
 void WeaponShooter::Start() {
   if (!muzzleFlashPoint)
     muzzleFlashPoint = FrameworkUtility::FindChildByName(transform, "Muzzle flash");
-  if (!shellEjectPoint) shellEjectPoint = FrameworkUtility::FindChildByName(transform, "Shells");
+  if (!shellEjectPoint) FindShellEjectPoint();
+}
+
+void WeaponShooter::FindShellEjectPoint() {
+  shellEjectPoint = FrameworkUtility::FindChildByName(transform, "Shells");
 }
 
 /// Made when it is first needed.

@@ -59,6 +59,9 @@ class WeaponShooter : public FrameworkBehaviour {
   virtual void SetNextFireTime(float seconds) { nextFireTime_ = Time::time + seconds; }
   void ResetFireTime() { nextFireTime_ = Time::time; }
   void Refresh();  ///< takes over changed settings
+  virtual void EjectShell();
+  /// Done by itself at the start; also when another model hangs on it.
+  void FindShellEjectPoint();
   /// Shows where it aims.
   void ShowAimDebug();
 
@@ -76,7 +79,6 @@ class WeaponShooter : public FrameworkBehaviour {
 
   virtual void PlayFireSound();
   virtual void SpawnProjectiles();
-  virtual void EjectShell();
   virtual void ShowMuzzleFlash();
 
   Ref<GameObject> MuzzleFlash();

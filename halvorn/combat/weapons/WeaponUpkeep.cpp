@@ -2,7 +2,6 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/input/InputPlayer.h"
-#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
@@ -161,11 +160,8 @@ Routine WeaponController::ShowOtherWeaponsAfter(float seconds) {
 
 void WeaponController::SetAttachedEffect(bool on) {
   if (!attachedEffect_) return;
-  const auto systems = attachedEffect_->GetComponentsInChildren<ParticleSystem>();
-  for (ParticleSystem& particles : Alive(systems)) {
-    particles.emission.rateOverTime = HeldWeapon()->aimEmissionRate;
-    on ? particles.Play(false) : particles.Stop(false);
-  }
+  for (ParticleEmissionControl& particles : attachedParticles_)
+    on ? particles.Resume(HeldWeapon()->aimEmissionRate) : particles.Silence();
   if (auto light = attachedEffect_->GetComponentInChildren<Light>()) light->SetEnabled(on);
   if (auto zone = attachedEffect_->GetComponentInChildren<Collider>()) zone->SetEnabled(on);
 }

@@ -1,0 +1,146 @@
+#include <algorithm>
+
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/projectiles/ProjectileParts.h"
+#include "halvorn/combat/projectiles/ShellCasing.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/effects/ParticleEmissionControl.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// What rides on weapons and on their shots.
+class ShotParts : public Arena {
+ protected:
+  Ref<WeaponController> Take(std::string_view weapon) {
+    const auto hand = player->GetEquipSlot(0);
+    hand->Equip(Resources::Load<WeaponItem>(weapon));
+    world.Run(0.3f);
+    return hand;
+  }
+  Ref<DamageableBody> Target(Vector3 at, int layer = Layer::Actor) {
+    const auto box = Box(at, Vector3::One);
+    box->gameObject->layer = layer;
+    const auto body = box->gameObject->AddComponent<DamageableBody>();
+    body->health = body->maxHealth = 100;
+    return body;
+  }
+  template <class Part>
+  int Count() {
+    return static_cast<int>(Object::FindObjectsOfType<Part>().size());
+  }
+};
+
+TEST_F(ShotParts, CasingsFlyOutFallAndVanish) {
+  Take("weapons/finch");
+  Fire(0.05f);
+  const auto casing = Object::FindObjectOfType<ShellCasing>();
+  ASSERT_TRUE(casing);
+  const float height = casing->transform->Position().y;
+  EXPECT_GT(height, 1.2f);
+  world.Run(1.2f);
+  EXPECT_LT(casing->transform->Position().y, 0.1f);
+  world.Run(1);
+  EXPECT_FALSE(casing);
+  Take("weapons/hoopoe");
+  Fire(0.2f);
+  EXPECT_EQ(Count<ShellCasing>(), 0) << "light has none";
+}
+
+TEST_F(ShotParts, ACicadaRattlesFasterAndItsRingWithIt) {
+  const auto hand = Take("weapons/cicada");
+  const auto ring = FrameworkUtility::FindChildByName(hand->Model()->transform, "Rattle");
+  world.Run(0.2f);
+  const Quaternion still = ring->LocalRotation();
+  world.Step();
+  EXPECT_LT(Quaternion::Angle(still, ring->LocalRotation()), 0.01f);
+
+  const auto spent = [&] {
+    const float before = hand->ammo;
+    world.Run(0.6f);
+    return before - hand->ammo;
+  };
+  InputEvents::SetAction("Fire1");
+  const float first = spent();
+  world.Run(0.4f);
+  EXPECT_GT(spent(), 1.5f * first);
+  const Quaternion turned = ring->LocalRotation();
+  world.Step();
+  EXPECT_GT(Quaternion::Angle(turned, ring->LocalRotation()), 10);
+}
+
+TEST_F(ShotParts, AStarlingsBirdsFindWhoStandsAside) {
+  Take("weapons/starling");
+  const auto left = Target({-3, 1.5f, 20}), right = Target({3, 1.5f, 20});
+  Aim({0, 1.6f, 20});
+  Fire(0.05f);
+  world.Run(0.2f);
+  EXPECT_EQ(Count<ParticleTrailDetacher>(), 1) << "feathers";
+  world.Run(2);
+  EXPECT_LT(left->health, 99);
+  EXPECT_LT(right->health, 99);
+  EXPECT_EQ(Count<ParticleTrailDetacher>(), 0) << "they have settled";
+}
+
+TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
+  Take("weapons/stork");
+  const auto machine = Target({0, 0.6f, 30});
+  Aim({0, 0, 5});
+  Fire(0.1f);
+  world.Run(2);
+  const auto bundle = Object::FindObjectOfType<ProximityFuse>();
+  ASSERT_TRUE(bundle && bundle->gameObject->activeInHierarchy());
+  machine->transform->SetPosition(bundle->transform->Position() + Vector3(0, 0.5f, 1.5f));
+  world.Run(0.2f);
+  EXPECT_LT(machine->health, 95);
+}
+
+TEST_F(ShotParts, AWeavingShotStraysToBothSidesOfItsWay) {
+  const auto prefab = GameObject::CreatePrefab("Snake");
+  prefab->AddComponent<Projectile>();
+  const auto wobble = prefab->AddComponent<ProjectileWobble>();
+  wobble->frequency = 12;
+  wobble->amplitude = 10;
+  const auto hand = Take("weapons/finch");
+  const Ref<WeaponItem> weapon = new WeaponItem;
+  weapon->projectileSpeed = 10;
+  weapon->projectileNoGravity = true;
+  weapon->projectilePrefab = prefab;
+  weapon->projectileLifetime = 5;
+  hand->Equip(weapon);
+  Aim({0, 1.6f, 100});
+  Fire(0.02f);
+  const auto shot = Object::FindObjectOfType<Projectile>();
+  ASSERT_TRUE(shot);
+  float least = 0, most = 0;
+  for (int frame = 0; frame < 90; ++frame) {
+    world.Step();
+    least = std::min(least, shot->transform->Position().x);
+    most = std::max(most, shot->transform->Position().x);
+  }
+  EXPECT_GT(most - least, 1);
+  EXPECT_NEAR(shot->transform->Position().z, 15, 1);
+}
+
+TEST_F(ShotParts, TheSmokeOfAWeaponIsOnlyThereWhileItFires) {
+  const auto hand = Take("weapons/hoopoe");
+  const auto smoke = hand->muzzlePoint->GetComponentInChildren<ParticleSystem>();
+  ASSERT_TRUE(smoke);
+  EXPECT_EQ(smoke->emission.rateOverTime, 0);
+  InputEvents::SetAction("Fire1");
+  world.Run(0.2f);
+  EXPECT_GT(smoke->emission.rateOverTime, 0);
+  InputEvents::SetAction("Fire1", 0);
+  world.Run(0.1f);
+  EXPECT_EQ(smoke->emission.rateOverTime, 0);
+}
+
+}  // namespace
+}  // namespace halvorn
