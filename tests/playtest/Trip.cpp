@@ -29,6 +29,7 @@
 #include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
+#include "tests/playtest/Referee.h"
 #include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
@@ -121,6 +122,7 @@ TripReport Travel(const TripPlan& plan) {
     run.floor = plan.floor;
 
     Wanderer wanderer(plan.seed);
+    Referee referee;
     const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
     float nextTrace = 0, nextPicture = 0, levelBegin = 0;
     int pictures = 0, counted = 0;
@@ -131,6 +133,7 @@ TripReport Travel(const TripPlan& plan) {
       const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
       if (draws) Screen::OpenOffscreen(960, 540);
       world.Step();
+      referee.Watch();
       if (draws) {
         const std::string number = std::to_string(1000 + ++pictures).substr(1);
         Screen::SavePicture(Text(plan.pictures, "/", plan.seed, "-", number, ".png"));
@@ -154,6 +157,7 @@ TripReport Travel(const TripPlan& plan) {
     report.lost = wanderer.levelsLost;
     report.seconds = Time::unscaledTime;
     report.stuck = wanderer.trouble;
+    report.faults = referee.Faults();
     Frame::Quit();  // or the last machine to go would win the level
   }
 

@@ -24,7 +24,7 @@ struct TripReport {
   int won = 0, lost = 0;
   float seconds = 0;                ///< of play
   std::string stuck;                ///< why he couldn't go on; empty if he got through
-  std::vector<std::string> faults;  ///< warnings and errors in the log
+  std::vector<std::string> faults;  ///< what machines may not do; warnings and errors in the log
   /// Of all that moves, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
   std::vector<double> megabytes;  ///< in use each time he stands before the board

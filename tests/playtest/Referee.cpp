@@ -1,0 +1,147 @@
+#include "tests/playtest/Referee.h"
+
+#include <algorithm>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+namespace {
+
+constexpr float kDeep = 0.3f;      // metres behind a face that count as beyond it
+constexpr int kLookInterval = 30;  // frames
+constexpr int kPatience = 5;       // looks at something wrong that may pass
+
+/// Something that stands fast and begins on the way from one place to the other, unless the second
+/// lies hardly behind it.
+bool IsWallBetween(Vector3 from, Vector3 to, Ref<Transform> root) {
+  for (const RaycastHit& hit :
+       Physics::RaycastAll(from, to - from, Vector3::Distance(from, to), kSolidLayers)) {
+    const bool isWall =
+        !hit.collider->IsTrigger() && !hit.rigidbody && hit.collider->transform->Root() != root;
+    if (isWall && Vector3::Dot(to - hit.point, hit.normal) < -kDeep) return true;
+  }
+  return false;
+}
+
+/// Rays only meet faces from before. Whoever is inside something solid doesn't meet it, but is met
+/// from wherever he looks.
+bool IsInWall(Vector3 place, Ref<Transform> root) {
+  constexpr float kFar = 60, kGap = 0.02f;
+  for (const Vector3 way : {Vector3::Up, Vector3::Down, Vector3::Left, Vector3::Right,
+                            Vector3::Forward, Vector3::Back}) {
+    const RaycastHit ahead = Physics::Raycast(place, way, kFar, kSolidLayers);
+    const float free = (ahead ? ahead.distance : kFar) - kGap;
+    const RaycastHit back = Physics::Raycast(place + way * free, -way, free, kSolidLayers);
+    if (!back || back.collider->transform->Root() == root) return false;
+  }
+  return true;
+}
+
+bool IsInLevel(Vector3 place) {
+  constexpr float kWays = 8;  // metres; ways lie between rooms
+  const auto& rooms = LevelManager::Instance()->levelRooms;
+  return std::any_of(rooms.begin(), rooms.end(), [&](const Ref<Room>& room) {
+    if (!room) return false;
+    engine::Bounds bounds = room->cachedBounds;
+    bounds.Expand(kWays);
+    return bounds.Contains(place);
+  });
+}
+
+}  // namespace
+
+void Referee::Watch() {
+  const auto level = LevelManager::Instance();
+  const auto player = PlayerCharacter::Instance();
+  if (player && hub_ != player->hub) {
+    hub_ = player->hub;
+    if (hub_) hub_->DamageTaken.handlers.Add(Bind<&Referee::OnHurt>(this));
+  }
+  if (!level || !level->musicStarted || !LevelManager::CanAct()) {
+    machines_.clear();
+    shots_.clear();
+    astray_.clear();
+    return;
+  }
+  WatchMachines();
+  WatchShots();
+}
+
+void Referee::WatchMachines() {
+  constexpr float kLeap = 3;  // metres in a frame; then it has been put elsewhere
+  Places<StunnableBody> now;
+  for (StunnableBody& body : Alive(LevelManager::Instance()->allBodies)) {
+    if (body.isPlayerBody || !body.gameObject->activeInHierarchy()) continue;
+    const auto root = body.transform->Root();
+    const Vector3 place = now[&body] = body.GetAimTransform()->Position();
+    const auto before = machines_.find(&body);
+    if (before != machines_.end() && Vector3::Distance(before->second, place) < kLeap &&
+        IsWallBetween(before->second, place, root))
+      Blame(*root, "came through a wall", place);
+    if (Time::frameCount % kLookInterval != 0) continue;
+    const char* fault = !IsInLevel(place)       ? "left its level"
+                        : IsInWall(place, root) ? "is in a wall"
+                                                : nullptr;
+    int& looks = astray_[&body];
+    looks = fault ? looks + 1 : 0;
+    if (looks == kPatience) Blame(*root, fault, place);
+  }
+  machines_ = std::move(now);
+}
+
+/// From frame to frame, and from who fires to where his shot is first seen.
+void Referee::WatchShots() {
+  constexpr float kLongestBarrel = 6;  // metres
+  Places<Projectile> now;
+  const auto shots = Object::FindObjectsOfType<Projectile>();
+  for (Projectile& shot : Alive(shots)) {
+    const auto owner = shot.Owner();
+    if (!owner || owner->isPlayerBody || !shot.Weapon()) continue;
+    const Vector3 place = now[&shot] = shot.transform->Position();
+    const auto before = shots_.find(&shot);
+    const bool isNew = before == shots_.end();
+    const Vector3 from = isNew ? owner->GetAimTransform()->Position() : before->second;
+    const float most =
+        isNew ? kLongestBarrel : shot.Velocity().Magnitude() * Time::deltaTime * 2 + kDeep;
+    if (Vector3::Distance(from, place) > most) continue;  // out of the pool again, or out of a pod
+    if (IsWallBetween(from, place, owner->transform->Root()))
+      Blame(*owner->transform->Root(), "fired through a wall", place);
+  }
+  shots_ = std::move(now);
+}
+
+/// By beams, blasts and touch; shots are watched on their way.
+void Referee::OnHurt(DamageInfo damage) {
+  if (!damage.source || !damage.instigator || damage.source->GetComponent<Projectile>()) return;
+  const auto root = damage.instigator->Root();
+  const Vector3 feet = PlayerCharacter::Instance()->transform->Position();
+  for (const float height : {0.2f, 1.f, 1.6f})
+    for (const Vector3 from : {damage.source->Position(), damage.instigator->Position()})
+      if (!IsWallBetween(from, feet + Vector3::Up * height, root)) return;
+  Blame(*root, "hurt him through a wall", damage.source->Position());
+}
+
+void Referee::Blame(const Transform& who, const char* what, Vector3 place) {
+  const std::string name = who.Name();
+  const std::string kind = name.substr(0, name.find_first_of("(0123456789"));
+  faults_.try_emplace(kind + what, Text(kind, ' ', what, " at ", place.x, ' ', place.y, ' ',
+                                        place.z, " after ", Time::unscaledTime, " s"));
+}
+
+std::vector<std::string> Referee::Faults() const {
+  std::vector<std::string> texts;
+  for (const auto& [key, text] : faults_) texts.push_back(text);
+  return texts;
+}
+
+}  // namespace halvorn
