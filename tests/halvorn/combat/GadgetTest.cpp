@@ -5,6 +5,7 @@
 #include "halvorn/combat/gadgets/AlarmBeacon.h"
 #include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/gadgets/CountdownCharge.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -93,6 +94,21 @@ TEST_F(Gadget, HidesWhoDoesNotFire) {
   world.Run(cloak->duration);
   EXPECT_FALSE(cloak);
   EXPECT_FALSE(player->noiseSuppressed);
+}
+
+TEST_F(Gadget, KeepsAllHarmOffForAWhile) {
+  Take("gadgets/snail");
+  Use();
+  const auto blast = [&] {
+    const auto bomb = world.Create("Bomb", Position() + Vector3::Up)->AddComponent<Explosion>();
+    bomb->damage = 2;
+    world.Run(0.1f);
+  };
+  blast();
+  EXPECT_EQ(player->HealthFraction(), 1);
+  world.Run(5);
+  blast();
+  EXPECT_LT(player->HealthFraction(), 1);
 }
 
 TEST_F(Gadget, CallsMachinesAndBursts) {
