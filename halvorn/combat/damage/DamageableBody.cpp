@@ -9,6 +9,7 @@
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/combat/damage/DamageFactorSource.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -170,6 +171,9 @@ void DamageableBody::SpawnPieces() {
   const bool isPooled = bool(breakPrefab->GetComponent<PooledObject>());
   const auto pieces = isPooled ? ObjectPool::SpawnAt(breakPrefab, spot.Position(), spot.Rotation())
                                : Instantiate(breakPrefab, spot.Position(), spot.Rotation());
+  const auto whole = GetComponent<TransformPoseSet>(),
+             broken = pieces->GetComponent<TransformPoseSet>();
+  if (whole && broken) broken->CopyPoseFrom(whole);
   if (const auto sounds = SoundLibrary::Instance())
     SoundEventManager::PostEvent(sounds->breakCue, pieces);
 }
