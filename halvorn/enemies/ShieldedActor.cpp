@@ -6,6 +6,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/AnimatorStateActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
@@ -27,6 +28,8 @@ void ShieldedActor::Update() {
   const bool hasTarget = tracker_ && tracker_->HasTarget();
   if (std::exchange(hadTarget_, hasTarget) == hasTarget) return;
   SoundEventManager::PostEvent(hasTarget ? targetFoundEvent : targetLostEvent, gameObject);
+  if (const auto idler = GetComponent<AnimatorStateActor>())
+    hasTarget ? idler->Activate() : idler->Deactivate();
 }
 
 void ShieldedActor::OnDestroy() { Unregister(this); }

@@ -7,7 +7,6 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -19,7 +18,6 @@ DESCRIBE(FlyingAgentRotor,
 
 void FlyingAgentRotor::Awake() {
   agent_ = GetComponent<FlyingAgent>();
-  rotationDriver_ = GetComponent<PidRotationDriver>();
   body_ = GetComponent<Rigidbody>();
 }
 

@@ -11,7 +11,6 @@ class Renderer;
 namespace halvorn {
 
 class FlyingAgent;
-class PidRotationDriver;
 
 /// The ring of a flying machine: one sees and hears it spin before it charges.
 class FlyingAgentRotor : public StunPart {
@@ -36,7 +35,6 @@ class FlyingAgentRotor : public StunPart {
   void SetCue(Cue cue);
 
   Ref<FlyingAgent> agent_;
-  Ref<PidRotationDriver> rotationDriver_;
   Ref<Rigidbody> body_;
   float spin_ = 0;  ///< degrees a frame
   bool charging_ = false;

@@ -29,6 +29,7 @@ class BezierArm : public StunPart {
   bool spinning = false;                  ///< its head turns by itself and follows nobody
   float maxSpin = 30, spinAcceleration = 30;  ///< degrees a second, and that a second
 
+  void ReachFor(float metres) { reachScale = metres / reach_; }
   void BeginRetract();
   /// Along its bend, t from 0 to 1.
   Vector3 GetVelocity(float t) const;

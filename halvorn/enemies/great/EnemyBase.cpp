@@ -25,6 +25,7 @@ namespace halvorn {
 RECORD(PartEntry, part, weight, cooldown, engageDelay, blockedAfter)
 RECORD(PartStage, entries, minDistance, maxDistance)
 DESCRIBE(EnemyTarget)
+DESCRIBE(LevelPrefabOverride)
 DESCRIBE(EnemyBase,
          FIELDS(targets, bodies, awakenBehaviours, gunnerOverride, openingParts, engagedStages,
                 hookPartWeapons, effectScale, effectParent, identity),
@@ -65,6 +66,10 @@ void EnemyBase::Initialise() {
 void EnemyBase::FindTargets() {
   const auto level = LevelManager::Instance();
   if (!targets.empty() || !level) return;
+  if (LevelPrefabOverride::Instance()) {
+    targets = FindObjectsOfType<EnemyTarget>();
+    return;
+  }
   for (const Room& room : Alive(level->levelRooms)) {
     if (!room.hostsFixedItems) continue;
     targets = room.GetComponentsInChildren<EnemyTarget>(true);
@@ -126,7 +131,8 @@ void EnemyBase::Die() {
   const bool othersFight =
       std::any_of(liveEnemies_->begin(), liveEnemies_->end(),
                   [](const Ref<EnemyBase>& other) { return other && !other->dead_; });
-  if (!identity || !identity->waitForLastOfKind || !othersFight) RunInventory::ReportDefeat(identity);
+  if (!identity || !identity->waitForLastOfKind || !othersFight)
+    RunInventory::ReportDefeat(identity);
 }
 
 void EnemyBase::OnBodyDestroyed() {
@@ -149,6 +155,7 @@ void EnemyBase::RefreshPart() {
 
 void EnemyBase::ApplyCurrentPart() {
   if (!gunner_ || !currentPart_) return;
+  currentPart_->AssignAimTargets(gunner_->aimRig);
   currentPart_->Begin();
   gunner_->weapon = currentPart_->weapon;
   if (!gunner_->weapon) return;

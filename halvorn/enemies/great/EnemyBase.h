@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 
 namespace halvorn {
@@ -15,6 +16,12 @@ class WorldItem;
 /// A place that great machines fight around. Rooms made for them hold some.
 class EnemyTarget : public Behaviour {
   TYPE(EnemyTarget, Behaviour)
+};
+
+/// Where one of these stands, great machines fight around all targets of the scene: it has no
+/// rooms.
+class LevelPrefabOverride : public SingletonBehaviour<LevelPrefabOverride> {
+  TYPE(LevelPrefabOverride, SingletonBehaviour<LevelPrefabOverride>)
 };
 
 /// One attack that may be drawn, and when.

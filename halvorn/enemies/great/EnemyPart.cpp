@@ -2,18 +2,20 @@
 
 #include <algorithm>
 
+#include "engine/animation/InverseKinematics.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/Switchable.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
 
 DESCRIBE(EnemyPart,
-         FIELDS(weapon, leadIn, weaponHoldOff, restTime, duration, noSalvoHook, revealObjects,
-                partBehaviours, switchables, endSwitchables, conditions, ownerMessages,
-                requiredObjects),
+         FIELDS(weapon, leadIn, weaponHoldOff, restTime, duration, noSalvoHook, aimEnabled,
+                aimAtPlayer, aimTarget1, aimTarget2, revealObjects, partBehaviours, switchables,
+                endSwitchables, conditions, ownerMessages, requiredObjects),
          CALLS(HandBack))
 
 void EnemyPart::Start() {
@@ -29,7 +31,18 @@ bool EnemyPart::CanStart() {
     if (const auto* condition = dynamic_cast<const Condition*>(&behaviour);
         condition && !condition->IsMet())
       return false;
-  return !weapon || weapon->EntryCount() > 0;
+  // Otherwise all that fired have been shot off.
+  return !weapon || weapon->modelPrefabs.empty() || weapon->EntryCount() > 0;
+}
+
+void EnemyPart::AssignAimTargets(const std::vector<Ref<InverseKinematics>>& arms) const {
+  const auto player = PlayerCharacter::Instance();
+  const Ref<Transform> targets[] = {aimTarget1, aimTarget2};
+  for (std::size_t i = 0; i < std::min(arms.size(), std::size(targets)); ++i) {
+    if (!arms[i]) continue;
+    arms[i]->SetEnabled(aimEnabled || aimAtPlayer);
+    arms[i]->target = aimAtPlayer && !targets[i] && player ? player->transform : targets[i];
+  }
 }
 
 static void SwitchAll(const std::vector<Ref<Behaviour>>& parts, bool on) {

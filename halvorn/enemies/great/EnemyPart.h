@@ -7,6 +7,10 @@
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class InverseKinematics;
+}
+
 namespace halvorn {
 
 class EnemyBase;
@@ -28,6 +32,11 @@ class EnemyPart : public Behaviour {
   float duration = 0;            ///< seconds; 0 for no end of its own
   bool noSalvoHook = false;      ///< goes on when its weapon has fired a volley
 
+  // What the first two of the gunner's arms reach for.
+  bool aimEnabled = false;   ///< they do
+  bool aimAtPlayer = false;  ///< they do, and for the player where there is no target
+  Ref<Transform> aimTarget1, aimTarget2;
+
   std::vector<Ref<GameObject>> revealObjects;  ///< seen from the end of its lead-in
   std::vector<Ref<Behaviour>> partBehaviours;  ///< on while it lasts
   std::vector<Ref<Behaviour>> switchables;     ///< the same; each is a Switchable
@@ -43,6 +52,7 @@ class EnemyPart : public Behaviour {
   static constexpr const char* kEnd = "End";
 
   bool CanStart();
+  void AssignAimTargets(const std::vector<Ref<InverseKinematics>>& arms) const;
   void Begin();
   void Reveal();
   void End();

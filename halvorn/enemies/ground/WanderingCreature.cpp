@@ -33,7 +33,6 @@ static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
   body_ = GetComponent<Rigidbody>();
-  ownBody_ = GetComponent<StunnableBody>();
   if (!eye) eye = transform;
   EndLeap();
 }
@@ -53,25 +52,17 @@ void WanderingCreature::FixedUpdate() {
 
 // ---- Its room ----------------------------------------------------------------------------------
 
-/// Learns which nodes it can see from where it begins. It may take a while until its room knows it.
+/// Learns which nodes it can see from where it begins.
 bool WanderingCreature::FindRoom() {
   const auto level = LevelManager::Instance();
   const auto grids = SpatialGridRegistry::Instance();
-  Ref<Room> home;
-  if (level && !level->levelRooms.empty()) {
-    const auto& rooms = level->levelRooms;
-    const auto holdsIt = [&](const Ref<Room>& room) {
-      return room && std::count(room->bodies.begin(), room->bodies.end(), ownBody_);
-    };
-    const auto found = std::find_if(rooms.begin(), rooms.end(), holdsIt);
-    if (found == rooms.end()) return false;
-    home = *found;
-  }
+  const auto home = RoomArea::FindContaining(transform);
+  if (!home && level && !level->levelRooms.empty()) return false;
   constexpr float kReach = 60;  // metres
   if (grids) grids->Query(transform->Position(), kReach, true, false, waypoints_);
   std::erase_if(waypoints_, [&](const Ref<NavNode>& node) {
     const Vector3 way = Level(node->transform->Position() - eye->Position());
-    return node->owner != home || !IsClear(way, way.Magnitude());
+    return Ref<RoomArea>(node->owner) != home || !IsClear(way, way.Magnitude());
   });
   return true;
 }
@@ -96,6 +87,10 @@ void WanderingCreature::Chase() {
   }
   const bool rests = Time::time < restUntil_;
   const bool isNear = distance < pounceRange;
+  if (rests && isNear) {  // out of his face
+    Change(acceleration, chaseSpeed / 2);
+    return Advance(-transform->Forward());
+  }
   Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
   if (rests || !isNear || std::abs(way.y) > pounceRange) return;
@@ -111,6 +106,7 @@ void WanderingCreature::Leap() {
   airborne_ = true;
   leapDirection_ = Level(transform->Forward()).Normalized();
   speed_ = std::max(speed_, airSpeed / 2);
+  Advance(leapDirection_);
   body_->AddForce(Vector3::Up * pounceForce);
   if (clips) clips->Play(jumpClip);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
@@ -118,6 +114,10 @@ void WanderingCreature::Leap() {
 
 void WanderingCreature::Fly() {
   constexpr float kFeet = 0.1f;  // metres
+  if (Level(body_->Velocity()).Magnitude() < speed_ / 3) {  // it falls off whatever it has met
+    leapDirection_ = -Level(transform->Forward()).Normalized();
+    speed_ = chaseSpeed / 2;
+  }
   Change(acceleration, airSpeed);
   Advance(leapDirection_);
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();

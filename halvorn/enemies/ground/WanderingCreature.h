@@ -14,7 +14,7 @@ namespace halvorn {
 class Room;
 
 /// Strolls through its room from node to node until it has noticed somebody. Then it runs at him,
-/// crouches, and leaps.
+/// crouches, leaps, and backs off for the next time.
 class WanderingCreature : public StunPart {
  public:
   Ref<Transform> eye;           ///< where it looks from; none for its own place
@@ -34,7 +34,7 @@ class WanderingCreature : public StunPart {
   float pounceRange = 3;
   float pounceForce = 10;  ///< newtons upwards, for a step of physics
   float crouchTime = 0;    ///< from the moment that it is near enough until it leaps
-  float restTime = 0;      ///< after it has landed
+  float restTime = 0;      ///< after it has landed; it backs off meanwhile
   std::string crouchSound;
   std::vector<Ref<Behaviour>> leapBehaviours;  ///< on while it is in the air
 
@@ -64,7 +64,6 @@ class WanderingCreature : public StunPart {
 
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
-  Ref<StunnableBody> ownBody_;
   std::vector<Ref<NavNode>> waypoints_;
   bool isBound_ = false;  ///< it knows its room
 

@@ -59,11 +59,6 @@ void AreaDamageActor::Touch(Collider& other) {
   if (const auto own = GetComponentInChildren<DamageableBody>()) own->ApplyDamage(kDeadlyBlow);
 }
 
-bool AreaDamageActor::MayHitPlayer() const {
-  const auto player = PlayerCharacter::Instance();
-  return player && player->damageHandler && !victims_.IsSpared(*player->damageHandler);
-}
-
 bool AreaDamageActor::HitPlayer(Collider& other) {
   const auto player = Victims::AsPlayer(other);
   if (!player) return false;

@@ -43,7 +43,6 @@ class AreaDamageActor : public Behaviour {
 
   /// Told each time that it hits the player.
   void AddTriggeredListener(const Delegate<void()>& callback) { triggered_.Add(callback); }
-  bool MayHitPlayer() const;
 
  protected:
   void Start() override;

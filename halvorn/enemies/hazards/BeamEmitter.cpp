@@ -4,7 +4,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -23,12 +23,12 @@ constexpr LayerMask kStopsBeams = kSolidLayers | 1 << Layer::Actor | 1 << Layer:
 
 void BeamEmitter::Start() {
   if (!origin) origin = gameObject;
-  if (beamCollider) damageActor_ = beamCollider->GetComponent<AreaDamageActor>();
   ownerBody_ = transform->Root()->GetComponentInChildren<StunnableBody>(true);
+  rotor_ = GetComponentInParent<SpinningBeamRotor>();
   if (isOn_) return;
   if (line) line->SetEnabled(false);
   if (beamCollider) beamCollider->SetEnabled(false);
-  if (IsLinked()) SwitchOn();
+  if (IsLinked() && !rotor_) SwitchOn();
 }
 
 void BeamEmitter::SwitchOn() {
@@ -136,6 +136,7 @@ bool BeamEmitter::TouchesPlayer() {
 }
 
 void BeamEmitter::TriggerLink() {
+  if (rotor_) return rotor_->RequestAlert();
   if (const auto alerts = LevelAlertManager::Instance())
     alerts->TriggerAlert(transform->Position(), gameObject);
 }

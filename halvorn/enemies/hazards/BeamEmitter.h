@@ -11,11 +11,12 @@ class LineRenderer;
 
 namespace halvorn {
 
-class AreaDamageActor;
+class SpinningBeamRotor;
 class StunnableBody;
 
 /// A beam from here to the first thing in its way: one that hurts, one that aims, or a tripwire
-/// that gives the alarm. Whoever owns it switches it; tripwires are on by themselves.
+/// that gives the alarm. Whoever owns it switches it; tripwires that hang on no rotor are on by
+/// themselves.
 class BeamEmitter : public Behaviour {
  public:
   Ref<LineRenderer> line;  ///< what is seen of it
@@ -72,8 +73,8 @@ class BeamEmitter : public Behaviour {
   Vector3 endPoint_;
   float nextImpactAt_ = 0;  ///< game time
   float pulseTime_ = 0;
-  Ref<AreaDamageActor> damageActor_;
   Ref<StunnableBody> ownerBody_;
+  Ref<SpinningBeamRotor> rotor_;  ///< that it hangs on; may be none
 
   TYPE(BeamEmitter, Behaviour)
 };

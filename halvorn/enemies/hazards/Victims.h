@@ -26,10 +26,6 @@ class Victims {
     next = Time::time + pause;
     return true;
   }
-  bool IsSpared(const Object& victim) const {
-    const auto found = spared_.find(&victim);
-    return found != spared_.end() && Time::time < found->second;
-  }
 
   /// The player, if it is he; none if it isn't.
   static Ref<PlayerDamageHandler> AsPlayer(const Collider& collider);

@@ -2,13 +2,12 @@
 
 #include <vector>
 
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
 /// Lets things appear at some of its spots, again and again while the player is near.
-class ScatterSpawner : public Behaviour {
+class ScatterSpawner : public StunPart {
  public:
   float interval = 5;       ///< seconds
   float nearDistance = 55;  ///< metres
@@ -27,7 +26,7 @@ class ScatterSpawner : public Behaviour {
 
   float timer_ = 0;
 
-  TYPE(ScatterSpawner, Behaviour)
+  TYPE(ScatterSpawner, StunPart)
 };
 
 }  // namespace halvorn

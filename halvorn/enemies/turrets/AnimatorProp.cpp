@@ -12,7 +12,7 @@ namespace halvorn {
 
 DESCRIBE(AnimatorProp,
          FIELDS(closedTime, openTime, volleyRange, volleyInterval, triggerDistance, firePoints,
-                weapon, openSound, closeSound, warnSound),
+                weapon, warning, openSound, closeSound, warnSound),
          CALLS(SetHeldOpen))
 
 void AnimatorProp::Awake() {
@@ -38,6 +38,7 @@ void AnimatorProp::SetOpen(bool open) {
 
 void AnimatorProp::SetHeldOpen(bool held) {
   StopAllCoroutines();
+  ShowWarning(false);
   Turn(held ? State::Held : State::Closed);
 }
 
@@ -61,10 +62,15 @@ void AnimatorProp::Update() {
     StartCoroutine(Volley());
 }
 
+void AnimatorProp::ShowWarning(bool shown) {
+  if (warning) warning->SetActive(shown);
+}
+
 Routine AnimatorProp::Volley() {
   constexpr float kWarning = 0.5f;  // seconds
   if (!weapon) co_return;
   SoundEventManager::PostEvent(warnSound, gameObject);
+  ShowWarning(true);
   co_await Seconds(kWarning);
   const int salvos = volleyRange.Random();
   for (int salvo = 0; salvo < salvos && !open_; ++salvo) {
@@ -75,6 +81,7 @@ Routine AnimatorProp::Volley() {
     }
     co_await Seconds(volleyInterval);
   }
+  ShowWarning(false);
 }
 
 }  // namespace halvorn

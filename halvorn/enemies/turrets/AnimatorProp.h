@@ -24,6 +24,7 @@ class AnimatorProp : public StunPart, public IStunPartListener {
   float triggerDistance = 40;              ///< metres
   std::vector<Ref<Transform>> firePoints;  ///< all fire in each salvo
   Ref<WeaponController> weapon;
+  Ref<GameObject> warning;  ///< seen from half a second before it fires until it has done; or none
   std::string openSound, closeSound, warnSound;
 
   /// Its animator's triggers, and the states that they lead to.
@@ -44,6 +45,7 @@ class AnimatorProp : public StunPart, public IStunPartListener {
 
   void Turn(State state);
   void SetOpen(bool open);
+  void ShowWarning(bool shown);
   Routine Volley();
 
   State state_{};

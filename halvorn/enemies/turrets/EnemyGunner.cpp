@@ -1,5 +1,6 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 
+#include "engine/animation/InverseKinematics.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"
@@ -14,7 +15,7 @@ namespace halvorn {
 
 DESCRIBE(EnemyGunner,
          FIELDS(muzzle, pivot, turnSpeed, range, aimCone, muzzles, chargeTime, chargeLight,
-                chargeLightStartRange, chargeLightGrowth, holdFire, weapon),
+                chargeLightStartRange, chargeLightGrowth, holdFire, weapon, aimRig),
          CALLS(ForceFire))
 
 static constexpr float kAligned = 3;        // degrees

@@ -5,8 +5,9 @@
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace engine {
+class InverseKinematics;
 class Light;
-}
+}  // namespace engine
 
 namespace halvorn {
 
@@ -35,7 +36,8 @@ class EnemyGunner : public StunPart {
   float chargeLightGrowth = 0.2f;       ///< metres a second
   bool holdFire = false;                ///< aims only
   Ref<WeaponController> weapon;         ///< none for the one beside it
-  Ref<GunnerController> controller;     ///< enters itself; may be none
+  std::vector<Ref<InverseKinematics>> aimRig;  ///< arms of a great machine, told by its parts
+  Ref<GunnerController> controller;            ///< enters itself; may be none
 
   void Fire();
   /// Fires from now on though something is between.

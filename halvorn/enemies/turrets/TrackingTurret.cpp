@@ -6,10 +6,13 @@
 #include "halvorn/Layers.h"
 #include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/Wobbles.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
-DESCRIBE(TrackingTurret, FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance))
+DESCRIBE(TrackingTurret,
+         FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance, sight, foundSound))
 DESCRIBE(SweepingTurret, FIELDS(sweepAmplitude, sweepFrequency, sweepYawOffset, yawFollower))
 
 void TrackingTurret::Awake() { shooter_ = GetComponent<WeaponShooter>(); }
@@ -17,9 +20,15 @@ void TrackingTurret::Awake() { shooter_ = GetComponent<WeaponShooter>(); }
 void TrackingTurret::Update() {
   if (Time::time > nextScanAt_) {
     nextScanAt_ = Time::time + rescanInterval;
-    target_ = target_ ? nullptr : FindTarget();
+    SetTarget(target_ ? nullptr : FindTarget());
   }
   if (target_) Track();
+}
+
+void TrackingTurret::SetTarget(Ref<Transform> target) {
+  if (target && !target_) SoundEventManager::PostEvent(foundSound, gameObject);
+  target_ = target;
+  if (sight) target ? sight->SwitchOn() : sight->SwitchOff();
 }
 
 Ref<Transform> TrackingTurret::FindTarget() const {

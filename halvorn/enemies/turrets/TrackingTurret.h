@@ -1,9 +1,12 @@
 #pragma once
 
+#include <string>
+
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
+class BeamEmitter;
 class RandomRotationWobble;
 class WeaponShooter;
 
@@ -16,16 +19,22 @@ class TrackingTurret : public StunPart {
   float rescanInterval = 2;    ///< seconds that it keeps somebody, and that it looks for the next
   float aimTolerance = 10;     ///< degrees to the side within which it fires
 
+  Ref<BeamEmitter> sight;  ///< on while it has somebody; may be none
+  std::string foundSound;
+
   Ref<Transform> Target() const { return target_; }
 
  protected:
   void Awake() override;
   void Update() override;
+  void OnDisable() override { SetTarget({}); }
 
   virtual Ref<Transform> FindTarget() const;
   virtual void Track();
 
  private:
+  void SetTarget(Ref<Transform> target);
+
   Ref<WeaponShooter> shooter_;
   Ref<Transform> target_;
   float nextScanAt_ = 0;  ///< game time

@@ -7,7 +7,10 @@
 #include "halvorn/effects/movers/LocalRotationSlerp.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
+#include "halvorn/effects/movers/Wobbles.h"
+#include "halvorn/effects/tints/FirstMaterialOverride.h"
 #include "halvorn/effects/tints/RendererTint.h"
+#include "halvorn/effects/tints/TintGroup.h"
 
 namespace halvorn {
 namespace {
@@ -63,6 +66,53 @@ TEST(Movers, ATintComesAndGoes) {
   tint->FadeOut();
   world.Run(1.1f);
   EXPECT_EQ(renderer->material()->color(), own);
+}
+
+TEST(Movers, WhatSwaysStaysAboutItsPlace) {
+  World world;
+  const auto floating = world.Create<RandomPositionWobble>({5, 2, 0});
+  const auto turning = world.Create<RandomRotationWobble>();
+  turning->amplitude = {0, 20, 0};
+  const auto doors = world.Create<YawSwingTween>();
+  doors->targets = {world.Create()->transform};
+  float lowest = 9, highest = 0, widest = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    world.Step();
+    const float height = floating->transform->Position().y;
+    lowest = std::min(lowest, height);
+    highest = std::max(highest, height);
+    widest = std::max(widest, Quaternion::Angle(turning->transform->Rotation(), Quaternion::Identity));
+  }
+  EXPECT_NEAR(lowest, 1.9f, 0.01f);
+  EXPECT_NEAR(highest, 2.1f, 0.01f);
+  EXPECT_NEAR(widest, 20, 0.2f);
+
+  const auto angle = [&] { return doors->targets[0]->LocalEulerAngles().y; };
+  doors->Open();
+  world.Run(0.5f);
+  EXPECT_NEAR(angle(), 45, 5);
+  world.Run(0.7f);
+  EXPECT_EQ(angle(), 90);
+  doors->Close();
+  world.Run(1.1f);
+  EXPECT_EQ(angle(), 0);
+}
+
+/// Also after the next flash.
+TEST(Movers, AVariantKeepsItsMaterial) {
+  World world;
+  const auto crate = world.Spawn("props/crate");
+  const auto renderer = crate->GetComponentInChildren<MeshRenderer>();
+  const auto tint = renderer->gameObject->AddComponent<TintGroup>();
+  const auto variant = world.Create<FirstMaterialOverride>();
+  variant->host = renderer->transform;
+  variant->material = Resources::Load<Material>("enemies/bearer/plate-off");
+  variant->removeObject = true;
+  world.Step(2);
+  EXPECT_FALSE(variant);
+  tint->SetMaterialOnAll(Resources::Load<Material>("props/flash"));
+  tint->RestoreAll();
+  EXPECT_EQ(renderer->sharedMaterial(), Resources::Load<Material>("enemies/bearer/plate-off"));
 }
 
 TEST(Movers, AWreckTakesOverThePoseOfWhatItWas) {

@@ -1,32 +1,49 @@
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/great/ArmStrike.h"
 #include "halvorn/enemies/great/BezierArm.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
 namespace {
 
-/// Its tip follows the player round it; who stands at its foot is safe, and so is who has stunned
-/// it.
-TEST_F(Arena, ALashReachesOnlyWhoStandsAwayFromItsFoot) {
-  const auto arm = world.Spawn("enemies/lash/lash", {0, 0, 7})->GetComponent<BezierArm>();
-  const auto isHurt = [&] { return player->HealthFraction() < 1; };
-  player->motor->SetPosition({0, 0, 4.6f});
+struct Lash : Arena {
+  Ref<ArmStrike> lash = world.Spawn("enemies/lash/lash", {0, 0, 7})->GetComponent<ArmStrike>();
+
+  bool IsHurt() const { return player->HealthFraction() < 1; }
+  template <class Test>
+  float Until(Test isSo) {
+    float passed = 0;
+    for (; passed < 10 && !isSo(); passed += 1 / 60.f) world.Step();
+    return passed;
+  }
+};
+
+TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
+  EXPECT_LT(Until([&] { return lash->IsWarning(); }), 8);
+  EXPECT_GT(Until([&] { return lash->IsDown(); }), 0.5f);
+  Until([&] { return IsHurt(); });
+  EXPECT_TRUE(lash->IsDown());
+
+  Until([&] { return lash->IsWarning(); });
+  player->damageHandler->ResetHealth();
+  player->motor->SetPosition({0, 0, -4});
+  world.Run(4);
+  EXPECT_FALSE(IsHurt());
+  player->motor->SetPosition({0, 0, 4.6f});  // nor does it reach its own foot
   world.Run(5);
-  EXPECT_FALSE(isHurt());
+  EXPECT_FALSE(IsHurt());
+}
 
-  arm->GetComponent<StunnableBody>()->StunFor(2);
-  player->motor->SetPosition({7, 0, 7});
-  const Vector3 before = arm->tip->Position();
+TEST_F(Lash, HurtsNobodyWhileItIsStunned) {
+  Until([&] { return lash->IsDown(); });
+  lash->GetComponent<StunnableBody>()->StunFor(2);
+  player->damageHandler->ResetHealth();
+  const Vector3 before = lash->arm->tip->Position();
+  player->motor->SetPosition(before);
   world.Run(1.5f);
-  EXPECT_EQ(arm->tip->Position(), before);
-  EXPECT_FALSE(isHurt());
-  world.Run(3);
-  EXPECT_TRUE(isHurt());
-
-  arm->GetComponent<DamageableBody>()->ApplyDamage(50);
-  world.Run(0.1f);
-  EXPECT_FALSE(arm);
-  EXPECT_TRUE(level->levelCleared);
+  EXPECT_EQ(lash->arm->tip->Position(), before);
+  EXPECT_FALSE(IsHurt());
 }
 
 }  // namespace

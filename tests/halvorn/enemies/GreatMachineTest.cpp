@@ -1,5 +1,9 @@
+#include "engine/animation/InverseKinematics.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
@@ -15,6 +19,10 @@ namespace {
 class Colossus : public EnemyBase {
  public:
   float CurrentHealth() const override { return bodies.front()->health; }
+  void Roar() { ++roars; }
+  void RoarEnd() { --roars; }
+
+  int roars = 0;
 
  protected:
   void Start() override { Initialise(); }
@@ -24,7 +32,7 @@ class Colossus : public EnemyBase {
   }
   TYPE(Colossus, EnemyBase)
 };
-DESCRIBE(Colossus)
+DESCRIBE(Colossus, CALLS(Roar, RoarEnd))
 
 struct GreatMachine : Arena {
   Ref<GameObject> object = world.Create("Colossus", {0, 0, 20});
@@ -66,6 +74,57 @@ TEST_F(GreatMachine, FightsByTurnsAndByDistanceAndEndsTheLevel) {
   world.Run(0.1f);
   EXPECT_FALSE(enemy);
   EXPECT_TRUE(level->levelCleared);
+}
+
+/// A gunner with a gun and a claw: one part ends with its volley, the other with its time.
+TEST_F(GreatMachine, FiresOnePartAndReachesOutWithTheOther) {
+  Object::Destroy(object);
+  object = world.Spawn("enemies/gunner/gunner", {0, 0, 18}, Quaternion::Euler({0, 180, 0}));
+  enemy = object->AddComponent<Colossus>();
+  enemy->bodies = {object->GetComponent<DamageableBody>()};
+  enemy->hookPartWeapons = true;
+  const auto arm = world.Create<LookAtSolver>();
+  object->GetComponent<EnemyGunner>()->aimRig = {arm};
+  const auto gun = Part("Gun"), claw = Part("Claw");
+  gun->duration = 0;
+  gun->weapon = object->GetComponent<WeaponController>();
+  gun->weapon->EquipPrimary(Resources::Load<WeaponItem>("enemies/sower/shot"));
+  const auto blade = world.Create("Blade");
+  blade->SetActive(false);
+  claw->revealObjects = {blade};
+  claw->leadIn = 0.5f;
+  claw->aimAtPlayer = true;
+  claw->ownerMessages = {"Roar"};
+  claw->requiredObjects = {blade};
+  enemy->openingParts = {gun};
+  enemy->engagedStages = {{{{.part = gun}, {.part = claw}}, 0, 50}};
+  world.Step();
+  enemy->Engage();
+  EXPECT_FALSE(arm->enabled());
+  for (int frame = 0; frame < 600 && Current() == "Gun"; ++frame) world.Step();
+  EXPECT_EQ(Current(), "Claw");
+  EXPECT_EQ(arm->target, player->transform);
+  EXPECT_EQ(enemy->roars, 1);
+  EXPECT_FALSE(blade->activeSelf());
+  world.Run(0.6f);
+  EXPECT_TRUE(blade->activeSelf());
+  world.Run(0.6f);
+  EXPECT_EQ(Current(), "Gun");
+  EXPECT_FALSE(blade->activeSelf());
+  EXPECT_EQ(enemy->roars, 0);
+  Object::Destroy(blade);
+  world.Step();
+  EXPECT_FALSE(claw->CanStart());
+}
+
+/// An arena without rooms.
+TEST_F(GreatMachine, FightsAroundAllTargetsWhereNoRoomHasAny) {
+  world.Create<LevelPrefabOverride>();
+  const auto target = world.Create<EnemyTarget>({5, 0, 5});
+  const auto other = world.Create<Colossus>();
+  other->bodies = {other->gameObject->AddComponent<DamageableBody>()};
+  world.Step();
+  EXPECT_EQ(other->targets, std::vector{target});
 }
 
 TEST_F(GreatMachine, IsNotHurtWhileItIsAnnounced) {

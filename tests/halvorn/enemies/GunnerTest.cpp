@@ -1,6 +1,8 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/AnimatorStateActor.h"
 #include "halvorn/enemies/PlateLoss.h"
 #include "halvorn/enemies/ShieldedActor.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -27,6 +29,25 @@ TEST_F(Gunner, WarnsBeforeItHurts) {
   }
   EXPECT_LT(player->HealthFraction(), 1);
   EXPECT_GE(charged, 0.45f);
+}
+
+TEST_F(Gunner, BreathesUntilItSeesSomebody) {
+  Box({0, 3, 9}, {30, 6, 1});
+  const auto gunner = Meet({0, 0, 18});
+  const auto breath = gunner->GetComponent<AnimatorStateActor>();
+  const auto steam = gunner->GetComponentInChildren<ParticleSystem>();
+  int breaths = 0;
+  for (int frame = 0; frame < 540; ++frame) {
+    const float before = steam->emission.rateOverTime;
+    world.Step();
+    breaths += before == 0 && steam->emission.rateOverTime > 0;
+  }
+  EXPECT_EQ(breaths, 2);
+  gunner->GetComponent<TargetTracker>()->SetTarget(player->body);
+  for (int frame = 0; frame < 300; ++frame) {
+    world.Step();
+    EXPECT_FALSE(breath->IsEmitting());
+  }
 }
 
 TEST_F(Gunner, SeesNobodyBehindAWall) {

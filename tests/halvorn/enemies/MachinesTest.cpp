@@ -3,6 +3,8 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -51,9 +53,10 @@ struct Life : Machines, testing::WithParamInterface<const char*> {
 /// It finds the player and hurts him, does nothing while it is stunned, falls to hits, and nothing
 /// of it is left.
 TEST_P(Life, BeginsAndEnds) {
+  level->musicStarted = true;
   world.Run(1);
   const std::size_t before = Seen();
-  const auto machine = Meet(GetParam(), {0, 0, 12});
+  const auto machine = Meet(GetParam(), {0, 0, 8});
   EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
 
   const auto all = level->allBodies;  // what it has bred, too
@@ -81,7 +84,9 @@ INSTANTIATE_TEST_SUITE_P(Machines, Life,
                                          "enemies/nest/nest", "enemies/lid/lid",
                                          "enemies/rotor/rotor", "enemies/marksman/marksman",
                                          "enemies/blade/blade", "enemies/mole/mole",
-                                         "enemies/sweeper/sweeper"),
+                                         "enemies/sweeper/sweeper", "enemies/gunner/gunner",
+                                         "enemies/bearer/bearer", "enemies/sower/sower",
+                                         "enemies/lash/lash", "enemies/thorn/thorn"),
                          [](const auto& it) {
                            const std::string path = it.param;
                            return path.substr(path.rfind('/') + 1);
@@ -216,6 +221,32 @@ TEST_F(Machines, ABladeBurnsWhoStaysInItsLight) {
   EXPECT_GT(Until([&] { return blade->IsFiring(); }), 1.5f);
   EXPECT_FALSE(IsHurt());
   EXPECT_LT(Until([&] { return IsHurt(); }), 1);
+}
+
+/// Only what lies within its discs.
+TEST_F(Machines, AThornLightsUpTheFloorWhereItStrikes) {
+  level->musicStarted = true;
+  Meet("enemies/thorn/thorn", {0, 0, 10});
+  const auto strike = [&] { return Object::FindObjectOfType<ScalePulseSequence>(); };
+  Until([&] { return bool(strike()); });
+  const Vector3 place = strike()->transform->Position();
+  player->motor->SetPosition(place);
+  EXPECT_GT(Until([&] { return IsHurt(); }), 0.9f);
+  world.Run(0.2f);
+  Heal();
+  Until([&] { return bool(strike()); });
+  player->motor->SetPosition({0, 0, -10});
+  world.Run(2);
+  EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, ASowersPodCracksBeforeItsSeedsComeDown) {
+  Meet("enemies/sower/sower", {0, 0, 20});
+  const auto shots = [] { return Object::FindObjectsOfType<Projectile>(); };
+  Until([&] { return shots().size() == 1; });
+  EXPECT_GT(Until([&] { return shots().size() > 5; }), 0.5f);
+  const auto all = shots();
+  for (Projectile& shot : Alive(all)) EXPECT_GT(shot.transform->Position().y, 2);
 }
 
 TEST_F(Machines, AHoopClosesBeforeAMachineAppears) {

@@ -1,9 +1,9 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/AreaEffect.h"
-#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/enemies/AlertStateSwitch.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
+#include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/enemies/spawners/ScatterSpawner.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/world/FlashToggler.h"
@@ -89,20 +89,30 @@ TEST_F(Traps, ACloudKnocksDownWhatIsInIt) {
   EXPECT_FALSE(in->isStunned);
 }
 
-TEST_F(Traps, NothingHurtsThePlayerInAShield) {
-  const auto shield = world.Create<PlayerShieldZone>();
-  const auto blast = [&] {
-    const auto bomb = world.Create("Bomb", Position() + Vector3::Up)->AddComponent<Explosion>();
-    bomb->damage = 2;
-    world.Run(0.1f);
-  };
-  world.Step();
-  blast();
+/// Then it is quiet for a while, and nothing hurts it.
+TEST_F(Traps, ALanternGivesAwayWhomItsLightsFind) {
+  const auto alerts = world.Create<LevelAlertManager>();
+  const auto lantern = world.Spawn("enemies/lantern/lantern", {0, 3, 12});
+  const auto rotor = lantern->GetComponent<SpinningBeamRotor>();
+  const auto body = lantern->GetComponent<DamageableBody>();
+  world.Run(0.5f);
+  EXPECT_FALSE(rotor->HasBeamsOn());
+  Until([&] { return rotor->HasBeamsOn(); });
+  rotor->rotor->transform->SetRotation(Quaternion::LookRotation({0, -2, -12}));
+  rotor->SetEnabled(false);  // so that it looks at him
+  world.Run(0.1f);
+  rotor->SetEnabled(true);
+  EXPECT_FALSE(alerts->HasAlertTime());
+  world.Run(1);
+  EXPECT_TRUE(alerts->HasAlertTime());
   EXPECT_FALSE(IsHurt());
-  shield->SetEnabled(false);
-  world.Run(0.2f);
-  blast();
-  EXPECT_TRUE(IsHurt());
+  EXPECT_FALSE(rotor->HasBeamsOn());
+  body->ApplyDamage(9);
+  EXPECT_TRUE(body->IsFull());
+  world.Run(rotor->alertCooldown);
+  body->ApplyDamage(9);
+  world.Run(0.1f);
+  EXPECT_FALSE(lantern);
 }
 
 TEST_F(Traps, AScatterSpawnerUsesEachSpotOnceAtATime) {

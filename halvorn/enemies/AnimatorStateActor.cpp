@@ -1,0 +1,66 @@
+#include "halvorn/enemies/AnimatorStateActor.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Time.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/turrets/AnimatorProp.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+
+namespace halvorn {
+
+DESCRIBE(AnimatorStateActor,
+         FIELDS(animator, useAnimatorBool, emitPhaseTime, restPhaseTime, emitDelay, startSound,
+                stopSound),
+         CALLS(Activate, Deactivate, SetHeld))
+
+void AnimatorStateActor::Awake() {
+  if (!animator) animator = GetComponentInChildren<Animator>();
+  particles_ = GetComponentsInChildren<ParticleSystem>();
+  for (const Ref<ParticleSystem>& particles : particles_)
+    rates_.push_back(std::exchange(particles->emission.rateOverTime, 0));
+}
+
+void AnimatorStateActor::Activate() {
+  if (!std::exchange(idle_, false)) return;
+  timer_ = 0;
+  if (std::exchange(emitting_, false) && animator) animator->SetTrigger(AnimatorProp::kClosed);
+  StopEmitting();
+  if (useAnimatorBool && animator) animator->SetBool(kActive, true);
+}
+
+void AnimatorStateActor::Deactivate() {
+  if (std::exchange(idle_, true)) return;
+  if (useAnimatorBool && animator) animator->SetBool(kActive, false);
+}
+
+void AnimatorStateActor::SetHeld(bool held) {
+  held_ = held;
+  held ? Activate() : Deactivate();
+}
+
+void AnimatorStateActor::Update() {
+  if (!idle_ || held_ || Time::timeScale == 0) return;
+  timer_ += Time::deltaTime;
+  const float end = (emitting_ ? emitPhaseTime : restPhaseTime) + emitDelay;
+  if (timer_ <= end) return;
+  timer_ -= end;
+  emitting_ = !emitting_;
+  if (animator) animator->SetTrigger(emitting_ ? AnimatorProp::kOpen : AnimatorProp::kClosed);
+  emitting_ ? (void)StartCoroutine(StartEmitting()) : StopEmitting();
+}
+
+Routine AnimatorStateActor::StartEmitting() {
+  co_await Seconds(emitDelay);
+  SoundEventManager::PostEvent(startSound, gameObject);
+  for (std::size_t i = 0; i < particles_.size(); ++i)
+    if (particles_[i]) particles_[i]->emission.rateOverTime = rates_[i];
+}
+
+void AnimatorStateActor::StopEmitting() {
+  StopAllCoroutines();
+  SoundEventManager::PostEvent(stopSound, gameObject);
+  for (ParticleSystem& particles : Alive(particles_)) particles.emission.rateOverTime = 0;
+}
+
+}  // namespace halvorn

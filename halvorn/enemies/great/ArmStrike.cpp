@@ -1,0 +1,74 @@
+#include "halvorn/enemies/great/ArmStrike.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/movers/LocalSlideMover.h"
+#include "halvorn/effects/tints/RendererTint.h"
+#include "halvorn/enemies/PlayerNear.h"
+#include "halvorn/enemies/great/BezierArm.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelAlertManager.h"
+
+namespace halvorn {
+
+DESCRIBE(ArmStrike, FIELDS(arm, height, glow, sting, nearest, farthest, warnTime, sweepTime,
+                           restTime, warnSound, strikeSound))
+
+static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
+
+void ArmStrike::OnEnable() { Enter(State::Above, restTime); }
+
+/// A stun leaves it where it is, and harmless.
+void ArmStrike::OnDisable() {
+  if (sting) sting->SetEnabled(false);
+  if (glow) glow->FadeOut();
+}
+
+void ArmStrike::Enter(State state, float seconds) {
+  state_ = state;
+  nextAt_ = Time::time + seconds;
+  if (sting) sting->SetEnabled(state == State::Down);
+  switch (state) {
+    case State::Above:
+      if (glow) glow->FadeOut();
+      if (height) height->BeginMove();
+      break;
+    case State::Warning:
+      if (glow) glow->FadeIn();
+      SoundEventManager::PostEvent(warnSound, gameObject);
+      break;
+    case State::Down:
+      if (height) height->Reverse();
+      SoundEventManager::PostEvent(strikeSound, gameObject);
+  }
+}
+
+void ArmStrike::FixedUpdate() {
+  constexpr float kStretch = 7;  // metres a second
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !arm) return;
+  const Vector3 prey = player->transform->Position();
+  const float distance = Level(prey - transform->Position()).Magnitude();
+  if (state_ == State::Above) {
+    reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest),
+                                kStretch * Time::fixedDeltaTime);
+    arm->ReachFor(reach_);
+  }
+  if (Time::time < nextAt_) return;
+  if (state_ == State::Warning) {
+    Enter(State::Down, sweepTime);
+  } else if (state_ == State::Down) {
+    Enter(State::Above, restTime);
+  } else if (distance > nearest && HangsOver(prey) && IsPlayerNear(*transform, farthest + 1) &&
+             !LevelAlertManager::IsPlayerSafe()) {
+    Enter(State::Warning, warnTime);
+  }
+}
+
+bool ArmStrike::HangsOver(Vector3 prey) const {
+  constexpr float kBeside = 2;  // metres
+  return arm->tip && Level(prey - arm->tip->Position()).Magnitude() < kBeside;
+}
+
+}  // namespace halvorn
