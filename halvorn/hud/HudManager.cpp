@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Language.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/Controller.h"
@@ -41,6 +42,7 @@
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/devices/ScriptedSequenceController.h"
 
 namespace halvorn {
 
@@ -236,8 +238,11 @@ bool HudManager::ToggleScrollMenu() {
 
 bool HudManager::CanToggleScrollMenu() const {
   if (!CanTogglePauseOverlay() || pauseOverlayOpen) return false;
+  constexpr double kAfterTerminal = 0.5;  // seconds; its signs are entered with the same buttons
+  const bool isAtTerminal =
+      Time::unscaledTime - ScriptedSequenceController::LastEngageTime() < kAfterTerminal;
   const auto player = PlayerCharacter::Instance();
-  return player->runMode && !player->IsDead();
+  return player->runMode && !player->IsDead() && !isAtTerminal;
 }
 
 void HudManager::SetMenuInputBlocking() {

@@ -196,6 +196,12 @@ float ContentRoller::BaseReward() const {
   return floorDefinition->baseReward * CheatCommands::rewardFactor;
 }
 
+int ContentRoller::Earnings() const {
+  int sum = static_cast<int>(BaseReward());
+  for (const RunModifier& modifier : modifiers) sum += modifier.EarnedReward();
+  return sum;
+}
+
 std::string ContentRoller::ToString() const {
   return Text("Level: ", floorDefinition->Name(), ", ", content->titleKey, ", floor ", floor, ", ",
               engine::ToJson(KindOf<LayoutKind>(), &layoutKind).text);

@@ -45,6 +45,7 @@ struct ContentRoller : Tracked {
   /// Anew, from where the game's random sequence stands.
   void ReRollEntries();
   float BaseReward() const;
+  int Earnings() const;  ///< what it pays with all objectives that are met
   int TotalPicks() const { return weaponPicks + firstItemPicks + secondItemPicks; }
   std::string ToString() const;
 

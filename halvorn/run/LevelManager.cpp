@@ -27,6 +27,7 @@
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/world/items/MapIconView.h"
@@ -176,8 +177,17 @@ void LevelManager::AbortLevel() {
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) return;  // there is no run that would go on
   if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();
+  StartCoroutine(PayOut());
   PlayerCharacter::LevelEnded.Raise();
   if (const auto sequence = SlowMotionSequence::Instance()) sequence->Restart();
+}
+
+/// Long before the result is shown: whoever leaves the game until then has it. What fell last still
+/// counts for the objectives.
+Routine LevelManager::PayOut() {
+  co_await NextFrame();
+  RunModifierDispatcher::NotifyRunEnd();
+  if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
 }
 
 void LevelManager::FinishRun() {

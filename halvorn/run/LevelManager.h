@@ -155,6 +155,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void ListContents();
   void PrepareRooms();
   void EndAlert();
+  Routine PayOut();
 
   Routine PlaceRooms();
   std::vector<Ref<ModulePlacer>> PlaceRound();  ///< gives those without a room

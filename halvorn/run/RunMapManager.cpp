@@ -350,14 +350,13 @@ void RunMapManager::AdvanceFloor() {
     run.visitedLevelIds.push_back(selectedChoice->content->Id());
   run.startYaw = 0;
   ++run.floor;
-  const auto saves = SaveManager::Instance();
-  run.lowestDifficulty = std::min(run.lowestDifficulty, saves->profile.difficultyIndex);
+  run.lowestDifficulty =
+      std::min(run.lowestDifficulty, SaveManager::Instance()->profile.difficultyIndex);
   run.floorCaptionShown = false;
   if (run.IndexInSegment() == 0) {
     run.segmentComplete = true;
     if (const auto inventory = RunInventory::Instance()) inventory->CountRunWon();
   }
-  saves->MarkRunInProgress();
   if (!run.segmentComplete) BuildRunMap();
 }
 

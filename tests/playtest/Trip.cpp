@@ -21,12 +21,12 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/ContentRollSettings.h"
-#include "halvorn/run/ItemRoster.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/run/RewardDefinition.h"
 #include "halvorn/run/RunRecord.h"
 #include "halvorn/run/objectives/RunModifier.h"
+#include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/playtest/Referee.h"
@@ -53,12 +53,13 @@ std::vector<Ref<T>> FindAll(const std::vector<std::string>& names) {
   return found;
 }
 
-/// Assets are the game's own copies: what is changed in them is gone with it.
+/// Before the run draws its first levels. All that is changed here is gone with the game.
 void Prepare(const TripPlan& plan) {
-  const auto roster = Find<ItemRoster>("levels/roster");
-  if (!plan.machines.empty())
-    roster->actorListA = roster->actorListB = roster->actorListC =
-        FindAll<ModuleIdentity>(plan.machines);
+  const auto wishes = GameObject::Create("Wishes")->AddComponent<LevelFlagSetter>();
+  wishes->overridesActors = !plan.machines.empty();
+  wishes->actorListA = wishes->actorListB = wishes->actorListC =
+      FindAll<ModuleIdentity>(plan.machines);
+  wishes->items = FindAll<WorldItem>(plan.items);
   if (!plan.weapons.empty())
     for (const auto& character : ContentCatalog::GetAll())
       character->startingItems = FindAll<WeaponItem>(plan.weapons);
@@ -71,14 +72,6 @@ void Prepare(const TripPlan& plan) {
     settings->contentPool = {level};
     settings->firstContent = settings->lastContent = level;
   }
-  if (plan.items.empty()) return;
-  roster->itemListA = FindAll<WorldItem>(plan.items);
-  const std::vector<ContentEntry> entries(roster->itemListA.begin(), roster->itemListA.end());
-  auto contents = settings->contentPool;
-  contents.push_back(settings->firstContent);
-  contents.push_back(settings->lastContent);
-  for (const auto& content : contents)
-    content->fixedEntries = content->requiredEntries = content->optionalEntries = entries;
 }
 
 std::uint64_t Fingerprint() {
@@ -115,8 +108,8 @@ TripReport Travel(const TripPlan& plan) {
   LogCapture log;
   {
     World world;
-    Prepare(plan);
     SceneManager::LoadSceneNow("run");
+    Prepare(plan);
     RunRecord& run = SaveManager::Run();
     run.seed = plan.seed;
     run.floor = plan.floor;

@@ -26,8 +26,6 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/RunRecord.h"
-#include "halvorn/run/objectives/RunModifierDispatcher.h"
-#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
@@ -47,7 +45,6 @@ void RunEndSequence::Awake() {
 
 void RunEndSequence::Begin() {
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
-  RunModifierDispatcher::NotifyRunEnd();
   const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
   title->text = Text(Localizer::Translate("Cleared"), " ", choice.floor);
   isFinalLevel_ = choice.floorDefinition->fixedContent;
@@ -61,9 +58,8 @@ void RunEndSequence::Begin() {
   ShowWeapons();
   timePanel->SetTime(LevelManager::Instance()->levelTime);
 
-  std::vector<Ref<CaptionSequence>> captions;
-  PayOut(choice, ShowModifiers(choice, captions));
-  ShowCaption(captions);
+  ShowModifiers(choice);
+  ShowEarnings(choice);
   StartCoroutine(RefreshLayout());
 }
 
@@ -77,12 +73,10 @@ void RunEndSequence::ShowWeapons() {
   found.clear();
 }
 
-/// Gives what they have earned.
-int RunEndSequence::ShowModifiers(const ContentRoller& choice,
-                                  std::vector<Ref<CaptionSequence>>& captions) {
+void RunEndSequence::ShowModifiers(const ContentRoller& choice) {
   const auto settings = CaptionSettings::Instance();
   PlatformService& platform = SaveFiles::Platform();
-  int earned = 0;
+  std::vector<Ref<CaptionSequence>> captions;
   std::size_t achieved = 0;
   for (std::size_t i = 0; i < modifierPanels.size(); ++i) {
     const Ref<TimedPopupPanel> panel = modifierPanels[i];
@@ -93,7 +87,6 @@ int RunEndSequence::ShowModifiers(const ContentRoller& choice,
     const RunModifier& modifier = choice.modifiers[i];
     panel->Dim();
     panel->ShowModifier(modifier);
-    earned += modifier.EarnedReward();
     if (!modifier.IsAchieved()) continue;
     ++achieved;
     const auto& own = modifier.definition->captions;
@@ -107,24 +100,17 @@ int RunEndSequence::ShowModifiers(const ContentRoller& choice,
     captions.push_back(achieved ? settings->someActive : settings->noneActive);
   }
   if (choice.leadFromPool) captions.push_back(settings->flaggedLevel);
-  return earned;
+  ShowCaption(captions);
 }
 
-void RunEndSequence::PayOut(const ContentRoller& choice, int earned) {
-  const int reward = static_cast<int>(choice.BaseReward());
-  earned += reward;
-  rewardPanel->SetCount(reward, 0);
-
-  const int before = SaveManager::Instance()->profile.currency;
-  if (RunStatistics* statistics = RunInventory::CurrentStatistics())
-    statistics->AddToCounter(earned);
-  SaveManager::Instance()->SetCurrency(before + earned);
-
+void RunEndSequence::ShowEarnings(const ContentRoller& choice) {
+  const int earnings = choice.Earnings();
+  const int balance = SaveManager::Instance()->profile.currency;
+  rewardPanel->SetCount(static_cast<int>(choice.BaseReward()), 0);
   earnedPanel->showSign = true;
-  earnedPanel->SetCount(earned, 0);
+  earnedPanel->SetCount(earnings, 0);
   balancePanel->showSign = false;
-  balancePanel->SetCount(before + earned, before);
-  SharedHelpers::LogWithPrefix(Text("Earned: ", earned));
+  balancePanel->SetCount(balance, balance - earnings);
 }
 
 void RunEndSequence::ShowCaption(const std::vector<Ref<CaptionSequence>>& captions) {

@@ -11,8 +11,8 @@ class CaptionSequence;
 class IconTextGroup;
 struct ContentRoller;
 
-/// Tells what a cleared level has earned, line by line, and pays it out. A press of the button
-/// shows all lines at once, the next one goes on.
+/// Tells what a cleared level has earned, line by line. A press of the button shows all lines at
+/// once, the next one goes on.
 class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public IPanelOwner {
  public:
   Ref<Label> title;
@@ -38,8 +38,8 @@ class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public IPanelO
 
  private:
   void ShowWeapons();
-  int ShowModifiers(const ContentRoller& choice, std::vector<Ref<CaptionSequence>>& captions);
-  void PayOut(const ContentRoller& choice, int earned);
+  void ShowModifiers(const ContentRoller& choice);
+  void ShowEarnings(const ContentRoller& choice);
   void ShowCaption(const std::vector<Ref<CaptionSequence>>& captions);
   void GoOn();
   Routine RefreshLayout();

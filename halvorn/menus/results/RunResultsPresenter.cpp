@@ -96,7 +96,7 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
       Text(choice->content->Description(), "\n\n", Localizer::Translate("Pickups"), ": ",
            choice->entryBonus, "\n", Localizer::Translate("Machines"), ": ", counts[0] + counts[1],
            "\n", Localizer::Translate("Guards"), ": ", counts[2]);
-  totals->text = Format(Localizer::Translate("{0} to choose from"), choice->TotalPicks());
+  totals->text = Format(Localizer::Translate("{0} weapons and gadgets"), choice->TotalPicks());
 
   std::vector<Ref<Sprite>> weapons;
   for (const WeaponItem& weapon : Alive(choice->fixedWeapons))
@@ -108,7 +108,7 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
   contentName->text =
       entries.empty() ? "" : Localizer::Translate(entries.front().nameKey, "Things");
   contentCount->text =
-      Format(Localizer::Translate("{0} to find"), static_cast<int>(entries.size()));
+      Format(Localizer::Translate("{0} things to find"), static_cast<int>(entries.size()));
   const auto order = [](const ContentEntry& entry) {
     const int kind = static_cast<int>(entry.kind);
     return kind == 13 ? -1 : kind;

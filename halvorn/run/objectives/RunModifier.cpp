@@ -258,7 +258,7 @@ void RunModifier::EvaluateAtLevelEnd() {
   if (As<HeldItemGoalDefinition>()) return Settle(HoldsFirst(pickedItem));
   if (As<ContactTargetDefinition>()) return Settle(HasTaken(pickedItem));
   if (event && event->mode == Level::LeaveNothing) return Settle(level.worldItems.empty());
-  if (definition->completeAtLevelEnd) Complete();
+  Settle(definition->completeAtLevelEnd);
 }
 
 }  // namespace halvorn

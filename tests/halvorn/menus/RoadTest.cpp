@@ -1,15 +1,21 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/World.h"
+#include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/input/InputEvents.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/RunRecord.h"
@@ -20,7 +26,9 @@ namespace {
 /// Somebody who goes the whole way through his keys alone; only the machines fall by themselves.
 class Road : public testing::Test {
  protected:
-  Road() {
+  Road() { Begin(); }
+
+  void Begin() {
     SceneManager::LoadSceneNow("run");
     world.Run(1.5f);
   }
@@ -45,11 +53,18 @@ class Road : public testing::Test {
   static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
   static bool IsRiding() { return RunFlowController::Instance()->IsActive(); }
 
+  static void BeatMachines() {
+    const auto machines = LiveActorRegistry::LiveActors();
+    for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
+  }
+
   /// From the board into the level's first room.
   void EnterLevel() {
-    Until("the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
-          KeyCode::Return);
-    Until("the lift has arrived", 30, [] { return !IsRiding(); });
+    Until(
+        "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
+        KeyCode::Return);
+    Until("the lift has arrived", 30,
+          [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); });
     Hold(KeyCode::F, 0.6f);
     Until("he is in play", 10, [] { return Player().runMode; });
     world.Run(1);
@@ -69,10 +84,10 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   EnterLevel();
   ASSERT_FALSE(LiveActorRegistry::LiveActors().empty());
 
-  const auto machines = LiveActorRegistry::LiveActors();
-  for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
+  BeatMachines();
   Until("the result is shown", 20, [] { return RunEndSequence::Instance()->IsActive(); });
-  Until("the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Return);
+  Until(
+      "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Return);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
   EXPECT_GT(SaveManager::Instance()->profile.currency, money);
   RunMapManager::Instance()->selectedChoice = {};
@@ -87,14 +102,70 @@ TEST_F(Road, BeginsAnewForWhoDies) {
     Player().GetComponent<HealthComponent>()->TakeDamage(1000);
     return Player().IsDead();
   });
-  Until("the lift brings him on", 40, [] { return IsRiding(); }, KeyCode::Return);
-  Until("there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
-        KeyCode::Return);
+  Until(
+      "the lift brings him on", 40, [] { return IsRiding(); }, KeyCode::Return);
+  Until(
+      "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
+      KeyCode::Return);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EXPECT_EQ(Player().HealthFraction(), 1);
   world.Run(2);
   Hold(KeyCode::F, 0.1f);
   Until("the lift is called from where he stands", 3, [] { return IsRiding(); });
+}
+
+/// The player's files outlive his game.
+class LeftRoad : public Road {
+ protected:
+  LeftRoad() { EndByForce(); }
+  ~LeftRoad() override {
+    BackgroundWorker::FinishWrites();
+    Frame::Reset();
+    Application::SetPersistentDataPath("");
+    std::filesystem::remove_all(folder_);
+  }
+
+  /// Nobody is told that the game ends; the next one finds what was stored.
+  void EndByForce() {
+    BackgroundWorker::FinishWrites();
+    Frame::Reset();
+    Application::SetPersistentDataPath(folder_);
+    Begin();
+  }
+  void CloseWindow() {
+    Frame::Quit();
+    EndByForce();
+  }
+
+ private:
+  const std::string folder_ = Text(testing::TempDir(), "road", getpid());
+};
+
+TEST_F(LeftRoad, GoesOnAtTheNextStart) {
+  Hold(KeyCode::F, 0.1f);
+  Until(
+      "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
+      KeyCode::Return);
+  EndByForce();  // in the lift: he may choose once more
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  const int seed = RunMapManager::Instance()->selectedChoice->seed;
+
+  SaveManager::Instance()->AddCurrency(5);
+  CloseWindow();  // its machines go too, but that is no victory
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
+  EXPECT_EQ(SaveManager::Instance()->profile.currency, 5);
+  EnterLevel();
+  EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
+
+  const int reward = RunMapManager::Instance()->selectedChoice->Earnings();
+  BeatMachines();
+  world.Run(0.1f);
+  EndByForce();  // before he has seen the result
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
+  EXPECT_GE(SaveManager::Instance()->profile.currency, 5 + reward);
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
 }
 
 }  // namespace
