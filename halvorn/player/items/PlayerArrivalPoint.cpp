@@ -1,6 +1,7 @@
 #include "halvorn/player/items/PlayerArrivalPoint.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
@@ -20,6 +21,7 @@ static void TakePlayerTo(Vector3 place) {
 
 void PlayerArrivalPoint::Start() {
   TakePlayerTo(transform->Position());
+  if (const auto effect = GetComponent<EffectRelay>()) effect->Trigger();
   Destroy(this);
 }
 

@@ -8,6 +8,7 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/core/LayerUtility.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/StatModifierDefinition.h"
@@ -121,6 +122,20 @@ TEST_F(Gadget, CallsMachinesAndBursts) {
   EXPECT_EQ(machine->target, beacon->gameObject);
   world.Run(beacon->lifetime);
   EXPECT_FALSE(beacon);
+}
+
+TEST_F(Gadget, TakesThePlayerToWhereItLies) {
+  LayerUtility::IgnoreLayerPairs();  // as the game does when it starts
+  Take("gadgets/flea");
+  Aim({0, 12, 14});
+  Box({0, 1.5f, 8}, {20, 3, 0.2f});
+  Use();
+  world.Run(4);
+  EXPECT_LT(Position().z, 1);
+  Use();
+  world.Run(0.5f);
+  EXPECT_GT(Position().z, 8.3f) << "over the wall";
+  EXPECT_NEAR(Position().y, 0, 0.1f);
 }
 
 TEST_F(Gadget, CountsForAllToSee) {
