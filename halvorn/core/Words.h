@@ -38,6 +38,7 @@ struct EventNames {
   static constexpr std::string_view kSpawn = "Spawn";      ///< FrameworkPool::SpawnEvent
   static constexpr std::string_view kDespawn = "Despawn";  ///< FrameworkPool::DespawnEvent
   static constexpr std::string_view kDamage = "Damage";    ///< who is hurt, by what, how much
+  static constexpr std::string_view kDeath = "Death";      ///< of the player
 };
 
 /// The names of messages to an object that was met: GameObject::SendMessage, or, for kOwner,

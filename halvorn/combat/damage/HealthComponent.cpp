@@ -48,6 +48,7 @@ void HealthComponent::ApplyDamage(const DamageInfo& damage) {
   if (damage.source) lastSource_ = damage.source;
   health = std::min(health - damage.amount, HealthCap());
 
+  if (!DamageEventSettings::IsBroadcastEnabled()) return;
   if (DamageEventSettings::broadcastOverride && damage.instigator)
     NamedEventRegistry::Send<void(Ref<Transform>, Ref<Transform>, float)>(
         EventNames::kDamage, transform->Root(), damage.source ? damage.source : damage.instigator,
@@ -76,7 +77,8 @@ void HealthComponent::Die() {
   for (GameObject& prefab : Alive(deathSpawns)) {
     const auto spawned =
         FrameworkUtility::Instantiate(&prefab, transform->Position(), transform->Rotation());
-    NamedHandlerRegistry::Call<void(Ref<Transform>)>(spawned, MessageNames::kOwner, LastSource());
+    NamedHandlerRegistry::Call<void(Ref<Transform>)>(spawned->transform, MessageNames::kOwner,
+                                                     LastSource());
   }
   FrameworkUtility::Destroy(gameObject);
   dieImmediately = false;

@@ -9,6 +9,9 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageEventSettings.h"
+#include "halvorn/core/Words.h"
+#include "halvorn/core/events/NamedEventRegistry.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -186,6 +189,8 @@ void PlayerDamageHandler::Die() {
   hub_->Jump.Deactivate();
   hub_->Aim.Deactivate();
   hub_->InputAllowed.Set(false);
+  if (DamageEventSettings::broadcastOverride && DamageEventSettings::broadcastEnabled)
+    NamedEventRegistry::Send<void(Ref<Transform>)>(EventNames::kDeath, transform->Root());
   const auto captions = FirstEncounterTracker::Instance();
   const auto panel = OverlayCaptionPanel::Instance();
   if (captions && !(panel && panel->IsOverlayActive()))

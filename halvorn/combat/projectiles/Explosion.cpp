@@ -7,7 +7,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
@@ -79,13 +79,8 @@ void Explosion::Detonate() {
     else
       known->strength = Mathf::Max(known->strength, strength);
   }
-  const Ref<Transform> by = instigator_ ? instigator_->transform : transform;
   for (const auto& [health, strength] : victims)
-    if (health && health->enabled())
-      health->ApplyDamage({.amount = strength * damage,
-                           .instigator = by,
-                           .source = responsible_ ? responsible_ : transform,
-                           .cause = cause_});
+    if (health && health->enabled()) Hurt(*health, strength);
   LeaveMark();
   if (!soundEvent.empty()) SoundEventManager::PostEvent(soundEvent, gameObject);
 }
@@ -122,10 +117,11 @@ bool Explosion::IsOccluded(const Collider& collider) const {
 
 void Explosion::Push(Collider& collider, float strength) const {
   constexpr float kPlayersPush = 0.00004f;  // of the force; he takes it metres a step
+  constexpr float kShake = 0.15f;           // at most; he must still see what he does
   const Vector3 centre = transform->Position();
   const auto root = collider.transform->Root();
   NamedHandlerRegistry::Call<void(float)>(root, PlayerHandler::kShakeHead,
-                                          strength * blastMessageScale);
+                                          strength * blastMessageScale * kShake);
   const auto body = collider.AttachedRigidbody();
   if (!body) {
     const Vector3 way = (collider.transform->Position() - centre).Normalized();
@@ -136,6 +132,17 @@ void Explosion::Push(Collider& collider, float strength) const {
     body->AddExplosionForce(force * WeaponItem::kPushTime, centre, radius,
                             stands ? upwardsModifier : 0, ForceMode::Impulse);
   }
+}
+
+void Explosion::Hurt(HealthComponent& health, float strength) const {
+  const auto* body = dynamic_cast<const DamageableBody*>(&health);
+  const HealthComponent& victim = body && body->parentBody ? *body->parentBody : health;
+  const bool wasAlive = !victim.IsDead();
+  health.ApplyDamage({.amount = strength * damage,
+                      .instigator = instigator_ ? instigator_->transform : transform,
+                      .source = responsible_ ? responsible_ : transform,
+                      .cause = cause_});
+  if (body && cause_ && wasAlive && victim.IsDead()) cause_->ReportKill(*body);
 }
 
 void Explosion::LeaveMark() const {

@@ -45,6 +45,7 @@ class Explosion : public Behaviour, public ProjectileSourceSink {
   bool Spares(const Collider& collider) const;
   bool IsOccluded(const Collider& collider) const;
   void Push(Collider& collider, float strength) const;
+  void Hurt(HealthComponent& health, float strength) const;
   void LeaveMark() const;
 
   Ref<StunnableBody> instigator_;

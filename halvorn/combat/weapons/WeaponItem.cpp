@@ -113,11 +113,16 @@ void WeaponItem::Strike(DamageableBody& body, float amount, Vector3 point, Vecto
     const auto ownEffect = body.deathEffectPrefab;
     if (hitBodyTag) body.deathEffectPrefab = hitBodyTag;
     const bool wasWhole = !body.IsBroken();
-    if (body.TakeHit(amount, point, normal, this) && wasWhole && struck)
-      RunModifierDispatcher::ForwardHit(body.stunnableBody ? body.stunnableBody : actor, this);
+    if (body.TakeHit(amount, point, normal, this) && wasWhole && struck) ReportKill(body);
     if (struck) struck->deathEffectPrefab = ownEffect;
   }
   if (actor && stunDuration > 0) actor->StunFor(stunDuration);
+}
+
+void WeaponItem::ReportKill(const DamageableBody& body) {
+  const auto& actor = body.stunnableBody;
+  RunModifierDispatcher::ForwardHit(
+      actor ? actor : body.transform->Root()->GetComponent<StunnableBody>(), this);
 }
 
 Ref<GameObject> WeaponItem::PickProjectilePrefab() const {

@@ -99,7 +99,7 @@ class WeaponItem : public ContentDefinition {
   LayerMask stickLayers;             ///< empty for all
   bool stickOnlyIfSurvives = false;  ///< not in who dies of it
   Ref<GameObject> stuckVisualPrefab;
-  bool attachedForce = false;  ///< pushes and hurts on, in what it sticks; nothing reads it yet
+  bool attachedForce = false;  ///< an AttachedPushForce on it pushes and hurts on, as follows
   float attachedHitInterval = 0.5, attachedHitDamage = 0.1, attachedPushStrength = 0;
   Ref<GameObject> hitBodyTag;  ///< appears where a body breaks that it has killed
 
@@ -190,7 +190,9 @@ class WeaponItem : public ContentDefinition {
       spawnedObjectTint;
 
   // Sounds, by the names of their events.
-  int soundMode = 0;  ///< 0 silent, 1 fires aloud, 2 doesn't, 3 and 4 the same with a held sound
+  /// 0 silent, 1 fires aloud, 2 only as its spawned object appears, 3 and 4 the same with a held
+  /// sound.
+  int soundMode = 0;
   std::string soundBank;
   std::string fireSoundEvent;
   std::string chargeStartSoundEvent;  ///< begins while the trigger is held
@@ -212,6 +214,8 @@ class WeaponItem : public ContentDefinition {
   void Push(const Collider& struck, Vector3 way, Vector3 point) const;
   /// Hurts a body, by so many hit points, and stuns who it belongs to.
   void Strike(DamageableBody& body, float amount, Vector3 point, Vector3 normal);
+  /// To the level's objectives.
+  void ReportKill(const DamageableBody& body);
 
   /// One of the projectile prefabs, at random.
   Ref<GameObject> PickProjectilePrefab() const;

@@ -123,7 +123,7 @@ void WeaponShooter::SpawnProjectiles() {
   const Ref<Transform> source = rootIsSource ? CachedRoot() : transform;
   for (int i = 1; i <= projectileCount; ++i) {
     const auto shot = FrameworkUtility::Instantiate(projectilePrefab, position, fireRotation_);
-    NamedHandlerRegistry::Call<void(Ref<Transform>)>(shot, MessageNames::kOwner, source);
+    NamedHandlerRegistry::Call<void(Ref<Transform>)>(shot->transform, MessageNames::kOwner, source);
     shot->transform->SetLocalScale(Vector3::One * projectileScale);
     RandomStream dice(seed * i);
     const auto roll = static_cast<float>(dice.Range(0, 360));

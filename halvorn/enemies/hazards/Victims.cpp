@@ -21,7 +21,9 @@ bool Victims::HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push
     RunModifierDispatcher::ForwardDamageAbsorbed(damage);
     return false;
   }
-  player.ApplyDamage({damage, source, source, cause});
+  // He looks for who did it, not for where a beam or an arm of it has met him.
+  const auto actor = source ? source->GetComponentInParent<StunnableBody>() : nullptr;
+  player.ApplyDamage({damage, actor ? actor->transform : source, source, cause});
   NamedHandlerRegistry::Call<void(Vector3)>(player.transform->Root(), PlayerHandler::kPush, push);
   return true;
 }

@@ -34,7 +34,7 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
   const auto known = std::find_if(indicators_.begin(), indicators_.end(),
                                   [&](const auto& it) { return it.source == damage.instigator; });
   if (known == indicators_.end())
-    indicators_.push_back({damage.instigator, Time::time});
+    indicators_.push_back({damage.instigator, damage.instigator->Position(), Time::time});
   else
     known->time = Time::time;
 }
@@ -93,18 +93,18 @@ void DamageDirectionHud::DrawDisc(float degrees, float size, float depth) {
 }
 
 void DamageDirectionHud::DrawIndicators() {
-  std::erase_if(indicators_, [&](const Indicator& it) {
-    return !it.source || !it.source->gameObject->activeInHierarchy() ||
-           Time::time - it.time > indicatorLifetime;
-  });
+  std::erase_if(indicators_,
+                [&](const Indicator& it) { return Time::time - it.time > indicatorLifetime; });
   const float width = Screen::width(), height = Screen::height();
-  for (const Indicator& it : indicators_) {
+  for (Indicator& it : indicators_) {
+    if (it.source && !it.source->gameObject->activeInHierarchy()) it.source = {};
+    if (it.source) it.place = it.source->Position();
     const float age = Time::time - it.time;
     const float in = std::clamp(age / popDuration, 0.f, 1.f);
     const float out = std::clamp((age - popDuration) / (indicatorLifetime - popDuration), 0.f, 1.f);
     const float depth = (in - out * out) * discDepth * height;
-    const float angle = SpatialMath::SignedAngleOnPlane(transform->Position(), transform->Forward(),
-                                                        it.source->Position());
+    const float angle =
+        SpatialMath::SignedAngleOnPlane(transform->Position(), transform->Forward(), it.place);
     GUI::color = ink.WithAlpha(0.45f);
     DrawDisc(angle, width * discSize, depth);
     GUI::color = ink.WithAlpha(0.9f);

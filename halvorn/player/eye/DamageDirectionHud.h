@@ -50,6 +50,7 @@ class DamageDirectionHud : public Behaviour {
 
   struct Indicator {
     Ref<Transform> source;
+    Vector3 place;   ///< of the source; blasts and the fallen are known by it
     float time = 0;  ///< of its last hit
   };
   std::vector<Indicator> indicators_;

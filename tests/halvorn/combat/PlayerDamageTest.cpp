@@ -113,7 +113,9 @@ TEST_F(PlayerDamage, ShowsOneMarkForEachAttacker) {
   EXPECT_GT(hud->FlashStrength(), 0);
   Object::DestroyImmediate(first->gameObject);
   world.Step();
-  EXPECT_EQ(hud->IndicatorCount(), 1);
+  EXPECT_EQ(hud->IndicatorCount(), 2) << "one wants to know it of the fallen and of blasts, too";
+  world.Run(1);
+  EXPECT_EQ(hud->IndicatorCount(), 0);
   health->ResetHealth();
   EXPECT_EQ(hud->FlashStrength(), 0);
 }

@@ -3,6 +3,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -105,6 +106,12 @@ struct Objective : Arena {
     Use(stand);
   }
   void HitGunner() { Shoot(Gunner()); }
+  void BlowUpGunner() {
+    const auto blast = world.Create<Explosion>(Gunner()->transform->Position() + Vector3::Up);
+    blast->damage = 1000;
+    blast->SetSource(player->body, finch);
+    world.Run(1);
+  }
   void RunIntoWire() {
     world.Spawn("enemies/wire/wire", {-6, 0, 5}, Quaternion::Euler({0, 90, 0}));
     world.Run(1);
@@ -145,6 +152,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"no-healing", PLAY(Nothing), true},     {"no-healing", PLAY(Heal), false},
       {"offered", PLAY(TakeHeron), true},      {"offered", PLAY(Nothing), false},
       {"marksman", PLAY(HitGunner), true},     {"marksman", PLAY(ShootAll), false},
+      {"marksman", PLAY(BlowUpGunner), true},
       {"quiet", PLAY(Nothing), true},          {"quiet", PLAY(RunIntoWire), false},
       {"empty-halls", PLAY(ShootAll), true},   {"empty-halls", PLAY(ShootBells), false},
       {"opener", PLAY(OpenSeals), true},       {"opener", PLAY(OpenSeal), false},
