@@ -17,6 +17,13 @@ void AttachedPushForce::Start() {
   AttachToParent();
 }
 
+void AttachedPushForce::Configure(const WeaponItem& weapon) {
+  hitInterval = weapon.attachedHitInterval;
+  hitDamage = weapon.attachedHitDamage;
+  pushForce = weapon.attachedPushStrength;
+  AttachToParent();
+}
+
 void AttachedPushForce::AttachToParent() {
   attachedParent_ = transform->Parent();
   targetBody_ = attachedParent_ ? attachedParent_->GetComponentInParent<DamageableBody>() : nullptr;
@@ -31,8 +38,10 @@ void AttachedPushForce::Update() {
   if (targetRigidbody_ && projectile_ && pushForce > 0) Push();
   if (hitTimer_ <= hitInterval) return;
   hitTimer_ -= hitInterval;
-  targetBody_->TakeHit(hitDamage, transform->Position(), -transform->Forward(),
-                       projectile_ ? projectile_->Weapon() : nullptr);
+  if (const auto weapon = projectile_ ? projectile_->Weapon() : nullptr)
+    weapon->Strike(*targetBody_, hitDamage, transform->Position(), -transform->Forward());
+  else
+    targetBody_->ApplyDamage(hitDamage);
 }
 
 void AttachedPushForce::Push() {

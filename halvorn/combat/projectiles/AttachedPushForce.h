@@ -11,6 +11,7 @@ namespace halvorn {
 
 class DamageableBody;
 class Projectile;
+class WeaponItem;
 
 /// On a shot that sticks: goes on pushing and hurting what it sticks in.
 class AttachedPushForce : public Behaviour {
@@ -20,6 +21,8 @@ class AttachedPushForce : public Behaviour {
   float pushForce = 0;             ///< newtons, for a second; 0 only hurts
   bool randomStartOffset = false;  ///< several don't hurt in the same moment
 
+  /// As the weapon that fires the shot wants it.
+  void Configure(const WeaponItem& weapon);
   /// Done by itself whenever it has another parent.
   void AttachToParent();
 

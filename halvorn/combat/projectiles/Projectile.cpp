@@ -1,5 +1,6 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -12,6 +13,8 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/AttachedPushForce.h"
+#include "halvorn/combat/projectiles/ProjectileParts.h"
 #include "halvorn/combat/projectiles/ProjectileSpawner.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
@@ -63,7 +66,7 @@ void Projectile::ResetState() {
   if (driver_) driver_->ResetAim();
 }
 
-void Projectile::Setup(Ref<WeaponItem> weapon, Ref<WeaponController>) {
+void Projectile::Setup(Ref<WeaponItem> weapon, Ref<WeaponController> controller) {
   weapon_ = weapon;
   if (!weapon) return;
   float lifetime = weapon->projectileLifetime;
@@ -71,6 +74,10 @@ void Projectile::Setup(Ref<WeaponItem> weapon, Ref<WeaponController>) {
     lifetime = Random::Range(weapon->projectileLifetimeMin, weapon->projectileLifetimeMax);
   if (lifetime != 0) flight_.expiryTime = Time::time + lifetime;
   if (body_ && weapon->projectileNoGravity) body_->useGravity = false;
+  if (weapon->attachedForce)
+    if (const auto rider = GetComponent<AttachedPushForce>()) rider->Configure(*weapon);
+  if (weapon->stickOnlyIfSurvives)
+    if (const auto pickup = GetComponentInChildren<ReturnPickup>(true)) pickup->Arm(controller);
 }
 
 void Projectile::Launch() {
@@ -184,8 +191,7 @@ bool Projectile::IsSteered() const {
 }
 
 bool Projectile::HasRunOut() const {
-  if (flight_.expiryTime != 0 && Time::time > flight_.expiryTime && generation < 3) return true;
-  return weapon_->expireInAreas && RoomArea::FindContaining(transform);
+  return flight_.expiryTime != 0 && Time::time > flight_.expiryTime && generation < 3;
 }
 
 void Projectile::FixedUpdate() {
@@ -199,6 +205,7 @@ void Projectile::FixedUpdate() {
       SetUpSpawner(*rest);
     return Expire();
   }
+  if (weapon_->expireInAreas && RoomArea::FindContaining(transform)) return Expire();
   if (weapon_->projectileGravity != 0)
     SetVelocity(Velocity() + Vector3::Down * ((body_ ? body_->Mass() : 1) *
                                               weapon_->projectileGravity * Time::deltaTime));
@@ -213,6 +220,7 @@ void Projectile::Steer() {
   if (flight_.age > kFaithfulTime && weapon.homingGiveUpAngle > 0 && flight_.target &&
       Vector3::Angle(forward, flight_.target->Position() - place) > weapon.homingGiveUpAngle) {
     flight_.homingLost = true;
+    if (GameSettings::Debug().logDamage) Log::Info("Gives up its target", this);
     return;
   }
   if (!weapon.homeOnAimPoint && !flight_.target) {

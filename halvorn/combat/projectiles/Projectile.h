@@ -81,6 +81,7 @@ class Projectile : public Behaviour {
   void Explode();  ///< and flies on
   void Expire();   ///< ends its flight, with all that belongs to it
   void ClearTrail();
+  void ComeLoose();  ///< what it stuck in is gone, and it falls
 
   Ref<WeaponItem> Weapon() const { return weapon_; }
   Ref<StunnableBody> Owner() const { return owner_; }

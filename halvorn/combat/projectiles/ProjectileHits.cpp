@@ -1,9 +1,12 @@
 // What a shot does to what it meets.
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -183,6 +186,12 @@ void Projectile::Stick(const Touch& touch) {
   Push(touch);
 }
 
+void Projectile::ComeLoose() {
+  flight_.isStuck = false;
+  if (collider_) collider_->SetEnabled(true);
+  for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
+}
+
 void Projectile::Push(const Touch& touch) const {
   weapon_->Push(touch.collider, touch.normal * -1, touch.point);
 }
@@ -202,18 +211,23 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
   if (!body) return Struck::Nothing;
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
+  if (GameSettings::Debug().logDamage)
+    Log::Info(Text("Hits ", body->Name(), " with ", Damage()), this);
   weapon_->Strike(*body, Damage(), touch.point, touch.normal);
   return Struck::HurtBody;
 }
 
 void Projectile::HurtPlayer(StunnableBody& player, const Touch& touch) const {
+  const auto health = player.GetComponent<PlayerDamageHandler>();
+  const bool isFirst = health->CooldownOver();
   if (weapon_->damage > 0) {
     const Ref<Transform> shooter = owner_ ? owner_->transform : transform;
-    player.GetComponent<HealthComponent>()->ApplyDamage(
+    health->ApplyDamage(
         {.amount = Damage(), .instigator = shooter, .source = transform, .cause = weapon_});
   } else {
     player.StunFor(weapon_->stunDuration);
   }
+  if (!isFirst) return;  // several at once push no harder than one
   player.GetComponent<FirstPersonMotor>()->AddForce(touch.normal *
                                                     -(weapon_->beamPushFactor * player.pushFactor));
 }

@@ -70,8 +70,9 @@ void ProximityFuse::Update() {
 
 // ---- Ammunition that comes back ----------------------------------------------------------------
 
-void ReturnPickup::Arm() {
+void ReturnPickup::Arm(Ref<WeaponController> controller) {
   constexpr float kLifetime = 2.25f;  // seconds
+  controller_ = controller;
   const auto level = LevelManager::Instance();
   armed_ = !level || !level->gameplayActive;
   SetEnabled(armed_);
@@ -79,7 +80,7 @@ void ReturnPickup::Arm() {
 }
 
 void ReturnPickup::Update() {
-  if (armed_ && Time::time > deadline_) Destroy(gameObject);
+  if (armed_ && Time::time > deadline_) End();
 }
 
 void ReturnPickup::OnCollisionEnter(const Collision& contact) { Touch(*contact.collider); }
@@ -91,12 +92,20 @@ void ReturnPickup::Touch(const Collider& other) {
 }
 
 void ReturnPickup::Collect() {
-  if (!controller_) return;
+  const auto shot = GetComponentInParent<Projectile>();
+  if (!controller_ || (shot && shot->Weapon() != controller_->HeldWeapon())) return;
   controller_->SetAmmo(Mathf::Min(controller_->ammo + 1, controller_->maxAmmo));
   if (const auto player = PlayerCharacter::Instance(); player && !collectSound.empty())
     SoundEventManager::PostEvent(collectSound, player->gameObject);
   controller_ = {};  // only once
-  Destroy(gameObject);
+  End();
+}
+
+void ReturnPickup::End() {
+  if (const auto shot = GetComponentInParent<Projectile>())
+    shot->Expire();
+  else
+    Destroy(gameObject);
 }
 
 // ---- Steering ----------------------------------------------------------------------------------

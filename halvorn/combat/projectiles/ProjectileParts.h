@@ -48,14 +48,13 @@ class ProximityFuse : public Behaviour {
   TYPE(ProximityFuse, Behaviour)
 };
 
-/// A shot that can be picked up gives its ammunition back.
+/// A shot that can be picked up gives its ammunition back. It sits on the shot or below it.
 class ReturnPickup : public Behaviour {
  public:
   std::string collectSound;
 
-  void SetController(Ref<WeaponController> controller) { controller_ = controller; }
-  /// Nothing is to be won before a level begins: it only vanishes after a while.
-  void Arm();
+  /// With who has fired it. Nothing is to be won before a level begins: it only vanishes then.
+  void Arm(Ref<WeaponController> controller);
   void Collect();
 
  protected:
@@ -65,6 +64,7 @@ class ReturnPickup : public Behaviour {
 
  private:
   void Touch(const Collider& other);
+  void End();
 
   Ref<WeaponController> controller_;
   bool armed_ = false;

@@ -1,6 +1,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 
 #include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
@@ -107,6 +108,8 @@ void WeaponController::SetAmmo(float amount) {
 }
 
 void WeaponController::ReportHeldItem() const {
+  if (GameSettings::Debug().logPlayer)
+    Log::Info(Text("Slot ", static_cast<int>(kind), " holds ", heldItem->Name()), this);
   RunRecord* run = SaveManager::CurrentRun();
   if (run && !IsHoldingNothing()) run->AddOrUpdateEntry(heldItem, ammo);
 }

@@ -142,6 +142,7 @@ void WeaponController::Fire(WeaponItem& weapon) {
     ownerBody->lastFiringController = this;
     ownerBody->busyUntil = weapon.noSelfProtection ? now : now + kShown;
     firingObjectHideTime_ = now + kShown;
+    if (!IsModelVisible()) SoundEventManager::PostEvent(weapon.fireSoundEvent, gameObject);
     firingObject_->SetActive(true);
   }
   Spend(weapon);

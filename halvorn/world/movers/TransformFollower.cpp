@@ -7,6 +7,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 
 namespace halvorn {
 
@@ -77,6 +78,7 @@ void StickToTarget::Release() {
   target_ = {};
   attached_ = false;
   if (releaseCollider) releaseCollider->SetEnabled(true);
+  if (const auto shot = GetComponent<Projectile>()) shot->ComeLoose();
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   body->SetConstraints(Rigidbody::kFreezeNone);

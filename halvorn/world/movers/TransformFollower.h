@@ -59,6 +59,7 @@ class StickToTarget : public Behaviour {
 
  protected:
   void Update() override;
+  void OnDisable() override { attached_ = false; }  ///< the pool gives it out anew
 
  private:
   void Release();

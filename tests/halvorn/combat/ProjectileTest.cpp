@@ -7,6 +7,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/movers/TransformFollower.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -129,6 +130,20 @@ TEST_F(Shot, StaysWhereItSticksAndGoesWithIt) {
   world.Run(0.7f);
   EXPECT_FALSE(Flies(shot)) << "its lifetime goes on";
   EXPECT_TRUE(target);
+}
+
+TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
+  prefab->AddComponent<StickToTarget>();
+  weapon->stickOnHit = true;
+  weapon->projectileNoGravity = false;
+  const auto target = Target({0, 4, 10});
+  const auto shot = Launch({0, 4, 0});
+  world.Run(0.5f);
+  const float height = shot->transform->Position().y;
+  Object::Destroy(target->gameObject);
+  world.Run(2);
+  EXPECT_GT(height, 3);
+  EXPECT_NEAR(shot->transform->Position().y, 0, 0.1f) << "and sticks there";
 }
 
 TEST_F(Shot, LeavesAMarkThatGoesWithWhatItHit) {

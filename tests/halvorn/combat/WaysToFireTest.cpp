@@ -201,6 +201,25 @@ TEST_F(WayToFire, PullsAlongAThreadAsLongAsItIsHeld) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
+TEST_F(WayToFire, PecksOnUntilItIsFetched) {
+  const auto hand = Take("weapons/oxpecker");
+  const auto victim = Target({0, 1.5f, 8}, 30);
+  Aim({0, 1.5f, 8});
+  Fire(0.02f);
+  world.Run(0.3f);
+  const float before = victim->health;
+  EXPECT_LT(before, 30);
+  world.Run(2);
+  EXPECT_LT(victim->health, before - 3);
+  EXPECT_LT(hand->ammo, 5.5f);
+  player->motor->SetPosition({0, 0.1f, 6.8f});
+  world.Run(0.1f);
+  EXPECT_EQ(hand->ammo, 6);
+  const float fetched = victim->health;
+  world.Run(1);
+  EXPECT_EQ(victim->health, fetched);
+}
+
 TEST_F(WayToFire, HitsAtOnce) {
   Take("weapons/falcon");
   const auto far = Target({0, 1.5f, 90}, 20);
