@@ -1,6 +1,4 @@
 // What the button of the gadget slot does.
-#include "engine/base/Language.h"
-#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/Label.h"
@@ -15,7 +13,6 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
-#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/TimedStatBuff.h"
@@ -30,14 +27,6 @@ namespace halvorn {
 
 constexpr std::string_view kSetOff = "Activate";  ///< sent to a device that waits for it
 constexpr float kReach = 6;                       ///< metres; how far ahead devices are put
-
-static Ref<Label> ShowNotice(std::string_view term, const std::string& name) {
-  constexpr float kNoticeTime = 2.5f;  // seconds
-  const auto hud = HudManager::Instance();
-  if (!hud) return {};
-  return hud->SpawnUiElement(ToUpper(Format(Localizer::Translate(term, "Weapons"), name)), false,
-                             kNoticeTime, true);
-}
 
 /// Of these the player has one at a time.
 static bool IsAtWork(const GameObject& devicePrefab) {
@@ -61,8 +50,7 @@ void WeaponController::UseGadget() {
   if (Time::unscaledTime < nextGadgetUseTime_ || ammo == 0) return;
   if (gadget->useCooldown != 0 && nextFireTime > Time::time) return;
   if (gadget->rechargeTime > 0 && ammo < 1) {
-    if (!gadgetMessage_)
-      gadgetMessage_ = PooledRef(ShowNotice("{0} is recharging", gadget->DisplayName()));
+    if (!gadgetMessage_) gadgetMessage_ = PooledRef(ShowNotice("{0} is recharging"));
     return;
   }
   if (gadget->devicePrefab && IsAtWork(*gadget->devicePrefab)) return;
@@ -111,7 +99,7 @@ void WeaponController::DropSpentGadget() {
   if (!gadget || gadget->startingCharges < 2) return RefreshHud();
   const auto sounds = SoundLibrary::Instance();
   SoundEventManager::PostEventDelayed("Gadget_Spent", sounds ? sounds->gadgetDropDelay : 0);
-  ShowNotice("{0} is empty", gadget->DisplayName());
+  ShowNotice("{0} is empty");
   if (RunRecord* run = SaveManager::CurrentRun()) run->RemoveEntry(gadget);
   EquipSecondary({});
 }

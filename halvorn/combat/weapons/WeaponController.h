@@ -175,6 +175,8 @@ class WeaponController : public Behaviour {
   void ShowGadgetOnHud(const StatModifierDefinition& gadget);
 
   void ShowWeaponOnHud(const WeaponItem& weapon);
+  /// With the name of what it holds; for a moment, over the picture.
+  Ref<Label> ShowNotice(std::string_view term) const;
 
   bool isPlayer_ = false;
   Ref<Transform> ownFirePoint_;  ///< for an empty hand

@@ -1,7 +1,5 @@
 // How a shot leaves a weapon.
-#include "engine/base/Language.h"
 #include "engine/base/Random.h"
-#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Physics.h"
@@ -17,12 +15,10 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
-#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/LevelManager.h"
@@ -102,13 +98,8 @@ bool WeaponController::IsDry(const WeaponItem& weapon) const {
 }
 
 void WeaponController::Click(const WeaponItem& weapon) {
-  constexpr float kShown = 2.5f;  // seconds
   const bool isSpent = ammo <= 0 && !weapon.RegeneratesAmmo();
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(
-        Format(Localizer::Translate(isSpent ? "{0} is empty" : "{0} is recharging", "Weapons"),
-               weapon.DisplayName()),
-        false, kShown, false);
+  ShowNotice(isSpent ? "{0} is empty" : "{0} is recharging");
   RunRecord* run = SaveManager::CurrentRun();
   if (isSpent && run) run->RemoveEntry(heldItem);
   nextFireTime = Time::time + 1 + weapon.salvoCount * weapon.salvoInterval;

@@ -1,10 +1,13 @@
 // What the player reads of a weapon.
+#include "engine/base/Language.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -53,6 +56,14 @@ std::string WeaponController::GetAmmoText() const {
 
 void WeaponController::ShowReadyCue() {
   if (ammo > 0 && model_) model_->PlayReady();
+}
+
+Ref<Label> WeaponController::ShowNotice(std::string_view term) const {
+  constexpr float kNoticeTime = 2.5f;  // seconds
+  const auto hud = HudManager::Instance();
+  if (!hud) return {};
+  const std::string text = Format(Localizer::Translate(term, "Weapons"), heldItem->DisplayName());
+  return hud->SpawnUiElement(ToUpper(text), false, kNoticeTime, true);
 }
 
 // ---- Its panel ---------------------------------------------------------------------------------
