@@ -75,7 +75,9 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const Transform& eye = *player.cameraRig->transform;
   const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({eye.Position(), eye.Forward()},
                                                                   kReach, kSolidLayers);
-  const Vector3 place = wall ? (eye.Position() + wall.point) / 2 : eye.Position();
+  constexpr Vector3 kInHand(0, -0.35f, 0);  // or it would fill the picture
+  const Vector3 place =
+      (wall ? (eye.Position() + wall.point) / 2 : eye.Position()) + eye.Rotation() * kInHand;
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
   if (const auto body = device->GetComponent<Rigidbody>())
     body->SetVelocity(eye.Forward() * gadget.throwSpeed);

@@ -14,11 +14,24 @@ DESCRIBE(ChainArcLine)
 
 void ChainArcLine::Awake() { line_ = GetComponent<LineRenderer>(); }
 
+/// Rooms that sleep have no nodes, so the target may be far from the nearest one.
+static Ref<NavNode> NearestTo(Vector3 place) {
+  Ref<NavNode> best;
+  float nearest = Mathf::kInfinity;
+  for (NavNode& node : Alive(LevelManager::Instance()->navNodes)) {
+    const float distance = Vector3::Distance(node.transform->Position(), place);
+    if (!node.isActiveAndEnabled() || distance >= nearest) continue;
+    nearest = distance;
+    best = &node;
+  }
+  return best;
+}
+
 void ChainArcLine::FindPath(Vector3 from) {
-  constexpr float kInterval = 0.5f, kReach = 50;  // seconds, metres
+  constexpr float kInterval = 0.5f;  // seconds
   if (Time::time < nextSearchTime_) return;
   nextSearchTime_ = Time::time + kInterval;
-  path_ = NodePath::Find(NodePath::Nearest(from, kReach), NodePath::Nearest(target_, kReach));
+  path_ = NodePath::Find(NearestTo(from), NearestTo(target_), true);
 }
 
 void ChainArcLine::Update() {
@@ -39,6 +52,8 @@ void ChainArcLine::Update() {
   std::vector<Vector3> points{from};
   for (NavNode& node : Alive(path_)) points.push_back(node.transform->Position());
   points.push_back(target_);
+  constexpr float kBefore = 1.5f;  // metres; nearer it would hang before his eyes
+  points[0] = Vector3::MoveTowards(from, points[1], kBefore);
   line_->SetPositions(std::move(points));
 }
 

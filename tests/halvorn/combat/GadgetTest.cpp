@@ -12,7 +12,6 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/StatModifierDefinition.h"
-#include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/spots/ChainArcLine.h"
 #include "tests/halvorn/Arena.h"
@@ -161,10 +160,10 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
 }
 
 TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
-  world.Create<SpatialGridRegistry>();
   const auto first = world.Create<NavNode>({20, 2, 0}), second = world.Create<NavNode>({20, 2, 30});
   first->links = {second};
   second->links = {first};
+  level->navNodes = {first, second};
   world.Spawn("props/sun", {0, 0, 30});
   Take("gadgets/pigeon");
   player->motor->SetPosition({18, 0.1f, 0});

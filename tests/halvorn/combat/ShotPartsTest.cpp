@@ -10,6 +10,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
+#include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -140,6 +141,20 @@ TEST_F(ShotParts, TheSmokeOfAWeaponIsOnlyThereWhileItFires) {
   InputEvents::SetAction("Fire1", 0);
   world.Run(0.1f);
   EXPECT_EQ(smoke->emission.rateOverTime, 0);
+}
+
+TEST_F(ShotParts, AWeaponMayDyeItsEffectsWhichAllOthersKeep) {
+  const auto light = [] {
+    const auto flash = Object::FindObjectOfType<LightIntensityFade>();
+    return flash ? flash->fadeDuration : 0;
+  };
+  Take("weapons/falcon");
+  Fire(0.02f);
+  EXPECT_NEAR(light(), 0.22f, 0.001f);
+  world.Run(1);
+  Take("weapons/finch");
+  Fire(0.02f);
+  EXPECT_NEAR(light(), 0.07f, 0.001f);
 }
 
 }  // namespace
