@@ -34,7 +34,8 @@ void HudValueBar::Update() {
 
 void HudValueBar::Show(float points, bool isHalted) {
   const float range = Range();
-  points = Mathf::Max(std::floor(points / step) * step, 0.0f);
+  // Whoever still stands isn't shown as if he had fallen.
+  points = points > 0 ? Mathf::Max(std::floor(points / step), 1.f) * step : 0;
   const float fraction = range > 0 ? Mathf::Clamp01(points / range) : 0;
   if (range != range_) {
     range_ = range;
