@@ -46,6 +46,7 @@ void Projectile::Awake() {
   band_ = GetComponentInChildren<TrailRenderer>();
   listeners_ = GetComponentsInChildren<ProjectileExpiryListener>(true);
   scale_ = transform->LocalScale();
+  layer_ = gameObject->layer;
   if (auto own = GetComponent<DamageableBody>())
     own->AddDeathCallback(Bind<&Projectile::Expire>(this));
 }
@@ -54,9 +55,8 @@ void Projectile::ResetState() {
   flight_ = {};
   generation = 0;
   transform->SetLocalScale(scale_);
-  for (const auto& [own, other] : ignoredPairs_)
-    if (own && other) Physics::IgnoreCollision(own, other, false);
-  ignoredPairs_.clear();
+  gameObject->layer = layer_;
+  MeetAll();
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
   if (!body_) return;
   body_->SetConstraints(Rigidbody::kFreezeNone);

@@ -166,6 +166,7 @@ class Projectile : public Behaviour {
   void LeaveMark(const Touch& touch) const;
   void ShowHit(bool hurtsBody);
   void IgnoreCollisionWith(Collider& other);
+  void MeetAll();  ///< nothing is left out any more
   void Introduce(GameObject& effect) const;
   void SetUpSpawner(GameObject& rest) const;
 
@@ -182,6 +183,7 @@ class Projectile : public Behaviour {
   std::vector<Ref<ProjectileExpiryListener>> listeners_;
   std::vector<std::pair<Ref<Collider>, Ref<Collider>>> ignoredPairs_;
   Vector3 scale_;
+  int layer_ = 0;
 
   TYPE(Projectile, Behaviour)
 };

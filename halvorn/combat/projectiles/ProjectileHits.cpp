@@ -89,6 +89,8 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
   RunModifierDispatcher::ForwardDamageAbsorbed(Damage());
   gameObject->layer = Layer::DeflectedShot;  // it is his now
   owner_ = player->body;
+  MeetAll();
+  PassThrough(player->transform->Root());
 }
 
 void Projectile::IgnoreCollisionWith(Collider& other) {
@@ -96,6 +98,12 @@ void Projectile::IgnoreCollisionWith(Collider& other) {
   Physics::IgnoreCollision(collider_, &other);
   ignoredPairs_.emplace_back(collider_, &other);
   SetVelocity(flight_.lastVelocity);  // the contact has not slowed it down
+}
+
+void Projectile::MeetAll() {
+  for (const auto& [own, other] : ignoredPairs_)
+    if (own && other) Physics::IgnoreCollision(own, other, false);
+  ignoredPairs_.clear();
 }
 
 void Projectile::PassThrough(Ref<Transform> root) {

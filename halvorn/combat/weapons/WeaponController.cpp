@@ -16,6 +16,7 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/RunRecord.h"
 #include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
@@ -161,6 +162,7 @@ void WeaponController::SpawnFiringObject() {
       firingObject_ = weapon->InstantiateSpawnedObject();
       const auto& hold = ownerBody->attachPoint;
       firingObject_->transform->SetParent(hold ? hold : ownerBody->transform, false);
+      SceneObjectUtility::IgnoreCollisions(firingObject_, transform->Root()->gameObject);
       firingObject_->SetActive(false);
     }
   }

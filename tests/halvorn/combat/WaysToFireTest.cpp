@@ -10,6 +10,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/bodies/HeldPhysicsObject.h"
@@ -218,6 +219,21 @@ TEST_F(WayToFire, PecksOnUntilItIsFetched) {
   const float fetched = victim->health;
   world.Run(1);
   EXPECT_EQ(victim->health, fetched);
+}
+
+TEST_F(WayToFire, ThrowsShotsBackAtWhoFiredThem) {
+  Take("weapons/peacock");
+  CheatCommands::infiniteAmmo = true;
+  const auto gunner =
+      world.Spawn("enemies/gunner/gunner", {0, 0, 14}, Quaternion::Euler({0, 180, 0}))
+          ->GetComponentInChildren<DamageableBody>();
+  InputEvents::SetAction("Fire1");
+  world.Run(5);
+  EXPECT_LT(gunner->health, gunner->maxHealth);
+  EXPECT_EQ(player->HealthFraction(), 1);
+  InputEvents::SetAction("Fire1", 0);
+  world.Run(5);
+  EXPECT_LT(player->HealthFraction(), 1);
 }
 
 TEST_F(WayToFire, HitsAtOnce) {
