@@ -1,5 +1,7 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 
+#include <tuple>
+
 #include "engine/base/Log.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -161,6 +163,39 @@ TEST_F(Shot, LeavesAMarkThatGoesWithWhatItHit) {
   EXPECT_FALSE(target);
   EXPECT_FALSE(mark);
   EXPECT_FALSE(GameObject::Find("Mark(Clone)"));
+}
+
+TEST_F(Shot, FliesAsItsWeaponSays) {
+  player->motor->SetPosition({40, 0.1f, 10});
+  using Order = void (*)(WeaponItem&);
+  const std::tuple<const char*, Order, Vector3> kOrders[] = {
+      // and where it is after 0.5 s
+      {"ahead", [](WeaponItem&) {}, {0, 10, 10}},
+      {"down", [](WeaponItem& it) { it.projectileGravity = 20; }, {0, 7.5f, 10}},
+      {"slower", [](WeaponItem& it) { it.projectileDrag = 2; }, {0, 10, 6.3f}},
+      {"later", [](WeaponItem& it) { it.accelerate = it.rampDelay = 1; }, {0, 10, 0}},
+      {"at the player",
+       [](WeaponItem& it) { it.homing = it.homeOnPlayer = true, it.homingTurnRate = 100; },
+       {9.5f, 7.7f, 2.4f}}};
+  for (const auto& [name, order, place] : kOrders) {
+    SCOPED_TRACE(name);
+    weapon = new WeaponItem;
+    weapon->projectileSpeed = 20;
+    weapon->projectileNoGravity = true;
+    order(*weapon);
+    const auto shot = Launch({0, 10, 0});
+    world.Run(0.5f);
+    EXPECT_LT(Vector3::Distance(shot->transform->Position(), place), 0.4f);
+  }
+}
+
+TEST_F(Shot, PassesWhatItIsNotMeantFor) {
+  const auto crate = Target({0, 2, 10}), machine = Target({0, 2, 20}, 10, Layer::Actor);
+  weapon->hitMask = 1 << Layer::Actor;
+  Launch({0, 2, 0});
+  world.Run(0.5f);
+  EXPECT_EQ(crate->health, 10);
+  EXPECT_EQ(machine->health, 8);
 }
 
 TEST_F(Shot, SeeksWhatIsBeforeIt) {
