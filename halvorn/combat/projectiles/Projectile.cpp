@@ -365,9 +365,10 @@ void Projectile::Fly(float seconds) {
   }
 }
 
+/// Gold tells who steers it; red would drown in most halls.
 void Projectile::LateUpdate() {
   if (weapon_ && weapon_->homeOnAimPoint && owner_ && owner_->isPlayerBody)
-    CrosshairOverlay::crosshairColor = Color::Red;
+    CrosshairOverlay::crosshairColor = Color(1, 0.72f, 0.2f);
 }
 
 }  // namespace halvorn
