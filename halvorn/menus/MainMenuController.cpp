@@ -6,7 +6,6 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/services/FeedbackForm.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/SceneLoader.h"
@@ -23,8 +22,8 @@
 namespace halvorn {
 
 DESCRIBE(MainMenuController,
-         FIELDS(canvasScaler, startButtonLabel, newRunRow, difficultyPage, shortcutPage,
-                messagePage, confirmDialog, consoleButtonA, consoleButtonB, startDelay),
+         FIELDS(startButtonLabel, newRunRow, difficultyPage, shortcutPage, messagePage,
+                confirmDialog, consoleButtonA, consoleButtonB, startDelay),
          CALLS(Play, StartGame, RefreshButtons, ShowNewRunDialog, ShowResetProfileDialog,
                ShowQuitDialog))
 
@@ -50,13 +49,10 @@ void MainMenuController::Start() {
   InputManager::UpdateCursorLock(false);
   Open();
   RefreshButtons();
-  ApplyCanvasScale();
   SaveManager::ProfileReloaded.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
                                            {.alwaysActive = true});
   Localizer::LanguageChanged.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
                                          {.alwaysActive = true});
-  SaveManager::InterfaceScaleChanged.AddListener(Bind<&MainMenuController::ApplyCanvasScale>(this),
-                                                 {.alwaysActive = true});
   SaveNotices::Added.AddListener(Bind<&MainMenuController::ShowSaveNotices>(this),
                                  {.alwaysActive = true});
   ShowSaveNotices();
@@ -68,11 +64,6 @@ void MainMenuController::ShowSaveNotices() {
   std::string text;
   for (const std::string& notice : SaveNotices::Take()) text += (text.empty() ? "" : "\n") + notice;
   if (!text.empty() && messagePage) messagePage->Show(text);
-}
-
-void MainMenuController::ApplyCanvasScale() {
-  if (canvasScaler)
-    canvasScaler->referenceResolution = Vector2(1920, 1080) / SaveManager::Options().interfaceScale;
 }
 
 void MainMenuController::Update() {

@@ -3,9 +3,8 @@
 #include "halvorn/menus/pages/MenuPage.h"
 
 namespace engine {
-class CanvasScaler;
 class Label;
-}  // namespace engine
+}
 
 namespace halvorn {
 
@@ -16,7 +15,6 @@ class SceneLoader;
 /// The menu that the game starts with.
 class MainMenuController : public SingletonPage<MainMenuController> {
  public:
-  Ref<CanvasScaler> canvasScaler;
   Ref<Label> startButtonLabel;
   Ref<GameObject> newRunRow;  ///< is there while there is an old run
   Ref<MenuPage> difficultyPage;
@@ -52,7 +50,6 @@ class MainMenuController : public SingletonPage<MainMenuController> {
 
  private:
   static Routine LoadGame(Ref<SceneLoader> loader, float delay);
-  void ApplyCanvasScale();
   void ShowSaveNotices();
   void StartNewRun();
   void ResetProfile();

@@ -24,7 +24,8 @@
 namespace halvorn {
 
 DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, endRunLabel, confirmDialog),
-         CALLS(BackCurrent, SetMenuInputBlocking, ShowGiveUpDialog, ShowEndRunDialog, Quit))
+         CALLS(BackCurrent, SetMenuInputBlocking, ShowGiveUpDialog, ShowEndRunDialog,
+               ShowQuitDialog))
 
 constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
 constexpr float kDarkened = -0.45f;         ///< added to the picture's gain
@@ -106,7 +107,9 @@ void MenuScreenSet::AbandonRun() {
   MainMenuController::ReturnToMainMenu();
 }
 
-void MenuScreenSet::Quit() { CheatCommands::Quit(); }
+void MenuScreenSet::ShowQuitDialog() {
+  confirmDialog->ShowNotice(Localizer::Translate("Leave the game?"), Bind<&CheatCommands::Quit>());
+}
 
 // ---- The picture behind it ---------------------------------------------------------------------
 

@@ -33,7 +33,7 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
   static bool CanKeepRun();
   void ShowGiveUpDialog();
   void ShowEndRunDialog();
-  static void Quit();  ///< the game
+  void ShowQuitDialog();
 
   // Behind a menu the picture is dark and out of focus.
   static void EffectsOn();

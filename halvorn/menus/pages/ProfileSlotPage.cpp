@@ -24,7 +24,7 @@ void ProfileSlotPage::Start() {
 void ProfileSlotPage::Open() {
   const auto slot = static_cast<std::size_t>(*SaveFiles::CurrentSlot);
   if (!opensWith && slot < slotEntries.size())
-    opensWith = slotEntries[slot]->GetComponentInParent<SelectableElement>();
+    opensWith = slotEntries[slot]->GetComponentInParent<SelectableElement>(true);
   GameplayMenuPage::Open();
   RefreshSlots();  // a damaged profile is told of on a page above this one
 }

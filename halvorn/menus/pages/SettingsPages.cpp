@@ -96,7 +96,7 @@ void DifficultySelectPage::Open() {
     choices[i]->text = Text(Localizer::Translate(levels[i].name), "\n<size=24>",
                             DescribeChanges(levels[i]), "</size>");
     if (&levels[i] == SaveManager::CurrentDifficulty())
-      opensWith = choices[i]->GetComponentInParent<SelectableElement>();
+      opensWith = choices[i]->GetComponentInParent<SelectableElement>(true);
   }
   GameplayMenuPage::Open();
 }

@@ -61,6 +61,7 @@ void SaveManager::ReloadOptions(Delegate<void()> callback) {
 
 void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
   if (stored) options = *stored;
+  InterfaceScaleChanged.Raise();
   // Nothing of one profile may end up in another, even when that can't be read.
   slot_ = SaveFiles::CurrentSlot;
   profile = {};

@@ -23,6 +23,7 @@
 #include "halvorn/menus/options/DisplayOptions.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/pages/PageScaler.h"
 #include "halvorn/menus/pages/ProfileSlotPage.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -59,13 +60,13 @@ class Menu : public testing::Test {
     InputEvents::Release(key);
     world.Run(0.5f);
   }
+  static std::string Selected() {
+    const auto element = MenuPage::CurrentPage()->selected;
+    return element ? element->transform->Parent()->gameObject->Name() : "";
+  }
   /// Goes down to the row of that name and takes it.
   void Choose(std::string_view row) {
-    for (int i = 0; i < 12; ++i) {
-      const auto selected = MenuPage::CurrentPage()->selected;
-      if (selected && selected->transform->Parent()->gameObject->Name() == row) break;
-      Press(KeyCode::S);
-    }
+    for (int i = 0; i < 12 && Selected() != row; ++i) Press(KeyCode::S);
     Press(KeyCode::Return);
   }
   void WaitForScene() {
@@ -90,6 +91,7 @@ class Menu : public testing::Test {
 
 TEST_F(Menu, LeadsIntoTheGameAndBack) {
   Choose("Play");
+  EXPECT_EQ(Selected(), "Even") << "is meant for most";
   Choose("Harsh");
   WaitForScene();
   ASSERT_TRUE(PlayerCharacter::Instance());
@@ -141,6 +143,8 @@ TEST_F(Menu, EverySettingIsKept) {
   EXPECT_EQ(values(false), changed);
   EXPECT_EQ(ToJsonText(SaveManager::Options()), stored);
   EXPECT_EQ(*QualitySettings::targetFrameRate, 30);
+  const auto canvas = Object::FindObjectsOfType<PageScaler>().front();
+  EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920 / 1.1f);
 }
 
 /// In both languages every text has its translation, and room enough.
@@ -191,8 +195,7 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(shownFor("Jump"), "MOUSE BUTTON 4") << "pressed again, it goes";
 
   Press(KeyCode::Escape);
-  EXPECT_EQ(MenuPage::CurrentPage()->selected->transform->Parent()->gameObject->Name(), "Keys")
-      << "as he left it";
+  EXPECT_EQ(Selected(), "Keys") << "as he left it";
   Object::FindObjectsOfType<DefaultsResetButton>(true).front()->ResetAll();
   EXPECT_EQ(keyOf("Jump"), "Space");
 }
@@ -224,6 +227,7 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   EXPECT_EQ(row->label->text, "Profile 2");
 
   Choose("Profile");
+  EXPECT_EQ(Selected(), "Slot 1");
   std::filesystem::remove_all(FileStorage::StorageFolder() + "slot1");
   Choose("Slot 0");
   EXPECT_EQ(saves->profile.currency, 42);
