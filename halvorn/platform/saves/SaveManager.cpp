@@ -155,7 +155,8 @@ void SaveManager::Update() {
   if (PlatformSettings::SteamEnabled) SteamClient::RunCallbacks();
 }
 
-void SaveManager::ShutdownSteam() {
+void SaveManager::OnApplicationQuit() {
+  if (reloads_.empty()) options.Save();  // the settings may still be open
   if (PlatformSettings::SteamEnabled) SteamClient::Shutdown();
 }
 

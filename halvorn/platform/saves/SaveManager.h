@@ -65,13 +65,12 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
  protected:
   void Awake() override;
   void Update() override;
-  void OnApplicationQuit() override { ShutdownSteam(); }
+  void OnApplicationQuit() override;
 
  private:
   void OnOptionsLoaded(const GameOptions* stored);
   void OnProfileLoaded(const SaveData* stored);
   void OnStatisticsLoaded(const StatisticsRecord* stored);
-  void ShutdownSteam();
 
   struct Aside {
     RunRecord run;

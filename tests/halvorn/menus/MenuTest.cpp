@@ -145,6 +145,11 @@ TEST_F(Menu, EverySettingIsKept) {
   EXPECT_EQ(*QualitySettings::targetFrameRate, 30);
   const auto canvas = Object::FindObjectsOfType<PageScaler>().front();
   EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920 / 1.1f);
+
+  SaveManager::Instance()->options.volume3 = 10;
+  Frame::Quit();  // in the middle of the settings
+  Restart();
+  EXPECT_EQ(SaveManager::Options().volume3, 10);
 }
 
 /// In both languages every text has its translation, and room enough.
@@ -293,7 +298,7 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   saves->MarkRunInProgress();
   Choose("One level");
   Choose("Floor 2");
-  Choose("The Choir");
+  Choose("Choir");
   WaitForScene();
   const auto choice = RunMapManager::Instance()->selectedChoice;
   EXPECT_EQ(choice->content->titleKey, "The Choir");
