@@ -1,23 +1,35 @@
 #include "halvorn/menus/pages/RunStartPage.h"
 
+#include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/RewardDefinition.h"
 
 namespace halvorn {
 
-DESCRIBE(RunStartPage, FIELDS(nextPage), CALLS(SelectSecond, StartRun))
+DESCRIBE(RunStartPage, FIELDS(choices, floors, places, nextPage), CALLS(SelectSecond, StartRun))
 
-void RunStartPage::SelectSecond(Ref<FloorDefinition> floor) {
-  chosenFloor = floor;
+void RunStartPage::Open() {
+  for (std::size_t i = 0; i < floors.size(); ++i)
+    choices.at(i)->text = Format(Localizer::Translate("Floor {0}"), floors[i]->depth);
+  for (std::size_t i = 0; i < places.size(); ++i)
+    choices.at(i)->text =
+        Text(places[i]->Title(), "\n<size=24>", places[i]->Description(), "</size>");
+  GameplayMenuPage::Open();
+}
+
+void RunStartPage::SelectSecond(int floor) {
+  chosenFloor = floors.at(floor);
   nextPage->Open();
 }
 
-void RunStartPage::StartRun(Ref<RewardDefinition> place) {
-  chosenPlace = place;
+void RunStartPage::StartRun(int place) {
+  chosenPlace = places.at(place);
   isPending = true;
   SaveManager::Instance()->SetRunAside();
   SceneLoader::Instance()->LoadScene(MainMenuController::GameScene, true);

@@ -1,6 +1,12 @@
 #pragma once
 
+#include <vector>
+
 #include "halvorn/menus/pages/MenuPage.h"
+
+namespace engine {
+class Label;
+}
 
 namespace halvorn {
 
@@ -11,10 +17,15 @@ class RewardDefinition;
 /// pages: how deep it lies, then the place.
 class RunStartPage : public GameplayMenuPage {
  public:
-  Ref<MenuPage> nextPage;  ///< opens when the depth is chosen
+  std::vector<Ref<Label>> choices;           ///< the texts, one for each of the following
+  std::vector<Ref<FloorDefinition>> floors;  ///< or:
+  std::vector<Ref<RewardDefinition>> places;
+  Ref<MenuPage> nextPage;  ///< opens when the floor is chosen
 
-  void SelectSecond(Ref<FloorDefinition> floor);
-  static void StartRun(Ref<RewardDefinition> place);
+  void SelectSecond(int floor);
+  void StartRun(int place);
+
+  void Open() override;
   void Back() override;
 
   // For the scene that is loaded then.
