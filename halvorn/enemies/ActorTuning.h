@@ -10,7 +10,7 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
  public:
   float reactionDelay = 0.4f;    ///< seconds from seeing somebody to the first shot
   Color alertColor{0.2f, 1, 1};  ///< of their marks on the map while they are after somebody
-  bool showMarkers = false;      ///< shows where they want to go
+  bool showMarkers = false;      ///< hangs one on whoever begins to fight in the air
   Ref<GameObject> markerPrefab;
 
   /// Seconds; 0 without such a component.

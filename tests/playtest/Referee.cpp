@@ -13,6 +13,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/level/Walk.h"
 
 namespace halvorn {
 namespace {
@@ -33,29 +34,20 @@ bool IsWallBetween(Vector3 from, Vector3 to, Ref<Transform> root) {
   return false;
 }
 
-/// Rays only meet faces from before. Whoever is inside something solid doesn't meet it, but is met
-/// from wherever he looks.
-bool IsInWall(Vector3 place, Ref<Transform> root) {
-  constexpr float kFar = 60, kGap = 0.02f;
-  for (const Vector3 way : {Vector3::Up, Vector3::Down, Vector3::Left, Vector3::Right,
-                            Vector3::Forward, Vector3::Back}) {
-    const RaycastHit ahead = Physics::Raycast(place, way, kFar, kSolidLayers);
-    const float free = (ahead ? ahead.distance : kFar) - kGap;
-    const RaycastHit back = Physics::Raycast(place + way * free, -way, free, kSolidLayers);
-    if (!back || back.collider->transform->Root() == root) return false;
+/// Also that of the way in; none for the air outside.
+Ref<Room> FindRoom(Vector3 place) {
+  constexpr float kWay = 8;  // metres
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms)) {
+    engine::Bounds bounds = room.cachedBounds;
+    bounds.Expand(kWay);
+    if (bounds.Contains(place)) return &room;
   }
-  return true;
+  return {};
 }
 
-bool IsInLevel(Vector3 place) {
-  constexpr float kWays = 8;  // metres; ways lie between rooms
-  const auto& rooms = LevelManager::Instance()->levelRooms;
-  return std::any_of(rooms.begin(), rooms.end(), [&](const Ref<Room>& room) {
-    if (!room) return false;
-    engine::Bounds bounds = room->cachedBounds;
-    bounds.Expand(kWays);
-    return bounds.Contains(place);
-  });
+std::string KindOf(const Object& object) {
+  const std::string name = object.Name();
+  return name.substr(0, name.find_first_of(" (0123456789"));
 }
 
 }  // namespace
@@ -89,9 +81,9 @@ void Referee::WatchMachines() {
         IsWallBetween(before->second, place, root))
       Blame(*root, "came through a wall", place);
     if (Time::frameCount % kLookInterval != 0) continue;
-    const char* fault = !IsInLevel(place)       ? "left its level"
-                        : IsInWall(place, root) ? "is in a wall"
-                                                : nullptr;
+    const char* fault = !FindRoom(place)                       ? "left its level"
+                        : IsBuried(place + Vector3::Up * 0.3f) ? "is in a wall"
+                                                               : nullptr;
     int& looks = astray_[&body];
     looks = fault ? looks + 1 : 0;
     if (looks == kPatience) Blame(*root, fault, place);
@@ -132,10 +124,10 @@ void Referee::OnHurt(DamageInfo damage) {
 }
 
 void Referee::Blame(const Transform& who, const char* what, Vector3 place) {
-  const std::string name = who.Name();
-  const std::string kind = name.substr(0, name.find_first_of("(0123456789"));
+  const std::string kind = KindOf(who);
+  const auto room = FindRoom(place);
   faults_.try_emplace(kind + what, Text(kind, ' ', what, " at ", place.x, ' ', place.y, ' ',
-                                        place.z, " after ", Time::unscaledTime, " s"));
+                                        place.z, " in ", room ? KindOf(*room) : "no room"));
 }
 
 std::vector<std::string> Referee::Faults() const {

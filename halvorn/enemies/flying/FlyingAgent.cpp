@@ -10,6 +10,7 @@
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/spots/NodePath.h"
 
@@ -28,6 +29,7 @@ DESCRIBE(FlyingAgent,
          CALLS(CancelCharge, ForceRetarget))
 
 constexpr float kReached = 2;         // metres from a node
+constexpr float kArrived = 0.7f;      // and from the last, from where it has to see its target
 constexpr float kNodeRadius = 50;     // metres in which it looks for one
 constexpr float kSearchInterval = 1;  // seconds
 
@@ -78,10 +80,19 @@ void FlyingAgent::UpdateMode() {
     mode_ = FlyingMode::ReturnHome;
   else
     mode_ = FlyingMode::Idle;
-  if (std::exchange(previousMode_, mode_) != mode_) path.clear();
+  if (std::exchange(previousMode_, mode_) != mode_) {
+    path.clear();
+    const auto tuning = ActorTuning::Instance();
+    if (mode_ == FlyingMode::Engage && tuning && tuning->showMarkers)
+      Instantiate(tuning->markerPrefab, transform);
+  }
   if (!path.empty()) return;
   if (mode_ == FlyingMode::Pursue) FindPath(target->transform->Position());
-  if (mode_ == FlyingMode::ReturnHome) FindPath(home_);
+  if (mode_ != FlyingMode::ReturnHome) return;
+  FindPath(home_);
+  // It has followed somebody out of the level, and the way in has closed behind it.
+  if (path.empty() && LevelManager::Instance()->built && !RoomArea::FindContaining(transform))
+    body_->SetPosition(home_);
 }
 
 void FlyingAgent::ForceRetarget() {
@@ -113,7 +124,8 @@ bool FlyingAgent::IsPathBlocked(Vector3 from, Vector3 to) const {
 void FlyingAgent::PruneMembers() {
   if (path.empty()) return;
   const auto next = path.front();
-  if (!next || Vector3::Distance(next->transform->Position(), transform->Position()) < kReached)
+  const float near = path.size() > 1 ? kReached : kArrived;
+  if (!next || Vector3::Distance(next->transform->Position(), transform->Position()) < near)
     path.erase(path.begin());
 }
 
@@ -201,6 +213,10 @@ void FlyingAgent::Fight() {
                           (position.y > altitudeRange.max && want.y > 0)))
     want.y = 0;
   if (!isCharging && !(chargeLocksDirection && IsWaiting())) want = GoRound(want, false);
+  if (RoomArea::FindContaining(transform))
+    lastInside_ = position;
+  else if (lastInside_)  // it doesn't follow him out of the level
+    want = (*lastInside_ - position).Normalized();
 
   const float most = isCharging                  ? chargeSpeedCap
                      : Time::time < strafeUntil_ ? strafeSpeedCap

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -111,7 +112,8 @@ class FlyingAgent : public StunPart {
 
   FlyingMode mode_{}, previousMode_{};
   Vector3 home_;
-  float nextPathSearchAt_ = 0;  ///< this and all below in game time
+  std::optional<Vector3> lastInside_;  ///< where it last was in a room, while it fights
+  float nextPathSearchAt_ = 0;         ///< this and all below in game time
   Vector3 hoverPoint_;
   float nextHoverPickAt_ = 0;
 

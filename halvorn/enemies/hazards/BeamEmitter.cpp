@@ -65,7 +65,8 @@ void BeamEmitter::UpdateBeam() {
   length_ = hit ? hit.distance : maxLength;
   endPoint_ = start + way * length_;
   Draw();
-  if (beamCollider) LayCollider();
+  const bool endsAtWall = hit && kSolidLayers & 1 << hit.collider->gameObject->layer;
+  if (beamCollider) LayCollider(endsAtWall ? 0 : 0.5f);
   if (impactPrefab && hit && Time::time > nextImpactAt_) {
     nextImpactAt_ = Time::time + impactInterval;
     ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
@@ -107,11 +108,10 @@ void BeamEmitter::Draw() {
   line->SetPosition(reversed ? 0 : 1, endPoint_);
 }
 
-/// A little into whatever the beam ends at.
-void BeamEmitter::LayCollider() {
-  constexpr float kInto = 0.5f;  // metres
+/// So many metres into whatever the beam ends at.
+void BeamEmitter::LayCollider(float into) {
   const Vector3 way = (endPoint_ - transform->Position()).Normalized();
-  const float reach = length_ + kInto;
+  const float reach = length_ + into;
   Transform& laid = *beamCollider->transform;
   laid.SetPosition(transform->Position() + way * ((reach + colliderInset) / 2));
   if (way != Vector3::Zero) laid.SetRotation(Quaternion::LookRotation(way));

@@ -22,6 +22,7 @@ void ExpectSpots(const Room& room, bool onFloor) {
   EXPECT_FALSE(spots.empty()) << "no " << T::Info().name;
   for (const Ref<T> spot : spots) {
     Vector3 place = spot->transform->Position() + Vector3::Up * 0.5f;
+    EXPECT_FALSE(IsBuried(place)) << T::Info().name << " inside something";
     const bool stands = !onFloor || (FindFloor(place, 2) && HasRoomToStand(place));
     EXPECT_TRUE(stands) << T::Info().name << " at " << place.x << " " << place.y << " " << place.z;
   }
