@@ -14,7 +14,9 @@ DESCRIBE(WeaponSlotsView, FIELDS(slots))
 void WeaponSlotsView::FillSlot(Ref<Transform> slot, Ref<WeaponItem> weapon) {
   for (Transform* model : slot->Children()) Object::Destroy(model->gameObject);
   if (!weapon || !weapon->viewModelPrefab) return;
-  SceneObjectUtility::SetLayerRecursive(Object::Instantiate(weapon->viewModelPrefab, slot), 0);
+  const auto model = Object::Instantiate(weapon->viewModelPrefab, slot);
+  SceneObjectUtility::SetLayerRecursive(model, 0);
+  weapon->TintRenderers(*model);
 }
 
 void WeaponSlotsView::ShowEquipped() {

@@ -94,6 +94,7 @@ void ItemDisplayStand::ShowItem(Ref<WeaponItem> item) {
   if (!item) return Log::Error("There is no weapon for this stand", this);
   weapon = item;
   Show(item->viewModelPrefab, "Weapon");
+  if (model_) item->TintRenderers(*model_);
   if (!item->viewModelPrefab) Log::Error(Text(item->Name(), " has no model to be shown"), this);
 }
 
