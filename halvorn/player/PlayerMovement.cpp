@@ -50,7 +50,7 @@ bool PlayerCharacter::IsThrottleMoving() const {
 // ---- The fixed step ----------------------------------------------------------------------------
 
 void PlayerCharacter::FixedUpdate() {
-  if (IsDead()) return hub->MotorThrottle.Set(Vector3::Zero);
+  if (IsDead() || controlLocked_) return hub->MotorThrottle.Set(Vector3::Zero);
   if (outOfPlay || IsFreeFlightMode()) {
     if (InputManager::GetButton(InputActionId::Jump))
       Lift(verticalFlySpeed);

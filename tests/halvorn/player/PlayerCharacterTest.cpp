@@ -43,8 +43,9 @@ TEST_F(Character, IsFreeWhenTheLastOfThoseWhoHoldHimLetsGo) {
 TEST_F(Character, StandsWhereHeIsLocked) {
   player->motor->SetPosition({0, 3, 0});
   player->LockControl();
+  player->motor->AddForce({0.4f, 0, 0});
   world.Run(1);
-  EXPECT_NEAR(Position().y, 3, 0.01f);
+  EXPECT_LT(Vector3::Distance(Position(), {0, 3, 0}), 0.01f);
   player->UnlockControl();
   world.Run(1);
   EXPECT_TRUE(player->motor->Grounded());
