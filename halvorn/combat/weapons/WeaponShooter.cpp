@@ -17,6 +17,7 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/objects/DebugMarker.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -117,7 +118,9 @@ void WeaponShooter::PlayFireSound() {
 void WeaponShooter::SpawnProjectiles() {
   if (!projectilePrefab) return;
   if (onFire.IsAlive()) onFire();
-  const Vector3 position = FirePosition();
+  Vector3 position = FirePosition();
+  if (SceneObjectUtility::IsLineBlocked(transform->Position(), position))
+    position = transform->Position();  // its muzzle is in a wall
   fireRotation_ = FireRotation();
   const int seed = FireSeed();
   const Ref<Transform> source = rootIsSource ? CachedRoot() : transform;

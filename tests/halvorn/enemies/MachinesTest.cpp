@@ -4,6 +4,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -58,6 +59,7 @@ TEST_P(Life, BeginsAndEnds) {
   const std::size_t before = Seen();
   const auto machine = Meet(GetParam(), {0, 0, 8});
   EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
+  EXPECT_NE(player->damageHandler->LastInstigator(), player->transform) << "he is shown from where";
 
   const auto all = level->allBodies;  // what it has bred, too
   for (StunnableBody& body : Alive(all)) body.StunFor(4.5f);
@@ -102,6 +104,18 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   EXPECT_GT(Until([&] { return dart->IsCharging(); }), kWarning);
   player->transform->SetPosition({6, 0, 0});
   Until([&] { return !dart->IsCharging(); });
+  EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, ASweeperHitsTheWallThatItsMuzzleIsIn) {
+  const auto shooter =
+      Meet("enemies/sweeper/sweeper", {0, 0, 10})->GetComponentInChildren<WeaponShooter>();
+  Box({0, 2, 9.2f}, {6, 4, 0.1f});
+  for (int shot = 0; shot < 10; ++shot) {
+    world.Step();
+    shooter->Fire();
+  }
+  world.Run(0.2f);
   EXPECT_FALSE(IsHurt());
 }
 
