@@ -6,15 +6,16 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/LevelManager.h"
 
 namespace halvorn {
 
-DESCRIBE(LevelStatusHud,
-         FIELDS(countAObject, countBObject, countAText, countBText, counterGroup, counterText,
-                alertObject, alertWidget, entryParent, entryPrefab, maxShownEntries, overflowText))
+DESCRIBE(LevelStatusHud, FIELDS(group, countAObject, countBObject, countAText, countBText,
+                                counterGroup, counterText, alertObject, alertWidget, entryParent,
+                                entryPrefab, maxShownEntries, overflowText))
 
 // ---- Things to find ----------------------------------------------------------------------------
 
@@ -41,6 +42,8 @@ void LevelStatusHud::ShowChildren() {
 // ---- Numbers -----------------------------------------------------------------------------------
 
 void LevelStatusHud::Update() {
+  const auto board = RunResultsPresenter::Instance();
+  group->SetAlpha(board && board->IsShown() ? 0 : 1);
   const auto level = LevelManager::Instance();
   if (!level) return;
   SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),

@@ -55,7 +55,7 @@ bool PlayerDockStation::CanDock() {
 void PlayerDockStation::ShowPrompt() {
   if (seated_) return;
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
-  prompt->SetText(Localizer::Translate("Go"));
+  prompt->SetText(Localizer::Translate("Hold to enter the level"));
   if (progress_ > 0) prompt->SetProgress(progress_);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
@@ -46,7 +47,7 @@ void RunEndSequence::Awake() {
 void RunEndSequence::Begin() {
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
   const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
-  title->text = Text(Localizer::Translate("Cleared"), " ", choice.floor);
+  title->text = Format(Localizer::Translate("Floor {0} is cleared"), choice.floor);
   isFinalLevel_ = choice.floorDefinition->fixedContent;
   for (GameObject& object : Alive(nonFinalObjects)) object.SetActive(!isFinalLevel_);
 

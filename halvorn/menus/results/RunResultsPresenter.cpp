@@ -66,6 +66,7 @@ void RunResultsPresenter::ShowOutcome(Outcome outcome) {
   levelResultsGroup->SetAlpha(outcome == Outcome::Level);
   eventGroup->SetAlpha(outcome == Outcome::Event);
   entryGroup->SetAlpha(0);
+  detailsGroup->SetAlpha(0);  // until something is chosen
   RotatePointer(PlayerStartAnchor::Instance()->transform->EulerAngles().y, 0);
   HudManager::Instance()->ShowPanelA(1);
 }
