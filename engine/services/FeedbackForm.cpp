@@ -8,6 +8,7 @@
 #include "engine/base/File.h"
 #include "engine/base/Static.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Localization.h"
@@ -70,7 +71,7 @@ void FeedbackForm::OnEnable() { instance = this; }
 void FeedbackForm::Open(std::string text) {
   report = {};
   report.message = std::move(text);
-  isShown_ = true;
+  isShown_ = justOpened_ = true;
 }
 
 void FeedbackForm::Send() {
@@ -94,26 +95,30 @@ void FeedbackForm::Send() {
 }
 
 void FeedbackForm::Update() {
-  if (!isShown_) return;
+  if (!isShown_ || std::exchange(justOpened_, false)) return;
   Input::Edit(report.message);
   if (Input::GetKeyDown(KeyCode::Return)) Send();
 }
 
 void FeedbackForm::OnGUI() {
   if (!isShown_) return;
-  const Vector2 size(640, 320);
+  const float unit = static_cast<float>(Screen::height()) / 720;
+  const Vector2 size = Vector2(720, 360) * unit;
   const Rect form((Screen::width() - size.x) / 2, (Screen::height() - size.y) / 2, size.x, size.y);
-  const float margin = 20, button = 36;
-  GUI::color = {0.05f, 0.05f, 0.08f, 0.95f};
-  GUI::Box(form);
+  const float margin = 24 * unit, button = 40 * unit;
+  GUI::color = {0.08f, 0.06f, 0.16f, 1};
+  GUI::DrawTexture(form, Texture2D::White());
   GUI::color = Color::White;
   GUI::Label({form.x + margin, form.y + margin, size.x, button},
-             Translated("What is on your mind?"), {.fontSize = 22});
+             Translated("What is on your mind?"), {.fontSize = 24 * unit});
   GUI::Label({form.x + margin, form.y + margin + button, size.x - 2 * margin, size.y - 4 * button},
-             report.message + "_", {.fontSize = 16, .wordWrap = true});
+             report.message + "_", {.fontSize = 18 * unit, .wordWrap = true});
   const float y = form.y + size.y - margin - button, width = (size.x - 3 * margin) / 2;
-  if (GUI::Button({form.x + margin, y, width, button}, Translated("Send"))) Send();
-  if (GUI::Button({form.x + 2 * margin + width, y, width, button}, Translated("Cancel"))) Close();
+  const auto isPressed = [&](float x, const std::string& text) {
+    return GUI::Button({x, y, width, button}, Translated(text), 18 * unit);
+  };
+  if (isPressed(form.x + margin, "Send")) Send();
+  if (isPressed(form.x + 2 * margin + width, "Cancel")) Close();
 }
 
 }  // namespace engine

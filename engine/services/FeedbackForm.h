@@ -55,6 +55,7 @@ class FeedbackForm : public Behaviour {
 
  private:
   bool isShown_ = false;
+  bool justOpened_ = false;  ///< the key that has opened it isn't meant for it
 
   TYPE(FeedbackForm, Behaviour)
 };

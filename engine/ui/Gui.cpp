@@ -112,13 +112,13 @@ void GUI::DrawEllipse(Rect place, float rim) {
   Add(sheet);
 }
 
-bool GUI::Button(Rect place, std::string_view text) {
+bool GUI::Button(Rect place, std::string_view text, float fontSize) {
   const Vector2 mouse{Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
   const bool isOver = !Cursor::IsLocked() && place.Contains(mouse);
   Sheet sheet;
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isOver ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
   Add(sheet);
-  Label(place, text, {.alignment = TextAnchor::MiddleCenter});
+  Label(place, text, {.fontSize = fontSize, .alignment = TextAnchor::MiddleCenter});
   return isOver && Input::GetMouseButtonUp(0);
 }
 

@@ -35,7 +35,7 @@ struct GUI {
   /// The largest ellipse in that place, or only a rim of that width along it.
   static void DrawEllipse(Rect place, float rim = 0);
   /// True in the frame in which it is clicked.
-  static bool Button(Rect place, std::string_view text);
+  static bool Button(Rect place, std::string_view text, float fontSize = 14);
   /// The new state.
   static bool Toggle(Rect place, bool on, std::string_view text);
 

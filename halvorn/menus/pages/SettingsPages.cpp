@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
+#include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -18,7 +19,7 @@
 namespace halvorn {
 
 DESCRIBE(OptionsPage)
-DESCRIBE(SettingsRootPage, FIELDS(controllerRow), CALLS(OpenFeedback))
+DESCRIBE(SettingsRootPage, FIELDS(controllerRow, feedbackRow), CALLS(OpenFeedback))
 DESCRIBE(ConfirmDialogPage, FIELDS(messageText), CALLS(Confirm))
 DESCRIBE(MessagePage, FIELDS(messageText))
 DESCRIBE(DifficultySelectPage, FIELDS(choices), CALLS(Choose))
@@ -30,10 +31,12 @@ void OptionsPage::Open() {
 
 void SettingsRootPage::Open() {
   if (controllerRow) controllerRow->SetActive(InputManager::QueryControllerState() > 0);
+  if (feedbackRow) feedbackRow->SetActive(FeatureSettings::Instance()->asksForFeedback);
   GameplayMenuPage::Open();
 }
 
 void SettingsRootPage::Back() {
+  if (const auto form = FeedbackForm::Instance(); form && form->IsShown()) return form->Close();
   SaveManager::Options().Save();
   GameplayMenuPage::Back();
 }

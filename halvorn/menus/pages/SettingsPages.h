@@ -23,6 +23,7 @@ class OptionsPage : public GameplayMenuPage {
 class SettingsRootPage : public GameplayMenuPage {
  public:
   Ref<GameObject> controllerRow;  ///< is there while a controller is
+  Ref<GameObject> feedbackRow;    ///< is there in builds that ask what players think
 
   void Open() override;
   void Back() override;

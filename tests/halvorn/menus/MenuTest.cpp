@@ -14,8 +14,10 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/bindings/ControlsRemapScreen.h"
@@ -315,6 +317,29 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   EXPECT_TRUE(saves->HasRunInProgress());
   EXPECT_EQ(SaveManager::Run().floor, 3);
   EXPECT_EQ(saves->profile.currency, 5);
+}
+
+TEST_F(Menu, AsksTestersWhatTheyThink) {
+  FeatureSettings::Instance()->asksForFeedback = true;
+  SceneManager::LoadSceneNow("menu");
+  world.Run(1);
+  EXPECT_TRUE(dynamic_cast<MessagePage*>(MenuPage::CurrentPage().Get())) << "tells of the form";
+  Press(KeyCode::Return);
+  Choose("Settings");
+  Choose("Feedback");
+  const auto form = FeedbackForm::Instance();
+  EXPECT_TRUE(form->IsShown());
+  Press(KeyCode::Escape);
+  EXPECT_FALSE(form->IsShown());
+  EXPECT_EQ(Selected(), "Feedback") << "only the form is left";
+  Press(KeyCode::Escape);
+
+  Choose("Quit");
+  Choose("Yes");
+  EXPECT_TRUE(form->IsShown());
+  EXPECT_FALSE(Application::IsQuitting());
+  Press(KeyCode::Return);
+  EXPECT_TRUE(Application::IsQuitting());
 }
 
 TEST_F(Menu, ASceneThatIsMissingLeadsBackToTheMenu) {
