@@ -326,11 +326,12 @@ void HudManager::ShowLocalizedNotice(float value) {
 
 Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, float lifetime,
                                       bool log) {
-  if (clearOthers) {
-    const std::vector<Transform*> all = noticeParent->Children();
-    for (const Transform* notice : all)
-      if (notice->gameObject->activeSelf() && notice->GetComponent<PooledObject>())
-        ObjectPool::DespawnObject(notice->gameObject);
+  const std::vector<Transform*> all = noticeParent->Children();
+  for (const Transform* notice : all) {
+    if (!notice->gameObject->activeSelf() || !notice->GetComponent<PooledObject>()) continue;
+    const auto label = notice->GetComponentInChildren<Label>();
+    if (clearOthers || (label && label->text == text))  // nothing is said twice at once
+      ObjectPool::DespawnObject(notice->gameObject);
   }
   const Ref<Label> notice = SpawnPooledUnderParent();
   notice->text = text;

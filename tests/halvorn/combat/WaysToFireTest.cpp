@@ -118,6 +118,49 @@ TEST_F(WayToFire, ForgetsWhatVanishesWhileItIsHeld) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+TEST_F(WayToFire, ReachesNobodyBehindAThinWallAtAnySpeedOfTime) {
+  LogCapture log;
+  Box({0, 2, 9.9f}, {8, 6, 0.05f});
+  for (const float scale : {1.f, 0.2f})
+    for (const std::string_view weapon : {"weapons/hoopoe", "weapons/heron", "weapons/starling"}) {
+      SCOPED_TRACE(std::string(weapon) + (scale < 1 ? " in slow motion" : ""));
+      TimeScaleUtility::SetTimeScale(scale);
+      Take(weapon);
+      world.Run(0.5f / scale);
+      const auto near = Target({0, 1.5f, 9}, 100), hidden = Target({0, 1.5f, 10.6f}, 100);
+      Aim({0, 1.5f, 9});
+      Fire(0.45f / scale);
+      world.Run(1.5f / scale);
+      EXPECT_LT(near->health, 98);
+      EXPECT_GT(near->health, 70);
+      EXPECT_EQ(hidden->health, 100);
+      InputEvents::SetAction("Fire1");
+      world.Run(0.1f / scale);
+      Object::Destroy(near->gameObject);
+      world.Run(0.3f / scale);
+      InputEvents::SetAction("Fire1", 0);
+      world.Run(2 / scale);
+      EXPECT_EQ(hidden->health, 100);
+      Object::Destroy(hidden->gameObject);
+    }
+  EXPECT_EQ(log.Count(LogLevel::Error), 0);
+}
+
+TEST_F(WayToFire, SeizesInSlowMotion) {
+  Take("weapons/pelican");
+  TimeScaleUtility::SetTimeScale(0.2f);
+  const auto crate = Crate({0, 0.6f, 12});
+  Aim(crate->Position());
+  Fire(0.5f);
+  world.Run(5);
+  ASSERT_TRUE(crate->GetComponent<HeldPhysicsObject>()->IsHeld());
+  EXPECT_LT(Vector3::Distance(crate->Position(), Position()), 6);
+  Aim({0, 6, 30});
+  Fire(0.5f);
+  world.Run(2);
+  EXPECT_GT(crate->Position().z, 14);
+}
+
 TEST_F(WayToFire, PushesAsHardInSlowMotion) {
   const auto prefab = GameObject::CreatePrefab("Blast");
   prefab->AddComponent<Explosion>()->damage = 0;
