@@ -95,8 +95,12 @@ void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
 
 void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
   constexpr float kQuick = 0.5f;  // seconds; such a wait needs no words
-  if (thrown_ || !weapon.ShowsAmmo())
-    return hudPanel->ShowReadiness(ChargeFraction(), !thrown_ && weapon.fireInterval < kQuick);
+  if (thrown_ || !weapon.ShowsAmmo()) {
+    hudPanel->ShowReadiness(ChargeFraction(), !thrown_ && weapon.fireInterval < kQuick);
+    if (thrown_ && thrown_->IsOut())
+      hudPanel->SetLabelText(Localizer::Translate("Away", "Weapons"));
+    return;
+  }
   if (weapon.HasMagazine())
     hudPanel->SetCountText(ammo, AmmoFraction());
   else
