@@ -44,7 +44,7 @@ struct Level {
                Resources::Load<RewardDefinition>("levels/kiln")),
         manager(world.Spawn("levels/level-manager")->GetComponent<LevelManager>()) {
     manager->levelChoice = &choice;
-    if (merged) manager->gameObject->AddComponent<RoomMeshBaker>();
+    manager->GetComponent<RoomMeshBaker>()->SetEnabled(merged);
     manager->BeginLevel();
     while (!manager->built) {
       const auto begin = std::chrono::steady_clock::now();

@@ -372,10 +372,15 @@ RoutineHandle HudManager::Fade(RoutineHandle& fade, Ref<CanvasGroup> group, floa
 }
 
 void HudManager::ShowPanelA(float seconds) {
-  if (!CheatCommands::hudPanelHidden) TweenUtility::FadeCanvasGroup(this, panelAGroup, seconds, 1);
+  if (!CheatCommands::hudPanelHidden) Fade(panelAFade_, panelAGroup, 1, seconds);
 }
-void HudManager::HidePanelA(float seconds) {
-  TweenUtility::FadeCanvasGroup(this, panelAGroup, seconds, 0);
+void HudManager::HidePanelA(float seconds) { Fade(panelAFade_, panelAGroup, 0, seconds); }
+void HudManager::FlashPanelA() {
+  constexpr float kStay = 2, kFade = 0.5f;  // seconds
+  if (CheatCommands::hudPanelHidden) return;
+  panelAGroup->SetAlpha(1);
+  StopCoroutine(panelAFade_);
+  panelAFade_ = TweenUtility::FadeCanvasGroupDelayed(this, panelAGroup, kFade, kStay, 0);
 }
 RoutineHandle HudManager::ShowPanelB(float seconds) {
   return Fade(mainGroupFade_, mainGroup, 1, seconds);

@@ -116,6 +116,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   // Fades, in seconds.
   void ShowPanelA(float seconds);
   void HidePanelA(float seconds);
+  void FlashPanelA();  ///< seen for a moment
   /// The HUD as a whole.
   RoutineHandle ShowPanelB(float seconds);
   RoutineHandle HidePanelB(float seconds);
@@ -189,7 +190,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   void UpdateInputLayout();
   void UpdateStatusWidgets();
 
-  RoutineHandle mainGroupFade_, sidePanelFade_;
+  RoutineHandle mainGroupFade_, panelAFade_, sidePanelFade_;
   const HudLayoutSet* currentLayout_ = nullptr;
   std::map<Ref<ContentDefinition>, Ref<Image>> gadgetIcons_;
   // As last shown.

@@ -69,10 +69,6 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner)))
     if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
       spawner->SpawnDefault();
-  const auto helpers = LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner);
-  for (const WorldItem& item : Alive(helpers))
-    if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
-      spawner->SpawnDefault();
   RunModifierDispatcher::ForwardAlert();
   return true;
 }

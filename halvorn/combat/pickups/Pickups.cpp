@@ -6,14 +6,16 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
 DESCRIBE(HealPickup, FIELDS(healAmount))
-DESCRIBE(TokenPickup)
+DESCRIBE(TokenPickup, FIELDS(tokenCount))
 DESCRIBE(SlowMotionPickup)
 DESCRIBE(TimedEffectPickup, FIELDS(effect))
 
@@ -28,6 +30,8 @@ bool HealPickup::TryGive(PlayerCharacter& recipient) {
 
 bool TokenPickup::TryGive(PlayerCharacter& recipient) {
   if (recipient.IsDead()) return false;
+  if (const auto saves = SaveManager::Instance()) saves->AddCurrency(tokenCount);
+  if (const auto hud = HudManager::Instance()) hud->FlashPanelA();
   PlayTakenSound();
   return true;
 }
@@ -35,6 +39,19 @@ bool TokenPickup::TryGive(PlayerCharacter& recipient) {
 // ---- Slow motion -------------------------------------------------------------------------------
 
 constexpr float kSlowScale = 0.2f;
+
+/// It has to last through pauses.
+static void SetTimeScale(float scale) {
+  if (const auto pause = PauseController::Instance())
+    pause->SetNormalTimeScale(scale);
+  else
+    TimeScaleUtility::SetTimeScale(scale);
+}
+
+static void StepTowards(float scale, float speed) {
+  TimeScaleUtility::StepTowards(scale, speed);
+  SetTimeScale(TimeScaleUtility::CurrentTimeScale());
+}
 
 bool SlowMotionPickup::TryGive(PlayerCharacter& recipient) {
   if (IsTaken() || TimeScaleUtility::CurrentTimeScale() != 1) return false;
@@ -49,12 +66,12 @@ void SlowMotionPickup::Tick() {
   if (!slowsTime_ || TimeScaleUtility::IsPaused()) return;
   const float scale = TimeScaleUtility::CurrentTimeScale();
   if (!IsTaken()) {
-    TimeScaleUtility::StepTowards(1, 0.05f);
+    StepTowards(1, 0.05f);
     slowsTime_ = TimeScaleUtility::CurrentTimeScale() < 1;
   } else if (holder_ && holder_->IsDead() && !IsAway()) {
     Respawn();
   } else if (scale > kSlowScale) {
-    TimeScaleUtility::StepTowards(kSlowScale, 0.1f);
+    StepTowards(kSlowScale, 0.1f);
   } else if (IsDone()) {
     Remove();
   }
@@ -62,8 +79,7 @@ void SlowMotionPickup::Tick() {
 
 /// Nobody else would let the time go on.
 void SlowMotionPickup::OnDestroy() {
-  if (std::exchange(slowsTime_, false) && !TimeScaleUtility::IsPaused())
-    TimeScaleUtility::SetTimeScale(1);
+  if (std::exchange(slowsTime_, false)) SetTimeScale(1);
 }
 
 // ---- Effects on the player ---------------------------------------------------------------------

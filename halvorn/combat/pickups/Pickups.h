@@ -15,8 +15,11 @@ class HealPickup : public ItemPickup {
   TYPE(HealPickup, ItemPickup)
 };
 
-/// A keepsake: whoever lives can take it.
+/// Money, for whoever lives.
 class TokenPickup : public ItemPickup {
+ public:
+  int tokenCount = 1;
+
  protected:
   bool TryGive(PlayerCharacter& recipient) override;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
@@ -16,8 +17,9 @@
 
 namespace halvorn {
 
-DESCRIBE(OverlayCaptionPanel, FIELDS(mainGroup, panel, titleText, lineText, plainMode, openTime,
-                                     openHold, minLineTime, charTime))
+DESCRIBE(OverlayCaptionPanel, FIELDS(mainGroup, panel, titleText, lineText, plainMode,
+                                     openSoundSource, openSoundVolume, fadeTime, openTime, openHold,
+                                     minLineTime, charTime))
 
 void OverlayCaptionPanel::Awake() {
   SingletonBehaviour::Awake();
@@ -50,6 +52,8 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   if (lineText) lineText->text.clear();
   Enter(Stage::Delay);
   if (const auto sound = AudioStateController::Instance()) sound->SetPanelState();
+  StopAllCoroutines();
+  if (openSoundSource && !plainMode) StartCoroutine(FadeOpenSound());
   if (!pauseGame) return;
   pausesGame_ = true;
   if (const auto pause = PauseController::Instance()) pause->AddPauser(this);
@@ -143,6 +147,18 @@ void OverlayCaptionPanel::Close() {
   ResetPanels();
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
   if (!endKey.empty()) FirstEncounterTracker::MarkSeen(endKey);
+}
+
+/// Waits while a menu covers the panel.
+Routine OverlayCaptionPanel::FadeOpenSound() {
+  openSoundSource->Play();
+  for (float elapsed = 0; elapsed < fadeTime;) {
+    const float volume = TweenUtility::EaseInOutCubic(elapsed / fadeTime, 1, -1, 1);
+    openSoundSource->volume = suspended_ ? 0 : openSoundVolume * volume;
+    co_await NextFrame();
+    if (!suspended_) elapsed += Time::unscaledDeltaTime;
+  }
+  openSoundSource->Stop();
 }
 
 void OverlayCaptionPanel::SetOpenness(float openness) {

@@ -4,6 +4,7 @@
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace engine {
+class AudioSource;
 class CanvasGroup;
 class Label;
 class RectTransform;
@@ -22,6 +23,9 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Ref<RectTransform> panel;  ///< grows to its full height
   Ref<Label> titleText, lineText;
   bool plainMode = false;  ///< lines wait for nothing that the player should do
+  Ref<AudioSource> openSoundSource;  ///< heard when it opens, and fades; may be none
+  float openSoundVolume = 0.6f;
+  float fadeTime = 2.5f;  ///< seconds
 
   // Seconds.
   float openTime = 0.35f;    ///< that it takes to open and to close
@@ -53,6 +57,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void NextLine();
   void Close();
   void SetOpenness(float openness);
+  Routine FadeOpenSound();
 
   Stage stage_ = Stage::Delay;
   float timer_ = 0;  ///< in this stage

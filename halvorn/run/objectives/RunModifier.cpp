@@ -10,6 +10,7 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/ContentRollSettings.h"
 #include "halvorn/run/ContentRoller.h"
@@ -141,20 +142,23 @@ std::string RunModifier::ProgressText() const {
   const auto level = LevelManager::Instance();
   if (!IsPending() || !level) return {};
   const auto of = [](int count, int all) { return Text(count, " / ", all); };
+  const auto left = [](std::size_t count) {
+    return Format(Localizer::Translate("{0} left", "Objectives"), count);
+  };
   if (As<TimeLimitDefinition>())
     return TextFormat::FormatMinutesSeconds(
         std::max(level->levelChoice->timeLimit - level->levelTime, 0.f));
   if (const auto* damage = As<DamageTotalDefinition>())
     return of(static_cast<int>(total), damage->threshold);
   if (const auto* actors = As<Actors>())
-    return actors->counted ? of(progress, targetCount) : Text(BodiesLeft(pickedActorType.bodyKey));
+    return actors->counted ? of(progress, targetCount) : left(BodiesLeft(pickedActorType.bodyKey));
   if (const auto* content = As<Content>()) {
-    if (content->counted) return of(std::ssize(level->worldItems), targetCount);
-    return content->IsAboutOneKind() ? Text(ItemsLeft(pickedEntry.nameKey)) : "";
+    if (content->counted) return left(level->worldItems.size());
+    return content->IsAboutOneKind() ? left(ItemsLeft(pickedEntry.nameKey)) : "";
   }
   const auto* event = As<Level>();
   if (!event || event->mode == Level::NoAlert) return {};
-  if (event->mode == Level::LeaveNothing) return Text(level->worldItems.size());
+  if (event->mode == Level::LeaveNothing) return left(level->worldItems.size());
   return of(event->mode == Level::UseKeys ? std::min(progress, secondProgress) : progress,
             event->count);
 }

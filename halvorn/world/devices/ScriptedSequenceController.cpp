@@ -96,7 +96,7 @@ void ScriptedSequenceController::Update() {
     Release(fadingRow_);
     fadeEndTime_ = 0;
   }
-  if (!IsSolved() || sequences_.empty()) return;
+  if (!IsSolved() || !body_) return;
   const auto player = PlayerCharacter::Instance();
   if (player && !player->outOfPlay &&
       Vector3::Distance(player->transform->Position(), transform->Position()) > kFarAway)
@@ -175,24 +175,30 @@ void ScriptedSequenceController::Solve() {
   SetGuarded(false);
   SoundLibrary::PlayObjectCueC(gameObject);
   SoundEventManager::PostEvent(successSoundEvent, gameObject);
-  if (slideObject) StartCoroutine(Slide());
-  for (Component& hidden : Alive(hideOnSuccess)) hidden.gameObject->SetActive(false);
+  ShowGuarded(false);
 }
 
 void ScriptedSequenceController::Reset() {
   stage_ = 0;
   SetGuarded(true);
+  ShowGuarded(true);
   Disengage();
   SetTrigger(resetTrigger);
 }
 
 // ---- How it looks ------------------------------------------------------------------------------
 
-Routine ScriptedSequenceController::Slide() {
+void ScriptedSequenceController::ShowGuarded(bool guarded) {
+  for (Component& hidden : Alive(hideOnSuccess)) hidden.gameObject->SetActive(guarded);
+  if (slideObject)
+    StartCoroutine(guarded ? Slide(slideTo, slideFrom) : Slide(slideFrom, slideTo));
+}
+
+Routine ScriptedSequenceController::Slide(float from, float to) {
   for (float time = 0; time < 1 && slideObject;) {
     time += Time::deltaTime;
     Vector3 place = slideObject->transform->LocalPosition();
-    place.z = TweenUtility::EaseInOutQuad(Mathf::Min(time, 1.f), slideFrom, slideTo - slideFrom, 1);
+    place.z = TweenUtility::EaseInOutQuad(Mathf::Min(time, 1.f), from, to - from, 1);
     slideObject->transform->SetLocalPosition(place);
     co_await NextFrame();
   }

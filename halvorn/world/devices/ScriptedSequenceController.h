@@ -17,7 +17,8 @@ class AimProbe;
 class DamageableBody;
 
 /// A terminal that guards something. Whoever holds the button before it can't walk, and enters the
-/// signs that the HUD shows; after the last stage what it guards is free, until he is far away.
+/// signs that the HUD shows; after the last stage what it guards is free. It guards a body again
+/// once he is far away; a way to things stays open.
 class ScriptedSequenceController : public PromptTextAccessor {
  public:
   float probeValue = 100;                  ///< metres from which on he needn't look at it
@@ -62,7 +63,8 @@ class ScriptedSequenceController : public PromptTextAccessor {
   void FadeRow(bool success);
   static void Release(Row& row);
   void SetTrigger(const std::string& name);
-  Routine Slide();
+  void ShowGuarded(bool guarded);
+  Routine Slide(float from, float to);
   Routine FollowAnimation(std::vector<std::string> states);
 
   std::vector<std::vector<int>> sequences_;  ///< 0 to 3

@@ -1,8 +1,11 @@
 #include "halvorn/world/items/UsablePickup.h"
 
+#include "engine/animation/Animator.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -13,12 +16,13 @@
 
 namespace halvorn {
 
-DESCRIBE(UsablePickup)
+DESCRIBE(UsablePickup, FIELDS(removedObjects))
 
 std::string UsablePickup::GetPromptText() const { return Localizer::Translate("Heal", "Hud"); }
 
 void UsablePickup::Use() {
-  if (used) return;
+  if (std::exchange(used, true)) return;
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->healed);
   HidePrompt();
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float amount = (difficulty ? *difficulty : DifficultyLevel()).pickupAmount;
@@ -27,7 +31,8 @@ void UsablePickup::Use() {
   SoundLibrary::PlayObjectCueA(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(1);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
-  Finish();
+  if (const auto animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Use");
+  for (GameObject& removed : Alive(removedObjects)) Destroy(Ref<Object>(&removed));
 }
 
 }  // namespace halvorn

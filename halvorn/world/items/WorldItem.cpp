@@ -225,7 +225,10 @@ void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) cons
 }
 
 void WorldItem::AnnounceRemaining() const {
-  const std::size_t left = LevelManager::Instance()->ItemsOf(kind).size();
+  const auto& others = LevelManager::Instance()->ItemsOf(kind);
+  const auto left = std::count_if(others.begin(), others.end(), [&](const auto& other) {
+    return other && other->nameKey == nameKey;
+  });
   if (announceRemaining && left > 0)
     ShowNotice(Format(Localizer::Translate("{0} left: {1}", kTexts), GetLocalizedName(), left),
                kNoticeTime);

@@ -112,6 +112,9 @@ struct Objective : Arena {
     blast->SetSource(player->body, finch);
     world.Run(1);
   }
+  Ref<GameObject> Wire() { return world.Spawn("enemies/wire/wire", {-12, 0, 14}); }
+  void PassWire() { Wire(); }
+  void ShootWire() { Shoot(Wire()); }
   void RunIntoWire() {
     world.Spawn("enemies/wire/wire", {-6, 0, 5}, Quaternion::Euler({0, 90, 0}));
     world.Run(1);
@@ -153,6 +156,8 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"offered", PLAY(TakeHeron), true},      {"offered", PLAY(Nothing), false},
       {"marksman", PLAY(HitGunner), true},     {"marksman", PLAY(ShootAll), false},
       {"marksman", PLAY(BlowUpGunner), true},
+      {"hunt", PLAY(ShootWire), true},         {"hunt", PLAY(PassWire), false},
+      {"truce", PLAY(PassWire), true},         {"truce", PLAY(ShootWire), false},
       {"quiet", PLAY(Nothing), true},          {"quiet", PLAY(RunIntoWire), false},
       {"empty-halls", PLAY(ShootAll), true},   {"empty-halls", PLAY(ShootBells), false},
       {"opener", PLAY(OpenSeals), true},       {"opener", PLAY(OpenSeal), false},

@@ -1,4 +1,6 @@
-#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "tests/halvorn/Arena.h"
@@ -6,51 +8,70 @@
 namespace halvorn {
 namespace {
 
+/// The player stands before a terminal and holds the button.
 class Terminal : public Arena {
  protected:
   Terminal() { world.Spawn("hud/hud"); }
+
+  void StandBefore(std::string_view prefab) {
+    thing = world.Spawn(prefab, {0, 0, 20});
+    terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
+    const Transform& place = *terminal->transform;
+    player->motor->SetPosition(place.Position() - place.Forward() * 2);
+    Aim(place.Position() + Vector3::Up * 1.4f);
+    world.Run(0.2f);
+    InputEvents::SetAction("Interact");
+    world.Run(0.2f);
+  }
   void Press(int sign) {
     constexpr const char* kButtons[] = {"SelectLeft", "SelectUp", "SelectRight", "SelectDown"};
-    terminal->Arrive();
     Hold(kButtons[sign], 0.05f);
     world.Run(0.1f);
   }
-  void Enter(int stage) {
-    for (const int sign : terminal->Sequences()[stage]) Press(sign);
+  void EnterAll() {
+    for (const auto& stage : terminal->Sequences())
+      for (const int sign : stage) Press(sign);
   }
 
-  Ref<GameObject> cache = world.Spawn("devices/cache", {0, 0, 20});
-  Ref<ScriptedSequenceController> terminal =
-      cache->GetComponentInChildren<ScriptedSequenceController>();
+  Ref<GameObject> thing;
+  Ref<ScriptedSequenceController> terminal;
 };
 
-TEST_F(Terminal, OpensForTheRightSignsAndClosesFarAway) {
-  const auto cage = cache->transform->Find("Cage")->gameObject;
-  terminal->Arrive();
-  world.Step();
-  EXPECT_TRUE(player->IsControlLocked());
-  terminal->Leave();
-  EXPECT_FALSE(player->IsControlLocked());
-
-  Enter(0);
+TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
+  StandBefore("devices/cache");
+  const Vector3 place = Position();
+  Walk(0.5f);
+  EXPECT_LT(Vector3::Distance(Position(), place), 0.2f);
+  for (const int sign : terminal->Sequences()[0]) Press(sign);
   Press((terminal->Sequences()[1][0] + 1) % 4);
   world.Run(1);
-  for (int stage = 0; stage < 3; ++stage) {
-    EXPECT_FALSE(terminal->IsSolved()) << "a mistake costs all stages";
-    Enter(stage);
-  }
-  EXPECT_TRUE(terminal->IsSolved());
-  terminal->Arrive();
-  world.Run(1);
+  EnterAll();
+  EXPECT_TRUE(terminal->IsSolved()) << "a mistake costs all stages, not the first one";
+  world.Run(1.5f);
+  EXPECT_LT(thing->transform->Find("Well/Cage/Bars")->Position().y, -2);
+  InputEvents::SetAction("Interact", 0);
+  world.Step();
   EXPECT_FALSE(player->IsControlLocked()) << "there is nothing more to enter";
-  EXPECT_FALSE(cage->activeSelf());
 
+  player->motor->SetPosition({0, 0.1f, 99});
+  world.Run(0.1f);
+  EXPECT_TRUE(terminal->IsSolved()) << "what was in it may still lie there";
+}
+
+TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
+  StandBefore("props/coffer");
+  const auto heart = terminal->GetComponentInChildren<DamageableBody>();
+  EXPECT_FALSE(heart->CanTakeHit());
+  EnterAll();
+  EXPECT_TRUE(heart->CanTakeHit());
+  InputEvents::SetAction("Interact", 0);
   player->motor->SetPosition({0, 0.1f, 85});
   world.Run(0.1f);
   EXPECT_TRUE(terminal->IsSolved());
   player->motor->SetPosition({0, 0.1f, 95});
-  world.Run(0.1f);
-  EXPECT_FALSE(terminal->IsSolved());
+  world.Run(1.5f);
+  EXPECT_FALSE(terminal->IsSolved() || heart->CanTakeHit());
+  EXPECT_NEAR(thing->transform->Find("Well/Slide/Shell")->Position().y, 0, 0.01f);
 }
 
 }  // namespace

@@ -1,0 +1,70 @@
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// What a level is about often takes more than a few shots.
+class ItemTricks : public Arena {
+ protected:
+  ItemTricks() { player->AcquireItem(Resources::Load<WeaponItem>("weapons/finch")); }
+
+  Ref<WorldItem> Put(std::string_view prefab) {
+    const auto item = world.Spawn(prefab, {0, 0, 12})->GetComponent<WorldItem>();
+    world.Step();
+    return item;
+  }
+  void Shoot(Ref<Component> body) {
+    for (int i = 0; i < 20 && body; ++i) {
+      Aim(body->transform->Position());
+      Fire(0.3f);
+    }
+  }
+};
+
+TEST_F(ItemTricks, ALockLosesABoltFirst) {
+  const auto lock = Put("props/lock");
+  const auto ring = lock->transform->Find("Life/Frame")->gameObject;
+  Shoot(lock->mainBody);
+  EXPECT_TRUE(lock->mainBody->IsFull());
+  EXPECT_FALSE(ring->activeSelf());
+  Shoot(lock->transform->Find("Left bolt"));
+  Aim(lock->mainBody->transform->Position());
+  Fire(0.3f);
+  EXPECT_FALSE(lock->mainBody->IsFull());
+  EXPECT_TRUE(ring->activeSelf()) << "it shows how much is left";
+  Shoot(lock->mainBody);
+  EXPECT_FALSE(lock) << "the other bolt goes with it";
+}
+
+TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
+  const Ref<Transform> body = Put("props/cricket")->mainBody->transform;
+  Vector3 last = body->Position();
+  for (int hop = 0; hop < 5; ++hop) {
+    world.Run(2.6f);
+    EXPECT_GT(Vector3::Distance(body->Position(), last), 1);
+    EXPECT_EQ(body->LocalScale(), Vector3::One);
+    last = body->Position();
+  }
+}
+
+TEST_F(ItemTricks, ABellThrowsAllAwayThatStandsByIt) {
+  const auto bell = Put("props/bell");
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {4, 0, 12})->GetComponent<StunnableBody>();
+  player->motor->SetPosition({0, 0.1f, 8});
+  world.Run(0.5f);
+  bell->mainBody->Kill();
+  world.Run(0.8f);
+  EXPECT_LT(Position().z, 7);
+  EXPECT_TRUE(gunner->isStunned);
+  world.Run(1);
+  EXPECT_FALSE(GameObject::Find("Toll(Clone)"));
+}
+
+}  // namespace
+}  // namespace halvorn
