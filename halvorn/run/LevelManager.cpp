@@ -115,6 +115,7 @@ void LevelManager::Update() {
   }
   if (timeRunning && CanAct()) {
     levelTime += Time::deltaTime;
+    RunModifierDispatcher::NotifyTime();
     if (RunStatistics* statistics = RunInventory::CurrentStatistics())
       statistics->elapsed += Time::deltaTime;
   }

@@ -126,6 +126,12 @@ static int ItemsLeft(const std::string& nameKey, const WorldItem* except = nullp
   });
 }
 
+static int OthersLeft(const WorldItem& item) {
+  const auto& items = LevelManager::Instance()->worldItems;
+  return std::count_if(items.begin(), items.end(),
+                       [&](const auto& other) { return other && other.Get() != &item; });
+}
+
 static bool HoldsFirst(Ref<ContentDefinition> item) {
   const auto player = PlayerCharacter::Instance();
   const auto hand = player ? player->GetEquipSlot(0) : nullptr;
@@ -156,6 +162,8 @@ std::string RunModifier::ProgressText() const {
     if (content->counted) return left(level->worldItems.size());
     return content->IsAboutOneKind() ? left(ItemsLeft(pickedEntry.nameKey)) : "";
   }
+  if (As<HeldItemGoalDefinition>() && !HoldsFirst(pickedItem))
+    return Localizer::Translate("Put away", "Objectives");
   const auto* event = As<Level>();
   if (!event || event->mode == Level::NoAlert) return {};
   if (event->mode == Level::LeaveNothing) return left(level->worldItems.size());
@@ -195,8 +203,16 @@ void RunModifier::OnActorRemoved(const DormancySwitch& target) {
 }
 
 void RunModifier::OnWorldObjectReported(const WorldItem& item) {
+  if (!IsPending()) return;
+  const auto* event = As<Level>();
+  if (event && event->mode == Level::LeaveNothing && OthersLeft(item) == 0) return Complete();
   const auto* content = As<Content>();
-  if (!IsPending() || !content || content->counted) return;
+  if (!content) return;
+  if (content->counted) {
+    const bool mayReturn = !LevelManager::Instance()->ItemsOf(WorldItemKind::Restorer).empty();
+    if (!mayReturn && OthersLeft(item) < targetCount) Fail();
+    return;
+  }
   if (content->comboMode) {
     const float last = std::exchange(lastEventTime, Time::time);
     if (last >= 0 && Time::time - last < content->comboWindow) Complete();
@@ -247,6 +263,13 @@ void RunModifier::OnCounter(int type) {
     CountKey(progress);
   if (const auto* counter = As<CounterEventDefinition>(); counter && counter->counterType == type)
     Settle(counter->outcome == CounterEventDefinition::Completes);
+  if (As<ContactTargetDefinition>() && HasTaken(pickedItem)) Complete();
+}
+
+void RunModifier::OnTimePassed() {
+  const LevelManager& level = *LevelManager::Instance();
+  if (IsPending() && As<TimeLimitDefinition>() && level.levelTime >= level.levelChoice->timeLimit)
+    Fail();
 }
 
 void RunModifier::EvaluateAtLevelEnd() {

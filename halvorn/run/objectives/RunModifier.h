@@ -53,6 +53,7 @@ struct RunModifier {
   void OnAlert();
   void OnKeyUsed();
   void OnCounter(int type);
+  void OnTimePassed();
   void EvaluateAtLevelEnd();
 
  private:

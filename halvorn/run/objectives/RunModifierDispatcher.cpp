@@ -21,6 +21,7 @@ bool RunModifierDispatcher::HasModifiers() {
 }
 
 void RunModifierDispatcher::ForwardZoneEntered() { Tell(&RunModifier::OnZoneEntered); }
+void RunModifierDispatcher::NotifyTime() { Tell(&RunModifier::OnTimePassed); }
 void RunModifierDispatcher::NotifyRunEnd() { Tell(&RunModifier::EvaluateAtLevelEnd); }
 
 void RunModifierDispatcher::ForwardHit(Ref<DormancySwitch> target, Ref<ContentDefinition> source) {

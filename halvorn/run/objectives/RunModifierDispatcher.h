@@ -17,6 +17,7 @@ class RunModifierDispatcher {
   static bool HasModifiers();
 
   static void ForwardZoneEntered();  ///< the player has left the base
+  static void NotifyTime();          ///< in each frame in which the level's time passes
   static void NotifyRunEnd();        ///< the level is won, and what is still open is settled
 
   /// A body was destroyed: by a weapon, and then once more without one.

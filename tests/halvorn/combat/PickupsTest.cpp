@@ -1,6 +1,9 @@
 #include "halvorn/combat/pickups/Pickups.h"
 
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -57,6 +60,9 @@ TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
   GoTo(0);
   world.Run(2);
   EXPECT_FLOAT_EQ(Time::timeScale, 0.2f);
+  PauseController::Instance()->AddPauser(slow);
+  PauseController::Instance()->RemovePauser(slow);
+  EXPECT_FLOAT_EQ(Time::timeScale, 0.2f) << "a pause doesn't end it";
   world.Run(12);
   EXPECT_EQ(Time::timeScale, 1);
 
@@ -66,6 +72,15 @@ TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
   Object::Destroy(Ref<Object>(slow->gameObject));
   world.Step();
   EXPECT_EQ(Time::timeScale, 1) << "the level it lay in is gone";
+}
+
+TEST_F(Pickups, PayWhoTakesACoin) {
+  world.Create<SaveFiles>();
+  const auto saves = world.Create<SaveManager>();
+  world.Spawn("props/coins", {0, 0, 20});
+  const int before = saves->profile.currency;
+  for (const float z : {20, 21, 22, 23, 24, 25}) GoTo(z);
+  EXPECT_EQ(saves->profile.currency, before + 4);
 }
 
 TEST_F(Pickups, SettleWhereTheyFall) {

@@ -121,14 +121,15 @@ TEST_F(Hud, WeaponsShowWhatIsLeft) {
 TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
   const auto status = LevelStatusHud::Instance();
   std::vector<Ref<HudIconWidget>> entries;
-  for (int i = 0; i < 12; ++i)
+  const int shown = status->maxShownEntries;
+  for (int i = 0; i < shown + 2; ++i)
     entries.push_back(status->AddEntry()->GetComponentInChildren<HudIconWidget>());
   world.Step();
   EXPECT_EQ(status->overflowText->text, "+2");
-  EXPECT_FALSE(entries[10]->gameObject->activeSelf());
+  EXPECT_FALSE(entries[shown]->gameObject->activeSelf());
   entries[0]->Dismiss();
   status->ShowChildren();
-  EXPECT_TRUE(entries[10]->gameObject->activeSelf());
+  EXPECT_TRUE(entries[shown]->gameObject->activeSelf());
   EXPECT_EQ(status->overflowText->text, "+1");
 }
 

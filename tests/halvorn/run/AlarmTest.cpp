@@ -1,8 +1,11 @@
+#include "engine/audio/AudioSource.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelAlertManager.h"
@@ -22,6 +25,9 @@ class Alarm : public Arena {
     level->levelChoice = &choice;
     level->gameObject->AddComponent<AlarmLight>();
     alerts = level->gameObject->AddComponent<LevelAlertManager>();
+    const auto original = Resources::Load<GameObject>("levels/level-manager");
+    alerts->alertPrefab = original->GetComponent<LevelAlertManager>()->alertPrefab;
+    alerts->alarmObject = Object::Instantiate(original->transform->Find("Siren")->gameObject);
   }
   Ref<InteractableDevice> Door(float distance) {
     const auto door =
@@ -55,6 +61,32 @@ TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
   EXPECT_EQ(Light::All()[0]->intensity, sun);
   EXPECT_FALSE(Environment::Get());
   EXPECT_TRUE(Raise());
+}
+
+TEST_F(Alarm, IsSeenHeardAndSurvived) {
+  const auto hud = world.Spawn("hud/hud")->GetComponent<LevelStatusHud>();
+  const auto siren = alerts->alarmObject->GetComponent<AudioSource>();
+  world.Spawn("enemies/wire/wire", {-6, 0, 5}, Quaternion::Euler({0, 90, 0}));
+  const auto machine = world.Spawn("enemies/gunner/gunner", {0, 0, 40});
+  world.Run(1);
+  EXPECT_FALSE(siren->isPlaying());
+  Walk(2);  // through the wire
+  ASSERT_TRUE(alerts->HasAlertTime());
+  EXPECT_TRUE(GameObject::Find("Alarm(Clone)"));
+  EXPECT_TRUE(hud->alertObject->activeSelf());
+  EXPECT_TRUE(siren->isPlaying());
+  EXPECT_GT(siren->volume, 0.3f);
+
+  player->AcquireItem(Resources::Load<WeaponItem>("weapons/finch"));
+  const auto body = machine->GetComponentInChildren<DamageableBody>();
+  for (int shot = 0; shot < 60 && body; ++shot) {
+    Aim(body->stunnableBody->GetAimTransform()->Position());
+    Fire(0.3f);
+  }
+  EXPECT_FALSE(body);
+  world.Run(GameSettings::Level().alertDuration);
+  EXPECT_FALSE(player->IsDead() || alerts->HasAlertTime() || siren->isPlaying() ||
+               hud->alertObject->activeSelf());
 }
 
 TEST_F(Alarm, BringsMachinesThatHaveNotSeenThePlayer) {
