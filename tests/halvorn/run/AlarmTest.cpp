@@ -27,7 +27,7 @@ class Alarm : public Arena {
     alerts = level->gameObject->AddComponent<LevelAlertManager>();
     const auto original = Resources::Load<GameObject>("levels/level-manager");
     alerts->alertPrefab = original->GetComponent<LevelAlertManager>()->alertPrefab;
-    alerts->alarmObject = Object::Instantiate(original->transform->Find("Siren")->gameObject);
+    alerts->alarmObject = Object::Instantiate(Ref(original->transform->Find("Siren")->gameObject));
   }
   Ref<InteractableDevice> Door(float distance) {
     const auto door =
