@@ -16,11 +16,13 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/run/RewardDefinition.h"
@@ -119,7 +121,7 @@ TripReport Travel(const TripPlan& plan) {
     const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
     float nextTrace = 0, nextPicture = 0, levelBegin = 0;
     int pictures = 0, counted = 0;
-    bool wasAtBoard = false;
+    bool wasAtBoard = false, isSettled = false;
     // He is done when the next level is offered to him.
     while (wanderer.trouble.empty() && !(levels() >= plan.levels && wanderer.atBoard)) {
       wanderer.Act();
@@ -142,6 +144,13 @@ TripReport Travel(const TripPlan& plan) {
       }
       if (!std::exchange(wasAtBoard, wanderer.atBoard) && wanderer.atBoard)
         report.megabytes.push_back(MegabytesInUse());
+      const auto result = RunEndSequence::Instance();
+      const bool isSettledNow = result && result->IsActive();
+      if (isSettledNow && !std::exchange(isSettled, isSettledNow))
+        for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers)
+          report.objectives.push_back(
+              Text(goal.definition->Name(), goal.IsAchieved() ? " met" : " missed"));
+      isSettled = isSettledNow;
       if (std::exchange(counted, levels()) != levels()) levelBegin = now;
       if (now - levelBegin > plan.longest)
         wanderer.trouble = Text("No end after ", plan.longest, " s: ", wanderer.Describe());

@@ -21,8 +21,11 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/objectives/RunModifier.h"
+#include "halvorn/world/bodies/BodyProps.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
@@ -94,6 +97,51 @@ Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
 
 bool IsKey(const AnimatedSwitchable& thing) {
   return dynamic_cast<const TimedTargetToggler*>(&thing);
+}
+
+/// Whether what the level asks for wants an item broken, and nothing wants it whole.
+bool IsWanted(const WorldItem& item) {
+  bool isWanted = false;
+  for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers) {
+    if (!goal.IsPending()) continue;
+    const auto* event = dynamic_cast<const LevelEventDefinition*>(goal.definition.Get());
+    isWanted |= event && event->mode == LevelEventDefinition::LeaveNothing;
+    const auto* about = dynamic_cast<const ContentEntryDefinition*>(goal.definition.Get());
+    if (!about) continue;
+    const bool isPicked = !about->IsAboutOneKind() || item.nameKey == goal.pickedEntry.nameKey;
+    const bool isSpared = about->counted || (about->IsAboutOneKind() &&
+                                             about->mode == ContentEntryDefinition::Spare);
+    if (isPicked ? isSpared : about->mode == ContentEntryDefinition::First) return false;
+    isWanted |= isPicked;
+  }
+  return isWanted;
+}
+
+/// What he breaks or hunts because the level asks for it.
+std::vector<Ref<StunnableBody>> FindPrey() {
+  std::vector<Ref<StunnableBody>> prey;
+  const auto level = LevelManager::Instance();
+  for (const WorldItem& item : Alive(level->worldItems)) {
+    const auto body = item.containerSwitch;
+    const bool canBreak =
+        body && body->damageBody &&
+        (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
+    if (canBreak && IsWanted(item)) prey.push_back(body);
+  }
+  for (const RunModifier& goal : level->levelChoice->modifiers) {
+    const auto* about = dynamic_cast<const ActorTypeDefinition*>(goal.definition.Get());
+    if (!about || !goal.IsPending() || about->mode != ActorTypeDefinition::Eliminate) continue;
+    for (StunnableBody& body : Alive(level->firstKindBodies))
+      if (body.nameKey == goal.pickedActorType.bodyKey) prey.push_back(&body);
+  }
+  return prey;
+}
+
+/// Where it can be hurt.
+Vector3 WeakSpot(const StunnableBody& body) {
+  if (const auto guarded = body.GetComponent<GuardedBody>(); guarded && guarded->IsClosed())
+    for (const DamageableBody& guard : Alive(guarded->guards)) return guard.transform->Position();
+  return body.GetAimTransform()->Position();
 }
 
 /// Also those that sleep.
@@ -276,15 +324,17 @@ bool Wanderer::Refuses(const Object& thing) const {
 Ref<StunnableBody> Wanderer::FindFoe() {
   Ref<StunnableBody> nearest;
   float least = kSight;
-  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) {
-    const auto body = BodyOf(actor);
-    if (!body || !body->gameObject->activeInHierarchy() || Refuses(*body)) continue;
+  const auto consider = [&](const Ref<StunnableBody>& body) {
+    if (!body || !body->gameObject->activeInHierarchy() || Refuses(*body)) return;
     const Vector3 place = body->GetAimTransform()->Position();
     const float distance = Vector3::Distance(Eye(), place);
-    if (distance >= least || !IsInSight(Eye(), *body->GetAimTransform())) continue;
+    if (distance >= least || !IsInSight(Eye(), *body->GetAimTransform())) return;
     least = distance;
     nearest = body;
-  }
+  };
+  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) consider(BodyOf(actor));
+  if (!nearest)
+    for (const auto& body : FindPrey()) consider(body);
   return nearest;
 }
 
@@ -321,7 +371,7 @@ bool Wanderer::Fight() {
     return false;
   }
 
-  const Vector3 way = foe_->GetAimTransform()->Position() - Eye();
+  const Vector3 way = WeakSpot(*foe_) - Eye();
   const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
   Fire(left < 4);
 
@@ -442,6 +492,9 @@ void Wanderer::FindErrand() {
                 {},
                 body},
                Refuses(*body) ? 100 : 30);
+  for (const auto& body : FindPrey())
+    if (!Refuses(*body))
+      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
   for (Room& room : Alive(LevelManager::Instance()->levelRooms))
     if (!room.entered)
       consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);

@@ -130,6 +130,8 @@ void Print(const TripReport& report) {
     std::replace(trouble.begin(), trouble.end(), '\n', ' ');
     std::printf("trouble %s\n", trouble.c_str());
   }
+  for (const std::string& objective : report.objectives)
+    std::printf("objective %s\n", objective.c_str());
   std::printf("memory");
   for (const double megabytes : report.megabytes) std::printf(" %.1f", megabytes);
   std::printf("\ntrace");
@@ -200,6 +202,7 @@ int PlayAll(const Options& options) {
   std::reverse(waiting.begin(), waiting.end());
   std::vector<Run> running;
   std::map<int, std::string> traces;
+  std::map<std::string, int> objectives;  ///< how often each was met or missed
   int troubled = 0;
   while (!waiting.empty() || !running.empty()) {
     while (!waiting.empty() && static_cast<int>(running.size()) < options.jobs) {
@@ -229,9 +232,12 @@ int PlayAll(const Options& options) {
     for (const std::string& trouble : troubles) {
       std::printf("  %s\n", trouble.c_str());
     }
+    for (const std::string& objective : run.lines["objective"]) ++objectives[objective];
     std::fflush(stdout);
     troubled += !troubles.empty();
   }
+  for (const auto& [objective, times] : objectives)
+    std::printf("%s %d times\n", objective.c_str(), times);
   std::printf("%zu runs, %d with trouble\n", options.seeds.size() * (options.twice ? 2 : 1),
               troubled);
   return troubled ? 1 : 0;

@@ -47,6 +47,8 @@ void GuardedBody::Start() {
     guard.AddDestroyedCallback(Bind<&GuardedBody::Expose>(this));
 }
 
+bool GuardedBody::IsClosed() const { return body && body->invulnerable; }
+
 void GuardedBody::Expose() {
   if (body) body->invulnerable = false;
 }

@@ -53,6 +53,8 @@ class GuardedBody : public Behaviour {
   Ref<DamageableBody> body;
   std::vector<Ref<DamageableBody>> guards;
 
+  bool IsClosed() const;  ///< all its guards are there
+
  protected:
   void Start() override;
 
