@@ -6,6 +6,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/GameObject.h"
 #include "halvorn/Layers.h"
@@ -141,6 +142,8 @@ std::vector<Ref<StunnableBody>> FindPrey() {
 Vector3 WeakSpot(const StunnableBody& body) {
   if (const auto guarded = body.GetComponent<GuardedBody>(); guarded && guarded->IsClosed())
     for (const DamageableBody& guard : Alive(guarded->guards)) return guard.transform->Position();
+  if (const auto collider = body.GetComponent<Collider>(); collider && body.kind == BodyKind::Prop)
+    return collider->WorldBounds().center;
   return body.GetAimTransform()->Position();
 }
 

@@ -128,7 +128,7 @@ void ItemPickup::Remove() {
 void ItemPickup::Respawn() {
   respawnTimer_.Cancel();
   transform->SetPosition(spawnPosition_);
-  if (!body_ && growTime > 0) transform->SetLocalScale(Vector3::Zero);
+  if (!body_ && growTime > 0) transform->SetLocalScale(spawnScale_ / 20);
   if (const auto renderer = GetComponentInChildren<Renderer>()) renderer->SetEnabled(true);
   gameObject->SetActive(true);
   if (audioSource_ && respawnSound) {
