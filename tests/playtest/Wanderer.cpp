@@ -110,8 +110,8 @@ bool IsWanted(const WorldItem& item) {
     const auto* about = dynamic_cast<const ContentEntryDefinition*>(goal.definition.Get());
     if (!about) continue;
     const bool isPicked = !about->IsAboutOneKind() || item.nameKey == goal.pickedEntry.nameKey;
-    const bool isSpared = about->counted || (about->IsAboutOneKind() &&
-                                             about->mode == ContentEntryDefinition::Spare);
+    const bool isSpared =
+        about->counted || (about->IsAboutOneKind() && about->mode == ContentEntryDefinition::Spare);
     if (isPicked ? isSpared : about->mode == ContentEntryDefinition::First) return false;
     isWanted |= isPicked;
   }
@@ -124,9 +124,8 @@ std::vector<Ref<StunnableBody>> FindPrey() {
   const auto level = LevelManager::Instance();
   for (const WorldItem& item : Alive(level->worldItems)) {
     const auto body = item.containerSwitch;
-    const bool canBreak =
-        body && body->damageBody &&
-        (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
+    const bool canBreak = body && body->damageBody &&
+                          (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
     if (canBreak && IsWanted(item)) prey.push_back(body);
   }
   for (const RunModifier& goal : level->levelChoice->modifiers) {

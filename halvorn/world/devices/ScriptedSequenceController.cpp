@@ -190,8 +190,7 @@ void ScriptedSequenceController::Reset() {
 
 void ScriptedSequenceController::ShowGuarded(bool guarded) {
   for (Component& hidden : Alive(hideOnSuccess)) hidden.gameObject->SetActive(guarded);
-  if (slideObject)
-    StartCoroutine(guarded ? Slide(slideTo, slideFrom) : Slide(slideFrom, slideTo));
+  if (slideObject) StartCoroutine(guarded ? Slide(slideTo, slideFrom) : Slide(slideFrom, slideTo));
 }
 
 Routine ScriptedSequenceController::Slide(float from, float to) {

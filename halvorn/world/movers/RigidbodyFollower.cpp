@@ -81,6 +81,7 @@ void RigidbodyFollower::FixedUpdate() {
   if (!rigidbody_ || !anchor_) return;
   const float step = Mathf::Clamp01(Time::fixedDeltaTime);
   if (!attached_) return Trail();
+  rigidbody_->SetVelocity({});
   const bool isHome = Time::time > timer_;
   rigidbody_->SetPosition(isHome
                               ? anchor_->Position()

@@ -55,7 +55,8 @@ TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
 
 TEST_F(ItemTricks, ABellThrowsAllAwayThatStandsByIt) {
   const auto bell = Put("props/bell");
-  const auto gunner = world.Spawn("enemies/gunner/gunner", {4, 0, 12})->GetComponent<StunnableBody>();
+  const auto gunner =
+      world.Spawn("enemies/gunner/gunner", {4, 0, 12})->GetComponent<StunnableBody>();
   player->motor->SetPosition({0, 0.1f, 8});
   world.Run(0.5f);
   bell->mainBody->Kill();
