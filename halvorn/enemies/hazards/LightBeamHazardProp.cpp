@@ -5,6 +5,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/movers/LocalRotationSlerp.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
@@ -16,11 +17,11 @@
 namespace halvorn {
 
 DESCRIBE(LightBeamHazardProp,
-         FIELDS(tracker, aimer, searchBeam, fireBeam, damageArea, head, searchLight, lightIntensity,
-                lightFadeTime, detectTime, transitionTime, openWait, aimTime, fireHoldTime,
-                fireFadeTime, fireTime, hitPause, aimWidthStart, aimWidthEnd, aimWobbleCurve,
-                fireWobble, noiseFrequency, idleTurnSpeed, fireTurnSpeed, turnSpeedRate, openSound,
-                closeSound, lockSound, fireStartSound, fireStopSound))
+         FIELDS(tracker, aimer, searchBeam, fireBeam, damageArea, head, lids, openLid, searchLight,
+                lightIntensity, lightFadeTime, detectTime, transitionTime, openWait, aimTime,
+                fireHoldTime, fireFadeTime, fireTime, hitPause, aimWidthStart, aimWidthEnd,
+                aimWobbleCurve, fireWobble, noiseFrequency, idleTurnSpeed, fireTurnSpeed,
+                turnSpeedRate, openSound, closeSound, lockSound, fireStartSound, fireStopSound))
 
 void LightBeamHazardProp::Awake() {
   body_ = GetComponentInChildren<DamageableBody>();
@@ -142,6 +143,8 @@ void LightBeamHazardProp::SetOpen(bool open) {
   if (std::exchange(open_, open) == open) return;
   SoundEventManager::PostEvent(open ? openSound : closeSound, gameObject);
   if (animator_) animator_->SetBool("Open", open);
+  for (LocalRotationSlerp& lid : Alive(lids))
+    lid.SetTarget(open ? openLid : nullptr, transitionTime);
   if (!open && body_) body_->invulnerable = true;
 }
 

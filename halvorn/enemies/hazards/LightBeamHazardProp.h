@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/base/Curve.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -15,6 +16,7 @@ namespace halvorn {
 class AreaDamageActor;
 class BeamEmitter;
 class EnemyGunner;
+class LocalRotationSlerp;
 
 /// A searchlight: opens for whom it notices, wavers until its light rests on him, locks on, and
 /// burns. Nothing hurts it while it is closed.
@@ -23,8 +25,10 @@ class LightBeamHazardProp : public StunPart {
   Ref<TargetTracker> tracker;
   Ref<EnemyGunner> aimer;  ///< has no weapon; only turns it
   Ref<BeamEmitter> searchBeam, fireBeam;
-  Ref<AreaDamageActor> damageArea;  ///< lies along the second
-  Ref<Transform> head;              ///< wavers; what shines hangs on it
+  Ref<AreaDamageActor> damageArea;            ///< lies along the second
+  Ref<Transform> head;                        ///< wavers; what shines hangs on it
+  std::vector<Ref<LocalRotationSlerp>> lids;  ///< over its eye while it is closed
+  Ref<Transform> openLid;                     ///< how they are turned when it is open
   Ref<Light> searchLight;
   float lightIntensity = 5, lightFadeTime = 1;
 
