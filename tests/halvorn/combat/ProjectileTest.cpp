@@ -134,6 +134,19 @@ TEST_F(Shot, StaysWhereItSticksAndGoesWithIt) {
   EXPECT_TRUE(target);
 }
 
+TEST_F(Shot, SitsDownOnlyWhereItIsLet) {
+  weapon->stickOnHit = weapon->stickOnlyIfSurvives = weapon->passThroughBodies = true;
+  const auto target = Target({0, 2, 10});
+  const auto shot = Launch({0, 2, 0});
+  world.Run(0.5f);
+  EXPECT_EQ(shot->transform->Parent(), target->transform);
+  target->gameObject->AddComponent<NoStickMarker>();
+  const auto other = Launch({0.3f, 2, 0});
+  world.Run(0.5f);
+  EXPECT_GT(other->transform->Position().z, 11) << "it has gone through him";
+  EXPECT_EQ(target->health, 6);
+}
+
 TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
   prefab->AddComponent<StickToTarget>();
   weapon->stickOnHit = true;
