@@ -70,6 +70,7 @@ void Explosion::Detonate() {
     const float strength = distanceFalloff ? 1 - distance / radius : 1;
     if (strength <= 0) continue;
     Push(collider, strength);
+    if (damage == 0) continue;  // it only pushes
     const auto health = HealthComponent::FindFor(&collider);
     if (!health) continue;
     const auto known = std::find_if(victims.begin(), victims.end(),

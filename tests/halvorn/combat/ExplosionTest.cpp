@@ -1,6 +1,7 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/ProjectileSpawner.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -63,6 +64,13 @@ TEST_F(Blast, SparesWhomItMust) {
   Explode({0, 5, 20}, body);
   EXPECT_EQ(gunner->health, 100);
   EXPECT_EQ(friendOfHis->health, 100);
+}
+
+TEST_F(Blast, MayOnlyPush) {
+  prefab->GetComponent<Explosion>()->damage = 0;
+  Explode({0, 1, 3});
+  EXPECT_GT(Position().Magnitude(), 0.05f);
+  EXPECT_EQ(player->damageHandler->lastHitTime, 0) << "he isn't hurt by nothing";
 }
 
 TEST_F(Blast, SendsOutShotsThatDoSoOnlyThreeTimes) {
