@@ -29,6 +29,14 @@ void HudIconWidget::Appear() {
   group->SetAlpha(1);
 }
 
+void HudIconWidget::ShowName(const std::string& name) {
+  Appear();
+  titleText->text = name;
+  valueText->text.clear();
+  lastValue_ = 0;
+  ClearFills();
+}
+
 void HudIconWidget::SetValue(float value) {
   if (!group || std::abs(value - lastValue_) < threshold) return;
   lastValue_ = value;

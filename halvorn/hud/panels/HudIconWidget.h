@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/base/Color.h"
@@ -29,6 +30,8 @@ class HudIconWidget : public Behaviour {
   void Show(float count, float fill);  ///< a number, and how much of it is left: 0 to 1
   void ShowCountdown(float seconds);
   void HideCountdown();
+  /// What it stands for, and nothing to count.
+  void ShowName(const std::string& name);
   void Hide();
   void Dismiss();
   void SetTextures(Ref<Sprite> sprite);

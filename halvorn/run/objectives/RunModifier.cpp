@@ -126,6 +126,17 @@ static int ItemsLeft(const std::string& nameKey, const WorldItem* except = nullp
   });
 }
 
+/// Its double is taken in its place, or something will rebuild it.
+static bool MayReturn(const WorldItem& item) {
+  const auto isThereAnother = [&](WorldItemKind kind) {
+    const auto& items = LevelManager::Instance()->ItemsOf(kind);
+    return std::any_of(items.begin(), items.end(),
+                       [&](const auto& other) { return other && other.Get() != &item; });
+  };
+  return isThereAnother(WorldItemKind::Restorer) ||
+         (item.kind != WorldItemKind::Substitute && isThereAnother(WorldItemKind::Substitute));
+}
+
 static int OthersLeft(const WorldItem& item) {
   const auto& items = LevelManager::Instance()->worldItems;
   return std::count_if(items.begin(), items.end(),
@@ -209,8 +220,7 @@ void RunModifier::OnWorldObjectReported(const WorldItem& item) {
   const auto* content = As<Content>();
   if (!content) return;
   if (content->counted) {
-    const bool mayReturn = !LevelManager::Instance()->ItemsOf(WorldItemKind::Restorer).empty();
-    if (!mayReturn && OthersLeft(item) < targetCount) Fail();
+    if (!MayReturn(item) && OthersLeft(item) < targetCount) Fail();
     return;
   }
   if (content->comboMode) {
@@ -220,9 +230,10 @@ void RunModifier::OnWorldObjectReported(const WorldItem& item) {
   }
   const bool isPicked = item.nameKey == pickedEntry.nameKey;
   if (content->mode == Content::First) return Settle(isPicked);
-  if (!isPicked) return;
-  if (content->mode == Content::Spare) return Fail();
-  if (ItemsLeft(item.nameKey, &item) == 0) Complete();
+  if (content->mode == Content::Spare && isPicked) return Fail();
+  if (content->mode == Content::Clear && !MayReturn(item) &&
+      ItemsLeft(pickedEntry.nameKey, &item) == 0)
+    Complete();
 }
 
 void RunModifier::AddDamageTaken(const DamageInfo& damage) {
@@ -282,6 +293,8 @@ void RunModifier::EvaluateAtLevelEnd() {
   if (actors && actors->mode == Actors::Eliminate && !actors->counted)
     return Settle(BodiesLeft(pickedActorType.bodyKey) == 0);
   if (content && content->counted) return Settle(std::ssize(level.worldItems) >= targetCount);
+  if (content && content->IsAboutOneKind() && content->mode == Content::Clear)
+    return Settle(ItemsLeft(pickedEntry.nameKey) == 0);
   if (As<HeldItemGoalDefinition>()) return Settle(HoldsFirst(pickedItem));
   if (As<ContactTargetDefinition>()) return Settle(HasTaken(pickedItem));
   if (event && event->mode == Level::LeaveNothing) return Settle(level.worldItems.empty());

@@ -7,6 +7,8 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/movers/RotationWobble.h"
 #include "halvorn/effects/movers/SimpleRotator.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/LevelManager.h"
@@ -55,6 +57,7 @@ void SpriteEffectItem::SetStunned(bool stunned) {
 void MarkerProp::PlaceMarker(Vector3 position) const {
   if (const auto marker = Instantiate(markerPrefab, position, Quaternion::Identity))
     marker->SetActive(true);
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemMarked);
 }
 
 // ---- Hopping -----------------------------------------------------------------------------------

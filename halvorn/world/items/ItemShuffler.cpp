@@ -10,6 +10,8 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -128,6 +130,7 @@ void ItemShuffler::Shuffle() {
   for (const auto& item : items) RefreshLinks(*item);
   for (Room& room : Alive(level->levelRooms))
     room.dormant ? room.Deactivate(true) : room.Activate(true);
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemsShuffled);
   SoundEventManager::PostEvent(shuffleSound, gameObject);
   if (const auto hud = HudManager::Instance())
     hud->SpawnUiElement(ToUpper(Localizer::Translate("Everything has changed places", "Hud")),

@@ -74,17 +74,14 @@ void WorldItem::SpawnContent() {
 }
 
 void WorldItem::Start() {
-  if (!hudIcon) ShowHudIcon();
-}
-
-void WorldItem::ShowHudIcon() {
   const auto status = LevelStatusHud::Instance();
-  if (!status || !icon) return;
-  const auto entry = status->AddEntry();
-  entry->SetName("Icon of " + Name());
-  hudIcon = entry->GetComponentInChildren<HudIconWidget>(true);
-  hudIcon->SetTextures(icon);
-  if (hudIcon->titleText) hudIcon->titleText->text = GetLocalizedName();
+  if (!hudIcon && status && icon) {
+    const auto entry = status->AddEntry();
+    entry->SetName("Icon of " + Name());
+    hudIcon = entry->GetComponentInChildren<HudIconWidget>(true);
+    hudIcon->SetTextures(icon);
+  }
+  if (hudIcon) hudIcon->ShowName(GetLocalizedName());
 }
 
 void WorldItem::Update() {

@@ -104,7 +104,6 @@ class WorldItem : public Behaviour {
 
  private:
   void SpawnContent();
-  void ShowHudIcon();
   void SetContentLocked(bool locked);
   bool LeaveLevel();
   std::shared_ptr<CollectedItemLink> LeaveLink();

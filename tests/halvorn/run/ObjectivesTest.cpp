@@ -83,6 +83,11 @@ struct Objective : Arena {
   void ShootBell() { Shoot(items[0]); }
   void ShootBells() { Shoot(items[0]), Shoot(items[1]); }
   void ShootBellsSlowly() { Shoot(items[0]), world.Run(13), Shoot(items[1]); }
+  void ShootBellsBesideADouble() {
+    world.Spawn("props/double", {9, 0, 16});
+    items[0]->GetComponent<WorldItem>()->respawnPrefab = Resources::Load<GameObject>("props/bell");
+    ShootBells();
+  }
   void ShootSun() { Shoot(items[2]); }
   void ShootAll() { ShootBells(), ShootSun(); }
   void StandInFire() {
@@ -163,6 +168,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"opener", PLAY(OpenSeals), true},       {"opener", PLAY(OpenSeal), false},
       {"few-keys", PLAY(OpenSeal), true},      {"few-keys", PLAY(OpenSeals), false},
       {"cleared", PLAY(ShootBells), true},     {"cleared", PLAY(ShootBell), false},
+      {"cleared", PLAY(ShootBellsBesideADouble), false},
       {"spared", PLAY(ShootSun), true},        {"spared", PLAY(ShootBell), false},
       {"first", PLAY(ShootBell), true},        {"first", PLAY(ShootSun), false},
       {"two-at-once", PLAY(ShootBells), true}, {"two-at-once", PLAY(ShootBellsSlowly), false},
