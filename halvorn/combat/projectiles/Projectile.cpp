@@ -41,7 +41,7 @@ constexpr float kBirthSize = 0.2f;  // of its size
 
 void Projectile::Awake() {
   body_ = GetComponent<Rigidbody>();
-  collider_ = GetComponentInChildren<Collider>();
+  colliders_ = GetComponentsInChildren<Collider>();
   driver_ = GetComponent<PidRotationDriver>();
   band_ = GetComponentInChildren<TrailRenderer>();
   listeners_ = GetComponentsInChildren<ProjectileExpiryListener>(true);
@@ -62,7 +62,7 @@ void Projectile::ResetState() {
   body_->SetConstraints(Rigidbody::kFreezeNone);
   body_->SetVelocity({});
   body_->SetAngularVelocity({});
-  if (collider_) collider_->SetEnabled(true);
+  SetSolid(true);
   if (driver_) driver_->ResetAim();
 }
 

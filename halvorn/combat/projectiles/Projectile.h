@@ -167,6 +167,7 @@ class Projectile : public Behaviour {
   void ShowHit(bool hurtsBody);
   void IgnoreCollisionWith(Collider& other);
   void MeetAll();  ///< nothing is left out any more
+  void SetSolid(bool solid);
   void Introduce(GameObject& effect) const;
   void SetUpSpawner(GameObject& rest) const;
 
@@ -176,7 +177,7 @@ class Projectile : public Behaviour {
 
   // Its own parts; all may be none.
   Ref<Rigidbody> body_;
-  Ref<Collider> collider_;
+  std::vector<Ref<Collider>> colliders_;
   Ref<PidRotationDriver> driver_;
   Ref<TrailRenderer> band_;
   Ref<GameObject> trail_;

@@ -94,10 +94,16 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
 }
 
 void Projectile::IgnoreCollisionWith(Collider& other) {
-  if (!collider_) return;
-  Physics::IgnoreCollision(collider_, &other);
-  ignoredPairs_.emplace_back(collider_, &other);
+  if (colliders_.empty()) return;
+  for (const auto& own : colliders_) {
+    Physics::IgnoreCollision(own, &other);
+    ignoredPairs_.emplace_back(own, &other);
+  }
   SetVelocity(flight_.lastVelocity);  // the contact has not slowed it down
+}
+
+void Projectile::SetSolid(bool solid) {
+  for (Collider& part : Alive(colliders_)) part.SetEnabled(solid);
 }
 
 void Projectile::MeetAll() {
@@ -183,7 +189,7 @@ void Projectile::Stick(const Touch& touch) {
   flight_.spins = false;
   SetVelocity({});
   if (body_) body_->SetConstraints(Rigidbody::kFreezeAll);
-  if (collider_) collider_->SetEnabled(false);
+  SetSolid(false);
   transform->SetLocalScale(flight_.scale);
   if (const auto link = GetComponent<StickToTarget>())
     link->Attach(&touch.object);
@@ -196,7 +202,7 @@ void Projectile::Stick(const Touch& touch) {
 
 void Projectile::ComeLoose() {
   flight_.isStuck = false;
-  if (collider_) collider_->SetEnabled(true);
+  SetSolid(true);
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
 }
 
