@@ -155,6 +155,7 @@ BENCHMARK_CAPTURE(InHand, Flock, "weapons/flock", true)->Unit(benchmark::kMillis
 BENCHMARK_CAPTURE(InHand, Cicada, "weapons/cicada", true)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(InHand, Hoopoe, "weapons/hoopoe", true)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(InHand, Heron, "weapons/heron", true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(InHand, Lyrebird, "weapons/lyrebird", true)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(InHand, Starling, "weapons/starling", true)->Unit(benchmark::kMillisecond);
 
 /// A pull of the trigger, with all that is seen of it at the muzzle.

@@ -82,7 +82,11 @@ void WeaponController::RefreshHud() {
   hudPanel->SetNameText(heldItem->shortName);
   hudPanel->SetIcon(heldItem->Icon());
   if (weapon) return ShowWeaponOnHud(*weapon);
-  if (const auto gadget = HeldGadget(); gadget && !gadget->statFlag) ShowGadgetOnHud(*gadget);
+  if (const auto gadget = HeldGadget(); gadget && !gadget->statFlag)
+    return ShowGadgetOnHud(*gadget);
+  hudPanel->SwitchToLayout1();
+  hudPanel->SetPercentText(1);
+  hudPanel->HideSlideAndClearValue();  // it works by itself
 }
 
 void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {

@@ -1,15 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "engine/input/Input.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/HudValueBar.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptTextAccessor.h"
+#include "halvorn/run/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -35,7 +38,7 @@ TEST_F(Hud, NoticesGoByThemselvesAndLeavePromptsAlone) {
   const auto lever = world.Create<PromptTextAccessor>();
   lever->ShowPromptA()->SetText("Pull");
   hud->SpawnUiElement("one", false, 1, false);
-  hud->SpawnUiElement("two", false, 3, false);
+  for (int i = 0; i < 2; ++i) hud->SpawnUiElement("two", false, 3, false);  // seen once
   EXPECT_EQ(Shown(), 3);
   world.Run(1.5f);
   EXPECT_EQ(Shown(), 2);
@@ -116,6 +119,16 @@ TEST_F(Hud, WeaponsShowWhatIsLeft) {
   panel->ShowReadiness(1);
   EXPECT_EQ(panel->valueText->text, "Ready");
   EXPECT_EQ(panel->valueText->color, hud->palette.text);
+}
+
+TEST_F(Hud, WhatWorksByItselfHasNoNumber) {
+  WeaponController& slot = *player->slotContainer;
+  slot.EquipSecondary(Resources::Load<StatModifierDefinition>("gadgets/toad"));
+  slot.hudPanel = hud->weaponPanel1;
+  slot.RefreshHud();
+  EXPECT_FALSE(slot.hudPanel->valueText->text.empty());
+  slot.EquipSecondary(Resources::Load<StatModifierDefinition>("gadgets/owl"));
+  EXPECT_TRUE(slot.hudPanel->valueText->text.empty());
 }
 
 TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
