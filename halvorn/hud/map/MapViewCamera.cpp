@@ -5,6 +5,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/menus/base/ActiveStateToggle.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/LevelPrefabSettings.h"
@@ -32,6 +33,7 @@ void MapViewCamera::LateUpdate() {
   const auto hud = HudManager::Instance();
   const auto player = PlayerCharacter::Instance();
   const bool isOpen = hud && hud->pauseOverlayOpen && player;
+  if (std::exchange(wasOpen_, isOpen) != isOpen) SharedEnableSwitch::SetAllEnabled(!isOpen);
   for (Camera* camera : {levelCamera.Get(), signCamera.Get()}) {
     if (!camera) continue;
     camera->SetEnabled(isOpen);

@@ -26,6 +26,8 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
  private:
   void CoverLevel();
 
+  bool wasOpen_ = false;
+
   TYPE(MapViewCamera, SingletonBehaviour<MapViewCamera>)
 };
 

@@ -145,7 +145,7 @@ void RunEndSequence::Next() {
 void RunEndSequence::Update() {
   if (!isActive_ || Time::time < readyTime_) return;
   if (!std::exchange(firstBegun_, true)) resultPanels.front()->BeginReveal();
-  if (!InputManager::GetButtonDown(InputActionId::Confirm)) return;
+  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
   if (allRevealed_ || isFinalLevel_) return GoOn();
   allRevealed_ = true;
   for (TimedPopupPanel& panel : Alive(resultPanels)) panel.Show();

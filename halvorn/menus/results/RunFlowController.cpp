@@ -3,6 +3,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -261,9 +262,11 @@ void RunFlowController::Browse() {
     return;
   }
   if (Time::unscaledTime <= inputGate_) return;
-  const float step = InputManager::navigationX->pressed;
-  if (step != 0 && CanTakeInput()) Navigate(step > 0 ? -1 : 1);  // the first is on the right
-  if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Confirm)) Choose();
+  if (!CanTakeInput()) return;
+  float step = InputManager::navigationX->pressed;
+  if (step == 0) step = -Input::mouseScrollDelta();
+  if (step != 0) Navigate(step > 0 ? -1 : 1);  // the first is on the right
+  if (InputManager::GetButtonDown(InputActionId::GoOn)) Choose();
 }
 
 void RunFlowController::LeaveBoard() {

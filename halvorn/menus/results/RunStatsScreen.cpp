@@ -64,7 +64,7 @@ void RunStatsScreen::Update() {
   }
   if (!IsCurrent()) return;
   Time::timeScale = 0;
-  const bool isPressed = InputManager::GetButtonDown(InputActionId::Confirm) ||
+  const bool isPressed = InputManager::GetButtonDown(InputActionId::GoOn) ||
                          InputManager::GetButtonDown(InputActionId::Back);
   if (isPaging_) {
     isSkipping_ |= isPressed;

@@ -57,7 +57,7 @@ void TimedEntryPage::ShowItems(const std::string& key) {
 
 void TimedEntryPage::Update() {
   if (!isShown_ || Time::unscaledTime < inputReadyTime_) return;
-  if (!InputManager::GetButtonDown(InputActionId::Confirm)) return;
+  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
   isShown_ = false;
   panelRoot->SetActive(false);
   RunRecord& run = SaveManager::Run();

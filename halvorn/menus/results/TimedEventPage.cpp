@@ -60,7 +60,7 @@ void TimedEventPage::Next() {
 void TimedEventPage::Update() {
   if (!isShown_ || Time::time < inputReadyTime_) return;
   if (!std::exchange(started_, true)) panels.front()->BeginReveal();
-  if (!InputManager::GetButtonDown(InputActionId::Confirm)) return;
+  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
   if (!std::exchange(allRevealed_, true)) {
     for (TimedPopupPanel& panel : Alive(panels)) panel.Show();
     return;

@@ -28,33 +28,34 @@ constexpr std::string_view kBack = "Back", kInteract = "Interact";
 /// The named actions that answer to a number, any of them; empty ones never do.
 struct ActionNames {
   std::string_view joystick[2];
-  std::string_view keyboard;  ///< and mouse
+  std::string_view keyboard[2];  ///< and mouse
 };
 constexpr ActionNames kActions[] = {
-    {{"Confirm"}, "Confirm"},          // Confirm
-    {{kBack, "Menu"}, "Menu"},         // Back
-    {{kInteract}, kInteract},          // Interact
-    {{"Menu"}, "Menu"},                // Pause
-    {{"SelectLeft"}, "SelectLeft"},    // SelectLeft
-    {{"SelectRight"}, "SelectRight"},  // SelectRight
-    {{"SelectUp"}, "SelectUp"},        // SelectUp
-    {{"SelectDown"}, "SelectDown"},    // SelectDown
-    {{"PageLeft"}, ""},                // NavigateLeft
-    {{"PageRight"}, ""},               // NavigateRight
-    {{"PageUp"}, ""},                  // NavigateUp
-    {{"PageDown"}, ""},                // NavigateDown
-    {{"Jump"}, "Jump"},                // Jump
-    {},                                // 13 is free
-    {{"SelectLeft"}, "SelectLeft"},    // ListLeft
-    {{"SelectRight"}, "SelectRight"},  // ListRight
-    {{"SelectUp"}, "SelectUp"},        // ListUp
-    {{"SelectDown"}, "SelectDown"},    // ListDown
-    {{"Descend"}, "Descend"},          // Descend
-    {{"Overview"}, "Overview"},        // Overview
-    {{"Dash"}, "Dash"},                // Dash
-    {{"Equipment"}, "Equipment"},      // Equipment
+    {{"Confirm"}, {"Confirm"}},           // Confirm
+    {{kBack, "Menu"}, {"Menu"}},          // Back
+    {{kInteract}, {kInteract}},           // Interact
+    {{"Menu"}, {"Menu"}},                 // Pause
+    {{"SelectLeft"}, {"SelectLeft"}},     // SelectLeft
+    {{"SelectRight"}, {"SelectRight"}},   // SelectRight
+    {{"SelectUp"}, {"SelectUp"}},         // SelectUp
+    {{"SelectDown"}, {"SelectDown"}},     // SelectDown
+    {{"PageLeft"}, {""}},                 // NavigateLeft
+    {{"PageRight"}, {""}},                // NavigateRight
+    {{"PageUp"}, {""}},                   // NavigateUp
+    {{"PageDown"}, {""}},                 // NavigateDown
+    {{"Jump"}, {"Jump"}},                 // Jump
+    {},                                   // 13 is free
+    {{"SelectLeft"}, {"SelectLeft"}},     // ListLeft
+    {{"SelectRight"}, {"SelectRight"}},   // ListRight
+    {{"SelectUp"}, {"SelectUp"}},         // ListUp
+    {{"SelectDown"}, {"SelectDown"}},     // ListDown
+    {{"Descend"}, {"Descend"}},           // Descend
+    {{"Overview"}, {"Overview"}},         // Overview
+    {{"Dash"}, {"Dash"}},                 // Dash
+    {{"Equipment"}, {"Equipment"}},       // Equipment
+    {{"Confirm"}, {"Confirm", "Fire1"}},  // GoOn
 };
-static_assert(std::size(kActions) == static_cast<int>(InputActionId::Equipment) + 1);
+static_assert(std::size(kActions) == static_cast<int>(InputActionId::GoOn) + 1);
 
 /// On keyboard and mouse the element may be on either.
 std::vector<ControllerKind> KindsLike(ControllerKind kind) {
@@ -107,12 +108,12 @@ bool InputManager::ReadButton(InputActionId action, const Question& question) co
   const auto index = static_cast<std::size_t>(action);
   const ActionNames names = index < std::size(kActions) ? kActions[index] : ActionNames();
   const bool joystick = IsUsingJoystick();
+  const auto& own = joystick ? names.joystick : names.keyboard;
   const auto answers = [&](std::string_view name) {
     return !name.empty() && ((*Player()).*question.action)(name);
   };
-  if (joystick ? answers(names.joystick[0]) || answers(names.joystick[1]) : answers(names.keyboard))
-    return true;
-  if (logMissingActions && (joystick ? names.joystick[0] : names.keyboard).empty())
+  if (answers(own[0]) || answers(own[1])) return true;
+  if (logMissingActions && own[0].empty())
     Log::Info(Text("No action of the ", joystick ? "joystick" : "keyboard", " answers to ", index));
   return ReadNavigation(action, question);
 }

@@ -47,6 +47,7 @@ enum class InputActionId {
   Overview = 19,  ///< the panel over the HUD
   Dash = 20,
   Equipment = 21,  ///< the menu of what the player carries
+  GoOn = 22,       ///< as Confirm, also by a click, where there is nothing to point at
 };
 
 /// The picture of a key, a button or a stick.

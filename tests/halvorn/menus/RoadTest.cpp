@@ -5,7 +5,9 @@
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
@@ -87,11 +89,28 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   BeatMachines();
   Until("the result is shown", 20, [] { return RunEndSequence::Instance()->IsActive(); });
   Until(
-      "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Return);
+      "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Mouse0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
   EXPECT_GT(SaveManager::Instance()->profile.currency, money);
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
+}
+
+TEST_F(Road, CanBeGoneWithAController) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto hold = [&](std::string_view element, float seconds) {
+    const int id = InputElement::Find(ControllerKind::Joystick, element)->id;
+    InputEvents::Set(pad, id, 1);
+    world.Run(seconds);
+    InputEvents::Set(pad, id, 0);
+    world.Run(0.5f);
+  };
+  hold("X", 0.1f);
+  for (int i = 0; i < 20 && !RunMapManager::Instance()->selectedChoice; ++i) hold("A", 0.1f);
+  Until("the lift has arrived", 30,
+        [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); });
+  hold("X", 0.6f);
+  Until("he is in play", 10, [] { return Player().runMode; });
 }
 
 TEST_F(Road, BeginsAnewForWhoDies) {

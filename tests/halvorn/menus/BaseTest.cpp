@@ -1,0 +1,77 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/prompts/AnimatedHudElement.h"
+#include "halvorn/menus/base/ActiveStateToggle.h"
+#include "halvorn/menus/base/WeaponSlotsView.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
+#include "halvorn/run/RunInventory.h"
+
+namespace halvorn {
+namespace {
+
+/// The player in the base, where he can get at things that stand there.
+class Base : public testing::Test {
+ protected:
+  Base() {
+    SceneManager::LoadSceneNow("run");
+    world.Run(1);
+  }
+  static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
+
+  World world;
+};
+
+TEST_F(Base, ShowsWhatThePlayerOwns) {
+  const auto shelf = world.Create<ActiveStateToggle>();
+  shelf->useInventory = true;
+  for (const char* key : {"Serpent", "Walker"})
+    shelf->entries.push_back({key, world.Create(key), {}});
+  world.Run(0.1f);
+  EXPECT_FALSE(shelf->entries[0].object->activeSelf());
+
+  RunInventory::Instance()->record.discoveries.push_back({"Walker", 1});
+  ActiveStateToggle::MarkDirty();
+  world.Run(0.1f);
+  EXPECT_FALSE(shelf->entries[0].object->activeSelf());
+  EXPECT_TRUE(shelf->entries[1].object->activeSelf());
+}
+
+TEST_F(Base, ShowsTheWeaponsThatHeCarries) {
+  const auto rack = world.Create<WeaponSlotsView>();
+  for (int i = 0; i < 4; ++i) rack->slots.push_back(world.Create("Slot")->transform);
+  const auto shown = [&] {
+    world.Step();
+    std::vector<int> models;
+    for (const auto& slot : rack->slots) models.push_back(slot->ChildCount());
+    return models;
+  };
+  Player().GetEquipSlot(2)->Equip(Resources::Load<WeaponItem>("weapons/finch"));
+  rack->ShowEquipped();
+  EXPECT_THAT(shown(), testing::ElementsAre(0, 0, 1, 0));
+  rack->ShowSet(Resources::Load<ContentCatalog>("characters/Strider"));
+  EXPECT_THAT(shown(), testing::ElementsAre(1, 1, 0, 0));
+}
+
+TEST_F(Base, LeadsHimToTheSeatWhileItIsDark) {
+  const auto way = world.Create<AnimatedHudElement>();
+  way->focusTarget = way->focusPreset = world.Create("Lever", {1, 0.1f, -1000})->transform;
+  way->seatTarget = way->seatPreset = world.Create("Seat", {3, 0.1f, -1000})->transform;
+  world.Run(0.1f);
+  way->Use();
+  world.Run(0.5f);
+  EXPECT_FALSE(Player().inputHandler->inputAllowed);
+  world.Run(2);
+  EXPECT_NEAR(Player().transform->Position().x, 3, 0.1f);
+  EXPECT_TRUE(Player().inputHandler->inputAllowed);
+}
+
+}  // namespace
+}  // namespace halvorn
