@@ -44,9 +44,13 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   rigidbody_->angularDrag = weapon_->launchSettings.heldAngularDrag;
   SetSolid(false);
   size_ = 0.3f;
+  middle_ = {};
   for (const Collider& collider : Alive(colliders_)) {
-    const Vector3 extents = collider.WorldBounds().extents;
-    size_ = std::clamp(Mathf::Max(extents.x, extents.z), size_, 2.f);
+    const Bounds bounds = collider.WorldBounds();
+    const float size = Mathf::Max(bounds.extents.x, bounds.extents.z);
+    if (size <= size_) continue;
+    size_ = Mathf::Min(size, 2.f);
+    middle_ = bounds.center - rigidbody_->Position();
   }
   SceneObjectUtility::DisableAll(heldBehaviours);
   hidden_.clear();
@@ -99,11 +103,12 @@ const Transform& HeldPhysicsObject::Hand() const {
 /// Beside the line of sight, and never behind a wall.
 Vector3 HeldPhysicsObject::HoldPlace() const {
   constexpr Vector3 kBeside(0.32f, -0.14f, 1);
-  const float distance = weapon_->launchSettings.holdDistance;
+  const float distance = weapon_->launchSettings.holdDistance + size_;
   const Transform& hand = Hand();
   const Vector3 way = hand.TransformDirection(kBeside).Normalized();
   const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kSolidLayers);
-  return hand.Position() + way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance);
+  return hand.Position() + way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance) -
+         middle_;
 }
 
 /// Where its holder looks.
@@ -150,7 +155,7 @@ void HeldPhysicsObject::Throw(float speed) {
     // It may have lagged behind round a corner.
     if (SceneObjectUtility::IsLineBlocked(Hand().Position(), rigidbody_->Position()))
       rigidbody_->SetPosition(HoldPlace());
-    const Vector3 way = AimPoint() - rigidbody_->Position();
+    const Vector3 way = AimPoint() - rigidbody_->Position() - middle_;
     velocity = way.Normalized() * speed;
     if (speed > 0)  // as much higher as it will fall on its way
       velocity -= *Physics::gravity * (Mathf::Min(way.Magnitude() / speed, 1.f) / 2);
