@@ -86,6 +86,7 @@ class JumpAbility : public FrameworkBehaviour {
   bool FindLedge();
   bool CanHold(const RaycastHit& wall) const;
   bool HasRoomOnTop() const;
+  bool MustHang() const;
   void UpdateHang();
   Routine HangRoutine();
   Routine ClimbRoutine();

@@ -53,6 +53,13 @@ bool JumpAbility::FindLedge() {
   return ledgeHeight_ < maxLedgeHeight && HasRoomOnTop();
 }
 
+bool JumpAbility::MustHang() const {
+  const Vector3 feet = transform->Position();
+  const float deeper = feet.y - hangPosition_.y;  // where the floor may be
+  return ledgeHeight_ > minHangHeight &&
+         (deeper <= 0 || !Physics::Raycast(feet, Vector3::Down, deeper, kSeen));
+}
+
 bool JumpAbility::CanHold(const RaycastHit& wall) const {
   const auto& object = wall.collider->gameObject;
   return wall.normal.y <= 0.5f &&
@@ -79,7 +86,7 @@ void JumpAbility::OnStart_LedgeClimb() {
   climbing_ = true;
   hub_->Jump.Deactivate();
   SetHeld(true);
-  move_ = StartCoroutine(ledgeHeight_ > minHangHeight ? HangRoutine() : ClimbRoutine());
+  move_ = StartCoroutine(MustHang() ? HangRoutine() : ClimbRoutine());
 }
 
 void JumpAbility::OnStop_LedgeClimb() {

@@ -38,7 +38,7 @@ TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
   const struct {
     float height;
     bool hangs, reaches;
-  } cases[] = {{0.95f, false, true}, {3.5f, true, true}, {12, false, false}};
+  } cases[] = {{0.95f, false, true}, {1.7f, false, true}, {3.5f, true, true}, {12, false, false}};
   for (const auto& [height, hangs, reaches] : cases) {
     SCOPED_TRACE(height);
     player->motor->SetPosition({0, 0.1f, 0});
