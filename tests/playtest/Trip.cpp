@@ -32,6 +32,7 @@
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/playtest/Referee.h"
+#include "tests/playtest/Tally.h"
 #include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
@@ -118,6 +119,7 @@ TripReport Travel(const TripPlan& plan) {
 
     Wanderer wanderer(plan.seed);
     Referee referee;
+    Scorer scorer;
     const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
     float nextTrace = 0, nextPicture = 0, levelBegin = 0;
     int pictures = 0, counted = 0;
@@ -129,6 +131,7 @@ TripReport Travel(const TripPlan& plan) {
       if (draws) Screen::OpenOffscreen(960, 540);
       world.Step();
       referee.Watch();
+      scorer.Look();
       if (draws) {
         const std::string number = std::to_string(1000 + ++pictures).substr(1);
         Screen::SavePicture(Text(plan.pictures, "/", plan.seed, "-", number, ".png"));
@@ -160,6 +163,7 @@ TripReport Travel(const TripPlan& plan) {
     report.seconds = Time::unscaledTime;
     report.stuck = wanderer.trouble;
     report.faults = referee.Faults();
+    report.tally = scorer.tally;
     Frame::Quit();  // or the last machine to go would win the level
   }
 

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "tests/playtest/Tally.h"
+
 namespace halvorn {
 
 /// What a trip is like.
@@ -28,6 +30,7 @@ struct TripReport {
   std::vector<std::string> faults;  ///< what machines may not do; warnings and errors in the log
   /// Of all that moves, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
+  Tally tally;                    ///< what happened
   std::vector<double> megabytes;  ///< in use each time he stands before the board
 };
 

@@ -19,12 +19,13 @@
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelManager.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/RunRecord.h"
 #include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/world/bodies/BodyProps.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -54,18 +55,6 @@ Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 Ref<StunnableBody> BodyOf(const Component& thing) {
   const auto body = thing.GetComponentInParent<StunnableBody>();
   return body ? body : thing.transform->Root()->GetComponentInChildren<StunnableBody>();
-}
-
-Ref<Room> RoomAt(Vector3 place) {
-  for (Room& room : Alive(LevelManager::Instance()->levelRooms))
-    if (room.cachedBounds.Contains(place + Vector3::Up)) return &room;
-  constexpr float kDeepest = 8;  // of a way in
-  for (Room& room : Alive(LevelManager::Instance()->levelRooms)) {
-    engine::Bounds bounds = room.cachedBounds;
-    bounds.Expand(kDeepest);
-    if (bounds.Contains(place + Vector3::Up)) return &room;
-  }
-  return {};
 }
 
 bool IsPassable(const InteractableDevice& door) { return !door.IsSpent() || Player().keyCount > 0; }
@@ -162,10 +151,12 @@ Vector3 WayInto(const Room& room, const InteractableDevice& door) {
   return Vector3::Dot(way, toRoom) < 0 ? -way : way;
 }
 
-/// Without the number or the mark of a copy.
+}  // namespace
+
 std::string NameOf(const Object& object) {
   const std::string name = object.Name();
-  return name.substr(0, name.find_first_of("(0123456789"));
+  const std::string words = name.substr(0, name.find_first_of("(0123456789"));
+  return words.substr(0, words.find_last_not_of(' ') + 1);
 }
 
 std::string TextOf(Vector3 place) {
@@ -173,7 +164,17 @@ std::string TextOf(Vector3 place) {
               Mathf::RoundToInt(place.z));
 }
 
-}  // namespace
+Ref<Room> RoomAt(Vector3 place) {
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms))
+    if (room.cachedBounds.Contains(place + Vector3::Up)) return &room;
+  constexpr float kDeepest = 8;  // of a way in
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms)) {
+    engine::Bounds bounds = room.cachedBounds;
+    bounds.Expand(kDeepest);
+    if (bounds.Contains(place + Vector3::Up)) return &room;
+  }
+  return {};
+}
 
 Wanderer::Wanderer(int seed) : dice_(seed) {
   constexpr float kClumsiness[] = {0.5f, 2, 5, 14};
@@ -300,7 +301,7 @@ void Wanderer::AnswerPage() {
 void Wanderer::Choose() {
   hands_.Walk({});
   const auto lift = RunFlowController::Instance();
-  atBoard = lift->IsBrowsing() && !RunMapManager::Instance()->selectedChoice;
+  atBoard = lift->IsBrowsing() && !SaveManager::Run().HasSelectedLevel();
   if (!lift->IsBrowsing()) return hands_.LetGo();
   const float wish = dice_.value();
   hands_.Tap(wish < 0.6f ? KeyCode::Return : wish < 0.8f ? KeyCode::A : KeyCode::D);

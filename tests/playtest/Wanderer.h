@@ -15,6 +15,12 @@ class InteractableDevice;
 class Room;
 class StunnableBody;
 
+/// Without the number or the mark of a copy.
+std::string NameOf(const Object& object);
+std::string TextOf(Vector3 place);
+/// The room around a place, or whose way in it is; none outside.
+Ref<Room> RoomAt(Vector3 place);
+
 /// Somebody who plays by himself: from the base through level after level, as long as one lets him.
 /// He sees what the game knows, but acts with keyboard and mouse alone.
 ///

@@ -132,6 +132,7 @@ void Print(const TripReport& report) {
   }
   for (const std::string& objective : report.objectives)
     std::printf("objective %s\n", objective.c_str());
+  std::fputs(report.tally.Write("tally").c_str(), stdout);
   std::printf("memory");
   for (const double megabytes : report.megabytes) std::printf(" %.1f", megabytes);
   std::printf("\ntrace");
@@ -203,6 +204,7 @@ int PlayAll(const Options& options) {
   std::vector<Run> running;
   std::map<int, std::string> traces;
   std::map<std::string, int> objectives;  ///< how often each was met or missed
+  Tally tally;
   int troubled = 0;
   while (!waiting.empty() || !running.empty()) {
     while (!waiting.empty() && static_cast<int>(running.size()) < options.jobs) {
@@ -217,6 +219,7 @@ int PlayAll(const Options& options) {
     Run run = std::move(*found);
     running.erase(found);
     Read(run, status);
+    for (const std::string& line : run.lines["tally"]) tally.Read(line);
 
     auto& troubles = run.lines["trouble"];
     const std::string trace = run.lines["trace"].empty() ? "" : run.lines["trace"][0];
@@ -238,8 +241,8 @@ int PlayAll(const Options& options) {
   }
   for (const auto& [objective, times] : objectives)
     std::printf("%s %d times\n", objective.c_str(), times);
-  std::printf("%zu runs, %d with trouble\n", options.seeds.size() * (options.twice ? 2 : 1),
-              troubled);
+  std::printf("\n%s\n%zu runs, %d with trouble\n", tally.Describe().c_str(),
+              options.seeds.size() * (options.twice ? 2 : 1), troubled);
   return troubled ? 1 : 0;
 }
 

@@ -1,0 +1,155 @@
+#include "tests/playtest/Tally.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <sstream>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/scene/GameObject.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/playtest/Wanderer.h"
+
+namespace halvorn {
+
+// ---- The table ---------------------------------------------------------------------------------
+
+std::string Tally::Write(const std::string& word) const {
+  std::string lines;
+  for (const auto& [what, floors] : rows_)
+    for (const auto& [floor, amount] : floors)
+      lines += Text(word, ' ', floor, ' ', amount, ' ', what, '\n');
+  return lines;
+}
+
+void Tally::Read(const std::string& line) {
+  std::istringstream words(line);
+  int floor = 0;
+  double amount = 0;
+  std::string what;
+  if (words >> floor >> amount && std::getline(words >> std::ws, what)) Add(floor, what, amount);
+}
+
+std::string Tally::Describe() const {
+  const auto levels = rows_.find(kLevels);
+  if (levels == rows_.end()) return "";
+  std::string text;
+  const auto add = [&](const char* format, auto... values) {
+    char cell[80];
+    std::snprintf(cell, sizeof cell, format, values...);
+    text += cell;
+  };
+  add("%-28s", "a level on floor");
+  for (const auto& [floor, count] : levels->second) add("%8d", floor);
+  for (const auto& [what, amounts] : rows_) {
+    add("\n%-28s", what.c_str());
+    for (const auto& [floor, count] : levels->second) {
+      const auto amount = amounts.find(floor);
+      const double sum = amount == amounts.end() ? 0 : amount->second;
+      add("%8.2f", what == kLevels ? sum : sum / count);
+    }
+  }
+  return text + '\n';
+}
+
+// ---- Keeping it --------------------------------------------------------------------------------
+
+void Scorer::Look() {
+  const auto level = LevelManager::Instance();
+  const auto player = PlayerCharacter::Instance();
+  if (!level || !player) return;
+  if (player->hub != Ref(hub_)) {  // a new one for each level
+    hub_ = player->hub;
+    hub_->DamageTaken.handlers.Add(Bind<&Scorer::OnHurt>(this));
+  }
+  CountLevel(level->timeRunning && !level->IsLevelOver());
+  CountHealing();
+  if (!goesOn_) return;
+  CountHits();
+  if (Time::time < nextSecond_) return;
+  nextSecond_ = Time::time + 1;
+  CountQuiet();
+}
+
+void Scorer::CountLevel(bool goesOn) {
+  if (std::exchange(goesOn_, goesOn) == goesOn) return;
+  const LevelManager& level = *LevelManager::Instance();
+  if (goesOn) {
+    floor_ = level.levelChoice->floor;
+    lastEvent_ = Time::time;
+    machines_.clear();
+    Count(Tally::kLevels);
+  } else {
+    Count("won", level.levelCleared);
+    Count("seconds", level.levelTime);
+  }
+}
+
+void Scorer::CountHealing() {
+  const float health = PlayerCharacter::Instance()->damageHandler->health;
+  const float before = std::exchange(health_, health);
+  if (goesOn_ && before > 0 && health > before) Count("healed", health - before);
+}
+
+void Scorer::OnHurt(DamageInfo damage) {
+  if (damage.amount <= 0 || !goesOn_) return;
+  lastEvent_ = Time::time;
+  Count("hurt by " + (damage.instigator ? NameOf(*damage.instigator->Root()) : "falls and touch"),
+        damage.amount);
+}
+
+/// The one he has fired last.
+static std::string WeaponInUse() {
+  const auto& hands = PlayerCharacter::Instance()->equipSlots;
+  const auto last = std::max_element(hands.begin(), hands.end(), [](const auto& a, const auto& b) {
+    return a->nextFireTime < b->nextFireTime;
+  });
+  const auto weapon = last == hands.end() ? nullptr : (*last)->HeldWeapon();
+  return weapon ? weapon->displayNameFallback : "others";
+}
+
+void Scorer::CountHits() {
+  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) {
+    const auto body = actor.GetComponentInParent<StunnableBody>();
+    if (!body || !body->damageBody) continue;
+    const float health = body->damageBody->health;
+    Machine& machine =
+        machines_.try_emplace(body, Machine{NameOf(*body->transform->Root()), health})
+            .first->second;
+    const float before = std::exchange(machine.health, health);
+    if (health >= before) continue;
+    lastEvent_ = Time::time;
+    Count("hits on " + machine.name);
+    Count("damage by " + WeaponInUse(), before - health);
+  }
+  std::erase_if(machines_, [&](const auto& entry) {
+    if (entry.first) return false;
+    lastEvent_ = Time::time;
+    Count("beaten " + entry.second.name);
+    return true;
+  });
+}
+
+/// Where he walks, and no machine is in the room.
+void Scorer::CountQuiet() {
+  constexpr float kRest = 8;  // seconds that do one good
+  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
+  const bool hasCompany = std::any_of(machines_.begin(), machines_.end(), [&](const auto& entry) {
+    return room && RoomAt(entry.first->transform->Position()) == room;
+  });
+  if (hasCompany) lastEvent_ = Time::time;
+  if (Time::time - lastEvent_ > kRest)
+    Count("quiet seconds in " + (room ? NameOf(*room) : "the air"));
+}
+
+}  // namespace halvorn

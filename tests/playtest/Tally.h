@@ -1,0 +1,62 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "engine/base/Tracked.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class PlayerEventHub;
+class StunnableBody;
+struct DamageInfo;
+
+/// What happens on each floor: how often one wins, what hurts, which weapons are used.
+class Tally {
+ public:
+  void Add(int floor, const std::string& what, double amount = 1) { rows_[what][floor] += amount; }
+
+  /// For another process: a line each, with a word before it.
+  std::string Write(const std::string& word) const;
+  void Read(const std::string& line);  ///< adds it; without the word
+
+  /// For people: a column for each floor, and what a level holds on average.
+  std::string Describe() const;
+
+  static constexpr const char* kLevels = "levels";  ///< they are counted in this row
+
+ private:
+  std::map<std::string, std::map<int, double>> rows_;
+};
+
+/// Keeps the tally of a run.
+class Scorer : public Tracked {
+ public:
+  void Look();  ///< after each frame
+
+  Tally tally;
+
+ private:
+  struct Machine {
+    std::string name;
+    float health = 0;
+  };
+
+  void Count(const std::string& what, double amount = 1) { tally.Add(floor_, what, amount); }
+  void CountLevel(bool goesOn);
+  void CountHealing();
+  void CountHits();
+  void CountQuiet();
+  void OnHurt(DamageInfo damage);
+
+  int floor_ = 0;
+  bool goesOn_ = false;
+  float health_ = 0;     ///< the player's in the last frame
+  float lastEvent_ = 0;  ///< game time
+  float nextSecond_ = 0;
+  Ref<PlayerEventHub> hub_;
+  std::map<Ref<StunnableBody>, Machine> machines_;
+};
+
+}  // namespace halvorn
