@@ -148,8 +148,9 @@ void Scorer::CountQuiet() {
     return room && RoomAt(entry.first->transform->Position()) == room;
   });
   if (hasCompany) lastEvent_ = Time::time;
-  if (Time::time - lastEvent_ > kRest)
-    Count("quiet seconds in " + (room ? NameOf(*room) : "the air"));
+  if (Time::time - lastEvent_ < kRest) return;
+  Count("quiet seconds");
+  Count("quiet seconds in " + (room ? NameOf(*room) : "the air"));
 }
 
 }  // namespace halvorn

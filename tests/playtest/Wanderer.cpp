@@ -22,6 +22,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelManager.h"
@@ -61,7 +62,7 @@ bool IsPassable(const InteractableDevice& door) { return !door.IsSpent() || Play
 
 /// The first door on the shortest way from room to room; none if there is no way. No room stands
 /// for the air outside, where exits lead.
-Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
+Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool mayFly) {
   std::map<Ref<Room>, Ref<InteractableDevice>> first{{from, {}}};
   std::deque<Ref<Room>> queue{from};
   for (; !queue.empty(); queue.pop_front()) {
@@ -76,6 +77,7 @@ Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
       for (InteractableDevice& door : Alive(room->connections))
         for (const Ref<Room>& next : door.rooms)
           if (next) pass(door, next);
+      if (!mayFly) continue;
       for (InteractableDevice& exit : Alive(room->doors)) pass(exit, {});
     } else {
       for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices))
@@ -83,6 +85,11 @@ Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
     }
   }
   return {};
+}
+/// Through the halls, if that is possible.
+Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
+  const auto door = from && to ? FindDoor(from, to, false) : nullptr;
+  return door ? door : FindDoor(from, to, true);
 }
 
 bool IsKey(const AnimatedSwitchable& thing) {
@@ -106,6 +113,8 @@ bool IsWanted(const WorldItem& item) {
   }
   return isWanted;
 }
+
+bool IsHealth(const AnimatedSwitchable& thing) { return NameOf(thing) == "Health"; }
 
 /// What he breaks or hunts because the level asks for it.
 std::vector<Ref<StunnableBody>> FindPrey() {
@@ -177,7 +186,7 @@ Ref<Room> RoomAt(Vector3 place) {
 }
 
 Wanderer::Wanderer(int seed) : dice_(seed) {
-  constexpr float kClumsiness[] = {0.5f, 2, 5, 14};
+  constexpr float kClumsiness[] = {0.5f, 2, 5, 9};
   clumsiness_ = kClumsiness[dice_.Range(0, 4)];
   curious_ = dice_.value() < 0.7f;
 }
@@ -315,6 +324,7 @@ void Wanderer::PlayLevel() {
     if (room && seen_.insert(room).second) GoOn(NameOf(*room));
     way_.clear();
   }
+  if (Player().jumpAbility->Hanging()) return hands_.Walk(Player().transform->Forward());
   if (Player().outOfPlay || !Fight()) Travel();
 }
 
@@ -480,15 +490,21 @@ void Wanderer::FindErrand() {
     errand.until = Time::time + kErrandTime;
     errand_ = std::move(errand);
   };
-  const auto& doors = LevelManager::Instance()->devices;
-  const bool needsKey = Player().keyCount == 0 &&
-                        std::any_of(doors.begin(), doors.end(),
-                                    [](const auto& door) { return door && door->IsSpent(); });
+  const auto& machines = LiveActorRegistry::LiveActors();
+  const bool needsKey =
+      Player().keyCount == 0 && std::any_of(machines.begin(), machines.end(), [&](const auto& it) {
+        const auto room = RoomAt(it->transform->Position());
+        return room && room != here && !FindDoor(here, room);
+      });
+  const bool isHurt = Player().HealthFraction() < 0.7f;
   const auto things = ThingsToUse();
   for (AnimatedSwitchable& thing : Alive(things))
-    if ((curious_ || needsKey) && !thing.used && !Refuses(thing))
+    if ((IsKey(thing)      ? needsKey
+         : IsHealth(thing) ? isHurt
+                           : curious_) &&
+        !thing.used && !Refuses(thing))
       consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
-  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors()))
+  for (LiveActorRegistry& actor : Alive(machines))
     if (const auto body = BodyOf(actor))
       consider({Text("meeting ", NameOf(*body->transform->Root())),
                 body->transform->Position(),

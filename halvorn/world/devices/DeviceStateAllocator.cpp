@@ -9,6 +9,7 @@
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RewardDefinition.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "halvorn/world/spots/SpawnPoints.h"
@@ -74,6 +75,7 @@ void DeviceStateAllocator::Update() {
 void DeviceStateAllocator::AssignDeviceStates() {
   LevelManager& level = *LevelManager::Instance();
   if (std::exchange(level.allocationDone, true)) return;
+  if (level.levelChoice && level.levelChoice->content->skipSealing) return;  // nor are there keys
   int sealed[3] = {};
   SealAround(level.ItemsOf(WorldItemKind::Objective), sealed);
   SealAround(level.ItemsOf(WorldItemKind::Machine), sealed);

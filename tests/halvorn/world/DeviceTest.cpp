@@ -1,7 +1,9 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 
+#include "engine/scene/Resources.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/ContentRoller.h"
 #include "halvorn/world/devices/DeviceStateAllocator.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "halvorn/world/spots/SpawnPoints.h"
@@ -92,10 +94,18 @@ TEST_F(Device, IsSealedByLotAndAroundWhatTheLevelIsAbout) {
   level->ItemsOf(WorldItemKind::Objective) = {item};
   doors[7]->neverSealed = true;
   level->typeTwoSealFactor = 10;
+  const auto isSpent = [](const auto& door) { return door->IsSpent(); };
 
+  ContentRoller choice;
+  choice.content = Resources::Load<RewardDefinition>("levels/gate");
+  level->levelChoice = &choice;
+  DeviceStateAllocator::AssignDeviceStates();
+  EXPECT_TRUE(std::none_of(doors.begin(), doors.end(), isSpent)) << "there are no keys";
+
+  level->levelChoice = nullptr;
+  level->allocationDone = false;
   DeviceStateAllocator::AssignDeviceStates();
   EXPECT_TRUE(doors[3]->IsSpent());
-  const auto isSpent = [](const auto& door) { return door->IsSpent(); };
   EXPECT_EQ(std::count_if(doors.begin(), doors.begin() + 5, isSpent), 1);
   EXPECT_EQ(std::count_if(doors.begin() + 5, doors.end(), isSpent), 4);
 }
