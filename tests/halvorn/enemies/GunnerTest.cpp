@@ -84,8 +84,8 @@ TEST_F(Gunner, LosesItsPlatesOneByOne) {
   const auto& plates = gunner->GetComponent<PlateLoss>()->plates;
   const auto body = gunner->GetComponent<DamageableBody>();
   world.Step();
-  for (const auto& [health, left] : {std::pair(10, 4), {8, 3}, {6, 2}, {1, 0}}) {
-    body->ApplyDamage(body->health - static_cast<float>(health));
+  for (const auto& [health, left] : {std::pair(0.9f, 4), {0.7f, 3}, {0.5f, 2}, {0.1f, 0}}) {
+    body->ApplyDamage(body->health - body->maxHealth * health);
     world.Step();
     EXPECT_EQ(std::count_if(plates.begin(), plates.end(), [](const auto& it) { return bool(it); }),
               left);

@@ -95,8 +95,8 @@ struct Objective : Arena {
     for (int i = 0; i < 60 && !player->IsDead(); ++i) world.Run(1);
   }
   void StandInCrossfire() {
-    player->damageHandler->health = 1;  // the next hit leaves him a last chance
-    for (int i = 0; i < 6; ++i) world.Spawn("enemies/gunner/gunner", {i * 4.f - 10, 0, -14});
+    player->damageHandler->health = 0.5f;  // the next hit leaves him a last chance
+    for (int i = 0; i < 12; ++i) world.Spawn("enemies/gunner/gunner", {i * 3.f - 17, 0, -14});
     world.Run(20);
   }
   void Heal() {
