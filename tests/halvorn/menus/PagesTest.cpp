@@ -15,6 +15,7 @@
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/pages/SlideAnimation.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "tests/halvorn/Arena.h"
 
@@ -63,6 +64,24 @@ TEST_F(Pages, ComeBackInTurn) {
   world.Run(0.5f);
   EXPECT_TRUE(MenuPage::IsAtRoot()) << "and the second one doesn't come back";
   EXPECT_EQ(hud->mainGroup->Alpha(), 1);
+}
+
+TEST_F(Pages, RollUpAndCloseAtTheirEnd) {
+  const auto object = world.Create("Roll");
+  const auto place = object->AddComponent<RectTransform>();
+  object->AddComponent<CanvasGroup>();
+  const auto roll = object->AddComponent<SlideAnimation>();
+  roll->Open();
+  world.Run(2);
+  EXPECT_NEAR(place->AnchoredPosition().y, 2, 0.1f);
+  InputEvents::Press(KeyCode::W);  // takes it back, but not beyond its start
+  world.Run(1);
+  InputEvents::Release(KeyCode::W);
+  EXPECT_EQ(place->AnchoredPosition().y, 0);
+  InputEvents::Press(KeyCode::S);
+  world.Run(2.5f);
+  InputEvents::Release(KeyCode::S);
+  EXPECT_FALSE(roll->IsCurrent());
 }
 
 TEST_F(Pages, PauseTheGameAndLetItGoOn) {
