@@ -157,5 +157,18 @@ TEST_F(ShotParts, AWeaponMayDyeItsEffectsWhichAllOthersKeep) {
   EXPECT_NEAR(light(), 0.07f, 0.001f);
 }
 
+TEST_F(ShotParts, AFlockLiftsWhoFiresItAtHisFeet) {
+  Take("weapons/flock");
+  float highest = 0;
+  Aim(Position() + Vector3(0, 0, 0.1f));
+  InputEvents::SetAction("Fire1");
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    highest = std::max(highest, Position().y);
+  }
+  EXPECT_GT(highest, 1);
+  EXPECT_LT(highest, 3);
+}
+
 }  // namespace
 }  // namespace halvorn
