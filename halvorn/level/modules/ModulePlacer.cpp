@@ -88,6 +88,12 @@ bool ModulePlacer::IsMadeFor(const Room& module) const {
   return !module.excluded && module.moduleVolume.size == volume.size;
 }
 
+bool ModulePlacer::HasRelativeBeside(const Room& module) const {
+  return std::any_of(neighbours.begin(), neighbours.end(), [&](const Ref<ModulePlacer> slot) {
+    return slot->chosenModule && module.HasAnyTag(slot->chosenModule->tags);
+  });
+}
+
 std::vector<Ref<Room>> ModulePlacer::Candidates() const {
   constexpr int kOften = 4;
   const LevelManager& level = *LevelManager::Instance();
@@ -99,10 +105,12 @@ std::vector<Ref<Room>> ModulePlacer::Candidates() const {
            std::any_of(neighbours.begin(), neighbours.end(),
                        [&](const Ref<ModulePlacer> slot) { return slot->chosenModule == module; });
   });
-  SortByKey(modules, [](const Ref<Room> module) { return module->useCount + Random::value(); });
   // What has been used often comes back only when nothing else is left.
-  if (!modules.empty() && modules.front()->useCount < kOften)
-    std::erase_if(modules, [](const Ref<Room> module) { return module->useCount >= kOften; });
+  const auto isWorn = [](const Ref<Room> module) { return module->useCount >= kOften; };
+  if (!std::all_of(modules.begin(), modules.end(), isWorn)) std::erase_if(modules, isWorn);
+  SortByKey(modules, [&](const Ref<Room> module) {
+    return module->useCount + Random::value() + (HasRelativeBeside(*module) ? kOften : 0);
+  });
   return modules;
 }
 

@@ -44,6 +44,8 @@ class ModulePlacer : public Behaviour {
 
  private:
   bool IsMadeFor(const Room& module) const;
+  /// A neighbour of the same family: they share a tag.
+  bool HasRelativeBeside(const Room& module) const;
   std::vector<Ref<Room>> Candidates() const;
   std::vector<Vector3> WaysOn();
   bool FindTurn(Room& module, const std::vector<std::vector<Vector3>>& waysOfOthers);

@@ -17,6 +17,8 @@ DESCRIBE(Doorway, FIELDS(forceDoor))
 
 namespace {
 
+constexpr int kWall = 1;  ///< a device's type that leads nowhere
+
 void AddOnce(std::vector<Ref<Room>>& rooms, Ref<Room> room) {
   if (std::find(rooms.begin(), rooms.end(), room) == rooms.end()) rooms.push_back(room);
 }
@@ -32,7 +34,7 @@ void Doorway::Connect() {
 
     AddOnce(room->neighbours, other.room);
     AddOnce(other.room->neighbours, room);
-    const auto device = Place(GameSettings::Instance()->roomAssetA, false);
+    const auto device = Place(GameSettings::Instance()->roomAssetA, 0);
     other.door = device;
     other.ApplyCellObjects(false);
     connected = other.connected = true;
@@ -47,10 +49,10 @@ void Doorway::Connect() {
 void Doorway::PlaceDoorOrWall() {
   if (settled) return;
   if (!forceDoor && IsBlocked()) {
-    Place(GameSettings::Instance()->roomAssetC, true);
+    Place(GameSettings::Instance()->roomAssetC, kWall);
     return;
   }
-  const auto device = Place(GameSettings::Instance()->roomAssetB, false);
+  const auto device = Place(GameSettings::Instance()->roomAssetB, 2);
   device->rooms = {room};
   device->fixedState = forceDoor;
   room->doors.push_back(device);
@@ -58,7 +60,7 @@ void Doorway::PlaceDoorOrWall() {
 
 void Doorway::WallOff() {
   Destroy(door->gameObject);
-  Place(GameSettings::Instance()->roomAssetC, true);
+  Place(GameSettings::Instance()->roomAssetC, kWall);
 }
 
 bool Doorway::IsServed() const {
@@ -81,23 +83,27 @@ bool Doorway::IsBlocked() const {
   return false;
 }
 
-Ref<InteractableDevice> Doorway::Place(Ref<GameObject> prefab, bool walled) {
-  const auto object = Instantiate(prefab, transform->Position(), transform->Rotation(), transform);
+Ref<InteractableDevice> Doorway::Place(Ref<GameObject> prefab, int deviceType) {
+  auto object = Instantiate(prefab, transform->Position(), transform->Rotation(), transform);
+  if (!object) {  // what is missing leaves a hole, which counts as such a way
+    object = GameObject::Create("Way", transform);
+    object->SetActive(false);
+    object->AddComponent<InteractableDevice>()->deviceType = deviceType;
+    object->SetActive(true);
+  }
   door = object->GetComponent<InteractableDevice>();
   settled = true;
-  ApplyCellObjects(walled);
+  ApplyCellObjects(deviceType == kWall);
   return door;
 }
 
 void Doorway::ApplyCellObjects(bool walled) {
   auto apply = [&](const std::vector<Ref<GameObject>>& objects, bool stay) {
     for (const Ref<GameObject> object : objects) {
-      if (!object) {
+      if (object)
+        object->SetActive(stay);  // a way may still be walled off
+      else
         Log::Error(Text("Scenery is missing at ", Name()), this);
-        continue;
-      }
-      object->SetActive(stay);
-      if (!stay) Destroy(object);
     }
   };
   apply(point.cell.wallObjects, walled);

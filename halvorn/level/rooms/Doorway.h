@@ -30,7 +30,7 @@ class Doorway : public Behaviour {
   void ApplyCellObjects(bool walled);
   bool IsServed() const;   ///< another way lies right above or below it
   bool IsBlocked() const;  ///< nobody needs a way outside here
-  Ref<InteractableDevice> Place(Ref<GameObject> prefab, bool walled);
+  Ref<InteractableDevice> Place(Ref<GameObject> prefab, int deviceType);
 
   TYPE(Doorway, Behaviour)
 };

@@ -16,15 +16,18 @@ using namespace halvorn;
 
 namespace {
 
+/// There are some, and one can walk to each if a way is given.
 template <class T>
-void ExpectSpots(const Room& room, bool onFloor) {
+void ExpectSpots(const Room& room, const Walk* walk = nullptr) {
   const auto spots = room.GetComponentsInChildren<T>();
   EXPECT_FALSE(spots.empty()) << "no " << T::Info().name;
   for (const Ref<T> spot : spots) {
     Vector3 place = spot->transform->Position() + Vector3::Up * 0.5f;
     EXPECT_FALSE(IsBuried(place)) << T::Info().name << " inside something";
-    const bool stands = !onFloor || (FindFloor(place, 2) && HasRoomToStand(place));
-    EXPECT_TRUE(stands) << T::Info().name << " at " << place.x << " " << place.y << " " << place.z;
+    const bool stands = !walk || (FindFloor(place, 2) && HasRoomToStand(place));
+    const bool isReached = !walk || walk->Reaches(place) || room.HasAnyTag({"lifts"});
+    EXPECT_TRUE(stands && isReached)
+        << T::Info().name << " at " << place.x << " " << place.y << " " << place.z;
   }
 }
 
@@ -74,9 +77,9 @@ TEST(Modules, CanBeWalkedThrough) {
           << "no way on foot to " << place.x << " " << place.y << " " << place.z;
     ExpectNoTraps(walk, thresholds[0]);
 
-    ExpectSpots<ItemSpawnPoint>(room, true);
-    ExpectSpots<ObjectSpawnPoint>(room, true);
-    if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, true);
+    ExpectSpots<ItemSpawnPoint>(room, &walk);
+    ExpectSpots<ObjectSpawnPoint>(room, &walk);
+    if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, &walk);
     for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>()) {
       constexpr float kMachine = 1.5f;
       const Vector3 at = spot->transform->Position();
@@ -86,8 +89,8 @@ TEST(Modules, CanBeWalkedThrough) {
         EXPECT_GT(Vector3::Distance(spot->transform->Position(), place), 9)
             << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
     }
-    ExpectSpots<NavNode>(room, false);
-    ExpectSpots<MountSpawnPoint>(room, false);
+    ExpectSpots<NavNode>(room);
+    ExpectSpots<MountSpawnPoint>(room);
     Object::DestroyImmediate(object);
   }
   EXPECT_GE(count, 5);

@@ -105,9 +105,15 @@ TEST(Doorway, KeepsTheSceneryOfWhatItBecomes) {
     }
   });
   level.Join();
-  level.world.Step();
-  EXPECT_TRUE(room->doorCells[0].openingObjects[0] && !room->doorCells[0].wallObjects[0]);
-  EXPECT_TRUE(!room->doorCells[1].openingObjects[0] && room->doorCells[1].wallObjects[0]);
+  const auto hasWay = [&](int cell) {
+    const ConnectionCell& it = room->doorCells[cell];
+    EXPECT_NE(it.openingObjects[0]->activeSelf(), it.wallObjects[0]->activeSelf());
+    return it.openingObjects[0]->activeSelf();
+  };
+  EXPECT_TRUE(hasWay(0));
+  EXPECT_FALSE(hasWay(1));
+  room->doorways[0]->WallOff();
+  EXPECT_FALSE(hasWay(0));
 }
 
 TEST(Doorway, TakesNoMoreNeighboursThanItsRoomWants) {
