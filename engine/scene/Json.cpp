@@ -347,13 +347,15 @@ void JsonReader::Read(const Json& from, const Kind& kind, void* value) {
       return;
     case Kind::kReference:
       return ReadReference(from, kind, value);
-    case Kind::kList:
+    case Kind::kList: {
       if (from.shape != Json::kList) Refuse(from, "a list");
       kind.listResize(value, 0);  // nothing shines through from the entries before
       kind.listResize(value, from.items.size());
-      for (std::size_t i = 0; i < from.items.size(); ++i)
-        Read(from.items[i], *kind.element, kind.listAt(value, i));
-      return;
+      std::size_t count = 0;
+      for (const Json& item : from.items)
+        if (ReadEntry(item, *kind.element, kind.listAt(value, count))) ++count;
+      return kind.listResize(value, count);
+    }
     case Kind::kMap:
       if (from.shape != Json::kObject) Refuse(from, "a map { \"name\": value }");
       kind.mapClear(value);
@@ -366,6 +368,11 @@ void JsonReader::Read(const Json& from, const Kind& kind, void* value) {
       break;
   }
   throw JsonError(from, Text("A ", TypeName(*kind.type), " can't be read from text"));
+}
+
+bool JsonReader::ReadEntry(const Json& from, const Kind& kind, void* value) {
+  Read(from, kind, value);
+  return true;
 }
 
 void JsonReader::ReadFields(const Json& from, const std::vector<Field>& fields, void* owner,

@@ -75,6 +75,8 @@ class JsonReader {
  protected:
   /// One member of an object or a record. Override it to go on without those that don't fit.
   virtual void ReadMember(const Json& from, const Field& field, void* owner);
+  /// One entry of a list; false leaves it out.
+  virtual bool ReadEntry(const Json& from, const Kind& kind, void* value);
   virtual void MeetUnknown(const JsonError& fault);  ///< a member that nobody knows
 
   /// Sets a reference to an object or to its first fitting component; false if there is none.

@@ -226,14 +226,16 @@ void ObjectReader::FillPart(const Part& part) {
 }
 
 /// "#bell" is an object of the same file by its id, "#" the one that refers; both may go on with a
-/// path of names, "#bell/Clapper". Everything else is an asset or a prefab.
+/// path of names, "#bell/Clapper". Everything else is an asset or a prefab; whoever refers to one
+/// that is missing is told so and goes without.
 void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value) {
   if (!part_ || from.shape != Json::kText || !from.text.starts_with('#')) {
     try {
       return JsonReader::ReadReference(from, kind, value);
     } catch (const JsonError& fault) {
-      const Ref<Object> standIn = Resources::StandIn(*kind.target);
-      if (!standIn || !Refer(kind, value, *standIn)) throw;
+      if (from.shape != Json::kText) throw;
+      if (const Ref<Object> standIn = Resources::StandIn(*kind.target))
+        Refer(kind, value, *standIn);
       if (!Resources::IsBroken(from.text, *kind.target))  // what is broken was told once
         Log::Error(ContentError(part_ ? part_->scope->path : assetPath_, fault).what());
       return;
@@ -243,6 +245,12 @@ void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value
   if (!target) throw JsonError(from, Text("There is no object ", from.Describe()));
   if (!Refer(kind, value, *target))
     throw JsonError(from, Text(from.Describe(), " has no ", TypeName(*kind.target)));
+}
+
+/// Lists are shorter by what is missing.
+bool ObjectReader::ReadEntry(const Json& from, const Kind& kind, void* value) {
+  Read(from, kind, value);
+  return kind.shape != Kind::kReference || from.text.empty() || kind.getReference(value);
 }
 
 GameObject* ObjectReader::Find(std::string_view reference) const {

@@ -56,6 +56,7 @@ class ObjectReader : public JsonReader {
   void ApplyComponents(const std::vector<Json>& components, GameObject& object);
   void FillPart(const Part& part);
   void ReadReference(const Json& from, const Kind& kind, void* value) override;
+  bool ReadEntry(const Json& from, const Kind& kind, void* value) override;
   GameObject* Find(std::string_view reference) const;
 
   /// Runs `work` inside a new scope; errors get its path.

@@ -12,12 +12,15 @@ namespace halvorn {
 template <class T>
 class SingletonAsset : public Asset {
  public:
-  /// None, with an error, when there is no such file.
+  /// Without that file, which is logged once, all is as the class declares it.
   static Ref<T> Instance() {
-    if (!*instance_) {
-      instance_ = Resources::Load<T>(T::Info().name);
-      if (!*instance_) Log::Error(Text("There is no settings/", T::Info().name, ".asset"));
-    }
+    if (*instance_) return *instance_;
+    const std::string_view name = T::Info().name;
+    instance_ = Resources::Load<T>(name);
+    if (*instance_) return *instance_;
+    if (!Resources::IsBroken(name, typeid(T)))
+      Log::Error(Text("There is no settings/", name, ".asset"));
+    instance_ = Ref<T>(new T);
     return *instance_;
   }
 

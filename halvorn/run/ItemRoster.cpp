@@ -1,5 +1,6 @@
 #include "halvorn/run/ItemRoster.h"
 
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/level/modules/FixedRoomPlacer.h"
@@ -14,6 +15,11 @@ DESCRIBE(ItemRoster, FIELDS(rosterModules, actorListA, actorListB, actorListC, m
 
 void ItemRoster::Awake() {
   SingletonBehaviour::Awake();
+  for (auto* list : {&actorListA, &actorListB, &actorListC, &mountActorList})
+    std::erase_if(*list, [](const Ref<ModuleIdentity>& entry) {
+      if (!entry->actorBody) Log::Error(Text(entry->Name(), " has no actor"), entry.Get());
+      return !entry->actorBody;
+    });
   if (!rosterModules.empty()) return;
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);

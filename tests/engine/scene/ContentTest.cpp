@@ -46,6 +46,7 @@ class TestBell : public Behaviour {
   int size = 1;
   Tune tune = Tune::Dull;
   Ref<Metal> metal;
+  std::vector<Ref<Metal>> coats;
   Ref<TestBell> partner;
   Ref<GameObject> spare;
   std::vector<Stroke> strokes;
@@ -66,7 +67,7 @@ class TestBell : public Behaviour {
 
   TYPE(TestBell, Behaviour)
 };
-DESCRIBE(TestBell, FIELDS(ringTime, size, tune, metal, partner, spare, strokes, onRung),
+DESCRIBE(TestBell, FIELDS(ringTime, size, tune, metal, coats, partner, spare, strokes, onRung),
          CALLS(Ring, SetHeight))
 
 TEST_F(Content, AssetsAreReadOnceAndSharedAndMayReferToEachOther) {
@@ -191,7 +192,7 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "components": { "TestBell": { "tune": "Loud" } } })", "one of Dull, Bright"},
       {R"({ "components": { "TestBell": { "partner": "#clock" } } })", "no object \"#clock\""},
       {R"({ "id": "a", "components": { "TestBell": { "metal": "#a" } } })", "has no Metal"},
-      {R"({ "components": { "TestBell": { "metal": "gold" } } })", "no Metal \"gold\""},
+      {R"({ "components": { "TestBell": { "metal": 3 } } })", "name of a Metal"},
       {R"({ "components": { "TestBell": { "onRung": [["#", "Rnig"]] } } })", "operation \"Rnig\""},
       {R"({ "components": { "TestBell": { "onRung": [["#", "Ring", 1]] } } })", "takes a value"},
       {R"({ "components": { "Bel": {} } })", "no component \"Bel\""},
@@ -232,6 +233,20 @@ TEST_F(Content, MissingShapesAndPicturesHaveStandIns) {
   EXPECT_EQ(gate->sharedMaterial()->mainTexture(), Texture2D::Magenta());
   EXPECT_TRUE(log.Contains("assets/gate.prefab: line 1: There is no Mesh \"nowhere\""));
   EXPECT_TRUE(log.Contains("assets/stone.material: line 2: There is no Texture"));
+}
+
+TEST_F(Content, GoesWithoutWhatIsMissing) {
+  LogCapture log;
+  Write("tin.asset", R"({ "type": "Metal" })");
+  Write("bell.prefab", R"({ "components": { "TestBell": {
+    "metal": "gold",
+    "coats": ["silver", "tin"], "size": 3 } } })");
+  const auto bell = world_.Spawn("bell")->GetComponent<TestBell>();
+  EXPECT_FALSE(bell->metal);
+  EXPECT_EQ(bell->coats, std::vector{Resources::Load<Metal>("tin")});
+  EXPECT_EQ(bell->size, 3);
+  ASSERT_EQ(log.Lines().size(), 2u);
+  EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/bell.prefab: line 2: There is no Metal"));
 }
 
 TEST_F(Content, BrokenFilesAreToldOnce) {

@@ -1,6 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/base/File.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/physics/Collider.h"
@@ -75,6 +80,42 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
     const InteractableDevice& way = *built.level->startDoorway->door;
     EXPECT_TRUE(way.deviceType == 2 && !way.IsSpent()) << "seed " << seed;
   }
+}
+
+/// The game's content, some of which is gone or damaged.
+class GappyContent {
+ public:
+  GappyContent() {
+    std::filesystem::copy(before_, folder_, std::filesystem::copy_options::recursive);
+    Application::SetDataPath(folder_);
+  }
+  ~GappyContent() {
+    Application::SetDataPath(before_);
+    std::filesystem::remove_all(folder_);
+  }
+  void Remove(const std::string& file) { std::filesystem::remove(folder_ + "/" + file); }
+  void Damage(const std::string& file) { File::Write(folder_ + "/" + file, "{ \"gone\": "); }
+
+ private:
+  const std::string before_ = Application::dataPath();
+  const std::string folder_ = testing::TempDir() + "gappy" + std::to_string(getpid());
+};
+
+TEST(LevelBuild, GoesWithoutWhatIsMissingAndNamesIt) {
+  GappyContent content;
+  const char* damaged[] = {"modules/hall/hall.prefab", "enemies/runner/runner.prefab",
+                           "props/health.prefab", "settings/LevelPrefabSettings.asset"};
+  const char* missing[] = {"enemies/gunner/gunner", "modules/connector", "modules/exit",
+                           "modules/wall", "props/bell"};
+  for (const char* file : damaged) content.Damage(file);
+  for (const char* file : missing) content.Remove(Text(file, ".prefab"));
+
+  LogCapture log;
+  const BuiltLevel built(5, 1, "levels/kiln");
+  EXPECT_TRUE(built.level->ready);
+  EXPECT_GE(built.level->levelRooms.size(), 4u);
+  for (const char* file : damaged) EXPECT_TRUE(log.Contains(Text(file, ": line 1: "))) << file;
+  for (const char* file : missing) EXPECT_TRUE(log.Contains(Text('"', file, '"'))) << file;
 }
 
 }  // namespace
