@@ -5,9 +5,12 @@
 
 namespace halvorn {
 
-/// Names a great enemy and shows what is left of it.
+class WorldItem;
+
+/// Names a great enemy, or an item that is being broken, and shows what is left of it.
 class HudPopup : public Behaviour {
  public:
+  void ShowTextured(Ref<WorldItem> /*item*/) {}
   void RestartTimer() {}
 
   TYPE(HudPopup, Behaviour)

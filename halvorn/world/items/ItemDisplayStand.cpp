@@ -4,7 +4,7 @@
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/LayerUtility.h"
@@ -93,7 +93,7 @@ void ItemDisplayStand::RollItem() {
 void ItemDisplayStand::ShowItem(Ref<WeaponItem> item) {
   if (!item) return Log::Error("There is no weapon for this stand", this);
   weapon = item;
-  Show(item->viewModelPrefab, "Weapon");
+  Show(*item, item->viewModelPrefab, "Weapon");
   if (model_) item->TintRenderers(*model_);
   if (!item->viewModelPrefab) Log::Error(Text(item->Name(), " has no model to be shown"), this);
 }
@@ -101,10 +101,11 @@ void ItemDisplayStand::ShowItem(Ref<WeaponItem> item) {
 void ItemDisplayStand::ShowStatItem(Ref<StatModifierDefinition> item) {
   if (!item) return Log::Error("There is no gadget for this stand", this);
   statItem = item;
-  Show(item->modelPrefab, item->statFlag ? "Device" : "Gadget");
+  Show(*item, item->modelPrefab, item->statFlag ? "Device" : "Gadget");
 }
 
-void ItemDisplayStand::Show(Ref<GameObject> prefab, std::string_view name) {
+void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefab,
+                            std::string_view name) {
   Destroy(std::exchange(model_, Instantiate(prefab, modelParent)));
   if (model_) {
     model_->transform->SetLocalPosition(Vector3::Zero);
@@ -112,6 +113,10 @@ void ItemDisplayStand::Show(Ref<GameObject> prefab, std::string_view name) {
     LayerUtility::SetLayerRecursive(*model_, gameObject->layer, true);  // not in the hand any more
     Destroy(placeholder);
   }
+  const Ref<Asset> icon = item.Icon();
+  const auto sign = GetComponent<MapIconView>();
+  if (const auto* sprite = dynamic_cast<Sprite*>(icon.Get()); sprite && sign)
+    sign->SetIcon(sprite->texture, sign->colour);
   if (!nameSwitch_) return;
   nameSwitch_->nameIsLiteral = true;
   nameSwitch_->nameKey = Localizer::Translate(name, kTexts);

@@ -56,7 +56,7 @@ class ItemDisplayStand : public AnimatedSwitchable {
   void Start() override;
 
  private:
-  void Show(Ref<GameObject> prefab, std::string_view name);
+  void Show(const ContentDefinition& item, Ref<GameObject> prefab, std::string_view name);
   void SetColour(Color colour);
 
   Ref<GameObject> model_;

@@ -52,6 +52,13 @@ void MapIconView::OnDisable() {
   Destroy(icon_);
 }
 
+void MapIconView::SetIcon(Ref<Texture> texture, Color newColour) {
+  iconTexture = texture;
+  useColour = true;
+  colour = newColour;
+  if (tint_) tint_->SetColorFor(texture, colour);
+}
+
 void MapIconView::ScaleModel() {
   if (!icon_) return;
   const float scale = transform->LocalScale().x * iconScale / referenceScale_;

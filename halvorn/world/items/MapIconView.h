@@ -31,6 +31,7 @@ class MapIconView : public Behaviour {
   /// All there are.
   static const std::vector<Ref<MapIconView>>& All() { return *all_; }
 
+  void SetIcon(Ref<Texture> texture, Color colour);
   /// Its object has moved or grown.
   void ScaleModel();
   /// For things that are used up.

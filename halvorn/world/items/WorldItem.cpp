@@ -15,6 +15,7 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -28,6 +29,7 @@
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/ItemProps.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
@@ -74,6 +76,12 @@ void WorldItem::SpawnContent() {
 }
 
 void WorldItem::Start() {
+  const auto hud = HudManager::Instance();
+  const auto sign = GetComponent<MapIconView>();
+  if (icon && sign)
+    sign->SetIcon(icon->texture,
+                  hud && IsKindZeroOrThirteen() ? hud->palette.objective : sign->colour);
+
   const auto status = LevelStatusHud::Instance();
   if (!hudIcon && status && icon) {
     const auto entry = status->AddEntry();
@@ -111,6 +119,7 @@ bool WorldItem::LeaveLevel() {
 }
 
 void WorldItem::OnBodyHit(Vector3 position) {
+  if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowTextured(this);
   const auto alerts = LevelAlertManager::Instance();
   if (kind != WorldItemKind::Tethers && tetherSet && alerts)
     alerts->TriggerAlert(position, gameObject);
