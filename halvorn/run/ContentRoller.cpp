@@ -23,6 +23,7 @@ namespace halvorn {
 namespace {
 
 constexpr int kMostModifiers = 3;
+constexpr int kMostRepeats = 10;
 constexpr float kSecondsPerEntry = 40;
 constexpr float kTimeStep = 10;
 constexpr int kLastFloorWithShapes = 6;  ///< further down all levels have the usual layout
@@ -119,6 +120,7 @@ void ContentRoller::ReRollEntries() {
   spawnCounts = {scaled(from.countA), scaled(from.countB), scaled(from.countC),
                  scaled(from.countC)};
 
+  const auto isEmpty = [](const ContentEntry& entry) { return entry.IsEmpty(); };
   entries.clear();
   const auto setter = LevelFlagSetter::Instance();
   if (setter && !setter->items.empty()) {
@@ -134,12 +136,13 @@ void ContentRoller::ReRollEntries() {
   entries.insert(entries.end(), std::clamp(segment - 1, 0, 5), content->mainEntry);
   entryTarget = from.entryTarget;
   append(from.fixedContent ? content->fixedEntries : content->requiredEntries);
-  std::erase_if(entries, [](const ContentEntry& entry) { return entry.IsEmpty(); });
+  std::erase_if(entries, isEmpty);
   if (from.fixedContent) return;
 
   std::vector<ContentEntry> candidates = content->requiredEntries;
   candidates.insert(candidates.end(), content->optionalEntries.begin(),
                     content->optionalEntries.end());
+  std::erase_if(candidates, isEmpty);
   if (candidates.empty())
     return Log::Error(Text(content->Name(), " has nothing to fill levels with"));
   while (static_cast<int>(entries.size()) < entryTarget)
@@ -163,13 +166,16 @@ void ContentRoller::RollModifiers() {
     return definition->minimumLevel > floorDefinition->depth || !definition->IsAvailableFor(*this);
   });
 
+  int repeats = 0;
   while (modifiers.size() < kMostModifiers && !candidates.empty()) {
     const auto definition = SharedHelpers::WeightedRandomElement(candidates);
     if (!definition) break;  // none of them has any weight
     RunModifier modifier(*this, definition);
-    if (modifier.rejected || IsSetAlready(modifier) || !definition->repeatable)
-      std::erase(candidates, definition);
-    if (modifier.rejected || IsSetAlready(modifier)) continue;
+    const bool isRepeat = IsSetAlready(modifier);
+    if (isRepeat && ++repeats < kMostRepeats) continue;  // next time it may pick other items
+    const bool fits = !modifier.rejected && !isRepeat;
+    if (!fits || !definition->repeatable) std::erase(candidates, definition);
+    if (!fits) continue;
     if (const auto* event = dynamic_cast<const LevelEventDefinition*>(definition.Get());
         event && event->IsAboutKeys())
       objectiveCount = std::max(objectiveCount, event->count);
@@ -184,11 +190,11 @@ void ContentRoller::RollModifiers() {
   });
 }
 
-/// Whether another one is about the same kind of items.
+/// Whether another one is about the same kind of items: nobody can spare and clear them both.
 bool ContentRoller::IsSetAlready(const RunModifier& modifier) const {
   return !modifier.pickedEntry.IsEmpty() &&
          std::any_of(modifiers.begin(), modifiers.end(), [&](const RunModifier& other) {
-           return other.pickedEntry.nameKey == modifier.pickedEntry.nameKey;
+           return other.pickedEntry.kind == modifier.pickedEntry.kind;
          });
 }
 

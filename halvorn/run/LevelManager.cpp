@@ -176,7 +176,10 @@ void LevelManager::AbortLevel() {
   if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();
   EndAlert();
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
-  if (PopupRequestQueue::Exists()) return;  // there is no run that would go on
+  if (PopupRequestQueue::Exists()) {  // there is no run that would go on
+    StartCoroutine(ReturnToMenu());
+    return;
+  }
   if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();
   StartCoroutine(PayOut());
   PlayerCharacter::LevelEnded.Raise();
@@ -191,13 +194,19 @@ Routine LevelManager::PayOut() {
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
 }
 
+Routine LevelManager::ReturnToMenu() {
+  constexpr float kTimeToSeeTheEnd = 2.5f;
+  co_await RealSeconds(kTimeToSeeTheEnd);
+  MainMenuController::ReturnToMainMenu();
+}
+
 void LevelManager::FinishRun() {
   if (std::exchange(runLost, true)) return;
   Log::Info("The run is lost");
   if (!begun) MoveToStage();
   modulesPlaced = false;
   EndAlert();
-  if (PopupRequestQueue::Exists()) return;
+  if (PopupRequestQueue::Exists()) return MainMenuController::ReturnToMainMenu();
   if (const auto saves = SaveManager::Instance()) {
     saves->profile.currentRun.runOver = true;
     saves->WriteProfile();  // leaving the game now doesn't undo it
