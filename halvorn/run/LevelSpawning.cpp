@@ -97,7 +97,6 @@ void LevelManager::UnregisterObject(Ref<StunnableBody> body) {
 
 // ---- Filling rooms -----------------------------------------------------------------------------
 
-constexpr int kActorsPerRoom = 3;
 constexpr int kBodyKindOfSwitches = 4;  ///< such actors sleep and wake with their room
 
 std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
@@ -189,16 +188,17 @@ Ref<GameObject> LevelManager::SpawnCategoryObject(Ref<GameObject> prefab, int ca
   return object;
 }
 
-/// Free points in the rooms that hold the fewest things of that category.
+/// Free points in the rooms that hold the fewest things of that category; with `behindSeals` also
+/// in those that take a key.
 template <class Point>
 static std::vector<Ref<SpatialGridTag>> FindPlaces(const std::vector<Ref<Point>>& points,
-                                                   int category) {
+                                                   int category, bool behindSeals) {
   constexpr int kMostInARoom = 6;
   std::vector<Ref<SpatialGridTag>> places;
   for (int most = 0; most <= kMostInARoom && places.empty(); ++most)
     for (const Ref<Point>& point : points) {
       const auto room = point->owner;
-      if (!point->IsFree() || (category == 0 && room && room->unreached)) continue;
+      if (!point->IsFree() || (!behindSeals && room && room->unreached)) continue;
       const auto held =
           room ? std::count(room->placedCategories.begin(), room->placedCategories.end(), category)
                : 0;
@@ -213,9 +213,13 @@ void LevelManager::SpawnCategory(int category, Ref<GameObject> prefab, int count
   };
   if (!prefab && count > 0) return Log::Error(Text("There are no things of category ", category));
   for (int i = 0; i < count; ++i) {
-    auto places = FindPlaces(objectSpawnPoints, category);
-    if (places.empty()) places = FindPlaces(actorSpawnPoints, category);
-    if (places.empty()) places = FindPlaces(itemSpawnPoints, category);
+    std::vector<Ref<SpatialGridTag>> places;
+    // Keys lie where one gets without any. Those that have no room there can wait behind the rest.
+    for (const bool behindSeals : {category != 0, true}) {
+      if (places.empty()) places = FindPlaces(objectSpawnPoints, category, behindSeals);
+      if (places.empty()) places = FindPlaces(actorSpawnPoints, category, behindSeals);
+      if (places.empty()) places = FindPlaces(itemSpawnPoints, category, behindSeals);
+    }
     if (places.empty())
       return Log::Error(Text("There is no place for ", prefab->Name(), ", ", count - i, " left"));
     if (chance > 0 && SeededRandom::Chance(chance) &&
