@@ -343,10 +343,10 @@ Routine LevelManager::SpawnActors() {
       isSet ? setter->actorListA : roster->actorListA,
       isSet ? setter->actorListB : roster->actorListB,
       isSet ? setter->actorListC : roster->actorListC};
-  // The deepest floors ask for more than their rooms can hold.
+  // The deepest floors ask for more than there is room for.
   const auto& asked = levelChoice->spawnCounts;
-  const int most = kActorsPerRoom * static_cast<int>(levelRooms.size());
-  const float share = std::min(1.f, float(most) / std::max(asked[0] + asked[1] + asked[2], 1));
+  const float most = static_cast<float>(actorSpawnPoints.size());
+  const float share = std::min(1.f, most / std::max(asked[0] + asked[1] + asked[2], 1));
   for (int group = 0; group < 3; ++group) {
     const int count = groups[group].empty() ? 0 : static_cast<int>(asked[group] * share);
     for (int i = 0; i < count; ++i) {

@@ -169,6 +169,13 @@ void LevelManager::EndAlert() {
   if (const auto alerts = LevelAlertManager::Instance()) alerts->alertEndTime = Time::time - 0.5;
 }
 
+/// From a level that was played by itself.
+static Routine ReturnToMenu() {
+  constexpr float kTimeToSeeTheEnd = 2.5f;
+  co_await RealSeconds(kTimeToSeeTheEnd);
+  MainMenuController::ReturnToMainMenu();
+}
+
 void LevelManager::AbortLevel() {
   if (std::exchange(levelCleared, true)) return;
   Log::Info("The level is cleared");
@@ -192,12 +199,6 @@ Routine LevelManager::PayOut() {
   co_await NextFrame();
   RunModifierDispatcher::NotifyRunEnd();
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
-}
-
-Routine LevelManager::ReturnToMenu() {
-  constexpr float kTimeToSeeTheEnd = 2.5f;
-  co_await RealSeconds(kTimeToSeeTheEnd);
-  MainMenuController::ReturnToMainMenu();
 }
 
 void LevelManager::FinishRun() {

@@ -136,7 +136,6 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void UnregisterObject(Ref<StunnableBody> body);
 
   // Filling rooms, while the level is built.
-  static constexpr int kActorsPerRoom = 3;  ///< until all have so many
   std::vector<Ref<SpatialGridTag>> CollectSpawnPoints(const ModuleIdentity& entry,
                                                       const std::vector<Ref<Room>>& rooms) const;
   Ref<StunnableBody> SpawnActor(Ref<ModuleIdentity> entry);
@@ -157,7 +156,6 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void PrepareRooms();
   void EndAlert();
   Routine PayOut();
-  static Routine ReturnToMenu();  ///< from a level that was played by itself
 
   Routine PlaceRooms();
   std::vector<Ref<ModulePlacer>> PlaceRound();  ///< gives those without a room

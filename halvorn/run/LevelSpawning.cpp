@@ -97,6 +97,7 @@ void LevelManager::UnregisterObject(Ref<StunnableBody> body) {
 
 // ---- Filling rooms -----------------------------------------------------------------------------
 
+constexpr int kActorsPerRoom = 3;
 constexpr int kBodyKindOfSwitches = 4;  ///< such actors sleep and wake with their room
 
 std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
