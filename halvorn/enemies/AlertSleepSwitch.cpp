@@ -7,6 +7,7 @@
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/bodies/ColourHighlightSwitch.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
 
@@ -28,6 +29,8 @@ void AlertSleepSwitch::Update() {
 void AlertSleepSwitch::SetAwake(bool awake) {
   awake_ = awake;
   if (tracker_) tracker_->SetEnabled(awake);
+  const auto sign = GetComponentInChildren<MapIconView>();
+  if (sign && sign->GetIconObject()) sign->GetIconObject()->SetActive(awake);
 }
 
 }  // namespace halvorn

@@ -8,7 +8,7 @@ namespace halvorn {
 class StunnableBody;
 class TargetTracker;
 
-/// Its machine sleeps as long as the level holds a Sedative.
+/// Its machine sleeps as long as the level holds a Sedative, and is not on the map.
 class AlertSleepSwitch : public Behaviour {
  public:
   Ref<StunnableBody> body;

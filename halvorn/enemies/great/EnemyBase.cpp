@@ -18,6 +18,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -82,7 +83,11 @@ void EnemyBase::OnInitialised() {
   transform->SetParent(nullptr, true);
   const auto target = PrimaryTarget();
   if (!target) return;
-  if (identity) identity->transform->SetPosition(target->transform->Position());
+  if (identity) {
+    identity->transform->SetPosition(target->transform->Position());
+    if (const auto beam = identity->GetComponent<TrackingBeamProp>()) beam->UpdateBeamLines();
+    if (const auto tethers = identity->GetComponent<TetherLineSet>()) tethers->UpdateLines();
+  }
   if (stunnableBody_) stunnableBody_->aimAnchor = target->transform;
 }
 

@@ -49,7 +49,11 @@ void TrackingTurret::Track() {
       transform->Rotation(), Quaternion::LookRotation(way), turnSpeed * Time::deltaTime));
   const Vector3 ahead = transform->Forward();
   const float aside = Vector3::Angle({ahead.x, 0, ahead.z}, {way.x, 0, way.z});
-  if (aside < aimTolerance && shooter_) shooter_->TryFire();
+  if (aside >= aimTolerance || !shooter_) return;
+  const auto muzzle = shooter_->spawnPoint;  // its barrels may stick in a wall
+  if (!muzzle ||
+      !Physics::Linecast(transform->Position(), muzzle->transform->Position(), kSolidLayers))
+    shooter_->TryFire();
 }
 
 void SweepingTurret::Awake() {
