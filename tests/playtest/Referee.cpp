@@ -117,9 +117,12 @@ void Referee::OnHurt(DamageInfo damage) {
   if (!damage.source || !damage.instigator || damage.source->GetComponent<Projectile>()) return;
   const auto root = damage.instigator->Root();
   const Vector3 feet = PlayerCharacter::Instance()->transform->Position();
-  for (const float height : {0.2f, 1.f, 1.6f})
-    for (const Vector3 from : {damage.source->Position(), damage.instigator->Position()})
-      if (!IsWallBetween(from, feet + Vector3::Up * height, root)) return;
+  for (const Vector3 from : {damage.source->Position(), damage.instigator->Position()}) {
+    const Vector3 aside = Vector3::Cross(Vector3::Up, feet - from).Normalized() * 0.35f;
+    for (const Vector3 part : {feet, feet + aside, feet - aside})
+      for (const float height : {0.2f, 1.f, 1.6f})
+        if (!IsWallBetween(from, part + Vector3::Up * height, root)) return;
+  }
   Blame(*root, "hurt him through a wall", damage.source->Position());
 }
 

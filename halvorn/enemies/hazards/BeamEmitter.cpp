@@ -37,7 +37,6 @@ void BeamEmitter::SwitchOn() {
   isOn_ = true;
   if (!origin) origin = gameObject;
   if (line) line->SetEnabled(true);
-  if (beamCollider) beamCollider->SetEnabled(true);
   UpdateBeam();
 }
 
@@ -65,8 +64,7 @@ void BeamEmitter::UpdateBeam() {
   length_ = hit ? hit.distance : maxLength;
   endPoint_ = start + way * length_;
   Draw();
-  const bool endsAtWall = hit && kSolidLayers & 1 << hit.collider->gameObject->layer;
-  if (beamCollider) LayCollider(endsAtWall ? 0 : 0.5f);
+  if (beamCollider) LayCollider();
   if (impactPrefab && hit && Time::time > nextImpactAt_) {
     nextImpactAt_ = Time::time + impactInterval;
     ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
@@ -108,15 +106,16 @@ void BeamEmitter::Draw() {
   line->SetPosition(reversed ? 0 : 1, endPoint_);
 }
 
-/// So many metres into whatever the beam ends at.
-void BeamEmitter::LayCollider(float into) {
+/// A little into him whom it ends at, and harmless otherwise: it is wider than it looks.
+void BeamEmitter::LayCollider() {
+  constexpr float kInto = 0.5f;  // metres
   const Vector3 way = (endPoint_ - transform->Position()).Normalized();
-  const float reach = length_ + into;
+  const float reach = length_ + kInto;
   Transform& laid = *beamCollider->transform;
   laid.SetPosition(transform->Position() + way * ((reach + colliderInset) / 2));
   if (way != Vector3::Zero) laid.SetRotation(Quaternion::LookRotation(way));
   beamCollider->SetHeight(std::max(reach - colliderInset, 0.f) * colliderLengthScale);
-  beamCollider->SetEnabled(true);
+  beamCollider->SetEnabled(seesPlayer_);
 }
 
 // ---- Tripwires ---------------------------------------------------------------------------------

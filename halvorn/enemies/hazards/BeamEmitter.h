@@ -64,7 +64,7 @@ class BeamEmitter : public Behaviour {
   RaycastHit Cast(Vector3 from, Vector3 way, float length);
   void PulseSpread();
   void Draw();
-  void LayCollider(float into);
+  void LayCollider();
   bool TouchesPlayer();
   void TriggerLink();
 
