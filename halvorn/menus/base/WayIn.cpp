@@ -23,7 +23,7 @@ DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir))
 namespace {
 
 constexpr float kFloor = 3.8f;  // below the middle of a way on
-constexpr float kBefore = 30, kBehind = 10;
+constexpr float kBefore = 30, kBehind = 7;  // no room has anything solid so near
 constexpr float kAbove = 10;       // the highest roof
 constexpr float kPatience = 2.5f;  // seconds until a closed way is passed all the same
 

@@ -69,6 +69,9 @@ TEST(Modules, CanBeWalkedThrough) {
       EXPECT_TRUE(FindFloor(inside, 5));
       EXPECT_NEAR(inside.y, point.localPosition.y - 4, 0.2f);
       thresholds.push_back(inside);
+      Vector3 arrival = point.localPosition + point.localRotation * Vector3::Back * 7;
+      EXPECT_TRUE(FindFloor(arrival, 5) && HasRoomToStand(arrival))
+          << "whoever is carried into the level is set down in something";
     }
     ASSERT_FALSE(thresholds.empty());
     const Walk walk(thresholds[0]);

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -201,6 +203,23 @@ TEST(Objectives, AreMetAndFailedByWhatThePlayerDoes) {
     SCOPED_TRACE(std::string(play.objective) + " " + play.deed);
     Objective().Judge(play);
   }
+}
+
+TEST(Objectives, AskForEachKindOfItemsOnceInALevel) {
+  World world;
+  const auto floor = Resources::Load<FloorDefinition>("levels/floor-6");
+  const auto place = Resources::Load<RewardDefinition>("levels/kiln");
+  int pairs = 0;
+  for (int seed = 1; seed <= 300; ++seed) {
+    const ContentRoller choice(seed, 6, floor, place);
+    std::vector<WorldItemKind> kinds;
+    for (const RunModifier& objective : choice.modifiers)
+      if (!objective.pickedEntry.IsEmpty()) kinds.push_back(objective.pickedEntry.kind);
+    pairs += kinds.size() > 1;
+    std::sort(kinds.begin(), kinds.end());
+    EXPECT_EQ(std::adjacent_find(kinds.begin(), kinds.end()), kinds.end()) << "seed " << seed;
+  }
+  EXPECT_GT(pairs, 0);
 }
 
 TEST(Objectives, AreToldInGermanToo) {
