@@ -31,6 +31,7 @@
 #include "halvorn/world/bodies/BodyProps.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -504,6 +505,13 @@ void Wanderer::FindErrand() {
                            : curious_) &&
         !thing.used && !Refuses(thing))
       consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
+  if (curious_)
+    for (const auto& terminal : Object::FindObjectsOfType<ScriptedSequenceController>()) {
+      const Transform& stand = *terminal->transform;
+      if (!terminal->IsSolved() && !Refuses(*terminal))
+        consider({"solving a terminal", stand.Position() - stand.Forward() * 1.8f, {}, {}, terminal},
+                 20);
+    }
   for (LiveActorRegistry& actor : Alive(machines))
     if (const auto body = BodyOf(actor))
       consider({Text("meeting ", NameOf(*body->transform->Root())),
@@ -612,6 +620,9 @@ void Wanderer::Follow() {
   if (Player().outOfPlay && !way_.empty()) return Fly();
   hands_.Hold(KeyCode::C, false);
   PassPlaces();
+  constexpr float kArm = 2.2f;  // from nearer he would look over it
+  if (errand_.thing && Vector3::Distance(errand_.thing->transform->Position(), Feet()) < kArm)
+    way_.clear();
   if (way_.empty()) return UseThings();
   if (Time::time < struggleUntil_) return;
   hands_.Hold(KeyCode::Space, false);
@@ -648,15 +659,34 @@ void Wanderer::UseThings() {
     hands_.LookAlong(errand_.foe->GetAimTransform()->Position() - Eye());
     return ComeNearer();
   }
+  if (errand_.terminal) return EnterSigns(*errand_.terminal);
   if (!errand_.thing) {
     errand_ = {};
     return;
   }
-  const Vector3 way = errand_.thing->transform->Position() + Vector3::Up * 0.5f - Eye();
-  hands_.LookAlong(way);
+  const auto probe = errand_.thing->GetComponentInChildren<AimProbe>();
+  hands_.LookAlong((probe ? probe->transform : errand_.thing->transform)->Position() - Eye());
   HoldNowAndThen(KeyCode::F);
   errand_.tried = true;
   errand_.until = std::min(errand_.until, Time::time + 8);
+}
+
+/// He holds the button all the while.
+void Wanderer::EnterSigns(const ScriptedSequenceController& terminal) {
+  constexpr KeyCode kSigns[] = {KeyCode::LeftArrow, KeyCode::UpArrow, KeyCode::RightArrow,
+                                KeyCode::DownArrow};
+  constexpr float kLongest = 15;  // seconds
+  if (!std::exchange(errand_.tried, true)) errand_.until = Time::time + kLongest;
+  if (terminal.IsSolved()) GoOn("solving a terminal");
+  if (terminal.IsSolved() || Time::time > errand_.until) {
+    refused_.push_back({errand_.terminal, Time::time + 600});
+    hands_.LetGo();
+    errand_ = {};
+    return;
+  }
+  hands_.LookAlong(terminal.transform->Position() + Vector3::Up * 1.4f - Eye());
+  hands_.Hold(KeyCode::F);
+  hands_.Tap(kSigns[terminal.NextSign()], 0.35f);
 }
 
 }  // namespace halvorn

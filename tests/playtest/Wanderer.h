@@ -13,6 +13,7 @@ namespace halvorn {
 class AnimatedSwitchable;
 class InteractableDevice;
 class Room;
+class ScriptedSequenceController;
 class StunnableBody;
 
 /// Without the number or the mark of a copy.
@@ -51,6 +52,7 @@ class Wanderer {
     Vector3 place;
     Ref<AnimatedSwitchable> thing;  ///< to be used there
     Ref<StunnableBody> foe;         ///< to be met there
+    Ref<ScriptedSequenceController> terminal;  ///< whose signs he enters there
     bool tried = false;             ///< he has been there
     float until = 0;                ///< game time; then he gives up
   };
@@ -78,6 +80,7 @@ class Wanderer {
   void PassPlaces();
   void Struggle();
   void UseThings();
+  void EnterSigns(const ScriptedSequenceController& terminal);
 
   bool Refuses(const Object& thing) const;
 

@@ -39,7 +39,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
   /// The player is free, and has to begin the stage again.
   void Disengage();
   bool IsSolved() const { return stage_ >= static_cast<int>(sequences_.size()); }
-  const std::vector<std::vector<int>>& Sequences() const { return sequences_; }
+  int NextSign() const { return IsSolved() ? -1 : sequences_[stage_][symbolIndex_]; }
   /// Real time of the last frame in which anybody worked at any terminal; the HUD leaves those
   /// buttons alone meanwhile.
   static double LastEngageTime() { return *lastEngageTime_; }

@@ -28,9 +28,8 @@ class Terminal : public Arena {
     Hold(kButtons[sign], 0.05f);
     world.Run(0.1f);
   }
-  void EnterAll() {
-    for (const auto& stage : terminal->Sequences())
-      for (const int sign : stage) Press(sign);
+  void Enter(int signs) {
+    for (int i = 0; i < signs && !terminal->IsSolved(); ++i) Press(terminal->NextSign());
   }
 
   Ref<GameObject> thing;
@@ -42,11 +41,13 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
   const Vector3 place = Position();
   Walk(0.5f);
   EXPECT_LT(Vector3::Distance(Position(), place), 0.2f);
-  for (const int sign : terminal->Sequences()[0]) Press(sign);
-  Press((terminal->Sequences()[1][0] + 1) % 4);
+  Enter(5);
+  Press((terminal->NextSign() + 1) % 4);
   world.Run(1);
-  EnterAll();
-  EXPECT_TRUE(terminal->IsSolved()) << "a mistake costs all stages, not the first one";
+  Enter(11);
+  EXPECT_FALSE(terminal->IsSolved()) << "a mistake costs all stages";
+  Enter(1);
+  EXPECT_TRUE(terminal->IsSolved());
   world.Run(1.5f);
   EXPECT_LT(thing->transform->Find("Well/Cage/Bars")->Position().y, -2);
   InputEvents::SetAction("Interact", 0);
@@ -62,7 +63,7 @@ TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
   StandBefore("props/coffer");
   const auto heart = terminal->GetComponentInChildren<DamageableBody>();
   EXPECT_FALSE(heart->CanTakeHit());
-  EnterAll();
+  Enter(12);
   EXPECT_TRUE(heart->CanTakeHit());
   InputEvents::SetAction("Interact", 0);
   player->motor->SetPosition({0, 0.1f, 85});
