@@ -369,6 +369,7 @@ bool Wanderer::Fight() {
     return false;
   }
 
+  hands_.Hold(KeyCode::F, false);  // no terminal is worth it
   const float health = foe_->damageBody ? foe_->damageBody->health : 0;
   if (std::exchange(foeHealth_, health) > health) {
     missing_ = 0;
