@@ -48,6 +48,14 @@ std::vector<int> DoorTypes(const Room& room) {
   return types;
 }
 
+Ref<MeshRenderer> AddCube(Ref<Transform> parent, Ref<Material> paint) {
+  const auto cube = GameObject::Create("Cube", parent)->AddComponent<MeshRenderer>();
+  cube->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  cube->SetMaterial(paint);
+  cube->gameObject->isStatic = true;
+  return cube;
+}
+
 constexpr int kWay = 0, kWall = 1, kExit = 2;
 
 }  // namespace
@@ -58,13 +66,8 @@ TEST(RoomMeshBaker, KeepsTogetherWhatSleepsTogether) {
     const Ref<Material> paint = new Material;
     const auto cover = GameObject::Create("Cover", room.transform);
     room.awakeObjects = {cover};
-    for (const auto& parent :
-         {cover->transform, cover->transform, room.transform, room.transform}) {
-      const auto part = GameObject::Create("Part", parent)->AddComponent<MeshRenderer>();
-      part->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
-      part->SetMaterial(paint);
-      part->gameObject->isStatic = true;
-    }
+    for (const auto& parent : {cover->transform, cover->transform, room.transform, room.transform})
+      AddCube(parent, paint);
   });
   const auto lamp = GameObject::Create("Lamp", room->transform)->AddComponent<Light>();
   const auto moving = GameObject::Create("Leaf", room->transform)->AddComponent<MeshRenderer>();
@@ -75,6 +78,20 @@ TEST(RoomMeshBaker, KeepsTogetherWhatSleepsTogether) {
   EXPECT_TRUE(lamp);
   room->Deactivate(true);
   EXPECT_EQ(room->GetComponentsInChildren<MeshRenderer>().size(), 2u);
+}
+
+TEST(RoomMeshBaker, TakesOnlyWhatAGroupLists) {
+  World world;
+  const Ref<Material> paint = new Material;
+  const auto baker = world.Create<RoomMeshBaker>();
+  const auto group = GameObject::Create("Group", baker->transform)->AddComponent<MeshBakeGroup>();
+  const auto first = AddCube(group->transform, paint), second = AddCube(group->transform, paint),
+             loose = AddCube(group->transform, paint);
+  group->objects = {first->gameObject, second->gameObject};
+  baker->BakeOwnChildren();
+  world.Step();
+  EXPECT_FALSE(first || second);
+  EXPECT_TRUE(loose);
 }
 
 TEST(Doorway, LeadsToTheNextRoomOrOnceOutside) {
