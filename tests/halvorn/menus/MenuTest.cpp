@@ -24,6 +24,7 @@
 #include "halvorn/menus/options/DefaultsResetButton.h"
 #include "halvorn/menus/options/DisplayOptions.h"
 #include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/menus/options/SteppedOption.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/PageScaler.h"
 #include "halvorn/menus/pages/ProfileSlotPage.h"
@@ -152,6 +153,22 @@ TEST_F(Menu, EverySettingIsKept) {
   Frame::Quit();  // in the middle of the settings
   Restart();
   EXPECT_EQ(SaveManager::Options().volume3, 10);
+}
+
+TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
+  Choose("Settings");
+  Choose("Controls");
+  const auto option = Object::FindObjectsOfType<SensitivityOption>().front();
+  const auto click = [&](std::string_view part) {
+    const Vector3 place = option->transform->Find(part)->Position();
+    InputEvents::PointMouse({place.x, place.y});
+    world.Run(0.1f);
+    Press(KeyCode::Mouse0);
+    return option->valueLabel->text;
+  };
+  EXPECT_EQ(click("Less"), "90 %");
+  EXPECT_EQ(click("More"), "100 %");
+  EXPECT_EQ(click("Value"), "110 %");
 }
 
 /// In both languages every text has its translation, and room enough.
