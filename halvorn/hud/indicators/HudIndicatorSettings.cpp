@@ -43,20 +43,10 @@ bool HudIndicatorSettings::HasColouredBoxes() { return SaveManager::Options().op
 
 bool HudIndicatorSettings::ShowBodyKind(const StunnableBody& body) const {
   const bool machines = SaveManager::Options().optionToggleE;
-  const bool shown[] = {false,
-                        showCategory1,
-                        machines,
-                        machines,
-                        showCategory4,
-                        showCategory5,
-                        showCategory6and8,
-                        showCategory7,
-                        showCategory6and8,
-                        false,
-                        false,
-                        false,
-                        showCategory12,
-                        showCategory13};
+  const bool six = showCategory6and8;
+  const bool shown[] = {false,         showCategory1, machines,       machines,      showCategory4,
+                        showCategory5, six,           showCategory7,  six,           false,
+                        false,         false,         showCategory12, showCategory13};
   const auto category = static_cast<std::size_t>(body.kind);
   return category < std::size(shown) && shown[category];
 }

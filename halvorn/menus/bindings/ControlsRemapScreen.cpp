@@ -177,6 +177,7 @@ void ControlsRemapScreen::OnInputMapped(Ref<ElementMap> added) {
   EndListening();
   if (!row || !added) return;
   const auto remove = [](const Ref<ElementMap>& it) { it->controllerMap->Delete(it->id); };
+  // Whatever else on this page has the key loses it; other pages may share it.
   bool wasThere = false;
   for (const auto& old : Bindings()) {
     if (old == added || old->controllerMap != added->controllerMap ||
@@ -186,6 +187,7 @@ void ControlsRemapScreen::OnInputMapped(Ref<ElementMap> added) {
     wasThere |= row->Shows(*old);
     remove(old);
   }
+  // Pressed again it goes, unless it is the last one. Else the oldest ones make room.
   auto others = CollectElementMaps(*row);
   std::erase(others, added);
   if (wasThere && !others.empty()) remove(added);

@@ -23,7 +23,7 @@ class ControlsBindingRow : public Behaviour {
   std::string action;  ///< as in the settings of the input: "Jump", "MoveX-"
   Ref<Label> nameText, keyText;
   Ref<Image> keyPicture;
-  Color unboundColour;  ///< of the text that nothing is
+  Color unboundColour;  ///< of the text while there is no key
 
   Ref<ControlsRemapScreen> screen;
 

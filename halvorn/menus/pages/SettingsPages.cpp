@@ -18,13 +18,15 @@
 
 namespace halvorn {
 
-DESCRIBE(OptionsPage)
+DESCRIBE(OptionsPage, FIELDS(controllerRows))
 DESCRIBE(SettingsRootPage, FIELDS(controllerRow, feedbackRow), CALLS(OpenFeedback))
 DESCRIBE(ConfirmDialogPage, FIELDS(messageText), CALLS(Confirm))
 DESCRIBE(MessagePage, FIELDS(messageText))
 DESCRIBE(DifficultySelectPage, FIELDS(choices), CALLS(Choose))
 
 void OptionsPage::Open() {
+  const bool hasController = InputManager::QueryControllerState() > 0;
+  for (GameObject& row : Alive(controllerRows)) row.SetActive(hasController);
   GameplayMenuPage::Open();
   for (const Ref<OptionBase>& option : GetComponentsInChildren<OptionBase>(true)) option->Reload();
 }

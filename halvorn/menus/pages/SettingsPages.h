@@ -14,6 +14,8 @@ namespace halvorn {
 /// Rows of settings; each shows what is stored whenever the page opens.
 class OptionsPage : public GameplayMenuPage {
  public:
+  std::vector<Ref<GameObject>> controllerRows;  ///< are there while a controller is
+
   void Open() override;
 
   TYPE(OptionsPage, GameplayMenuPage)

@@ -116,7 +116,11 @@ TEST_F(Menu, LeadsIntoTheGameAndBack) {
 /// Walks through all pages and changes each row; then he begins another day.
 TEST_F(Menu, EverySettingIsKept) {
   Application::SetPersistentDataPath(folder);
-  Restart();
+  const auto begin = [&] {
+    Restart();
+    InputKit::Connect(ControllerKind::Joystick, "Pad");  // or some would be hidden
+  };
+  begin();
   const auto values = [&](bool changes) {
     std::vector<std::string> texts;
     for (const auto& page : Object::FindObjectsOfType<OptionsPage>(true)) {
@@ -142,7 +146,7 @@ TEST_F(Menu, EverySettingIsKept) {
   Press(KeyCode::Escape);
   const auto stored = ToJsonText(SaveManager::Options());
 
-  Restart();
+  begin();
   EXPECT_EQ(values(false), changed);
   EXPECT_EQ(ToJsonText(SaveManager::Options()), stored);
   EXPECT_EQ(*QualitySettings::targetFrameRate, 30);
@@ -173,6 +177,7 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
 
 /// In both languages every text has its translation, and room enough.
 TEST_F(Menu, NoTextIsMissingOrCutOff) {
+  InputKit::Connect(ControllerKind::Joystick, "Pad");  // for which some rows are there
   for (const char* language : {"English", "German"}) {
     Localizer::SetLanguage(language);
     for (const auto& page : Object::FindObjectsOfType<MenuPage>(true)) {
