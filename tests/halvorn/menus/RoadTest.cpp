@@ -9,16 +9,21 @@
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/pages/RunStartPage.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RewardDefinition.h"
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/RunRecord.h"
 
@@ -111,6 +116,16 @@ TEST_F(Road, CanBeGoneWithAController) {
         [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); });
   hold("X", 0.6f);
   Until("he is in play", 10, [] { return Player().runMode; });
+}
+
+TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
+  RunStartPage::isPending = true;
+  RunStartPage::chosenFloor = Resources::Load<FloorDefinition>("levels/floor-2");
+  RunStartPage::chosenPlace = Resources::Load<RewardDefinition>("levels/kiln");
+  Begin();
+  EnterLevel();
+  BeatMachines();
+  Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
 }
 
 TEST_F(Road, BeginsAnewForWhoDies) {
