@@ -2,7 +2,6 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
-#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/turrets/AnimatorProp.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -16,9 +15,8 @@ DESCRIBE(AnimatorStateActor,
 
 void AnimatorStateActor::Awake() {
   if (!animator) animator = GetComponentInChildren<Animator>();
-  particles_ = GetComponentsInChildren<ParticleSystem>();
-  for (const Ref<ParticleSystem>& particles : particles_)
-    rates_.push_back(std::exchange(particles->emission.rateOverTime, 0));
+  steam_ = ParticleEmissionControl::ForAllOf(*gameObject);
+  for (ParticleEmissionControl& each : steam_) each.Silence();
 }
 
 void AnimatorStateActor::Activate() {
@@ -47,20 +45,22 @@ void AnimatorStateActor::Update() {
   timer_ -= end;
   emitting_ = !emitting_;
   if (animator) animator->SetTrigger(emitting_ ? AnimatorProp::kOpen : AnimatorProp::kClosed);
-  emitting_ ? (void)StartCoroutine(StartEmitting()) : StopEmitting();
+  if (emitting_)
+    StartCoroutine(StartEmitting());
+  else
+    StopEmitting();
 }
 
 Routine AnimatorStateActor::StartEmitting() {
   co_await Seconds(emitDelay);
   SoundEventManager::PostEvent(startSound, gameObject);
-  for (std::size_t i = 0; i < particles_.size(); ++i)
-    if (particles_[i]) particles_[i]->emission.rateOverTime = rates_[i];
+  for (ParticleEmissionControl& each : steam_) each.Resume();
 }
 
 void AnimatorStateActor::StopEmitting() {
   StopAllCoroutines();
   SoundEventManager::PostEvent(stopSound, gameObject);
-  for (ParticleSystem& particles : Alive(particles_)) particles.emission.rateOverTime = 0;
+  for (ParticleEmissionControl& each : steam_) each.Silence();
 }
 
 }  // namespace halvorn

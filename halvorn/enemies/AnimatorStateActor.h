@@ -3,12 +3,12 @@
 #include <string>
 #include <vector>
 
+#include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace engine {
 class Animator;
-class ParticleSystem;
-}  // namespace engine
+}
 
 namespace halvorn {
 
@@ -43,8 +43,7 @@ class AnimatorStateActor : public StunPart {
 
   bool idle_ = true, held_ = false, emitting_ = false;
   float timer_ = 0;
-  std::vector<Ref<ParticleSystem>> particles_;
-  std::vector<float> rates_;  ///< of each, while it steams
+  std::vector<ParticleEmissionControl> steam_;
 
   TYPE(AnimatorStateActor, StunPart)
 };

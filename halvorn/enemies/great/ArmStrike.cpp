@@ -9,13 +9,12 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
 DESCRIBE(ArmStrike, FIELDS(arm, height, glow, sting, nearest, farthest, warnTime, sweepTime,
                            restTime, warnSound, strikeSound))
-
-static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 void ArmStrike::OnEnable() { Enter(State::Above, restTime); }
 
@@ -49,7 +48,7 @@ void ArmStrike::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!player || !arm) return;
   const Vector3 prey = player->transform->Position();
-  const float distance = Level(prey - transform->Position()).Magnitude();
+  const float distance = SpatialMath::Flatten(prey - transform->Position()).Magnitude();
   if (state_ == State::Above) {
     reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest),
                                 kStretch * Time::fixedDeltaTime);
@@ -68,7 +67,7 @@ void ArmStrike::FixedUpdate() {
 
 bool ArmStrike::HangsOver(Vector3 prey) const {
   constexpr float kBeside = 2;  // metres
-  return arm->tip && Level(prey - arm->tip->Position()).Magnitude() < kBeside;
+  return arm->tip && SpatialMath::Flatten(prey - arm->tip->Position()).Magnitude() < kBeside;
 }
 
 }  // namespace halvorn

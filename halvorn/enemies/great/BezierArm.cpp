@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/splines/Bezier.h"
 #include "halvorn/util/time/TweenUtility.h"
 
@@ -15,10 +16,8 @@ DESCRIBE(BezierArm,
                 maxSpin, spinAcceleration),
          CALLS(BeginRetract))
 
-static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
-
 void BezierArm::Start() {
-  if (root && tip) reach_ = Level(tip->Position() - root->Position()).Magnitude();
+  if (root && tip) reach_ = SpatialMath::Flatten(tip->Position() - root->Position()).Magnitude();
 }
 
 Vector3 BezierArm::GetVelocity(float t) const {
@@ -58,7 +57,7 @@ void BezierArm::TurnHead() {
 }
 
 void BezierArm::Bend() {
-  const Vector3 way = Level(head->Forward()).Normalized();
+  const Vector3 way = SpatialMath::Flatten(head->Forward()).Normalized();
   const Vector3 start = root->Position();
   Vector3 end = start + way * (reach_ * reachScale);
   if (groundRef) end.y = groundRef->Position().y;

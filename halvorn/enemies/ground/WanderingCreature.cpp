@@ -14,6 +14,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/world/spots/NavNode.h"
 
@@ -27,8 +28,6 @@ DESCRIBE(WanderingCreature,
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
-
-static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
@@ -61,7 +60,7 @@ bool WanderingCreature::FindRoom() {
   constexpr float kReach = 60;  // metres
   if (grids) grids->Query(transform->Position(), kReach, true, false, waypoints_);
   std::erase_if(waypoints_, [&](const Ref<NavNode>& node) {
-    const Vector3 way = Level(node->transform->Position() - eye->Position());
+    const Vector3 way = SpatialMath::Flatten(node->transform->Position() - eye->Position());
     return Ref<RoomArea>(node->owner) != home || !IsClear(way, way.Magnitude());
   });
   return true;
@@ -77,8 +76,8 @@ void WanderingCreature::Chase() {
   if (!std::exchange(alerted_, true) && clips) clips->Play(alertClip);
   pauseTimer_ = 0;
   const Vector3 way = tracker_->target->transform->Position() - transform->Position();
-  const float distance = Level(way).Magnitude();
-  TurnTo(Level(way));
+  const float distance = SpatialMath::Flatten(way).Magnitude();
+  TurnTo(SpatialMath::Flatten(way));
   if (leapAt_ != 0) {
     Change(-4 * deceleration, chaseSpeed);
     Advance(transform->Forward());
@@ -94,7 +93,7 @@ void WanderingCreature::Chase() {
   Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
   if (rests || !isNear || std::abs(way.y) > pounceRange) return;
-  if (Vector3::Angle(Level(way), transform->Forward()) > kLooksRight) return;
+  if (Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) > kLooksRight) return;
   if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot)) return;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->Play(crouchClip);
@@ -104,7 +103,7 @@ void WanderingCreature::Chase() {
 void WanderingCreature::Leap() {
   leapAt_ = 0;
   airborne_ = true;
-  leapDirection_ = Level(transform->Forward()).Normalized();
+  leapDirection_ = SpatialMath::Flatten(transform->Forward()).Normalized();
   speed_ = std::max(speed_, airSpeed / 2);
   Advance(leapDirection_);
   body_->AddForce(Vector3::Up * pounceForce);
@@ -114,8 +113,9 @@ void WanderingCreature::Leap() {
 
 void WanderingCreature::Fly() {
   constexpr float kFeet = 0.1f;  // metres
-  if (Level(body_->Velocity()).Magnitude() < speed_ / 3) {  // it falls off whatever it has met
-    leapDirection_ = -Level(transform->Forward()).Normalized();
+  const bool hasMetSomething = SpatialMath::Flatten(body_->Velocity()).Magnitude() < speed_ / 3;
+  if (hasMetSomething) {  // and falls off it
+    leapDirection_ = -SpatialMath::Flatten(transform->Forward()).Normalized();
     speed_ = chaseSpeed / 2;
   }
   Change(acceleration, airSpeed);
@@ -137,7 +137,7 @@ void WanderingCreature::EndLeap() {
 
 void WanderingCreature::Wander() {
   leapAt_ = 0;
-  const Vector3 way = Level(targetPoint_ - transform->Position());
+  const Vector3 way = SpatialMath::Flatten(targetPoint_ - transform->Position());
   if (hasWaypoint_ && way.Magnitude() < arriveDistance) hasWaypoint_ = false;
   if (!hasWaypoint_) ChooseWaypoint();
   pauseTimer_ += Time::fixedDeltaTime;
@@ -159,7 +159,7 @@ void WanderingCreature::ChooseWaypoint() {
     const auto node = SharedHelpers::RandomElement(waypoints_);
     if (!node) return;
     targetPoint_ = node->transform->Position();
-    const Vector3 way = Level(targetPoint_ - transform->Position());
+    const Vector3 way = SpatialMath::Flatten(targetPoint_ - transform->Position());
     hasWaypoint_ = way.Magnitude() > arriveDistance && IsClear(way, way.Magnitude());
   }
   if (!hasWaypoint_) return;  // it stays where it is and tries again
@@ -182,7 +182,7 @@ void WanderingCreature::TurnTo(Vector3 way) {
 /// Walls hold it, and it falls as anything does.
 void WanderingCreature::Advance(Vector3 way) {
   if (!airborne_ && !IsGroundAhead(way)) speed_ = 0;
-  const Vector3 ahead = Level(way).Normalized() * speed_;
+  const Vector3 ahead = SpatialMath::Flatten(way).Normalized() * speed_;
   body_->SetVelocity({ahead.x, body_->Velocity().y, ahead.z});
 }
 
@@ -202,7 +202,7 @@ Vector3 WanderingCreature::GoRound(Vector3 way) {
 /// It goes down steps, but leaves no storey.
 bool WanderingCreature::IsGroundAhead(Vector3 way, float distance) const {
   constexpr float kDeepest = 2.6f;  // metres below its eye
-  const Vector3 point = eye->Position() + Level(way).Normalized() * distance;
+  const Vector3 point = eye->Position() + SpatialMath::Flatten(way).Normalized() * distance;
   return bool(Physics::Raycast(point, Vector3::Down, kDeepest, kSolidLayers));
 }
 

@@ -8,6 +8,8 @@
 #include "halvorn/effects/movers/Wobbles.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -47,12 +49,12 @@ void TrackingTurret::Track() {
   const Vector3 way = goal - transform->Position();
   transform->SetRotation(Quaternion::RotateTowards(
       transform->Rotation(), Quaternion::LookRotation(way), turnSpeed * Time::deltaTime));
-  const Vector3 ahead = transform->Forward();
-  const float aside = Vector3::Angle({ahead.x, 0, ahead.z}, {way.x, 0, way.z});
+  const float aside =
+      Vector3::Angle(SpatialMath::Flatten(transform->Forward()), SpatialMath::Flatten(way));
   if (aside >= aimTolerance || !shooter_) return;
   const auto muzzle = shooter_->spawnPoint;  // its barrels may stick in a wall
   if (!muzzle ||
-      !Physics::Linecast(transform->Position(), muzzle->transform->Position(), kSolidLayers))
+      !SceneObjectUtility::IsLineBlocked(transform->Position(), muzzle->transform->Position()))
     shooter_->TryFire();
 }
 

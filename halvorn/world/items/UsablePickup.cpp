@@ -32,7 +32,7 @@ void UsablePickup::Use() {
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(1);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   if (const auto animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Use");
-  for (GameObject& removed : Alive(removedObjects)) Destroy(Ref<Object>(&removed));
+  for (const auto& removed : removedObjects) Destroy(removed);
 }
 
 }  // namespace halvorn
