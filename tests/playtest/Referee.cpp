@@ -14,6 +14,7 @@
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/level/Walk.h"
+#include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
 namespace {
@@ -32,22 +33,6 @@ bool IsWallBetween(Vector3 from, Vector3 to, Ref<Transform> root) {
     if (isWall && Vector3::Dot(to - hit.point, hit.normal) < -kDeep) return true;
   }
   return false;
-}
-
-/// Also that of the way in; none for the air outside.
-Ref<Room> FindRoom(Vector3 place) {
-  constexpr float kWay = 8;  // metres
-  for (Room& room : Alive(LevelManager::Instance()->levelRooms)) {
-    engine::Bounds bounds = room.cachedBounds;
-    bounds.Expand(kWay);
-    if (bounds.Contains(place)) return &room;
-  }
-  return {};
-}
-
-std::string KindOf(const Object& object) {
-  const std::string name = object.Name();
-  return name.substr(0, name.find_first_of(" (0123456789"));
 }
 
 }  // namespace
@@ -81,7 +66,7 @@ void Referee::WatchMachines() {
         IsWallBetween(before->second, place, root))
       Blame(*root, "came through a wall", place);
     if (Time::frameCount % kLookInterval != 0) continue;
-    const char* fault = !FindRoom(place)                       ? "left its level"
+    const char* fault = !RoomAt(place)                         ? "left its level"
                         : IsBuried(place + Vector3::Up * 0.3f) ? "is in a wall"
                                                                : nullptr;
     int& looks = astray_[&body];
@@ -127,10 +112,10 @@ void Referee::OnHurt(DamageInfo damage) {
 }
 
 void Referee::Blame(const Transform& who, const char* what, Vector3 place) {
-  const std::string kind = KindOf(who);
-  const auto room = FindRoom(place);
+  const std::string kind = NameOf(who);
+  const auto room = RoomAt(place);
   faults_.try_emplace(kind + what, Text(kind, ' ', what, " at ", place.x, ' ', place.y, ' ',
-                                        place.z, " in ", room ? KindOf(*room) : "no room"));
+                                        place.z, " in ", room ? NameOf(*room) : "no room"));
 }
 
 std::vector<std::string> Referee::Faults() const {

@@ -148,12 +148,11 @@ TripReport Travel(const TripPlan& plan) {
       if (!std::exchange(wasAtBoard, wanderer.atBoard) && wanderer.atBoard)
         report.megabytes.push_back(MegabytesInUse());
       const auto result = RunEndSequence::Instance();
-      const bool isSettledNow = result && result->IsActive();
-      if (isSettledNow && !std::exchange(isSettled, isSettledNow))
+      const bool wasSettled = std::exchange(isSettled, result && result->IsActive());
+      if (isSettled && !wasSettled)
         for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers)
           report.objectives.push_back(
               Text(goal.definition->Name(), goal.IsAchieved() ? " met" : " missed"));
-      isSettled = isSettledNow;
       if (std::exchange(counted, levels()) != levels()) levelBegin = now;
       if (now - levelBegin > plan.longest)
         wanderer.trouble = Text("No end after ", plan.longest, " s: ", wanderer.Describe());

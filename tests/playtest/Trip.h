@@ -24,9 +24,9 @@ struct TripPlan {
 
 struct TripReport {
   int won = 0, lost = 0;
-  float seconds = 0;                ///< of play
+  float seconds = 0;                    ///< of play
   std::vector<std::string> objectives;  ///< of the levels that he won: "Quiet met"
-  std::string stuck;                ///< why he couldn't go on; empty if he got through
+  std::string stuck;                    ///< why he couldn't go on; empty if he got through
   std::vector<std::string> faults;  ///< what machines may not do; warnings and errors in the log
   /// Of all that moves, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
