@@ -17,9 +17,9 @@
 
 namespace halvorn {
 
-DESCRIBE(OverlayCaptionPanel, FIELDS(mainGroup, panel, titleText, lineText, plainMode,
-                                     openSoundSource, openSoundVolume, fadeTime, openTime, openHold,
-                                     minLineTime, charTime))
+DESCRIBE(OverlayCaptionPanel,
+         FIELDS(mainGroup, panel, titleText, lineText, plainMode, openSoundSource, openSoundVolume,
+                fadeTime, openTime, openHold, minLineTime, charTime))
 
 void OverlayCaptionPanel::Awake() {
   SingletonBehaviour::Awake();

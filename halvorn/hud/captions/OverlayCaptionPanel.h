@@ -22,7 +22,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Ref<CanvasGroup> mainGroup;
   Ref<RectTransform> panel;  ///< grows to its full height
   Ref<Label> titleText, lineText;
-  bool plainMode = false;  ///< lines wait for nothing that the player should do
+  bool plainMode = false;            ///< lines wait for nothing that the player should do
   Ref<AudioSource> openSoundSource;  ///< heard when it opens, and fades; may be none
   float openSoundVolume = 0.6f;
   float fadeTime = 2.5f;  ///< seconds

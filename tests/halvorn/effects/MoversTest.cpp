@@ -81,7 +81,8 @@ TEST(Movers, WhatSwaysStaysAboutItsPlace) {
     const float height = floating->transform->Position().y;
     lowest = std::min(lowest, height);
     highest = std::max(highest, height);
-    widest = std::max(widest, Quaternion::Angle(turning->transform->Rotation(), Quaternion::Identity));
+    widest =
+        std::max(widest, Quaternion::Angle(turning->transform->Rotation(), Quaternion::Identity));
   }
   EXPECT_NEAR(lowest, 1.9f, 0.01f);
   EXPECT_NEAR(highest, 2.1f, 0.01f);
