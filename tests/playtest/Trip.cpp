@@ -104,6 +104,17 @@ double MegabytesInUse() {
   return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
 }
 
+/// Megabytes that each level leaves behind. How much is in use depends on the last level, so the
+/// least of each half counts.
+double Growth(const std::vector<double>& megabytes) {
+  constexpr std::size_t kFewest = 8;
+  if (megabytes.size() < kFewest) return 0;
+  const auto first = megabytes.begin() + 1;  // before it there was no level yet
+  const auto middle = first + (megabytes.end() - first) / 2;
+  return (*std::min_element(middle, megabytes.end()) - *std::min_element(first, middle)) /
+         static_cast<double>(middle - first);
+}
+
 }  // namespace
 
 TripReport Travel(const TripPlan& plan) {
@@ -166,6 +177,9 @@ TripReport Travel(const TripPlan& plan) {
     Frame::Quit();  // or the last machine to go would win the level
   }
 
+  constexpr double kMostGrowth = 0.3;
+  if (const double growth = Growth(report.megabytes); growth > kMostGrowth)
+    report.faults.push_back(Text("Each level leaves ", growth, " MB in use"));
   for (const LogLine& line : log.Lines()) {
     const bool isKnown = std::count(report.faults.begin(), report.faults.end(), line.text);
     if (line.level != LogLevel::Info && !isKnown) report.faults.push_back(line.text);
