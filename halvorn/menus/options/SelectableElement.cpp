@@ -13,7 +13,8 @@
 
 namespace halvorn {
 
-DESCRIBE(SelectableElement, FIELDS(transitionsEnabled, highlightShift),
+DESCRIBE(SelectableElement,
+         FIELDS(transitionsEnabled, highlightShift, orderedPrevious, orderedNext),
          CALLS(Initialise, Deselect, Press, PlayCue, PlayCueIfRecent, SetHighlightSprite,
                SetNormalSprite, SetTransitionsEnabled))
 

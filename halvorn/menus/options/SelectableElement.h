@@ -17,6 +17,7 @@ class SelectableElement : public Button {
  public:
   // Neighbours on the page; it links them when it starts.
   Ref<SelectableElement> previousLink, nextLink;
+  Ref<SelectableElement> orderedPrevious, orderedNext;  ///< on an OrderedMenuPage, set by hand
   bool transitionsEnabled = true;  ///< off: it stays as it looks, and is never selected
   float highlightShift = 0;        ///< canvas units that it steps to the right when highlighted
 

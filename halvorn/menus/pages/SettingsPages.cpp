@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FeatureSettings.h"
@@ -23,6 +25,8 @@ DESCRIBE(SettingsRootPage, FIELDS(controllerRow, feedbackRow), CALLS(OpenFeedbac
 DESCRIBE(ConfirmDialogPage, FIELDS(messageText), CALLS(Confirm))
 DESCRIBE(MessagePage, FIELDS(messageText))
 DESCRIBE(DifficultySelectPage, FIELDS(choices), CALLS(Choose))
+DESCRIBE(TabbedPage, FIELDS(currentPanel, tabAnchors, panels, marker), CALLS(ShowTab))
+DESCRIBE(OrderedMenuPage, FIELDS(firstElement))
 
 void OptionsPage::Open() {
   const bool hasController = InputManager::QueryControllerState() > 0;
@@ -110,6 +114,48 @@ void DifficultySelectPage::Choose(int index) {
   SaveManager::Instance()->profile.difficultyIndex = index;
   if (const auto menu = MainMenuController::Instance()) return menu->StartGame();
   Back();
+}
+
+void TabbedPage::Open() {
+  GameplayMenuPage::Open();
+  StartCoroutine(ShowFirstTab());
+}
+
+/// The tabs have their places only after the first frame.
+Routine TabbedPage::ShowFirstTab() {
+  co_await EndOfFrame();
+  ShowTab(0);
+}
+
+void TabbedPage::ShowTab(int index) {
+  if (index < 0 || index >= std::ssize(panels) || index >= std::ssize(tabAnchors))
+    return Log::Error(Text("There is no tab ", index), this);
+  if (currentPanel) currentPanel->SetActive(false);
+  currentPanel = panels[index];
+  currentPanel->SetActive(true);
+  marker->SetPosition(tabAnchors[index]->Position());
+  if (selected && !selected->isActiveAndEnabled()) SelectFirstActive();
+}
+
+void OrderedMenuPage::Awake() {
+  GameplayMenuPage::Awake();
+  if (!firstElement) return;
+  std::erase(elements, firstElement);
+  elements.insert(elements.begin(), firstElement);
+}
+
+void OrderedMenuPage::SelectPrevious() { Walk(&SelectableElement::orderedPrevious); }
+void OrderedMenuPage::SelectNext() { Walk(&SelectableElement::orderedNext); }
+
+/// Where the way ends among absent elements, the one it began at is chosen again.
+void OrderedMenuPage::Walk(Ref<SelectableElement> SelectableElement::*link) {
+  if (elements.empty() || selectionLocked) return;
+  Ref<SelectableElement> element = selected ? (*selected).*link : FirstElement();
+  if (!element) return;
+  for (std::size_t i = 0; element && !element->isActiveAndEnabled(); ++i)
+    element = i < elements.size() ? (*element).*link : nullptr;
+  if (!element) element = selected;
+  if (element) SelectableElement::SelectWithCue(*element);
 }
 
 }  // namespace halvorn

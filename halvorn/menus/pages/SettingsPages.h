@@ -78,4 +78,38 @@ class DifficultySelectPage : public GameplayMenuPage {
   TYPE(DifficultySelectPage, GameplayMenuPage)
 };
 
+/// Shows one of its panels at a time; always the first one when it opens.
+class TabbedPage : public GameplayMenuPage {
+ public:
+  Ref<GameObject> currentPanel;
+  std::vector<Ref<Transform>> tabAnchors;  ///< where the marker stands, one for each panel
+  std::vector<Ref<GameObject>> panels;
+  Ref<Transform> marker;
+
+  void Open() override;
+  void ShowTab(int index);
+
+ private:
+  Routine ShowFirstTab();
+
+  TYPE(TabbedPage, GameplayMenuPage)
+};
+
+/// Is walked through as the ordered links of its elements say, not from row to row.
+class OrderedMenuPage : public GameplayMenuPage {
+ public:
+  Ref<SelectableElement> firstElement;  ///< chosen when it opens
+
+  void SelectPrevious() override;
+  void SelectNext() override;
+
+ protected:
+  void Awake() override;
+
+ private:
+  void Walk(Ref<SelectableElement> SelectableElement::*link);
+
+  TYPE(OrderedMenuPage, GameplayMenuPage)
+};
+
 }  // namespace halvorn

@@ -4,17 +4,21 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/SplashScreen.h"
 #include "halvorn/menus/options/EquipSlotButton.h"
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/pages/SlideAnimation.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "tests/halvorn/Arena.h"
@@ -36,11 +40,16 @@ class Pages : public Arena {
     InputEvents::Release(key);
     world.Run(0.5f);
   }
-  Ref<MenuPage> Page(std::string name) {
+  Ref<GameObject> Sheet(std::string name) {
     const auto object = world.Create(std::move(name));
     object->AddComponent<RectTransform>();
     object->AddComponent<CanvasGroup>();
-    return object->AddComponent<MenuPage>();
+    return object;
+  }
+  Ref<MenuPage> Page(std::string name) { return Sheet(std::move(name))->AddComponent<MenuPage>(); }
+  static Ref<SelectableElement> Row(Ref<Transform> parent) {
+    return Object::Instantiate(Resources::Load<GameObject>("menus/row"), parent)
+        ->GetComponentInChildren<SelectableElement>();
   }
 
   Ref<HudManager> hud;
@@ -144,10 +153,8 @@ TEST_F(Pages, WalkThroughWhatCanBeChosen) {
   object->AddComponent<CanvasGroup>();
   std::vector<Ref<SelectableElement>> rows;
   for (int i = 0; i < 4; ++i) {
-    const auto row =
-        Object::Instantiate(Resources::Load<GameObject>("menus/row"), object->transform);
-    RectTransform::Of(row->transform)->SetAnchoredPosition({0, -100.f * i});
-    rows.push_back(row->GetComponentInChildren<SelectableElement>());
+    rows.push_back(Row(object->transform));
+    RectTransform::Of(*rows[i]->transform->Parent())->SetAnchoredPosition({0, -100.f * i});
   }
   rows[1]->interactable = false;
   rows[2]->transform->Parent()->gameObject->SetActive(false);
@@ -198,6 +205,97 @@ TEST_F(Pages, WalkThroughWhatCanBeChosen) {
   page->selectionLocked = true;
   Tap(KeyCode::UpArrow);
   EXPECT_EQ(page->selected, rows[3]);
+}
+
+TEST_F(Pages, ShowOneTabAtATime) {
+  const auto object = Sheet("Tabs");
+  const auto page = object->AddComponent<TabbedPage>();
+  page->marker = world.Create("Marker")->transform;
+  for (int i = 0; i < 2; ++i) {
+    page->panels.push_back(GameObject::Create("Panel", object->transform));
+    page->panels[i]->SetActive(false);
+    page->tabAnchors.push_back(world.Create("Tab", {10.f * i, 0, 0})->transform);
+    page->elements.push_back(Row(page->panels[i]->transform));
+  }
+  const auto expectTab = [&](int index) {
+    EXPECT_TRUE(page->panels[index]->activeSelf());
+    EXPECT_FALSE(page->panels[1 - index]->activeSelf());
+    EXPECT_EQ(page->marker->Position().x, 10 * index);
+  };
+  page->Open();
+  world.Run(0.5f);
+  expectTab(0);
+  page->SelectFirstActive();
+  page->ShowTab(1);
+  expectTab(1);
+  EXPECT_EQ(page->selected, page->elements[1]) << "nobody chooses what he can't see";
+  page->ShowTab(2);
+  expectTab(1);
+
+  page->Back();
+  world.Run(0.5f);
+  EXPECT_FALSE(object->activeSelf());
+  page->Open();
+  world.Run(0.5f);
+  expectTab(0);
+}
+
+TEST_F(Pages, CanBeWalkedThroughInAnOrderOfTheirOwn) {
+  const auto object = Sheet("Order");
+  object->SetActive(false);
+  const auto page = object->AddComponent<OrderedMenuPage>();
+  std::vector<Ref<SelectableElement>> rows;
+  for (int i = 0; i < 4; ++i) rows.push_back(Row(object->transform));
+  // 2, 0, then 3 that is away, then 1.
+  page->firstElement = rows[2];
+  rows[2]->orderedNext = rows[0];
+  rows[0]->orderedNext = rows[3];
+  rows[3]->orderedNext = rows[1];
+  rows[0]->orderedPrevious = rows[2];
+  rows[1]->orderedPrevious = rows[3];
+  rows[3]->gameObject->SetActive(false);
+
+  page->Open();
+  world.Run(0.5f);
+  EXPECT_EQ(page->selected, rows[2]);
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(page->selected, rows[0]);
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(page->selected, rows[1]);
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(page->selected, rows[1]) << "the way ends here";
+  Tap(KeyCode::UpArrow);
+  EXPECT_EQ(page->selected, rows[1]) << "nor does it lead back";
+  rows[3]->orderedPrevious = rows[3];
+  Tap(KeyCode::UpArrow);
+  EXPECT_EQ(page->selected, rows[1]) << "nor round for ever";
+}
+
+TEST_F(Pages, SplashIsOverInTimeOrAtTheSecondPress) {
+  const auto loader = world.Spawn("menus/loader")->GetComponent<SceneLoader>();
+  const auto begin = [&] {
+    const auto splash = world.Create<SplashScreen>();
+    splash->sceneName = "start";
+    splash->skipPrompt = world.Create("Prompt");
+    world.Step();
+    return splash;
+  };
+  const auto splash = begin();
+  EXPECT_FALSE(splash->skipPrompt->activeSelf());
+  Tap(KeyCode::Return);
+  EXPECT_TRUE(splash->skipPrompt->activeSelf());
+  EXPECT_FALSE(loader->isLoading);
+  Tap(KeyCode::Return);
+  EXPECT_TRUE(loader->isLoading);
+
+  world.Run(5);
+  EXPECT_FALSE(loader->isLoading);
+  EXPECT_TRUE(SceneManager::GetSceneByName("start"));
+  begin();
+  world.Run(1.9f);
+  EXPECT_FALSE(loader->isLoading);
+  world.Run(0.2f);
+  EXPECT_TRUE(loader->isLoading);
 }
 
 TEST_F(Pages, GiveATakenItemOnce) {
