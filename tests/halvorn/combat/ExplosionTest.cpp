@@ -1,24 +1,15 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 
-#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/ProjectileSpawner.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/world/bodies/StunnableBody.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
 namespace {
 
-class Blast : public Arena {
+class Blast : public ShootingRange {
  protected:
-  Ref<DamageableBody> Target(Vector3 center) {
-    const auto box = Box(center, Vector3::One);
-    box->gameObject->layer = Layer::Actor;
-    const auto body = box->gameObject->AddComponent<DamageableBody>();
-    body->health = body->maxHealth = 100;
-    return body;
-  }
   Ref<Explosion> Explode(Vector3 at, Ref<StunnableBody> by = {}) {
     const auto blast = ObjectPool::SpawnComponentAt<Explosion>(prefab, at, Quaternion::Identity);
     blast->SetSource(by, {});
@@ -37,7 +28,8 @@ class Blast : public Arena {
 };
 
 TEST_F(Blast, HurtsEverybodyOnceAndTheNearMost) {
-  const auto near = Target({0, 5, 22.5f}), far = Target({0, 5, 28.5f}), beyond = Target({0, 5, 40});
+  const auto near = Target({0, 5, 22.5f}, 100), far = Target({0, 5, 28.5f}, 100),
+             beyond = Target({0, 5, 40}, 100);
   Box({0, 5, 24}, Vector3::One)->transform->SetParent(near->transform);  // another part of it
   const auto first = Explode({0, 5, 20});
   EXPECT_NEAR(near->health, 92, 0.01f);
@@ -48,8 +40,8 @@ TEST_F(Blast, HurtsEverybodyOnceAndTheNearMost) {
 }
 
 TEST_F(Blast, SparesWhomItMust) {
-  const auto shielded = Target({0, 5, 25}), gunner = Target({5, 5, 20}),
-             friendOfHis = Target({0, 5, 15});
+  const auto shielded = Target({0, 5, 25}, 100), gunner = Target({5, 5, 20}, 100),
+             friendOfHis = Target({0, 5, 15}, 100);
   const auto body = gunner->gameObject->AddComponent<StunnableBody>();
   friendOfHis->gameObject->AddComponent<StunnableBody>();
   prefab->GetComponent<Explosion>()->lineOfSightTest = true;

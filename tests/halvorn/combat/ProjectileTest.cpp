@@ -5,17 +5,15 @@
 #include "engine/base/Log.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/movers/TransformFollower.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
 namespace {
 
-class Shot : public Arena {
+class Shot : public ShootingRange {
  protected:
   Shot() {
     weapon->projectileSpeed = 100;
@@ -31,13 +29,6 @@ class Shot : public Arena {
     shot->Setup(weapon, {});
     shot->Launch();
     return shot;
-  }
-  Ref<DamageableBody> Target(Vector3 center, float hitPoints = 10, int layer = Layer::Breakable) {
-    const auto box = Box(center, Vector3::One);
-    box->gameObject->layer = layer;
-    const auto body = box->gameObject->AddComponent<DamageableBody>();
-    body->health = body->maxHealth = hitPoints;
-    return body;
   }
   static bool Flies(const Ref<Projectile>& shot) { return shot->gameObject->activeInHierarchy(); }
 

@@ -1,37 +1,25 @@
 #include <algorithm>
 
 #include "engine/particles/ParticleSystem.h"
-#include "engine/scene/Resources.h"
-#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/ProjectileParts.h"
 #include "halvorn/combat/projectiles/ShellCasing.h"
-#include "halvorn/combat/weapons/WeaponController.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
 namespace {
 
 /// What rides on weapons and on their shots.
-class ShotParts : public Arena {
+class ShotParts : public ShootingRange {
  protected:
   Ref<WeaponController> Take(std::string_view weapon) {
-    const auto hand = player->GetEquipSlot(0);
-    hand->Equip(Resources::Load<WeaponItem>(weapon));
-    world.Run(0.3f);
+    const auto hand = ShootingRange::Take(weapon);
+    world.Run(0.3f);  // until it can fire
     return hand;
-  }
-  Ref<DamageableBody> Target(Vector3 at, int layer = Layer::Actor) {
-    const auto box = Box(at, Vector3::One);
-    box->gameObject->layer = layer;
-    const auto body = box->gameObject->AddComponent<DamageableBody>();
-    body->health = body->maxHealth = 100;
-    return body;
   }
   template <class Part>
   int Count() {
@@ -79,7 +67,8 @@ TEST_F(ShotParts, ACicadaRattlesFasterAndItsRingWithIt) {
 
 TEST_F(ShotParts, AStarlingsBirdsFindWhoStandsAside) {
   Take("weapons/starling");
-  const auto left = Target({-3, 1.5f, 20}), right = Target({3, 1.5f, 20});
+  const auto left = Target({-3, 1.5f, 20}, 100, Layer::Actor),
+             right = Target({3, 1.5f, 20}, 100, Layer::Actor);
   Aim({0, 1.6f, 20});
   Fire(0.05f);
   world.Run(0.2f);
@@ -92,7 +81,7 @@ TEST_F(ShotParts, AStarlingsBirdsFindWhoStandsAside) {
 
 TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   Take("weapons/stork");
-  const auto machine = Target({0, 0.6f, 30});
+  const auto machine = Target({0, 0.6f, 30}, 100, Layer::Actor);
   Aim({0, 0, 5});
   Fire(0.1f);
   world.Run(2);

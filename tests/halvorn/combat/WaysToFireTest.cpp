@@ -1,41 +1,24 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/scene/Resources.h"
-#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
-#include "halvorn/combat/weapons/WeaponController.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/bodies/HeldPhysicsObject.h"
 #include "halvorn/world/bodies/StunnableBody.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
 namespace {
 
 /// The weapons themselves, on a floor with things that they are for.
-class WayToFire : public Arena {
+class WayToFire : public ShootingRange {
  protected:
-  Ref<WeaponController> Take(std::string_view weapon) {
-    const auto hand = player->GetEquipSlot(0);
-    hand->Equip(Resources::Load<WeaponItem>(weapon));
-    world.Step();
-    return hand;
-  }
-  Ref<DamageableBody> Target(Vector3 at, float health = 10) {
-    const auto box = Box(at, Vector3::One);
-    box->gameObject->layer = Layer::Breakable;
-    const auto body = box->gameObject->AddComponent<DamageableBody>();
-    body->health = body->maxHealth = health;
-    return body;
-  }
   Ref<Rigidbody> Crate(Vector3 at) {
     const auto crate = world.Spawn("props/crate", at)->GetComponent<Rigidbody>();
     world.Run(0.2f);
