@@ -54,7 +54,7 @@ RECORD(HoldPromptSettings, holdTime, minAlpha, easeType)
 DESCRIBE(HudManager,
          FIELDS(palette, sequenceHoldTime, haltedBarColour, holdPromptSettings, popup, screenFader,
                 timedEffectHost, itemInfoPanel, pauseInfoGrid, levelTimeText, gadgetPanel,
-                itemSlotPanels, iconEntryPrefab, textEntryPrefab),
+                itemSlotPanels),
          FIELDS(canvasScaler, mainGroup, pauseGroup, captionGroup, panelAGroup, sidePanelGroup,
                 consoleToggledGroup, hudPageRoot, pausePageRoot, blockingPage, aspectScaled,
                 shadowRoots, keyboardLayout, joystickLayout, weaponPanelPrefab, leftPanelParent,

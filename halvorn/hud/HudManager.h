@@ -87,7 +87,6 @@ class HudManager : public SingletonBehaviour<HudManager> {
   Ref<WeaponHudPanel> weaponPanel1, weaponPanel2, weaponPanel3, weaponPanel4;
   Ref<WeaponHudPanel> gadgetPanel;
   std::vector<Ref<WeaponHudPanel>> itemSlotPanels;
-  Ref<GameObject> iconEntryPrefab, textEntryPrefab;
 
   MenuPageSwitcher hudPage;     ///< the root of all pages while one plays
   PausePageSwitcher pausePage;  ///< the overview over the level

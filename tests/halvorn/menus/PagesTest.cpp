@@ -18,6 +18,8 @@
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/pages/RectFitters.h"
+#include "halvorn/menus/pages/RectLayoutHelper.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/pages/SlideAnimation.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
@@ -326,6 +328,65 @@ TEST_F(Pages, GiveATakenItemOnce) {
   panel->ShowItem(&beak, 1, {});
   panel->Back();
   EXPECT_EQ(holding(), 1) << "who doesn't choose gets it, too";
+}
+
+TEST_F(Pages, StackRectanglesAndSqueezeThemWhereThereIsLittleRoom) {
+  const auto rect = [&](float height) {
+    const auto made = world.Create("Row")->AddComponent<RectTransform>();
+    made->SetSize({50, height});
+    return made;
+  };
+  const std::vector rows{rect(10), rect(20), rect(99), rect(30)};
+  rows[2]->gameObject->SetActive(false);  // takes no room
+  const auto stack = world.Create<RectLayoutHelper>();
+  stack->container = rect(0);
+  stack->trailingRect = rect(5);
+  stack->trailingOffset = 2;
+  stack->spacing = 5;
+  for (const auto& row : rows) stack->items.push_back({.rect = row});
+
+  const auto expect = [&](std::array<float, 4> places, std::array<float, 3> heights) {
+    stack->Layout();
+    EXPECT_FLOAT_EQ(rows[0]->AnchoredPosition().y, places[0]);
+    EXPECT_FLOAT_EQ(rows[1]->AnchoredPosition().y, places[1]);
+    EXPECT_FLOAT_EQ(rows[3]->AnchoredPosition().y, places[2]);
+    EXPECT_FLOAT_EQ(stack->trailingRect->AnchoredPosition().y, places[3]);
+    EXPECT_FLOAT_EQ(rows[0]->Height(), heights[0]);
+    EXPECT_FLOAT_EQ(rows[3]->Height(), heights[1]);
+    EXPECT_FLOAT_EQ(stack->container->Height(), heights[2]);
+  };
+  expect({0, -15, -40, -72}, {10, 30, 70});
+  stack->maxHeight = 40;
+  expect({0, -15, -30, -42}, {15, 10, 40});
+}
+
+TEST_F(Pages, KeepRectanglesInStepWithOthers) {
+  const auto rect = [&](Vector3 at, Vector2 size) {
+    const auto made = world.Create("Row", at)->AddComponent<RectTransform>();
+    made->SetSize(size);
+    return made;
+  };
+  const auto low = rect({0, -30, 0}, {20, 40}), high = rect({0, 50, 0}, {30, 40});
+  const auto follower = world.Create<HeightFollower>();
+  follower->target = rect({}, {10, 10});
+  follower->source = low;
+  const auto span = world.Create<SpanHeightFitter>();
+  span->target = rect({}, {10, 10});
+  span->top = high;
+  span->bottom = low;
+  span->extra = 5;
+  const auto sum = world.Create<WidthSumFitter>();
+  sum->target = rect({}, {10, 10});
+  sum->parts = {low, high, rect({}, {99, 1})};
+  sum->parts.back()->gameObject->SetActive(false);
+  world.Step();
+  EXPECT_FLOAT_EQ(follower->target->Height(), 40);
+  EXPECT_FLOAT_EQ(span->target->Height(), 85);
+  EXPECT_FLOAT_EQ(sum->target->Width(), 50);
+
+  low->SetSize({20, 40.5f});
+  world.Step();
+  EXPECT_FLOAT_EQ(follower->target->Height(), 40) << "so little is let be";
 }
 
 }  // namespace
