@@ -50,11 +50,11 @@ class Wanderer {
   struct Errand {
     std::string name;  ///< empty for none
     Vector3 place;
-    Ref<AnimatedSwitchable> thing;  ///< to be used there
-    Ref<StunnableBody> foe;         ///< to be met there
-    Ref<ScriptedSequenceController> terminal;  ///< whose signs he enters there
-    bool tried = false;             ///< he has been there
-    float until = 0;                ///< game time; then he gives up
+    Ref<AnimatedSwitchable> thing;                  ///< to be used there
+    Ref<StunnableBody> foe;                         ///< to be met there
+    Ref<ScriptedSequenceController> terminal = {};  ///< whose signs he enters there
+    bool tried = false;                             ///< he has been there
+    float until = 0;                                ///< game time; then he gives up
   };
 
   void Watch();

@@ -15,8 +15,8 @@ namespace halvorn {
 /// One piece of a stack.
 struct RectLayoutItem {
   Ref<RectTransform> rect;
-  Ref<RectTransform> heightSource;    ///< whose height it takes; none for its own
-  Ref<CanvasGroup> visibilitySource;  ///< takes up room while this can be seen; none: while active
+  Ref<RectTransform> heightSource = {};    ///< whose height it takes; none for its own
+  Ref<CanvasGroup> visibilitySource = {};  ///< takes room while this is seen; none: while active
 
   Ref<RectTransform> SizeRect() const { return heightSource ? heightSource : rect; }
   bool IsVisible() const;

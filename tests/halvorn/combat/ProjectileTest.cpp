@@ -177,7 +177,7 @@ TEST_F(Shot, FliesAsItsWeaponSays) {
       {"ahead", [](WeaponItem&) {}, {0, 10, 10}},
       {"down", [](WeaponItem& it) { it.projectileGravity = 20; }, {0, 7.5f, 10}},
       {"slower", [](WeaponItem& it) { it.projectileDrag = 2; }, {0, 10, 6.3f}},
-      {"later", [](WeaponItem& it) { it.accelerate = it.rampDelay = 1; }, {0, 10, 0}},
+      {"later", [](WeaponItem& it) { it.accelerate = true, it.rampDelay = 1; }, {0, 10, 0}},
       {"at the player",
        [](WeaponItem& it) { it.homing = it.homeOnPlayer = true, it.homingTurnRate = 100; },
        {9.5f, 7.7f, 2.4f}}};
