@@ -194,11 +194,13 @@ Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
   return Vector2(pitchSide * fan + pitch, yawSide * fan + yaw) * degrees;
 }
 
+/// What can be hit.
+static constexpr LayerMask kSeen = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
+                                   1 << Layer::Deflector | 1 << Layer::Actor;
+
 /// What the player has in his sights.
 static Vector3 AimedAt(const Transform& eye) {
   constexpr float kNear = 2, kFar = 1000;  // metres
-  constexpr LayerMask kSeen = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
-                              1 << Layer::Deflector | 1 << Layer::Actor;
   const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kSeen);
   return eye.Position() + eye.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
 }
@@ -208,9 +210,10 @@ WeaponController::AimLine WeaponController::Aim() const {
   if (!isPlayer_ || !camera) return {firePoint->Position(), firePoint->Rotation()};
   const Transform& eye = *camera->transform;
   Vector3 start = (muzzlePoint ? muzzlePoint : firePoint)->Position();
-  const Quaternion rotation = Quaternion::LookRotation(AimedAt(eye) - start);
-  if (SceneObjectUtility::IsLineBlocked(eye.Position(), start)) start = eye.Position();
-  return {start, rotation};
+  const Vector3 arm = start - eye.Position();
+  if (Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kSeen))
+    start = eye.Position();  // else whatever stands that near would never be hit
+  return {start, Quaternion::LookRotation(AimedAt(eye) - start)};
 }
 
 void WeaponController::SpawnShots(WeaponItem& weapon) {

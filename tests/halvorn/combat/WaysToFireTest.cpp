@@ -271,6 +271,15 @@ TEST_F(WayToFire, HitsAtOnce) {
   EXPECT_EQ(far->health, 11);
 }
 
+TEST_F(WayToFire, HitsWhatStandsNearerThanTheMuzzle) {
+  Take("weapons/finch");
+  const auto target = Target({0, 1.6f, 0.95f});
+  Aim({0, 1.6f, 0.95f});
+  Fire(0.1f);
+  world.Run(0.5f);
+  EXPECT_LT(target->health, 10);
+}
+
 TEST_F(WayToFire, LeavesOnlySoManyMarks) {
   const auto prefab = GameObject::CreatePrefab("Mark");
   prefab->AddComponent<LineRenderer>()->SetMaterial(Resources::Load<Material>("weapons/mark"));
