@@ -30,9 +30,9 @@ Touch NearLine(const Axis& axis, const Vec& p, const Vec& q) {
   return Apart(axis.foot + axis.length * onAxis, p + line * onLine);
 }
 
-bool IsAbove(const Piece& t, const Vec& on) {
+bool IsAbove(const Piece& t, const Vec& on, float slack = 0) {
   const auto isLeft = [&](const Vec& p, const Vec& q) {
-    return (q - p).cross(on - p).dot(t.face) >= 0;
+    return (q - p).cross(on - p).dot(t.face) >= -slack * (q - p).length2();
   };
   return isLeft(t.a, t.b) && isLeft(t.b, t.c) && isLeft(t.c, t.a);
 }
@@ -286,7 +286,7 @@ bool Sweep(const Piece& piece, const Axis& axis, float radius, const Vec& way, T
     const float closing = -piece.face.dot(way);
     const float time = closing != 0 ? piece.face.dot(axis.foot - piece.a) / closing : -1;
     const Vec at = axis.foot + way * time;
-    if (time < 0 || time >= first.time || !IsAbove(piece, at)) return false;
+    if (time < 0 || time >= first.time || !IsAbove(piece, at, 1e-5f)) return false;
     first = {0, closing > 0 ? piece.face : -piece.face, at, piece.solid, time};
     return true;
   }

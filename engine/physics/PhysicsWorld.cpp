@@ -553,7 +553,10 @@ void PhysicsWorld::Catch(Body& body) {
   const Vec way = pose.getOrigin() - body.placeBefore;
   Box start = BoxAround(*body.bullet.getCollisionShape(), pose);
   const Vec size = start.high - start.low;
-  if (way.length() < std::min({size.x(), size.y(), size.z()}) / 2) return;
+  const btScalar thickness = std::min({size.x(), size.y(), size.z()});
+  if (way.length() < thickness / 16) return;
+  const bool isFast =
+      way.length() >= thickness / 2;  // else only what has no thickness can be passed
   start.low -= way;
   start.high -= way;
 
@@ -572,7 +575,16 @@ void PhysicsWorld::Catch(Body& body) {
   for (const Piece& part : own) {
     if (part.kind == Piece::kTriangle) continue;  // the hull's core serves for all of it
     for (const Piece& piece : others) {
-      if (!MayTouch(*part.solid, *piece.solid) || Between(part, piece).distance < kNear) continue;
+      if (!MayTouch(*part.solid, *piece.solid)) continue;
+      if (!isFast && piece.kind != Piece::kTriangle) continue;
+      if (Between(part, piece).distance <
+          kNear) {  // it may slide along it, but its middle never passes it
+        const Vec middle = (part.a + part.b) / 2;
+        const btScalar before = piece.face.dot(middle - piece.a);
+        if (piece.kind == Piece::kTriangle && before * (before + piece.face.dot(way)) < 0)
+          first.solid = piece.solid, first.time = 0;
+        continue;
+      }
       if (part.kind == Piece::kRound)
         Sweep(piece, {part.a, part.b - part.a}, part.radius, way, first);
       else

@@ -189,5 +189,23 @@ TEST_F(Queries, MeasureSingleColliders) {
   EXPECT_EQ(out("box", {1.1f, 0, 0}, "box"), Vector3::Zero);
 }
 
+TEST(Rays, NeverSlipBetweenTheTrianglesOfAFloor) {
+  World world;
+  const auto floor = world.Create<MeshCollider>();
+  floor->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  floor->transform->SetLocalScale({127.8f, 11.9f, 127.8f});
+  for (float yaw = 0; yaw < 360; yaw += 15)
+    for (const Vector3 place : {Vector3(64, 6.05f, 224), Vector3(96, 38.05f, 160)}) {
+      floor->transform->SetPositionAndRotation(place, Quaternion::Euler(0, yaw, 0));
+      for (float along = -60; along <= 60; ++along)
+        for (const float side : {-1.f, 1.f}) {  // its top is cut along one of its diagonals
+          const Vector3 above =
+              floor->transform->TransformPoint(Vector3(along, 0, along * side) / 127.8f);
+          EXPECT_TRUE(Physics::Raycast(above + Vector3::Up * 7, Vector3::Down, 2))
+              << yaw << " degrees, " << along << " " << side;
+        }
+    }
+}
+
 }  // namespace
 }  // namespace engine

@@ -4,10 +4,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/World.h"
 #include "engine/base/Text.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/Layers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/world/spots/NavNode.h"
 #include "tests/halvorn/level/Walk.h"
@@ -29,6 +33,18 @@ void ExpectSpots(const Room& room, const Walk* walk = nullptr) {
     EXPECT_TRUE(stands && isReached)
         << T::Info().name << " at " << place.x << " " << place.y << " " << place.z;
   }
+}
+
+/// As light as a dart, and as fast.
+Ref<Rigidbody> AddFlyer(World& world, Vector3 place) {
+  const auto ball = world.Create("Ball", place);
+  ball->layer = Layer::Actor;
+  ball->AddComponent<SphereCollider>()->SetRadius(0.6f);
+  const auto body = ball->AddComponent<Rigidbody>();
+  body->SetMass(2);
+  body->useGravity = false;
+  body->continuous = true;
+  return body;
 }
 
 /// Wherever one falls to, one gets out again.
@@ -97,4 +113,39 @@ TEST(Modules, CanBeWalkedThrough) {
     Object::DestroyImmediate(object);
   }
   EXPECT_GE(count, 5);
+}
+
+TEST(Modules, KeepOutWhoChargesAtAFloor) {
+  World world;
+  world.Spawn("modules/shaft/shaft");  // its gallery lies between 10.8 and 12 m
+  for (int i = 0; i < 150; ++i) {
+    const float angle = i * 0.7f;
+    const auto body = AddFlyer(world, {25 * std::cos(angle), 16, 25 * std::sin(angle)});
+    const Vector3 way = Quaternion::Euler(0, i * 50, 0) * Vector3(0.4f, -1, 0).Normalized() * 30;
+    for (int frame = 0; frame < 40; ++frame) {
+      body->SetVelocity(way);
+      world.Step();
+      const Vector3 at = body->transform->Position();
+      const float out = std::hypot(at.x, at.z);
+      const bool isOver = out > 21.7f && out < 29.3f;
+      ASSERT_TRUE(!isOver || at.y > 11.9f) << "flyer " << i << " at " << at.y;
+    }
+    Object::DestroyImmediate(body->gameObject);
+  }
+}
+
+TEST(Modules, KeepOutWhoIsPushedOnWhileHeTouchesAFloor) {
+  World world;
+  world.Spawn("modules/hall/gate");  // its floor is at -20
+  for (int i = 0; i < 400; ++i) {
+    const auto body = AddFlyer(world, {1 + i * 0.02f, -17 + i * 0.0031f, 1});
+    world.Step();
+    body->SetVelocity({0, -20, 0});
+    for (int frame = 0; frame < 30; ++frame) {
+      body->AddForce(Vector3::Down * 1.3f, ForceMode::VelocityChange);
+      world.Step();
+    }
+    ASSERT_GT(body->transform->Position().y, -20) << "flyer " << i;
+    Object::DestroyImmediate(body->gameObject);
+  }
 }
