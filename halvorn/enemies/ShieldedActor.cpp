@@ -3,6 +3,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/effects/tints/TintGroup.h"
@@ -44,6 +45,7 @@ void ShieldSwitch::Start() {
 void ShieldSwitch::Switch(bool on) {
   if (body_) body_->invulnerable = on;
   if (mirror_) mirror_->SetEnabled(on);
+  gameObject->layer = on ? Layer::Deflector : Layer::Breakable;  // beams stop at the first one
   if (!owner) return;
   if (tint_) tint_->RestoreAll();  // it may be hit in this moment
   if (mainRenderer_) mainRenderer_->SetMaterial(on ? owner->shieldMaterial : owner->normalMaterial);

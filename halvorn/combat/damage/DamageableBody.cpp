@@ -79,6 +79,11 @@ bool DamageableBody::IsIntact() const {
   return !last->IsBlocked();
 }
 
+Ref<Transform> DamageableBody::GetTargetPoint() const {
+  if (targetPoint) return targetPoint;
+  return stunnableBody ? stunnableBody->GetAimTransform() : transform;
+}
+
 bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon) {
   if (!enabled() || !CanTakeHit()) return false;
   if (const auto effect = GameSettings::Instance()->hitEffectPrefab)

@@ -93,7 +93,7 @@ class DamageableBody : public HealthComponent {
   bool IsBroken() const { return broken_; }
   bool IsRegenerating() const { return regenerating_; }
   bool HasParentBody() const { return bool(parentBody); }
-  Ref<Transform> GetTargetPoint() const { return targetPoint ? targetPoint : transform; }
+  Ref<Transform> GetTargetPoint() const;
 
   void AddDeathCallback(Delegate<void()> callback) { deathCallbacks_.push_back(callback); }
   void AddDestroyedCallback(Delegate<void()> callback) { destroyedCallbacks_.push_back(callback); }

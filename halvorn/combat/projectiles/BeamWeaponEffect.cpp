@@ -95,8 +95,11 @@ void BeamWeaponEffect::Strike(const RaycastHit& hit) {
     hit.rigidbody->AddForceAtPosition(hit.normal * (-weapon.hitForce * Time::deltaTime), hit.point,
                                       ForceMode::Impulse);
   const auto health = HealthComponent::FindFor(hit.collider);
-  if (!health || nextHitTimes_[health] > Time::time) return;
-  nextHitTimes_[health] = Time::time + weapon.beamHitInterval;
+  if (!health) return;
+  float& next = nextHitTimes_[health];
+  if (next > Time::time) return;
+  const bool goesOn = Time::time - next < Time::deltaTime;  // as often at any frame rate
+  next = (goesOn ? next : Time::time) + weapon.beamHitInterval;
   Hurt(*health, weapon, hit);
 }
 

@@ -1,5 +1,7 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 
+#include <algorithm>
+
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
@@ -323,13 +325,31 @@ void Projectile::Spiral(float seconds) {
   Turn(Quaternion::AngleAxis(seconds * rate, flight_.spiralAxis) * transform->Rotation());
 }
 
+/// What it meets first. A sweep passes over what it starts in; but whoever has run into it since
+/// the last frame, or stands right at the muzzle, is hit.
+RaycastHit Projectile::Ahead(Vector3 place, Vector3 direction, float length) const {
+  constexpr LayerMask kBodies = 1 << Layer::Actor | 1 << Layer::Breakable | 1 << Layer::Player;
+  constexpr LayerMask kInTheWay = ~(1 << Layer::IgnoreRaycast | 1 << Layer::Debris |
+                                    1 << Layer::ThrownWeapon | 1 << Layer::Shell) &
+                                  ~(1u << Layer::FirstPerson);
+  for (const auto& body : Physics::OverlapSphere(place, radius, kBodies)) {
+    if (body->transform->Root() == flight_.passedRoot ||
+        std::find(flight_.passed.begin(), flight_.passed.end(), body) != flight_.passed.end())
+      continue;
+    RaycastHit hit;
+    hit.collider = body;
+    hit.transform = body->transform;
+    hit.point = place;
+    hit.normal = -direction;
+    return hit;
+  }
+  return Physics::SphereCast(place, radius, direction, length, kInTheWay);
+}
+
 /// Without a Rigidbody it feels its way ahead.
 void Projectile::Fly(float seconds) {
   constexpr int kMostTouches = 8;
   constexpr float kDeeper = 0.02f;  // metres into what it passes, which it then no longer meets
-  constexpr LayerMask kInTheWay = ~(1 << Layer::IgnoreRaycast | 1 << Layer::Debris |
-                                    1 << Layer::ThrownWeapon | 1 << Layer::Shell) &
-                                  ~(1u << Layer::FirstPerson);
   if (seconds <= 0) return;
   Vector3 fall;
   if (!weapon_->projectileNoGravity && !IsSteered()) fall = *Physics::gravity * seconds;
@@ -341,7 +361,7 @@ void Projectile::Fly(float seconds) {
   float left = way.Magnitude();
   for (int touches = 0; left > 0 && touches < kMostTouches; ++touches) {
     const Vector3 direction = way.Normalized();
-    const RaycastHit hit = Physics::SphereCast(place, radius, direction, left, kInTheWay);
+    const RaycastHit hit = Ahead(place, direction, left);
     if (!hit) {
       transform->SetPosition(place + direction * left);
       return;
@@ -351,6 +371,7 @@ void Projectile::Fly(float seconds) {
     transform->SetPosition(place);
     switch (Meet({*hit.collider->gameObject, *hit.collider, hit.normal, hit.point})) {
       case After::Passes:
+        flight_.passed.push_back(hit.collider);
         place += direction * kDeeper;
         break;
       case After::Bounces:

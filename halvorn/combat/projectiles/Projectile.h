@@ -9,6 +9,7 @@
 #include "halvorn/combat/projectiles/ColourSchemes.h"
 
 namespace engine {
+struct RaycastHit;
 class Rigidbody;
 class TrailRenderer;
 }  // namespace engine
@@ -123,7 +124,8 @@ class Projectile : public Behaviour {
     float expiryTime = 0;  ///< game time; 0 for none
     bool expired = false;
     bool isStuck = false;
-    Ref<Transform> passedRoot;  ///< is not in its way
+    Ref<Transform> passedRoot;          ///< is not in its way
+    std::vector<Ref<Collider>> passed;  ///< nor are these any more
 
     Ref<Transform> target;
     float nextSearchTime = 0;
@@ -152,6 +154,7 @@ class Projectile : public Behaviour {
   void UpdateSpeed(float seconds);
   void Spiral(float seconds);
   void Fly(float seconds);
+  RaycastHit Ahead(Vector3 place, Vector3 direction, float length) const;
 
   // What it meets.
   After Meet(const Touch& touch);

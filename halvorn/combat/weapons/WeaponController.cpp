@@ -80,6 +80,7 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
   StopHoldSound();
   EndFiring();
+  detonatable_ = {};
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();
   SetAmmo(amount == -1 ? maxAmmo : amount);

@@ -103,6 +103,7 @@ void WeaponController::Click(const WeaponItem& weapon) {
   RunRecord* run = SaveManager::CurrentRun();
   if (isSpent && run) run->RemoveEntry(heldItem);
   nextFireTime = Time::time + 1 + weapon.salvoCount * weapon.salvoInterval;
+  salvoShotsLeft_ = 0;
   SoundLibrary::PlayWeaponCue(gameObject);
   Recoil({0, 0, -0.035f}, {-4, 0, 0});
   EndFiring();
@@ -139,8 +140,12 @@ void WeaponController::Fire(WeaponItem& weapon) {
   Spend(weapon);
   if (weapon.volleySize > 0 && ++volleyShots_ >= weapon.volleySize)
     volleyReadyTime_ = now + weapon.volleyCooldown;
+  // Whoever goes on firing loses nothing to the length of his frames.
+  const float late = now - nextFireTime;
+  const bool goesOn = late >= 0 && late < Time::deltaTime;
   nextFireTime =
-      now + (delayHeat_ + weapon.fireInterval) * (1 - (ownerBody ? ownerBody->fireRateBonus : 0)) +
+      (goesOn ? nextFireTime : now) +
+      (delayHeat_ + weapon.fireInterval) * (1 - (ownerBody ? ownerBody->fireRateBonus : 0)) +
       weapon.salvoCount * weapon.salvoInterval;
   lastFireTime = now;
   refillTime_ = now + weapon.reloadDelay;
@@ -210,10 +215,14 @@ WeaponController::AimLine WeaponController::Aim() const {
   if (!isPlayer_ || !camera) return {firePoint->Position(), firePoint->Rotation()};
   const Transform& eye = *camera->transform;
   Vector3 start = (muzzlePoint ? muzzlePoint : firePoint)->Position();
-  const Vector3 arm = start - eye.Position();
-  if (Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kSeen))
-    start = eye.Position();  // else whatever stands that near would never be hit
-  return {start, Quaternion::LookRotation(AimedAt(eye) - start)};
+  const Vector3 arm = start - eye.Position(), target = AimedAt(eye), way = target - start;
+  constexpr float kThick = 0.05f, kBefore = 0.3f;  // metres; of a shot, and before its target
+  // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
+  // looks, is not in his way.
+  if (Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kSeen) ||
+      Physics::SphereCast(start, kThick, way, way.Magnitude() - kBefore, kSeen))
+    start = eye.Position();
+  return {start, Quaternion::LookRotation(target - start)};
 }
 
 void WeaponController::SpawnShots(WeaponItem& weapon) {

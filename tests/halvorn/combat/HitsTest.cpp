@@ -1,0 +1,86 @@
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/combat/ShootingRange.h"
+
+namespace halvorn {
+namespace {
+
+/// What he aimed at is hit, and nothing else.
+class Hits : public ShootingRange {
+ protected:
+  /// What one pull of the trigger takes from it.
+  float Lost(Ref<DamageableBody> target, Vector3 aim) {
+    target->health = target->maxHealth = 100;
+    Aim(aim);
+    Fire(0.02f);
+    world.Run(1.6f);
+    return 100 - target->health;
+  }
+};
+
+TEST_F(Hits, ReachWhoRunsIntoTheShot) {
+  Take("weapons/jay");
+  for (int i = 0; i < 20; ++i) {
+    const auto target = Target({0, 1.6f, 10 + i * 0.11f}, 100, Layer::Actor);
+    Aim({0, 1.6f, 10});
+    InputEvents::SetAction("Fire1");
+    for (int frame = 0; frame < 60; ++frame, InputEvents::SetAction("Fire1", 0)) {
+      target->transform->Translate(Vector3::Back * (8 / 60.f));
+      world.Step();
+    }
+    EXPECT_NEAR(target->health, 93.6f, 0.01f) << "four shots, " << i;
+    Object::Destroy(target->gameObject);
+    world.Run(1);
+  }
+}
+
+TEST_F(Hits, ReachWhoStandsAtTheMuzzle) {
+  Take("weapons/finch");
+  for (float far = 1.22f; far < 1.4f; far += 0.02f) {
+    const auto target = Target({0, 1.4f, far}, 100, Layer::Actor);
+    EXPECT_EQ(Lost(target, {0, 1.4f, 10}), 3) << far;
+    Object::Destroy(target->gameObject);
+  }
+}
+
+TEST_F(Hits, PassTheEdgesPastWhichHeLooks) {
+  Take("weapons/finch");
+  const Vector3 eye = player->cameraRig->transform->Position(), far(0, eye.y, 20);
+  const auto target = Target(far);
+  for (const Vector3 middle : {Vector3(0, eye.y - 2.1f, 2.5f), Vector3(2.1f, 1.5f, 2.5f)}) {
+    const auto wall = Box(middle, {4, 4, 0.4f});  // its edge is 10 cm beside his line of sight
+    EXPECT_EQ(Lost(target, far), 3);
+    Object::Destroy(wall->gameObject);
+  }
+}
+
+TEST_F(Hits, ReachTheMiddleOfAMachineWhenTheyHome) {
+  const auto machine = world.Spawn("enemies/gunner/gunner", {0, 0, 20});
+  machine->GetComponent<StunnableBody>()->StunFor(20, true);
+  Take("weapons/heron");
+  EXPECT_GT(Lost(machine->GetComponent<DamageableBody>(), {2, 1.3f, 20}), 10)
+      << "not its blast alone";
+}
+
+TEST_F(Hits, LeaveABundleOnAMachineThatOpensThere) {
+  const auto machine = world.Spawn("enemies/gunner/gunner", {0, 0, 12});
+  machine->GetComponent<StunnableBody>()->StunFor(20, true);
+  Take("weapons/stork");
+  EXPECT_GT(Lost(machine->GetComponent<DamageableBody>(), {0, 1.3f, 12}), 8);
+}
+
+TEST_F(Hits, EndAtAShieldThatHolds) {
+  for (const char* weapon : {"weapons/finch", "weapons/falcon", "weapons/hoopoe"}) {
+    Take(weapon);
+    const auto bearer =
+        world.Spawn("enemies/bearer/bearer", {0, 0, 9}, Quaternion::Euler(0, 180, 0));
+    world.Run(0.8f);  // two of its four hold
+    const auto head = bearer->GetComponent<StunnableBody>()->GetAimTransform();
+    EXPECT_EQ(
+        Lost(bearer->GetComponent<DamageableBody>(), head->TransformPoint({0.45f, 0.45f, 0.3f})), 0)
+        << weapon;
+    bearer->SetActive(false);
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
