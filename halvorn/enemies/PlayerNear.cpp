@@ -4,12 +4,18 @@
 #include "halvorn/Layers.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/LevelAlertManager.h"
 
 namespace halvorn {
 
+bool IsPlayerHidden() {
+  const auto player = PlayerCharacter::Instance();
+  return !player || player->noiseSuppressed || LevelAlertManager::IsPlayerSafe();
+}
+
 bool IsPlayerNear(const Transform& machine, float distance) {
   const auto player = PlayerCharacter::Instance();
-  if (!player || player->outOfPlay) return false;
+  if (IsPlayerHidden()) return false;
   const Vector3 place = machine.Position();
   if (Vector3::Distance(player->transform->Position(), place) >= distance) return false;
   if (player->IsInCurrentArea(machine.gameObject)) return true;

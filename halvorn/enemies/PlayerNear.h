@@ -8,8 +8,11 @@ class Transform;
 
 namespace halvorn {
 
+/// Whether no machine may notice the player now: he hides, or isn't in play.
+bool IsPlayerHidden();
+
 /// Whether the player is nearer than so many metres and in the same room, or in sight from next
-/// door: then a machine that watches its room alone begins to act.
+/// door, and doesn't hide: then a machine that watches its room alone begins to act.
 bool IsPlayerNear(const Transform& machine, float distance);
 
 }  // namespace halvorn

@@ -34,6 +34,7 @@ DESCRIBE(RunMapManager, FIELDS(levelManagerPrefab, mapRoot, pathStart, nodePrefa
                                nodeRotationRange, haloShow, haloHide, haloScale, layoutIcons))
 
 constexpr int kChoices = 3;
+static const RunMapEntry kNotDrawn;
 constexpr float kLargeNode = 1.7f, kSmallNode = 0.8f;
 constexpr float kColumnGap = 3.25f;
 constexpr float kCurtainTime = 0.25f;  ///< seconds until the last level may vanish
@@ -118,7 +119,7 @@ Ref<FloorDefinition> RunMapManager::MakeFloorDefinition(int depth, bool lead) {
   depth = std::min(depth, *CheatCommands::maxChoiceSize);
   Ref<FloorDefinition>& floor = madeFloors_[{depth, lead}];
   if (floor) return floor;
-  const auto original = ContentRollSettings::Instance()->floorDefinitions.at(0);
+  const auto original = ContentRollSettings::Instance()->laterFloors;
   floor = Instantiate(original);
   floor->SetName(Text("Floor ", depth));
   floor->depth = depth;
@@ -172,7 +173,7 @@ RunMapColumn RunMapManager::DrawColumn(const RunRecord& run, int column,
   const int rows = &floor == settings->singleChoiceFloor.Get() ? 1 : kChoices;
   for (int row = 0; row < rows; ++row) {
     seed = floor.fixedContent ? SharedHelpers::RandomElement(settings->seedList) : seed + 1;
-    Ref<RewardDefinition> content = ContentOf(run, column, {});
+    Ref<RewardDefinition> content = ContentOf(run, column, kNotDrawn);
     if (!content) {
       if (bag.empty()) bag = pool;
       content = SharedHelpers::TakeRandomElement(bag);
@@ -188,7 +189,7 @@ Ref<RewardDefinition> RunMapManager::ContentOf(const RunRecord& run, int column,
   const auto settings = ContentRollSettings::Instance();
   if (column == 0 && run.extraFirstFloor) return settings->firstContent;
   if (column == run.SegmentLength() - 1) return settings->lastContent;
-  if (entry.levelId.empty()) return {};
+  if (&entry == &kNotDrawn) return {};
   const auto& pool = settings->contentPool;
   for (const Ref<RewardDefinition>& content : pool)
     if (content->Id() == entry.levelId) return content;
@@ -316,10 +317,7 @@ Routine RunMapManager::SwitchLevelScene() {
   if (levelScene) SceneManager::UnloadSceneAsync(levelScene);
   levelScene = nullptr;
   if (!selectedChoice) co_return;
-  // The first floors keep the colours of the base.
-  constexpr int kLastPlainFloor = 2;
-  const bool isPlain = selectedChoice->floor <= kLastPlainFloor;
-  Palette::UseKey(isPlain ? std::string() : selectedChoice->content->paletteKey);
+  Palette::UseKey(selectedChoice->content->paletteKey);
   const std::string name = selectedChoice->content->SceneName();
   co_await RealSeconds(kCurtainTime);
   SceneManager::LoadScene(name, LoadSceneMode::Additive);

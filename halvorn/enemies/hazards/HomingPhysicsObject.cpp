@@ -7,6 +7,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
@@ -60,14 +61,15 @@ void HomingPhysicsObject::FixedUpdate() {
   if (!armed || !player || !player->body || player->outOfPlay || !LevelManager::CanAct()) return;
   const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
   const float distance = way.Magnitude();
-  if (active_ && distance > activationRadius) return CalmDown();
+  const bool notices = distance < activationRadius && !IsPlayerHidden();
+  if (active_ && !notices) return CalmDown();
   if (active_) {
     if (!homing) return;
     Chase(way.Normalized());
     if (distance < detonationDistance) Detonate();
     return;
   }
-  if (distance < activationRadius) Wake(way.Normalized());
+  if (notices) Wake(way.Normalized());
   if (speed_ == 0) return;
   speed_ = std::max(speed_ - Time::fixedDeltaTime * maxSpeed / accelerationTime, 0.f);
   Push();

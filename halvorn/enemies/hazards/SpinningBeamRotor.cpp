@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -42,8 +43,8 @@ void SpinningBeamRotor::Update() {
   if (state_ == State::Stunned) return;
 
   const auto player = PlayerCharacter::Instance();
-  const bool isNear = player && Vector3::Distance(player->transform->Position(),
-                                                  transform->Position()) < triggerRadius;
+  const bool isNear = !IsPlayerHidden() && Vector3::Distance(player->transform->Position(),
+                                                             transform->Position()) < triggerRadius;
   if (Time::time < quietUntil_) {
     if (std::exchange(state_, State::Quiet) == State::Quiet) return;
     SetBeams(false);

@@ -3,6 +3,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/util/ListUtility.h"
@@ -19,7 +20,7 @@ void ScatterSpawner::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!active || !player || !level || !level->musicStarted || !LevelManager::CanAct()) return;
   const bool isNear =
-      player->IsInCurrentArea(gameObject) &&
+      !IsPlayerHidden() && player->IsInCurrentArea(gameObject) &&
       Vector3::Distance(player->transform->Position(), transform->Position()) < nearDistance;
   timer_ = isNear ? timer_ + Time::fixedDeltaTime : interval / 2;
   if (timer_ <= interval) return;

@@ -6,6 +6,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/Wobbles.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -13,8 +14,8 @@
 
 namespace halvorn {
 
-DESCRIBE(TrackingTurret,
-         FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance, sight, foundSound))
+DESCRIBE(TrackingTurret, FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance, warnTime,
+                                sight, foundSound))
 DESCRIBE(SweepingTurret, FIELDS(sweepAmplitude, sweepFrequency, sweepYawOffset, yawFollower))
 
 void TrackingTurret::Awake() { shooter_ = GetComponent<WeaponShooter>(); }
@@ -28,12 +29,16 @@ void TrackingTurret::Update() {
 }
 
 void TrackingTurret::SetTarget(Ref<Transform> target) {
-  if (target && !target_) SoundEventManager::PostEvent(foundSound, gameObject);
+  if (target && !target_) {
+    SoundEventManager::PostEvent(foundSound, gameObject);
+    firesAt_ = Time::time + warnTime;
+  }
   target_ = target;
   if (sight) target ? sight->SwitchOn() : sight->SwitchOff();
 }
 
 Ref<Transform> TrackingTurret::FindTarget() const {
+  if (IsPlayerHidden()) return {};
   const Vector3 eye = transform->Position();
   for (const Ref<Collider>& found :
        Physics::OverlapSphere(eye, detectionRadius, 1 << Layer::Player)) {
@@ -51,7 +56,7 @@ void TrackingTurret::Track() {
       transform->Rotation(), Quaternion::LookRotation(way), turnSpeed * Time::deltaTime));
   const float aside =
       Vector3::Angle(SpatialMath::Flatten(transform->Forward()), SpatialMath::Flatten(way));
-  if (aside >= aimTolerance || !shooter_) return;
+  if (aside >= aimTolerance || !shooter_ || Time::time < firesAt_) return;
   const auto muzzle = shooter_->spawnPoint;  // its barrels may stick in a wall
   if (!muzzle ||
       !SceneObjectUtility::IsLineBlocked(transform->Position(), muzzle->transform->Position()))

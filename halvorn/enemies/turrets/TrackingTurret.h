@@ -18,6 +18,7 @@ class TrackingTurret : public StunPart {
   float turnSpeed = 50;        ///< degrees a second
   float rescanInterval = 2;    ///< seconds that it keeps somebody, and that it looks for the next
   float aimTolerance = 10;     ///< degrees to the side within which it fires
+  float warnTime = 0.5f;       ///< seconds from finding somebody to its first shot
 
   Ref<BeamEmitter> sight;  ///< on while it has somebody; may be none
   std::string foundSound;
@@ -38,6 +39,7 @@ class TrackingTurret : public StunPart {
   Ref<WeaponShooter> shooter_;
   Ref<Transform> target_;
   float nextScanAt_ = 0;  ///< game time
+  float firesAt_ = 0;     ///< game time, at the earliest
 
   TYPE(TrackingTurret, StunPart)
 };

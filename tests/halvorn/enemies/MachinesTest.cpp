@@ -18,6 +18,7 @@
 #include "halvorn/enemies/turrets/AnimatorProp.h"
 #include "halvorn/enemies/turrets/BeamFiringCycle.h"
 #include "halvorn/enemies/turrets/PopUpHousing.h"
+#include "halvorn/enemies/turrets/TrackingTurret.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
@@ -51,13 +52,16 @@ struct Life : Machines, testing::WithParamInterface<const char*> {
   std::size_t Seen() const { return Object::FindObjectsOfType<MeshRenderer>().size(); }
 };
 
-/// It finds the player and hurts him, does nothing while it is stunned, falls to hits, and nothing
-/// of it is left.
+/// It lets a hidden player be, else finds and hurts him, does nothing while it is stunned, falls to
+/// hits, and nothing of it is left.
 TEST_P(Life, BeginsAndEnds) {
   level->musicStarted = true;
   world.Run(1);
   const std::size_t before = Seen();
   const auto machine = Meet(GetParam(), {0, 0, 8});
+  player->noiseSuppressed = true;
+  EXPECT_GE(Until([&] { return IsHurt(); }, 12), 12) << "he is hidden";
+  player->noiseSuppressed = false;
   EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
   EXPECT_NE(player->damageHandler->LastInstigator(), player->transform) << "he is shown from where";
 
@@ -105,6 +109,13 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   player->transform->SetPosition({6, 0, 0});
   Until([&] { return !dart->IsCharging(); });
   EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, ASweeperLightsUpBeforeItFires) {
+  const auto sweeper = Meet("enemies/sweeper/sweeper", {0, 0, 12});
+  const auto eye = sweeper->GetComponentInChildren<TrackingTurret>();
+  Until([&] { return bool(eye->Target()); });
+  EXPECT_GT(Until([&] { return IsHurt(); }), kWarning);
 }
 
 TEST_F(Machines, ASweeperHitsTheWallThatItsMuzzleIsIn) {

@@ -57,6 +57,12 @@ TEST_F(RunMap, OffersTheSameLevelsForTheSameSeed) {
   EXPECT_NE(Describe(), once);
 }
 
+TEST_F(RunMap, OffersAnotherLevelWhereANameIsLost) {
+  run->columns.back().entries[1].levelId.clear();
+  map->BuildRunMap();
+  for (const auto& node : map->CurrentColumnNodes()) EXPECT_TRUE(node->choice->content);
+}
+
 // A whole segment and the first floor of the next.
 TEST_F(RunMap, LeadsFromFloorToFloor) {
   const auto settings = ContentRollSettings::Instance();
