@@ -77,7 +77,8 @@ vec4 LitColor() {
   float sun = max(lit.ambient.w, 0);
   sun *= mix(1, SunAt(lit.onSun, lit.offSun), sunColor.w);
   float across = AcrossSunBands(lit.onSun.xy);
-  sun *= surface.shadeless == 1 ? 1 : SunBandAt(across, fwidth(across));
+  float steep = 1 - abs(normalize(surface.normal).y);
+  sun *= surface.shadeless == 1 ? 1 : SunBandAt(across, fwidth(across) + 0.5 * steep);
 #ifdef SUN_COOKIE
   sun *= SunCookieAt(surface.position);
 #endif

@@ -76,10 +76,13 @@ bool Doorway::IsBlocked() const {
   const std::size_t enough = room->moduleVolume.IsHuge() ? 3 : 1;
   if (room->doors.size() >= enough) return true;
   const Vector3 ahead = transform->Position() + transform->Forward() * 3;
-  for (Room& other : Alive(LevelManager::Instance()->levelRooms)) {
-    const Vector3 inside{ahead.x, other.transform->Position().y, ahead.z};
-    if (&other != room.Get() && other.Bounds().Contains(inside)) return true;
-  }
+  constexpr float kHalfWidth = 4.3f;
+  for (Room& other : Alive(LevelManager::Instance()->levelRooms))
+    for (const float side : {-kHalfWidth, 0.f, kHalfWidth}) {
+      const Vector3 at = ahead + transform->Right() * side;
+      const Vector3 inside{at.x, other.transform->Position().y, at.z};
+      if (&other != room.Get() && other.Bounds().Contains(inside)) return true;
+    }
   return false;
 }
 

@@ -13,6 +13,7 @@
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/spots/SpawnPoints.h"
 #include "tests/halvorn/level/Walk.h"
 
@@ -114,6 +115,19 @@ TEST(LevelLayout, LetsOneWalkFromRoomToRoom) {
   auto centre = [](Room& room) { return room.itemSpawnPoints.at(0)->transform->Position(); };
   const Walk walk(centre(*level.Rooms()[0]));
   for (Room& room : Alive(level.Rooms())) EXPECT_TRUE(walk.Reaches(centre(room))) << room.Name();
+}
+
+TEST(LevelLayout, LeavesRoomBeforeWaysOutside) {
+  World world;
+  for (int seed = 1; seed <= 60; ++seed) {
+    const Level level(world, seed, LayoutKind(seed % 5));
+    for (const Doorway& way : Alive(level.manager->levelDoorways)) {
+      if (way.door->deviceType != 2) continue;
+      const Vector3 ahead = way.transform->Position() + way.transform->Forward() * 6;
+      EXPECT_FALSE(Physics::CheckSphere(ahead, 2.5f, kSolidLayers))
+          << "seed " << seed << ", " << way.room->Name() << " at " << ahead.x << " " << ahead.z;
+    }
+  }
 }
 
 TEST(LevelLayout, FollowsFromTheSeedWhateverElseDrawsNumbers) {
