@@ -1,11 +1,14 @@
 #include "engine/audio/AudioClip.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <stdexcept>
 
 #include "engine/audio/Synth.h"
+#include "engine/base/Static.h"
 #include "engine/base/Text.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
@@ -86,8 +89,24 @@ void AudioClip::OnLoaded() {
   samples_ = takes;
 }
 
+/// The volumes of one clip that began at the same time.
+struct Crowd {
+  float begin = -1, volume = 0;
+};
+static Static<std::map<const AudioClip*, Crowd>> crowds;
+
 float AudioClip::Length() const {
   return samples_.empty() ? 0 : static_cast<float>(samples_[0]->frames) / kRate;
+}
+
+float AudioClip::JoinCrowd(float volume) const {
+  constexpr float kMoment = 0.05f;
+  const float now = Time::unscaledTime;
+  Crowd& crowd = (*crowds)[this];
+  if (now - crowd.begin > kMoment) crowd = {now, 0};
+  crowd.volume += volume;
+  // Two machines that warn at once are both heard.
+  return volume > 0 ? std::min(1.f, std::pow(2 * volume / crowd.volume, 2.5f)) : 1;
 }
 
 std::shared_ptr<const AudioSamples> AudioClip::Take(int index) const {

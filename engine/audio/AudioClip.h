@@ -84,6 +84,9 @@ class AudioClip : public Asset {
   std::shared_ptr<const AudioSamples> Take(int index) const;
   int Takes() const { return static_cast<int>(samples_.size()); }
   bool IsLoop() const { return loop_; }
+  /// What is left of a volume that begins beside others of its kind: of many pellets that hit at
+  /// once, only the first two are heard in full.
+  float JoinCrowd(float volume) const;
 
   /// Replaces what it sounds like.
   void SetSamples(std::vector<float> values, int channels = 1) {

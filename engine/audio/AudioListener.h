@@ -1,7 +1,9 @@
 #pragma once
 
 #include "engine/audio/Mixer.h"
+#include "engine/base/Static.h"
 #include "engine/base/Vector.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Behaviour.h"
 
 namespace engine {
@@ -17,15 +19,20 @@ class AudioListener : public Behaviour {
 /// Where the ears are in this frame.
 struct Ears {
   Vector3 position;
-  Vector3 right = Vector3::Right;
+  Vector3 right = Vector3::Right, forward = Vector3::Forward;
   Vector3 velocity;
 
   static const Ears& Now();
   static void Advance(float seconds);
+  /// Whether something stands fast between them and a place. The game says which layers do.
+  static bool IsHidden(Vector3 place);
+  static inline Static<LayerMask> walls{0};
 
   /// Shares a volume between the two sides for something heard from there. With `blend` 0 it comes
   /// from everywhere. Up to `near` metres it is heard on both sides.
-  void Place(Vector3 from, float volume, float blend, float near, Hearing& hearing) const;
+  /// The further away, behind him or `hidden` by a wall (0 to 1), the duller it is.
+  void Place(Vector3 from, float volume, float blend, float near, float hidden,
+             Hearing& hearing) const;
 };
 
 }  // namespace engine

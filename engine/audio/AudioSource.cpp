@@ -33,14 +33,16 @@ static float Doppler(Vector3 way, Vector3 velocity, float level) {
   return (kSpeedOfSound - away) / (kSpeedOfSound - towardsEars);
 }
 
-Sound AudioSource::Begin(const AudioClip& clip, float volume, bool loop, float at) {
+Sound AudioSource::Begin(const AudioClip& clip, float& volume, bool loop, float at) {
   const Ref<AudioSource> self = this;
   if (std::find(sounding->begin(), sounding->end(), self) == sounding->end()) {
     sounding->push_back(self);
     lastPosition_ = transform->Position();
+    hidden_ = spatialBlend > 0 && Ears::IsHidden(lastPosition_);
     doppler_ = 1;
   }
   Listen();
+  if (!loop) volume *= clip.JoinCrowd(volume * std::max(hearing_.left, hearing_.right));
   Hearing hearing = hearing_;
   hearing.left *= volume;
   hearing.right *= volume;
@@ -51,12 +53,16 @@ Sound AudioSource::Begin(const AudioClip& clip, float volume, bool loop, float a
 void AudioSource::Play() {
   Mixer::Stop(main_);
   paused_ = false;
-  if (clip && isActiveAndEnabled()) main_ = Begin(*clip, 1, loop, std::exchange(startAt_, 0));
+  if (!clip || !isActiveAndEnabled()) return;
+  crowd_ = 1;
+  main_ = Begin(*clip, crowd_, loop, std::exchange(startAt_, 0));
 }
 
 void AudioSource::PlayOneShot(Ref<AudioClip> clip, float volumeScale) {
-  if (clip && isActiveAndEnabled())
-    oneShots_.push_back({Begin(*clip, volumeScale, false, 0), volumeScale});
+  if (clip && isActiveAndEnabled()) {
+    const Sound sound = Begin(*clip, volumeScale, false, 0);
+    oneShots_.push_back({sound, volumeScale});
+  }
 }
 
 void AudioSource::Pause() { paused_ = true; }
@@ -108,7 +114,7 @@ void AudioSource::Listen() {
                             : near / Mathf::Clamp(distance, near, far);
   const float loudness = mute ? 0 : volume * Bus::Volume(bus);
   Ears::Now().Place(position, loudness * Mathf::Lerp(1, reaches, spatialBlend), spatialBlend, near,
-                    hearing_);
+                    hidden_, hearing_);
   hearing_.pitch = paused_ ? 0 : Mathf::Max(0.f, pitch) * doppler_;
   hearing_.loop = loop;
 }
@@ -121,8 +127,16 @@ bool AudioSource::Refresh() {
                 (position - lastPosition_) / Time::unscaledDeltaTime, dopplerLevel * spatialBlend);
   lastPosition_ = position;
 
+  if (spatialBlend > 0 && (nextLook_ -= Time::unscaledDeltaTime) <= 0) {
+    nextLook_ = 0.2f;
+    isHidden_ = Ears::IsHidden(position);
+  }
+  hidden_ = Mathf::MoveTowards(hidden_, isHidden_, Time::unscaledDeltaTime * 5);
   Listen();
-  Mixer::Set(main_, hearing_);
+  Hearing main = hearing_;
+  main.left *= crowd_;
+  main.right *= crowd_;
+  Mixer::Set(main_, main);
   for (const OneShot& shot : oneShots_) {
     Hearing hearing = hearing_;
     hearing.left *= shot.volume;

@@ -59,16 +59,19 @@ class AudioSource : public Behaviour {
     Sound sound;
     float volume;
   };
-  Sound Begin(const AudioClip& clip, float volume, bool loop, float at);
+  Sound Begin(const AudioClip& clip, float& volume, bool loop, float at);
   void Listen();
   bool Refresh();  ///< false when all has ended
 
   Sound main_;
   std::vector<OneShot> oneShots_;
+  float crowd_ = 1;    ///< see AudioClip::JoinCrowd
   float startAt_ = 0;  ///< where Play begins, once
   bool paused_ = false;
   Hearing hearing_;
   float doppler_ = 1;
+  bool isHidden_ = false;
+  float hidden_ = 0, nextLook_ = 0;  ///< by a wall; looked at now and then
   Vector3 lastPosition_;
 
   TYPE(AudioSource, Behaviour)

@@ -31,6 +31,7 @@ struct Playing {
   double position = 0;
   Hearing now, wanted;
   std::uint32_t serial = 0;
+  float dullLeft = 0, dullRight = 0;  ///< what its low-pass remembers
 };
 
 std::vector<Voice> voices;
@@ -105,7 +106,7 @@ void Add(float* output, int frames, const Playing& it, Ramp left, Ramp right) {
   }
 }
 
-void Add(float* output, int frames, Playing& it) {
+void AddClear(float* output, int frames, Playing& it) {
   Hearing next = it.wanted;
   if (next.pitch > 0)
     it.now.pitch = next.pitch;
@@ -130,6 +131,22 @@ void Add(float* output, int frames, Playing& it) {
     it.position = std::fmod(it.position, end);
   }
   it.now = next;
+}
+
+/// Takes away what is high, as walls and distance do.
+void Add(float* output, int frames, Playing& it) {
+  if (it.wanted.clear >= 1 && it.now.clear >= 1) return AddClear(output, frames, it);
+  static std::vector<float> alone;
+  alone.assign(frames * 2, 0.f);
+  const float from = it.now.clear;
+  AddClear(alone.data(), frames, it);
+  const float to = it.now.clear;
+  for (int i = 0; i < frames; ++i) {
+    const float share = from + (to - from) * i / frames;
+    output[i * 2] += it.dullLeft += (alone[i * 2] - it.dullLeft) * share;
+    output[i * 2 + 1] += it.dullRight += (alone[i * 2 + 1] - it.dullRight) * share;
+  }
+  if (it.now.left + it.now.right == 0) it.dullLeft = it.dullRight = 0;
 }
 
 /// Turns everything down as soon as it is too loud together, and up again within a second or two,
@@ -285,6 +302,7 @@ void Mixer::Reset() {
   }
   const std::lock_guard guard(lock);
   for (Playing& it : playing) it.wanted.left = it.wanted.right = 0;
+  if (!device) playing.clear();  // what nobody hears needn't fade
   level = 1;
 }
 

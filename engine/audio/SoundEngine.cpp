@@ -39,6 +39,8 @@ struct Emission {
   bool loop = false, paused = false, ends = false;
   float fade = 1, fadeSpeed = 0;  ///< 0 to 1, and how fast it goes up, or down when it ends
   float stateFade = 1;
+  bool isHidden = false;
+  float hidden = 0, nextLook = 0;  ///< by a wall; looked at now and then
   Sound sound;
 };
 
@@ -90,7 +92,7 @@ Hearing Listen(const Emission& it) {
     const float distance = Vector3::Distance(it.place, Ears::Now().position);
     const float near = it.reach / 15, share = Mathf::Min(1.f, distance / it.reach);
     volume *= near / Mathf::Max(distance, near) * (1 - share * share);
-    Ears::Now().Place(it.place, volume, 1, near, hearing);
+    Ears::Now().Place(it.place, volume, 1, near, it.hidden, hearing);
   } else {
     hearing.left = hearing.right = volume;
   }
@@ -117,6 +119,7 @@ void Play(const std::string& event, const SoundAction& action, Ref<GameObject> o
   it.on = on;
   it.placed = on && action.reach > 0;
   if (it.placed) it.place = on->transform->Position();
+  if (it.placed) it.hidden = it.isHidden = Ears::IsHidden(it.place);
   it.reach = action.reach;
   it.volume = action.volume;
   it.pitch = engineState->random.Range(action.pitch.x, action.pitch.y);
@@ -124,6 +127,8 @@ void Play(const std::string& event, const SoundAction& action, Ref<GameObject> o
   it.fade = action.fade > 0 ? 0 : 1;
   it.fadeSpeed = action.fade > 0 ? 1 / action.fade : 0;
   it.stateFade = Holds(it.state) ? 1 : 0;
+  if (const Hearing heard = Listen(it); !it.loop)
+    it.volume *= clip->JoinCrowd(Mathf::Max(heard.left, heard.right));
   it.sound = Mixer::Start(clip->Take(engineState->random.Range(0, clip->Takes())), Listen(it));
   engineState->emissions.push_back(std::move(it));
 }
@@ -170,6 +175,11 @@ bool IsEndless(const Emission& it) { return it.loop || it.paused; }
 /// False when it has ended.
 bool GoOn(Emission& it, float seconds) {
   if (it.placed && it.on) it.place = it.on->transform->Position();
+  if (it.placed && (it.nextLook -= seconds) <= 0) {
+    it.nextLook = 0.2f;
+    it.isHidden = Ears::IsHidden(it.place);
+  }
+  it.hidden = Mathf::MoveTowards(it.hidden, it.isHidden, seconds * 5);
   if (it.on.IsLost() && IsEndless(it) && !it.ends) End(it, kLostFade);
   it.fade = Mathf::MoveTowards(it.fade, it.ends ? 0 : 1, it.fadeSpeed * seconds);
   it.stateFade = Mathf::MoveTowards(it.stateFade, Holds(it.state) ? 1 : 0, seconds / kStateFade);

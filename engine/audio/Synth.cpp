@@ -154,12 +154,15 @@ void Synth::Add(const SoundLayer& layer) {
   std::vector<float> frequencies = NoteFrequencies(layer.notes);
   if (frequencies.empty()) frequencies.push_back(layer.frequency);
   const int tones = static_cast<int>(frequencies.size()) * std::max(1, layer.repeat);
+  // What has notes stays in tune with all others of its take.
+  const float tuning = RandomStream(take_ * 31 + 7).Range(-0.15f, 0.15f);
   for (int i = 0; i < tones; ++i) {
     float frequency = frequencies[i % frequencies.size()];
     float start = layer.start + i * layer.every;
     float volume = layer.volume;
     if (take_ > 0) {
-      frequency *= std::exp2(stray.Range(-0.6f, 0.6f) / 12);
+      const float bend = stray.Range(-0.6f, 0.6f);
+      frequency *= std::exp2((layer.notes.empty() ? bend : tuning) / 12);
       volume *= stray.Range(0.85f, 1.f);
     }
     if (layer.scatter > 0) {

@@ -44,6 +44,7 @@ void GameOptions::ApplyVolumes(float masterFactor) const {
     SoundEngine::SetParameter(parameter, static_cast<float>(volume) * factor);
   };
   send("EffectsVolume", volume1);
+  send("AmbienceVolume", volume1);
   send("MasterVolume", volume2, masterFactor);
   send("MusicVolume", volume3);
   send("VoiceVolume", volume4);
@@ -82,11 +83,9 @@ void GameOptions::Load(const Delegate<void(const GameOptions*)>& callback) {
     GameOptions options;
     if (stored) options = *stored;
     options.Clamp();
-    try {
+    Log::Guard("Not all options could be applied", nullptr, [&] {
       if (stored) options.ApplyLoaded();
-    } catch (...) {
-      Log::Exception("Not all options could be applied");  // who waits for them gets them anyway
-    }
+    });
     if (callback.IsAlive()) callback(stored ? &options : nullptr);
   });
 }

@@ -5,10 +5,12 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
-DESCRIBE(BeamFiringCycle, FIELDS(beam, aimTime, shotsPerVolley, cooldownTime, firingTurnSpeed))
+DESCRIBE(BeamFiringCycle,
+         FIELDS(beam, aimTime, shotsPerVolley, cooldownTime, firingTurnSpeed, aimSound, restSound))
 
 void BeamFiringCycle::Start() {
   turret_ = GetComponent<EnemyGunner>();
@@ -30,6 +32,7 @@ void BeamFiringCycle::BeginAiming() {
   turret_->turnSpeed = aimTurnSpeed_;
   turret_->holdFire = true;
   if (beam) beam->SwitchOn();
+  SoundEventManager::PostEvent(aimSound, gameObject);
 }
 
 void BeamFiringCycle::Stop() {
@@ -37,6 +40,7 @@ void BeamFiringCycle::Stop() {
   state_ = State::Idle;
   if (turret_) turret_->holdFire = true;
   if (beam) beam->SwitchOff();
+  SoundEventManager::PostEvent(restSound, gameObject);
 }
 
 void BeamFiringCycle::FixedUpdate() {

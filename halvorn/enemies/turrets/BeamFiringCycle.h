@@ -13,8 +13,9 @@ class BeamFiringCycle : public StunPart, public IStunPartListener {
   Ref<BeamEmitter> beam;
   float aimTime = 3;  ///< seconds, at least
   int shotsPerVolley = 4;
-  float cooldownTime = 2;     ///< seconds
-  float firingTurnSpeed = 5;  ///< degrees a second, during a volley
+  float cooldownTime = 2;           ///< seconds
+  float firingTurnSpeed = 5;        ///< degrees a second, during a volley
+  std::string aimSound, restSound;  ///< events: it begins to aim, and gives up
 
   void SetStunned(bool stunned) override;
   bool IsAiming() const { return state_ == State::Aiming; }

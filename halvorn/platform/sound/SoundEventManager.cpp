@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/audio/AudioListener.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -30,7 +32,10 @@ void SoundEventManager::PostEventDelayed(std::string_view event, float delay, Re
   Instance()->delayedEvents_.push_back({Time::time + delay, std::string(event), on});
 }
 
-void SoundEventManager::Start() { StartCoroutine(LoadBanks()); }
+void SoundEventManager::Start() {
+  *Ears::walls = kSolidLayers;
+  StartCoroutine(LoadBanks());
+}
 
 void SoundEventManager::Update() {
   for (std::size_t i = delayedEvents_.size(); i-- > 0;) {

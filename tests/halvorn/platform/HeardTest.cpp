@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/World.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/audio/SoundEngine.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/platform/GameOptions.h"
+
+namespace halvorn {
+namespace {
+
+/// What reaches the ears in the real game.
+class HeardTest : public testing::Test {
+ protected:
+  World world;
+
+  float Loudest(float seconds) {
+    std::vector<float> heard(2 * 800);
+    float loudest = 0;
+    for (float t = 0; t < seconds; t += 1 / 60.f) {
+      world.Step();
+      Mixer::Render(heard.data(), 800);
+      for (const float value : heard) loudest = std::max(loudest, std::fabs(value));
+    }
+    return loudest;
+  }
+};
+
+TEST_F(HeardTest, TheBaseHasMusicAndEverySettingGoesDownToNothing) {
+  SceneManager::LoadSceneNow("run");
+  Loudest(3);  // the board says that it is there
+  EXPECT_GT(Loudest(2), 0.005f);
+
+  SoundEngine::PostEvent("Room_Tone");
+  GameOptions options;
+  options.volume1 = options.volume3 = options.volume4 = 0;
+  options.ApplyVolumes();
+  Loudest(0.1f);
+  EXPECT_EQ(Loudest(3), 0);
+}
+
+TEST_F(HeardTest, ManyPelletsAreNotLouderThanTheShot) {
+  const auto source = world.Create<AudioSource>();
+  source->spatialBlend = 0;
+  for (int i = 0; i < 9; ++i) source->PlayOneShot(Resources::Load<AudioClip>("weapons/struck"));
+  EXPECT_LT(Loudest(0.2f), 0.85f);  // above it the mixer turns everything else down too
+}
+
+}  // namespace
+}  // namespace halvorn
