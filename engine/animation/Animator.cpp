@@ -294,11 +294,7 @@ void Animator::Advance(float seconds) {
 
 void Animator::AdvanceAll() {
   for (Animator& animator : Alive(*animators)) {
-    try {
-      animator.Advance(Time::deltaTime);
-    } catch (...) {
-      Log::Exception("Animator", &animator);
-    }
+    Log::Guard("Animator", &animator, [&] { animator.Advance(Time::deltaTime); });
   }
   // Only now, since they may change anything.
   std::vector<Notice> due;

@@ -42,11 +42,7 @@ void InverseKinematics::Reach() {
 
 void InverseKinematics::SolveAll() {
   for (InverseKinematics& solver : Alive(*solvers)) {
-    try {
-      solver.Reach();
-    } catch (...) {
-      Log::Exception(solver.Type().name, &solver);
-    }
+    Log::Guard(solver.Type().name, &solver, [&] { solver.Reach(); });
   }
 }
 

@@ -26,6 +26,16 @@ struct Log {
   /// Logs the exception being handled; call it from a catch block.
   static void Exception(std::string_view where, const Object* about = nullptr);
 
+  /// Does some work and logs what it throws, so that whoever comes next still has his turn.
+  template <class Work>
+  static void Guard(std::string_view where, const Object* about, Work&& work) {
+    try {
+      work();
+    } catch (...) {
+      Exception(where, about);
+    }
+  }
+
   /// The text of the exception being handled.
   static std::string CurrentException();
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <type_traits>
 
 #include "engine/base/Time.h"
 
@@ -32,7 +33,7 @@ struct Mathf {
     return Min(Min(a, b), more...);
   }
   template <class T>
-  static constexpr T Clamp(T value, T low, T high) {
+  static constexpr T Clamp(T value, std::type_identity_t<T> low, std::type_identity_t<T> high) {
     return value < low ? low : value > high ? high : value;
   }
   static constexpr float Clamp01(float value) { return Clamp(value, 0.0f, 1.0f); }

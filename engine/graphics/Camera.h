@@ -28,6 +28,12 @@ struct DepthTextureMode {
   enum : int { None = 0, Depth = 1, DepthNormals = 2, MotionVectors = 4 };
 };
 
+/// For components with OnRenderImage that change the colours of the screen, as grain and filters
+/// do, and not the light before them.
+struct OnFinishedPicture {
+  virtual ~OnFinishedPicture() = default;
+};
+
 /// The moments of a camera's picture at which command buffers can run, in their order.
 enum class CameraEvent {
   BeforeDepthTexture,

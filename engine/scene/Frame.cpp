@@ -27,11 +27,7 @@ std::vector<void (*)()>& Work(Frame::Stage stage) {
 
 void Do(Frame::Stage stage) {
   for (void (*work)() : Work(stage)) {
-    try {
-      work();
-    } catch (...) {
-      Log::Exception("Frame");
-    }
+    Log::Guard("Frame", nullptr, work);
   }
 }
 

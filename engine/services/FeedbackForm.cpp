@@ -77,11 +77,7 @@ void FeedbackForm::Open(std::string text) {
 void FeedbackForm::Send() {
   const auto elements = GetComponentsInChildren<FeedbackElement>();
   for (FeedbackElement& element : Alive(elements)) {
-    try {
-      element.FillReport();
-    } catch (...) {
-      Log::Exception("A part of the report is missing", &element);
-    }
+    Log::Guard("A part of the report is missing", &element, [&] { element.FillReport(); });
   }
   try {
     Log::Info(

@@ -67,6 +67,13 @@ void MoveTo(Ref<GameObject> next) {
     if (std::ranges::find(left, object) == left.end()) SEND(object, OnPointerEnter);
 }
 
+/// What comes up under a resting pointer isn't entered until he moves or presses.
+Ref<GameObject> Reached(Ref<GameObject> under) {
+  const bool rests = pointer->data.delta == Vector2::Zero && !Input::GetMouseButtonDown(0);
+  const bool isNew = std::ranges::find(pointer->over, under) == pointer->over.end();
+  return rests && isNew ? nullptr : under;
+}
+
 void ReadButton(int button) {
   const Ref<GameObject> under = pointer->data.pointerEnter;
   pointer->data.button = button;
@@ -142,7 +149,7 @@ void EventSystem::Update() {
   pointer->data.delta = position - pointer->data.position;
   pointer->data.position = position;
   pointer->data.scrollDelta = Input::mouseScrollDelta();
-  MoveTo(Cursor::IsLocked() ? nullptr : Raycast(position));
+  MoveTo(Cursor::IsLocked() ? nullptr : Reached(Raycast(position)));
   for (const int button : {0, 1, 2}) ReadButton(button);
   if (pointer->data.scrollDelta != 0)
     SEND(HandlerOf(pointer->data.pointerEnter, MessageIndex::OnScroll), OnScroll);

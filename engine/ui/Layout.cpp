@@ -126,11 +126,7 @@ static void RunPass(Transform& transform, bool forGroups) {
     if (auto* controller = dynamic_cast<LayoutController*>(component);
         controller && controller->enabled() &&
         forGroups == (dynamic_cast<LayoutGroup*>(component) != nullptr))
-      try {
-        (controller->*Pass)();
-      } catch (...) {
-        Log::Exception("SetLayout", controller);
-      }
+      Log::Guard("SetLayout", controller, [&] { (controller->*Pass)(); });
   if (forGroups) runBelow();
 }
 

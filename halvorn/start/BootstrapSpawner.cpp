@@ -13,11 +13,7 @@ void BootstrapSpawner::Awake() {
     Instantiate(bootstrapPrefab);
   }
   for (const Ref<GameObject>& prefab : extraPrefabs) {
-    try {
-      Instantiate(prefab);
-    } catch (...) {
-      Log::Exception("A prefab of the scene's start is missing", this);
-    }
+    Log::Guard("A prefab of the scene's start is missing", this, [&] { Instantiate(prefab); });
   }
   SingletonBehaviour::Awake();
 }

@@ -46,6 +46,7 @@ void main() {
   light.b = texture(mainTexture, uv - way).b;
 #endif
   light = (light + texture(glowTexture, uv).rgb) * exposure;
+  light = max(light, 0);  // else an effect's slip shows as a speck
 #ifdef GRADE
   light = Grade(light);
 #endif

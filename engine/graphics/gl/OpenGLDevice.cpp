@@ -134,8 +134,7 @@ class OpenGLDevice : public Device {
   Ref<Texture> Resolve(const RenderTarget& target) const;
   /// Readies a pass for drawing; false when there is nothing to draw with.
   bool Use(const std::shared_ptr<const MaterialState>& material, int pass,
-           const std::shared_ptr<const MaterialPropertyBlock>& properties,
-           bool wantsCompute = false);
+           const std::shared_ptr<const MaterialPropertyBlock>& properties, bool isLamp = false);
   void SetInputs(Program& program, const MaterialPropertyBlock* own,
                  const MaterialPropertyBlock* properties);
   void SetState(const PassState& state);

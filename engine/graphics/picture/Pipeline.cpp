@@ -273,13 +273,14 @@ class Shot {
 
 /// Lets the camera's components change the picture, in their order. Gives the last one.
 Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
-                                   Ref<RenderTexture> depth) {
+                                   Ref<RenderTexture> depth, bool finished = false) {
   CommandBuffer distances;
   distances.SetGlobalTexture("depthTexture", depth);
   for (std::size_t i = 0; i < camera.gameObject->Components().size(); ++i) {
     Component& component = *camera.gameObject->Components()[i];
     if (!Messenger::Wants(component, MessageIndex::OnRenderImage) ||
-        !static_cast<Behaviour&>(component).isActiveAndEnabled())
+        !static_cast<Behaviour&>(component).isActiveAndEnabled() ||
+        (dynamic_cast<OnFinishedPicture*>(&component) != nullptr) != finished)
       continue;
     const Ref<RenderTexture> next =
         RenderTexture::GetTemporary(picture->width(), picture->height(), 0, picture->format());
@@ -380,13 +381,27 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   const Rect viewport(Mathf::Round(first.rect.x * static_cast<float>(target->width())),
                       Mathf::Round(first.rect.y * static_cast<float>(target->height())),
                       static_cast<float>(width), static_cast<float>(height));
+  // What changes the finished picture needs it on a sheet of its own.
+  const bool isTouchedUp = !replacement && std::ranges::any_of(cameras, [](const auto& camera) {
+    return camera && camera->template GetComponent<OnFinishedPicture>();
+  });
+  Ref<RenderTexture> shown =
+      isTouchedUp ? RenderTexture::GetTemporary(width, height, 0, target->format()) : target;
+  const Rect place =
+      isTouchedUp ? Rect(0, 0, static_cast<float>(width), static_cast<float>(height)) : viewport;
   commands.SetGlobalTexture("depthTexture", depth);
   if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
   if (replacement)
     commands.Add(command::Blit{picture, target, {}, 0, {}, viewport});
   else
-    Film::Develop(commands, picture, target, viewport, air, *last, layer);
-  if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, target);
+    Film::Develop(commands, picture, shown, place, air, *last, layer);
+  if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, shown);
+  if (isTouchedUp) {
+    Device::Get().Execute(commands);
+    commands.Clear();
+    for (Camera& camera : Alive(cameras)) shown = RunImageEffects(camera, shown, depth, true);
+    commands.Add(command::Blit{shown, target, {}, 0, {}, viewport});
+  }
   // What is drawn by hand from here on goes over the finished picture.
   commands.Add(command::SetCameraTargets{target, depth});
   commands.Add(command::SetTarget{{target}, {}, -1});
@@ -400,6 +415,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
       for (const Ref<CommandBuffer>& buffer : std::vector(camera.CommandBuffers(event)))
         if (buffer) Device::Get().Execute(*buffer);
   }
+  if (isTouchedUp) RenderTexture::ReleaseTemporary(shown);
   RenderTexture::ReleaseTemporary(picture);
   RenderTexture::ReleaseTemporary(depth);
   RenderTexture::ReleaseTemporary(depthOver);

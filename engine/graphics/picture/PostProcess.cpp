@@ -259,11 +259,7 @@ void PostProcessLayer::Render(PostProcessEffectSettings::Stage stage, CommandBuf
     PostProcessContext context{commands,          source, spare,        picture->width(),
                                picture->height(), camera, effect.sheets};
     const std::size_t first = commands.Commands().size();
-    try {
-      effect.renderer->Render(context);
-    } catch (...) {
-      Log::Exception(effect.settings->Type().name, this);
-    }
+    Log::Guard(effect.settings->Type().name, this, [&] { effect.renderer->Render(context); });
     if (WritesTo(commands, first, context.destination)) std::swap(source, spare);
   }
   if (source != picture) {

@@ -75,11 +75,8 @@ void EventDispatcher::RunDelayedResponses() {
     if (response && !(Time::time > dueTime)) continue;
     delayedResponses_.erase(delayedResponses_.begin() + i);
     if (!response) continue;
-    try {
-      response->Trigger(false);
-    } catch (...) {
-      Log::Exception("A delayed response failed");
-    }
+    Log::Guard("A delayed response failed", nullptr,
+               [&response = response] { response->Trigger(false); });
   }
 }
 
@@ -108,11 +105,7 @@ void EventDispatcher::RunDeferredListeners() {
     const auto callback = call.listener.callback.As<void()>();
     if (!call.channel || !call.listener.IsActive() || !call.channel->HasListener(callback, true))
       continue;
-    try {
-      callback();
-    } catch (...) {
-      Log::Exception("A deferred listener failed");
-    }
+    Log::Guard("A deferred listener failed", nullptr, callback);
   }
 }
 

@@ -191,7 +191,8 @@ TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
       {R"([{ "shape": "Slab", "bevel": 0.1 }])", "the bevel is too wide"},  // it has no outline
       {R"([{ "shape": "Lathe", "sides": 1000000000 }])", "go up to 1000"},
       {R"([{ "scale": [1e30, 1, 1] }])", "too large"},
-      {R"([{ "repeat": 1000, "parts": [{ "repeat": 1000 }] }])", "up to 1000000 triangles"},
+      {R"([{ "repeat": 1000, "parts": [{ "repeat": 1000, "step": [2, 0, 0] }] }])",
+       "up to 1000000 triangles"},
       {R"([{ "shape": "Tube", "path": [[0, 0, 0], [0, 1, 0]], "smooth": 1000, "sides": 1000 }])",
        "too long"},
       {R"([{ "mirror": "xxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxx" }])", "mirror takes"},

@@ -1,87 +1,21 @@
-// Small pictures, checked by a few pixels. Software OpenGL is enough for them; without any they are
-// left out.
-#include <gtest/gtest.h>
-
-#include "engine/World.h"
+// Small pictures, checked by a few pixels.
 #include "engine/base/Log.h"
-#include "engine/graphics/Camera.h"
-#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Immediate.h"
-#include "engine/graphics/Light.h"
-#include "engine/graphics/Screen.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/gl/Resources.h"
-#include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/LineRenderer.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/shapes/Terrain.h"
 #include "engine/graphics/surfaces/ComputeShader.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "tests/Darkroom.h"
 
 namespace engine {
 namespace {
 
-constexpr int kSize = 64;
-
-Ref<Shader> MakeShader(std::string_view text) {
-  auto* shader = new Shader;
-  shader->SetPath("shaders/made-here");
-  shader->Parse(std::string(text));
-  return shader;
-}
-
-class Picture : public testing::Test {
- protected:
-  Picture() {
-    Screen::OpenOffscreen(kSize, kSize);
-    auto* air = new Environment;  // plain light: no haze, glow or film
-    air->hazeDistance = air->beams = air->bloom = air->occlusion = air->lift = air->vignette = 0;
-    air->contrast = air->sunBands = 0;
-    air->ambientMode = AmbientMode::Flat;
-    air->ambientSkyColor = Color::White;
-    air->ambientIntensity = 0.1f;
-    air->antialiasing = false;
-    Environment::Use(air);
-  }
-  ~Picture() override { Screen::Close(); }
-  void SetUp() override {
-    if (Device::Get().IsIdle()) GTEST_SKIP() << "no OpenGL here";
-  }
-
-  Ref<Camera> AddCamera(Vector3 position = {0, 0, -3}) {
-    const Ref<Camera> camera = world_.Create<Camera>(position);
-    camera->gameObject->tag = "MainCamera";
-    camera->clearFlags = CameraClearFlags::SolidColor;
-    camera->backgroundColor = Color::Black;
-    return camera;
-  }
-  Ref<MeshRenderer> Add(PrimitiveType shape, Vector3 position, Color color) {
-    const Ref<MeshRenderer> renderer = world_.Create<MeshRenderer>(position);
-    renderer->SetSharedMesh(Mesh::Primitive(shape));
-    auto* material = new Material("lit");
-    material->SetColor(color);
-    renderer->SetMaterial(material);
-    return renderer;
-  }
-  Ref<Light> AddSun(Vector3 degrees) {
-    const Ref<Light> sun = world_.Create<Light>();
-    sun->type = LightType::Directional;
-    sun->transform->SetEulerAngles(degrees);
-    return sun;
-  }
-  Color32 Draw(int x, int y) {
-    world_.Step();
-    return At(x, y);
-  }
-  static Color32 At(int x, int y, Ref<RenderTexture> picture = {}) {
-    return Screen::ReadPixels(picture)[static_cast<std::size_t>(y * kSize + x)];
-  }
-
-  World world_;
-};
+using Picture = Darkroom;
 
 TEST_F(Picture, ShowsALitCube) {
   AddCamera();
@@ -129,7 +63,7 @@ TEST_F(Picture, ThrowsShadows) {
 
   // The same from a lamp below the roof's new place.
   sun->SetEnabled(false);
-  const Ref<Light> lamp = world_.Create<Light>({0, 3, 0});
+  const Ref<Light> lamp = world.Create<Light>({0, 3, 0});
   lamp->intensity = 3;
   lamp->shadows = LightShadows::Hard;
   EXPECT_GT(Draw(32, 32).r, 200);
@@ -174,15 +108,15 @@ TEST_F(Picture, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
   for (int i = 0; i < 100; ++i) {
     camera->transform->SetPosition(
         {static_cast<float>(i) * 0.3f - 25, 15, 12 - static_cast<float>(i) * 0.1f});
-    world_.Step();
+    world.Step();
   }
-  for (int i = 0; i < 4; ++i) world_.Step();  // distant ones may lag behind
+  for (int i = 0; i < 4; ++i) world.Step();  // distant ones may lag behind
   const std::vector<Color32> walked = Screen::ReadPixels();
 
   sun->transform->SetEulerAngles({45, 0, 0});  // all maps are drawn anew
-  world_.Step();
+  world.Step();
   sun->transform->SetEulerAngles({40, 30, 0});
-  world_.Step();
+  world.Step();
   EXPECT_EQ(Screen::ReadPixels(), walked);
   EXPECT_GT(
       std::count_if(walked.begin(), walked.end(), [](Color32 pixel) { return pixel.r < 150; }),
@@ -192,14 +126,14 @@ TEST_F(Picture, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
 TEST_F(Picture, KeepsTheLightOfLampsInTheirRoomAndOnWhatIsSeen) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
   Add(PrimitiveType::Plane, {}, Color::White);
-  world_.Create<Light>({0, 1, 0})->range = 3;
+  world.Create<Light>({0, 1, 0})->range = 3;
   const Color32 lit = Draw(32, 32);
   EXPECT_GT(lit.r, 150);
   Add(PrimitiveType::Plane, {}, Color::White);  // in the same plane
   EXPECT_EQ(Draw(32, 32), lit);
   const Color32 beside = At(50, 32);
   EXPECT_GT(beside.r, 100);
-  world_.Create<LampRoom>()->size = {2, 4, 2};
+  world.Create<LampRoom>()->size = {2, 4, 2};
   EXPECT_EQ(Draw(32, 32), lit);
   EXPECT_LT(At(50, 32).r, beside.r - 50);
   Add(PrimitiveType::Plane, {0, 0.002f, 0}, Color::Black);
@@ -210,7 +144,7 @@ TEST_F(Picture, LampsAddUpWhereTheyOverlap) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
   Add(PrimitiveType::Plane, {}, Color::White);
   for (const Color color : {Color::Red, Color::Green, Color::Blue}) {
-    const Ref<Light> lamp = world_.Create<Light>({0, 1, 0});
+    const Ref<Light> lamp = world.Create<Light>({0, 1, 0});
     lamp->color = color;
     lamp->range = 3;
   }
@@ -226,7 +160,7 @@ TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   Add(PrimitiveType::Quad, {0, 0, 5}, Color::Green)->gameObject->layer = 5;  // behind the red one
   EXPECT_GT(Draw(32, 32).r, 200);
 
-  const Ref<Camera> second = world_.Create<Camera>({0, 0, -3});
+  const Ref<Camera> second = world.Create<Camera>({0, 0, -3});
   second->cullingMask = 1u << 5;
   second->clearFlags = CameraClearFlags::Depth;
   second->depth = 1;
@@ -367,6 +301,41 @@ class Idler : public Behaviour {
 };
 DESCRIBE(Idler)
 
+/// Turns the colours of the screen round.
+class Inverter : public Behaviour, public OnFinishedPicture {
+ public:
+  Ref<Material> material = new Material(MakeShader(R"(
+      #include "effect.glsl"
+      #pass
+      void main() { result = vec4(1 - texture(mainTexture, uv).rgb, 1); })"));
+
+ protected:
+  void OnRenderImage(RenderTexture& source, RenderTexture* destination) override {
+    Graphics::Blit(&source, destination, material);
+  }
+  TYPE(Inverter, Behaviour)
+};
+DESCRIBE(Inverter)
+
+TEST_F(Picture, IsTouchedUpWhenItIsFinished) {
+  const Ref<Camera> camera = AddCamera();
+  AddSun({0, 0, 0});
+  Add(PrimitiveType::Quad, {}, {0.5f, 0.2f, 0.1f});
+  for (const float width : {1.f, 0.5f}) {  // of the screen
+    camera->rect = {0, 0, width, 1};
+    const int x = static_cast<int>(kSize * width / 2);
+    const Color32 before = Draw(x, 32), beside = At(kSize - 1, 32);
+    const auto inverter = camera->gameObject->AddComponent<Inverter>();
+    const Color32 after = Draw(x, 32);
+    EXPECT_NEAR(after.r, 255 - before.r, 1);
+    EXPECT_NEAR(after.g, 255 - before.g, 1);
+    if (width < 1) {
+      EXPECT_EQ(At(kSize - 1, 32), beside);
+    }
+    Object::DestroyImmediate(inverter);
+  }
+}
+
 TEST_F(Picture, PassesThroughEffects) {
   const Ref<Camera> camera = AddCamera();
   AddSun({0, 0, 0});
@@ -377,7 +346,7 @@ TEST_F(Picture, PassesThroughEffects) {
   EXPECT_EQ(idler->calls, 1);
 
   camera->gameObject->AddComponent<PostProcessLayer>();
-  const Ref<PostProcessVolume> volume = world_.Create<PostProcessVolume>();
+  const Ref<PostProcessVolume> volume = world.Create<PostProcessVolume>();
   const auto grading = volume->profile()->AddSettings<ColorGrading>();
   grading->saturation.value = -100;  // not overridden: nothing happens
   EXPECT_EQ(Draw(32, 32), before);
@@ -406,7 +375,7 @@ TEST_F(Picture, PassesThroughEffects) {
 
 TEST_F(Picture, RunsWhatWasAddedToLightsAndCameras) {
   const Ref<Camera> camera = AddCamera();
-  const Ref<Light> lamp = world_.Create<Light>({0, 0, -4});
+  const Ref<Light> lamp = world.Create<Light>({0, 0, -4});
   lamp->type = LightType::Spot;
   lamp->shadows = LightShadows::Hard;
   Add(PrimitiveType::Quad, {}, Color::Red);
@@ -491,7 +460,7 @@ void main() { result = colour; }
 
 TEST(Record, HoldsTheCommandsOfAFrameWithoutADevice) {
   World world;
-  Screen::OpenNull(kSize, kSize);
+  Screen::OpenNull(Picture::kSize, Picture::kSize);
   Graphics::keepRecord = true;
   world.Create<Camera>({0, 0, -5});
   const Ref<Mesh> cube = Mesh::Primitive(PrimitiveType::Cube);
@@ -523,12 +492,12 @@ void Tear(Ref<Camera> camera) {
 
 TEST(Camera, MayBeDestroyedWhileItDraws) {
   World world;
-  Screen::OpenNull(kSize, kSize);
+  Screen::OpenNull(Picture::kSize, Picture::kSize);
   const auto other = world.Create<Camera>();
-  other->targetTexture = new RenderTexture(kSize, kSize);
+  other->targetTexture = new RenderTexture(Picture::kSize, Picture::kSize);
   const auto drawWhile = [&](auto& told, Delegate<void(Ref<Camera>)> does) {
     const auto camera = world.Create<Camera>();
-    camera->targetTexture = new RenderTexture(kSize, kSize);
+    camera->targetTexture = new RenderTexture(Picture::kSize, Picture::kSize);
     camera->depth = -1;
     told->Add(does);
     const std::uint64_t writes = other->targetTexture->writes;

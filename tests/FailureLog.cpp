@@ -1,0 +1,48 @@
+// What is logged during a test is told only when it fails or crashes.
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdio>
+#include <optional>
+
+#include "engine/base/Log.h"
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/common_interface_defs.h>
+#endif
+
+namespace engine {
+namespace {
+
+std::optional<LogCapture> held;
+
+void Tell() {
+  if (!held) return;
+  for (const LogLine& line : held->Lines()) std::fprintf(stderr, "  %s\n", line.text.c_str());
+}
+
+struct FailureLog : testing::EmptyTestEventListener {
+  void OnTestStart(const testing::TestInfo&) override { held.emplace(); }
+  void OnTestEnd(const testing::TestInfo& test) override {
+    if (test.result()->Failed()) Tell();
+    held.reset();
+  }
+};
+
+const bool isListening = [] {
+  testing::UnitTest::GetInstance()->listeners().Append(new FailureLog);
+#ifdef __SANITIZE_ADDRESS__
+  __sanitizer_set_death_callback(&Tell);
+#else
+  for (const int fault : {SIGSEGV, SIGABRT, SIGFPE})
+    std::signal(fault, [](int signal) {
+      std::signal(signal, SIG_DFL);
+      Tell();
+      std::raise(signal);
+    });
+#endif
+  return true;
+}();
+
+}  // namespace
+}  // namespace engine
