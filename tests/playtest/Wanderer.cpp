@@ -19,6 +19,7 @@
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -29,6 +30,7 @@
 #include "halvorn/run/RunRecord.h"
 #include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/world/bodies/BodyProps.h"
+#include "halvorn/world/bodies/HeldPhysicsObject.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
@@ -124,7 +126,8 @@ std::vector<Ref<StunnableBody>> FindPrey() {
   for (const WorldItem& item : Alive(level->worldItems)) {
     const auto body = item.containerSwitch;
     const bool canBreak = body && body->damageBody &&
-                          (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
+                          (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>()) &&
+                          !item.HasLinkedObject();  // else a machine guards it
     if (canBreak && IsWanted(item)) prey.push_back(body);
   }
   for (const RunModifier& goal : level->levelChoice->modifiers) {
@@ -138,8 +141,14 @@ std::vector<Ref<StunnableBody>> FindPrey() {
 
 /// Where it can be hurt.
 Vector3 WeakSpot(const StunnableBody& body) {
-  if (const auto guarded = body.GetComponent<GuardedBody>(); guarded && guarded->IsClosed())
-    for (const DamageableBody& guard : Alive(guarded->guards)) return guard.transform->Position();
+  if (const auto guarded = body.GetComponent<GuardedBody>(); guarded && guarded->IsClosed()) {
+    Vector3 nearest = body.transform->Position() + Vector3::Up * 1000;
+    for (const DamageableBody& guard : Alive(guarded->guards))
+      if (const Vector3 place = guard.transform->Position();
+          Vector3::Distance(Eye(), place) < Vector3::Distance(Eye(), nearest))
+        nearest = place;
+    return nearest;
+  }
   if (const auto collider = body.GetComponent<Collider>(); collider && body.kind == BodyKind::Prop)
     return collider->WorldBounds().center;
   return body.GetAimTransform()->Position();
@@ -267,7 +276,9 @@ void Wanderer::Act() {
   atBoard = false;
   const auto lift = RunFlowController::Instance();
   const auto result = RunEndSequence::Instance();
-  if (!MenuPage::IsAtRoot() || (result && result->IsActive())) return AnswerPage();
+  const auto summary = TimedEventPage::Instance();
+  if (!MenuPage::IsAtRoot() || (result && result->IsActive()) || (summary && summary->IsShown()))
+    return AnswerPage();
   if (lift && lift->IsActive()) return Choose();
   if (player->IsDead()) return hands_.LetGo();
   if (!player->runMode) return UseBase();
@@ -340,6 +351,8 @@ Ref<StunnableBody> Wanderer::FindFoe() {
   float least = kSight;
   const auto consider = [&](const Ref<StunnableBody>& body) {
     if (!body || !body->gameObject->activeInHierarchy() || Refuses(*body)) return;
+    const auto held = body->transform->Root()->GetComponentInChildren<HeldPhysicsObject>();
+    if (held && held->IsHeld()) return;  // by himself
     const Vector3 place = body->GetAimTransform()->Position();
     const float distance = Vector3::Distance(Eye(), place);
     if (distance >= least || !IsInSight(Eye(), *body->GetAimTransform())) return;
@@ -444,6 +457,11 @@ void Wanderer::Fire(bool aims) {
   }
   const int used = slots.empty() ? -1 : slots[static_cast<int>(Time::time / 4) % slots.size()];
   for (int i = 0; i < 4; ++i) {
+    const auto hand = Player().GetEquipSlot(i);
+    if (hand && hand->heldObject) {  // away with it
+      hands_.Hold(kButtons[i], std::fmod(Time::time, 0.6f) < 0.3f);
+      continue;
+    }
     bool pulls = aims && i == used;
     if (pulls) {
       const auto weapon = Player().GetEquipSlot(i)->HeldWeapon();
@@ -465,6 +483,7 @@ void Wanderer::Travel() {
       refused_.push_back(
           {errand_.thing,
            Time::time + (errand_.tried && !IsKey(*errand_.thing) ? 600 : kRefusalTime)});
+    if (errand_.terminal) refused_.push_back({errand_.terminal, Time::time + 600});
     errand_ = {};
     way_.clear();
     if (Time::time < nextSearch_) return hands_.Walk({});
@@ -510,8 +529,9 @@ void Wanderer::FindErrand() {
     for (const auto& terminal : Object::FindObjectsOfType<ScriptedSequenceController>()) {
       const Transform& stand = *terminal->transform;
       if (!terminal->IsSolved() && !Refuses(*terminal))
-        consider({"solving a terminal", stand.Position() - stand.Forward() * 1.8f, {}, {}, terminal},
-                 20);
+        consider(
+            {"solving a terminal", stand.Position() - stand.Forward() * 1.8f, {}, {}, terminal},
+            20);
     }
   for (LiveActorRegistry& actor : Alive(machines))
     if (const auto body = BodyOf(actor))
@@ -590,7 +610,7 @@ void Wanderer::FlyTo(const InteractableDevice& exit) {
 
 void Wanderer::Fly() {
   const Vector3 way = way_.front() - Feet();
-  if (way.Magnitude() < 2) {
+  if (way.Magnitude() < 3.5f) {  // there may be an edge right beside it
     way_.erase(way_.begin());
     return;
   }
