@@ -90,6 +90,8 @@ void HudManager::Awake() {
   if (gadgetPanel) gadgetPanel->Clear();
 
   PlayerCharacter::StationEntered.AddListener(Bind<&HudManager::ShowPlayerName>(this));
+  if (timedEffectHost)
+    PlayerCharacter::LevelEnded.AddListener(Bind<&TimedEffectRunner::ClearAll>(timedEffectHost));
   if (noticePrefab) ObjectPool::CreateInstance(noticePrefab, kPreparedNotices);
   CheatCommands::UiHiddenChanged.AddListener(Bind<&HudManager::OnHudVisibilityChanged>(this));
 }
@@ -163,8 +165,10 @@ void HudManager::LateUpdate() {
 
 bool HudManager::IsInputBlocked() {
   const auto hud = Instance();
-  return !LevelManager::Instance() || InputManager::IsConsoleOpen() ||
-         PostProcessFeedbackDriver::IsTransitioning() || FirstEncounterTracker::PanelState() ||
+  const auto loader = SceneLoader::Instance();
+  return !LevelManager::Instance() || (loader && loader->isLoading) ||
+         InputManager::IsConsoleOpen() || PostProcessFeedbackDriver::IsTransitioning() ||
+         FirstEncounterTracker::PanelState() ||
          (hud && hud->blockingPage && hud->blockingPage->IsCurrent());
 }
 

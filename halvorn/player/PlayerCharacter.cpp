@@ -12,6 +12,8 @@
 #include "engine/services/Console.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
 #include "halvorn/menus/results/RunEndSequence.h"
@@ -79,10 +81,12 @@ void PlayerCharacter::Start() {
     console->Opened.Add(Bind<&PlayerCharacter::OnConsoleOpened>(this));
     console->Closed.Add(Bind<&PlayerCharacter::OnConsoleClosed>(this));
   }
-  if (!*pendingOutcome) return;
-  pendingOutcome = false;
-  if (const auto music = AudioStateController::Instance()) music->StopAndPause();
-  StartCoroutine(PresentRunOutcome());
+  const auto music = AudioStateController::Instance();
+  if (*pendingOutcome) {
+    if (music) music->StopAndPause();
+    StartCoroutine(PresentRunOutcome());
+  }
+  if (music && RunResultsPresenter::Instance()) music->PlayMusicAndReset();
 }
 
 void PlayerCharacter::OnConsoleOpened() {
@@ -95,6 +99,7 @@ void PlayerCharacter::OnConsoleClosed() {
 /// A level has ended, and this is the player who stands before the board.
 Routine PlayerCharacter::PresentRunOutcome() {
   co_await NextFrame();
+  pendingOutcome = false;
   PlayerStartAnchor::Instance()->TurnBack();
   RunResultsPresenter::Instance()->FocusPlayerOnBoard(0.05f);
   if (LevelManager::Instance()->levelCleared) {
@@ -113,6 +118,7 @@ void PlayerCharacter::OnLevelStarted() {
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(damageHandler->health);
   ApplyLevelStartEffects();
   RunModifierDispatcher::ForwardZoneEntered();
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelBegun);
 }
 
 // ---- Each frame --------------------------------------------------------------------------------

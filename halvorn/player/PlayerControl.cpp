@@ -150,6 +150,7 @@ void PlayerCharacter::TearDownRunEnd() {
   SetControlSuspended(false);
   keyCount = 0;
   ReturnedToBase.Raise();
+  pendingOutcome = true;
   StartCoroutine(BeginAnew());
 }
 
@@ -160,7 +161,6 @@ Routine PlayerCharacter::BeginAnew() {
   const bool goesOn = level && level->levelCleared;
   const auto character = characterDefinition;
   const float health = damageHandler->health;
-  pendingOutcome = true;
   DestroyImmediate(gameObject);
   // Levels come and go; he belongs to the scene of the base.
   if (const auto anchor = PlayerStartAnchor::Instance())

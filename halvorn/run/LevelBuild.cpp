@@ -33,7 +33,6 @@
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/util/SeededRandom.h"
 #include "halvorn/util/SharedHelpers.h"
-#include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/world/devices/DeviceStateAllocator.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"

@@ -94,6 +94,8 @@ void LevelManager::BeginLevel() {
     levelChoice = map->selectedChoice;
     MoveToStage();
   }
+  if (RunRecord* run = SaveManager::CurrentRun(); run && run->foundCurrency > 0)
+    SaveManager::Instance()->AddCurrency(-std::exchange(run->foundCurrency, 0));
   GenerateLayout();
   begun = true;
   refreshActivation = true;
@@ -181,12 +183,14 @@ void LevelManager::AbortLevel() {
   Log::Info("The level is cleared");
   modulesPlaced = false;
   if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();
+  SoundEventManager::PostEvent("Level_Won");
   EndAlert();
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) {  // there is no run that would go on
     StartCoroutine(ReturnToMenu());
     return;
   }
+  if (RunRecord* run = SaveManager::CurrentRun()) run->foundCurrency = 0;  // they are his now
   if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();
   StartCoroutine(PayOut());
   PlayerCharacter::LevelEnded.Raise();

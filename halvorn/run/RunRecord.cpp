@@ -23,7 +23,7 @@ RECORD(RunStatistics, eventTimes, healthSamples, damageTaken, timerRestarts, cur
        elapsed)
 RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirstFloor,
        lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, loadout,
-       carriedValue, statistics, runOver, segmentComplete, newestDiscovery)
+       carriedValue, foundCurrency, statistics, runOver, segmentComplete, newestDiscovery)
 
 float RunStatistics::AddAmount(const DamageInfo& damage) { return damageTaken += damage.amount; }
 

@@ -74,6 +74,7 @@ struct RunRecord {
   std::vector<RunItemEntry> items;
   std::vector<ContentIdEntry> loadout;  ///< one for each place, if loadoutSaved
   float carriedValue = 10;
+  int foundCurrency = 0;  ///< in this level; it lies there again when the level begins anew
   RunStatistics statistics;
   bool runOver = false;
   bool segmentComplete = false;

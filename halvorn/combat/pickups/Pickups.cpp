@@ -30,6 +30,7 @@ bool HealPickup::TryGive(PlayerCharacter& recipient) {
 
 bool TokenPickup::TryGive(PlayerCharacter& recipient) {
   if (recipient.IsDead()) return false;
+  if (RunRecord* run = SaveManager::CurrentRun()) run->foundCurrency += tokenCount;
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(tokenCount);
   if (const auto hud = HudManager::Instance()) hud->FlashPanelA();
   PlayTakenSound();

@@ -4,7 +4,6 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/ContentRollSettings.h"
-#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -20,10 +19,10 @@ void ScalePulseSequence::Start() {
   StartCoroutine(Run());
 }
 
-Routine ScalePulseSequence::ScaleTo(float from, float to, float seconds, int easing) {
+Routine ScalePulseSequence::ScaleTo(float from, float to, float seconds,
+                                    TweenUtility::EasingFunction ease) {
   for (float elapsed = 0; elapsed < seconds; elapsed += Time::deltaTime) {
-    transform->SetLocalScale(Vector3::One *
-                             TweenUtility::Ease(elapsed, from, to - from, seconds, easing));
+    transform->SetLocalScale(Vector3::One * ease(elapsed, from, to - from, seconds));
     co_await NextFrame();
   }
   transform->SetLocalScale(Vector3::One * to);
@@ -31,12 +30,12 @@ Routine ScalePulseSequence::ScaleTo(float from, float to, float seconds, int eas
 
 Routine ScalePulseSequence::Run() {
   co_await Seconds(startDelay);
-  co_await ScaleTo(transform->LocalScale().x, peakScale, growTime, Easing::InQuad);
+  co_await ScaleTo(transform->LocalScale().x, peakScale, growTime, TweenUtility::EaseInQuad);
   co_await Seconds(holdTime);
-  co_await ScaleTo(peakScale, restScale, settleTime, Easing::InOutQuad);
+  co_await ScaleTo(peakScale, restScale, settleTime, TweenUtility::EaseInOutQuad);
   co_await Seconds(waitTime);
   if (onSettled.IsAlive()) onSettled();
-  co_await ScaleTo(restScale, 0, shrinkTime, Easing::OutQuad);
+  co_await ScaleTo(restScale, 0, shrinkTime, TweenUtility::EaseOutCubic);
   co_await Seconds(finalWait);
   Destroy(gameObject);
 }

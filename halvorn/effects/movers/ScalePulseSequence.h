@@ -3,6 +3,7 @@
 #include "engine/base/Delegate.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -32,7 +33,7 @@ class ScalePulseSequence : public Behaviour {
 
  private:
   Routine Run();
-  Routine ScaleTo(float from, float to, float seconds, int easing);
+  Routine ScaleTo(float from, float to, float seconds, TweenUtility::EasingFunction ease);
 
   TYPE(ScalePulseSequence, Behaviour)
 };

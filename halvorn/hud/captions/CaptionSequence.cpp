@@ -2,6 +2,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
@@ -13,10 +14,25 @@ static constexpr std::string_view kTexts = "Captions";
 
 std::string CaptionSequence::GetTitle() const { return Localizer::Translate(titleKey, kTexts); }
 
+/// "{Dash}" becomes the key that dashes.
+static std::string NameKeys(std::string text) {
+  const auto input = InputManager::Instance();
+  std::size_t begin = text.find('{'), end = text.find('}', begin);
+  for (; input && end != std::string::npos;
+       begin = text.find('{', begin), end = text.find('}', begin)) {
+    const std::string action = text.substr(begin + 1, end - begin - 1);
+    const std::string key =
+        input->GetBindingLabel(action, InputManager::LastActiveControllerType()).label;
+    text.replace(begin, end + 1 - begin, key);
+    begin += key.size();
+  }
+  return text;
+}
+
 std::string CaptionSequence::GetLineText(int line) const {
   const std::string& text = lines[line].text;
   if (text.find_first_not_of(" \t\n") == std::string::npos) return {};
-  return Localizer::Translate(Text(Name(), line), kTexts, text);
+  return NameKeys(Localizer::Translate(Text(Name(), line), kTexts, text));
 }
 
 }  // namespace halvorn

@@ -9,7 +9,7 @@ RECORD(UnlockCaption, unlockKey, caption)
 DESCRIBE(CaptionSettings,
          FIELDS(runEnd, firstFloorList, flaggedChoiceList, plainChoiceList, someActive,
                 flaggedLevel, allActive, noneActive, deathList, runOver, runOverList, segmentList,
-                summaryList, levelCleared, itemReplaced, itemMarked, itemsShuffled, keyTaken,
-                healed, sealedDevice, weaponStand, gadgetStand, unlockCaptions))
+                summaryList, levelBegun, levelCleared, itemReplaced, itemMarked, itemsShuffled,
+                keyTaken, healed, sealedDevice, weaponStand, gadgetStand, unlockCaptions))
 
 }  // namespace halvorn

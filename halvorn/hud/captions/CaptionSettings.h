@@ -31,8 +31,8 @@ class CaptionSettings : public SingletonAsset<CaptionSettings> {
   CaptionList segmentList;  ///< a segment of the run is complete
   CaptionList summaryList;  ///< on the summary of a run
   // In levels, once each.
-  Ref<CaptionSequence> levelCleared, itemReplaced, itemMarked, itemsShuffled, keyTaken, healed,
-      sealedDevice, weaponStand, gadgetStand;
+  Ref<CaptionSequence> levelBegun, levelCleared, itemReplaced, itemMarked, itemsShuffled, keyTaken,
+      healed, sealedDevice, weaponStand, gadgetStand;
   std::vector<UnlockCaption> unlockCaptions;
 
   TYPE(CaptionSettings, SingletonAsset<CaptionSettings>)

@@ -110,13 +110,19 @@ void OverlayCaptionPanel::StartLine() {
   Enter(Stage::Typing);
 }
 
+/// A long frame shows several letters.
 void OverlayCaptionPanel::Type() {
   const auto orOne = [](float factor) { return factor > 0 ? factor : 1; };
-  const float each = charTime * charFactor_ /
-                     (orOne(sequence->lines[line_].speed) * orOne(sequence->speedFactor) *
-                      orOne(CheatCommands::captionSpeedFactor));
-  if (timer_ <= each) return;
-  timer_ = 0;
+  const float each =
+      charTime / (orOne(sequence->lines[line_].speed) * orOne(sequence->speedFactor) *
+                  orOne(CheatCommands::captionSpeedFactor));
+  while (stage_ == Stage::Typing && timer_ > each * charFactor_) {
+    timer_ -= each * charFactor_;
+    TypeLetter();
+  }
+}
+
+void OverlayCaptionPanel::TypeLetter() {
   const int length = lineText ? lineText->CharacterCount() : 0;
   if (++visible_ >= length) {
     if (lineText) lineText->maxVisibleCharacters = length;

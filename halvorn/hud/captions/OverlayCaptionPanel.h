@@ -53,6 +53,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void Enter(Stage stage);
   void StartLine();
   void Type();
+  void TypeLetter();
   bool MayGoOn(const CaptionLine& line) const;
   void NextLine();
   void Close();

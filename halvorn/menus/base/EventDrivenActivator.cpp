@@ -35,6 +35,7 @@ bool EventDrivenActivator::IsAllowed() const {
   const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
   if (SaveManager::Run().HasSelectedLevel() && (used || !isIntroduction)) return false;
   if (isIntroduction && !permitted_) return false;
+  if (PlayerCharacter::pendingOutcome) return false;  // the result comes first
   return !RunResultsPresenter::Instance()->IsShown() && !RunEndSequence::Instance()->IsActive() &&
          !TimedEventPage::Instance()->IsShown() &&
          !PlayerCharacter::Instance()->IsControlLocked() && !PopupRequestQueue::Exists();

@@ -10,6 +10,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/LevelManager.h"
@@ -22,10 +23,10 @@ DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir))
 
 namespace {
 
-constexpr float kFloor = 3.8f;  // below the middle of a way on
+constexpr float kFloor = 3.8f;              // below the middle of a way on
 constexpr float kBefore = 30, kBehind = 7;  // no room has anything solid so near
-constexpr float kAbove = 10;       // the highest roof
-constexpr float kPatience = 2.5f;  // seconds until a closed way is passed all the same
+constexpr float kAbove = 10;                // the highest roof
+constexpr float kPatience = 2.5f;           // seconds until a closed way is passed all the same
 
 /// Out of the room that it leads into.
 Vector3 Outwards(const InteractableDevice& exit) {
@@ -135,6 +136,7 @@ void WayIn::Arrive() {
   if (clearAir && Environment::Get() == clearAir) Environment::Use(levelAir_);
   const auto player = PlayerCharacter::Instance();
   if (player && player->runMode) player->EnableWeapons();
+  if (const auto screen = ScreenFeedback::Instance()) screen->StopSpeedFeedback();
 }
 
 }  // namespace halvorn

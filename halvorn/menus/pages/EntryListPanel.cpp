@@ -160,9 +160,9 @@ void EntryListPanel::Update() {
   else if (InputManager::GetButtonDown(NavigateRight))
     NextTab();
   const float wheel = Input::mouseScrollDelta();
-  if (InputManager::GetButtonDown(NavigateUp) || wheel > 0)
+  if (InputManager::GetStep(NavigateUp) || wheel > 0)
     ScrollUp();
-  else if (InputManager::GetButtonDown(NavigateDown) || wheel < 0)
+  else if (InputManager::GetStep(NavigateDown) || wheel < 0)
     ScrollDown();
 }
 

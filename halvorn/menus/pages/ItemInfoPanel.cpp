@@ -3,6 +3,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
@@ -11,6 +12,7 @@
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/options/EquipSlotButton.h"
+#include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -57,6 +59,7 @@ std::string_view ItemInfoPanel::KindOfItem(const ContentDefinition& item) {
 }
 
 void ItemInfoPanel::RefreshButtons() {
+  opensWith = {};
   slotButtonsRoot->SetActive(false);
   for (EquipSlotButton& button : Alive(slotButtons)) {
     button.gameObject->SetActive(false);
@@ -70,6 +73,8 @@ void ItemInfoPanel::RefreshButtons() {
     slotButtons.at(index)->SetSlot(slot);
     slotButtons[index]->gameObject->SetActive(true);
     slotButtonsRoot->SetActive(true);
+    if (!opensWith && slot->IsHoldingNothing())  // a hasty press replaces nothing
+      opensWith = slotButtons[index]->GetComponent<SelectableElement>();
   };
   const auto gadget = dynamic_cast<const StatModifierDefinition*>(Current->Get());
   if (dynamic_cast<const WeaponItem*>(Current->Get()))

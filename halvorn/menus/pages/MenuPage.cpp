@@ -191,8 +191,8 @@ void MenuPage::HandleInput() {
   if ((form && form->IsShown()) || inputDisabled || justOpened_ || !IsCurrent()) return;
   using enum InputActionId;
   if (verticalNavigation) {
-    if (InputManager::GetButtonDown(NavigateUp)) SelectPrevious();
-    if (InputManager::GetButtonDown(NavigateDown)) SelectNext();
+    if (InputManager::GetStep(NavigateUp)) SelectPrevious();
+    if (InputManager::GetStep(NavigateDown)) SelectNext();
   }
   if (horizontalNavigation) {
     if (InputManager::GetButtonDown(NavigateRight)) MoveRight();

@@ -108,7 +108,10 @@ void MenuScreenSet::AbandonRun() {
 }
 
 void MenuScreenSet::ShowQuitDialog() {
-  confirmDialog->ShowNotice(Localizer::Translate("Leave the game?"), Bind<&CheatCommands::Quit>());
+  std::string question = Localizer::Translate("Leave the game?");
+  if (LevelManager::Instance() && LevelManager::Instance()->timeRunning)
+    question += Text("\n", Localizer::Translate("This level begins anew next time."));
+  confirmDialog->ShowNotice(question, Bind<&CheatCommands::Quit>());
 }
 
 // ---- The picture behind it ---------------------------------------------------------------------

@@ -83,6 +83,12 @@ void InputManager::Update() {
   };
   navigationX = read("NavigateX", horizontalDeadZone);
   navigationY = read("NavigateY", verticalDeadZone);
+
+  constexpr float kFirst = 0.4f, kEach = 0.1f;  // seconds
+  const float now = Time::unscaledTime;
+  const bool holds = GetButton(InputActionId::NavigateUp) || GetButton(InputActionId::NavigateDown);
+  steps_ = holds && now >= nextStep_;
+  if (!holds || steps_) nextStep_ = now + (holds ? kEach : kFirst);
 }
 
 bool InputManager::GetButton(InputActionId action) {
@@ -96,6 +102,9 @@ bool InputManager::GetButtonDown(InputActionId action) {
 bool InputManager::GetButtonUp(InputActionId action) {
   return Instance()->ReadButton(
       action, {&InputPlayer::GetButtonUp, &Input::GetKeyUp, &NavigationAxis::released});
+}
+bool InputManager::GetStep(InputActionId action) {
+  return GetButtonDown(action) || (Instance()->steps_ && GetButton(action));
 }
 bool InputManager::IsAnyButtonHeld() { return Player()->GetAnyButton(); }
 

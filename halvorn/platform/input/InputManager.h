@@ -82,6 +82,8 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static bool GetButton(InputActionId action);      ///< held
   static bool GetButtonDown(InputActionId action);  ///< went down in this frame
   static bool GetButtonUp(InputActionId action);
+  /// Went down, or has been held long enough to walk on through a list.
+  static bool GetStep(InputActionId action);
   static bool IsAnyButtonHeld();
   /// Answers no question about buttons for so many seconds, paused or not.
   static void BlockInputFor(float seconds);
@@ -127,6 +129,8 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static bool ReadNavigation(InputActionId action, const Question& question);
 
   float blockedUntil_ = 0;  ///< unscaled time
+  float nextStep_ = 0;      ///< unscaled time, of whoever holds up or down
+  bool steps_ = false;      ///< in this frame
 
   TYPE(InputManager, SingletonBehaviour<InputManager>)
 };

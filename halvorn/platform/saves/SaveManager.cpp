@@ -1,6 +1,8 @@
 #include "halvorn/platform/saves/SaveManager.h"
 
+#include <algorithm>
 #include <ctime>
+#include <limits>
 
 #include "engine/scene/Describe.h"
 #include "engine/services/SteamClient.h"
@@ -145,6 +147,8 @@ void SaveManager::SetCurrency(int value) {
 }
 
 void SaveManager::AddCurrency(int amount) {
+  const int most = std::max(profile.currency, profile.currentRun.statistics.currencyGained);
+  amount = std::min(amount, std::numeric_limits<int>::max() - std::max(most, 0));
   profile.currentRun.statistics.AddToCounter(amount);
   SetCurrency(profile.currency + amount);
 }

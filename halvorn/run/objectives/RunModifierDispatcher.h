@@ -20,7 +20,7 @@ class RunModifierDispatcher {
   static void NotifyTime();          ///< in each frame in which the level's time passes
   static void NotifyRunEnd();        ///< the level is won, and what is still open is settled
 
-  /// A body was destroyed: by a weapon, and then once more without one.
+  /// A body was destroyed: without a weapon, and then once more by one if there was any.
   static void ForwardHit(Ref<DormancySwitch> target, Ref<ContentDefinition> source);
   static void ForwardDamageTaken(const DamageInfo& damage);  ///< by the player
   /// What would have hurt the player, and didn't: he was protected, or it met his shield.

@@ -23,7 +23,7 @@ namespace halvorn {
 DESCRIBE(ScriptedSequenceController,
          FIELDS(probeValue, stageLengths, successSoundEvent, stageTrigger, failTrigger,
                 resetTrigger, slideObject, slideFrom, slideTo, hideOnSuccess),
-         CALLS(ShowPrompt, Arrive, Leave))
+         CALLS(ShowPrompt, HidePrompt, Arrive, Leave))
 
 constexpr int kSigns = 4;
 constexpr int kMostSigns = 12;        ///< that fit on the screen

@@ -114,11 +114,12 @@ TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
   group->blocksRaycasts = false;
   EXPECT_EQ(Point(-100), "");
   group->blocksRaycasts = true;
-  EXPECT_EQ(Pass(), "left enter, panel enter, ");
+  EXPECT_EQ(Pass(), "") << "what comes up under a resting pointer isn't meant";
+  EXPECT_EQ(Point(-101), "left enter, panel enter, ");
   panel->AddComponent<Canvas>()->SetEnabled(false);  // hides it
   EXPECT_EQ(Pass(), "left exit, panel exit, ");
   panel->GetComponent<Canvas>()->SetEnabled(true);
-  Pass();
+  Point(-100);
   Cursor::SetLocked(true);
   EXPECT_EQ(Pass(), "left exit, panel exit, ");
 }

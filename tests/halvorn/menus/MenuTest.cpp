@@ -113,6 +113,29 @@ TEST_F(Menu, LeadsIntoTheGameAndBack) {
   EXPECT_TRUE(PlayerCharacter::Instance()) << "it goes on without a question";
 }
 
+TEST_F(Menu, AHeldKeyWalksOn) {
+  InputEvents::Press(KeyCode::S);
+  world.Run(0.3f);
+  const std::string next = Selected();
+  world.Run(0.3f);
+  EXPECT_NE(Selected(), next);
+  InputEvents::Release(KeyCode::S);
+}
+
+TEST_F(Menu, NothingOpensUnderTheCurtain) {
+  Choose("Play");
+  Press(KeyCode::Return);
+  WaitForScene();
+  Press(KeyCode::F);
+  for (int i = 0; i < 40 && !RunMapManager::Instance()->selectedChoice; ++i) Press(KeyCode::Return);
+  for (int i = 0; i < 500 && !SceneLoader::Instance()->isLoading; ++i) world.Step();
+  ASSERT_TRUE(SceneLoader::Instance()->isLoading);
+  InputEvents::Press(KeyCode::Escape);
+  world.Step();
+  InputEvents::Release(KeyCode::Escape);
+  EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
+}
+
 /// Walks through all pages and changes each row; then he begins another day.
 TEST_F(Menu, EverySettingIsKept) {
   Application::SetPersistentDataPath(folder);
@@ -247,7 +270,8 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   Choose("Profile");
   EXPECT_FALSE(dynamic_cast<ProfileSlotPage*>(MenuPage::CurrentPage().Get())) << "one is damaged";
   Press(KeyCode::Return);
-  EXPECT_THAT(labels(), ElementsAre(HasSubstr("42"), HasSubstr("Nobody"), HasSubstr("Nobody")));
+  EXPECT_THAT(labels(),
+              ElementsAre(HasSubstr("<b>42</b>"), HasSubstr("Nobody"), HasSubstr("Nobody")));
   Choose("Slot 1");
   EXPECT_EQ(saves->profile.currency, 0);
   EXPECT_EQ(RunInventory::Instance()->record.runsLost, 0);
@@ -269,7 +293,7 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   Choose("Anew");
   Choose("Yes");
   EXPECT_EQ(saves->profile.currency, 0);
-  EXPECT_THAT(labels().front(), Not(HasSubstr("42")));
+  EXPECT_THAT(labels().front(), Not(HasSubstr("<b>42</b>")));
 }
 
 TEST_F(Menu, GoesOnWhenAControllerIsPulledOutWhileAButtonIsChosen) {

@@ -330,6 +330,15 @@ TEST_F(Pages, GiveATakenItemOnce) {
   EXPECT_EQ(holding(), 1) << "who doesn't choose gets it, too";
 }
 
+TEST_F(Pages, KeepWhatIsInAHandWhileAnotherIsFree) {
+  const auto finch = Resources::Load<WeaponItem>("weapons/finch");
+  player->GetEquipSlot(0)->Equip(finch);
+  hud->itemInfoPanel->ShowItem(Resources::Load<WeaponItem>("weapons/falcon"), 1, {});
+  world.Run(0.5f);
+  Tap(KeyCode::Return);
+  EXPECT_EQ(player->GetEquipSlot(0)->heldItem, finch);
+}
+
 TEST_F(Pages, StackRectanglesAndSqueezeThemWhereThereIsLittleRoom) {
   const auto rect = [&](float height) {
     const auto made = world.Create("Row")->AddComponent<RectTransform>();

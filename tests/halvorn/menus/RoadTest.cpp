@@ -13,6 +13,7 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/pages/RunStartPage.h"
 #include "halvorn/menus/results/RunEndSequence.h"
@@ -91,8 +92,17 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   EnterLevel();
   ASSERT_FALSE(LiveActorRegistry::LiveActors().empty());
 
+  EXPECT_FALSE(ScreenFeedback::Instance()->speedFeedbackActive) << "the way in is over";
+
   BeatMachines();
-  Until("the result is shown", 20, [] { return RunEndSequence::Instance()->IsActive(); });
+  const auto isTold = [] { return RunEndSequence::Instance()->IsActive(); };
+  for (int i = 0; i < 1200 && !isTold(); ++i) {  // he can't wait for the lift
+    i % 2 ? InputEvents::Release(KeyCode::F) : InputEvents::Press(KeyCode::F);
+    world.Step();
+  }
+  InputEvents::Release(KeyCode::F);
+  EXPECT_TRUE(isTold());
+  EXPECT_FALSE(IsRiding()) << "the result comes first";
   Until(
       "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Mouse0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
@@ -186,10 +196,13 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   const int seed = RunMapManager::Instance()->selectedChoice->seed;
 
   SaveManager::Instance()->AddCurrency(5);
+  world.Spawn("props/coins", Player().transform->Position());
+  world.Run(0.5f);
+  EXPECT_GT(SaveManager::Instance()->profile.currency, 5);
   CloseWindow();  // its machines go too, but that is no victory
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
-  EXPECT_EQ(SaveManager::Instance()->profile.currency, 5);
   EnterLevel();
+  EXPECT_EQ(SaveManager::Instance()->profile.currency, 5) << "its coins lie there again";
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
 
   const int reward = RunMapManager::Instance()->selectedChoice->Earnings();

@@ -75,5 +75,18 @@ TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
   EXPECT_NEAR(thing->transform->Find("Well/Slide/Shell")->Position().y, 0, 0.01f);
 }
 
+TEST_F(Terminal, TakesItsPromptAlongWhenNobodyStandsThere) {
+  thing = world.Spawn("devices/cache", {0, 0, 20});
+  terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
+  const Transform& place = *terminal->transform;
+  player->motor->SetPosition(place.Position() - place.Forward() * 2);
+  Aim(place.Position() + Vector3::Up * 1.4f);
+  world.Run(0.3f);
+  ASSERT_TRUE(terminal->HasText());
+  player->motor->SetPosition({0, 0.1f, 50});
+  world.Run(1);
+  EXPECT_FALSE(terminal->HasText());
+}
+
 }  // namespace
 }  // namespace halvorn
