@@ -555,8 +555,7 @@ void PhysicsWorld::Catch(Body& body) {
   const Vec size = start.high - start.low;
   const btScalar thickness = std::min({size.x(), size.y(), size.z()});
   if (way.length() < thickness / 16) return;
-  const bool isFast =
-      way.length() >= thickness / 2;  // else only what has no thickness can be passed
+  const bool isFast = way.length() >= thickness / 2;  // what is slow passes triangles alone
   start.low -= way;
   start.high -= way;
 
@@ -577,8 +576,8 @@ void PhysicsWorld::Catch(Body& body) {
     for (const Piece& piece : others) {
       if (!MayTouch(*part.solid, *piece.solid)) continue;
       if (!isFast && piece.kind != Piece::kTriangle) continue;
-      if (Between(part, piece).distance <
-          kNear) {  // it may slide along it, but its middle never passes it
+      if (Between(part, piece).distance < kNear) {
+        // It may slide along what it touches, but its middle never gets behind it.
         const Vec middle = (part.a + part.b) / 2;
         const btScalar before = piece.face.dot(middle - piece.a);
         if (piece.kind == Piece::kTriangle && before * (before + piece.face.dot(way)) < 0)

@@ -45,8 +45,7 @@ struct PropsSettings {
 /// When and how a level raises the alarm.
 struct AlertSettings {
   float alertDuration = 20;         ///< seconds
-  float alertCooldown = 24;         ///< seconds from one alert to the next; more than one lasts,
-                                    ///< or whoever stands in a line never gets out
+  float alertCooldown = 2;          ///< seconds from one alert to the next
   float alarmRadius = 250;          ///< metres; who is this near an alarm beacon hears it
   bool alertShowsIndicator = true;  ///< the player sees that there is an alert
   bool effectSwitch = false;

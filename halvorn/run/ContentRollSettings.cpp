@@ -12,7 +12,7 @@ RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickup
 DESCRIBE(ContentRollSettings,
          FIELDS(initialDiscoveries, difficulties, timeSpread, rewardStep, maxWeaponPicks,
                 maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, singleChoiceFloor,
-                floorDefinitions, laterFloors, firstContent, lastContent, contentPool))
+                floorDefinitions, firstContent, lastContent, contentPool))
 
 float ContentRollSettings::RandomFactor() const {
   return Random::Range(1 - timeSpread, 1 + timeSpread);

@@ -34,7 +34,7 @@ DESCRIBE(RunMapManager, FIELDS(levelManagerPrefab, mapRoot, pathStart, nodePrefa
                                nodeRotationRange, haloShow, haloHide, haloScale, layoutIcons))
 
 constexpr int kChoices = 3;
-static const RunMapEntry kNotDrawn;
+static const RunMapEntry kNotDrawn;  ///< no damaged record is taken for it
 constexpr float kLargeNode = 1.7f, kSmallNode = 0.8f;
 constexpr float kColumnGap = 3.25f;
 constexpr float kCurtainTime = 0.25f;  ///< seconds until the last level may vanish
@@ -119,7 +119,7 @@ Ref<FloorDefinition> RunMapManager::MakeFloorDefinition(int depth, bool lead) {
   depth = std::min(depth, *CheatCommands::maxChoiceSize);
   Ref<FloorDefinition>& floor = madeFloors_[{depth, lead}];
   if (floor) return floor;
-  const auto original = ContentRollSettings::Instance()->laterFloors;
+  const auto original = ContentRollSettings::Instance()->floorDefinitions.at(0);
   floor = Instantiate(original);
   floor->SetName(Text("Floor ", depth));
   floor->depth = depth;

@@ -126,9 +126,8 @@ std::vector<Ref<StunnableBody>> FindPrey() {
   for (const WorldItem& item : Alive(level->worldItems)) {
     const auto body = item.containerSwitch;
     const bool canBreak = body && body->damageBody &&
-                          (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>()) &&
-                          !item.HasLinkedObject();  // else a machine guards it
-    if (canBreak && IsWanted(item)) prey.push_back(body);
+                          (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
+    if (canBreak && !item.HasLinkedObject() && IsWanted(item)) prey.push_back(body);
   }
   for (const RunModifier& goal : level->levelChoice->modifiers) {
     const auto* about = dynamic_cast<const ActorTypeDefinition*>(goal.definition.Get());
@@ -276,8 +275,8 @@ void Wanderer::Act() {
   atBoard = false;
   const auto lift = RunFlowController::Instance();
   const auto result = RunEndSequence::Instance();
-  const auto summary = TimedEventPage::Instance();
-  if (!MenuPage::IsAtRoot() || (result && result->IsActive()) || (summary && summary->IsShown()))
+  const auto soFar = TimedEventPage::Instance();
+  if (!MenuPage::IsAtRoot() || (result && result->IsActive()) || (soFar && soFar->IsShown()))
     return AnswerPage();
   if (lift && lift->IsActive()) return Choose();
   if (player->IsDead()) return hands_.LetGo();
@@ -610,7 +609,8 @@ void Wanderer::FlyTo(const InteractableDevice& exit) {
 
 void Wanderer::Fly() {
   const Vector3 way = way_.front() - Feet();
-  if (way.Magnitude() < 3.5f) {  // there may be an edge right beside it
+  constexpr float kNear = 3.5f;  // there may be an edge beside it
+  if (way.Magnitude() < kNear) {
     way_.erase(way_.begin());
     return;
   }

@@ -31,7 +31,7 @@ void TrackingTurret::Update() {
 void TrackingTurret::SetTarget(Ref<Transform> target) {
   if (target && !target_) {
     SoundEventManager::PostEvent(foundSound, gameObject);
-    firesAt_ = Time::time + warnTime;
+    fireAt_ = Time::time + warnTime;
   }
   target_ = target;
   if (sight) target ? sight->SwitchOn() : sight->SwitchOff();
@@ -56,7 +56,7 @@ void TrackingTurret::Track() {
       transform->Rotation(), Quaternion::LookRotation(way), turnSpeed * Time::deltaTime));
   const float aside =
       Vector3::Angle(SpatialMath::Flatten(transform->Forward()), SpatialMath::Flatten(way));
-  if (aside >= aimTolerance || !shooter_ || Time::time < firesAt_) return;
+  if (aside >= aimTolerance || !shooter_ || Time::time < fireAt_) return;
   const auto muzzle = shooter_->spawnPoint;  // its barrels may stick in a wall
   if (!muzzle ||
       !SceneObjectUtility::IsLineBlocked(transform->Position(), muzzle->transform->Position()))

@@ -18,7 +18,7 @@ class TrackingTurret : public StunPart {
   float turnSpeed = 50;        ///< degrees a second
   float rescanInterval = 2;    ///< seconds that it keeps somebody, and that it looks for the next
   float aimTolerance = 10;     ///< degrees to the side within which it fires
-  float warnTime = 0.5f;       ///< seconds from finding somebody to its first shot
+  float warnTime = 0;          ///< seconds that it only aims at whom it has found
 
   Ref<BeamEmitter> sight;  ///< on while it has somebody; may be none
   std::string foundSound;
@@ -38,8 +38,7 @@ class TrackingTurret : public StunPart {
 
   Ref<WeaponShooter> shooter_;
   Ref<Transform> target_;
-  float nextScanAt_ = 0;  ///< game time
-  float firesAt_ = 0;     ///< game time, at the earliest
+  float nextScanAt_ = 0, fireAt_ = 0;  ///< game time
 
   TYPE(TrackingTurret, StunPart)
 };
