@@ -11,6 +11,7 @@
 namespace halvorn {
 
 Ref<PlayerDamageHandler> Victims::AsPlayer(const Collider& collider) {
+  if (collider.IsTrigger()) return {};  // only as far as his weapon reaches
   return collider.transform->Root()->GetComponent<PlayerDamageHandler>();
 }
 

@@ -1,5 +1,6 @@
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
@@ -33,6 +34,20 @@ TEST_F(Hazard, AGrowingSphereReachesThePlayerInTimeAndHitsHimOnceInAWhile) {
   EXPECT_EQ(Lost(), once);
   world.Run(1);
   EXPECT_GT(Lost(), once);
+}
+
+TEST_F(Hazard, ClawsHurtHimAndNotHisWeaponsReach) {
+  player->GetComponentInChildren<ContactDamageZone>(true)->gameObject->SetActive(true);
+  const auto claws = world.Create("Claws", Position() + Vector3(0, 1.3f, 1.4f));
+  const auto ball = claws->AddComponent<SphereCollider>();
+  ball->SetRadius(0.3f);
+  ball->SetTrigger(true);
+  claws->AddComponent<AreaDamageActor>()->damage = 1;
+  world.Run(0.5f);
+  EXPECT_EQ(Lost(), 0);
+  claws->transform->Translate(Vector3::Back);
+  world.Run(0.5f);
+  EXPECT_GT(Lost(), 0);
 }
 
 TEST_F(Hazard, ABodyThatRunsIntoThePlayerHurtsHimOnlyWhileItIsFast) {
