@@ -21,6 +21,7 @@
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/run/RewardDefinition.h"
 #include "halvorn/util/SeededRandom.h"
 
 namespace halvorn {
@@ -112,7 +113,8 @@ Routine LevelManager::PlaceRooms() {
   Random::InitState(levelChoice->seed);
   SeededRandom::GenerateSeeds(kRounds);
   std::erase_if(moduleList, [&](const Ref<Room> module) {
-    return module->HasAnyTag(levelChoice->floorDefinition->excludedModuleTags);
+    return module->HasAnyTag(levelChoice->floorDefinition->excludedModuleTags) ||
+           (levelChoice->content && module->HasAnyTag(levelChoice->content->excludedModuleTags));
   });
 
   for (int round = 1; round <= kRounds; ++round) {

@@ -30,7 +30,8 @@ DESCRIBE(RewardDefinition,
          FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, skipSealing, noAlarm,
                 layoutKinds, actorTypes, mainEntry, fixedEntries, requiredEntries, optionalEntries,
                 leadPool, leadPoolFloorFive, spawnScale, itemPickScale, weaponPickScale,
-                entryBonusScale, deviceRate, timeScale, sealingScale, paletteKey, palette))
+                entryBonusScale, deviceRate, timeScale, sealingScale, excludedModuleTags,
+                paletteKey, palette))
 
 constexpr std::string_view kLevels = "Levels", kDescription = " description";
 

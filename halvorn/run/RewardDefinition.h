@@ -72,6 +72,7 @@ class RewardDefinition : public Asset {
   float timeScale = 1;
   float sealingScale = 1;
 
+  std::vector<std::string> excludedModuleTags;  ///< rooms with one of these don't stand there
   std::string paletteKey;             ///< the colours of the place; empty for the usual ones
   std::vector<PaletteEntry> palette;  ///< exchanges further ones
 

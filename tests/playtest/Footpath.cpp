@@ -17,6 +17,8 @@ Cell CellOf(Vector3 place) {
 }
 
 bool StepTo(Vector3& place, Vector3 way) {
+  if (Physics::Raycast(place + Vector3::Up * kChest, way, way.Magnitude(), kSolidLayers))
+    return false;
   place += way + Vector3::Up * kStep;
   return FindFloor(place, 2 * kStep);
 }

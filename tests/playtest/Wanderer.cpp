@@ -592,17 +592,18 @@ void Wanderer::FlyTo(const InteractableDevice& exit) {
   const Vector3 inwards = WayInto(*exit.rooms[0], exit);
   const Vector3 threshold = exit.transform->Position() - Vector3::Up * (kFloorBelowWay - 1);
   const Vector3 before = threshold - inwards * kBefore;
-  const Vector3 way = before - Feet();
-  if (Physics::SphereCast(Feet() + Vector3::Up, 2, way, way.Magnitude(), kSolidLayers)) {
-    float top = Feet().y;
+  // First away from the wall that he has come out of.
+  Vector3 start = Feet();
+  for (const InteractableDevice& other : Alive(LevelManager::Instance()->typeTwoDevices))
+    if (&other != &exit && Vector3::Distance(other.transform->Position(), start) < kBefore)
+      start = start - WayInto(*other.rooms[0], other) * kBefore;
+  way_ = {start};
+  const Vector3 way = before - start;
+  if (Physics::SphereCast(start + Vector3::Up, 2, way, way.Magnitude(), kSolidLayers)) {
+    float top = start.y;
     for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
       top = std::max(top, room.cachedBounds.Max().y + kAbove);
-    // First away from the wall that he has come out of.
-    Vector3 start = Feet();
-    for (const InteractableDevice& other : Alive(LevelManager::Instance()->typeTwoDevices))
-      if (Vector3::Distance(other.transform->Position(), start) < kBefore)
-        start = start - WayInto(*other.rooms[0], other) * kBefore;
-    way_ = {start, {start.x, top, start.z}, {before.x, top, before.z}};
+    way_.insert(way_.end(), {{start.x, top, start.z}, {before.x, top, before.z}});
   }
   way_.insert(way_.end(), {before, threshold + inwards * kBehind});
 }

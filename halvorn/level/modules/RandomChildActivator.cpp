@@ -1,5 +1,7 @@
 #include "halvorn/level/modules/RandomChildActivator.h"
 
+#include <utility>
+
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -8,8 +10,8 @@ namespace halvorn {
 
 DESCRIBE(RandomChildActivator)
 
-void RandomChildActivator::Awake() {
-  if (transform->ChildCount() == 0) return;
+void RandomChildActivator::Choose() {
+  if (std::exchange(chosen_, true) || transform->ChildCount() == 0) return;
   for (Transform* child : transform->Children()) child->gameObject->SetActive(false);
   transform->GetChild(Random::Range(0, transform->ChildCount()))->gameObject->SetActive(true);
 }

@@ -10,6 +10,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
@@ -40,6 +41,9 @@ void AddObjectsOf(const Room& room, std::vector<Ref<GameObject>>& objects) {
 }  // namespace
 
 void Room::Awake() {
+  // Before anything in it is counted: what isn't chosen has no spots and no bodies.
+  for (const Ref<RandomChildActivator> pick : GetComponentsInChildren<RandomChildActivator>())
+    pick->Choose();
   const auto level = LevelManager::Instance();
   if (!level) return;
   level->levelRooms.push_back(this);

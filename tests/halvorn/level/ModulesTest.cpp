@@ -7,11 +7,13 @@
 #include <cmath>
 
 #include "engine/World.h"
+#include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
+#include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/world/spots/NavNode.h"
 #include "tests/halvorn/level/Walk.h"
@@ -61,13 +63,26 @@ void ExpectNoTraps(const Walk& walk, Vector3 start) {
   }
 }
 
+/// Each room, and each several times if the seed decides what stands in it.
+std::vector<Ref<GameObject>> FurnishedRooms() {
+  constexpr int kFurnishings = 3;
+  std::vector<Ref<GameObject>> rooms;
+  for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
+    if (prefab->GetComponent<Room>())
+      rooms.insert(
+          rooms.end(),
+          prefab->GetComponentsInChildren<RandomChildActivator>(true).empty() ? 1 : kFurnishings,
+          prefab);
+  return rooms;
+}
+
 }  // namespace
 
 TEST(Modules, CanBeWalkedThrough) {
   World world;
+  Random::InitState(1);
   int count = 0;
-  for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules")) {
-    if (!prefab->GetComponent<Room>()) continue;
+  for (const Ref<GameObject> prefab : FurnishedRooms()) {
     SCOPED_TRACE(Resources::NameOf(*prefab));
     ++count;
     const auto object = Object::Instantiate(prefab);

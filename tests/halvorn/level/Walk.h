@@ -9,7 +9,8 @@
 
 namespace halvorn {
 
-inline constexpr float kStep = 0.8f;  ///< metres that the player climbs without a jump
+inline constexpr float kStep = 0.8f;   ///< metres that the player climbs without a jump
+inline constexpr float kChest = 1.2f;  ///< metres above the floor, where walls stop him
 
 /// The floor under a place, at most so far below; none gives false.
 inline bool FindFloor(Vector3& place, float reach) {
@@ -46,7 +47,9 @@ class Walk {
     for (std::size_t i = 0; i < places_.size(); ++i)
       for (Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right}) {
         Vector3 next = places_[i];
-        if (Step(next, way / 2) && Step(next, way / 2) && HasRoomToStand(next)) Visit(next);
+        if (!Physics::Raycast(next + Vector3::Up * kChest, way, 1, kSolidLayers) &&
+            Step(next, way / 2) && Step(next, way / 2) && HasRoomToStand(next))
+          Visit(next);
       }
   }
   bool Reaches(Vector3 place) const { return seen_.count(Key(place)); }
