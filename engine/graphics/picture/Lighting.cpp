@@ -181,19 +181,22 @@ void Lighting::DrawMap(const ShadowMap& map, std::span<Subject> subjects, const 
   map.Draw(casters, fill, mayLag && (Time::frameCount + map.layer) % kSunMaps != 0);
 }
 
-void Lighting::DrawShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
-  const auto runAdded = [](const Light& light, LightEvent event) {
-    for (const Ref<CommandBuffer>& buffer : std::vector(light.CommandBuffers(event)))
-      if (buffer) Device::Get().Execute(*buffer);
-  };
-  if (sunMaps_ > 0) {
-    AimSun(subjects);
-    const Ref<RenderTexture> maps = SunMaps();
-    for (int i = FirstSunMap(); i < kSunMaps; ++i)
-      DrawMap({maps, i, sunView_, sunProjection_[i], sunCorner_[i]}, subjects, *sun_, fill);
-    runAdded(*sun_, LightEvent::AfterShadowMap);
-    runAdded(*sun_, LightEvent::AfterScreenspaceShadowMask);
-  }
+static void RunAdded(const Light& light, LightEvent event) {
+  for (const Ref<CommandBuffer>& buffer : std::vector(light.CommandBuffers(event)))
+    if (buffer) Device::Get().Execute(*buffer);
+}
+
+void Lighting::DrawSunShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
+  if (sunMaps_ == 0) return;
+  AimSun(subjects);
+  const Ref<RenderTexture> maps = SunMaps();
+  for (int i = FirstSunMap(); i < kSunMaps; ++i)
+    DrawMap({maps, i, sunView_, sunProjection_[i], sunCorner_[i]}, subjects, *sun_, fill);
+  RunAdded(*sun_, LightEvent::AfterShadowMap);
+  RunAdded(*sun_, LightEvent::AfterScreenspaceShadowMask);
+}
+
+void Lighting::DrawLampShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
   for (const Lamp& lamp : lamps_) {
     if (lamp.map < 0) continue;
     const Ref<RenderTexture> maps = Maps(lampMap, kLampMapSize, kLampMaps);
@@ -210,7 +213,11 @@ void Lighting::DrawShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
       lampMatrices_[lamp.map + side] = ToTexture(projection * view);
       DrawMap({maps, lamp.map + side, view, projection}, subjects, light, fill);
     }
-    runAdded(light, LightEvent::AfterShadowMap);
+    if (light.CommandBuffers(LightEvent::AfterShadowMap).empty()) continue;
+    CommandBuffer commands;
+    PublishLamp(commands, lamp);
+    Device::Get().Execute(commands);
+    RunAdded(light, LightEvent::AfterShadowMap);
   }
 }
 
@@ -276,10 +283,31 @@ void Lighting::Publish(CommandBuffer& commands) const {
                            Matrix4x4::Translate({0.5f, 0.5f, 0}) * pose.Inverse());
 }
 
+void Lighting::PublishLamp(CommandBuffer& commands, const Lamp& lamp) const {
+  commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
+  const Light& light = *lamp.light;
+  const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
+  const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
+  const bool isSpot = light.type == LightType::Spot;
+  commands.SetGlobalVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
+  commands.SetGlobalVector("lampColor",
+                           ToLight(light.color, light.intensity * lamp.share, 1 / light.range));
+  commands.SetGlobalVector("lampWay", Vector4(lamp.forward, outer));
+  commands.SetGlobalVector("lampShadow",
+                           {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
+                            lamp.shadow, light.shadowBias});
+  commands.SetGlobalVector("lampLow", Vector4(lamp.reach.Min(), 0));
+  commands.SetGlobalVector("lampHigh", Vector4(lamp.reach.Max(), 0));
+  if (lamp.map >= 0)
+    commands.SetGlobalMatrixArray(
+        "lampMatrix",
+        std::span(lampMatrices_).subspan(static_cast<std::size_t>(lamp.map), isSpot ? 1 : 6));
+  commands.Add(command::SetKeyword{"LAMP_SHADOWS", lamp.map >= 0});
+}
+
 void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
                            const Camera& camera) const {
   if (lamps_.empty()) return;
-  commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
   const Matrix4x4 clip = camera.projectionMatrix() * camera.worldToCameraMatrix();
   const Vector2 size(static_cast<float>(camera_.pixelWidth()),
                      static_cast<float>(camera_.pixelHeight()));  // of all that draw there
@@ -291,23 +319,8 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
   };
   for (const Lamp& lamp : lamps_) {
     const Light& light = *lamp.light;
-    const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
-    const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
     const bool isSpot = light.type == LightType::Spot;
-    commands.SetGlobalVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
-    commands.SetGlobalVector("lampColor",
-                             ToLight(light.color, light.intensity * lamp.share, 1 / light.range));
-    commands.SetGlobalVector("lampWay", Vector4(lamp.forward, outer));
-    commands.SetGlobalVector("lampShadow",
-                             {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
-                              lamp.shadow, light.shadowBias});
-    commands.SetGlobalVector("lampLow", Vector4(lamp.reach.Min(), 0));
-    commands.SetGlobalVector("lampHigh", Vector4(lamp.reach.Max(), 0));
-    if (lamp.map >= 0)
-      commands.SetGlobalMatrixArray(
-          "lampMatrix",
-          std::span(lampMatrices_).subspan(static_cast<std::size_t>(lamp.map), isSpot ? 1 : 6));
-    commands.Add(command::SetKeyword{"LAMP_SHADOWS", lamp.map >= 0});
+    PublishLamp(commands, lamp);
     const bool hasCookie = isSpot && light.cookie;
     commands.Add(command::SetKeyword{"LAMP_COOKIE", hasCookie});
     if (hasCookie) {

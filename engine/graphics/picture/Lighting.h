@@ -20,10 +20,12 @@ class Lighting {
 
   Lighting(const Camera& camera, const Environment& environment);
 
-  /// Draws all shadow maps and runs what has been added to the lights.
-  void DrawShadows(std::span<Subject> subjects, ShadowMap::Fill fill);
+  // They draw shadow maps and run what has been added to the lights. Buffers of lamps find sun, air
+  // and their own lamp in lighting.glsl.
+  void DrawSunShadows(std::span<Subject> subjects, ShadowMap::Fill fill);
+  void DrawLampShadows(std::span<Subject> subjects, ShadowMap::Fill fill);
 
-  /// Publishes sun, sky and air for the draws that follow.
+  /// Publishes sun, sky and air for the draws that follow; comes after the sun's shadows.
   void Publish(CommandBuffer& commands) const;
   /// Adds the light of each lamp to things that a camera has drawn, where it reaches on the
   /// picture.
@@ -42,6 +44,7 @@ class Lighting {
 
   Ref<RenderTexture> SunMaps() const;
   int FirstSunMap() const;
+  void PublishLamp(CommandBuffer& commands, const Lamp& lamp) const;
   void AimSun(std::span<const Subject> subjects);
   void DrawMap(const ShadowMap& map, std::span<Subject> subjects, const Light& light,
                ShadowMap::Fill fill);

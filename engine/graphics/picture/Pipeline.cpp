@@ -129,8 +129,10 @@ class Shot {
     Flush();
 
     if (isFirst && !replacement_) {
-      lighting->DrawShadows(subjects, &FillWithCasters);
+      lighting->DrawSunShadows(subjects, &FillWithCasters);
       lighting->Publish(commands_);
+      Flush();
+      lighting->DrawLampShadows(subjects, &FillWithCasters);
     }
     Aim();
     if (isRich && air_.occlusion > 0)

@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
+#include "halvorn/lighting/beams/VolumetricLightSource.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -20,6 +21,11 @@ DESCRIBE(BeamEmitter,
          CALLS(SwitchOn, SwitchOff, SetSuppressed))
 
 constexpr LayerMask kStopsBeams = kSolidLayers | 1 << Layer::Actor | 1 << Layer::Player;
+
+/// The air shows it for so many metres, if it has a light for that.
+static void ShineThroughAir(const BeamEmitter& beam, float length) {
+  if (const auto air = beam.GetComponent<VolumetricLightSource>()) air->range = length;
+}
 
 void BeamEmitter::Start() {
   if (!origin) origin = gameObject;
@@ -43,6 +49,7 @@ void BeamEmitter::SwitchOn() {
 void BeamEmitter::SwitchOff() {
   if (!isOn_) return;
   isOn_ = seesPlayer_ = false;
+  ShineThroughAir(*this, 0);
   if (line) line->SetEnabled(false);
   if (beamCollider) beamCollider->SetEnabled(false);
 }
@@ -51,6 +58,7 @@ void BeamEmitter::UpdateBeam() {
   if (Time::timeScale == 0 || !isOn_ || !line) return;
   if (suppressed_) {
     line->startWidth = line->endWidth = 0;
+    ShineThroughAir(*this, 0);
     seesPlayer_ = false;
     if (beamCollider) beamCollider->SetEnabled(false);
     pulseTime_ = 0;
@@ -100,6 +108,7 @@ void BeamEmitter::PulseSpread() {
 void BeamEmitter::Draw() {
   const float wide =
       baseWidth + (coneEnabled ? std::tan(spreadAngle * Mathf::kDeg2Rad) * length_ * 2 : 0);
+  ShineThroughAir(*this, length_);
   line->startWidth = reversed ? wide : baseWidth;
   line->endWidth = reversed ? baseWidth : wide;
   line->SetPosition(reversed ? 1 : 0, transform->Position());
