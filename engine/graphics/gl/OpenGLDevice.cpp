@@ -651,11 +651,28 @@ void OpenGLDevice::Do(const command::DrawProcedural& command) {
   SetMatrix(Matrix4x4::Identity);
 }
 
+/// Pixel for pixel, which is far cheaper than drawing. False when they aren't alike.
+static bool CopyWhole(const Texture& source, const Texture& target) {
+  const auto* from = dynamic_cast<const RenderTexture*>(&source);
+  const auto* to = dynamic_cast<const RenderTexture*>(&target);
+  if (!from || !to || from == to || from->format() != to->format() ||
+      from->format() == RenderTextureFormat::Depth || from->width() != to->width() ||
+      from->height() != to->height())
+    return false;
+  glCopyImageSubData(DeviceTexture::Of(source).id, GL_TEXTURE_2D, 0, 0, 0, 0,
+                     DeviceTexture::Of(target).id, GL_TEXTURE_2D, 0, 0, 0, 0, from->width(),
+                     from->height(), 1);
+  return true;
+}
+
 void OpenGLDevice::Do(const command::Blit& command) {
   Ref<Texture> source = Resolve(command.source);
   const Ref<Texture> target = Resolve(command.target);
   if (!target) return;
   if (!source) source = Texture2D::White();
+  const Rect whole(0, 0, static_cast<float>(target->width()), static_cast<float>(target->height()));
+  if (!command.material && command.viewport.value_or(whole) == whole && CopyWhole(*source, *target))
+    return;
   Ref<RenderTexture> spare;
   if (source == target) {  // read from a copy
     const auto* drawn = dynamic_cast<const RenderTexture*>(source.Get());

@@ -385,7 +385,11 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
                       static_cast<float>(width), static_cast<float>(height));
   // What changes the finished picture needs it on a sheet of its own.
   const bool isTouchedUp = !replacement && std::ranges::any_of(cameras, [](const auto& camera) {
-    return camera && camera->template GetComponent<OnFinishedPicture>();
+    if (!camera) return false;
+    const auto effects = camera->template GetComponents<OnFinishedPicture>();
+    return std::ranges::any_of(effects, [](const auto& effect) {
+      return dynamic_cast<const Behaviour&>(*effect).isActiveAndEnabled();
+    });
   });
   Ref<RenderTexture> shown =
       isTouchedUp ? RenderTexture::GetTemporary(width, height, 0, target->format()) : target;
