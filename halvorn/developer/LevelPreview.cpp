@@ -1,5 +1,6 @@
 #include "halvorn/developer/LevelPreview.h"
 
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
@@ -15,9 +16,10 @@
 
 namespace halvorn {
 
-DESCRIBE(LevelPreview, FIELDS(seed, kind, floor, showPlan))
+DESCRIBE(LevelPreview, FIELDS(seed, kind, floor, paletteKey, showPlan))
 
 Routine LevelPreview::Build() {
+  Palette::UseKey(paletteKey);
   LevelManager& level = *GetComponent<LevelManager>();
   choice_ = std::make_shared<ContentRoller>();
   choice_->seed = seed;

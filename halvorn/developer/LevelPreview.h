@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
@@ -18,7 +19,8 @@ class LevelPreview : public Behaviour {
   int seed = 1;
   LayoutKind kind = LayoutKind::Standard;
   Ref<FloorDefinition> floor;
-  bool showPlan = false;  ///< in the log
+  std::string paletteKey;  ///< the colours of the place; empty for the usual ones
+  bool showPlan = false;   ///< in the log
 
  protected:
   void Start() override { StartCoroutine(Build()); }

@@ -12,6 +12,7 @@ uniform vec4 gradeLift = vec4(1, 1, 1, 0), gradeGamma = vec4(1, 1, 1, 0);
 uniform vec4 gradeGain = vec4(1, 1, 1, 0);
 
 uniform vec4 liftColor = vec4(0);
+uniform vec4 darkTone = vec4(0), brightTone = vec4(0);
 uniform float lift = 0, saturation = 1, contrast = 0, vignette = 0;
 
 vec3 Saturate(vec3 color, float amount) {
@@ -59,6 +60,7 @@ void main() {
 #endif
   vec3 color = clamp(Saturate(ToScreen(light), saturation), 0, 1);
   color = mix(color, color * color * (3 - 2 * color), contrast);
+  color += color * (1 - color) * mix(darkTone.rgb, brightTone.rgb, color);
   vec2 off = uv - 0.5;
   color *= 1 - vignette * smoothstep(0.1, 0.5, dot(off, off));
   // Less than one step of the screen, so that soft changes show no bands.

@@ -12,7 +12,7 @@ DESCRIBE(Environment,
          FIELDS(ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor,
                 ambientIntensity, occlusion, occlusionRadius, sunBands, haze, hazeDistance,
                 hazeGround, hazeGlow, beamColor, beams, bloom, bloomThreshold, exposure, liftColor,
-                lift, saturation, contrast, vignette, antialiasing))
+                lift, saturation, contrast, darkTone, brightTone, vignette, antialiasing))
 DESCRIBE(SceneEnvironment, FIELDS(environment))
 
 static const bool kept = Resources::Keep<Environment>("shared", "environment");

@@ -55,6 +55,9 @@ class Environment : public Asset {
   float lift = 0.25f;
   float saturation = 1.05f;
   float contrast = 0.45f;  ///< 0 to 1
+  // Curves: where the dark and the bright half of all colours lean. Grey leaves them; black and
+  // white always stay, so that what glows keeps its meaning.
+  Color darkTone{0.5f, 0.5f, 0.5f}, brightTone{0.5f, 0.5f, 0.5f};
   float vignette = 0.12f;  ///< how much darker corners are
   bool antialiasing = true;
 

@@ -129,6 +129,11 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
   develop.SetFloat("lift", air.lift);
   develop.SetFloat("saturation", plain ? 1 : air.saturation);
   develop.SetFloat("contrast", plain ? 0 : air.contrast);
+  const auto lean = [plain](Color tone) {
+    return plain ? Vector4() : (Vector4(tone) - Vector4(0.5f, 0.5f, 0.5f, 1)) * 6;
+  };
+  develop.SetVector("darkTone", lean(air.darkTone));
+  develop.SetVector("brightTone", lean(air.brightTone));
   develop.SetFloat("vignette", plain ? 0 : air.vignette);
 
   const bool smooth = air.antialiasing && !plain && QualitySettings::GetQualityLevel() > 0;
