@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "engine/base/Curve.h"
@@ -146,6 +147,10 @@ class ParticleSystem : public Behaviour {
   void Stop(bool withChildren = true);
   void Clear(bool withChildren = true);
   void Emit(int count);
+  /// One more, as it is, in simulation space; nothing when there are too many.
+  void Add(const Particle& particle) {
+    if (particleCount() < main.maxParticles) particles_.push_back(particle);
+  }
 
   /// Lets time pass by hand, beside the time that passes anyway. A restart begins anew, playing.
   void Simulate(float seconds, bool withChildren = true, bool restart = true,
@@ -159,6 +164,8 @@ class ParticleSystem : public Behaviour {
 
   int particleCount() const { return static_cast<int>(particles_.size()); }
   const std::vector<Particle>& Particles() const { return particles_; }
+  /// To be changed where they are; until the next step.
+  std::span<Particle> Edit() { return particles_; }
   /// Copies all particles; gives their number.
   int GetParticles(std::vector<Particle>& particles) const;
   /// Replaces all particles by the first `count` of these.
