@@ -9,6 +9,7 @@
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/combat/damage/DamageFactorSource.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -31,8 +32,8 @@ DESCRIBE(DamageableBody,
          FIELDS(stunnableBody, parentBody, targetPoint, homingExcluded, hitCooldown, invulnerable,
                 indestructible, damageKind, flashOnHit, flashMaterial, flashTicks,
                 hurtSoundOnDamage, wobbleChains, wobbleScale, wobbleWindow, wobbleInSpeed,
-                wobbleOutSpeed, regenerate, regenAmount, regenInterval, breakable, rootTransform,
-                destroyRootOnBreak, deactivateOnBreak, breakPrefab, breakSpawnPoint,
+                wobbleOutSpeed, regenerate, regenAmount, regenInterval, breakable, breaksApart,
+                rootTransform, destroyRootOnBreak, deactivateOnBreak, breakPrefab, breakSpawnPoint,
                 deathEffectPrefab, revealOnBreak, revealChances, spawnChances, hideOnBreak,
                 destroyWithBody, destroyComponentsWithBody, tintGroup))
 
@@ -57,6 +58,7 @@ void DamageableBody::Start() {
   // Whoever made it may have given it other hit points since; but not if it was hit meanwhile.
   if (lastHitTime_ == kNever) health = maxHealth = std::max(health, maxHealth);
   if (wobbleChains) springChains_ = GetComponentsInChildren<SpringBoneChain>();
+  if (breaksApart) Debris::Prepare(*destroyRoot_->gameObject);
   if (breakPrefab && breakPrefab->GetComponent<PooledObject>())
     ObjectPool::CreateInstance(breakPrefab, 1);
 }
@@ -91,6 +93,7 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
   const Vector3 way = (point - transform->Position()).Normalized();
   wobbleForce_ = way * (weapon->hitForce * 0.01f * wobbleScale);
   lastWobbleTime_ = Time::time;
+  lastBlow = transform->InverseTransformPoint(point);
   if (parentBody) lastHitTime_ = Time::time;
   return ApplyDamage(amount);
 }
@@ -171,6 +174,10 @@ void DamageableBody::BreakUp() {
 }
 
 void DamageableBody::SpawnPieces() {
+  if (breaksApart) {
+    ObjectPool::DespawnChildren(destroyRoot_->gameObject);  // marks of shots are no part of it
+    Debris::Scatter(*destroyRoot_->gameObject, transform->TransformPoint(lastBlow));
+  }
   if (!breakPrefab) return;
   const Transform& spot = breakSpawnPoint ? *breakSpawnPoint : *transform;
   const bool isPooled = bool(breakPrefab->GetComponent<PooledObject>());

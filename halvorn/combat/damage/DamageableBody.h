@@ -60,6 +60,7 @@ class DamageableBody : public HealthComponent {
 
   // What happens when it breaks.
   bool breakable = true;         ///< otherwise it only counts as dead
+  bool breaksApart = true;       ///< into what its meshes are made of
   Ref<Transform> rootTransform;  ///< what goes then; itself if none
   bool destroyRootOnBreak = true;
   bool deactivateOnBreak = false;     ///< switches its own object off
@@ -72,6 +73,8 @@ class DamageableBody : public HealthComponent {
   std::vector<Ref<GameObject>> hideOnBreak;
   std::vector<Ref<GameObject>> destroyWithBody;
   std::vector<Ref<Component>> destroyComponentsWithBody;
+
+  Vector3 lastBlow{0, 0.3f, 0};  ///< in its own space; its pieces fly away from there
 
   Ref<TintGroup> tintGroup;  ///< what flashes; found below it if none
   bool itemBound = false;    ///< part of a world item

@@ -9,10 +9,6 @@ namespace {
 
 constexpr float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 
-struct Edge {
-  Vector2 from, to;
-};
-
 std::vector<Edge> EdgesOf(const Contour& shape) {
   std::vector<Edge> edges;
   for (const Loop& loop : shape)
@@ -66,28 +62,6 @@ void BreakAtCrossings(std::vector<Edge>& first, std::vector<Edge>& second) {
   };
   apply(first, firstPoints);
   apply(second, secondPoints);
-}
-
-/// Follows edges from end to start until they close.
-Contour Join(std::vector<Edge> edges) {
-  Contour shape;
-  while (!edges.empty()) {
-    Loop loop{edges.back().from};
-    Vector2 at = edges.back().to;
-    edges.pop_back();
-    while (!ExactlyEqual()(at, loop.front())) {
-      const auto next = std::ranges::find_if(
-          edges, [&](const Edge& edge) { return ExactlyEqual()(edge.from, at); });
-      if (next == edges.end())
-        throw std::invalid_argument("a cut runs along an edge; let it reach further out");
-      if (!(loop.back() == at)) loop.push_back(at);
-      at = next->to;
-      edges.erase(next);
-    }
-    if (loop.size() > 1 && loop.back() == loop.front()) loop.pop_back();
-    if (loop.size() > 2) shape.push_back(std::move(loop));
-  }
-  return shape;
 }
 
 /// The loop with its holes joined to it by seams, ready for cutting off ears.
@@ -162,6 +136,27 @@ void CutEars(Loop loop, std::vector<Vector2>& triangles) {
 }
 
 }  // namespace
+
+Contour Join(std::vector<Edge> edges) {
+  Contour shape;
+  while (!edges.empty()) {
+    Loop loop{edges.back().from};
+    Vector2 at = edges.back().to;
+    edges.pop_back();
+    while (!ExactlyEqual()(at, loop.front())) {
+      const auto next = std::ranges::find_if(
+          edges, [&](const Edge& edge) { return ExactlyEqual()(edge.from, at); });
+      if (next == edges.end())
+        throw std::invalid_argument("a cut runs along an edge; let it reach further out");
+      if (!(loop.back() == at)) loop.push_back(at);
+      at = next->to;
+      edges.erase(next);
+    }
+    if (loop.size() > 1 && loop.back() == loop.front()) loop.pop_back();
+    if (loop.size() > 2) shape.push_back(std::move(loop));
+  }
+  return shape;
+}
 
 Loop RectangleLoop(Vector2 size, Vector2 center) {
   const Vector2 half = size / 2;

@@ -13,6 +13,12 @@ using Loop = std::vector<Vector2>;
 /// counter-clockwise and the edges of holes clockwise.
 using Contour = std::vector<Loop>;
 
+struct Edge {
+  Vector2 from, to;
+};
+/// Follows edges from end to start until they close. Throws std::invalid_argument when they don't.
+Contour Join(std::vector<Edge> edges);
+
 Loop RectangleLoop(Vector2 size, Vector2 center = {});
 /// Starts half a side off the axes, so that a cut through the middle meets no corner.
 Loop EllipseLoop(Vector2 size, int sides, Vector2 center = {});

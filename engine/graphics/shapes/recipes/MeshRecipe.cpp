@@ -2,14 +2,18 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <map>
 #include <stdexcept>
 #include <unordered_map>
 
+#include "engine/base/Random.h"
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/shapes/recipes/ClosedMesh.h"
+#include "engine/graphics/shapes/recipes/Cracks.h"
+#include "engine/graphics/shapes/recipes/MeshPieces.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
@@ -20,8 +24,8 @@ namespace engine {
 ENUM(MeshShape, Box, Disc, Slab, Stairs, Lathe, Tube, Band)
 RECORD(MeshCut, shape, size, at, outline, round)
 RECORD(MeshPart, shape, size, outline, path, cuts, steps, sides, from, to, round, smooth, taper,
-       bevel, color, bevelColor, glow, slot, at, turn, scale, repeat, step, stepTurn, mirror, parts,
-       use)
+       bevel, color, bevelColor, glow, slot, shard, at, turn, scale, repeat, step, stepTurn, mirror,
+       parts, use)
 
 namespace {
 
@@ -34,6 +38,8 @@ RECORD(MeshRecipe, parts)
 struct Built {
   Ref<Mesh> mesh;
   std::vector<MeshPart> parts;
+  std::vector<MeshPiece> pieces;  ///< made when first asked for
+  std::uint32_t piecesOf = 0;     ///< the version of the mesh that they belong to
 };
 Static<std::vector<Built>> built;
 
@@ -52,10 +58,12 @@ void ReadRecipe(Asset& asset, const std::string& text) {
   reader.Read(Json::Parse(text), recipe);
   Mesh& mesh = static_cast<Mesh&>(asset);
   BuildMesh(mesh, recipe.parts);
-  built->push_back({&mesh, std::move(recipe.parts)});
+  built->push_back({&mesh, std::move(recipe.parts), {}, 0});
 }
 const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
 
+constexpr float kShard = 0.9f;   ///< metres: what is longer breaks further
+constexpr int kShardSides = 16;  ///< corners are what pieces cost when they are drawn
 constexpr std::int64_t kMostTriangles = 1'000'000;  ///< of a whole mesh
 
 Loop FlatLoop(MeshShape shape, Vector2 size, const Loop& outline, int sides, Vector2 center) {
@@ -179,23 +187,52 @@ Vector3 NormalAt(Vector3 corner, const Triangle& face, const Meetings& meetings)
   return sum.Normalized();
 }
 
-class Builder {
- public:
-  explicit Builder(Mesh& mesh) : mesh_(mesh) {}
+/// How a body is painted.
+struct Paint {
+  Color color, bevel;
+  int slot = 0;
+  float shard = 0;
+};
 
-  void Add(const MeshPart& part, const Matrix4x4& group, const std::string& groupColor,
-           int groupSlot) {
+/// Goes through all bodies of a recipe, those of the meshes that it uses too.
+class Walk {
+ public:
+  /// Told of each body, once, with all places where it stands.
+  using Visitor =
+      std::function<void(const ClosedMesh&, const std::vector<Matrix4x4>&, const Paint&)>;
+
+  /// Round bodies get so many sides at most.
+  Walk(const Mesh& mesh, Visitor visit, int sides = kMost)
+      : mesh_(mesh), visit_(std::move(visit)), sides_(sides) {}
+
+  void Through(const std::vector<MeshPart>& parts) {
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+      try {
+        Visit(parts[i], Matrix4x4::Identity, "#FFFFFF", 0, kShard);
+      } catch (const std::invalid_argument& error) {
+        throw std::invalid_argument(Text("part ", i + 1, ": ", error.what()));
+      }
+    }
+  }
+
+ private:
+  static constexpr int kMost = 1000, kMostSlots = 16, kDeepest = 50;
+
+  void Visit(MeshPart part, const Matrix4x4& group, const std::string& groupColor, int groupSlot,
+             float groupShard) {
     if (std::max({part.sides, part.steps, part.repeat, part.smooth}) > kMost)
       throw std::invalid_argument(Text("sides, steps, smooth and repeat go up to ", kMost));
     const std::string& name = part.color.empty() ? groupColor : part.color;
     const int slot = part.slot < 0 ? groupSlot : part.slot;
+    const float shard = part.shard < 0 ? groupShard : part.shard;
     if (slot >= kMostSlots) throw std::invalid_argument(Text("slot goes up to ", kMostSlots - 1));
-    const std::vector<Matrix4x4> places = Places(part);
+    std::vector<Matrix4x4> places = Places(part);
+    for (Matrix4x4& place : places) place = group * place;
     if (!part.parts.empty() || !part.use.empty()) {
       if (++depth_ > kDeepest) throw std::invalid_argument("meshes use each other without end");
       for (const Matrix4x4& place : places)
         for (const MeshPart& inner : part.use.empty() ? part.parts : PartsOf(part.use))
-          Add(inner, group * place, name, slot);
+          Visit(inner, place, name, slot, shard);
       --depth_;
       return;
     }
@@ -204,23 +241,38 @@ class Builder {
     const Color bevel = part.bevelColor.empty()
                             ? Lighter(color)
                             : Palette::Find(part.bevelColor, &mesh_).WithAlpha(alpha);
+    if (part.cuts.empty()) part.sides = Mathf::Min(part.sides, sides_);  // holes might meet edges
     const ClosedMesh solid = MakeSolid(part);
     triangles_ += std::ssize(places) * (std::ssize(solid) + 1);
     if (triangles_ > kMostTriangles)
       throw std::invalid_argument(Text("a mesh has up to ", kMostTriangles, " triangles"));
-    ClosedMesh placed;
-    for (const Matrix4x4& place : places) Append(placed, solid, group * place);
+    visit_(solid, places, {color, bevel, slot, shard});
+  }
+
+  const Mesh& mesh_;
+  Visitor visit_;
+  int sides_;
+  int depth_ = 0;  ///< of groups within groups
+  std::int64_t triangles_ = 0;
+};
+
+class Builder {
+ public:
+  explicit Builder(Mesh& mesh) : mesh_(mesh) { mesh.Clear(); }
+
+  void Add(const ClosedMesh& solid, const Paint& paint) {
     Meetings meetings;
-    for (const Triangle& face : placed)
+    for (const Triangle& face : solid)
       for (const Vector3 corner : face.corners) {
         if (!std::isfinite(corner.SqrMagnitude()))
           throw std::invalid_argument("its numbers are too large");
         meetings[corner].push_back(&face);
       }
-    for (const Triangle& face : placed)
+    for (const Triangle& face : solid)
       for (const Vector3 corner : face.corners)
-        IndicesOf(slot).push_back(
-            Vertex(corner, NormalAt(corner, face, meetings), face.bevel ? bevel : color));
+        IndicesOf(paint.slot)
+            .push_back(Vertex(corner, NormalAt(corner, face, meetings),
+                              face.bevel ? paint.bevel : paint.color));
   }
 
   void Finish() {
@@ -231,11 +283,10 @@ class Builder {
                             (at.y - low.y) / Mathf::Max(size.y, 1e-4f));
     for (std::size_t slot = 0; slot < indices_.size(); ++slot)
       mesh_.SetTriangles(std::move(indices_[slot]), static_cast<int>(slot));
+    mesh_.Changed();
   }
 
  private:
-  static constexpr int kMost = 1000, kMostSlots = 16, kDeepest = 50;
-
   std::vector<std::uint32_t>& IndicesOf(int slot) {
     const auto index = static_cast<std::size_t>(slot);
     if (indices_.size() <= index) indices_.resize(index + 1);
@@ -257,25 +308,49 @@ class Builder {
 
   Mesh& mesh_;
   std::vector<std::vector<std::uint32_t>> indices_{1};  ///< by slot
-  int depth_ = 0;                                       ///< of groups within groups
-  std::int64_t triangles_ = 0;
   std::map<std::array<float, 10>, std::uint32_t> known_;
 };
 
 }  // namespace
 
 void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts) {
-  mesh.Clear();
   Builder builder(mesh);
-  for (std::size_t i = 0; i < parts.size(); ++i) {
-    try {
-      builder.Add(parts[i], Matrix4x4::Identity, "#FFFFFF", 0);
-    } catch (const std::invalid_argument& error) {
-      throw std::invalid_argument(Text("part ", i + 1, ": ", error.what()));
-    }
-  }
+  const auto add = [&](const ClosedMesh& solid, const auto& places, const Paint& paint) {
+    ClosedMesh placed;
+    for (const Matrix4x4& place : places) Append(placed, solid, place);
+    builder.Add(placed, paint);
+  };
+  Walk(mesh, add).Through(parts);
   builder.Finish();
-  mesh.Changed();
+}
+
+std::span<const MeshPiece> PiecesOf(const Mesh& mesh) {
+  const auto entry =
+      std::ranges::find_if(*built, [&](const Built& it) { return it.mesh.Get() == &mesh; });
+  if (entry == built->end()) return {};
+  if (entry->piecesOf == mesh.Version()) return entry->pieces;
+  entry->piecesOf = mesh.Version();
+  entry->pieces.clear();
+  RandomStream chance(1);  // the same thing always has the same cracks
+  const auto add = [&](const ClosedMesh& solid, const auto& places, const Paint& paint) {
+    for (const Matrix4x4& place : places) {
+      ClosedMesh placed;
+      Append(placed, solid, place);
+      for (ClosedMesh& shard : Crack(std::move(placed), paint.shard, chance)) {
+        const Vector3 middle = BoundsOf(shard).center;
+        for (Triangle& face : shard)
+          for (Vector3& corner : face.corners) corner -= middle;
+        MeshPiece piece{new Mesh,   middle,      VolumeOf(shard),
+                        paint.slot, paint.color, paint.shard > 0};
+        Builder builder(*piece.mesh);
+        builder.Add(shard, {paint.color, paint.bevel});
+        builder.Finish();
+        entry->pieces.push_back(std::move(piece));
+      }
+    }
+  };
+  Walk(mesh, add, kShardSides).Through(entry->parts);
+  return entry->pieces;
 }
 
 void RepaintMeshes() {

@@ -51,6 +51,10 @@ struct MeshPart {
   float glow = 0;          ///< light that it gives off, 0 to 8; 1 is white paper in the sun
   int slot = -1;  ///< which of the renderer's materials it has; that of its group, or the first
 
+  /// How it breaks: into shards up to so many metres long; 0 leaves splinters alone, below 0 it
+  /// breaks as its group does, or into 0.9 m.
+  float shard = -1;
+
   // Where it stands. `turn` is in degrees, as in transforms.
   Vector3 at, turn, scale{1, 1, 1};
   int repeat = 1;  ///< how many there are; each is moved on by `step` and `stepTurn`
