@@ -16,6 +16,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/playtest/Wanderer.h"
@@ -76,9 +77,17 @@ void Scorer::Look() {
   CountHealing();
   if (!goesOn_) return;
   CountHits();
+  const auto alerts = LevelAlertManager::Instance();
+  if (!std::exchange(wasAlarm_, alerts && alerts->HasAlertTime()) && wasAlarm_) Count("alarms");
   if (Time::time < nextSecond_) return;
   nextSecond_ = Time::time + 1;
-  CountQuiet();
+  CountSecond();
+}
+
+/// He hits or is hit.
+void Scorer::NoteBlow() {
+  longestWalk_ = std::max(longestWalk_, Time::time - lastBlow_);
+  lastEvent_ = lastBlow_ = Time::time;
 }
 
 void Scorer::CountLevel(bool goesOn) {
@@ -86,10 +95,16 @@ void Scorer::CountLevel(bool goesOn) {
   const LevelManager& level = *LevelManager::Instance();
   if (goesOn) {
     floor_ = level.levelChoice->floor;
-    lastEvent_ = Time::time;
+    lastEvent_ = lastBlow_ = Time::time;
+    longestWalk_ = 0;
     machines_.clear();
     Count(Tally::kLevels);
   } else {
+    constexpr float kLongWalk = 40;
+    NoteBlow();
+    Count("longest walk", longestWalk_);
+    for (const Room& room : Alive(level.levelRooms)) Count("rooms seen", room.entered);
+    Count("walks too long", longestWalk_ > kLongWalk);
     Count("won", level.levelCleared);
     Count("seconds", level.levelTime);
   }
@@ -103,7 +118,7 @@ void Scorer::CountHealing() {
 
 void Scorer::OnHurt(DamageInfo damage) {
   if (damage.amount <= 0 || !goesOn_) return;
-  lastEvent_ = Time::time;
+  NoteBlow();
   Count("hurt by " + (damage.instigator ? NameOf(*damage.instigator->Root()) : "falls and touch"),
         damage.amount);
 }
@@ -128,21 +143,25 @@ void Scorer::CountHits() {
             .first->second;
     const float before = std::exchange(machine.health, health);
     if (health >= before) continue;
-    lastEvent_ = Time::time;
+    NoteBlow();
     Count("hits on " + machine.name);
     Count("damage by " + WeaponInUse(), before - health);
   }
   std::erase_if(machines_, [&](const auto& entry) {
     if (entry.first) return false;
-    lastEvent_ = Time::time;
+    NoteBlow();
     Count("beaten " + entry.second.name);
     return true;
   });
 }
 
-/// Where he walks, and no machine is in the room.
-void Scorer::CountQuiet() {
-  constexpr float kRest = 8;  // seconds that do one good
+/// What he does in it: fight, fly, or walk where no machine is in the room.
+void Scorer::CountSecond() {
+  constexpr float kRest = 8;   // seconds that do one good
+  constexpr float kFight = 4;  // between two blows
+  if (Time::time - lastBlow_ < kFight) Count("seconds of fight");
+  if (PlayerCharacter::Instance()->outOfPlay) Count("seconds outside");
+  if (machines_.size() <= 3) Count("seconds with the last three");
   const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
   const bool hasCompany = std::any_of(machines_.begin(), machines_.end(), [&](const auto& entry) {
     return room && RoomAt(entry.first->transform->Position()) == room;

@@ -47,14 +47,17 @@ class Scorer : public Tracked {
   void CountLevel(bool goesOn);
   void CountHealing();
   void CountHits();
-  void CountQuiet();
+  void CountSecond();
+  void NoteBlow();
   void OnHurt(DamageInfo damage);
 
   int floor_ = 0;
   bool goesOn_ = false;
-  float health_ = 0;     ///< the player's in the last frame
-  float lastEvent_ = 0;  ///< game time
+  float health_ = 0;                    ///< the player's in the last frame
+  float lastEvent_ = 0, lastBlow_ = 0;  ///< game time
+  float longestWalk_ = 0;               ///< seconds without a blow
   float nextSecond_ = 0;
+  bool wasAlarm_ = false;
   Ref<PlayerEventHub> hub_;
   std::map<Ref<StunnableBody>, Machine> machines_;
 };

@@ -321,7 +321,7 @@ void Wanderer::AnswerPage() {
 void Wanderer::Choose() {
   hands_.Walk({});
   const auto lift = RunFlowController::Instance();
-  atBoard = lift->IsBrowsing() && !SaveManager::Run().HasSelectedLevel();
+  atBoard = lift->IsBrowsing();
   if (!lift->IsBrowsing()) return hands_.LetGo();
   const float wish = dice_.value();
   hands_.Tap(wish < 0.6f ? KeyCode::Return : wish < 0.8f ? KeyCode::A : KeyCode::D);
