@@ -11,8 +11,8 @@ RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickup
        bonusChance)
 DESCRIBE(ContentRollSettings,
          FIELDS(initialDiscoveries, difficulties, timeSpread, rewardStep, maxWeaponPicks,
-                maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, singleChoiceFloor,
-                floorDefinitions, firstContent, lastContent, contentPool))
+                maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, laterFloor,
+                singleChoiceFloor, floorDefinitions, firstContent, lastContent, contentPool))
 
 float ContentRollSettings::RandomFactor() const {
   return Random::Range(1 - timeSpread, 1 + timeSpread);

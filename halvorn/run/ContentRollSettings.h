@@ -38,8 +38,8 @@ class ContentRollSettings : public SingletonAsset<ContentRollSettings> {
 
   std::vector<int> seedList;                           ///< for floors with fixed content
   Ref<FloorDefinition> singleChoiceFloor;              ///< opens the first run of all
-  std::vector<Ref<FloorDefinition>> floorDefinitions;  ///< of the first segment; six or more. Later
-                                                       ///< ones grow out of the first of them
+  std::vector<Ref<FloorDefinition>> floorDefinitions;  ///< of the first segment; six or more
+  Ref<FloorDefinition> laterFloor;                     ///< all further ones grow out of this
   Ref<RewardDefinition> firstContent;                  ///< on the single choice floor
   Ref<RewardDefinition> lastContent;                   ///< at the end of every segment
   std::vector<Ref<RewardDefinition>> contentPool;      ///< everywhere else

@@ -4,15 +4,16 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/run/StatModifierDefinition.h"
 
 namespace halvorn {
 
 DESCRIBE(FloorDefinition,
-         FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, timeRate,
-                baseReward, rewardSpread, entryBonusBase, weaponPicksBase, firstItemPicksBase,
-                secondItemPicksBase, layoutParameters, fixedContent, fixedWeapons, fixedItemsA,
-                fixedItemsB, excludedModuleTags))
+         FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
+                tripwires, timeRate, baseReward, rewardSpread, entryBonusBase, weaponPicksBase,
+                firstItemPicksBase, secondItemPicksBase, layoutParameters, fixedContent,
+                fixedWeapons, fixedItemsA, fixedItemsB, excludedModuleTags))
 
 static int EntryBonusAt(int depth) {
   if (depth > 11) return 0;

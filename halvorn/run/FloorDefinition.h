@@ -9,6 +9,7 @@
 
 namespace halvorn {
 
+class ModuleIdentity;
 class StatModifierDefinition;
 class WeaponItem;
 
@@ -23,6 +24,9 @@ class FloorDefinition : public Asset {
   // Actors of the four groups in the ItemRoster. The third count holds for the fourth group, too.
   int countA = 0, countB = 0, countC = 0;
   int countD = 0;  ///< only grows with the depth
+  /// The second group, in place of the roster's: who is new on this floor, several times.
+  std::vector<Ref<ModuleIdentity>> actorListB;
+  int tripwires = 0;  ///< across ways from room to room
 
   float timeRate = 1;      ///< of the time limit
   float baseReward = 50;   ///< of each objective

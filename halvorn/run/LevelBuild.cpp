@@ -325,22 +325,49 @@ Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
   }
 }
 
-/// Machines that the level's objectives are about: as many as those take.
+/// Machines that the level's objectives are about: as many as those take, or enough to meet them.
 static std::vector<Ref<ModuleIdentity>> MachinesAskedFor(const ContentRoller& choice) {
+  constexpr int kEnough = 3;
   std::vector<Ref<ModuleIdentity>> machines;
   for (const RunModifier& objective : choice.modifiers)
     if (const auto machine = objective.pickedActorType.source)
-      machines.insert(machines.end(), std::max(objective.targetCount, 1), machine);
+      machines.insert(machines.end(), std::max(objective.targetCount, kEnough), machine);
   return machines;
+}
+
+/// Beside ways from room to room, where there is ground for them, so that their lines cross them.
+void LevelManager::LayTripwires() {
+  constexpr float kInto = 5, kAside = 4.5f;  // metres from the middle of the way
+  constexpr float kSill = 3.8f;              // that its floor lies below that
+  int left = levelChoice->floorDefinition->tripwires;
+  auto ways = typeZeroDevices;
+  PutInRandomOrder(ways);
+  for (const InteractableDevice& way : Alive(ways)) {
+    if (left == 0) return;
+    const Transform& middle = *way.transform;
+    const float side = Random::value() < 0.5f ? -1 : 1;
+    const Vector3 place = middle.Position() + middle.Forward() * (kInto * side) +
+                          middle.Right() * kAside - Vector3::Up * kSill;
+    const auto stands = [](Vector3 at) {
+      return Physics::Raycast(at + Vector3::Up, Vector3::Down, 1.3f, kSolidLayers) &&
+             !Physics::CheckSphere(at + Vector3::Up * 1.2f, 0.6f, kSolidLayers);
+    };
+    if (!stands(place) || !stands(place - middle.Right() * kAside)) continue;
+    Instantiate(tripwirePrefab, place, Quaternion::LookRotation(-middle.Right()));
+    --left;
+  }
 }
 
 Routine LevelManager::SpawnActors() {
   const auto roster = ItemRoster::Instance();
   const auto setter = LevelFlagSetter::Instance();
   const bool isSet = setter && setter->overridesActors;
+  const auto& ofFloor = levelChoice->floorDefinition->actorListB;
   const std::vector<Ref<ModuleIdentity>> groups[] = {
       isSet ? setter->actorListA : roster->actorListA,
-      isSet ? setter->actorListB : roster->actorListB,
+      isSet             ? setter->actorListB
+      : ofFloor.empty() ? roster->actorListB
+                        : ofFloor,
       isSet ? setter->actorListC : roster->actorListC};
   // The deepest floors ask for more than there is room for.
   const auto& asked = levelChoice->spawnCounts;
@@ -355,6 +382,7 @@ Routine LevelManager::SpawnActors() {
     co_await Pause();
   }
   for (const auto& machine : MachinesAskedFor(*levelChoice)) SpawnActor(machine);
+  LayTripwires();
 
   const auto mounted = roster->mountActorList;
   if (mounted.empty()) co_return;

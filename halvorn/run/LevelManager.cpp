@@ -37,8 +37,8 @@ namespace halvorn {
 
 DESCRIBE(LevelManager,
          FIELDS(slotPrefab, categoryZeroPrefab, categoryOnePrefab, categoryThreePrefab,
-                categoryTwoPrefab, holdPlayer, gameplayActive, timeRunning, musicStarted,
-                musicEvent, ambienceEvent),
+                categoryTwoPrefab, tripwirePrefab, holdPlayer, gameplayActive, timeRunning,
+                musicStarted, musicEvent, ambienceEvent),
          CALLS(AbortLevel, FinishRun))
 
 bool LevelManager::CanAct() {

@@ -44,6 +44,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Ref<GameObject> categoryOnePrefab;    ///< pickups
   Ref<GameObject> categoryThreePrefab;  ///< stands with gadgets
   Ref<GameObject> categoryTwoPrefab;    ///< stands with weapons
+  Ref<GameObject> tripwirePrefab;       ///< its line leaves it forwards
 
   std::string musicEvent;                   ///< of this level; empty for the usual one
   std::string ambienceEvent = "Room_Tone";  ///< what the place itself sounds like
@@ -165,6 +166,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Routine Pause();  ///< until the next frame; what is drawn then follows from the seed again
   Routine SettleDoorways(void (Doorway::*settle)());
   Routine SpawnActors();
+  void LayTripwires();
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)
 };

@@ -119,7 +119,7 @@ Ref<FloorDefinition> RunMapManager::MakeFloorDefinition(int depth, bool lead) {
   depth = std::min(depth, *CheatCommands::maxChoiceSize);
   Ref<FloorDefinition>& floor = madeFloors_[{depth, lead}];
   if (floor) return floor;
-  const auto original = ContentRollSettings::Instance()->floorDefinitions.at(0);
+  const auto original = ContentRollSettings::Instance()->laterFloor;
   floor = Instantiate(original);
   floor->SetName(Text("Floor ", depth));
   floor->depth = depth;

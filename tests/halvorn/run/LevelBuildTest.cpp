@@ -82,6 +82,26 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
   }
 }
 
+TEST(LevelBuild, LaysTripwiresAcrossWays) {
+  for (int seed = 1; seed <= 6; ++seed) {
+    const BuiltLevel built(seed, 1 + seed % 6, "levels/kiln");
+    const auto& ways = built.level->typeZeroDevices;
+    const auto crossesAWay = [&](const Ref<StunnableBody>& body) {
+      constexpr float kHalfWay = 4.5f, kBefore = 5.1f;  // metres
+      if (body->nameKey != "Tripwire") return false;
+      const Vector3 line = body->transform->Position() + body->transform->Forward() * kHalfWay;
+      return std::any_of(ways.begin(), ways.end(), [&](const auto& way) {
+        const Vector3 aside = way->transform->Position() - line;
+        return Vector3(aside.x, 0, aside.z).Magnitude() < kBefore;
+      });
+    };
+    const auto& bodies = built.level->allBodies;
+    EXPECT_GE(std::count_if(bodies.begin(), bodies.end(), crossesAWay),
+              built.choice->floorDefinition->tripwires)
+        << "seed " << seed;
+  }
+}
+
 /// The game's content, some of which is gone or damaged.
 class GappyContent {
  public:

@@ -52,13 +52,16 @@ struct Objective : Arena {
              world.Spawn("props/sun", {0, 0, 16})};
   }
 
-  /// Of the kind of bells, if it is about things.
+  /// Of the kind of bells, if it is about things, and about machines that are met below.
   RunModifier Set(const char* name) {
     const auto definition =
         Resources::Load<RunModifierDefinition>(std::string("objectives/") + name);
     for (;;) {
       RunModifier modifier(choice, definition);
-      if (modifier.pickedEntry.IsEmpty() || modifier.pickedEntry.nameKey == "Bell") return modifier;
+      const std::string& machine = modifier.pickedActorType.bodyKey;
+      const bool isMet = machine.empty() || machine == "Gunner" || machine == "Tripwire";
+      if (isMet && (modifier.pickedEntry.IsEmpty() || modifier.pickedEntry.nameKey == "Bell"))
+        return modifier;
     }
   }
 
@@ -84,7 +87,7 @@ struct Objective : Arena {
   void Dawdle() { world.Run(61); }
   void ShootBell() { Shoot(items[0]); }
   void ShootBells() { Shoot(items[0]), Shoot(items[1]); }
-  void ShootBellsSlowly() { Shoot(items[0]), world.Run(13), Shoot(items[1]); }
+  void ShootBellsSlowly() { Shoot(items[0]), world.Run(61), Shoot(items[1]); }
   void ShootBellsBesideADouble() {
     world.Spawn("props/double", {9, 0, 16});
     items[0]->GetComponent<WorldItem>()->respawnPrefab = Resources::Load<GameObject>("props/bell");
@@ -156,26 +159,44 @@ struct Objective : Arena {
 #define PLAY(deed) #deed, &Objective::deed
 const std::vector<Objective::Case>& Objective::Cases() {
   static const std::vector<Case> cases = {
-      {"in-time", PLAY(Nothing), true},        {"in-time", PLAY(Dawdle), false},
-      {"unhurt", PLAY(Nothing), true},         {"unhurt", PLAY(StandInFire), false},
-      {"turned-away", PLAY(StandInCrossfire), true}, {"turned-away", PLAY(Nothing), false},
-      {"no-healing", PLAY(Nothing), true},     {"no-healing", PLAY(Heal), false},
-      {"offered", PLAY(TakeHeron), true},      {"offered", PLAY(Nothing), false},
-      {"marksman", PLAY(HitGunner), true},     {"marksman", PLAY(ShootAll), false},
+      {"in-time", PLAY(Nothing), true},
+      {"in-time", PLAY(Dawdle), false},
+      {"unhurt", PLAY(Nothing), true},
+      {"unhurt", PLAY(StandInFire), false},
+      {"turned-away", PLAY(StandInCrossfire), true},
+      {"turned-away", PLAY(Nothing), false},
+      {"no-healing", PLAY(Nothing), true},
+      {"no-healing", PLAY(Heal), false},
+      {"offered", PLAY(TakeHeron), true},
+      {"offered", PLAY(Nothing), false},
+      {"marksman", PLAY(HitGunner), true},
+      {"marksman", PLAY(ShootAll), false},
       {"marksman", PLAY(BlowUpGunner), true},
-      {"hunt", PLAY(ShootWire), true},         {"hunt", PLAY(PassWire), false},
-      {"truce", PLAY(PassWire), true},         {"truce", PLAY(ShootWire), false},
-      {"quiet", PLAY(Nothing), true},          {"quiet", PLAY(RunIntoWire), false},
-      {"empty-halls", PLAY(ShootAll), true},   {"empty-halls", PLAY(ShootBells), false},
-      {"opener", PLAY(OpenSeals), true},       {"opener", PLAY(OpenSeal), false},
-      {"few-keys", PLAY(OpenSeal), true},      {"few-keys", PLAY(OpenSeals), false},
-      {"cleared", PLAY(ShootBells), true},     {"cleared", PLAY(ShootBell), false},
+      {"hunt", PLAY(ShootWire), true},
+      {"hunt", PLAY(PassWire), false},
+      {"truce", PLAY(PassWire), true},
+      {"truce", PLAY(ShootWire), false},
+      {"quiet", PLAY(Nothing), true},
+      {"quiet", PLAY(RunIntoWire), false},
+      {"empty-halls", PLAY(ShootAll), true},
+      {"empty-halls", PLAY(ShootBells), false},
+      {"opener", PLAY(OpenSeals), true},
+      {"opener", PLAY(OpenSeal), false},
+      {"few-keys", PLAY(OpenSeal), true},
+      {"few-keys", PLAY(OpenSeals), false},
+      {"cleared", PLAY(ShootBells), true},
+      {"cleared", PLAY(ShootBell), false},
       {"cleared", PLAY(ShootBellsBesideADouble), false},
-      {"spared", PLAY(ShootSun), true},        {"spared", PLAY(ShootBell), false},
-      {"first", PLAY(ShootBell), true},        {"first", PLAY(ShootSun), false},
-      {"two-at-once", PLAY(ShootBells), true}, {"two-at-once", PLAY(ShootBellsSlowly), false},
-      {"keeper", PLAY(ShootBell), true},       {"keeper", PLAY(ShootBells), false},
-      {"old-friend", PLAY(Nothing), true},     {"old-friend", PLAY(PutAwayFinch), false},
+      {"spared", PLAY(ShootSun), true},
+      {"spared", PLAY(ShootBell), false},
+      {"first", PLAY(ShootBell), true},
+      {"first", PLAY(ShootSun), false},
+      {"two-at-once", PLAY(ShootBells), true},
+      {"two-at-once", PLAY(ShootBellsSlowly), false},
+      {"keeper", PLAY(ShootBell), true},
+      {"keeper", PLAY(ShootBells), false},
+      {"old-friend", PLAY(Nothing), true},
+      {"old-friend", PLAY(PutAwayFinch), false},
   };
   return cases;
 }
