@@ -15,7 +15,7 @@ namespace engine {
 ENUM(Image::FillMethod, Horizontal, Vertical, Radial)
 DESCRIBE(Graphic, FIELDS(color, raycastTarget))
 DESCRIBE(Image, FIELDS(sprite, cornerRadius, lineWidth, fillMethod, fillOrigin, fillAmount_))
-DESCRIBE(RawImage, FIELDS(texture, uvRect))
+DESCRIBE(RawImage, FIELDS(texture, uvRect, cornerRadius))
 DESCRIBE(Shadow, FIELDS(effectColor, effectDistance))
 DESCRIBE(Outline)
 
@@ -188,8 +188,15 @@ Vector2 Image::PreferredSize() const {
 }
 
 void RawImage::Draw(Sheet& sheet) const {
-  if (const Ref<RectTransform> rectangle = RectTransform::Of(*this))
-    sheet.AddRect(rectangle->GetRect(), uvRect, color, texture);
+  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
+  if (!rectangle) return;
+  const Rect place = rectangle->GetRect();
+  const std::vector<Vector2> corners = Rounded(place, cornerRadius, sheet.scale);
+  std::vector<Vector2> uvs;
+  for (const Vector2 corner : corners)
+    uvs.push_back(uvRect.Min() + Vector2((corner.x - place.x) / place.width * uvRect.width,
+                                         (corner.y - place.y) / place.height * uvRect.height));
+  sheet.AddFan(corners, uvs, color, texture);
 }
 
 std::vector<Vector2> Outline::Offsets() const {

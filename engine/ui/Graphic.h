@@ -73,6 +73,7 @@ class RawImage : public Graphic {
  public:
   Ref<Texture> texture;
   Rect uvRect{0, 0, 1, 1};
+  float cornerRadius = 0;  ///< canvas units; half of its height or more makes a disc
 
   void Draw(Sheet& sheet) const override;
 

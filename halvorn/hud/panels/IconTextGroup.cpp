@@ -29,7 +29,7 @@ void IconTextGroup::SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite) {
   const bool isEmpty = !item || item->HasKind();
   icon->lineWidth = isEmpty ? kRing : 0;
   if (isEmpty) {
-    label->text = Localizer::Translate("Empty", kTexts);
+    if (label) label->text = Localizer::Translate("Empty", kTexts);
     icon->sprite = dynamic_cast<Sprite*>(GameSettings::Instance()->iconAsset.Get());
     return;
   }
@@ -37,7 +37,7 @@ void IconTextGroup::SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite) {
   const RunRecord* run = SaveManager::CurrentRun();
   const bool isKnown = (inventory && inventory->ContainsId(item->Id())) ||
                        (run && std::ranges::count(run->items, item->Id(), &RunItemEntry::itemId));
-  label->text = isKnown ? item->DisplayName() : Localizer::Translate("Unknown", kTexts);
+  if (label) label->text = isKnown ? item->DisplayName() : Localizer::Translate("Unknown", kTexts);
   icon->sprite = sprite ? sprite : dynamic_cast<Sprite*>(item->Icon().Get());
 }
 

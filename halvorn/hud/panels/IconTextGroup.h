@@ -21,7 +21,7 @@ class ContentDefinition;
 class IconTextGroup : public Behaviour {
  public:
   Ref<Image> icon;
-  Ref<Label> label;
+  Ref<Label> label;  ///< may be none
   Color dimColour{1, 1, 1, 100 / 255.f};
 
   /// Nothing, or the item of an empty hand, shows an empty place. Without a sprite the item's own

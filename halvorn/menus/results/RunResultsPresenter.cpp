@@ -40,7 +40,7 @@ DESCRIBE(RunResultsPresenter,
                 levelResultsGroup, eventGroup, entryGroup, boardAnimator, choicePanelAnimator,
                 slideEasing, outcomeSoundDelay, detailsGroup, detailsLayout, levelLabel,
                 rewardTitle, description, contentName, contentCount, totals, modifierLines,
-                contentIconTemplate, weaponIconTemplate))
+                machineCount, guardCount, contentIconTemplate, weaponIconTemplate))
 
 namespace {
 
@@ -93,10 +93,9 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
   const auto& counts = choice->spawnCounts;
   levelLabel->text = Format(Localizer::Translate("Floor {0}"), choice->floor);
   rewardTitle->text = choice->content->Title();
-  description->text =
-      Text(choice->content->Description(), "\n\n", Localizer::Translate("Pickups"), ": ",
-           choice->entryBonus, "\n", Localizer::Translate("Machines"), ": ", counts[0] + counts[1],
-           "\n", Localizer::Translate("Guards"), ": ", counts[2]);
+  description->text = choice->content->Description();
+  machineCount->text = Text(counts[0] + counts[1]);
+  guardCount->text = Text(counts[2]);
   totals->text = Format(Localizer::Translate("{0} weapons and gadgets"), choice->TotalPicks());
 
   std::vector<Ref<Sprite>> weapons;
@@ -125,7 +124,7 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
     const bool isSet = i < choice->modifiers.size();
     line.title->transform->Parent()->gameObject->SetActive(isSet);
     if (!isSet) continue;
-    line.title->text = choice->modifiers[i].title;
+    line.title->text = choice->modifiers[i].description;
     line.value->text = TextFormat::FormatNonZero(static_cast<int>(choice->modifiers[i].reward));
   }
 

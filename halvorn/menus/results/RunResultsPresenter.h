@@ -49,6 +49,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   Ref<CanvasGroup> detailsGroup;
   Ref<RectTransform> detailsLayout;
   Ref<Label> levelLabel, rewardTitle, description, contentName, contentCount, totals;
+  Ref<Label> machineCount, guardCount;
   std::vector<ModifierLine> modifierLines;
   Ref<Image> contentIconTemplate, weaponIconTemplate;  ///< copied for each
 
