@@ -1,0 +1,168 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "engine/World.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Joint.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/Layers.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
+
+namespace halvorn {
+namespace {
+
+/// A ball of 14 kg on two legs whose knees point back, at 1.1 m above the ground.
+class WalkerTest : public testing::Test {
+ protected:
+  WalkerTest() { AddBox({0, -0.5f, 0}, {400, 1, 400}); }
+
+  Ref<GameObject> AddBox(Vector3 at, Vector3 size, Vector3 turn = {}) {
+    const auto box = world.Create("Box", at);
+    box->layer = Layer::Solid;
+    box->transform->SetEulerAngles(turn);
+    box->AddComponent<BoxCollider>()->SetSize(size);
+    return box;
+  }
+
+  void AddWalker(float ground = 0) {
+    object = world.Create("Walker", {0, ground + 1.1f, 0});
+    object->layer = Layer::Actor;
+    body = object->AddComponent<Rigidbody>();
+    body->SetMass(14);
+    object->AddComponent<SphereCollider>()->SetCenter({0, 0.25f, 0});
+    AddLeg(-0.5f);
+    AddLeg(0.5f);
+    walker = object->AddComponent<WalkerBodyComponent>();
+    walker->standHeight = 1.1f;
+    walker->groundLayers = kSolidLayers;
+    object->AddComponent<PoseKeeper>();
+    fall = object->AddComponent<WalkerFall>();
+  }
+
+  void AddLeg(float side) {
+    const auto hip = world.Create("Hip");
+    hip->transform->SetParent(object->transform, false);
+    hip->transform->SetLocalPosition({side, -0.1f, 0});
+    hip->AddComponent<SolverComponent>();
+    const auto rig = hip->AddComponent<TwoBoneRig>();
+    rig->bendAxis = {side, 0, -1};
+    rig->localOffset = {side / 4, -1, 0};
+    rig->upperLength = 0.62f;
+    rig->lowerLength = 0.74f;
+    rig->upper = AddBone(hip, rig->upperLength, body);
+    rig->lower = AddBone(hip, rig->lowerLength, rig->upper->GetComponent<Rigidbody>());
+    rigs.push_back(rig);
+  }
+
+  Ref<Transform> AddBone(Ref<GameObject> hip, float length, Ref<Rigidbody> above) {
+    const auto bone = world.Create("Bone");
+    bone->layer = Layer::Actor;
+    bone->transform->SetParent(hip->transform, false);
+    const auto capsule = bone->AddComponent<CapsuleCollider>();
+    capsule->SetDirection(CapsuleCollider::Axis::Z);
+    capsule->SetCenter({0, 0, length / 2});
+    capsule->SetHeight(length);
+    capsule->SetRadius(0.08f);
+    const auto rigidbody = bone->AddComponent<Rigidbody>();
+    rigidbody->SetKinematic(true);
+    rigidbody->SetMass(4);
+    const auto joint = bone->AddComponent<CharacterJoint>();
+    joint->SetEnabled(false);
+    joint->connectedBody = above;
+    return bone->transform;
+  }
+
+  /// The farthest that a standing foot moves over its ground in a frame, or hangs above it.
+  float Walk(float speed, float seconds, float frame, Ref<GameObject> ground = {}) {
+    float worst = 0;
+    std::vector<Vector3> before(rigs.size());
+    std::vector<bool> stood(rigs.size());
+    walker->walkSpeed = speed;
+    for (float time = 0; time < seconds; time += frame) {
+      walker->walkerTargetPosition = object->transform->Position() + Vector3::Forward * speed;
+      world.Step(frame);
+      for (std::size_t i = 0; i < rigs.size(); ++i) {
+        const Vector3 foot = rigs[i]->End();
+        const Vector3 place = ground ? ground->transform->InverseTransformPoint(foot) : foot;
+        const bool stands = walker->walker.legs[i].planted;
+        const auto hit =
+            Physics::Raycast(foot + Vector3::Up * 0.2f, Vector3::Down, 2, kSolidLayers);
+        if (stands) worst = std::max(worst, Vector3::Distance(foot, hit.point));
+        if (stands && stood[i]) worst = std::max(worst, Vector3::Distance(place, before[i]));
+        before[i] = place;
+        stood[i] = stands;
+      }
+    }
+    return worst;
+  }
+
+  void Push(Vector3 push) {
+    body->AddForceAtPosition(push, body->WorldCenterOfMass() + Vector3::Up * 0.15f,
+                             ForceMode::VelocityChange);
+  }
+  float Tilt() const { return Vector3::Angle(object->transform->Up(), Vector3::Up); }
+
+  World world;
+  Ref<GameObject> object;
+  Ref<Rigidbody> body;
+  std::vector<Ref<TwoBoneRig>> rigs;
+  Ref<WalkerBodyComponent> walker;
+  Ref<WalkerFall> fall;
+};
+
+TEST_F(WalkerTest, SetsItsFeetFirmlyOnSlopesAndStairs) {
+  AddBox({0, -0.68f, 12}, {20, 1, 20}, {-10, 0, 0});
+  for (int i = 0; i < 20; ++i) AddBox({0, 1.5f + 0.2f * i, 42 + 0.7f * i}, {20, 0.4f, 40});
+  AddWalker();
+  EXPECT_LT(Walk(2, 12, 1 / 20.f), 0.01f);
+  EXPECT_LT(Walk(5, 5, 1 / 144.f), 0.01f);
+  EXPECT_GT(object->transform->Position().z, 40);
+  EXPECT_GT(object->transform->Position().y, 5);
+  EXPECT_LT(Tilt(), 20);
+}
+
+TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
+  const auto platform = AddBox({0, 0.5f, 0}, {60, 1, 60});
+  platform->AddComponent<Rigidbody>()->SetKinematic(true);
+  AddWalker(1);
+  float worst = 0;
+  for (int i = 1; i < 200; ++i) {
+    platform->GetComponent<Rigidbody>()->MovePosition({0.04f * i, 0.5f, 0});
+    worst = std::max(worst, Walk(0, 0.02f, 0.02f, platform));
+  }
+  EXPECT_LT(worst, 0.01f);
+  EXPECT_NEAR(object->transform->Position().x, platform->transform->Position().x, 0.5f);
+}
+
+TEST_F(WalkerTest, CatchesASmallPushAndFallsFromALargeOne) {
+  AddWalker();
+  world.Run(1);
+  Push({2, 0, 0});
+  world.Run(1.5f);
+  EXPECT_FALSE(fall->IsLimp());
+  EXPECT_LT(Tilt(), 5);
+
+  Push({5, 0, 0});
+  world.Run(1);
+  EXPECT_TRUE(fall->IsLimp());
+  EXPECT_GT(Tilt(), 40);
+  world.Run(7);
+  EXPECT_FALSE(fall->IsLimp());
+  EXPECT_LT(Tilt(), 5);
+  EXPECT_NEAR(object->transform->Position().y, 1.1f, 0.2f);
+}
+
+TEST_F(WalkerTest, StandsOnItsFeetInAnySize) {
+  for (const char* name : {"enemies/runner/runner", "enemies/runner/hatchling"}) {
+    const auto runner = world.Spawn(name);
+    world.Run(0.5f);
+    for (const auto& leg : runner->GetComponentsInChildren<TwoBoneRig>())
+      EXPECT_NEAR(leg->End().y, 0, 0.02f) << name;
+    Object::DestroyImmediate(runner);
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
