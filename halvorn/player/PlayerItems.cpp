@@ -193,18 +193,18 @@ void PlayerCharacter::TakeLoadout() {
   ItemPoolManager::BuildOwnedRecords();
 }
 
-/// What his scene has given him he keeps.
+/// What his scene has given him, or what he has just bought, he keeps.
 void PlayerCharacter::TakeStartingItems() {
-  const auto& items = characterDefinition->startingItems;
-  for (std::size_t i = 0; i < std::min(items.size(), equipSlots.size()); ++i)
-    if (equipSlots[i] && equipSlots[i]->IsHoldingNothing()) equipSlots[i]->EquipPrimary(items[i]);
+  for (const Ref<WeaponItem>& weapon : characterDefinition->startingItems) GrantItem(weapon);
   const auto& gadgets = characterDefinition->containerItems;
   if (slotContainer && slotContainer->IsHoldingNothing())
     slotContainer->EquipSecondary(gadgets.empty() ? nullptr : gadgets.front());
+  for (const Ref<ContentDefinition>& item : characterDefinition->heldItems) GrantItem(item);
 }
 
 void PlayerCharacter::RestoreLoadout(const RunRecord& run) {
   const auto items = ItemPoolManager::Instance();
+  std::vector<Ref<ContentDefinition>> bought;  // at the base, just now
   for (const ContentIdEntry& entry : run.loadout) {
     if (entry.contentId.empty()) continue;
     const auto item = items ? items->Find(entry.contentId) : nullptr;
@@ -218,11 +218,14 @@ void PlayerCharacter::RestoreLoadout(const RunRecord& run) {
     const auto kind = static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
     if (kind == WeaponSlotKind::Carried)
       AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));
-    else if (const auto holder = GetHolderForKind(kind))
+    else if (const auto holder = GetHolderForKind(kind)) {
+      if (!holder->IsHoldingNothing()) bought.push_back(holder->heldItem);
       holder->Equip(item, amount);
-    else
+    } else {
       Log::Error(Text("The run has ", entry.contentId, " where nothing can be"), this);
+    }
   }
+  for (const Ref<ContentDefinition>& item : bought) AcquireItem(item);
 }
 
 void PlayerCharacter::ApplyLevelStartEffects() {

@@ -81,7 +81,7 @@ void PlayerCharacter::UpdateHover() {
     return;
   }
   hoverEngaged = false;
-  motor->gravityOff = IsDashGliding();
+  motor->gravityOff = outOfPlay || IsDashGliding();
   if (std::exchange(hoverSoundPlaying_, false) && !hoverStopSound.empty())
     SoundEventManager::PostEvent(hoverStopSound, gameObject);
 }

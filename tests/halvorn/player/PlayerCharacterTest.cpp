@@ -1,3 +1,4 @@
+#include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -5,6 +6,7 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
@@ -49,6 +51,15 @@ TEST_F(Character, StandsWhereHeIsLocked) {
   player->UnlockControl();
   world.Run(1);
   EXPECT_TRUE(player->motor->Grounded());
+}
+
+TEST_F(Character, RisesOutsideTheHallsWithJetsToo) {
+  player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Jets"));
+  player->SetActiveState(true);
+  const float height = Position().y;
+  InputEvents::SetAction("Jump");
+  world.Run(2);
+  EXPECT_GT(Position().y, height + 5);
 }
 
 TEST_F(Character, NeitherFightsNorJumpsAtTheBase) {
@@ -142,6 +153,25 @@ TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
     player->SetupForMode(true);
     EXPECT_EQ(player->damageHandler->health, isWon ? 4 : 10);
     EXPECT_EQ(Belongings(), isWon ? last : first);
+  }
+}
+
+TEST(RunEnd, LetsHimTakeAlongWhatHeBuysAtTheBase) {
+  for (const bool isFirstLevel : {true, false}) {
+    World world;
+    SceneManager::LoadSceneNow("run");
+    world.Run(0.1f);
+    const int place = static_cast<int>(WeaponSlotKind::Weapon1);
+    RunRecord& run = SaveManager::Run();
+    run.loadoutSaved = !isFirstLevel;
+    if (!isFirstLevel) run.loadout = {{"finch", Text(place)}, {"flock", Text(place + 1)}};
+    const auto player = PlayerCharacter::Instance();
+    player->AcquireItem(Resources::Load<ContentDefinition>("weapons/falcon"));
+    player->SetupForMode(true, true);
+    for (const char* weapon : {"falcon", "finch", "flock"})
+      EXPECT_TRUE(
+          player->SequenceContains(Resources::Load<ContentDefinition>(Text("weapons/", weapon))))
+          << weapon << (isFirstLevel ? " in the first level" : " later");
   }
 }
 
