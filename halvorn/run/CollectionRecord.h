@@ -26,6 +26,7 @@ struct CollectionRecord {
   std::vector<DiscoveryEntry> brokenTally;  ///< world items
   std::vector<DiscoveryEntry> discoveries;  ///< great machines
   int runsLost = 0;
+  int deepestFloor = 0;
 };
 
 }  // namespace halvorn

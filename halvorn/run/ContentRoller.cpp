@@ -79,7 +79,11 @@ void ContentRoller::RollItems() {
   const auto offer = [&](int& picks, auto pick) {
     int found = 0;
     for (int i = 0; pools && i < picks; ++i)
-      if (const auto item = pick()) {
+      if (auto item = pick()) {
+        for (int again = 0; Contains(offeredItems, Ref<ContentDefinition>(item)); ++again) {
+          if (again == kMostRepeats) break;  // there is nothing else
+          item = pick();
+        }
         ItemPoolManager::VerifyOwned(item);
         offeredItems.push_back(item);
         ++found;

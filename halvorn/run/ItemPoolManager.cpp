@@ -95,6 +95,20 @@ Ref<WeaponItem> ItemPoolManager::PickSecondaryItem(bool strict) const {
   return Pick<WeaponItem>(strict, [](const WeaponItem&) { return true; });
 }
 
+std::vector<Ref<ContentDefinition>> ItemPoolManager::TakeGifts() const {
+  std::vector<Ref<ContentDefinition>> gifts;
+  const auto saves = SaveManager::Instance();
+  const auto inventory = RunInventory::Instance();
+  if (!saves || !inventory) return gifts;
+  for (const Ref<ContentDefinition>& item : pool) {
+    const std::string& condition = item->requiredDiscovery;
+    if (condition.empty() || !IsLocked(item) || !inventory->ContainsId(condition)) continue;
+    saves->profile.ownedNames.push_back(item->Id());
+    gifts.push_back(item);
+  }
+  return gifts;
+}
+
 bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
   const auto refuse = [&](std::string_view why) {
     Log::Error(Text(item ? item->displayNameFallback : "An item", ' ', why), item.Get());
@@ -103,7 +117,7 @@ bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
   if (!item) return refuse("is missing");
   if (IsLocked(item)) return refuse("is offered, but the player hasn't unlocked it");
   const auto inventory = RunInventory::Instance();
-  if (inventory && !inventory->ContainsId(item->requiredDiscovery))
+  if (item->unlockedByDefault && inventory && !inventory->ContainsId(item->requiredDiscovery))
     return refuse("is offered, but the player hasn't found what it takes");
   return true;
 }
@@ -138,6 +152,7 @@ void ItemPoolManager::RestoreRun(SaveManager& saves) {
     addOnce(profile.discoveredNames, name);
   for (const Ref<ContentDefinition>& item : pool)
     if (item->unlockedByDefault) addOnce(profile.ownedNames, item->Id());
+  TakeGifts();  // that came with a newer version, or were lost in a crash
   saves.SaveRun();
 }
 

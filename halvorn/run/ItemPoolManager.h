@@ -29,6 +29,9 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
   Ref<StatModifierDefinition> PickItem(bool statFlag, bool strict) const;
   Ref<WeaponItem> PickSecondaryItem(bool strict) const;
 
+  /// Makes those his own whose condition is met now, and gives them.
+  std::vector<Ref<ContentDefinition>> TakeGifts() const;
+
   /// Says in the log why an item should not have been offered.
   static bool VerifyOwned(Ref<ContentDefinition> item);
 

@@ -23,6 +23,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/ContentRollSettings.h"
 #include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/ItemRoster.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/RunInventory.h"
@@ -202,6 +203,7 @@ void LevelManager::AbortLevel() {
 Routine LevelManager::PayOut() {
   co_await NextFrame();
   RunModifierDispatcher::NotifyRunEnd();
+  if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
 }
 
@@ -218,6 +220,7 @@ void LevelManager::FinishRun() {
   }
   PlayerCharacter::LevelEnded.Raise();
   RunInventory::CountRunLost();
+  if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
 
   if (const auto anchor = PlayerStartAnchor::Instance()) anchor->SetVisible();
   const auto player = PlayerCharacter::Instance();

@@ -1,6 +1,7 @@
 #include "halvorn/run/RunInventory.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
@@ -11,6 +12,7 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/bodies/DormancySwitch.h"
@@ -20,7 +22,8 @@ namespace halvorn {
 
 RECORD(RunTally, runsPlayed, runsWon)
 RECORD(ActivityCounters, timerRestarts, roomsEntered, devicesShown, counters)
-RECORD(CollectionRecord, runTally, activity, killTally, brokenTally, discoveries, runsLost)
+RECORD(CollectionRecord, runTally, activity, killTally, brokenTally, discoveries, runsLost,
+       deepestFloor)
 DESCRIBE(RunInventory)
 
 namespace {
@@ -29,6 +32,7 @@ constexpr const char* kFile = "collection";
 constexpr double kSaveInterval = 5;  // seconds; the most that a crash can cost
 constexpr std::size_t kGreatMachines = 7, kCharacters = 6;
 constexpr int kDeepFloor = 11;
+constexpr std::string_view kOr = " or ";  // between two conditions
 
 void LogDetail(std::string_view message) {
   if (GameSettings::Debug().logRunInventory) Log::Info(message);
@@ -68,9 +72,42 @@ RunStatistics* RunInventory::CurrentStatistics() {
   return run ? &run->statistics : nullptr;
 }
 
+/// "Runner 30" without the number, which is 0 if there is none.
+static std::pair<std::string_view, int> SplitNumber(std::string_view id) {
+  const std::size_t number = id.find_last_not_of("0123456789") + 1;
+  if (number < 2 || number == id.size()) return {id, 0};
+  return {id.substr(0, number - 1), std::atoi(std::string(id.substr(number)).c_str())};
+}
+
 bool RunInventory::ContainsId(std::string_view id) const {
-  return id.empty() || std::any_of(record.discoveries.begin(), record.discoveries.end(),
-                                   [&](const DiscoveryEntry& entry) { return entry.name == id; });
+  if (id.empty()) return true;
+  if (const auto at = id.find(kOr); at != id.npos)
+    return ContainsId(id.substr(0, at)) || ContainsId(id.substr(at + kOr.size()));
+  const auto [what, least] = SplitNumber(id);
+  if (least > 0) return HowOften(what) >= least;
+  return std::ranges::count(record.discoveries, id, &DiscoveryEntry::name) > 0;
+}
+
+std::string RunInventory::DescribeId(std::string_view id) const {
+  const auto translate = [](std::string_view text) { return Localizer::Translate(text, "Things"); };
+  if (const auto at = id.find(kOr); at != id.npos)
+    return Text(DescribeId(id.substr(0, at)), translate(", or "),
+                DescribeId(id.substr(at + kOr.size())));
+  const auto [what, least] = SplitNumber(id);
+  if (least == 0) return Format(translate("Beat the {0}"), translate(what));
+  return Format(translate("{0}: {1} of {2}"), translate(what), std::min(HowOften(what), least),
+                least);
+}
+
+int RunInventory::HowOften(std::string_view what) const {
+  if (what == "Runs") return record.runTally.runsPlayed;
+  if (what == "Floor") return record.deepestFloor;
+  if (what == "Keys") return record.activity.counters[0];
+  for (const auto* tally : {&record.killTally, &record.brokenTally})
+    if (const auto found = std::ranges::find(*tally, what, &DiscoveryEntry::name);
+        found != tally->end())
+      return found->count;
+  return 0;
 }
 
 // ---- What is beaten and broken -----------------------------------------------------------------
@@ -141,6 +178,8 @@ void RunInventory::CountTimerRestart() {
   if (RunStatistics* run = CurrentStatistics()) ++run->timerRestarts;
   const auto inventory = Instance();
   if (!inventory) return;
+  if (const RunRecord* run = SaveManager::CurrentRun())
+    inventory->record.deepestFloor = std::max(inventory->record.deepestFloor, run->floor);
   ++inventory->record.activity.timerRestarts;
   inventory->changed_ = true;
 }

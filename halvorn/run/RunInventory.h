@@ -20,8 +20,12 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   /// Those of the run in progress; null while nobody keeps it.
   static RunStatistics* CurrentStatistics();
 
-  /// Whether the player has beaten the great machine of that name, in any run. True for none.
+  /// Whether the player has beaten the great machine of that name, in any run, or done something so
+  /// often: "Runs 3", "Floor 4", "Keys 10", "Runner 30". Also "Serpent or Runs 20". True for none.
   bool ContainsId(std::string_view id) const;
+  int HowOften(std::string_view what) const;  ///< machines and things go by their names
+  /// What it takes and how far it is: "Keys: 4 of 10, or Runs: 3 of 4".
+  std::string DescribeId(std::string_view id) const;
   const std::vector<DiscoveryEntry>& GetDiscoveries() const { return record.discoveries; }
   const std::vector<DiscoveryEntry>& GetBrokenTally() const { return record.brokenTally; }
   const RunTally& GetRunTally() const { return record.runTally; }

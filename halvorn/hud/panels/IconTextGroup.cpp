@@ -11,7 +11,7 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/ItemPoolManager.h"
 
 namespace halvorn {
 
@@ -33,9 +33,8 @@ void IconTextGroup::SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite) {
     icon->sprite = dynamic_cast<Sprite*>(GameSettings::Instance()->iconAsset.Get());
     return;
   }
-  const auto inventory = RunInventory::Instance();
   const RunRecord* run = SaveManager::CurrentRun();
-  const bool isKnown = (inventory && inventory->ContainsId(item->Id())) ||
+  const bool isKnown = !ItemPoolManager::IsLocked(item) ||
                        (run && std::ranges::count(run->items, item->Id(), &RunItemEntry::itemId));
   if (label) label->text = isKnown ? item->DisplayName() : Localizer::Translate("Unknown", kTexts);
   icon->sprite = sprite ? sprite : dynamic_cast<Sprite*>(item->Icon().Get());

@@ -9,8 +9,10 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -102,6 +104,43 @@ TEST_F(CollectionDeathTest, IsForgottenWithItsProfile) {
   Game game;
   EXPECT_EQ(game.inventory->GetRunTally().runsPlayed, 0);
   EXPECT_EQ(game.inventory->record.activity.roomsEntered, 1);
+}
+
+TEST_F(CollectionDeathTest, KnowsWhatWasDoneOftenEnough) {
+  Game game;
+  CollectionRecord& record = game.inventory->record;
+  record.runTally.runsPlayed = 3;
+  record.killTally = {{"Runner", 30}};
+  record.brokenTally = {{"Old sun", 1}};
+  record.discoveries = {{"Half ring", 1}};
+  const std::pair<const char*, bool> cases[] = {{"", true},
+                                                {"Half ring", true},
+                                                {"Serpent", false},
+                                                {"Serpent or Runs 3", true},
+                                                {"Runs 4", false},
+                                                {"Runner 30", true},
+                                                {"Runner 31", false},
+                                                {"Old sun 1", true},
+                                                {"Serpent or Runs 4", false},
+                                                {"Nobody 1", false}};
+  for (const auto& [key, isKnown] : cases)
+    EXPECT_EQ(game.inventory->ContainsId(key), isKnown) << key;
+  EXPECT_EQ(game.inventory->DescribeId("Serpent or Runner 40"),
+            "Beat the Serpent, or Runner: 30 of 40");
+}
+
+TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
+  Game game;
+  const auto pools = game.world.Create<ItemPoolManager>();
+  pools->TakeGifts();  // whatever was due
+  auto& owned = SaveManager::Instance()->profile.ownedNames;
+  for (const auto& item : pools->pool)
+    if (item->requiredDiscovery == "Runs 1") std::erase(owned, item->Id());
+  game.inventory->record.runTally.runsPlayed = 1;
+  const auto gifts = pools->TakeGifts();
+  ASSERT_EQ(gifts.size(), 1u);
+  EXPECT_FALSE(ItemPoolManager::IsLocked(gifts.front()));
+  EXPECT_TRUE(pools->TakeGifts().empty());
 }
 
 }  // namespace
