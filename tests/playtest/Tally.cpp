@@ -13,6 +13,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/ContentRoller.h"
@@ -75,6 +76,7 @@ void Scorer::Look() {
   }
   CountLevel(level->timeRunning && !level->IsLevelOver());
   CountHealing();
+  CountCoins();
   if (!goesOn_) return;
   CountHits();
   const auto alerts = LevelAlertManager::Instance();
@@ -114,6 +116,13 @@ void Scorer::CountHealing() {
   const float health = PlayerCharacter::Instance()->damageHandler->health;
   const float before = std::exchange(health_, health);
   if (goesOn_ && before > 0 && health > before) Count("healed", health - before);
+}
+
+/// What he picks up, and what the level pays when it is won.
+void Scorer::CountCoins() {
+  const int coins = SaveManager::Instance()->profile.currency;
+  const int before = std::exchange(coins_, coins);
+  if (coins > before) Count(goesOn_ ? "coins found" : "coins paid", coins - before);
 }
 
 void Scorer::OnHurt(DamageInfo damage) {

@@ -46,6 +46,7 @@ class Scorer : public Tracked {
   void Count(const std::string& what, double amount = 1) { tally.Add(floor_, what, amount); }
   void CountLevel(bool goesOn);
   void CountHealing();
+  void CountCoins();
   void CountHits();
   void CountSecond();
   void NoteBlow();
@@ -54,6 +55,7 @@ class Scorer : public Tracked {
   int floor_ = 0;
   bool goesOn_ = false;
   float health_ = 0;                    ///< the player's in the last frame
+  int coins_ = 0;                       ///< the same
   float lastEvent_ = 0, lastBlow_ = 0;  ///< game time
   float longestWalk_ = 0;               ///< seconds without a blow
   float nextSecond_ = 0;

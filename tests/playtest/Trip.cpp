@@ -63,6 +63,7 @@ void Prepare(const TripPlan& plan) {
   wishes->actorListA = wishes->actorListB = wishes->actorListC =
       FindAll<ModuleIdentity>(plan.machines);
   wishes->items = FindAll<WorldItem>(plan.items);
+  if (!plan.kit.empty()) ItemRegistry::Instance()->characters = {Find<ContentCatalog>(plan.kit)};
   if (!plan.weapons.empty())
     for (const auto& character : ContentCatalog::GetAll())
       character->startingItems = FindAll<WeaponItem>(plan.weapons);
@@ -136,7 +137,8 @@ TripReport Travel(const TripPlan& plan) {
     int pictures = 0, counted = 0;
     bool wasAtBoard = false, isSettled = false;
     // He is done when the next level is offered to him.
-    while (wanderer.trouble.empty() && !(levels() >= plan.levels && wanderer.atBoard)) {
+    const auto isPaid = [&] { return wanderer.atBoard || Time::unscaledTime - levelBegin > 3; };
+    while (wanderer.trouble.empty() && !(levels() >= plan.levels && isPaid())) {
       wanderer.Act();
       const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
       if (draws) Screen::OpenOffscreen(960, 540);

@@ -16,6 +16,7 @@ struct TripPlan {
   // Nothing else than these, as files below assets/; empty for what the run has.
   std::vector<std::string> machines, weapons, items, objectives;
   std::string level;            ///< such as levels/kiln
+  std::string kit;              ///< such as characters/Bulwark
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
   float pictureInterval = 2.5;  ///< seconds of play
   bool tells = false;           ///< says on the way where he is and what he is after

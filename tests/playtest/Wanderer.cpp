@@ -414,8 +414,10 @@ bool Wanderer::Fight() {
   const Vector3 ahead = Level(way).Normalized();
   const float distance = Level(way).Magnitude();
   Vector3 step = Vector3(ahead.z, 0, -ahead.x) * sideways_;
-  if (distance > 22) step += ahead;
-  if (distance < 7) step -= ahead;
+  const float reach = Reach();
+  if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
+  if (distance < 7 && reach == 0) step -= ahead;
+  UseGadgetOrDash(distance);
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
     sideways_ = -sideways_;
@@ -445,6 +447,31 @@ void Wanderer::ComeNearer() {
   FindWay();
 }
 
+/// Metres from which the weapon in use hits; 0 for those that shoot.
+float Wanderer::Reach() const {
+  const auto slot = used_ < 0 ? nullptr : Player().GetEquipSlot(used_);
+  const auto weapon = slot ? slot->HeldWeapon() : nullptr;
+  if (!weapon || weapon->projectilePrefab || weapon->grapple || weapon->spawnedObjectPrefab)
+    return 0;
+  return weapon->contactZone ? 3.5f : 2.2f;
+}
+
+/// Whether something stands so near before him that a blast there would hurt him.
+bool Wanderer::IsAtBlast() const {
+  constexpr float kBlast = 8;
+  const Vector3 ahead = Player().cameraRig->transform->Forward();
+  return (foe_ && Vector3::Distance(Eye(), foe_->GetAimTransform()->Position()) < kBlast) ||
+         Physics::Raycast(Eye(), ahead, kBlast, kSolidLayers);
+}
+
+/// In turn, so that each has its time.
+void Wanderer::UseGadgetOrDash(float distance) {
+  const auto holder = Player().slotContainer;
+  const bool helps = holder && !holder->IsHoldingNothing() && distance > 10 && distance < 25;
+  const bool itsTurn = std::fmod(Time::time, 8) < 2.6f;
+  hands_.Tap(helps && itsTurn ? KeyCode::R : KeyCode::LeftShift, 2.5f);
+}
+
 /// Uses whatever weapon he has in turn, each as it is meant.
 void Wanderer::Fire(bool aims) {
   constexpr KeyCode kButtons[] = {KeyCode::Mouse0, KeyCode::Mouse1, KeyCode::Q, KeyCode::E};
@@ -452,9 +479,11 @@ void Wanderer::Fire(bool aims) {
   for (int i = 0; i < 4; ++i) {
     const auto slot = Player().GetEquipSlot(i);
     const auto weapon = slot ? slot->HeldWeapon() : nullptr;
-    if (weapon && (weapon->ammoPerShot == 0 || slot->ammo > 0)) slots.push_back(i);
+    if (!weapon || (weapon->ammoPerShot > 0 && slot->ammo <= 0)) continue;
+    if (!weapon->detonationEffectPrefab || !IsAtBlast()) slots.push_back(i);
   }
-  const int used = slots.empty() ? -1 : slots[static_cast<int>(Time::time / 4) % slots.size()];
+  const int used = used_ =
+      slots.empty() ? -1 : slots[static_cast<int>(Time::time / 4) % slots.size()];
   for (int i = 0; i < 4; ++i) {
     const auto hand = Player().GetEquipSlot(i);
     if (hand && hand->heldObject) {  // away with it

@@ -67,6 +67,9 @@ class Wanderer {
   void PlayLevel();
   bool Fight();
   Ref<StunnableBody> FindFoe();
+  float Reach() const;
+  bool IsAtBlast() const;
+  void UseGadgetOrDash(float distance);
   void Fire(bool aims);
   void Travel();
   void FindErrand();
@@ -104,6 +107,7 @@ class Wanderer {
 
   Ref<StunnableBody> foe_;
   Ref<StunnableBody> lastFoe_;
+  int used_ = -1;      ///< which hand he fires with
   float missing_ = 0;  ///< seconds that he has fought it without hurting it
   float foeHealth_ = 0, nextLook_ = 0;
   float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses

@@ -34,6 +34,7 @@ constexpr const char* kHelp =
   --item FILE           what the levels are about,
   --objective FILE      what they ask for
   --level levels/kiln   this kind of level
+  --kit characters/Bulwark  who goes
   --tell              says every five seconds where he is and what he is after
   --pictures FOLDER   a picture every few seconds; --every 2.5 says how often
 )";
@@ -106,6 +107,8 @@ Options Parse(int count, char** arguments) {
       plan.floor = std::stoi(value);
     else if (name == "--levels")
       plan.levels = std::stoi(value);
+    else if (name == "--kit")
+      plan.kit = value;
     else if (name == "--level")
       plan.level = value;
     else if (name == "--pictures")
