@@ -10,6 +10,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/ContentRollSettings.h"
 #include "halvorn/util/TextFormat.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
@@ -20,12 +21,17 @@ RECORD(ContentIdEntry, contentId, detail)
 RECORD(DiscoveryEntry, name, count, secondCount)
 RECORD(RunStatistics::HealthSample, time, value)
 RECORD(RunStatistics, eventTimes, healthSamples, damageTaken, timerRestarts, currencyGained,
-       elapsed)
+       elapsed, lastAttacker)
 RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirstFloor,
        lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, loadout,
        carriedValue, foundCurrency, statistics, runOver, segmentComplete, newestDiscovery)
 
-float RunStatistics::AddAmount(const DamageInfo& damage) { return damageTaken += damage.amount; }
+float RunStatistics::AddAmount(const DamageInfo& damage) {
+  if (damage.instigator)
+    if (const auto machine = damage.instigator->Root()->GetComponentInChildren<StunnableBody>())
+      lastAttacker = machine->GetLocalizedName();
+  return damageTaken += damage.amount;
+}
 
 int RunRecord::IndexInSegment() const {
   const int beyond = floor - FirstSegmentLength();

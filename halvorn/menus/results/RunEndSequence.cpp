@@ -47,7 +47,7 @@ void RunEndSequence::Awake() {
 void RunEndSequence::Begin() {
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
   const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
-  title->text = Format(Localizer::Translate("Floor {0} is cleared"), choice.floor);
+  title->text = Format(Localizer::Translate("{0} is silent"), choice.content->Title());
   isFinalLevel_ = choice.floorDefinition->fixedContent;
   for (GameObject& object : Alive(nonFinalObjects)) object.SetActive(!isFinalLevel_);
 

@@ -1,17 +1,20 @@
 #include "halvorn/menus/results/RunStatsScreen.h"
 
+#include <algorithm>
+
+#include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ContentRoller.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
-#include "halvorn/run/RunMapManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -19,8 +22,8 @@
 namespace halvorn {
 
 DESCRIBE(RunStatsScreen,
-         FIELDS(contentRoot, eventGraph, healthGraph, levelText, counterText, timeText, pages,
-                pageFadeTime, pageHoldTime, openDelay),
+         FIELDS(contentRoot, eventGraph, healthGraph, endText, counterText, timeText, seedText,
+                floorArcs, wonColour, lostColour, pages, pageFadeTime, pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
 constexpr float kDimmed = 0.3f;
@@ -51,10 +54,19 @@ void RunStatsScreen::Fill() {
   eventGraph->Hide();
   healthGraph->Hide();
   timeText->text = TextFormat::FormatMinutesSeconds(run->playTime);
-  const auto map = RunMapManager::Instance();
-  const auto choice = map ? map->selectedChoice : nullptr;
-  levelText->text = Text(choice ? choice->floor : run->floor);
+  seedText->text = Format(Localizer::Translate("Seed {0}"), run->seed);
+  ShowFloors(*run);
   counterText->text = TextFormat::FormatNonZero(statistics->currencyGained);
+}
+
+void RunStatsScreen::ShowFloors(const RunRecord& run) {
+  const std::string& who = run.statistics.lastAttacker;
+  endText->text = who.empty()
+                      ? Format(Localizer::Translate("It ended on floor {0}"), run.floor)
+                      : Format(Localizer::Translate("{0} ended it on floor {1}"), who, run.floor);
+  if (floorArcs.empty()) return;
+  const int last = std::min(run.IndexInSegment(), static_cast<int>(floorArcs.size()) - 1);
+  for (int i = 0; i <= last; ++i) floorArcs[i]->color = i < last ? wonColour : lostColour;
 }
 
 void RunStatsScreen::Update() {

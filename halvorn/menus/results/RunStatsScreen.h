@@ -2,16 +2,19 @@
 
 #include <vector>
 
+#include "engine/base/Color.h"
 #include "halvorn/menus/pages/MenuPage.h"
 
 namespace engine {
 class GameObject;
+class Image;
 class Label;
 }  // namespace engine
 
 namespace halvorn {
 
 class WorldToScreenMapper;
+struct RunRecord;
 
 /// What is left of a run that was lost. Closing it ends the run.
 class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
@@ -19,7 +22,10 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   Ref<GameObject> contentRoot;           ///< shown while it is open
   Ref<WorldToScreenMapper> eventGraph;   ///< drawn with the last two pages
   Ref<WorldToScreenMapper> healthGraph;  ///< drawn with the last page
-  Ref<Label> levelText, counterText, timeText;
+  Ref<Label> endText;                    ///< who ended the run, and where
+  Ref<Label> counterText, timeText, seedText;
+  std::vector<Ref<Image>> floorArcs;  ///< one for each floor of a segment, lit as far as he came
+  Color wonColour, lostColour;
   std::vector<Ref<CanvasGroup>> pages;  ///< revealed one after the other
   float pageFadeTime = 0;               ///< seconds
   float pageHoldTime = 0;               ///< seconds until the next one comes
@@ -42,6 +48,7 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
  private:
   bool IsOnLast(int count) const;
   void Fill();
+  void ShowFloors(const RunRecord& run);
   void RevealPages();
   void ShowAllPages();
 

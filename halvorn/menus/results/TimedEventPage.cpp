@@ -36,7 +36,7 @@ void TimedEventPage::Show() {
 
   const RunRecord& run = SaveManager::Run();
   const int loops = LoopCount(run.floor, run.extraFirstFloor);
-  titleText->text = Localizer::Translate("The way so far");
+  titleText->text = Localizer::Translate("The sun is up");
   if (loops > 2) titleText->text += Text(" - ", Localizer::Translate("round"), " ", loops - 1);
 
   isShown_ = true;

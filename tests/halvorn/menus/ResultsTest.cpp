@@ -1,13 +1,18 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/damage/DamageInfo.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/results/TimedPopupPanel.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -55,12 +60,17 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   world.Spawn("hud/hud");
   world.Step();
   const auto page = RunStatsScreen::Instance();
+  RunRecord& run = world.Create<SaveManager>()->profile.currentRun;
+  run.floor = 3;
+  run.statistics.AddAmount({.instigator = world.Spawn("enemies/gunner/gunner")->transform});
   page->ShowForDuration();
   world.Run(1.3f);
   EXPECT_FALSE(page->IsShown());
   world.Run(0.3f);
   EXPECT_TRUE(page->IsShown());
   EXPECT_EQ(Time::timeScale, 0);
+  EXPECT_EQ(page->endText->text, "Gunner ended it on floor 3");
+  EXPECT_EQ(std::ranges::count(page->floorArcs, page->wonColour, &Image::color), 2);
 
   const auto tap = [this] {
     InputEvents::Press(KeyCode::Return);
