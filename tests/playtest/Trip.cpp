@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <map>
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
@@ -16,6 +17,8 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -118,7 +121,64 @@ double Growth(const std::vector<double>& megabytes) {
 
 }  // namespace
 
+/// Until either of them has fallen.
+static TripReport Duel(const TripPlan& plan) {
+  TripReport report;
+  World world;
+  SceneManager::LoadSceneNow(plan.scene);
+  Random::InitState(plan.seed);
+  world.Run(0.2f);
+  const auto player = PlayerCharacter::Instance();
+  player->runMode = true;
+  const float begin = Time::time;
+  const auto health = player->GetComponent<HealthComponent>();
+  std::map<std::string, float> hurt;
+  std::string part;
+  std::map<std::string, int> parts;
+  float nextPicture = 0, last = health->health;
+  int pictures = 0;
+  Wanderer wanderer(plan.seed);
+  const auto level = LevelManager::Instance();
+  const auto goesOn = [&] {
+    return player && !player->IsDead() && !level->levelCleared && Time::time - begin < plan.longest;
+  };
+  while (goesOn()) {
+    wanderer.Act();
+    const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
+    if (draws) Screen::OpenOffscreen(960, 540);
+    world.Step();
+    if (draws) {
+      Screen::SavePicture(Text(plan.pictures, "/", plan.seed, "-",
+                               std::to_string(1000 + ++pictures).substr(1), ".png"));
+      Screen::Close();
+      nextPicture += plan.pictureInterval;
+    }
+    const auto& enemies = EnemyBase::LiveEnemies();
+    const auto enemy = enemies.empty() ? nullptr : enemies.front();
+    const std::string now = enemy && enemy->CurrentPart() ? enemy->CurrentPart()->Name() : "none";
+    if (std::exchange(part, now) != now) ++parts[now];
+    if (health->health < last) hurt[now] += last - health->health;
+    last = health->health;
+    if (plan.tells && Time::frameCount % 300 == 0)
+      std::printf("%4.0f s  %s %.0f, he %.1f  %s\n", Time::time - begin, now.c_str(),
+                  enemy ? enemy->CurrentHealth() : 0, health->health, wanderer.Describe().c_str());
+  }
+  report.won = level->levelCleared;
+  report.lost = !report.won;
+  report.seconds = Time::time - begin;
+  std::string text =
+      Text(report.won ? "won" : "lost", " in ", Mathf::RoundToInt(report.seconds), " s, ");
+  const auto& enemies = EnemyBase::LiveEnemies();
+  if (!report.won && !enemies.empty())
+    text += Text(Mathf::RoundToInt(enemies.front()->HealthFraction() * 100), " % left; ");
+  for (const auto& [name, count] : parts) text += Text(name, " ", count, "x -", hurt[name], "; ");
+  std::printf("duel seed %d %s aims %.1f aside\n", plan.seed, text.c_str(), wanderer.Clumsiness());
+  Frame::Quit();
+  return report;
+}
+
 TripReport Travel(const TripPlan& plan) {
+  if (!plan.scene.empty()) return Duel(plan);
   TripReport report;
   LogCapture log;
   {

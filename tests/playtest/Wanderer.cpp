@@ -38,6 +38,7 @@
 #include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/level/Walk.h"
+#include "tests/playtest/Danger.h"
 #include "tests/playtest/Footpath.h"
 
 namespace halvorn {
@@ -123,6 +124,7 @@ bool IsHealth(const AnimatedSwitchable& thing) { return NameOf(thing) == "Health
 std::vector<Ref<StunnableBody>> FindPrey() {
   std::vector<Ref<StunnableBody>> prey;
   const auto level = LevelManager::Instance();
+  if (!level->levelChoice) return prey;  // a scene to try something in
   for (const WorldItem& item : Alive(level->worldItems)) {
     const auto body = item.containerSwitch;
     const bool canBreak = body && body->damageBody &&
@@ -138,8 +140,26 @@ std::vector<Ref<StunnableBody>> FindPrey() {
   return prey;
 }
 
+/// What of a great machine can be hurt now: its heart, or else what is nearest to where he looks.
+Vector3 OpenSpot(const StunnableBody& machine) {
+  if (machine.damageBody && machine.damageBody->IsIntact())
+    return machine.damageBody->transform->Position();
+  const Transform& eye = *Player().cameraRig->transform;
+  Vector3 spot = machine.GetAimTransform()->Position();
+  float least = Mathf::kInfinity;
+  for (const auto& part : machine.GetComponentsInChildren<DamageableBody>()) {
+    const Vector3 place = part->transform->Position();
+    const float angle = Vector3::Angle(eye.Forward(), place - eye.Position());
+    if (part->IsBroken() || !part->IsIntact() || angle >= least) continue;
+    least = angle;
+    spot = place;
+  }
+  return spot;
+}
+
 /// Where it can be hurt.
 Vector3 WeakSpot(const StunnableBody& body) {
+  if (body.kind == BodyKind::GreatMachine) return OpenSpot(body);
   if (const auto guarded = body.GetComponent<GuardedBody>(); guarded && guarded->IsClosed()) {
     Vector3 nearest = body.transform->Position() + Vector3::Up * 1000;
     for (const DamageableBody& guard : Alive(guarded->guards))
@@ -280,6 +300,10 @@ void Wanderer::Act() {
     return AnswerPage();
   if (lift && lift->IsActive()) return Choose();
   if (player->IsDead()) return hands_.LetGo();
+  // The page for a beaten machine, or for the end of a segment.
+  if (levelOver_ && SaveManager::CurrentRun() &&
+      (SaveManager::Run().segmentComplete || !SaveManager::Run().newestDiscovery.name.empty()))
+    return AnswerPage();
   if (!player->runMode) return UseBase();
   if (!LevelManager::Instance()->musicStarted) {  // out of the base, into the stream
     hands_.LetGo();
@@ -402,6 +426,10 @@ bool Wanderer::Fight() {
   const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
   Fire(left < 4);
 
+  if (const Vector3 way = Dodge(); way != Vector3::Zero) {
+    hands_.Walk(way);
+    return true;
+  }
   if (missing_ > kMissing) {
     Press();
     return true;
@@ -425,6 +453,26 @@ bool Wanderer::Fight() {
   }
   hands_.Walk(step);
   return true;
+}
+
+/// He sees what comes a moment late, and now and then not at all.
+Vector3 Wanderer::Dodge() {
+  const Vector3 way = WayOutOfDanger(Feet());
+  const bool isNew = way != Vector3::Zero && !inDanger_;
+  inDanger_ = way != Vector3::Zero;
+  if (isNew) {
+    constexpr float kOverlooked = 0.2f;
+    const bool overlooks = dice_.value() < kOverlooked;
+    dodgesFrom_ = Time::time + (overlooks ? 2 : dice_.Range(0.3f, 0.7f));
+  }
+  if (!inDanger_ || Time::time < dodgesFrom_) return {};
+  // Round what stands in his way.
+  for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
+    const Vector3 step = Quaternion::Euler(0, turn, 0) * way;
+    Vector3 next = Feet() + step * 1.5f + Vector3::Up;
+    if (FindFloor(next, 2.5f) && HasRoomToWalk(next)) return step;
+  }
+  return way;
 }
 
 /// Goes nearer and nearer to a foe he doesn't hit.

@@ -38,6 +38,7 @@ class Wanderer {
 
   /// Does what the next frame needs.
   void Act();
+  float Clumsiness() const { return clumsiness_; }  ///< degrees that he aims aside
   /// Where he is and what he is after.
   std::string Describe() const;
 
@@ -78,6 +79,7 @@ class Wanderer {
   void Fly();
   void OpenSeal();
   void Follow();
+  Vector3 Dodge();
   void Press();
   void ComeNearer();
   void PassPlaces();
@@ -115,6 +117,8 @@ class Wanderer {
   int keys_ = 0;
   Vector3 miss_;
   float sideways_ = 1, nextTurn_ = 0;
+  bool inDanger_ = false;
+  float dodgesFrom_ = 0;  ///< game time
 
   Vector3 lastPlace_;
   float lastPlaceTime_ = 0;

@@ -35,6 +35,7 @@ constexpr const char* kHelp =
   --objective FILE      what they ask for
   --level levels/kiln   this kind of level
   --kit characters/Bulwark  who goes
+  --scene great/duel    one fight in a scene, in the place of a run
   --tell              says every five seconds where he is and what he is after
   --pictures FOLDER   a picture every few seconds; --every 2.5 says how often
 )";
@@ -111,6 +112,8 @@ Options Parse(int count, char** arguments) {
       plan.kit = value;
     else if (name == "--level")
       plan.level = value;
+    else if (name == "--scene")
+      plan.scene = value;
     else if (name == "--pictures")
       plan.pictures = value;
     else if (name == "--every")
@@ -181,6 +184,7 @@ void Read(Run& run, int status) {
       continue;
     }
     const std::size_t space = std::min(text.find(' '), text.size());
+    if (text.starts_with("duel")) std::printf("%s\n", text.c_str());
     if (std::isdigit(text[std::min(text.find_first_not_of(' '), text.size())]))
       std::printf("%s\n", text.c_str());
     run.lines[text.substr(0, space)].push_back(text.substr(std::min(space + 1, text.size())));

@@ -4,19 +4,26 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -24,12 +31,13 @@
 namespace halvorn {
 
 RECORD(PartEntry, part, weight, cooldown, engageDelay, blockedAfter)
-RECORD(PartStage, entries, minDistance, maxDistance)
+RECORD(PartStage, entries, minDistance, maxDistance, minHealth, maxHealth)
 DESCRIBE(EnemyTarget)
 DESCRIBE(LevelPrefabOverride)
 DESCRIBE(EnemyBase,
          FIELDS(targets, bodies, awakenBehaviours, gunnerOverride, openingParts, engagedStages,
-                hookPartWeapons, effectScale, effectParent, identity),
+                hookPartWeapons, effectScale, effectParent, awakenObject, identity, wreckPrefab,
+                fallTime, wreckTime, deathSound),
          CALLS(Announce, Awaken, Engage, EngageIfAwake, Die, AttachEffect, ClearEffects))
 
 constexpr float kSettling = 0.1f;  // seconds after which a fight counts as begun
@@ -88,7 +96,7 @@ void EnemyBase::OnInitialised() {
     if (const auto beam = identity->GetComponent<TrackingBeamProp>()) beam->UpdateBeamLines();
     if (const auto tethers = identity->GetComponent<TetherLineSet>()) tethers->UpdateLines();
   }
-  if (stunnableBody_) stunnableBody_->aimAnchor = target->transform;
+  if (stunnableBody_ && !stunnableBody_->aimAnchor) stunnableBody_->aimAnchor = target->transform;
 }
 
 Ref<EnemyTarget> EnemyBase::PrimaryTarget() const {
@@ -97,7 +105,10 @@ Ref<EnemyTarget> EnemyBase::PrimaryTarget() const {
 
 float EnemyBase::HealthFraction() const { return Mathf::Clamp01(CurrentHealth() / maxHealth_); }
 
-void EnemyBase::Announce() { announced_ = true; }
+void EnemyBase::Announce() {
+  announced_ = true;
+  if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowIcon(this);
+}
 
 /// Nothing hurts it before its fight.
 void EnemyBase::WhileAnnounced() {
@@ -108,6 +119,7 @@ void EnemyBase::Awaken() {
   announced_ = false;
   awake_ = true;
   for (Behaviour& behaviour : Alive(awakenBehaviours)) behaviour.SetEnabled(true);
+  if (awakenObject) awakenObject->SetActive(true);
 }
 
 void EnemyBase::EngageIfAwake() {
@@ -121,30 +133,58 @@ void EnemyBase::Engage() {
   currentPart_ = openingParts.empty() ? nullptr : openingParts.front();
   stages_ = engagedStages;
   RefreshPart();
+  if (!currentPart_) return;
+  partStartTime_ = Time::time + currentPart_->leadIn;  // or the first one would never show itself
+  if (gunner_) gunner_->SetEnabled(false);
 }
 
 void EnemyBase::HookWeapons() {
   for (const auto& part : GetComponentsInChildren<EnemyPart>())
-    part->AddSalvoListener(Bind<&EnemyBase::UpdatePartActivation>(this));
+    part->AddSalvoListener(Bind<&EnemyPart::HandBackIfRunning>(part.Get()));
 }
 
 void EnemyBase::Die() {
   if (std::exchange(dead_, true)) return;
   SharedHelpers::LogWithPrefix(Text(Name(), " is beaten"));
-  SoundEventManager::PostEvent("Great_Machine_Dies");
+  if (!deathSound.empty()) SoundEventManager::PostEvent(deathSound);
   if (currentPart_) currentPart_->End();
   const bool othersFight =
       std::any_of(liveEnemies_->begin(), liveEnemies_->end(),
                   [](const Ref<EnemyBase>& other) { return other && !other->dead_; });
   if (!identity || !identity->waitForLastOfKind || !othersFight)
     RunInventory::ReportDefeat(identity);
+  if (gunner_) gunner_->SetEnabled(false);
+  // Nobody dies of a shot whose machine has fallen.
+  for (const auto& shot : FindObjectsOfType<Projectile>())
+    if (stunnableBody_ && shot->Owner() == stunnableBody_)
+      ObjectPool::DespawnObject(shot->gameObject);
+  if (wreckTime > 0) StartCoroutine(GoToPieces());
+}
+
+/// First its bodies, which collects its item, and seconds later the machine, which may win the
+/// level: the other way round nobody would get what it was worth.
+Routine EnemyBase::GoToPieces() {
+  if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // whoever runs away wins, too
+  for (TweenClock clock(fallTime, false, Easing::Linear); clock.IsRunning(); clock.Advance()) {
+    WhileFalling(clock.Progress());
+    co_await NextFrame();
+  }
+  WhileFalling(1);
+  Instantiate(wreckPrefab, transform->Position(), transform->Rotation());
+  for (const auto& part : GetComponentsInChildren<Renderer>()) part->SetEnabled(false);
+  for (const auto& part : GetComponentsInChildren<Collider>()) part->SetEnabled(false);
+  for (const auto& body : GetComponentsInChildren<DamageableBody>(true)) Destroy(Ref<Object>(body));
+  co_await Seconds(wreckTime);
+  Destroy(gameObject);
 }
 
 void EnemyBase::OnBodyDestroyed() {
   if (++destroyedBodies_ == static_cast<int>(bodies.size())) OnAllBodiesDestroyed();
 }
 
-void EnemyBase::OnAllBodiesDestroyed() { Destroy(gameObject); }
+void EnemyBase::OnAllBodiesDestroyed() {
+  if (wreckTime == 0) Destroy(gameObject);
+}
 
 void EnemyBase::OnDestroy() {
   Unregister(this);
@@ -190,10 +230,12 @@ void EnemyBase::DrawPart() {
   if (!player) return;
   const float distance =
       Vector3::Distance(player->transform->Position(), DistanceReference()->Position());
+  const float health = HealthFraction();
   std::vector<PartEntry*> candidates;
   std::vector<float> weights;
   for (PartStage& stage : stages_) {
     if (distance <= stage.minDistance || distance >= stage.maxDistance) continue;
+    if (health <= stage.minHealth || health > stage.maxHealth) continue;
     for (PartEntry& entry : stage.entries) {
       if (entry.part == currentPart_ || !entry.CanActivate()) continue;
       candidates.push_back(&entry);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "halvorn/core/SingletonBehaviour.h"
@@ -37,10 +38,11 @@ struct PartEntry {
   bool CanActivate() const;
 };
 
-/// What may be drawn while the player is that far away.
+/// What may be drawn while the player is that far away and the machine is that well.
 struct PartStage {
   std::vector<PartEntry> entries;
   float minDistance = 0, maxDistance = 0;  ///< metres, both excluded
+  float minHealth = 0, maxHealth = 1;      ///< 0 to 1, the first excluded
 };
 
 /// Base of the great machines: it is announced, awakes, fights with one part at a time and dies.
@@ -58,7 +60,14 @@ class EnemyBase : public LiveActorRegistry {
   bool hookPartWeapons = false;  ///< a part ends when its weapon has fired a volley
   float effectScale = 1;         ///< of what is attached to it
   Ref<Transform> effectParent;
-  Ref<WorldItem> identity;  ///< what the level counts it as
+  Ref<GameObject> awakenObject;  ///< appears when it awakes; may be none
+  Ref<WorldItem> identity;       ///< what the level counts it as
+
+  // Its end: it falls for a while, then the wreck lies in its place, and last it is gone, which may
+  // win the level. What it was worth is there as soon as it lies.
+  Ref<GameObject> wreckPrefab;
+  float fallTime = 0, wreckTime = 0;  ///< seconds
+  std::string deathSound;
 
   Ref<EnemyPart> queuedPart;                ///< comes next, whatever would be drawn
   std::vector<Ref<Component>> busyObjects;  ///< while there are any, the next part waits
@@ -103,6 +112,7 @@ class EnemyBase : public LiveActorRegistry {
   virtual void OnBodyDestroyed();
   virtual void OnAllBodiesDestroyed();
   virtual void OnBodyDamaged(float /*amount*/) {}
+  virtual void WhileFalling(float /*progress*/) {}  ///< each frame after its death, 0 to 1
 
   float maxHealth_ = 1;
   bool awake_ = false, engaged_ = false, dead_ = false;
@@ -112,6 +122,7 @@ class EnemyBase : public LiveActorRegistry {
   Ref<StunnableBody> stunnableBody_;
 
  private:
+  Routine GoToPieces();
   void FindTargets();
   void HookWeapons();
   void DrawPart();

@@ -56,7 +56,10 @@ class EnemyPart : public Behaviour {
   void Begin();
   void Reveal();
   void End();
-  void HandBack();  ///< it is done before its time
+  void HandBack();            ///< it is done before its time
+  void HandBackIfRunning() {  ///< for what tells all parts, such as a weapon that several share
+    if (running_) HandBack();
+  }
   /// When its weapon has fired a volley.
   void AddSalvoListener(const Delegate<void()>& callback);
 

@@ -1,17 +1,66 @@
 #pragma once
 
+#include "engine/base/Color.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class CanvasGroup;
+class Graphic;
+class Image;
+class Label;
+}  // namespace engine
+
 namespace halvorn {
 
+class EnemyBase;
 class WorldItem;
 
-/// Names a great enemy, or an item that is being broken, and shows what is left of it.
+/// Names a great enemy, or an item that is being broken, and shows what is left of it. A second
+/// enemy has a bar of its own below the first.
 class HudPopup : public Behaviour {
  public:
-  void ShowTextured(Ref<WorldItem> /*item*/) {}
-  void RestartTimer() {}
+  /// One bar and what follows it, both as wide as what is left.
+  struct Bar {
+    Ref<GameObject> root;  ///< there while it is needed
+    Ref<Graphic> graphic;
+    Ref<Transform> bar, trail;
+
+    Ref<EnemyBase> target{};
+    float shown = 0, lastHit = -1;  ///< what was left; game time
+  };
+
+  Ref<CanvasGroup> group;
+  Ref<Label> nameText, healthText;
+  Ref<Image> icon;
+  Bar first, second;
+  Color hitColour{1, 0, 0, 1};  ///< right after a hit
+
+  // Seconds.
+  float fadeDuration = 0.3f;
+  float fillDuration = 1;       ///< of the bar, when it is first seen
+  float trailDelay = 0.3f;      ///< from a hit until the trail follows
+  float flashDuration = 0.05f;  ///< of the hit's colour
+  float itemTimeout = 10;       ///< without a hit, until an item's bar goes
+  float trailSpeed = 0.6f;      ///< of its width, a second
+
+  void ShowIcon(Ref<EnemyBase> enemy);
+  void ShowTextured(Ref<WorldItem> item);
+  void RestartTimer() { elapsed_ = fadeDuration; }  ///< its bar fills anew
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  bool IsVisible() const;
+  void Title(const WorldItem* item);
+  void UpdateBar(Bar& bar, float fraction);
+
+  Ref<WorldItem> item_;
+  float elapsed_ = 0;  ///< seconds since it came
+  int shownHealth_ = -1;
+  Color normalColour_;
 
   TYPE(HudPopup, Behaviour)
 };
