@@ -13,7 +13,7 @@ DESCRIBE(Camera,
          FIELDS(fieldOfView, nearClipPlane, farClipPlane, orthographic, orthographicSize, depth,
                 cullingMask, clearFlags, backgroundColor, rect, targetTexture, depthTextureMode,
                 allowHDR, useEnvironment, showsBeams),
-         CALLS(LookFrom, LookFromPlayer))
+         CALLS(LookFrom, LookFromPlayer), STATICS(drawGizmos))
 
 static std::vector<Camera*> enabledOnes;  // in order of enabling
 

@@ -124,6 +124,9 @@ class Camera : public Behaviour {
   static void LookFrom(float x, float y, float z, float yaw, float pitch);
   static void LookFromPlayer();
 
+  /// Lets all components draw their Gizmos: `drawGizmos on` in the console.
+  static inline Static<bool> drawGizmos;
+
   // Told before and after any camera draws.
   static inline Static<Listeners<Ref<Camera>>> onPreCull;
   static inline Static<Listeners<Ref<Camera>>> onPreRender;

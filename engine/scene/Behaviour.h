@@ -63,6 +63,8 @@ class Behaviour : public Component {
   virtual void OnRenderImage(RenderTexture& /*source*/, RenderTexture* /*target*/) {}
 
   virtual void OnGUI() {}
+  /// Shows who builds what it reaches and where it aims: see engine/graphics/Gizmos.h.
+  virtual void OnDrawGizmos() {}
 
   // Sent to canvas elements under the pointer or in focus.
   virtual void OnPointerEnter(const PointerEventData&) {}

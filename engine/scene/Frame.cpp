@@ -39,6 +39,7 @@ void RunFixedSteps() {
     Time::time = static_cast<float>(fixedTime);
     Time::deltaTime = Time::fixedDeltaTime;
     Life::Run<Life::kFixedUpdate>();
+    Do(Frame::kForces);
     Do(Frame::kPhysics);
     Routines::RunAfterFixedStep();
   }

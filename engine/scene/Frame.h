@@ -10,7 +10,8 @@ struct Frame {
   enum Stage {
     kScenes,     ///< first: scenes come and go
     kInput,      ///< devices are read; edges hold for the whole frame
-    kPhysics,    ///< once in each fixed step, after FixedUpdate: bodies move, contacts are told
+    kForces,     ///< once in each fixed step, after FixedUpdate: what drives bodies by forces
+    kPhysics,    ///< once in each fixed step, then: bodies move, contacts are told
     kAnimation,  ///< after Update and the routines
     kParticles,
     kAudio,    ///< after LateUpdate

@@ -12,7 +12,7 @@ namespace engine {
   M(OnTriggerEnter) M(OnTriggerStay) M(OnTriggerExit)                                            \
   M(OnCollisionEnter) M(OnCollisionStay) M(OnCollisionExit)                                      \
   M(OnControllerColliderHit) M(OnParticleCollision)                                              \
-  M(OnPreCull) M(OnPreRender) M(OnPostRender) M(OnRenderImage) M(OnGUI)                          \
+  M(OnPreCull) M(OnPreRender) M(OnPostRender) M(OnRenderImage) M(OnGUI) M(OnDrawGizmos)          \
   M(OnPointerEnter) M(OnPointerExit) M(OnPointerDown) M(OnPointerUp) M(OnPointerClick)           \
   M(OnSelect) M(OnDeselect) M(OnSubmit)                                                          \
   M(OnBeginDrag) M(OnDrag) M(OnEndDrag) M(OnScroll)

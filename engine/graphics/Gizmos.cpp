@@ -1,0 +1,84 @@
+#include "engine/graphics/Gizmos.h"
+
+#include <cmath>
+
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/Messenger.h"
+
+namespace engine {
+namespace {
+
+/// A circle around `center`, through `center + x` and `center + y`.
+void DrawCircle(Vector3 center, Vector3 x, Vector3 y) {
+  constexpr int kParts = 24;
+  Vector3 last = center + x;
+  for (int i = 1; i <= kParts; ++i) {
+    const float angle = 2 * Mathf::kPi * i / kParts;
+    const Vector3 next = center + x * std::cos(angle) + y * std::sin(angle);
+    Gizmos::DrawLine(last, next);
+    last = next;
+  }
+}
+
+struct Across {
+  Vector3 x, y;
+};
+Across AcrossOf(Vector3 way) {
+  const Quaternion turn = Quaternion::LookRotation(way);
+  return {turn * Vector3::Right, turn * Vector3::Up};
+}
+
+// After LateUpdate, when everything stands where it will be seen.
+const bool hooked = Frame::On(Frame::kAudio, [] {
+  if (!*Camera::drawGizmos) return;
+  for (const Ref<Behaviour>& behaviour : Object::FindObjectsOfType<Behaviour>()) {
+    if (!behaviour || !behaviour->isActiveAndEnabled()) continue;
+    Gizmos::color = Color::White;
+    Gizmos::matrix = Matrix4x4::Identity;
+    Messenger::SendTo<&Messenger::OnDrawGizmos>(*behaviour, MessageIndex::OnDrawGizmos);
+  }
+});
+
+}  // namespace
+
+Color Gizmos::color = Color::White;
+Matrix4x4 Gizmos::matrix = Matrix4x4::Identity;
+
+void Gizmos::DrawLine(Vector3 from, Vector3 to) {
+  Graphics::DrawLine(matrix.MultiplyPoint(from), matrix.MultiplyPoint(to), color);
+}
+
+void Gizmos::DrawWireCube(Vector3 center, Vector3 size) {
+  const auto corner = [&](int i) {
+    return center + Vector3::Scale(size / 2, {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f,
+                                              i & 4 ? 1.f : -1.f});
+  };
+  for (int i = 0; i < 8; ++i)
+    for (const int axis : {1, 2, 4})
+      if (!(i & axis)) DrawLine(corner(i), corner(i | axis));
+}
+
+void Gizmos::DrawWireSphere(Vector3 center, float radius) {
+  const Vector3 x = Vector3::Right * radius, y = Vector3::Up * radius,
+                z = Vector3::Forward * radius;
+  DrawCircle(center, x, y);
+  DrawCircle(center, y, z);
+  DrawCircle(center, z, x);
+}
+
+void Gizmos::DrawWireCone(Vector3 tip, Vector3 way, float degrees) {
+  const Across across = AcrossOf(way);
+  const float radius = way.Magnitude() * std::tan(degrees * Mathf::kDeg2Rad);
+  DrawCircle(tip + way, across.x * radius, across.y * radius);
+  for (const Vector3 edge : {across.x, -across.x, across.y, -across.y})
+    DrawLine(tip, tip + way + edge * radius);
+}
+
+void Gizmos::DrawWireDisc(Vector3 center, Vector3 normal, float radius) {
+  const Across across = AcrossOf(normal);
+  DrawCircle(center, across.x * radius, across.y * radius);
+}
+
+}  // namespace engine

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/base/Color.h"
+#include "engine/base/Matrix4x4.h"
+
+namespace engine {
+
+/// Lines for who builds: what a component reaches, where it aims, how far it may bend. Draw them in
+/// OnDrawGizmos, which runs each frame while `drawGizmos on` stands in the console. Each component
+/// begins with white lines in the space of the world.
+struct Gizmos {
+  static Color color;
+  static Matrix4x4 matrix;  ///< from the space that the lines are given in to the world
+
+  static void DrawLine(Vector3 from, Vector3 to);
+  static void DrawRay(Vector3 from, Vector3 way) { DrawLine(from, from + way); }
+  static void DrawWireCube(Vector3 center, Vector3 size);
+  static void DrawWireSphere(Vector3 center, float radius);
+  /// Half the opening angle, in degrees, to each side.
+  static void DrawWireCone(Vector3 tip, Vector3 way, float degrees);
+  static void DrawWireDisc(Vector3 center, Vector3 normal, float radius);
+};
+
+}  // namespace engine
