@@ -3,133 +3,83 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Log.h"
-#include "engine/base/Time.h"
-#include "engine/physics/Joint.h"
-#include "engine/physics/Physics.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Gizmos.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Frame.h"
+#include "halvorn/animation/kit/TargetHandle.h"
+#include "halvorn/animation/walkers/SolverComponent.h"
+#include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/maths/SpatialMath.h"
-#include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
 
-DESCRIBE(MotionKitBehaviour, FIELDS(order, runsInUpdate, runsInFixedUpdate))
-DESCRIBE(TwoBoneRig,
-         FIELDS(upper, lower, upperLength, lowerLength, bendAxis, kneeSpeed, localOffset))
-DESCRIBE(SolverComponent, FIELDS(liftHeight, swingDuration, strideScale))
-DESCRIBE(WalkerBodyComponent, FIELDS(walkSpeed, standHeight, acceleration, riseAcceleration,
-                                     groundAlign, groundLayers, carries))
-DESCRIBE(PoseKeeper)
-DESCRIBE(WalkerFall, FIELDS(limpTime, restSpeed, riseTime), CALLS(GoLimp, GetUp))
+DESCRIBE(WalkerBodyComponent, FIELDS(walker, walkSpeed, groundLayers, carries, followSource),
+         CALLS(Rewire, ResetBody, Rise))
 
-// ---- The pass ----------------------------------------------------------------------------------
-
-// The engine's own work comes first: bodies have moved, clips have written their poses.
-static const bool hooked = Frame::On(Frame::kPhysics, &MotionKitBehaviour::FixedTick) &&
-                           Frame::On(Frame::kAnimation, &MotionKitBehaviour::Tick);
-
-void MotionKitBehaviour::OnEnable() {
-  const auto place = std::upper_bound(behaviours_->begin(), behaviours_->end(), order,
-                                      [](int order, const auto& it) { return order < it->order; });
-  behaviours_->insert(place, this);
+WalkerBodyComponent::WalkerBodyComponent() {
+  runsInUpdate = false;
+  runsInFixedUpdate = true;
 }
 
-void MotionKitBehaviour::OnDisable() { std::erase(*behaviours_, Ref<MotionKitBehaviour>(this)); }
-
-void MotionKitBehaviour::Tick() { Run(false, Time::deltaTime); }
-void MotionKitBehaviour::FixedTick() { Run(true, Time::fixedDeltaTime); }
-
-void MotionKitBehaviour::Run(bool fixed, float dt) {
-  const std::vector<Ref<MotionKitBehaviour>> now = *behaviours_;  // they may come and go meanwhile
-  for (MotionKitBehaviour& part : Alive(now)) {
-    if (!part.isActiveAndEnabled()) continue;
-    Log::Guard("MotionKit", &part, [&] {
-      if (fixed && part.runsInFixedUpdate) part.KitFixedUpdate(dt);
-      if (!fixed && part.runsInUpdate) part.KitUpdate(dt);
-    });
-  }
-}
-
-// ---- A limb ------------------------------------------------------------------------------------
-
-Vector3 TwoBoneRig::End() const {
-  return lower->Position() + lower->Forward() * (lowerLength * Scale());
-}
-
-void TwoBoneRig::TakePose() {
-  const Vector3 hip = transform->Position();
-  knee_ = Vector3::ProjectOnPlane(lower->Position() - hip, End() - hip).Normalized();
-}
-
-void TwoBoneRig::Reach(Vector3 target, Quaternion upright, float dt) {
-  const Vector3 hip = transform->Position();
-  const float first = upperLength * Scale(), second = lowerLength * Scale();
-  const float least = std::abs(first - second) * 1.01f;
-  target = VectorOps::ClampDistance(target, hip, least, MaxDistance());
-  const float distance = Vector3::Distance(target, hip);
-  const Vector3 line = (target - hip) / distance;
-
-  const Vector3 wanted = Vector3::ProjectOnPlane(upright * bendAxis, line).Normalized();
-  const Vector3 before = Vector3::ProjectOnPlane(knee_, line).Normalized();
-  knee_ =
-      before == Vector3::Zero ? wanted : Vector3::RotateTowards(before, wanted, kneeSpeed * dt, 1);
-
-  const float along = (first * first - second * second + distance * distance) / (2 * distance);
-  const float across = std::sqrt(std::max(0.f, first * first - along * along));
-  const Vector3 knee = hip + line * along + knee_ * across;
-  upper->SetPositionAndRotation(hip, Quaternion::LookRotation(knee - hip, knee_));
-  lower->SetPositionAndRotation(knee, Quaternion::LookRotation(target - knee, knee_));
-}
-
-// ---- The body ----------------------------------------------------------------------------------
+// ---- Its legs ----------------------------------------------------------------------------------
 
 void WalkerBodyComponent::Start() {
+  height_ = walker.heightController;
+  turn_ = walker.turnController;
   body_ = GetComponent<Rigidbody>();
-  WireLegs();
-  walker.position = walkerTargetPosition = transform->Position();
-  walker.targetRotation = walkerTargetRotation = transform->Rotation();
-  walker.Reset();
-  PoseLegs(1);  // it may be seen before the first step
+  ResetBody();
 }
 
-void WalkerBodyComponent::PoseLegs(float dt) {
-  for (std::size_t i = 0; i < rigs_.size(); ++i)
-    rigs_[i]->Reach(walker.legs[i].footPosition, walker.targetRotation, dt);
+void WalkerBodyComponent::OnEnable() {
+  MotionKitBehaviour::OnEnable();
+  if (body_ && !IsRising()) ResetBody();  // it may have been carried off
+}
+
+void WalkerBodyComponent::SetGroundProbe(std::shared_ptr<GroundProbe> probe) {
+  groundProbe_ = std::move(probe);
+  Rewire();
 }
 
 void WalkerBodyComponent::WireLegs() {
+  needsRewire_ = false;
   walker.legs.clear();
-  rigs_.clear();
+  solvers_.clear();
+  handles_.clear();
+  if (!groundProbe_) {
+    const auto probe = std::make_shared<RaycastGroundProbe>();
+    probe->layerMask = groundLayers;
+    groundProbe_ = probe;
+  }
+  ReadBody();
   float length = 0;
   for (const auto& solver : GetComponentsInChildren<SolverComponent>()) {
-    const auto rig = solver->GetComponent<TwoBoneRig>();
-    if (!rig) continue;
-    const Vector3 rest = solver->transform->TransformPoint(rig->localOffset);
-    SteppingLeg& leg = walker.legs.emplace_back();
+    const auto handle = solver->GetComponent<TargetHandle>();
+    if (!handle) continue;                                     // nothing that could stand
+    handle->runsInUpdate = handle->runsInFixedUpdate = false;  // it runs with its foot
+    handle->KitUpdate(0);                                      // and knows now how long it is
+    SteppingLeg& leg = solver->leg;
     leg.transform = solver->transform;
-    leg.hipOffset = transform->InverseTransformDirection(rest - transform->Position());
-    leg.legLength = rig->MaxDistance();
-    leg.strideScale = solver->strideScale;
-    leg.liftHeight = solver->liftHeight * rig->Scale();
-    leg.swingDuration = solver->swingDuration;
-    rigs_.push_back(rig);
+    leg.groundProbe = groundProbe_;
+    leg.legLength = handle->maxDistance;
+    const Vector3 rest = solver->transform->TransformPoint(handle->localOffset);
+    if (!leg.keepHipOffset)
+      leg.hipOffset = Quaternion::Inverse(walker.rotation) * (rest - walker.position);
+    walker.legs.push_back(&leg);
+    solvers_.push_back(solver);
+    handles_.push_back(handle);
     length = std::max(length, leg.legLength);
   }
-  walker.legs.size() < 4 ? walker.WireFew() : walker.WireMany();
+  walker.legs.size() < 4 ? LegLinkWiring::WireFew(walker.legs)
+                         : LegLinkWiring::WireMany(walker.legs);
   Tune(length);
 }
 
 /// What is twice as long takes 1.4 times as long for everything.
 void WalkerBodyComponent::Tune(float length) {
   const float pace = std::min(1.f, std::sqrt(1.3f / std::max(length, 0.1f)));
-  walker.standHeight = standHeight;
-  walker.groundAlign = groundAlign;
-  walker.groundProbe.layerMask = groundLayers;
-  walker.groundProbe.maxDistance = 2 * length;
-  walker.positionController.accelerationLimit = acceleration;
-  walker.heightController.accelerationLimit = riseAcceleration;
+  walker.heightController = height_;
+  walker.turnController = turn_;
   walker.turnController.accelerationLimit *= pace;
   for (auto* controller : {&walker.heightController, &walker.turnController}) {
     controller->positionGain *= pace;
@@ -137,92 +87,105 @@ void WalkerBodyComponent::Tune(float length) {
   }
 }
 
-void WalkerBodyComponent::KitUpdate(float dt) {
-  if (!body_ || walker.legs.empty()) return;
-  walker.position = body_->Position();
-  walker.rotation = body_->Rotation();
+void WalkerBodyComponent::PoseLegs(float dt) {
+  for (std::size_t i = 0; i < handles_.size(); ++i) {
+    const SteppingLeg& leg = *walker.legs[i];
+    handles_[i]->SetTarget(leg.footPosition, leg.groundAlignRotation);
+    handles_[i]->KitUpdate(dt);
+  }
+}
+
+// ---- Walking -----------------------------------------------------------------------------------
+
+void WalkerBodyComponent::ReadBody() {
+  walker.position = followSource ? followSource->Position() : body_->WorldCenterOfMass();
+  walker.rotation = followSource ? followSource->Rotation() : body_->Rotation();
   walker.velocity = body_->Velocity();
   walker.angularVelocity = body_->AngularVelocity();
-  walker.targetPosition = carries ? walkerTargetPosition : walker.position;
-  walker.targetRotation = carries ? walkerTargetRotation : walker.rotation;
+}
+
+void WalkerBodyComponent::ResetBody() {
+  if (!body_) return;
+  WireLegs();
+  ReadBody();
+  walkerTargetPosition = walker.position;
+  walkerTargetRotation = walker.targetRotation = walker.rotation;
+  resting_ = 0;
+  walker.Reset();
+  PoseLegs(1);  // it may be seen before the first step
+}
+
+void WalkerBodyComponent::KitUpdate(float dt) {
+  if (!body_) return;
+  if (needsRewire_ || std::ranges::find(solvers_, nullptr) != solvers_.end()) WireLegs();
+  if (walker.legs.empty()) return;
+  dt = Due(dt);
+  if (dt == 0) return;
+  const bool drives = carries || IsRising();
+  ReadBody();
+  walker.targetPosition = drives ? walkerTargetPosition : walker.position;
+  walker.targetRotation = drives ? walkerTargetRotation : walker.rotation;
   walker.positionController.speedLimit = walkSpeed;
   walker.effort = std::min(1.f, walker.effort + dt / riseTime_);
   walker.Step(dt);
   PoseLegs(dt);
-  if (!carries) return;
+  if (!drives) return;
   body_->AddForce(walker.force, ForceMode::Acceleration);
   body_->AddTorque(walker.torque, ForceMode::Acceleration);
+}
+
+/// Whether it stands as it should, and nothing has moved since the last step.
+bool WalkerBodyComponent::IsStill() const {
+  constexpr float kStill = 0.02f, kNear = 0.1f;  // metres per second; metres
+  if (IsRising() || body_->Velocity().Magnitude() > kStill ||
+      body_->AngularVelocity().Magnitude() > kStill)
+    return false;
+  const Vector3 way = SpatialMath::Flatten(walkerTargetPosition - walker.position);
+  if (carries && (way.Magnitude() > kNear ||
+                  Quaternion::Angle(walkerTargetRotation, walker.targetRotation) > 1))
+    return false;
+  return std::ranges::none_of(walker.legs, [](const SteppingLeg* leg) {
+    return leg->IsLeftBehind() || leg->transform->Position() != leg->hipPosition;
+  });
+}
+
+/// Seconds to go on by in this step; 0 while there is nothing to do, or nobody to see it.
+float WalkerBodyComponent::Due(float dt) {
+  constexpr float kFar = 60, kFarStep = 0.15f;  // metres; seconds
+  resting_ = IsStill() ? resting_ + dt : 0;
+  if (IsResting()) {
+    if (carries) body_->Sleep();  // a push wakes it
+    return 0;
+  }
+  const Camera* camera = MainCameraHolder::MainCamera->Get();
+  const bool isFar = !carries && camera &&
+                     Vector3::Distance(camera->transform->Position(), transform->Position()) > kFar;
+  missed_ += dt;
+  return isFar && missed_ < kFarStep ? 0 : std::exchange(missed_, 0.f);
 }
 
 void WalkerBodyComponent::Rise(float seconds) {
   riseTime_ = seconds;
   const Vector3 ahead = SpatialMath::Flatten(transform->Forward());
   const bool looksUp = ahead.Magnitude() < 0.3f;  // or down
-  walkerTargetPosition = transform->Position();
-  walkerTargetRotation =
-      Quaternion::LookRotation(looksUp ? SpatialMath::Flatten(transform->Up()) : ahead);
   walker.effort = 0;
+  ReadBody();
   walker.velocity = {};
-  walker.position = walkerTargetPosition;
-  walker.targetRotation = walkerTargetRotation;
+  walkerTargetPosition = walker.position;
+  walkerTargetRotation = walker.targetRotation =
+      Quaternion::LookRotation(looksUp ? SpatialMath::Flatten(transform->Up()) : ahead);
+  resting_ = 0;
   walker.Reset();
-  // It begins with its feet where they lie: a limp leg is one that the rig could have bent.
-  for (std::size_t i = 0; i < rigs_.size(); ++i) {
-    rigs_[i]->TakePose();
-    walker.legs[i].StandAt(rigs_[i]->End(), walker.groundProbe);
+  // It begins with its feet where they lie: a limp leg is one that the limb could have bent.
+  for (std::size_t i = 0; i < handles_.size(); ++i) walker.legs[i]->Reset(handles_[i]->TakePose());
+}
+
+void WalkerBodyComponent::OnDrawGizmos() {
+  for (const SteppingLeg* leg : walker.legs) {
+    Gizmos::color = leg->planted ? Color(0.4f, 1, 0.5f) : Color(1, 0.8f, 0.3f);
+    Gizmos::DrawWireSphere(leg->footPosition, 0.08f);
+    Gizmos::DrawLine(leg->footPosition, leg->stepTarget);
   }
-}
-
-// ---- Limp --------------------------------------------------------------------------------------
-
-void PoseKeeper::Start() {
-  for (const auto& body : GetComponentsInChildren<Rigidbody>())
-    if (body->gameObject != gameObject) bones_.push_back(body);
-  SetKinematic(true);
-}
-
-void PoseKeeper::SetKinematic(bool kinematic) {
-  const auto body = GetComponent<Rigidbody>();
-  for (Rigidbody& bone : Alive(bones_)) {
-    bone.SetKinematic(kinematic);
-    for (const auto& joint : bone.GetComponents<Joint>()) joint->SetEnabled(!kinematic);
-    // Held bones would push their own body away.
-    for (const auto& collider : bone.GetComponents<Collider>())
-      for (const auto& own : GetComponents<Collider>())
-        Physics::IgnoreCollision(collider, own, kinematic);
-    if (kinematic || !body) continue;
-    bone.SetVelocity(body->GetPointVelocity(bone.WorldCenterOfMass()));
-    bone.SetAngularVelocity(body->AngularVelocity());
-  }
-}
-
-void WalkerFall::Start() {
-  walker_ = GetComponent<WalkerBodyComponent>();
-  keeper_ = GetComponent<PoseKeeper>();
-  body_ = GetComponent<Rigidbody>();
-}
-
-void WalkerFall::KitUpdate(float dt) {
-  constexpr float kStill = 0.6f;  // radians per second
-  since_ += dt;
-  if (!limp_ && !walker_->IsRising() && walker_->walker.imbalance > 1) GoLimp();
-  const bool rests =
-      body_->Velocity().Magnitude() < restSpeed && body_->AngularVelocity().Magnitude() < kStill;
-  if (limp_ && rests && since_ > limpTime) GetUp();
-}
-
-void WalkerFall::GoLimp() {
-  if (std::exchange(limp_, true)) return;
-  since_ = 0;
-  walker_->SetEnabled(false);
-  keeper_->EnableRagdoll();
-}
-
-void WalkerFall::GetUp() {
-  if (!std::exchange(limp_, false)) return;
-  keeper_->DisableRagdoll();
-  walker_->SetEnabled(true);
-  walker_->Rise(riseTime);
 }
 
 }  // namespace halvorn

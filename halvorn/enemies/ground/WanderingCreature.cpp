@@ -9,6 +9,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/animation/bodies/WalkerFall.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -32,12 +33,13 @@ constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
 void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
   body_ = GetComponent<Rigidbody>();
+  fall_ = GetComponent<WalkerFall>();
   if (!eye) eye = transform;
   EndLeap();
 }
 
 void WanderingCreature::FixedUpdate() {
-  if (!body_ || !tracker_) return;
+  if (!body_ || !tracker_ || (fall_ && !fall_->IsUp())) return;
   if (!isBound_) {
     isBound_ = FindRoom();
   } else if (airborne_) {

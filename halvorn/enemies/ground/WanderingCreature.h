@@ -12,6 +12,7 @@ class Animation;
 namespace halvorn {
 
 class Room;
+class WalkerFall;
 
 /// Strolls through its room from node to node until it has noticed somebody. Then it runs at him,
 /// crouches, leaps, and backs off for the next time.
@@ -64,6 +65,7 @@ class WanderingCreature : public StunPart {
 
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
+  Ref<WalkerFall> fall_;  ///< may be none
   std::vector<Ref<NavNode>> waypoints_;
   bool isBound_ = false;  ///< it knows its room
 

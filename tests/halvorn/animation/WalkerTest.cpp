@@ -3,17 +3,16 @@
 #include <algorithm>
 
 #include "engine/World.h"
-#include "engine/base/Time.h"
-#include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
-#include "halvorn/Layers.h"
+#include "halvorn/animation/bodies/PoseKeeper.h"
+#include "halvorn/animation/bodies/WalkerFall.h"
+#include "halvorn/animation/limbs/LimbRigs.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 
 namespace halvorn {
 namespace {
 
-/// A ball of 14 kg on two legs whose knees point back, at 1.1 m above the ground.
 class WalkerTest : public testing::Test {
  protected:
   WalkerTest() { AddBox({0, -0.5f, 0}, {400, 1, 400}); }
@@ -27,52 +26,14 @@ class WalkerTest : public testing::Test {
   }
 
   void AddWalker(float ground = 0) {
-    object = world.Create("Walker", {0, ground + 1.1f, 0});
-    object->layer = Layer::Actor;
-    body = object->AddComponent<Rigidbody>();
-    body->SetMass(14);
-    object->AddComponent<SphereCollider>()->SetCenter({0, 0.25f, 0});
-    AddLeg(-0.5f);
-    AddLeg(0.5f);
-    walker = object->AddComponent<WalkerBodyComponent>();
-    walker->standHeight = 1.1f;
-    walker->groundLayers = kSolidLayers;
-    object->AddComponent<PoseKeeper>();
-    fall = object->AddComponent<WalkerFall>();
+    object = world.Spawn("motion/biped", {0, ground + 1.35f, 0});
+    body = object->GetComponent<Rigidbody>();
+    walker = object->GetComponent<WalkerBodyComponent>();
+    fall = object->GetComponent<WalkerFall>();
+    rigs = object->GetComponentsInChildren<SegmentRig>();
   }
 
-  void AddLeg(float side) {
-    const auto hip = world.Create("Hip");
-    hip->transform->SetParent(object->transform, false);
-    hip->transform->SetLocalPosition({side, -0.1f, 0});
-    hip->AddComponent<SolverComponent>();
-    const auto rig = hip->AddComponent<TwoBoneRig>();
-    rig->bendAxis = {side, 0, -1};
-    rig->localOffset = {side / 4, -1, 0};
-    rig->upperLength = 0.62f;
-    rig->lowerLength = 0.74f;
-    rig->upper = AddBone(hip, rig->upperLength, body);
-    rig->lower = AddBone(hip, rig->lowerLength, rig->upper->GetComponent<Rigidbody>());
-    rigs.push_back(rig);
-  }
-
-  Ref<Transform> AddBone(Ref<GameObject> hip, float length, Ref<Rigidbody> above) {
-    const auto bone = world.Create("Bone");
-    bone->layer = Layer::Actor;
-    bone->transform->SetParent(hip->transform, false);
-    const auto capsule = bone->AddComponent<CapsuleCollider>();
-    capsule->SetDirection(CapsuleCollider::Axis::Z);
-    capsule->SetCenter({0, 0, length / 2});
-    capsule->SetHeight(length);
-    capsule->SetRadius(0.08f);
-    const auto rigidbody = bone->AddComponent<Rigidbody>();
-    rigidbody->SetKinematic(true);
-    rigidbody->SetMass(4);
-    const auto joint = bone->AddComponent<CharacterJoint>();
-    joint->SetEnabled(false);
-    joint->connectedBody = above;
-    return bone->transform;
-  }
+  static Vector3 Foot(const SegmentRig& rig) { return rig.Bones().back().ShownEnd(); }
 
   /// The farthest that a standing foot moves over its ground in a frame, or hangs above it.
   float Walk(float speed, float seconds, float frame, Ref<GameObject> ground = {}) {
@@ -84,9 +45,9 @@ class WalkerTest : public testing::Test {
       walker->walkerTargetPosition = object->transform->Position() + Vector3::Forward * speed;
       world.Step(frame);
       for (std::size_t i = 0; i < rigs.size(); ++i) {
-        const Vector3 foot = rigs[i]->End();
+        const Vector3 foot = Foot(*rigs[i]);
         const Vector3 place = ground ? ground->transform->InverseTransformPoint(foot) : foot;
-        const bool stands = walker->walker.legs[i].planted;
+        const bool stands = walker->walker.legs[i]->planted;
         const auto hit =
             Physics::Raycast(foot + Vector3::Up * 0.2f, Vector3::Down, 2, kSolidLayers);
         if (stands) worst = std::max(worst, Vector3::Distance(foot, hit.point));
@@ -107,7 +68,7 @@ class WalkerTest : public testing::Test {
   World world;
   Ref<GameObject> object;
   Ref<Rigidbody> body;
-  std::vector<Ref<TwoBoneRig>> rigs;
+  std::vector<Ref<SegmentRig>> rigs;
   Ref<WalkerBodyComponent> walker;
   Ref<WalkerFall> fall;
 };
@@ -127,9 +88,10 @@ TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
   const auto platform = AddBox({0, 0.5f, 0}, {60, 1, 60});
   platform->AddComponent<Rigidbody>()->SetKinematic(true);
   AddWalker(1);
-  float worst = 0;
+  float worst = Walk(0, 2, 0.02f, platform);
+  EXPECT_TRUE(walker->IsResting());
   for (int i = 1; i < 200; ++i) {
-    platform->GetComponent<Rigidbody>()->MovePosition({0.04f * i, 0.5f, 0});
+    platform->GetComponent<Rigidbody>()->MovePosition({0.04f * i, 0.5f + 0.02f * i, 0});
     worst = std::max(worst, Walk(0, 0.02f, 0.02f, platform));
   }
   EXPECT_LT(worst, 0.01f);
@@ -149,9 +111,9 @@ TEST_F(WalkerTest, CatchesASmallPushAndFallsFromALargeOne) {
   EXPECT_TRUE(fall->IsLimp());
   EXPECT_GT(Tilt(), 40);
   world.Run(7);
-  EXPECT_FALSE(fall->IsLimp());
+  EXPECT_TRUE(fall->IsUp());
   EXPECT_LT(Tilt(), 5);
-  EXPECT_NEAR(object->transform->Position().y, 1.1f, 0.2f);
+  EXPECT_NEAR(object->transform->Position().y, 1.35f, 0.2f);
 }
 
 TEST_F(WalkerTest, StandsOnItsFeetInAnySize) {
@@ -159,7 +121,7 @@ TEST_F(WalkerTest, StandsOnItsFeetInAnySize) {
     const auto runner = world.Spawn(name);
     world.Run(0.5f);
     for (const auto& leg : runner->GetComponentsInChildren<TwoBoneRig>())
-      EXPECT_NEAR(leg->End().y, 0, 0.02f) << name;
+      EXPECT_NEAR(Foot(*leg).y, 0, 0.02f) << name;
     Object::DestroyImmediate(runner);
   }
 }

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Transform.h"
+#include "halvorn/animation/kit/MotionKit.h"
+
+namespace halvorn {
+
+class PoseBlend;
+
+/// Remembers for a PoseBlend what the animation has done, before anything else changes it.
+class PoseSampler : public MotionKitBehaviour {
+ public:
+  Ref<PoseBlend> owner;
+
+  void KitUpdate(float dt) override;
+
+ private:
+  TYPE(PoseSampler, MotionKitBehaviour)
+};
+
+/// Fades all that the motion kit does to the bones below it in and out.
+class PoseBlend : public MotionKitBehaviour {
+ public:
+  PoseBlend() { order = 100; }
+
+  float weight = 1;              ///< 0 keeps the animation's pose, 1 the kit's
+  int samplerOrder = -100500;    ///< before all that is to be faded
+  bool restoreEachFrame = true;  ///< otherwise bones that no clip moves drift along with the kit
+  bool skipOwnObject = true;
+  Vector3 rootOffset;  ///< moves the first bone of the animation's pose
+
+  void Sample();
+  void KitUpdate(float dt) override;
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  struct PoseRecord {
+    Ref<Transform> transform;
+    Vector3 localPosition;
+    Quaternion localRotation;
+  };
+  std::vector<PoseRecord> records_;
+
+  TYPE(PoseBlend, MotionKitBehaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,125 @@
+#include "halvorn/animation/bodies/PoseKeeper.h"
+
+#include "engine/physics/Joint.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/animation/limbs/SegmentRig.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
+
+namespace halvorn {
+
+DESCRIBE(SimplePoseKeeper, FIELDS(holdPose), CALLS(EnableRagdoll, DisableRagdoll))
+DESCRIBE(PoseKeeper, FIELDS(driver), CALLS(FreezeBody))
+
+void SimplePoseKeeper::Start() {
+  CollectBodies();
+  SetKinematic(true);
+  SavePose();
+}
+
+void SimplePoseKeeper::CollectBodies() {
+  records_.clear();
+  for (const auto& body : GetComponentsInChildren<Rigidbody>())
+    if (body->gameObject != gameObject) records_.push_back({body->transform, body, {}});
+}
+
+void SimplePoseKeeper::SavePose() {
+  for (BodyPoseRecord& record : records_) {
+    if (!record.transform) continue;
+    record.position = record.transform->Position();
+    record.rotation = record.transform->Rotation();
+  }
+}
+
+void SimplePoseKeeper::SetKinematic(bool kinematic) {
+  const auto own = GetComponent<Rigidbody>();
+  for (const BodyPoseRecord& record : records_) {
+    if (!record.body) continue;
+    Rigidbody& bone = *record.body;
+    bone.SetKinematic(kinematic);
+    // They take the pose as it is when they come on: their limits count from there.
+    for (const auto& joint : bone.GetComponents<Joint>()) joint->SetEnabled(!kinematic);
+    // Held bones would push their own body away.
+    for (const auto& collider : bone.GetComponents<Collider>())
+      for (const auto& its : GetComponents<Collider>())
+        Physics::IgnoreCollision(collider, its, kinematic);
+    if (kinematic || !own) continue;
+    bone.SetVelocity(own->GetPointVelocity(bone.WorldCenterOfMass()));
+    bone.SetAngularVelocity(own->AngularVelocity());
+  }
+}
+
+void SimplePoseKeeper::EnableRagdoll() {
+  SetKinematic(false);
+  ragdollActive_ = true;
+}
+
+void SimplePoseKeeper::DisableRagdoll() {
+  SetKinematic(true);
+  ragdollActive_ = false;
+  SavePose();
+}
+
+void SimplePoseKeeper::KitUpdate(float) {
+  if (!holdPose || ragdollActive_) return;
+  for (const BodyPoseRecord& record : records_)
+    if (record.transform)
+      record.transform->SetPositionAndRotation(record.position, record.rotation);
+}
+
+// ---- Bodies that walk --------------------------------------------------------------------------
+
+void PoseKeeper::Start() {
+  if (!driver) driver = GetComponent<WalkerBodyComponent>();
+  SimplePoseKeeper::Start();
+}
+
+void PoseKeeper::EnableRagdoll() {
+  constexpr float kWeight = 0.25f;  // of the body's; lighter bones are pressed into the floor
+  const auto body = driver ? driver->GetComponent<Rigidbody>() : nullptr;
+  if (body && !ragdollActive()) {
+    for (const auto& handle : driver->LegHandles()) {
+      const auto limb = handle->GetComponent<SegmentRig>();
+      const Ref<Transform> first = limb ? limb->Bones().front().boundTransform : nullptr;
+      if (!first || first->GetComponent<Rigidbody>()) continue;
+      limb->BuildRagdoll();
+      SegmentRig::ConnectCharacterJoint(first, body);
+      for (const ChainBone& bone : limb->Bones()) {
+        if (!bone.boundTransform) continue;
+        bone.boundTransform->gameObject->layer = gameObject->layer;
+        bone.boundTransform->GetComponent<Rigidbody>()->SetMass(body->Mass() * kWeight);
+      }
+      built_.push_back(limb);
+    }
+    if (!built_.empty()) CollectBodies();
+  }
+  SimplePoseKeeper::EnableRagdoll();
+}
+
+void PoseKeeper::DisableRagdoll() {
+  SimplePoseKeeper::DisableRagdoll();
+  for (SegmentRig& limb : Alive(built_)) {
+    for (const ChainBone& bone : limb.Bones()) {
+      if (!bone.boundTransform) continue;
+      for (const auto& joint : bone.boundTransform->GetComponents<Joint>()) DestroyImmediate(joint);
+      for (const auto& collider : bone.boundTransform->GetComponents<Collider>())
+        DestroyImmediate(collider);
+      DestroyImmediate(bone.boundTransform->GetComponent<Rigidbody>());
+    }
+  }
+  built_.clear();
+  CollectBodies();
+}
+
+void PoseKeeper::FreezeBody() {
+  EnableRagdoll();
+  if (!driver) return;
+  driver->SetEnabled(false);
+  for (TargetHandle& handle : Alive(driver->LegHandles())) handle.SetEnabled(false);
+  // What carries a body that hangs elsewhere stays where it is; otherwise it is part of what falls.
+  const auto body = driver->GetComponent<Rigidbody>();
+  if (body && !driver->transform->IsChildOf(*transform)) body->SetKinematic(true);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Transform.h"
+#include "halvorn/animation/kit/MotionKit.h"
+
+namespace engine {
+class Rigidbody;
+}
+
+namespace halvorn {
+
+class SegmentRig;
+class WalkerBodyComponent;
+
+/// One bone and where it was when it was last held.
+struct BodyPoseRecord {
+  Ref<Transform> transform;
+  Ref<Rigidbody> body;
+  Vector3 position;
+  Quaternion rotation = Quaternion::Identity;
+};
+
+/// Holds the bodies of all bones below it, or leaves them to physics. A body on its own object is
+/// no bone: it always moves by physics.
+class SimplePoseKeeper : public MotionKitBehaviour {
+ public:
+  bool holdPose = false;  ///< keeps them where they were when it took hold of them
+
+  bool ragdollActive() const { return ragdollActive_; }
+  virtual void EnableRagdoll();
+  virtual void DisableRagdoll();
+  void KitUpdate(float dt) override;
+
+ protected:
+  void Start() override;
+  void CollectBodies();
+  void SetKinematic(bool kinematic);
+
+ private:
+  void SavePose();
+
+  std::vector<BodyPoseRecord> records_;
+  bool ragdollActive_ = false;
+
+  TYPE(SimplePoseKeeper, MotionKitBehaviour)
+};
+
+/// The same for a body that walks. Legs whose bones have no bodies get some for as long as they are
+/// limp.
+class PoseKeeper : public SimplePoseKeeper {
+ public:
+  Ref<WalkerBodyComponent> driver;  ///< none for the one beside it
+
+  void EnableRagdoll() override;
+  void DisableRagdoll() override;
+  /// For good: what drives it stops, and it falls as it is.
+  void FreezeBody();
+
+ protected:
+  void Start() override;
+
+ private:
+  std::vector<Ref<SegmentRig>> built_;  ///< limbs whose bodies are there for now only
+
+  TYPE(PoseKeeper, SimplePoseKeeper)
+};
+
+}  // namespace halvorn

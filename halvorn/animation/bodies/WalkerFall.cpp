@@ -1,0 +1,74 @@
+#include "halvorn/animation/bodies/WalkerFall.h"
+
+#include <utility>
+
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/animation/bodies/PoseKeeper.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
+
+namespace halvorn {
+
+DESCRIBE(WalkerFall, FIELDS(limpTime, restSpeed, riseTime), CALLS(GoLimp, GetUp))
+
+WalkerFall::WalkerFall() {
+  order = 10;  // after its walker
+  runsInUpdate = false;
+  runsInFixedUpdate = true;
+}
+
+void WalkerFall::Start() {
+  walker_ = GetComponent<WalkerBodyComponent>();
+  keeper_ = GetComponent<PoseKeeper>();
+  body_ = GetComponent<Rigidbody>();
+  constraints_ = body_->Constraints();
+}
+
+bool WalkerFall::IsUp() const { return !limp_ && !rising_; }
+
+void WalkerFall::OnStunStarted() {
+  stunned_ = true;
+  if (walker_) GoLimp();
+}
+
+void WalkerFall::KitUpdate(float dt) {
+  constexpr float kStill = 0.6f;    // radians per second
+  constexpr float kLongEnough = 8;  // seconds; it gets up from a slope that it slides down
+  since_ += dt;
+  if (limp_) {
+    const bool rests =
+        body_->Velocity().Magnitude() < restSpeed && body_->AngularVelocity().Magnitude() < kStill;
+    if (!stunned_ && since_ > limpTime && (rests || since_ > kLongEnough)) GetUp();
+  } else if (rising_) {
+    if (!walker_->IsRising()) StandFirm();
+  } else if (walker_->carries && walker_->walker.imbalance > 1) {
+    GoLimp();
+  }
+}
+
+void WalkerFall::GoLimp() {
+  if (std::exchange(limp_, true)) return;
+  since_ = 0;
+  rising_ = false;
+  walker_->SetEnabled(false);
+  body_->SetConstraints(Rigidbody::kFreezeNone);
+  keeper_->EnableRagdoll();
+}
+
+void WalkerFall::GetUp() {
+  if (!std::exchange(limp_, false)) return;
+  rising_ = true;
+  keeper_->DisableRagdoll();
+  walker_->Rise(riseTime);
+  walker_->SetEnabled(true);
+}
+
+/// What is held upright again must be so.
+void WalkerFall::StandFirm() {
+  rising_ = false;
+  if (!constraints_) return;
+  body_->SetRotation(walker_->walkerTargetRotation);
+  body_->SetConstraints(constraints_);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "halvorn/animation/kit/MotionKit.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+class PoseKeeper;
+class WalkerBodyComponent;
+
+/// Lets a body that walks fall limp when it loses its balance or is stunned, and get up when it has
+/// come to rest. Needs a WalkerBodyComponent and a PoseKeeper beside it.
+class WalkerFall : public MotionKitBehaviour, public IStunListener {
+ public:
+  WalkerFall();
+
+  float limpTime = 1.2f;   ///< seconds at least
+  float restSpeed = 0.3f;  ///< metres per second; slower than that it lies still
+  float riseTime = 1.2f;   ///< seconds
+
+  bool IsLimp() const { return limp_; }
+  /// Neither limp nor getting up.
+  bool IsUp() const;
+  void GoLimp();
+  void GetUp();
+  void KitUpdate(float dt) override;
+
+  void OnStunStarted() override;
+  void OnStunEnded() override { stunned_ = false; }
+
+ protected:
+  void Start() override;
+
+ private:
+  void StandFirm();
+
+  Ref<WalkerBodyComponent> walker_;
+  Ref<PoseKeeper> keeper_;
+  Ref<Rigidbody> body_;
+  bool limp_ = false, rising_ = false, stunned_ = false;
+  int constraints_ = 0;  ///< of the body while it stands
+  float since_ = 0;      ///< seconds
+
+  TYPE(WalkerFall, MotionKitBehaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,60 @@
+#include "halvorn/animation/kit/SurfaceProbe.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Gizmos.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/util/motion/VectorOps.h"
+
+namespace halvorn {
+
+DESCRIBE(SurfaceProbe, FIELDS(marker, layerMask, maxDistance))
+DESCRIBE(ProbeImpulse, FIELDS(probe, strength), CALLS(Push))
+DESCRIBE(GroundFollower, FIELDS(hoverTarget, radius, followSpeed, layerMask))
+
+void SurfaceProbe::KitUpdate(float) {
+  const Vector3 from = transform->Position();
+  const RaycastHit hit = Physics::Raycast(from, transform->Right(), maxDistance, layerMask);
+  found = bool(hit);
+  if (!found) return;
+  bestHit = hit;
+  probeOrigin = from;
+  if (marker)
+    marker->SetPositionAndRotation(hit.point, Quaternion::FromToRotation(Vector3::Up, hit.normal));
+}
+
+void SurfaceProbe::OnDrawGizmos() {
+  Gizmos::DrawLine(transform->Position(),
+                   found ? bestHit.point : transform->Position() + transform->Right());
+}
+
+void ProbeImpulse::Awake() {
+  if (!probe) probe = GetComponent<SurfaceProbe>();
+}
+
+void ProbeImpulse::Push() {
+  if (!probe || !probe->bestHit.rigidbody) return;
+  const RaycastHit& hit = probe->bestHit;
+  const Vector3 way = (hit.point - probe->probeOrigin).Normalized();
+  hit.rigidbody->AddForceAtPosition(way * strength, hit.point, ForceMode::Impulse);
+}
+
+void GroundFollower::Update() {
+  constexpr float kAbove = 10, kReach = 100;  // metres
+  if (!hoverTarget) return;
+  const Vector3 own = transform->Position();
+  const RaycastHit hit =
+      Physics::SphereCast(own + Vector3::Up * kAbove, radius, Vector3::Down, kReach, layerMask);
+  if (!hit) return;  // it waits over an abyss
+  const Vector3 place = VectorOps::WithY(own, hit.point.y + radius);
+  hoverTarget->SetPosition(
+      Vector3::Lerp(hoverTarget->Position(), place, Time::deltaTime * followSpeed));
+}
+
+void GroundFollower::OnDrawGizmos() {
+  Gizmos::color = {0.7f, 0.5f, 0.5f};
+  Gizmos::DrawWireSphere(transform->Position(), radius);
+  if (hoverTarget) Gizmos::DrawWireSphere(hoverTarget->Position(), radius);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,20 @@
+#include "halvorn/animation/walkers/ProbeProviders.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
+
+namespace halvorn {
+
+DESCRIBE(RaycastProbeProvider, FIELDS(probe))
+DESCRIBE(MultiHitProbeProvider, FIELDS(probe))
+
+template <class Probe>
+static void Provide(const Component& beside, const Probe& probe) {
+  if (const auto walker = beside.GetComponent<WalkerBodyComponent>())
+    walker->SetGroundProbe(std::make_shared<Probe>(probe));
+}
+
+void RaycastProbeProvider::Start() { Provide(*this, probe); }
+void MultiHitProbeProvider::Start() { Provide(*this, probe); }
+
+}  // namespace halvorn

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/animation/kit/GroundProbe.h"
+
+namespace halvorn {
+
+// Beside a WalkerBodyComponent: how it finds its ground. Without any it takes the first thing below
+// its hips.
+
+class RaycastProbeProvider : public Behaviour {
+ public:
+  RaycastGroundProbe probe;
+
+ protected:
+  void Start() override;
+
+ private:
+  TYPE(RaycastProbeProvider, Behaviour)
+};
+
+class MultiHitProbeProvider : public Behaviour {
+ public:
+  MultiHitGroundProbe probe;
+
+ protected:
+  void Start() override;
+
+ private:
+  TYPE(MultiHitProbeProvider, Behaviour)
+};
+
+}  // namespace halvorn

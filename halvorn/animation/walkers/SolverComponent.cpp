@@ -1,0 +1,29 @@
+#include "halvorn/animation/walkers/SolverComponent.h"
+
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+
+namespace halvorn {
+
+DESCRIBE(SolverComponent, FIELDS(leg, footfall), CALLS(SnapToParentPose))
+
+void SolverComponent::SnapToParentPose() {
+  const auto body = GetComponentInParent<WalkerBodyComponent>();
+  if (!body || !leg.groundProbe) return;  // not wired yet: it will stand there anyway
+  leg.hipPosition = transform->Position();
+  leg.Reset(body->transform->Position() + leg.frameRotation * (leg.hipOffset + leg.footOffset));
+}
+
+void SolverComponent::Update() {
+  constexpr float kPause = 0.5f;  // seconds from one sound to the next
+  const bool landed = leg.planted && !std::exchange(wasPlanted_, leg.planted);
+  if (!landed || footfall.empty() || Time::realtimeSinceStartup() < nextFootstepTime_) return;
+  nextFootstepTime_ = Time::realtimeSinceStartup() + kPause;
+  SoundEventManager::PostEvent(footfall, gameObject);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,136 @@
+#include "halvorn/animation/walkers/SteppingLeg.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/Describe.h"
+#include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/motion/VectorOps.h"
+
+namespace halvorn {
+
+RECORD(SteppingLeg, keepHipOffset, hipOffset, footOffset, strideScale, liftHeight, liftDelay,
+       swingDuration, minFootSpeed, holdTarget)
+
+constexpr auto Flatten = &SpatialMath::Flatten;
+
+bool SteppingLeg::Reaches(Vector3 point) const {
+  return Vector3::Distance(point, hipPosition) <= legLength;
+}
+
+void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
+  const Vector3 ahead = moving.Normalized();
+  const Vector3 lag = planted ? Flatten(restFoot - footPosition) : liftOffset_;
+  const float remaining = planted ? swing : swing * (1 - swingProgress);
+  // It lands as far ahead of its rest as it was behind when it was lifted.
+  const Vector3 offset = ahead * std::max(0.f, Vector3::Dot(lag, ahead)) + catching;
+  stepTarget = restFoot;
+  if (!holdTarget)
+    stepTarget += moving * remaining + VectorOps::ClampLength(offset, StrideRadius());
+  if (!planted) {
+    const float height = stepTarget.y;
+    stepTarget = groundProbe->Probe(VectorOps::WithY(stepTarget, hipPosition.y), Vector3::Up);
+    targetFound_ = groundProbe->hasHit;
+    targetGround_ = groundProbe->ground;
+    targetNormal_ = groundProbe->groundNormal;
+    if (!targetFound_) stepTarget.y = height;
+  }
+  const float away = std::min(Flatten(footPosition - restFoot).Magnitude(),
+                              Flatten(footPosition - stepTarget).Magnitude());
+  stepNeed = std::min(away / StrideRadius(), 10.f);
+}
+
+void SteppingLeg::Lift() {
+  planted = false;
+  swingProgress = timeSinceLift = 0;
+  liftPosition_ = footPosition;
+  liftOffset_ = Flatten(restFoot - footPosition);
+  if (history) history->SetCurrentValue(MotionChannels::kLift, 1);
+}
+
+void SteppingLeg::Plant() {
+  planted = true;
+  plantedTime = folded_ = 0;
+  footPosition = stepTarget;
+  ground_ = targetGround_;
+  if (ground_) placeOnGround_ = ground_->InverseTransformPoint(footPosition);
+}
+
+void SteppingLeg::Reset(Vector3 place) {
+  constexpr float kAbove = 0.5f;  // metres; whoever lies there has his hips on the ground
+  planted = false;
+  swingProgress = 1;
+  timeSinceLift = liftDelay;
+  folded_ = 0;
+  footVelocity = {};
+  const Vector3 start = VectorOps::WithY(place, hipPosition.y + kAbove);
+  stepTarget = groundProbe->Probe(start, Vector3::Up);
+  targetFound_ = groundProbe->hasHit;
+  targetGround_ = groundProbe->ground;
+  if (!targetFound_) stepTarget = place;
+  footPosition = liftPosition_ = stepTarget;
+  if (targetFound_ && Reaches(stepTarget)) Plant();
+}
+
+bool SteppingLeg::IsLeftBehind() const {
+  constexpr float kMoved = 1e-3f;  // metres
+  return !planted || !ground_ ||
+         Vector3::Distance(ground_->TransformPoint(placeOnGround_), footPosition) > kMoved;
+}
+
+void SteppingLeg::StepUpdate(float swing, float dt) {
+  const Vector3 before = footPosition;
+  if (planted) {
+    plantedTime += dt;
+    if (ground_) footPosition = ground_->TransformPoint(placeOnGround_);
+  } else {
+    timeSinceLift += dt;
+    if (timeSinceLift > liftDelay) Swing(dt / swing);
+  }
+  footVelocity = (footPosition - before) / dt;
+  if (history) RecordValues();
+}
+
+/// Its path ends on the ground, whenever that is. `share` is how much of it goes by now.
+void SteppingLeg::Swing(float share) {
+  constexpr float kFoldRate = 3, kFoldedAt = 0.55f;  // per step that it takes; share of its length
+  constexpr float kAlignRate = 2;                    // per step that it takes
+  swingProgress = std::min(1.f, swingProgress + share);
+  const bool lands = targetFound_ && Reaches(stepTarget);
+  folded_ = Mathf::MoveTowards(folded_, lands ? 0 : 1, kFoldRate * share);
+  const Quaternion sole =
+      Quaternion::FromToRotation(Vector3::Up, lands ? targetNormal_ : Vector3::Up) * frameRotation;
+  groundAlignRotation = Quaternion::Slerp(groundAlignRotation, sole, kAlignRate * share);
+  if (swingProgress == 1 && lands && folded_ < 0.5f) return Plant();
+
+  const Vector3 step = stepTarget - liftPosition_;
+  const float across = Mathf::SmoothStep(0, 1, swingProgress / 0.85f);  // and then straight down
+  // Up before it comes to the edge of a stair, down only beyond it.
+  const float climb = Mathf::SmoothStep(0, 1, swingProgress * 2 - (step.y > 0 ? 0 : 1));
+  const float size = Mathf::Clamp(Flatten(step).Magnitude() / StrideRadius(), 0.3f, 1.f);
+  const float arc = std::sin(Mathf::kPi * std::pow(swingProgress, 0.8f)) * liftHeight * size;
+  const Vector3 path =
+      liftPosition_ + Flatten(step) * across + Vector3::Up * (step.y * climb + arc);
+  const Vector3 drawnUp = Vector3::Lerp(hipPosition, restFoot, kFoldedAt);
+  footPosition = VectorOps::ClampDistanceMax(
+      Vector3::Lerp(path, drawnUp, Mathf::SmoothStep(0, 1, folded_)), hipPosition, legLength);
+}
+
+void SteppingLeg::AddUrge(float value, const char* label) {
+  stepUrge += value;
+  if (history) history->SetCurrentValue(label, value);
+}
+
+void SteppingLeg::RecordValues() {
+  using Channels = MotionChannels;
+  const float triangle = 1 - std::abs(2 * swingProgress - 1);
+  history->SetCurrentValue(Channels::kStepNeed, stepNeed);
+  history->SetCurrentValue(Channels::kPhase, planted ? std::min(1.f, stepNeed) : -triangle);
+  history->SetCurrentValue(Channels::kPlanted, planted);
+  history->SetCurrentValue(Channels::kOverstretched, overstretched);
+  history->SetCurrentValue(Channels::kHeight, planted ? 0 : footPosition.y - stepTarget.y);
+  history->SetCurrentValue(Channels::kSwingProgress, swingProgress);
+  history->SetCurrentValue(Channels::kStepUrge, stepUrge);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,159 @@
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/animation/bodies/PoseBlend.h"
+#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/kit/GroundProbe.h"
+#include "halvorn/animation/kit/PointConstraint.h"
+
+namespace halvorn {
+namespace {
+
+std::vector<int> calls;
+
+/// Writes down its order whenever it runs.
+class Dancer : public MotionKitBehaviour {
+ public:
+  bool stumbles = false;
+  float turn = 0;  ///< degrees about y
+
+  void KitUpdate(float) override {
+    calls.push_back(order);
+    transform->Rotate({0, turn, 0});
+    if (stumbles) throw std::runtime_error("It stumbles");
+  }
+
+ private:
+  TYPE(Dancer, MotionKitBehaviour)
+};
+DESCRIBE(Dancer)
+
+class MotionKitTest : public testing::Test {
+ protected:
+  MotionKitTest() { calls.clear(); }
+
+  Ref<Dancer> Add(int order) {
+    const auto dancer = world.Create<Dancer>();
+    dancer->order = order;
+    return dancer;
+  }
+
+  World world;
+};
+
+TEST_F(MotionKitTest, RunsAllOnceInOrderWhateverOneOfThemDoes) {
+  Add(100);
+  Add(-100500)->stumbles = true;
+  Add(1);
+  const auto fixed = Add(5);
+  fixed->runsInUpdate = false;
+  fixed->runsInFixedUpdate = true;
+  LogCapture log;
+  world.Step(0.001f);
+  EXPECT_EQ(calls, (std::vector{-100500, 1, 100}));
+  EXPECT_TRUE(log.Contains("It stumbles"));
+
+  calls.clear();
+  fixed->runsInFixedUpdate = true;
+  world.Step(0.06f);  // three fixed steps
+  EXPECT_EQ(calls, (std::vector{5, 5, 5, -100500, 1, 100}));
+}
+
+TEST_F(MotionKitTest, FadesToTheAnimation) {
+  for (const float weight : {0.f, 0.5f, 1.f}) {
+    const auto root = world.Create("Root");
+    const auto bone = world.Create("Bone");
+    bone->transform->SetParent(root->transform);
+    root->AddComponent<PoseBlend>()->weight = weight;
+    bone->AddComponent<Dancer>()->turn = 60;
+    world.Step();
+    world.Step();  // nothing piles up
+    EXPECT_NEAR(bone->transform->LocalEulerAngles().y, 60 * weight, 0.1f);
+  }
+}
+
+TEST_F(MotionKitTest, HangsOnSprings) {
+  const auto ceiling = world.Create("Ceiling");
+  const auto lamp = world.Create("Lamp", {0, -1, 0});
+  lamp->transform->SetParent(ceiling->transform);
+  lamp->AddComponent<SpringTargetFollower>();
+  world.Step();
+  ceiling->transform->SetPosition({1, 0, 0});
+  lamp->transform->SetPosition({0, -1, 0});
+  world.Step();
+  EXPECT_LT(lamp->transform->Position().x, 0.5f);
+  world.Run(3);
+  EXPECT_NEAR(lamp->transform->Position().x, 1, 0.01f);
+}
+
+TEST_F(MotionKitTest, FindsTheGroundThatIsNearestInHeight) {
+  for (const float height : {0.4f, -1.f}) {
+    const auto floor = world.Create("Floor", {0, height - 0.05f, 0});
+    floor->layer = Layer::Solid;
+    floor->AddComponent<BoxCollider>()->SetSize({4, 0.1f, 4});
+  }
+  MultiHitGroundProbe nearest;
+  EXPECT_NEAR(nearest.Probe({}, Vector3::Up).y, 0.4f, 0.01f);
+  nearest.abovePenalty = 3;
+  EXPECT_NEAR(nearest.Probe({}, Vector3::Up).y, -1, 0.01f);
+  EXPECT_LT(nearest.Probe({9, 0, 0}, Vector3::Up).y, -1000);
+  EXPECT_FALSE(nearest.hasHit);
+
+  RaycastGroundProbe first;
+  EXPECT_NEAR(first.Probe({}, Vector3::Up).y, -1, 0.01f);
+  EXPECT_EQ(first.Probe({9, 2, 0}, Vector3::Up), Vector3(9, 2, 0));
+}
+
+TEST(PointConstraint, BendsALimb) {
+  struct Case {
+    float first, second, distance, along, across;
+    bool unreachable;
+  };
+  for (const Case& it : {Case{1, 1, 1, 0.5f, 0.866f, false}, Case{1, 1, 2.5f, 1.25f, 0, true},
+                         Case{1, 1, 2, 1, 0, false}, Case{1, 0.4f, 0.2f, 0.143f, 0, true},
+                         Case{1, 1, 0, 0, 0, true}}) {
+    TwoBoneConstraint knee;
+    knee.firstLength = it.first;
+    knee.secondLength = it.second;
+    knee.origin = MakePoint();
+    knee.target = MakePoint({it.distance, 0, 0});
+    knee.pole = MakePoint(Vector3::Forward);
+    knee.SolveFull();
+    EXPECT_NEAR(knee.result->value.x, it.along, 0.01f) << it.distance;
+    EXPECT_NEAR(knee.result->value.y, it.across, 0.01f) << it.distance;
+    EXPECT_EQ(knee.unreachable, it.unreachable) << it.distance;
+  }
+}
+
+TEST(PointConstraint, KeepsTheJointSteadyWhereTheLimbLiesAlongItsAxis) {
+  BendDirectionConstraint hinge;
+  hinge.origin = MakePoint();
+  hinge.target = MakePoint(Vector3::Right);
+  hinge.SolveFull();
+  const Vector3 before = hinge.result->value;
+  EXPECT_NEAR(before.z, 1, 0.01f);
+  hinge.target->value = Vector3::Up;  // straight along it
+  hinge.SolveFull();
+  EXPECT_EQ(hinge.result->value, before);
+  hinge.SetFrame({}, Quaternion::Euler({0, 90, 0}));  // the body turns, and the joint with it
+  hinge.SolveFull();
+  EXPECT_NEAR(hinge.result->value.x, 1, 0.01f);
+}
+
+TEST(CircleIntersection, FindsBothPoints) {
+  ASSERT_TRUE(CircleIntersection::Solve(0, 0, 5, 8, 0, 5));
+  EXPECT_NEAR(CircleIntersection::solution1X, 4, 1e-5f);
+  EXPECT_NEAR(CircleIntersection::solution1Y, 3, 1e-5f);
+  EXPECT_NEAR(CircleIntersection::solution2Y, -3, 1e-5f);
+  EXPECT_FALSE(CircleIntersection::SolveOnAxis(1, 3, 1));
+  EXPECT_FALSE(CircleIntersection::SolveOnAxis(1, 0.5f, 2));
+  EXPECT_NEAR(CircleIntersection::solution1X, 4, 1e-5f);  // still the last that met
+}
+
+}  // namespace
+}  // namespace halvorn
