@@ -49,6 +49,10 @@ BENCHMARK_CAPTURE(Walk, TwoLegs, "motion/biped", 1)
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond)
     ->Name("Two legs");
+BENCHMARK_CAPTURE(Walk, FourLegs, "motion/spider", 1)
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond)
+    ->Name("Four legs of three bones");
 BENCHMARK_CAPTURE(Walk, Fifty, "motion/biped", 50)
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond)

@@ -16,7 +16,8 @@ DESCRIBE(TangentRig, FIELDS(radius, secondLength, bendAxis))
 DESCRIBE(PoseNodeRig)
 DESCRIBE(SelfPoseRig)
 
-constexpr float kNearlyStraight = 0.99f;  // a limb that locks flickers at its limit
+// A limb that locks flickers at its limit.
+constexpr float kNearlyStraight = 0.99f, kNearlyFolded = 1.01f;
 
 // ---- One joint ---------------------------------------------------------------------------------
 
@@ -35,7 +36,7 @@ void TwoBoneRig::Rebuild() {
 }
 
 void TwoBoneRig::SolveSegments(float dt) {
-  const float least = std::abs(bones[0].length - bones[1].length);
+  const float least = std::abs(bones[0].length - bones[1].length) * kNearlyFolded;
   outputPosition = limb_.positionCell->value = Goal(targetPosition, least);
   limb_.SetFrame(rootRotation, rootPosition);
   limb_.Solve(dt);

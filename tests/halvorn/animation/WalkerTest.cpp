@@ -116,6 +116,31 @@ TEST_F(WalkerTest, CatchesASmallPushAndFallsFromALargeOne) {
   EXPECT_NEAR(object->transform->Position().y, 1.35f, 0.2f);
 }
 
+TEST_F(WalkerTest, GetsUpAHundredTimesInOnePiece) {
+  AddWalker();
+  AddBox({0, 0.2f, 9}, {3, 0.4f, 3}, {0, 30, 0});
+  AddBox({-7, 0.5f, -7}, {2, 1, 5});
+  float worst = 0;
+  for (int i = 0; i < 100; ++i) {
+    world.Run(0.5f);
+    Push(Quaternion::Euler({0, 37.f * i, 0}) * Vector3(0, i % 3, 5 + i % 7));
+    int frame = 0;
+    do {
+      world.Step();
+      for (const auto& rig : rigs)
+        worst = std::max(worst, Vector3::Distance(rig->Bones()[0].ShownEnd(),
+                                                  rig->Bones()[1].ShownStart()));
+    } while ((frame < 60 || !fall->IsUp()) && ++frame < 1200);
+    ASSERT_TRUE(fall->IsUp()) << i;
+    EXPECT_LT(Tilt(), 25) << i;
+    if (object->transform->Position().Magnitude() > 60) body->SetPosition({0, 1.35f, 0});
+  }
+  EXPECT_LT(worst, 0.1f);
+  const float before = object->transform->Position().z;
+  Walk(2, 3, 0.02f);
+  EXPECT_GT(object->transform->Position().z, before + 4);
+}
+
 TEST_F(WalkerTest, StandsOnItsFeetInAnySize) {
   for (const char* name : {"enemies/runner/runner", "enemies/runner/hatchling"}) {
     const auto runner = world.Spawn(name);
