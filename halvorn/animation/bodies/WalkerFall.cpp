@@ -36,6 +36,7 @@ void WalkerFall::KitUpdate(float dt) {
   constexpr float kLongEnough = 8;  // seconds; it gets up from a slope that it slides down
   since_ += dt;
   if (limp_) {
+    walker_->SetEnabled(false);  // whatever sleeps is switched on when it wakes
     const bool rests =
         body_->Velocity().Magnitude() < restSpeed && body_->AngularVelocity().Magnitude() < kStill;
     if (!stunned_ && since_ > limpTime && (rests || since_ > kLongEnough)) GetUp();

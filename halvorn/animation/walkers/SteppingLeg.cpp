@@ -18,6 +18,22 @@ bool SteppingLeg::Reaches(Vector3 point) const {
   return Vector3::Distance(point, hipPosition) <= legLength;
 }
 
+/// Brings the target down to what lies below it; `start` is the height to look from.
+void SteppingLeg::FindGround(float start) {
+  const Vector3 found = groundProbe->Probe(VectorOps::WithY(stepTarget, start), Vector3::Up);
+  targetFound_ = groundProbe->hasHit;
+  if (!targetFound_) return;
+  stepTarget = found;
+  targetGround_ = groundProbe->ground;
+  targetNormal_ = groundProbe->groundNormal;
+}
+
+/// How it is turned when it stands on its target.
+Quaternion SteppingLeg::Sole() const {
+  const Vector3 up = targetFound_ ? targetNormal_ : Vector3::Up;
+  return Quaternion::FromToRotation(Vector3::Up, up) * frameRotation;
+}
+
 void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
   const Vector3 ahead = moving.Normalized();
   const Vector3 lag = planted ? Flatten(restFoot - footPosition) : liftOffset_;
@@ -27,14 +43,7 @@ void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
   stepTarget = restFoot;
   if (!holdTarget)
     stepTarget += moving * remaining + VectorOps::ClampLength(offset, StrideRadius());
-  if (!planted) {
-    const float height = stepTarget.y;
-    stepTarget = groundProbe->Probe(VectorOps::WithY(stepTarget, hipPosition.y), Vector3::Up);
-    targetFound_ = groundProbe->hasHit;
-    targetGround_ = groundProbe->ground;
-    targetNormal_ = groundProbe->groundNormal;
-    if (!targetFound_) stepTarget.y = height;
-  }
+  if (!planted) FindGround(hipPosition.y);
   const float away = std::min(Flatten(footPosition - restFoot).Magnitude(),
                               Flatten(footPosition - stepTarget).Magnitude());
   stepNeed = std::min(away / StrideRadius(), 10.f);
@@ -63,12 +72,10 @@ void SteppingLeg::Reset(Vector3 place) {
   timeSinceLift = liftDelay;
   folded_ = 0;
   footVelocity = {};
-  const Vector3 start = VectorOps::WithY(place, hipPosition.y + kAbove);
-  stepTarget = groundProbe->Probe(start, Vector3::Up);
-  targetFound_ = groundProbe->hasHit;
-  targetGround_ = groundProbe->ground;
-  if (!targetFound_) stepTarget = place;
+  stepTarget = place;
+  FindGround(hipPosition.y + kAbove);
   footPosition = liftPosition_ = stepTarget;
+  groundAlignRotation = Sole();
   if (targetFound_ && Reaches(stepTarget)) Plant();
 }
 
@@ -98,9 +105,7 @@ void SteppingLeg::Swing(float share) {
   swingProgress = std::min(1.f, swingProgress + share);
   const bool lands = targetFound_ && Reaches(stepTarget);
   folded_ = Mathf::MoveTowards(folded_, lands ? 0 : 1, kFoldRate * share);
-  const Quaternion sole =
-      Quaternion::FromToRotation(Vector3::Up, lands ? targetNormal_ : Vector3::Up) * frameRotation;
-  groundAlignRotation = Quaternion::Slerp(groundAlignRotation, sole, kAlignRate * share);
+  groundAlignRotation = Quaternion::Slerp(groundAlignRotation, Sole(), kAlignRate * share);
   if (swingProgress == 1 && lands && folded_ < 0.5f) return Plant();
 
   const Vector3 step = stepTarget - liftPosition_;

@@ -70,6 +70,8 @@ struct SteppingLeg {
 
  private:
   bool Reaches(Vector3 point) const;
+  Quaternion Sole() const;
+  void FindGround(float start);
   void Plant();
   void Swing(float dt);
   void RecordValues();

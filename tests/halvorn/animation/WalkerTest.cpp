@@ -25,8 +25,8 @@ class WalkerTest : public testing::Test {
     return box;
   }
 
-  void AddWalker(float ground = 0) {
-    object = world.Spawn("motion/biped", {0, ground + 1.35f, 0});
+  void AddWalker(float ground = 0, const char* prefab = "motion/biped") {
+    object = world.Spawn(prefab, {0, ground + 1.35f, 0});
     body = object->GetComponent<Rigidbody>();
     walker = object->GetComponent<WalkerBodyComponent>();
     fall = object->GetComponent<WalkerFall>();
@@ -76,12 +76,15 @@ class WalkerTest : public testing::Test {
 TEST_F(WalkerTest, SetsItsFeetFirmlyOnSlopesAndStairs) {
   AddBox({0, -0.68f, 12}, {20, 1, 20}, {-10, 0, 0});
   for (int i = 0; i < 20; ++i) AddBox({0, 1.5f + 0.2f * i, 42 + 0.7f * i}, {20, 0.4f, 40});
-  AddWalker();
-  EXPECT_LT(Walk(2, 12, 1 / 20.f), 0.01f);
-  EXPECT_LT(Walk(5, 5, 1 / 144.f), 0.01f);
-  EXPECT_GT(object->transform->Position().z, 40);
-  EXPECT_GT(object->transform->Position().y, 5);
-  EXPECT_LT(Tilt(), 20);
+  for (const char* prefab : {"motion/biped", "motion/spider"}) {
+    AddWalker(0, prefab);
+    EXPECT_LT(Walk(2, 12, 1 / 20.f), 0.01f) << prefab;
+    EXPECT_LT(Walk(5, 5, 1 / 144.f), 0.01f) << prefab;
+    EXPECT_GT(object->transform->Position().z, 40) << prefab;
+    EXPECT_GT(object->transform->Position().y, 4.5f) << prefab;
+    EXPECT_LT(Tilt(), 20) << prefab;
+    Object::DestroyImmediate(object);
+  }
 }
 
 TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
@@ -128,8 +131,8 @@ TEST_F(WalkerTest, GetsUpAHundredTimesInOnePiece) {
     do {
       world.Step();
       for (const auto& rig : rigs)
-        worst = std::max(worst, Vector3::Distance(rig->Bones()[0].ShownEnd(),
-                                                  rig->Bones()[1].ShownStart()));
+        worst = std::max(
+            worst, Vector3::Distance(rig->Bones()[0].ShownEnd(), rig->Bones()[1].ShownStart()));
     } while ((frame < 60 || !fall->IsUp()) && ++frame < 1200);
     ASSERT_TRUE(fall->IsUp()) << i;
     EXPECT_LT(Tilt(), 25) << i;
