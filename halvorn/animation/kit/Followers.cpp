@@ -30,7 +30,8 @@ void SpringTargetFollower::KitUpdate(float dt) {
   if (!target) {
     const auto parent = transform->Parent();
     targetPosition = parent ? parent->TransformPoint(restLocalPosition_) : restLocalPosition_;
-    targetRotation = parent ? parent->Rotation() * restLocalRotation_ : restLocalRotation_;
+    targetRotation = (parent ? parent->Rotation() : Quaternion::Identity) * restLocalRotation_ *
+                     localRotation;
   }
   const Vector3 position = transform->Position();
   const Quaternion rotation = transform->Rotation();
@@ -118,6 +119,7 @@ void LimitedLookAt::KitUpdate(float) {
   const Quaternion look = Quaternion::LookRotation(way);
   const bool follows = Quaternion::Angle(rest, look) <= maxAngleDegrees;
   handle->targetRotation = follows ? Quaternion::RotateTowards(rest, look, maxStepDegrees) : rest;
+  handle->localRotation = Quaternion::Inverse(rest) * handle->targetRotation;  // if it rests
 }
 
 }  // namespace halvorn
