@@ -14,7 +14,7 @@ namespace engine {
 enum class LightType { Spot, Directional, Point };
 enum class LightShadows { None, Hard };
 enum class LightEvent {
-  AfterShadowMap,             ///< the map is the active target
+  AfterShadowMap,             ///< the map is the active target; also of lamps that got none
   AfterScreenspaceShadowMask  ///< of a directional light: right after that
 };
 

@@ -196,28 +196,30 @@ void Lighting::DrawSunShadows(std::span<Subject> subjects, ShadowMap::Fill fill)
   RunAdded(*sun_, LightEvent::AfterScreenspaceShadowMask);
 }
 
+void Lighting::DrawLampMaps(const Lamp& lamp, std::span<Subject> subjects, ShadowMap::Fill fill) {
+  const Ref<RenderTexture> maps = Maps(lampMap, kLampMapSize, kLampMaps);
+  const Light& light = *lamp.light;
+  const bool isSpot = light.type == LightType::Spot;
+  static constexpr Vector3 kSides[] = {Vector3::Right, Vector3::Left,    Vector3::Up,
+                                       Vector3::Down,  Vector3::Forward, Vector3::Back};
+  const Matrix4x4 projection = Matrix4x4::Perspective(
+      isSpot ? Mathf::Min(light.spotAngle + 2, 170.0f) : 91, 1,
+      Mathf::Max(light.shadowNearPlane, 0.01f), Mathf::Max(light.range, light.shadowNearPlane + 1));
+  for (int side = 0; side < (isSpot ? 1 : 6); ++side) {
+    const Matrix4x4 view = ViewFrom(lamp.position, isSpot ? lamp.forward : kSides[side]);
+    lampMatrices_[lamp.map + side] = ToTexture(projection * view);
+    DrawMap({maps, lamp.map + side, view, projection}, subjects, light, fill);
+  }
+}
+
 void Lighting::DrawLampShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
   for (const Lamp& lamp : lamps_) {
-    if (lamp.map < 0) continue;
-    const Ref<RenderTexture> maps = Maps(lampMap, kLampMapSize, kLampMaps);
-    const Light& light = *lamp.light;
-    const bool isSpot = light.type == LightType::Spot;
-    static constexpr Vector3 kSides[] = {Vector3::Right, Vector3::Left,    Vector3::Up,
-                                         Vector3::Down,  Vector3::Forward, Vector3::Back};
-    const Matrix4x4 projection =
-        Matrix4x4::Perspective(isSpot ? Mathf::Min(light.spotAngle + 2, 170.0f) : 91, 1,
-                               Mathf::Max(light.shadowNearPlane, 0.01f),
-                               Mathf::Max(light.range, light.shadowNearPlane + 1));
-    for (int side = 0; side < (isSpot ? 1 : 6); ++side) {
-      const Matrix4x4 view = ViewFrom(lamp.position, isSpot ? lamp.forward : kSides[side]);
-      lampMatrices_[lamp.map + side] = ToTexture(projection * view);
-      DrawMap({maps, lamp.map + side, view, projection}, subjects, light, fill);
-    }
-    if (light.CommandBuffers(LightEvent::AfterShadowMap).empty()) continue;
+    if (lamp.map >= 0) DrawLampMaps(lamp, subjects, fill);
+    if (lamp.light->CommandBuffers(LightEvent::AfterShadowMap).empty()) continue;
     CommandBuffer commands;
     PublishLamp(commands, lamp);
     Device::Get().Execute(commands);
-    RunAdded(light, LightEvent::AfterShadowMap);
+    RunAdded(*lamp.light, LightEvent::AfterShadowMap);
   }
 }
 

@@ -44,6 +44,7 @@ class Lighting {
 
   Ref<RenderTexture> SunMaps() const;
   int FirstSunMap() const;
+  void DrawLampMaps(const Lamp& lamp, std::span<Subject> subjects, ShadowMap::Fill fill);
   void PublishLamp(CommandBuffer& commands, const Lamp& lamp) const;
   void AimSun(std::span<const Subject> subjects);
   void DrawMap(const ShadowMap& map, std::span<Subject> subjects, const Light& light,

@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
+#include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/beams/VolumetricLightSource.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelAlertManager.h"
@@ -22,9 +23,13 @@ DESCRIBE(BeamEmitter,
 
 constexpr LayerMask kStopsBeams = kSolidLayers | 1 << Layer::Actor | 1 << Layer::Player;
 
-/// The air shows it for so many metres, if it has a light for that.
+/// The air shows it for so many metres, if it has a light for that. A cone then needs no line.
 static void ShineThroughAir(const BeamEmitter& beam, float length) {
-  if (const auto air = beam.GetComponent<VolumetricLightSource>()) air->range = length;
+  const auto air = beam.GetComponent<VolumetricLightSource>();
+  if (!air) return;
+  air->range = length;
+  if (beam.line && beam.coneEnabled)
+    beam.line->SetEnabled(length > 0 && !VolumetricLightCamera::IsSeen());
 }
 
 void BeamEmitter::Start() {
