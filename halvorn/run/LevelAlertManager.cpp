@@ -25,7 +25,7 @@
 
 namespace halvorn {
 
-DESCRIBE(LevelAlertManager, FIELDS(alarmObject, alertPrefab))
+DESCRIBE(LevelAlertManager, FIELDS(alarmObject, alertPrefab, alertGradient))
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/base/Curve.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/core/events/GameEvent.h"
@@ -18,6 +19,7 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
  public:
   Ref<GameObject> alarmObject;  ///< there while the alert lasts
   Ref<GameObject> alertPrefab;  ///< appears where it was raised
+  Gradient alertGradient;       ///< what lamps run through meanwhile
 
   double alertEndTime = 0;     ///< game time; 0 while there is no alert
   double cooldownEndTime = 0;  ///< game time; none can begin before it

@@ -113,19 +113,6 @@ void* AddressOf(const Field& field, const PostProcessEffectSettings& settings) {
   return field.address(static_cast<Object*>(const_cast<PostProcessEffectSettings*>(&settings)));
 }
 
-/// For effects without a renderer: the shader of their name, with their parameters as its inputs.
-class PlainRenderer : public PostProcessEffectRenderer {
- public:
-  void Render(PostProcessContext& context) override {
-    const TypeInfo& type = settings->Type();
-    Material& sheet = context.Sheet(Text("effects/", type.name));
-    for (const Field& field : type.fields)
-      if (const ParameterKind* kind = FindParameter(*field.kind))
-        kind->set(sheet, field.name, AddressOf(field, *settings));
-    context.BlitFullscreenTriangle(context.source, context.destination, sheet);
-  }
-};
-
 using MakeRenderer = std::unique_ptr<PostProcessEffectRenderer> (*)();
 std::map<std::type_index, MakeRenderer>& Renderers() {
   static std::map<std::type_index, MakeRenderer> renderers;
@@ -179,6 +166,17 @@ void PostProcessContext::BlitFullscreenTriangle(RenderTarget from, RenderTarget 
   commands.Blit(from, to);
 }
 
+void PostProcessSheetRenderer::Render(PostProcessContext& context) {
+  const TypeInfo& type = settings->Type();
+  Material& sheet = context.Sheet(Text("effects/", type.name));
+  for (const Field& field : type.fields)
+    if (const ParameterKind* kind = FindParameter(*field.kind))
+      kind->set(sheet, field.name, AddressOf(field, *settings));
+  sheet.SetFloat("weight", settings->weight);
+  const int pass = Prepare(context, sheet);
+  context.BlitFullscreenTriangle(context.source, context.destination, sheet, pass);
+}
+
 bool PostProcessEffectRenderer::Register(const std::type_info& settings, MakeRenderer make) {
   Renderers()[settings] = make;
   return true;
@@ -216,6 +214,7 @@ void PostProcessLayer::Blend(const Camera& camera) {
 
   for (Effect& effect : effects_) {
     effect.active = false;
+    effect.settings->weight = 0;
     for (const Field& field : effect.settings->Type().fields)
       field.kind->copy(AddressOf(field, *effect.settings), AddressOf(field, *effect.standard));
   }
@@ -235,10 +234,12 @@ void PostProcessLayer::Blend(const Camera& camera) {
           made->reset(static_cast<PostProcessEffectSettings*>(type.make()));
         const auto own = Renderers().find(*type.type);
         effect->renderer =
-            own != Renderers().end() ? own->second() : std::make_unique<PlainRenderer>();
+            own != Renderers().end() ? own->second() : std::make_unique<PostProcessSheetRenderer>();
         effect->renderer->settings = effect->settings.get();
+        effect->settings->weight = 0;
       }
       effect->active = true;
+      effect->settings->weight += (1 - effect->settings->weight) * weight;
       for (const Field& field : type.fields)
         if (const ParameterKind* kind = FindParameter(*field.kind))
           kind->blend(AddressOf(field, *effect->settings), AddressOf(field, *settings), weight);

@@ -63,13 +63,15 @@ struct PostProcessContext {
 ///   // .cpp
 ///   DESCRIBE(Sepia, FIELDS(strength))
 ///
-/// One that needs more has a PostProcessEffectRenderer.
+/// It also finds "weight", 0 to 1: how much of the effect the volumes have where the camera is. One
+/// that needs more has a PostProcessEffectRenderer.
 class PostProcessEffectSettings : public Asset {
  public:
   /// Before: on light as it is. After: on the colours of the finished picture.
   enum Stage { BeforeStack, AfterStack, BuiltIn };
 
   bool active = true;
+  float weight = 1;  ///< of all volumes together; written while they are blended
 
   virtual Stage stage() const { return AfterStack; }
   /// Whether there is anything to do with these values.
@@ -99,6 +101,17 @@ class PostProcessEffectRenderer {
  private:
   static bool Register(const std::type_info& settings,
                        std::unique_ptr<PostProcessEffectRenderer> (*make)());
+};
+
+/// What effects without a renderer of their own are drawn by: the shader of their name, with their
+/// parameters as its inputs. Others may add to that.
+class PostProcessSheetRenderer : public PostProcessEffectRenderer {
+ public:
+  void Render(PostProcessContext& context) override;
+
+ protected:
+  /// Sets further inputs and gives the pass to run.
+  virtual int Prepare(PostProcessContext& /*context*/, Material& /*sheet*/) { return 0; }
 };
 
 /// Effects and their values. As text: { "ColorGrading": { "saturation": -20 } }, where what is

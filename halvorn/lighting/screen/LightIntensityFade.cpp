@@ -26,8 +26,9 @@ void LightIntensityFade::Update() {
   } else if (elapsed_ < fadeDuration) {
     light_->intensity = Mathf::Lerp(startIntensity_, targetIntensity, elapsed_ / fadeDuration);
     elapsed_ += Time::deltaTime;
-  } else if (destroyWhenDone) {
-    Destroy(gameObject);
+  } else {
+    light_->intensity = targetIntensity;
+    if (destroyWhenDone) Destroy(gameObject);
   }
 }
 

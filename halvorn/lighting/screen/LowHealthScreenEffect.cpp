@@ -3,12 +3,11 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
-#include "halvorn/lighting/screen/CustomPostEffect05.h"
+#include "halvorn/lighting/screen/CustomPostEffects.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
 
-DESCRIBE(CustomPostEffect05, FIELDS(amount, closing, ember, parting, beatTime, beat))
 DESCRIBE(LowHealthScreenEffect,
          FIELDS(lowHealthThreshold, gradeDuration, watchedHealth, gradingVolume))
 

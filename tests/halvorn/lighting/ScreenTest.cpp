@@ -4,7 +4,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
-#include "halvorn/lighting/screen/CustomPostEffect05.h"
+#include "halvorn/lighting/screen/CustomPostEffects.h"
 #include "halvorn/lighting/screen/LowHealthScreenEffect.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"

@@ -1,0 +1,2 @@
+// It is over.
+{ "CustomPostEffect02": { "closing": 0.12, "amount": 1 } }

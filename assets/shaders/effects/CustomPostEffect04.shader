@@ -1,0 +1,14 @@
+// Brightness in steps: everything looks cut from paper.
+#include "answer.glsl"
+
+uniform float amount = 1, light = 1, colour = 1, tones = 16;
+
+#pass
+void main() {
+  vec3 color = OwnPixel();
+  float bright = max(BrightnessOf(color), 0.001), step = bright * tones;
+  float flat_ = (floor(step) + smoothstep(0.42, 0.58, fract(step))) / tones;
+  vec3 cut = color * (flat_ / bright) * light;
+  cut = mix(vec3(BrightnessOf(cut)), cut, colour);
+  result = Over(cut, Share() * amount);
+}

@@ -1,0 +1,13 @@
+// Only what is bright keeps its colour.
+#include "answer.glsl"
+
+uniform float amount = 1, threshold = 0.9, softness = 0.1, reversed = 0;
+
+#pass
+void main() {
+  vec3 color = OwnPixel();
+  float bright = max(color.r, max(color.g, color.b));
+  float kept = smoothstep(threshold - softness, threshold + softness, bright);
+  vec3 silver = vec3(BrightnessOf(color)) * vec3(0.86, 0.95, 1.1);
+  result = Over(silver, mix(1 - kept, kept, reversed) * amount * weight * texture(mask, uv).r);
+}

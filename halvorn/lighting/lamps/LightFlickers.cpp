@@ -1,0 +1,108 @@
+#include "halvorn/lighting/lamps/LightFlickers.h"
+
+#include <cmath>
+
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/run/LevelAlertManager.h"
+
+namespace halvorn {
+
+DESCRIBE(LightFlicker, FIELDS(minIntensity, maxIntensity, flickerSpeed))
+DESCRIBE(LightGradientAnimator,
+         FIELDS(duration, playing, colourGradient, intensityCurve, loop, destroyWhenDone),
+         CALLS(Restart))
+DESCRIBE(LightGradientFlicker,
+         FIELDS(gradient, renderer, light, minCycle, maxCycle, intensityScale))
+namespace failing {
+DESCRIBE_AS("FailingLight", LightFlicker, FIELDS(flickerInterval))
+}
+
+void LightFlicker::Update() {
+  if (!flickerLight_) return;
+  const float wave = std::cos(Time::time * flickerSpeed);
+  flickerLight_->intensity = minIntensity + std::abs(wave * (maxIntensity - minIntensity));
+}
+
+void failing::LightFlicker::OnEnable() {
+  flickerTimer_ = flickerInterval;
+  flickering_ = StartCoroutine(FlickerRoutine());
+}
+
+Routine failing::LightFlicker::FlickerRoutine() {
+  const auto light = GetComponent<Light>();
+  while (light) {
+    light->SetEnabled(!light->enabled());
+    do {
+      flickerTimer_ -= Time::deltaTime;
+      co_await NextFrame();
+    } while (flickerTimer_ > 0);
+    flickerTimer_ = flickerInterval;
+  }
+}
+
+// ---- Colours that go by a plan -----------------------------------------------------------------
+
+void LightGradientAnimator::Start() {
+  startColour_ = light_->color;
+  startIntensity_ = light_->intensity;
+  Apply(0);
+}
+
+void LightGradientAnimator::Restart() {
+  elapsedTime_ = 0;
+  playing = true;
+  Apply(0);
+}
+
+void LightGradientAnimator::Apply(float part) {
+  light_->color = startColour_ * colourGradient.Evaluate(part);
+  light_->intensity = startIntensity_ * intensityCurve.Evaluate(part);
+}
+
+void LightGradientAnimator::Update() {
+  if (!playing) return;
+  elapsedTime_ += Time::deltaTime;
+  if (elapsedTime_ > duration) {
+    if (destroyWhenDone) return Destroy(gameObject);
+    playing = loop;
+    elapsedTime_ = loop ? 0 : duration;
+  }
+  Apply(duration > 0 ? elapsedTime_ / duration : 1);
+}
+
+// ---- Colours that come as they like ------------------------------------------------------------
+
+static float NewCycle(const LightGradientFlicker& of) {
+  static RandomStream chance(Random::ClockSeed());
+  return chance.Range(of.minCycle, of.maxCycle);
+}
+
+void LightGradientFlicker::Start() {
+  if (renderer && renderer->sharedMaterial())
+    block_.SetColor("color", renderer->sharedMaterial()->color());
+  cycleLength_ = NewCycle(*this);
+}
+
+void LightGradientFlicker::Update() {
+  elapsed_ += Time::deltaTime;
+  if (elapsed_ > cycleLength_) {
+    elapsed_ = 0;
+    cycleLength_ = NewCycle(*this);
+  }
+  const auto alerts = LevelAlertManager::Instance();
+  const bool isAlert = alerts && alerts->HasAlertTime() && LevelAlertManager::AlarmVisualsEnabled();
+  const Color colour = (isAlert ? alerts->alertGradient : gradient)
+                           .Evaluate(cycleLength_ > 0 ? elapsed_ / cycleLength_ : 0);
+  if (renderer) {
+    block_.SetColor("color", colour);
+    renderer->SetPropertyBlock(block_);
+  }
+  if (!light) return;
+  light->color = colour;
+  light->intensity = colour.a * intensityScale;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,90 @@
+#include "halvorn/lighting/screen/StateVolumes.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/picture/PostProcess.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/gadgets/CloakField.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+ENUM(PlayerCondition, Dead, LastStand, Struck, Thrown, Falling, Exhausted, Cloaked, OutOfPlay,
+     Riding, Moonlit, Alarmed, Veiled)
+DESCRIBE(PlayerStateVolume, FIELDS(condition, fadeIn, fadeOut))
+DESCRIBE(TimedVolume, FIELDS(weightOverTime))
+
+constexpr float kStruck = 0.2f;      // seconds after a hit
+constexpr float kFastFall = -0.35f;  // metres per step of 1/60 s
+constexpr float kNoEnergy = 0.06f;   // of all he can have
+
+static bool IsRiding() {
+  const auto lift = RunFlowController::Instance();
+  return lift && lift->IsActive() && !lift->IsBrowsing();
+}
+
+bool PlayerStateVolume::Holds(PlayerCondition condition) {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !player->hub) return false;
+  const auto alerts = LevelAlertManager::Instance();
+  switch (condition) {
+    case PlayerCondition::Dead:
+      return player->IsDead();
+    case PlayerCondition::LastStand:
+      return player->protectionWindowEnd != 0;
+    case PlayerCondition::Struck: {
+      const float last = player->damageHandler ? player->damageHandler->lastHitTime : 0;
+      return last > 0 && Time::time < last + kStruck;
+    }
+    case PlayerCondition::Thrown:
+      return player->hub->OutOfControl.IsActive();
+    case PlayerCondition::Falling:
+      return player->runMode && player->hub->FallSpeed.Get() < kFastFall;
+    case PlayerCondition::Exhausted:
+      return player->runMode && player->maxEnergy > 0 &&
+             player->energy < player->maxEnergy * kNoEnergy;
+    case PlayerCondition::Cloaked:
+      return CloakField::Current() && CloakField::Current()->IsHiding();
+    case PlayerCondition::OutOfPlay:
+      return player->runMode && player->outOfPlay;
+    case PlayerCondition::Riding:
+      return IsRiding();
+    case PlayerCondition::Moonlit:
+      return player->runMode && alerts && alerts->hasKindFourItems;
+    case PlayerCondition::Alarmed:
+      return alerts && alerts->HasAlertTime();
+    case PlayerCondition::Veiled: {
+      const auto level = LevelManager::Instance();
+      return level && !level->ItemsOf(WorldItemKind::Illusion).empty();
+    }
+  }
+  return false;
+}
+
+void PlayerStateVolume::Update() {
+  const bool holds = Holds(condition);
+  const float time = holds ? fadeIn : fadeOut;
+  const float step = time > 0 ? Time::unscaledDeltaTime / time : 1;
+  if (weight_ != (holds ? 1 : 0)) SetWeight(Mathf::Clamp01(weight_ + (holds ? step : -step)));
+}
+
+void PlayerStateVolume::SetWeight(float weight) {
+  weight_ = weight;
+  GetComponent<PostProcessVolume>()->weight = weight;
+}
+
+void TimedVolume::OnEnable() {
+  start_ = Time::time;
+  Update();
+}
+
+void TimedVolume::Update() {
+  GetComponent<PostProcessVolume>()->weight = weightOverTime.Evaluate(Time::time - start_);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,14 @@
+#include "halvorn/util/blobs/ComponentForwarder.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/util/blobs/VoxelMeshGenerator.h"
+
+namespace halvorn {
+
+DESCRIBE(ComponentForwarder, CALLS(Forward))
+
+void ComponentForwarder::Start() { sibling_ = GetComponent<VoxelMeshGenerator>(); }
+
+void ComponentForwarder::Forward() { sibling_->Generate(); }
+
+}  // namespace halvorn
