@@ -1,5 +1,7 @@
 #include "halvorn/animation/bodies/PoseKeeper.h"
 
+#include <algorithm>
+
 #include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -9,19 +11,19 @@
 
 namespace halvorn {
 
-DESCRIBE(SimplePoseKeeper, FIELDS(holdPose), CALLS(EnableRagdoll, DisableRagdoll))
+DESCRIBE(SimplePoseKeeper, FIELDS(holdPose, returnTime), CALLS(EnableRagdoll, DisableRagdoll))
 DESCRIBE(PoseKeeper, FIELDS(driver), CALLS(FreezeBody))
 
 void SimplePoseKeeper::Start() {
   CollectBodies();
   SetKinematic(true);
-  SavePose();
 }
 
 void SimplePoseKeeper::CollectBodies() {
   records_.clear();
   for (const auto& body : GetComponentsInChildren<Rigidbody>())
     if (body->gameObject != gameObject) records_.push_back({body->transform, body, {}});
+  SavePose();
 }
 
 void SimplePoseKeeper::SavePose() {
@@ -57,15 +59,27 @@ void SimplePoseKeeper::EnableRagdoll() {
 
 void SimplePoseKeeper::DisableRagdoll() {
   SetKinematic(true);
-  ragdollActive_ = false;
-  SavePose();
+  if (!std::exchange(ragdollActive_, false)) SavePose();  // otherwise it has that of the last step
+  held_ = 1;
 }
 
-void SimplePoseKeeper::KitUpdate(float) {
-  if (!holdPose || ragdollActive_) return;
-  for (const BodyPoseRecord& record : records_)
-    if (record.transform)
-      record.transform->SetPositionAndRotation(record.position, record.rotation);
+void SimplePoseKeeper::KitFixedUpdate(float) {
+  if (ragdollActive_) SavePose();
+}
+
+/// An animator writes its bones in each frame, also while they are limp.
+void SimplePoseKeeper::KitUpdate(float dt) {
+  if (!ragdollActive_ && !holdPose)
+    held_ = returnTime > 0 ? std::max(0.f, held_ - dt / returnTime) : 0;
+  const float share = ragdollActive_ || holdPose ? 1 : Mathf::SmoothStep(0, 1, held_);
+  if (share == 0) return;
+  for (const BodyPoseRecord& record : records_) {
+    if (!record.transform) continue;
+    Transform& bone = *record.transform;
+    if (bone.Position() == record.position && bone.Rotation() == record.rotation) continue;
+    bone.SetPositionAndRotation(Vector3::Lerp(bone.Position(), record.position, share),
+                                Quaternion::Slerp(bone.Rotation(), record.rotation, share));
+  }
 }
 
 // ---- Bodies that walk --------------------------------------------------------------------------

@@ -26,12 +26,16 @@ struct BodyPoseRecord {
 /// no bone: it always moves by physics.
 class SimplePoseKeeper : public MotionKitBehaviour {
  public:
+  SimplePoseKeeper() { runsInFixedUpdate = true; }
+
   bool holdPose = false;  ///< keeps them where they were when it took hold of them
+  float returnTime = 0;   ///< seconds in which they go back to their animation; 0 leaves them to it
 
   bool ragdollActive() const { return ragdollActive_; }
   virtual void EnableRagdoll();
   virtual void DisableRagdoll();
   void KitUpdate(float dt) override;
+  void KitFixedUpdate(float dt) override;
 
  protected:
   void Start() override;
@@ -43,6 +47,7 @@ class SimplePoseKeeper : public MotionKitBehaviour {
 
   std::vector<BodyPoseRecord> records_;
   bool ragdollActive_ = false;
+  float held_ = 0;  ///< 0 to 1: how much of the saved pose is left
 
   TYPE(SimplePoseKeeper, MotionKitBehaviour)
 };

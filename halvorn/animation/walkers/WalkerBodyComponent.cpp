@@ -14,7 +14,7 @@
 
 namespace halvorn {
 
-DESCRIBE(WalkerBodyComponent, FIELDS(walker, walkSpeed, groundLayers, carries, followSource),
+DESCRIBE(WalkerBodyComponent, FIELDS(walker, walkSpeed, carries, followSource),
          CALLS(Rewire, ResetBody, Rise))
 
 WalkerBodyComponent::WalkerBodyComponent() {
@@ -46,11 +46,6 @@ void WalkerBodyComponent::WireLegs() {
   walker.legs.clear();
   solvers_.clear();
   handles_.clear();
-  if (!groundProbe_) {
-    const auto probe = std::make_shared<RaycastGroundProbe>();
-    probe->layerMask = groundLayers;
-    groundProbe_ = probe;
-  }
   ReadBody();
   float length = 0;
   for (const auto& solver : GetComponentsInChildren<SolverComponent>()) {

@@ -22,7 +22,6 @@ class WalkerBodyComponent : public MotionKitBehaviour {
 
   BipedWalker walker;
   float walkSpeed = 2;  ///< metres per second
-  LayerMask groundLayers = kGroundLayers;
   bool carries = true;  ///< false: something else moves the body, and its legs only keep up
 
   Ref<Transform> followSource;  ///< then: what its legs step round with; none for the body itself
@@ -63,7 +62,7 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   Ref<Rigidbody> body_;
   std::vector<Ref<SolverComponent>> solvers_;
   std::vector<Ref<TargetHandle>> handles_;  ///< one for each of the walker's legs
-  std::shared_ptr<GroundProbe> groundProbe_;
+  std::shared_ptr<GroundProbe> groundProbe_ = std::make_shared<RaycastGroundProbe>();
   CascadedGainController height_, turn_;  ///< as they were set, for legs of 1.3 m
   bool needsRewire_ = true;
   float riseTime_ = 1;
