@@ -77,7 +77,7 @@ void Body::Build() {
     shape = compound;
   }
 
-  Vec inertia(1, 1, 1);
+  Vec inertia = IsDynamic() ? Vec(1, 1, 1) : kZero;  // none: nothing turns what is kinematic
   if (IsDynamic() && !parts.empty()) shape->calculateLocalInertia(component.Mass(), inertia);
   bullet.setCollisionShape(shape.get());
   bullet.setMassProps(IsDynamic() ? component.Mass() : 0, inertia);

@@ -95,6 +95,7 @@ TEST_F(Bodies, RideOnKinematicOnes) {
   auto platform = Body({0, -0.5f, 0}, {6, 1, 6});
   platform->SetKinematic(true);
   auto rider = Body({0, 0.5f, 0});
+  auto atEdge = Body({-2, 0.5f, 2});
   Step(50);
   for (int i = 0; i < 100; ++i) {
     platform->MovePosition(platform->Position() + Vector3(0.02f, 0.01f, 0));
@@ -103,6 +104,7 @@ TEST_F(Bodies, RideOnKinematicOnes) {
   EXPECT_EQ(platform->Position(), Vector3(2, 0.5f, 0));
   EXPECT_NEAR(rider->Position().x, 2, 0.1f);
   EXPECT_NEAR(rider->Position().y, 1.5f, 0.02f);
+  EXPECT_NEAR(atEdge->Position().y, 1.5f, 0.02f);
 }
 
 TEST_F(Bodies, BelowOthersGoTheirOwnWay) {
