@@ -96,7 +96,8 @@ void SegmentRig::BuildRagdoll() {
   Ref<Rigidbody> above;
   for (const ChainBone& bone : bones) {
     if (!bone.boundTransform) continue;
-    FitCapsule(bone.boundTransform, bone.rotationOffset, bone.length);
+    FitCapsule(bone.boundTransform, bone.rotationOffset,
+               bone.length / bone.boundTransform->LossyScale().y);
     const Vector3 hinge = Quaternion::Inverse(bone.rotationOffset) * Vector3::Up;
     if (above) AddHingeJoint(bone.boundTransform, above, hinge);
     above = bone.boundTransform->GetComponent<Rigidbody>();

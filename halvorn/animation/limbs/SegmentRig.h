@@ -37,6 +37,7 @@ class SegmentRig : public TargetHandle {
 
   // What makes a limb that can fall: a capsule and a body for each bone, hinges between them.
   void BuildRagdoll();
+  /// `length` is in the bone's own space.
   static void FitCapsule(Ref<Transform> bone, Quaternion rotationOffset, float length);
   static void AddHingeJoint(Ref<Transform> bone, Ref<Rigidbody> connected, Vector3 axis);
   static void ConnectCharacterJoint(Ref<Transform> bone, Ref<Rigidbody> connected);

@@ -58,7 +58,7 @@ void BipedWalker::PlaceHips() {
   for (SteppingLeg* leg : legs) {
     leg->frameRotation = heading;
     leg->hipPosition = leg->transform->Position();
-    leg->restFoot = position + heading * (leg->hipOffset + leg->footOffset);
+    leg->restFoot = position + heading * (leg->hipOffset + leg->footOffset * leg->scale);
   }
 }
 

@@ -15,7 +15,7 @@ void SolverComponent::SnapToParentPose() {
   const auto body = GetComponentInParent<WalkerBodyComponent>();
   if (!body || !leg.groundProbe) return;  // not wired yet: it will stand there anyway
   leg.hipPosition = transform->Position();
-  leg.Reset(body->transform->Position() + leg.frameRotation * (leg.hipOffset + leg.footOffset));
+  leg.Reset(body->transform->Position() + leg.frameRotation * (leg.hipOffset + leg.footOffset * leg.scale));
 }
 
 void SolverComponent::Update() {

@@ -39,6 +39,7 @@ struct SteppingLeg {
   std::shared_ptr<GroundProbe> groundProbe;
   std::vector<Link> swingLinks, stanceLinks;        ///< to whose urge to step it adds
   float legLength = 1;                              ///< metres, stretched
+  float scale = 1;                                  ///< of the lengths above
   Quaternion frameRotation = Quaternion::Identity;  ///< the body's heading
   Vector3 hipPosition, restFoot;
 

@@ -25,8 +25,7 @@ WalkerBodyComponent::WalkerBodyComponent() {
 // ---- Its legs ----------------------------------------------------------------------------------
 
 void WalkerBodyComponent::Start() {
-  height_ = walker.heightController;
-  turn_ = walker.turnController;
+  set_ = walker;
   body_ = GetComponent<Rigidbody>();
   ResetBody();
 }
@@ -57,6 +56,7 @@ void WalkerBodyComponent::WireLegs() {
     leg.transform = solver->transform;
     leg.groundProbe = groundProbe_;
     leg.legLength = handle->maxDistance;
+    leg.scale = solver->transform->LossyScale().y;
     const Vector3 rest = solver->transform->TransformPoint(handle->localOffset);
     if (!leg.keepHipOffset)
       leg.hipOffset = Quaternion::Inverse(walker.rotation) * (rest - walker.position);
@@ -73,8 +73,9 @@ void WalkerBodyComponent::WireLegs() {
 /// What is twice as long takes 1.4 times as long for everything.
 void WalkerBodyComponent::Tune(float length) {
   const float pace = std::min(1.f, std::sqrt(1.3f / std::max(length, 0.1f)));
-  walker.heightController = height_;
-  walker.turnController = turn_;
+  walker.standHeight = set_.standHeight * transform->LossyScale().y;
+  walker.heightController = set_.heightController;
+  walker.turnController = set_.turnController;
   walker.turnController.accelerationLimit *= pace;
   for (auto* controller : {&walker.heightController, &walker.turnController}) {
     controller->positionGain *= pace;

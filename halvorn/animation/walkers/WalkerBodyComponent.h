@@ -63,7 +63,7 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   std::vector<Ref<SolverComponent>> solvers_;
   std::vector<Ref<TargetHandle>> handles_;  ///< one for each of the walker's legs
   std::shared_ptr<GroundProbe> groundProbe_ = std::make_shared<RaycastGroundProbe>();
-  CascadedGainController height_, turn_;  ///< as they were set, for legs of 1.3 m
+  BipedWalker set_;  ///< as it was set, for legs of 1.3 m and a body that isn't scaled
   bool needsRewire_ = true;
   float riseTime_ = 1;
   float resting_ = 0;  ///< seconds

@@ -144,10 +144,17 @@ TEST_F(WalkerTest, GetsUpAHundredTimesInOnePiece) {
   EXPECT_GT(object->transform->Position().z, before + 4);
 }
 
-TEST_F(WalkerTest, StandsOnItsFeetInAnySize) {
+TEST_F(WalkerTest, StandsInAnySizeAndFallsWhileItIsStunned) {
   for (const char* name : {"enemies/runner/runner", "enemies/runner/hatchling"}) {
     const auto runner = world.Spawn(name);
     world.Run(0.5f);
+    runner->GetComponent<StunnableBody>()->KnockDownFromEffect(2);
+    world.Run(1.9f);
+    for (const auto& leg : runner->GetComponentsInChildren<TwoBoneRig>())
+      EXPECT_LT(leg->Bones()[1].ShownStart().y, leg->transform->Position().y) << name;
+    world.Run(4);
+    EXPECT_TRUE(runner->GetComponent<WalkerFall>()->IsUp()) << name;
+    EXPECT_EQ(runner->GetComponent<Rigidbody>()->Constraints(), Rigidbody::kFreezeRotation);
     for (const auto& leg : runner->GetComponentsInChildren<TwoBoneRig>())
       EXPECT_NEAR(Foot(*leg).y, 0, 0.02f) << name;
     Object::DestroyImmediate(runner);
