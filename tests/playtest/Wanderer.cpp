@@ -157,6 +157,26 @@ Vector3 OpenSpot(const StunnableBody& machine) {
   return spot;
 }
 
+/// Whether a great machine has turned what can be hurt away from him.
+bool HidesFrom(const StunnableBody& machine, Vector3 spot) {
+  if (machine.kind != BodyKind::GreatMachine) return false;
+  const Vector3 way = spot - Eye();
+  const RaycastHit hit = Physics::Raycast(Eye(), way, way.Magnitude(), 1 << Layer::Actor);
+  const auto body = hit ? hit.collider->GetComponentInParent<DamageableBody>() : nullptr;
+  return hit && hit.collider->transform->IsChildOf(*machine.transform) &&
+         !(body && body->IsIntact());
+}
+
+/// The same way, or one beside it that is free.
+Vector3 WayRound(Vector3 way) {
+  for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
+    const Vector3 step = Quaternion::Euler(0, turn, 0) * way;
+    Vector3 next = Feet() + step * 1.5f + Vector3::Up;
+    if (FindFloor(next, 2.5f) && HasRoomToWalk(next)) return step;
+  }
+  return way;
+}
+
 /// Where it can be hurt.
 Vector3 WeakSpot(const StunnableBody& body) {
   if (body.kind == BodyKind::GreatMachine) return OpenSpot(body);
@@ -426,8 +446,15 @@ bool Wanderer::Fight() {
   const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
   Fire(left < 4);
 
+  hands_.Hold(KeyCode::Space, ComesAHoop(Feet()));
   if (const Vector3 way = Dodge(); way != Vector3::Zero) {
     hands_.Walk(way);
+    return true;
+  }
+  if (const Vector3 spot = WeakSpot(*foe_); HidesFrom(*foe_, spot)) {
+    constexpr float kBefore = 14;  // metres
+    const Vector3 middle = foe_->transform->Position();
+    RunTo(middle + Level(spot - middle).Normalized() * kBefore);
     return true;
   }
   if (missing_ > kMissing) {
@@ -455,6 +482,13 @@ bool Wanderer::Fight() {
   return true;
 }
 
+/// Round what stands in his way.
+void Wanderer::RunTo(Vector3 place) {
+  const Vector3 way = Level(place - Feet()).Normalized();
+  hands_.Walk(WayRound(way));
+  if (Level(place - Feet()).Magnitude() > 8) hands_.Tap(KeyCode::LeftShift, 2.5f);
+}
+
 /// He sees what comes a moment late, and now and then not at all.
 Vector3 Wanderer::Dodge() {
   const Vector3 way = WayOutOfDanger(Feet());
@@ -465,14 +499,7 @@ Vector3 Wanderer::Dodge() {
     const bool overlooks = dice_.value() < kOverlooked;
     dodgesFrom_ = Time::time + (overlooks ? 2 : dice_.Range(0.3f, 0.7f));
   }
-  if (!inDanger_ || Time::time < dodgesFrom_) return {};
-  // Round what stands in his way.
-  for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
-    const Vector3 step = Quaternion::Euler(0, turn, 0) * way;
-    Vector3 next = Feet() + step * 1.5f + Vector3::Up;
-    if (FindFloor(next, 2.5f) && HasRoomToWalk(next)) return step;
-  }
-  return way;
+  return inDanger_ && Time::time >= dodgesFrom_ ? WayRound(way) : Vector3::Zero;
 }
 
 /// Goes nearer and nearer to a foe he doesn't hit.

@@ -80,6 +80,7 @@ class Wanderer {
   void OpenSeal();
   void Follow();
   Vector3 Dodge();
+  void RunTo(Vector3 place);
   void Press();
   void ComeNearer();
   void PassPlaces();

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/motion/UnitSpring.h"
 
 namespace halvorn {
 
@@ -20,11 +21,9 @@ class LocalRotationSlerp : public Behaviour {
   void Update() override;
 
  private:
-  void Step(float seconds);
-
   Quaternion start_, target_;
-  float timeLeft_ = 0;                 ///< seconds; 0 while it stands still
-  float progress_ = 0, velocity_ = 0;  ///< 1 is there
+  float timeLeft_ = 0;  ///< seconds; 0 while it stands still
+  UnitSpring spring_;
 
   TYPE(LocalRotationSlerp, Behaviour)
 };

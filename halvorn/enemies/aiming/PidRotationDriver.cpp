@@ -25,13 +25,14 @@ void PidRotationDriver::ResetAim() {
 void PidRotationDriver::FixedUpdate() {
   if (!targetRotation) return;
   const Quaternion rotation = body_->Rotation();
-  if (Quaternion::Angle(rotation, *targetRotation) < minAngle) return;
+  const Quaternion target = *targetRotation * Quaternion::Inverse(front);
+  if (Quaternion::Angle(rotation, target) < minAngle) return;
   controller_.SetKp(proportionalGain);
   controller_.SetKi(integralGain);
   controller_.SetKd(derivativeGain);
   const Vector3 spin = body_->AngularVelocity();
-  Vector3 torque = controller_.ComputeRequiredAngularAcceleration(rotation, *targetRotation, spin,
-                                                                  Time::deltaTime);
+  Vector3 torque =
+      controller_.ComputeRequiredAngularAcceleration(rotation, target, spin, Time::deltaTime);
   if (lockX) torque.x = 0;
   if (lockY || (maxYawSpeed > 0 && spin.y > maxYawSpeed)) torque.y = 0;
   if (lockZ) torque.z = 0;

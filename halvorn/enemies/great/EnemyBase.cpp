@@ -12,6 +12,8 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/effects/movers/TransformPoseSet.h"
+#include "halvorn/enemies/great/DissolveOnDeath.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/HudManager.h"
@@ -37,7 +39,7 @@ DESCRIBE(LevelPrefabOverride)
 DESCRIBE(EnemyBase,
          FIELDS(targets, bodies, awakenBehaviours, gunnerOverride, openingParts, engagedStages,
                 hookPartWeapons, effectScale, effectParent, awakenObject, identity, wreckPrefab,
-                fallTime, wreckTime, deathSound),
+                fallTime, wreckTime, announceSound, awakeSound, hurtSound, deathSound),
          CALLS(Announce, Awaken, Engage, EngageIfAwake, Die, AttachEffect, ClearEffects))
 
 constexpr float kSettling = 0.1f;  // seconds after which a fight counts as begun
@@ -59,6 +61,11 @@ void EnemyBase::Awake() {
     body.AddDestroyedCallback(Bind<&EnemyBase::OnBodyDestroyed>(this));
     body.AddDamagedCallback(Bind<&EnemyBase::OnBodyDamaged>(this));
   }
+  SetVulnerable(false);
+}
+
+void EnemyBase::SetVulnerable(bool vulnerable) {
+  for (DamageableBody& body : Alive(bodies)) body.invulnerable = !vulnerable;
 }
 
 void EnemyBase::Initialise() {
@@ -108,16 +115,28 @@ float EnemyBase::HealthFraction() const { return Mathf::Clamp01(CurrentHealth() 
 void EnemyBase::Announce() {
   announced_ = true;
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowIcon(this);
+  OnEnable();
 }
 
-/// Nothing hurts it before its fight.
-void EnemyBase::WhileAnnounced() {
-  for (DamageableBody& body : Alive(bodies)) body.ResetHealth();
+void EnemyBase::OnEnable() {
+  if (announced_ && !dead_ && gameObject->activeInHierarchy()) StartCoroutine(WakeAndFight());
+}
+
+Routine EnemyBase::Wake() { co_await Seconds(1); }
+
+Routine EnemyBase::WakeAndFight() {
+  if (!announceSound.empty()) SoundEventManager::PostEvent(announceSound, gameObject);
+  co_await Wake();
+  if (dead_ || awake_) co_return;
+  Awaken();
+  Engage();
 }
 
 void EnemyBase::Awaken() {
   announced_ = false;
   awake_ = true;
+  SetVulnerable(true);
+  if (!awakeSound.empty()) SoundEventManager::PostEvent(awakeSound, gameObject);
   for (Behaviour& behaviour : Alive(awakenBehaviours)) behaviour.SetEnabled(true);
   if (awakenObject) awakenObject->SetActive(true);
 }
@@ -145,6 +164,7 @@ void EnemyBase::HookWeapons() {
 
 void EnemyBase::Die() {
   if (std::exchange(dead_, true)) return;
+  if (const auto dissolve = GetComponentInChildren<DissolveOnDeath>()) dissolve->Begin();
   SharedHelpers::LogWithPrefix(Text(Name(), " is beaten"));
   if (!deathSound.empty()) SoundEventManager::PostEvent(deathSound);
   if (currentPart_) currentPart_->End();
@@ -170,12 +190,26 @@ Routine EnemyBase::GoToPieces() {
     co_await NextFrame();
   }
   WhileFalling(1);
-  Instantiate(wreckPrefab, transform->Position(), transform->Rotation());
+  LeaveWreck();
   for (const auto& part : GetComponentsInChildren<Renderer>()) part->SetEnabled(false);
   for (const auto& part : GetComponentsInChildren<Collider>()) part->SetEnabled(false);
   for (const auto& body : GetComponentsInChildren<DamageableBody>(true)) Destroy(Ref<Object>(body));
   co_await Seconds(wreckTime);
   Destroy(gameObject);
+}
+
+void EnemyBase::LeaveWreck() {
+  const auto wreck = Instantiate(wreckPrefab, transform->Position(), transform->Rotation());
+  const auto pose = GetComponentInChildren<TransformPoseSet>(true);
+  const auto taken = wreck ? wreck->GetComponentInChildren<TransformPoseSet>(true) : nullptr;
+  if (pose && taken) taken->CopyPoseFrom(pose);
+}
+
+void EnemyBase::OnBodyDamaged(float) {
+  constexpr float kPause = 0.4f;  // seconds
+  if (hurtSound.empty() || Time::time < nextHurtSound_) return;
+  nextHurtSound_ = Time::time + kPause;
+  SoundEventManager::PostEvent(hurtSound, gameObject);
 }
 
 void EnemyBase::OnBodyDestroyed() {
@@ -199,9 +233,10 @@ void EnemyBase::RefreshPart() {
 }
 
 void EnemyBase::ApplyCurrentPart() {
-  if (!gunner_ || !currentPart_) return;
-  currentPart_->AssignAimTargets(gunner_->aimRig);
+  if (!currentPart_) return;
+  if (gunner_) currentPart_->AssignAimTargets(gunner_->aimRig);
   currentPart_->Begin();
+  if (!gunner_) return;  // its parts fire by themselves
   gunner_->weapon = currentPart_->weapon;
   if (!gunner_->weapon) return;
   gunner_->weapon->ResetVolley();
@@ -251,7 +286,6 @@ void EnemyBase::DrawPart() {
 
 void EnemyBase::FixedUpdate() {
   if (dead_) return;
-  if (announced_) WhileAnnounced();
   std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
   if (partStartTime_ == 0 || Time::time <= partStartTime_ || !busyObjects.empty()) return;
   partStartTime_ = 0;

@@ -45,10 +45,10 @@ struct PartStage {
   float minHealth = 0, maxHealth = 1;      ///< 0 to 1, the first excluded
 };
 
-/// Base of the great machines: it is announced, awakes, fights with one part at a time and dies.
+/// Base of the great machines: it is announced, wakes, fights with one part at a time and dies.
 ///
-/// A subclass says how much health is left, calls Initialise from its Start, and Die when its
-/// health is used up. What it overrides it usually calls, too.
+/// A subclass says how much health is left and how it wakes, calls Initialise from its Start, and
+/// Die when its health is used up. What it overrides it usually calls, too.
 class EnemyBase : public LiveActorRegistry {
  public:
   std::vector<Ref<EnemyTarget>> targets;  ///< none for those of the room made for it
@@ -65,9 +65,10 @@ class EnemyBase : public LiveActorRegistry {
 
   // Its end: it falls for a while, then the wreck lies in its place, and last it is gone, which may
   // win the level. What it was worth is there as soon as it lies.
-  Ref<GameObject> wreckPrefab;
+  Ref<GameObject> wreckPrefab;        ///< takes over its pose, where both have a TransformPoseSet
   float fallTime = 0, wreckTime = 0;  ///< seconds
-  std::string deathSound;
+
+  std::string announceSound, awakeSound, hurtSound, deathSound;  ///< events
 
   Ref<EnemyPart> queuedPart;                ///< comes next, whatever would be drawn
   std::vector<Ref<Component>> busyObjects;  ///< while there are any, the next part waits
@@ -78,7 +79,7 @@ class EnemyBase : public LiveActorRegistry {
   virtual float CurrentHealth() const = 0;
   float HealthFraction() const;  ///< 0 to 1
 
-  virtual void Announce();  ///< it is seen; nothing hurts it yet
+  virtual void Announce();  ///< it is seen and wakes; nothing hurts it yet
   virtual void Awaken();
   virtual void Engage();
   void EngageIfAwake();
@@ -86,6 +87,10 @@ class EnemyBase : public LiveActorRegistry {
 
   /// Ends the current part and draws the next.
   void UpdatePartActivation();
+
+  // How firmly it turns, for those that turn by force; some parts have their own way.
+  virtual void SetGains(Vector3 /*gains*/) {}
+  virtual void RestoreGains() {}
 
   Ref<EnemyPart> CurrentPart() const { return currentPart_; }
   float EngageTime() const { return engageTime_; }
@@ -99,19 +104,23 @@ class EnemyBase : public LiveActorRegistry {
 
  protected:
   void Awake() override;
+  void OnEnable() override;
   void FixedUpdate() override;
   void OnDestroy() override;
 
   void Initialise();
+  /// What one sees from its announcement until it fights, at least a second. Begins anew for
+  /// whoever ran away meanwhile and came back.
+  virtual Routine Wake();
+  void SetVulnerable(bool vulnerable);  ///< all its bodies; they are from its awakening on
   virtual void OnInitialised();
   virtual Ref<EnemyTarget> PrimaryTarget() const;
   virtual Ref<Transform> DistanceReference() const { return transform; }
   virtual void RefreshPart();
   virtual void ApplyCurrentPart();
-  virtual void WhileAnnounced();
   virtual void OnBodyDestroyed();
   virtual void OnAllBodiesDestroyed();
-  virtual void OnBodyDamaged(float /*amount*/) {}
+  virtual void OnBodyDamaged(float amount);
   virtual void WhileFalling(float /*progress*/) {}  ///< each frame after its death, 0 to 1
 
   float maxHealth_ = 1;
@@ -122,7 +131,9 @@ class EnemyBase : public LiveActorRegistry {
   Ref<StunnableBody> stunnableBody_;
 
  private:
+  Routine WakeAndFight();
   Routine GoToPieces();
+  void LeaveWreck();
   void FindTargets();
   void HookWeapons();
   void DrawPart();
@@ -134,6 +145,7 @@ class EnemyBase : public LiveActorRegistry {
   float partStartTime_ = 0;  ///< game time at which the next part shows itself; 0 for none
   float engageTime_ = 0;     ///< game time
   int destroyedBodies_ = 0;
+  float nextHurtSound_ = 0;  ///< game time
   std::vector<Ref<GameObject>> attachedEffects_;
 
   TYPE(EnemyBase, LiveActorRegistry)

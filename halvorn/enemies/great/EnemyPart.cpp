@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/Switchable.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/player/PlayerCharacter.h"
 
@@ -14,8 +15,9 @@ namespace halvorn {
 
 DESCRIBE(EnemyPart,
          FIELDS(weapon, leadIn, weaponHoldOff, restTime, duration, noSalvoHook, aimEnabled,
-                aimAtPlayer, aimTarget1, aimTarget2, revealObjects, partBehaviours, switchables,
-                endSwitchables, conditions, ownerMessages, requiredObjects),
+                aimAtPlayer, aimTarget1, aimTarget2, settingsTemplate, notifyOwnerKind, ownerVector,
+                revealObjects, partBehaviours, switchables, endSwitchables, conditions,
+                ownerMessages, requiredObjects),
          CALLS(HandBack))
 
 void EnemyPart::Start() {
@@ -33,6 +35,13 @@ bool EnemyPart::CanStart() {
       return false;
   // Otherwise all that fired have been shot off.
   return !weapon || weapon->modelPrefabs.empty() || weapon->EntryCount() > 0;
+}
+
+void EnemyPart::CopySettingsTo(FlyingAgent& agent) const {
+  if (!settingsTemplate) return;
+  agent.maxSpeed = settingsTemplate->maxSpeed;
+  agent.faceVelocityWhenEngaged = settingsTemplate->faceVelocityWhenEngaged;
+  agent.strafeEnabled = settingsTemplate->strafeEnabled;
 }
 
 void EnemyPart::AssignAimTargets(const std::vector<Ref<InverseKinematics>>& arms) const {
@@ -67,6 +76,7 @@ void EnemyPart::Begin() {
 }
 
 void EnemyPart::Reveal() {
+  if (notifyOwnerKind && owner) owner->SetGains(ownerVector);
   for (GameObject& object : Alive(revealObjects)) {
     object.SetActive(true);
     object.SendMessage(kReveal);
@@ -74,6 +84,7 @@ void EnemyPart::Reveal() {
 }
 
 void EnemyPart::End() {
+  if (notifyOwnerKind && owner) owner->RestoreGains();
   for (GameObject& object : Alive(revealObjects)) {
     object.SendMessage(kEnd);
     object.SetActive(false);

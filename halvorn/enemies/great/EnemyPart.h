@@ -14,6 +14,7 @@ class InverseKinematics;
 namespace halvorn {
 
 class EnemyBase;
+class FlyingAgent;
 class WeaponController;
 
 /// Answers whether something may begin.
@@ -37,6 +38,11 @@ class EnemyPart : public Behaviour {
   bool aimAtPlayer = false;  ///< they do, and for the player where there is no target
   Ref<Transform> aimTarget1, aimTarget2;
 
+  // How the machine moves meanwhile, if it is one that flies.
+  Ref<FlyingAgent> settingsTemplate;  ///< as fast and as restless as this one; may be none
+  bool notifyOwnerKind = false;       ///< it turns as firmly as ownerVector says
+  Vector3 ownerVector;                ///< gains: proportional, integral, derivative
+
   std::vector<Ref<GameObject>> revealObjects;  ///< seen from the end of its lead-in
   std::vector<Ref<Behaviour>> partBehaviours;  ///< on while it lasts
   std::vector<Ref<Behaviour>> switchables;     ///< the same; each is a Switchable
@@ -52,6 +58,7 @@ class EnemyPart : public Behaviour {
   static constexpr const char* kEnd = "End";
 
   bool CanStart();
+  void CopySettingsTo(FlyingAgent& agent) const;
   void AssignAimTargets(const std::vector<Ref<InverseKinematics>>& arms) const;
   void Begin();
   void Reveal();

@@ -33,7 +33,7 @@ DESCRIBE(TetherEnemy,
                 dashSteer, wallProbeFactor, wallSelfDamage, wallFeedback, cruiseSpeed, cruiseDrive,
                 cruiseTurnSpeed, cruiseRadius, orbitRadius, orbitTurnSpeed, orbitFollowRate,
                 orbitBobForce, orbitBobPeriod, shakeForce, shakeInterval, dropPrefab, dropCooldown,
-                announceSound, awakeSound, chargeSound, hurtSound),
+                chargeSound),
          CALLS(EnterIdle, EnterApproach, EnterHunt, EnterDash, EnterCruise, EnterShake, EnterOrbit,
                DiveIntoPortal, FlattenVelocity, JawToFirstAngle, JawToSecondAngle, JawToThirdAngle))
 
@@ -78,16 +78,16 @@ void TetherEnemy::OnInitialised() {
   if (target) target->ShowObjects();
 }
 
-void TetherEnemy::Announce() {
-  if (IsHalted()) return;
-  EnemyBase::Announce();
-  SoundEventManager::PostEvent(announceSound, gameObject);
+void TetherEnemy::OnEnable() {
+  WakeSegments(true);
+  EnemyBase::OnEnable();
 }
 
-void TetherEnemy::WhileAnnounced() {
-  EnemyBase::WhileAnnounced();
-  introTime_ += Time::fixedDeltaTime;
-  if (introTime_ > introDelay && !std::exchange(launched_, true)) Launch(4);
+/// Its last joint awakens it.
+Routine TetherEnemy::Wake() {
+  co_await Seconds(introDelay);
+  if (!std::exchange(launched_, true)) Launch(4);
+  co_await Until([this] { return awake_; });
 }
 
 void TetherEnemy::Launch(float factor) {
@@ -111,7 +111,6 @@ void TetherEnemy::OpenPortal(Ref<Transform> place, bool hideMode) {
 }
 
 void TetherEnemy::Release() {
-  if (!awake_) SoundEventManager::PostEvent(awakeSound, gameObject);
   EnterApproach();
   activationPending_ = true;
   if (awake_) SetOpen(true);
@@ -244,11 +243,7 @@ void TetherEnemy::SetOpen(bool open) {
 }
 
 void TetherEnemy::OnBodyDamaged(float amount) {
-  constexpr float kHurtPause = 0.4f;  // seconds
-  if (Time::time >= nextHurtSound_) {
-    nextHurtSound_ = Time::time + kHurtPause;
-    SoundEventManager::PostEvent(hurtSound, gameObject);
-  }
+  EnemyBase::OnBodyDamaged(amount);
   Lose(std::min(amount, damageCap) / damageShare);
 }
 

@@ -85,13 +85,12 @@ class TetherEnemy : public EnemyBase {
   Ref<GameObject> dropPrefab;  ///< comes down on whoever stands too high; a GroundStrike
   float dropCooldown = 3;      ///< seconds
 
-  std::string announceSound, awakeSound, chargeSound, hurtSound;
+  std::string chargeSound;
 
   std::vector<Ref<TetherSegment>> allSegments;  ///< its head first
   int phase = 1;
 
   float CurrentHealth() const override { return health_; }
-  void Announce() override;
   void Die() override;
 
   // Sent by its parts.
@@ -122,12 +121,12 @@ class TetherEnemy : public EnemyBase {
   void Start() override;
   void Update() override;
   void FixedUpdate() override;
-  void OnEnable() override { WakeSegments(true); }
+  void OnEnable() override;
   void OnDisable() override { WakeSegments(false); }
   void OnDestroy() override;
   void OnInitialised() override;
   Ref<EnemyTarget> PrimaryTarget() const override;
-  void WhileAnnounced() override;
+  Routine Wake() override;
   void OnBodyDamaged(float amount) override;
 
  private:
@@ -168,7 +167,7 @@ class TetherEnemy : public EnemyBase {
   TetherState state_{};
   float stateTime_ = 0, heldTime_ = 0;  ///< seconds
   float health_ = 1;
-  float introTime_ = 0, spawnTime_ = 0, nextHurtSound_ = 0;
+  float spawnTime_ = 0;
   float drive_ = 0, drivePerStep_ = 0, lastDropTime_ = 0;
   int spawned_ = 0, toSpawn_ = 0;
   bool launched_ = false, active_ = false, spawning_ = false, activationPending_ = false;

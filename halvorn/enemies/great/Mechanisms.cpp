@@ -1,0 +1,71 @@
+#include "halvorn/enemies/great/Mechanisms.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/movers/LocalRotationSlerp.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(PairedRotationToggle,
+         FIELDS(rotatorA, rotatorB, onTargetA, onTargetB, offTargetA, offTargetB, turnTime, onSound,
+                offSound),
+         CALLS(SwitchOn, SwitchOff))
+DESCRIBE(TimedBehaviourSwitch, FIELDS(duration, behaviours), CALLS(SwitchOn, SwitchOff))
+DESCRIBE(FlapOpener, FIELDS(flaps, guardedBody, openAngle, openTime, closeTime, easing),
+         CALLS(SwitchOn, SwitchOff))
+DESCRIBE(TiltBySpeed, FIELDS(fins, minSpeed, maxSpeed, angleAtMin, angleAtMax, maxAcceleration))
+
+void PairedRotationToggle::Turn(Ref<Transform> a, Ref<Transform> b, const std::string& sound) {
+  if (rotatorA) rotatorA->SetTarget(a, turnTime);
+  if (rotatorB) rotatorB->SetTarget(b, turnTime);
+  if (!sound.empty()) SoundEventManager::PostEvent(sound, gameObject);
+}
+
+void TimedBehaviourSwitch::Switch(bool on) {
+  running_ = on;
+  timer_ = 0;
+  for (Behaviour& behaviour : Alive(behaviours)) behaviour.SetEnabled(on);
+}
+
+void TimedBehaviourSwitch::Update() {
+  if (!running_) return;
+  timer_ += Time::deltaTime;
+  if (timer_ > duration) SwitchOff();
+}
+
+void FlapOpener::Start() {
+  for (const Ref<Transform>& flap : flaps) closedRotations_.push_back(flap->LocalRotation());
+  if (guardedBody) guardedBody->invulnerable = true;
+}
+
+void FlapOpener::Update() {
+  const float before = openness_;
+  openness_ = Mathf::Clamp01(opening_ ? before + Time::deltaTime / std::max(openTime, 1e-3f)
+                                      : before - Time::deltaTime / std::max(closeTime, 1e-3f));
+  if (openness_ == before) return;
+  const float turned = Mathf::Clamp01(TweenUtility::Ease01(openness_, easing));
+  for (std::size_t i = 0; i < flaps.size(); ++i)
+    if (flaps[i])
+      flaps[i]->SetLocalRotation(closedRotations_[i] * Quaternion::Euler(0, openAngle * turned, 0));
+  if (guardedBody) guardedBody->invulnerable = IsShut();
+}
+
+void TiltBySpeed::Start() {
+  heldRotation_ = transform->Rotation();
+  previousHeight_ = transform->Position().y;
+}
+
+void TiltBySpeed::FixedUpdate() {
+  const float step = Time::fixedDeltaTime, height = transform->Position().y;
+  transform->SetRotation(heldRotation_);
+  speed_ = Mathf::MoveTowards(speed_, (height - std::exchange(previousHeight_, height)) / step,
+                              maxAcceleration * step);
+  const float share = Mathf::Clamp01((speed_ - minSpeed) / (maxSpeed - minSpeed));
+  const float angle = Mathf::Lerp(angleAtMin, angleAtMax, share);
+  for (Transform& fin : Alive(fins)) fin.SetLocalRotation(Quaternion::Euler(angle, 0, 0));
+}
+
+}  // namespace halvorn

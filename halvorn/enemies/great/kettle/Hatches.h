@@ -1,0 +1,65 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+#include "halvorn/enemies/Switchable.h"
+
+namespace engine {
+class Animator;
+class Collider;
+}  // namespace engine
+
+namespace halvorn {
+
+class DamageableBody;
+
+/// A lid over something that can be hurt while it is open.
+class HatchDoor : public Behaviour, public Switchable {
+ public:
+  Ref<Collider> blocker;  ///< stops shots while it is shut
+  Ref<Animator> animator;
+  Ref<DamageableBody> guardedBody;
+  std::string openState = "Open", closeState = "Closed";  ///< of the animator
+
+  void SwitchOn() override { SetOpen(true); }
+  void SwitchOff() override { SetOpen(false); }
+  bool IsOpen() const { return open_; }
+
+ private:
+  void SetOpen(bool open);
+
+  bool open_ = false;
+
+  TYPE(HatchDoor, Behaviour)
+};
+
+/// Opens hatches by turns, a few at a time, as long as it is on.
+class HatchCycler : public Behaviour, public Switchable {
+ public:
+  float closedTime = 1.5f, openTime = 3;  ///< seconds
+  int atOnce = 2;                         ///< that are open
+  std::vector<Ref<HatchDoor>> hatches;
+  std::vector<Ref<GameObject>> shownObjects;  ///< while it is on
+
+  void SwitchOn() override { Switch(true); }
+  void SwitchOff() override { Switch(false); }
+  bool IsRunning() const { return running_; }
+
+ protected:
+  void Update() override;
+
+ private:
+  void Switch(bool on);
+  void OpenNext();
+  void CloseAll();
+
+  bool running_ = false, closedPhase_ = true;
+  float timer_ = 0;
+  std::size_t next_ = 0;
+
+  TYPE(HatchCycler, Behaviour)
+};
+
+}  // namespace halvorn

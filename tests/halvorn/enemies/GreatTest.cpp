@@ -1,0 +1,136 @@
+#include <set>
+
+#include "engine/base/Time.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+struct Kind {
+  const char* item;
+  const char* hall;
+};
+constexpr Kind kKinds[] = {{"great/ring/half-ring", "great/ring/hall"},
+                           {"great/ball/ball", "great/ball/hall"},
+                           {"great/kettle/kettle", "great/kettle/hall"}};
+
+/// What holds for each of them, in its own hall.
+struct Great : Arena, testing::WithParamInterface<Kind> {
+  Ref<GameObject> hall = world.Spawn(GetParam().hall, {0, 28, 0});
+  Ref<WorldItem> item;
+  Ref<EnemyBase> machine;
+
+  Great() {
+    level->musicStarted = true;
+    player->motor->SetPosition({0, 0.2f, -18});
+    item = world.Spawn(GetParam().item)->GetComponent<WorldItem>();
+    machine = item->GetComponentInChildren<EnemyBase>();
+    machine->targets = {hall->GetComponentInChildren<EnemyTarget>()};
+    world.Run(0.1f);
+  }
+  void Step() {
+    player->damageHandler->ResetHealth();
+    world.Step(1 / 30.f);
+  }
+  void WakeUp() {
+    if (!machine->IsHalted()) machine->Announce();
+    for (int frame = 0; frame < 600 && !machine->CurrentPart(); ++frame) Step();
+    ASSERT_TRUE(machine->CurrentPart());
+  }
+  /// Whatever of it can be hurt now.
+  void Hurt(float points) {
+    for (const auto& body : machine->GetComponentsInChildren<DamageableBody>())
+      if (body && machine) body->TakeDamage(points);
+  }
+  void ExpectThatItPaysBeforeTheLevelEnds() {
+    float paid = 0, over = 0;
+    for (float now = 0; now < 15 && over == 0; now += 1 / 30.f) {
+      Step();
+      if (!item && paid == 0) paid = now;
+      if (level->levelCleared) over = now;
+    }
+    EXPECT_GT(paid, 0);
+    EXPECT_GT(over, paid + 2);
+  }
+};
+
+TEST_P(Great, FightsThroughAllPhasesFromItsAnnouncementToItsReward) {
+  Hurt(1000);
+  machine->Announce();
+  Hurt(1000);
+  EXPECT_EQ(machine->HealthFraction(), 1);
+  WakeUp();
+  std::set<std::string> parts;
+  for (float now = 0; now < 400 && !machine->IsDead(); now += 1 / 30.f) {
+    Step();
+    Hurt(0.12f);
+    parts.insert(machine->CurrentPart()->Name());
+  }
+  EXPECT_TRUE(machine->IsDead()) << machine->HealthFraction();
+  EXPECT_GE(parts.size(), 4u);
+  ExpectThatItPaysBeforeTheLevelEnds();
+}
+
+TEST_P(Great, DiesWithinOneFrame) {
+  WakeUp();
+  for (int blow = 0; blow < 200 && !machine->IsDead(); ++blow) Hurt(1000);
+  if (!machine->IsDead()) machine->GetComponent<StunnableBody>()->damageBody->Kill();
+  ASSERT_TRUE(machine->IsDead());
+  ExpectThatItPaysBeforeTheLevelEnds();
+}
+
+TEST_P(Great, OutlivesThePlayerAndWaitsForWhoeverComesBack) {
+  const auto body = machine->GetComponent<StunnableBody>();
+  machine->Announce();
+  world.Run(0.5f);
+  body->Sleep();  // he ran away at once
+  world.Run(0.5f);
+  body->Wake();
+  WakeUp();
+  for (const auto& part : machine->GetComponentsInChildren<EnemyPart>()) {
+    machine->queuedPart = part;
+    machine->UpdatePartActivation();
+    for (int frame = 0; frame < 60; ++frame) Step();
+    Time::timeScale = 0;
+    const Vector3 place = machine->transform->Position();
+    world.Run(0.3f);
+    EXPECT_EQ(machine->transform->Position(), place) << part->Name();
+    Time::timeScale = 1;
+    body->Sleep();
+    world.Run(0.3f);
+    body->Wake();
+  }
+  player->damageHandler->Die();
+  world.Run(5);
+  EXPECT_FALSE(machine->IsDead());
+}
+
+/// However an attack ends, nothing of it stays.
+TEST_P(Great, TakesBackWhatWasCutShort) {
+  WakeUp();
+  const auto parts = machine->GetComponentsInChildren<EnemyPart>();
+  for (const auto& part : parts)
+    for (const float after : {0.9f, 2.f, 3.1f}) {
+      machine->queuedPart = part;
+      machine->UpdatePartActivation();
+      for (float now = 0; now < after; now += 1 / 30.f) Step();
+      machine->queuedPart = parts[0];
+      machine->UpdatePartActivation();
+      Step();
+      for (const auto& mark : Object::FindObjectsOfType<GroundStrike>())
+        EXPECT_TRUE(mark->HasStruck()) << part->Name() << " after " << after;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Great, testing::ValuesIn(kKinds),
+                         [](const auto& kind) { return std::string(kind.param.item + 6, 4); });
+
+}  // namespace
+}  // namespace halvorn
