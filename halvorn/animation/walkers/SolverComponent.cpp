@@ -15,14 +15,15 @@ void SolverComponent::SnapToParentPose() {
   const auto body = GetComponentInParent<WalkerBodyComponent>();
   if (!body || !leg.groundProbe) return;  // not wired yet: it will stand there anyway
   leg.hipPosition = transform->Position();
-  leg.Reset(body->transform->Position() + leg.frameRotation * (leg.hipOffset + leg.footOffset * leg.scale));
+  leg.Reset(body->transform->Position() +
+            leg.frameRotation * (leg.hipOffset + leg.footOffset * leg.scale));
 }
 
 void SolverComponent::Update() {
   constexpr float kPause = 0.5f;  // seconds from one sound to the next
-  const bool landed = leg.planted && !std::exchange(wasPlanted_, leg.planted);
-  if (!landed || footfall.empty() || Time::realtimeSinceStartup() < nextFootstepTime_) return;
-  nextFootstepTime_ = Time::realtimeSinceStartup() + kPause;
+  const bool stood = std::exchange(wasPlanted_, leg.planted);
+  if (stood || !leg.planted || footfall.empty() || Time::unscaledTime < nextFootstepTime_) return;
+  nextFootstepTime_ = Time::unscaledTime + kPause;
   SoundEventManager::PostEvent(footfall, gameObject);
 }
 

@@ -20,7 +20,7 @@ class SolverComponent : public Behaviour {
 
  private:
   bool wasPlanted_ = true;
-  float nextFootstepTime_ = 0;  ///< real time
+  float nextFootstepTime_ = 0;  ///< not game time
 
   TYPE(SolverComponent, Behaviour)
 };

@@ -35,6 +35,12 @@ void WalkerBodyComponent::OnEnable() {
   if (body_ && !IsRising()) ResetBody();  // it may have been carried off
 }
 
+void WalkerBodyComponent::OnDisable() {
+  MotionKitBehaviour::OnDisable();
+  for (const auto& solver : solvers_)
+    if (solver) solver->leg.planted = false;  // it stands no more
+}
+
 void WalkerBodyComponent::SetGroundProbe(std::shared_ptr<GroundProbe> probe) {
   groundProbe_ = std::move(probe);
   Rewire();

@@ -47,6 +47,7 @@ class WalkerBodyComponent : public MotionKitBehaviour {
  protected:
   void Start() override;
   void OnEnable() override;
+  void OnDisable() override;
   void OnDrawGizmos() override;
 
  private:

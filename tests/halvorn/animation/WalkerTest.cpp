@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "engine/World.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/animation/bodies/WalkerFall.h"
 #include "halvorn/animation/limbs/LimbRigs.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 namespace {
@@ -99,6 +101,18 @@ TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
   }
   EXPECT_LT(worst, 0.01f);
   EXPECT_NEAR(object->transform->Position().x, platform->transform->Position().x, 0.5f);
+}
+
+TEST_F(WalkerTest, IsHeardWhereItTreads) {
+  SoundCapture sounds;
+  world.Create<SoundEventManager>();
+  AddWalker();
+  Walk(2, 4, 0.02f);
+  EXPECT_GT(sounds.Events().size(), 5u);
+  EXPECT_LT(sounds.Events().size(), 16u);
+  sounds.Clear();
+  Walk(0, 2, 0.02f);
+  EXPECT_LT(sounds.Events().size(), 5u);  // it comes to a stand
 }
 
 TEST_F(WalkerTest, CatchesASmallPushAndFallsFromALargeOne) {
