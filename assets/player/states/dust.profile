@@ -1,2 +1,2 @@
 // Thrown about: dust on the eye.
-{ "CustomPostEffect01": { "overlay": "player/states/dust", "strength": 0.6 } }
+{ "CustomPostEffect01": { "overlay": "player/states/dust", "strength": 0.45 } }

@@ -1,2 +1,2 @@
 // Within reach of a whirl.
-{ "CustomPostEffect03": { "pull": 0.016, "speed": 0.7, "rings": 1 } }
+{ "CustomPostEffect03": { "pull": 0.009, "speed": 0.7, "rings": 1 } }

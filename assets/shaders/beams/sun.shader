@@ -47,7 +47,9 @@ void main() {
   vec3 sides = way.y > 0 ? ownAmbient[0].rgb : ownAmbient[2].rgb;
   vec3 light = mix(ownAmbient[1].rgb, sides, abs(way.y));
   sides = way.y > 0 ? ambientSky.rgb : ambientGround.rgb;
-  light = mix(light, mix(ambientEquator.rgb, sides, abs(way.y)), ownAmbient[0].w);
+  // The scene's: as bright as its shade, or as the air is far away.
+  vec3 far = max(mix(ambientEquator.rgb, sides, abs(way.y)), HazeColor(75, cameraPosition.y));
+  light = mix(light, far, ownAmbient[0].w);
   // The sun comes in the same bands as everywhere, here without sharp sides.
   float turn = dot(way, toSun.xyz) * -1, end = min(middle * 2, seen);
   vec3 beams = BeamsBefore(way, end, OnSun(cameraPosition.xyz + way * end).xy);

@@ -14,8 +14,8 @@
 
 namespace halvorn {
 
-ENUM(PlayerCondition, Dead, LastStand, Struck, Thrown, Falling, Exhausted, Cloaked, OutOfPlay,
-     Riding, Moonlit, Alarmed, Veiled)
+ENUM(PlayerCondition, Dead, LastStand, Struck, Thrown, Falling, Exhausted, Cloaked, Riding, Moonlit,
+     Alarmed, Veiled)
 DESCRIBE(PlayerStateVolume, FIELDS(condition, fadeIn, fadeOut))
 DESCRIBE(TimedVolume, FIELDS(weightOverTime))
 
@@ -50,8 +50,6 @@ bool PlayerStateVolume::Holds(PlayerCondition condition) {
              player->energy < player->maxEnergy * kNoEnergy;
     case PlayerCondition::Cloaked:
       return CloakField::Current() && CloakField::Current()->IsHiding();
-    case PlayerCondition::OutOfPlay:
-      return player->runMode && player->outOfPlay;
     case PlayerCondition::Riding:
       return IsRiding();
     case PlayerCondition::Moonlit:

@@ -15,7 +15,6 @@ enum class PlayerCondition {
   Falling,    ///< fast
   Exhausted,  ///< without energy to fly or dash
   Cloaked,
-  OutOfPlay,
   Riding,   ///< the lift
   Moonlit,  ///< machines sleep by a Moon
   Alarmed,  ///< the level is after him

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "engine/base/Time.h"
 #include "engine/graphics/picture/PostProcess.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -9,7 +11,9 @@
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/lighting/screen/SpeedBlur.h"
+#include "halvorn/lighting/screen/StateVolumes.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "tests/Darkroom.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -109,6 +113,55 @@ TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
   world.Run(5);
   EXPECT_FALSE(Find<CustomPostEffect05>()->active);
   EXPECT_EQ(Find<ColorGrading>()->saturation.value, 0);
+}
+
+TEST_F(Picture, AnswersToWhatIsTheMatterWithThePlayer) {
+  const auto holds = [](PlayerCondition condition) { return PlayerStateVolume::Holds(condition); };
+  for (int i = 0; i <= static_cast<int>(PlayerCondition::Veiled); ++i)
+    EXPECT_FALSE(holds(static_cast<PlayerCondition>(i))) << i;
+  player->energy = 0;
+  EXPECT_TRUE(holds(PlayerCondition::Exhausted));
+  player->protectionWindowEnd = Time::unscaledTime + 5;
+  EXPECT_TRUE(holds(PlayerCondition::LastStand));
+  world.Spawn("gadgets/devices/moth");
+  world.Step();
+  EXPECT_TRUE(holds(PlayerCondition::Cloaked));
+
+  const auto dead = world.Create<PostProcessVolume>();
+  dead->gameObject->AddComponent<PlayerStateVolume>()->fadeIn = 1;
+  world.Run(0.2f);
+  EXPECT_EQ(dead->weight, 0);
+  player->damageHandler->Die();
+  world.Run(0.5f);
+  EXPECT_NEAR(dead->weight, 0.5f, 0.1f);
+  world.Run(1);
+  EXPECT_EQ(dead->weight, 1);
+}
+
+class States : public Darkroom {};
+
+TEST_F(States, AreEachSeenInThePicture) {
+  AddCamera()->gameObject->AddComponent<PostProcessLayer>();
+  Add(PrimitiveType::Cube, {0.3f, 0.2f, 0}, Color(1, 0.5f, 0.3f));
+  const auto volume = world.Create<PostProcessVolume>();
+  const auto shoot = [&] {
+    world.Step();
+    return Screen::ReadPixels();
+  };
+  const auto plain = shoot();
+  int count = 0;
+  for (const auto& profile : Resources::LoadAll<PostProcessProfile>()) {
+    if (!profile->Path().starts_with("player/states/")) continue;
+    ++count;
+    volume->sharedProfile = profile;
+    volume->weight = 0.8f;
+    bool differs = false;
+    for (int i = 0; i < 80 && !differs; ++i) differs = shoot() != plain;
+    EXPECT_TRUE(differs) << profile->Path();
+    volume->weight = 0;
+    EXPECT_EQ(shoot(), plain) << profile->Path();
+  }
+  EXPECT_EQ(count, 21) << "the heartbeat is elsewhere";
 }
 
 }  // namespace
