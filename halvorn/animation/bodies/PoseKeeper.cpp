@@ -93,8 +93,8 @@ void PoseKeeper::EnableRagdoll() {
   constexpr float kWeight = 0.25f;  // of the body's; lighter bones are pressed into the floor
   const auto body = driver ? driver->GetComponent<Rigidbody>() : nullptr;
   if (body && !ragdollActive()) {
-    for (const auto& handle : driver->LegHandles()) {
-      const auto limb = handle->GetComponent<SegmentRig>();
+    for (const TargetHandle& handle : Alive(driver->LegHandles())) {
+      const auto limb = handle.GetComponent<SegmentRig>();
       const Ref<Transform> first = limb ? limb->Bones().front().boundTransform : nullptr;
       if (!first || first->GetComponent<Rigidbody>()) continue;
       limb->BuildRagdoll();

@@ -1,5 +1,6 @@
 #include "halvorn/animation/kit/Followers.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/base/Application.h"
@@ -25,35 +26,44 @@ void SpringTargetFollower::OnEnable() {
   restLocalRotation_ = transform->LocalRotation();
 }
 
+/// In small steps, or springs would fly off after a frame that took long.
+template <class Work>
+static void InSteps(float dt, Work&& work) {
+  constexpr float kStep = 0.02f;  // seconds
+  for (; dt > 0; dt -= kStep) work(std::min(dt, kStep));
+}
+
 void SpringTargetFollower::KitUpdate(float dt) {
   TargetHandle::KitUpdate(dt);
   if (!target) {
     const auto parent = transform->Parent();
     targetPosition = parent ? parent->TransformPoint(restLocalPosition_) : restLocalPosition_;
-    targetRotation = (parent ? parent->Rotation() : Quaternion::Identity) * restLocalRotation_ *
-                     localRotation;
+    targetRotation =
+        (parent ? parent->Rotation() : Quaternion::Identity) * restLocalRotation_ * localRotation;
   }
-  const Vector3 position = transform->Position();
-  const Quaternion rotation = transform->Rotation();
-  const Vector3 speed = body_ ? body_->Velocity() : velocity;
-  const Vector3 spin = body_ ? body_->AngularVelocity() : angularVelocity;
-  const Vector3 push = positionGains.EvaluateVector(targetPosition, position, speed);
-  const Vector3 twist = rotationGains.AngularAcceleration(targetRotation, rotation, spin);
+  Vector3 position = transform->Position();
+  Quaternion rotation = transform->Rotation();
   if (body_) {
-    if (driveRotation) body_->AddTorque(twist, ForceMode::Acceleration);
-    if (drivePosition) body_->AddForce(push, ForceMode::Acceleration);
+    if (driveRotation)
+      body_->AddTorque(
+          rotationGains.AngularAcceleration(targetRotation, rotation, body_->AngularVelocity()),
+          ForceMode::Acceleration);
+    if (drivePosition)
+      body_->AddForce(positionGains.EvaluateVector(targetPosition, position, body_->Velocity()),
+                      ForceMode::Acceleration);
     return;
   }
-  if (driveRotation) {
-    angularVelocity += twist * dt;
-    const float angle = angularVelocity.Magnitude() * dt;
-    transform->SetRotation(VectorOps::AngleAxisRadians(angle, angularVelocity.Normalized()) *
-                           rotation);
-  }
-  if (drivePosition) {
-    velocity += push * dt;
-    transform->SetPosition(position + velocity * dt);
-  }
+  InSteps(driveRotation ? dt : 0, [&](float step) {
+    angularVelocity +=
+        rotationGains.AngularAcceleration(targetRotation, rotation, angularVelocity) * step;
+    const float angle = angularVelocity.Magnitude() * step;
+    rotation = VectorOps::AngleAxisRadians(angle, angularVelocity.Normalized()) * rotation;
+  });
+  InSteps(drivePosition ? dt : 0, [&](float step) {
+    velocity += positionGains.EvaluateVector(targetPosition, position, velocity) * step;
+    position += velocity * step;
+  });
+  transform->SetPositionAndRotation(position, rotation);
 }
 
 void LocalPositionSpring::Start() {
@@ -65,12 +75,14 @@ void LocalPositionSpring::Update() {
   if (!springEnabled) return;
   Vector3 place = transform->LocalPosition();
   if (const auto parent = transform->Parent()) {  // it stays behind at first
-    const Vector3 moved =
-        parent->Position() - std::exchange(lastParentPosition_, parent->Position());
-    place -= parent->InverseTransformVector(moved);
+    const Vector3 before = std::exchange(lastParentPosition_, parent->Position());
+    place -= parent->InverseTransformVector(parent->Position() - before);
   }
-  velocity += gains.EvaluateVector(restLocalPosition_, place, velocity) * Time::deltaTime;
-  transform->SetLocalPosition(place + velocity * Time::deltaTime);
+  InSteps(Time::deltaTime, [&](float step) {
+    velocity += gains.EvaluateVector(restLocalPosition_, place, velocity) * step;
+    place += velocity * step;
+  });
+  transform->SetLocalPosition(place);
 }
 
 // ---- At an offset ------------------------------------------------------------------------------

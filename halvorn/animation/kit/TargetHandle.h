@@ -18,6 +18,10 @@ class TargetHandle : public MotionKitBehaviour {
   float maxDistance = 0;     ///< metres that it can reach
   bool clampToReach = true;  ///< otherwise it stretches
 
+  /// Turns the axes about which it bends: a body that lies on its back must not bend its knees into
+  /// the ground.
+  Quaternion frameTurn = Quaternion::Identity;
+
   // What it was given, and what it made of that.
   Vector3 targetPosition;
   Quaternion targetRotation = Quaternion::Identity;

@@ -27,8 +27,7 @@ class SegmentRig : public TargetHandle {
   std::vector<Vector3> positionOffsets;
   std::vector<Quaternion> rotationOffsets;
 
-  Quaternion frameTurn = Quaternion::Identity;  ///< turns the axes about which it bends
-  bool outOfReach = false;                      ///< in the last pass
+  bool outOfReach = false;  ///< in the last pass
 
   const std::vector<ChainBone>& Bones() const { return bones; }
   float Scale() const { return transform->LossyScale().y; }

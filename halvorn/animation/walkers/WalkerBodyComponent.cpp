@@ -89,7 +89,15 @@ void WalkerBodyComponent::Tune(float length) {
   }
 }
 
+/// Also from however it lies: limbs bend as if it stood already.
+void WalkerBodyComponent::TurnLegs() {
+  const Quaternion upright = walker.targetRotation * Quaternion::Inverse(walker.rotation);
+  for (const auto& handle : handles_)
+    handle->frameTurn = IsRising() ? upright : Quaternion::Identity;
+}
+
 void WalkerBodyComponent::PoseLegs(float dt) {
+  TurnLegs();
   for (std::size_t i = 0; i < handles_.size(); ++i) {
     const SteppingLeg& leg = *walker.legs[i];
     handles_[i]->SetTarget(leg.footPosition, leg.groundAlignRotation);
@@ -178,6 +186,7 @@ void WalkerBodyComponent::Rise(float seconds) {
       Quaternion::LookRotation(looksUp ? SpatialMath::Flatten(transform->Up()) : ahead);
   resting_ = 0;
   walker.Reset();
+  TurnLegs();
   // It begins with its feet where they lie: a limp leg is one that the limb could have bent.
   for (std::size_t i = 0; i < handles_.size(); ++i) walker.legs[i]->Reset(handles_[i]->TakePose());
 }

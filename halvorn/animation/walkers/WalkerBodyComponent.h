@@ -56,6 +56,7 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   void WireLegs();
   void Tune(float length);
   void ReadBody();
+  void TurnLegs();
   void PoseLegs(float dt);
   bool IsStill() const;
   float Due(float dt);
