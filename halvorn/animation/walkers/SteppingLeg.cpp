@@ -113,7 +113,8 @@ void SteppingLeg::Swing(float share) {
   // Up before it comes to the edge of a stair, down only beyond it.
   const float climb = Mathf::SmoothStep(0, 1, swingProgress * 2 - (step.y > 0 ? 0 : 1));
   const float size = Mathf::Clamp(Flatten(step).Magnitude() / StrideRadius(), 0.3f, 1.f);
-  const float arc = std::sin(Mathf::kPi * std::pow(swingProgress, 0.8f)) * liftHeight * scale * size;
+  const float arc =
+      std::sin(Mathf::kPi * std::pow(swingProgress, 0.8f)) * liftHeight * scale * size;
   const Vector3 path =
       liftPosition_ + Flatten(step) * across + Vector3::Up * (step.y * climb + arc);
   const Vector3 drawnUp = Vector3::Lerp(hipPosition, restFoot, kFoldedAt);

@@ -24,7 +24,7 @@ struct LabeledValue {
 struct SteppingLeg {
   using Link = LabeledValue<SteppingLeg>;
 
-  bool keepHipOffset = false;   ///< otherwise hipOffset is measured where the limb rests
+  bool keepHipOffset = false;   ///< otherwise hipOffset is measured once where the limb rests
   Vector3 hipOffset{0, -1, 0};  ///< where the foot rests (not the hip), in the body's space
   Vector3 footOffset;           ///< added to it
   float strideScale = 1;        ///< a stride goes half a leg to each side, times this

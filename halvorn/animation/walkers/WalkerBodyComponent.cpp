@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Gizmos.h"
@@ -64,7 +65,7 @@ void WalkerBodyComponent::WireLegs() {
     leg.legLength = handle->maxDistance;
     leg.scale = solver->transform->LossyScale().y;
     const Vector3 rest = solver->transform->TransformPoint(handle->localOffset);
-    if (!leg.keepHipOffset)
+    if (!std::exchange(leg.keepHipOffset, true))  // later a clip may have moved its hip
       leg.hipOffset = Quaternion::Inverse(walker.rotation) * (rest - walker.position);
     walker.legs.push_back(&leg);
     solvers_.push_back(solver);
@@ -127,7 +128,8 @@ void WalkerBodyComponent::ResetBody() {
 
 void WalkerBodyComponent::KitUpdate(float dt) {
   if (!body_) return;
-  if (needsRewire_ || std::ranges::find(solvers_, nullptr) != solvers_.end()) WireLegs();
+  const auto isGone = [](const auto& solver) { return !solver; };
+  if (needsRewire_ || std::ranges::any_of(solvers_, isGone)) WireLegs();
   if (walker.legs.empty()) return;
   dt = Due(dt);
   if (dt == 0) return;

@@ -103,6 +103,16 @@ TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
   EXPECT_NEAR(object->transform->Position().x, platform->transform->Position().x, 0.5f);
 }
 
+TEST_F(WalkerTest, GoesOnWhenItLosesALeg) {
+  AddWalker(0, "motion/spider");
+  Walk(2, 1, 0.02f);
+  Object::DestroyImmediate(rigs[0]->gameObject);
+  rigs.erase(rigs.begin());
+  EXPECT_LT(Walk(2, 6, 0.02f), 0.01f);
+  EXPECT_GT(object->transform->Position().z, 8);
+  EXPECT_LT(Tilt(), 30);
+}
+
 TEST_F(WalkerTest, IsHeardWhereItTreads) {
   SoundCapture sounds;
   world.Create<SoundEventManager>();
