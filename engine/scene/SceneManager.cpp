@@ -1,9 +1,12 @@
 #include "engine/scene/SceneManager.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <string>
 #include <vector>
 
+#include "engine/base/Application.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Life.h"
 #include "engine/scene/ObjectReader.h"
@@ -95,6 +98,11 @@ std::shared_ptr<Loading> Begin(std::string_view name, LoadSceneMode mode) {
 }
 
 }  // namespace
+
+bool SceneManager::Exists(std::string_view name) {
+  std::error_code none;
+  return std::filesystem::exists(Text(Application::dataPath(), "/scenes/", name, ".scene"), none);
+}
 
 void SceneManager::LoadScene(std::string_view name, LoadSceneMode mode) {
   Begin(name, mode)->atOnce = true;

@@ -21,6 +21,9 @@ class SceneManager {
   /// Told after its objects are gone; only the name is left.
   static inline Static<Listeners<Ref<Scene>>> sceneUnloaded;
 
+  /// Whether there is such a file.
+  static bool Exists(std::string_view name);
+
   /// At the beginning of the next frame.
   static void LoadScene(std::string_view name, LoadSceneMode mode = LoadSceneMode::Single);
   /// In the following frames. Progress stops at 0.9 until `allowSceneActivation` is true.

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+/// A row of a menu that leads into a scene, and is only there if the scene is.
+class SceneRow : public Behaviour {
+ public:
+  std::string scene;
+
+  void Open();
+
+ protected:
+  void Awake() override;
+
+  TYPE(SceneRow, Behaviour)
+};
+
+/// Leads back to the menu with Escape, in scenes without a player, and shows the pointer.
+class SceneExit : public Behaviour {
+ protected:
+  void Start() override;
+  void Update() override;
+
+  TYPE(SceneExit, Behaviour)
+};
+
+}  // namespace halvorn
