@@ -112,14 +112,29 @@ void GUI::DrawEllipse(Rect place, float rim) {
   Add(sheet);
 }
 
+/// Where the pointer is, as rectangles have it.
+static Vector2 Pointer() {
+  return {Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
+}
+
 bool GUI::Button(Rect place, std::string_view text, float fontSize) {
-  const Vector2 mouse{Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
-  const bool isOver = !Cursor::IsLocked() && place.Contains(mouse);
+  const bool isOver = !Cursor::IsLocked() && place.Contains(Pointer());
   Sheet sheet;
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isOver ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
   Add(sheet);
   Label(place, text, {.fontSize = fontSize, .alignment = TextAnchor::MiddleCenter});
   return isOver && Input::GetMouseButtonUp(0);
+}
+
+float GUI::Slider(Rect place, float value, float low, float high) {
+  const float share = Mathf::InverseLerp(low, high, value);
+  Sheet sheet;
+  sheet.AddRect(Upwards(place), {0, 0, 1, 1}, kPanel);
+  sheet.AddRect(Upwards({place.x, place.y, place.width * share, place.height}), {0, 0, 1, 1},
+                Color(0.95f, 0.75f, 0.45f, 0.9f));
+  Add(sheet);
+  const bool isHeld = !Cursor::IsLocked() && place.Contains(Pointer()) && Input::GetMouseButton(0);
+  return isHeld ? Mathf::Lerp(low, high, (Pointer().x - place.x) / place.width) : value;
 }
 
 bool GUI::Toggle(Rect place, bool on, std::string_view text) {

@@ -36,6 +36,8 @@ struct GUI {
   static void DrawEllipse(Rect place, float rim = 0);
   /// True in the frame in which it is clicked.
   static bool Button(Rect place, std::string_view text, float fontSize = 14);
+  /// The new value, while it is dragged.
+  static float Slider(Rect place, float value, float low, float high);
   /// The new state.
   static bool Toggle(Rect place, bool on, std::string_view text);
 

@@ -1,0 +1,7 @@
+// A share of the new picture over the old ones.
+#include "picture.glsl"
+
+uniform float share = 0.2;
+
+#pass blend=alpha write=rgb
+void main() { result = vec4(OwnPixel(), share); }

@@ -1,0 +1,11 @@
+// Hot air: the picture trembles in waves that rise, more below than above.
+#include "picture.glsl"
+
+uniform vec4 heat = vec4(0.5, 0.2, 0, 0);  // how much, how fast
+
+#pass
+void main() {
+  float rise = time.x * heat.y * 12, wave = uv.y * 46 - rise;
+  vec2 way = vec2(sin(wave + 3 * sin(uv.x * 9 + rise * 0.3)), 0.4 * sin(wave * 0.7 + uv.x * 21));
+  result = vec4(PictureAt(uv + way * heat.x * 0.02 * (1 - 0.7 * uv.y)), 1);
+}

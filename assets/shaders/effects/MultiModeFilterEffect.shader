@@ -1,0 +1,105 @@
+// Seven films. Whatever they do, gold still leads on, cream is his and cyan a machine's.
+#include "picture.glsl"
+
+uniform vec4 tones = vec4(0.05, 0.2, 4, 0);  // softness, share of the picture, number
+uniform vec4 dots = vec4(0.2, 18, 0, 0);     // share of the paper, number across a tenth of the height
+
+#ifdef FRAGMENT
+const vec3 kInk = vec3(0.106, 0.075, 0.271), kPaper = vec3(1, 0.953, 0.816);
+
+// How much a colour means: bright cyan, gold and cream do.
+float MeaningOf(vec3 color) {
+  float cyan = min(color.g, color.b) - color.r, gold = min(color.r, color.g * 1.15) - color.b;
+  return smoothstep(0.16, 0.34, max(cyan, gold)) * smoothstep(0.5, 0.75, max(color.g, color.r));
+}
+vec4 Kept(vec3 filtered, vec3 color) { return vec4(mix(filtered, color, MeaningOf(color)), 1); }
+
+// How much the picture changes there.
+float Edge() {
+  vec2 pixel = mainTextureTexel.xy;
+  vec3 across = PictureAt(uv + vec2(pixel.x, 0)) - PictureAt(uv - vec2(pixel.x, 0));
+  vec3 up = PictureAt(uv + vec2(0, pixel.y)) - PictureAt(uv - vec2(0, pixel.y));
+  return sqrt(dot(across, across) + dot(up, up));
+}
+// 0 to 1 in each of the cells that `place` counts.
+vec2 Cell(float turn) {
+  vec2 place = gl_FragCoord.xy * mainTextureTexel.y * 10 * dots.y;
+  return fract(mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * place) - 0.5;
+}
+#endif
+
+#pass print
+void main() {
+  vec3 color = OwnPixel();
+  float tone = smoothstep(0.05, 0.85, BrightnessOf(color));
+  vec3 second = mix(kInk, vec3(0.86, 0.3, 0.34), smoothstep(0, 0.5, tone));
+  result = Kept(mix(second, kPaper, smoothstep(0.45, 1, tone)), color);
+}
+
+#pass paper
+void main() {
+  vec3 color = OwnPixel();
+  float most = max(max(color.r, color.g), max(color.b, 0.01)), step = most * tones.z;
+  float flatTone = (floor(step) + smoothstep(0.5 - tones.x, 0.5 + tones.x, fract(step))) / tones.z;
+  result = vec4(mix(color * flatTone / most, color, tones.y), 1);
+}
+
+// Along the shapes, never across them.
+#pass brush
+void main() {
+  vec2 pixel = mainTextureTexel.xy * 2;
+  float across = BrightnessOf(PictureAt(uv + vec2(pixel.x, 0)) - PictureAt(uv - vec2(pixel.x, 0)));
+  float up = BrightnessOf(PictureAt(uv + vec2(0, pixel.y)) - PictureAt(uv - vec2(0, pixel.y)));
+  float bristle = Hash(floor(gl_FragCoord.xy / 3)) * 2 - 1;
+  vec2 way = normalize(vec2(-up, across) + vec2(0.02, 0.03 + 0.02 * bristle)) * mainTextureTexel.xy;
+  vec3 sum = vec3(0);
+  for (int i = -4; i <= 4; ++i) sum += PictureAt(uv + way * (i * 2 + bristle * 3));
+  result = vec4(sum / 9, 1);
+}
+
+#pass silver
+void main() {
+  vec3 color = OwnPixel();
+  float tone = BrightnessOf(color);
+  result = Kept(vec3(mix(tone, tone * tone * (3 - 2 * tone), 0.7)) * vec3(1, 0.985, 0.95), color);
+}
+
+#pass dots
+void main() {
+  vec3 color = OwnPixel();
+  float size = sqrt(1 - clamp(BrightnessOf(color) * 1.3, 0, 1)) * 0.72;
+  float dot = smoothstep(size + 0.08, size - 0.08, length(Cell(0.6)));
+  result = Kept(mix(mix(color * 1.25, kPaper, dots.x), kInk, dot * 0.85), color);
+}
+
+#pass soft
+void main() {
+  vec3 color = OwnPixel(), soft = vec3(0);
+  for (int i = 0; i < 10; ++i) soft += PictureAt(uv + OnDisc(i, 10) * 0.012) / 10;
+  result = vec4(mix(color, Screen(color, soft * soft * 0.7), 0.75), 1);
+}
+
+#pass pencil
+void main() {
+  vec3 soft = vec3(0);
+  for (int i = 0; i < 6; ++i) soft += PictureAt(uv + OnDisc(i, 6) * 0.002) / 6;
+  result = vec4(mix(soft, vec3(BrightnessOf(soft)) * kPaper, 0.25), 1);
+}
+#pass pen
+void main() { result = vec4(OwnPixel(), 1); }
+#pass lines
+void main() {
+  vec3 color = OwnPixel();
+  float shade = 1 - BrightnessOf(color);
+  float hatch = abs(fract((gl_FragCoord.x + gl_FragCoord.y) / 5) - 0.5) * 2;
+  float ink = max(smoothstep(0.12, 0.4, Edge()), smoothstep(hatch, hatch + 0.3, shade * 1.1 - 0.25) * 0.55);
+  result = Kept(mix(mix(kPaper, color, 0.18), kInk, ink), color);
+}
+
+#pass ink
+void main() {
+  vec3 color = OwnPixel();
+  float size = (1 - clamp(BrightnessOf(color) * 1.3, 0, 1)) * 0.5;
+  float line = smoothstep(size + 0.06, size - 0.06, abs(Cell(0.6).y));
+  result = Kept(mix(mix(color * 1.25, kPaper, dots.x), kInk, line * 0.85), color);
+}

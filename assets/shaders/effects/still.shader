@@ -1,0 +1,5 @@
+// What doesn't move.
+#include "surface.glsl"
+
+#pass
+void main() { result = vec4(0, 0, 0, 1); }

@@ -1,0 +1,109 @@
+#include "halvorn/lighting/film/BlurEffects.h"
+
+#include <array>
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+ENUM(BlurKind, Standard, Alternate)
+ENUM(BloomResolution, Low, High)
+DESCRIBE(FastBlurEffect, FIELDS(downsample, blurSize, blurIterations, blurKind))
+DESCRIBE(FastBloomEffect,
+         FIELDS(threshold, intensity, blurSize, resolution, blurIterations, blurKind))
+DESCRIBE(TapBlurEffect, FIELDS(iterations, spread))
+DESCRIBE(TiltBlurEffect, FIELDS(irisMode, qualityLevel, focusArea, maxBlur, downsampleShift))
+DESCRIBE(AccumulationBlurEffect, FIELDS(blurAmount, extraBlur))
+
+// ---- Fast ones, each a pixel wider than the one before -----------------------------------------
+
+void FastBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                            Material& material) {
+  const int divisor = 1 << Mathf::Clamp(downsample, 0, 4);
+  const Scratch soft(*source, divisor);
+  Graphics::Blit(source, soft);
+  for (int i = 0; i < blurIterations; ++i)
+    Blur(soft, material, static_cast<int>(blurKind),
+         (blurSize / static_cast<float>(divisor) + static_cast<float>(i)) * 3 /
+             static_cast<float>(soft->height()));
+  Graphics::Blit(soft, target);
+}
+
+void FastBloomEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                             Material& material) {
+  enum { kBright = 2, kOver };
+  const bool isLow = resolution == BloomResolution::Low;
+  const Scratch glow(*source, isLow ? 4 : 2);
+  material.SetVector("glow", {threshold, intensity, 0, 0});
+  Graphics::Blit(source, glow, &material, kBright);
+  for (int i = 0; i < blurIterations; ++i)
+    Blur(glow, material, static_cast<int>(blurKind),
+         (blurSize * (isLow ? 0.5f : 1) + static_cast<float>(i)) * 3 /
+             static_cast<float>(glow->height()));
+  material.SetTexture("softTexture", glow);
+  Graphics::Blit(source, target, &material, kOver);
+}
+
+// ---- Four looks --------------------------------------------------------------------------------
+
+void TapBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                           Material& material) {
+  const Scratch first(*source, 4), second(*source, 4);
+  Ref<RenderTexture> soft = first, next = second;
+  FourTap(source, soft, material, 1);
+  for (int i = 0; i < iterations; ++i, std::swap(soft, next))
+    FourTap(soft, next, material, 0.5f + static_cast<float>(i) * spread);
+  Graphics::Blit(soft, target);
+}
+
+void TapBlurEffect::FourTap(Ref<RenderTexture> from, Ref<RenderTexture> to, Material& material,
+                            float distance) {
+  const std::array<Vector2, 4> corners{Vector2{-distance, -distance},
+                                       {-distance, distance},
+                                       {distance, distance},
+                                       {distance, -distance}};
+  Graphics::BlitMultiTap(from, to, &material, corners);
+}
+
+// ---- A small world -----------------------------------------------------------------------------
+
+void TiltBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                            Material& material) {
+  constexpr int kOver = 6;
+  const int pass = Mathf::Clamp(qualityLevel, 0, 2) * 2 + (irisMode != 0);
+  material.SetVector(
+      "focus", {focusArea, Mathf::Max(maxBlur, 0.0f) / static_cast<float>(source->height()), 0, 0});
+  if (downsampleShift <= 0) return Graphics::Blit(source, target, &material, pass);
+  const Scratch soft(*source, 1 << Mathf::Min(downsampleShift, 4));
+  Graphics::Blit(source, soft, &material, pass);
+  material.SetTexture("softTexture", soft);
+  Graphics::Blit(source, target, &material, kOver + (irisMode != 0));
+}
+
+// ---- Trails ------------------------------------------------------------------------------------
+
+void AccumulationBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                                    Material& material) {
+  if (!accumulationTexture_ || accumulationTexture_->width() != source->width() ||
+      accumulationTexture_->height() != source->height()) {
+    Destroy(accumulationTexture_);
+    accumulationTexture_ =
+        new RenderTexture(source->width(), source->height(), 0, source->format());
+    Graphics::Blit(source, accumulationTexture_);
+  }
+  if (extraBlur) {
+    const Scratch small(*source, 4);
+    Graphics::Blit(accumulationTexture_, small);
+    Graphics::Blit(small, accumulationTexture_);
+  }
+  blurAmount = Mathf::Clamp(blurAmount, 0.0f, 0.92f);
+  material.SetFloat("share", 1 - std::pow(blurAmount, Time::deltaTime * 30));
+  Graphics::Blit(source, accumulationTexture_, &material);
+  Graphics::Blit(accumulationTexture_, target);
+}
+
+void AccumulationBlurEffect::OnDisable() { Destroy(accumulationTexture_); }
+
+}  // namespace halvorn

@@ -1,0 +1,189 @@
+#include "halvorn/lighting/film/DepthOfFieldEffects.h"
+
+#include "engine/graphics/Immediate.h"
+#include "engine/graphics/surfaces/ComputeShader.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/lighting/film/SpriteMeshes.h"
+
+namespace halvorn {
+
+ENUM(DepthBlurMode, Disc, Spots)
+DESCRIBE(LensEffect)
+DESCRIBE(BokehDepthOfFieldEffect,
+         FIELDS(showFocus, focusDistance, focusZone, aperture, focusTarget, maxBlurSize,
+                fullResolution, blurMode, sampleQuality, blurForeground, foregroundSpread,
+                bokehTexture, bokehParamX, bokehParamY, bokehParamZ, bokehFactor))
+DESCRIBE(QuadBokehDepthOfFieldEffect,
+         FIELDS(passQuality, sizeMode, simpleMode, focusDistance, falloffScale, manualFocusDistance,
+                nearFalloff, farFalloff, focusTarget, focusZone, blurIterations, maxSpread,
+                foregroundWidening, showFocus, useBokeh, bokehTexture, bokehSize, bokehStrength,
+                bokehContrastLimit, bokehBrightnessLimit, bokehDivider))
+
+enum Pass {
+  kFewLooks,
+  kLooks,
+  kManyLooks,
+  kFocus,
+  kNear,
+  kBlur,
+  kAlong,
+  kTakePoints,
+  kSpots,
+  kSprites,
+  kOver,
+  kShowFocus
+};
+
+float LensEffect::FocusOn(Ref<Transform> target, float distance) const {
+  if (target)
+    distance = Vector3::Dot(target->Position() - transform->Position(), transform->Forward());
+  return Mathf::Max(distance, 0.1f);
+}
+
+void LensEffect::SetLens(Material& material, const Lens& lens, float blurSize) {
+  material.SetVector("lens", {lens.focus, lens.zone, lens.nearSlope, lens.farSlope});
+  material.SetFloat("size", blurSize);
+}
+
+// ---- Discs and spots ---------------------------------------------------------------------------
+
+void BokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                                     Material& material) {
+  focusZone = Mathf::Clamp(focusZone, 0.0f, 2.0f);
+  aperture = Mathf::Clamp01(aperture);
+  maxBlurSize = Mathf::Max(maxBlurSize, 0.1f);
+  const float size = maxBlurSize / 200;
+  SetLens(material,
+          {FocusOn(focusTarget, focusDistance), focusZone, blurForeground ? aperture * 4 : 0,
+           aperture * 4},
+          size);
+  if (showFocus) return Graphics::Blit(source, target, &material, kShowFocus);
+
+  // What is near is soft beyond its own edge.
+  const Scratch near(*source, 4);
+  material.SetFloat("widens", blurForeground ? 1 : 0);
+  if (blurForeground) {
+    Graphics::Blit(source, near, &material, kNear);
+    Blur(near, material, kBlur, size * foregroundSpread * 2);
+    material.SetTexture("nearTexture", near);
+  }
+
+  const int divisor = fullResolution ? 1 : 2;
+  const Scratch focused(*source, divisor), soft(*source, divisor);
+  Graphics::Blit(source, focused, &material, kFocus);
+  const bool hasSpots = blurMode == DepthBlurMode::Spots && computeSupported;
+  if (hasSpots) TakePoints(focused, material);
+  Graphics::Blit(focused, soft, &material, Mathf::Clamp(sampleQuality, 0, 2));
+  if (hasSpots) DrawSpots(soft, material);
+  material.SetTexture("softTexture", soft);
+  Graphics::Blit(source, target, &material, kOver);
+}
+
+void BokehDepthOfFieldEffect::TakePoints(Ref<RenderTexture> half, Material& material) {
+  constexpr int kMost = 90000, kFloats = 7;  // place, size, colour, turn
+  if (!pointBuffer_) {
+    pointBuffer_ = new ComputeBuffer(kMost, kFloats * sizeof(float), ComputeBufferType::Append);
+    argsBuffer_ = new ComputeBuffer(1, 4 * sizeof(int), ComputeBufferType::IndirectArguments);
+  }
+  const Scratch around(*half, 4), rest(*half);
+  Graphics::Blit(half, around);
+  Blur(around, material, kBlur, 0.02f);
+  pointBuffer_->SetCounterValue(0);
+  material.SetBuffer("points", pointBuffer_);
+  material.SetTexture("softTexture", around);
+  material.SetVector("pointLimits", {bokehParamX, bokehParamY,
+                                     Mathf::Clamp(bokehParamZ, 0.005f, 4.0f), bokehFactor});
+  Graphics::Blit(half, rest, &material, kTakePoints);
+  Graphics::Blit(rest, half);
+}
+
+void BokehDepthOfFieldEffect::DrawSpots(Ref<RenderTexture> half, Material& material) {
+  argsBuffer_->SetData(std::vector<int>{6, 0, 0, 0});  // two triangles for each
+  ComputeBuffer::CopyCount(*pointBuffer_, *argsBuffer_, sizeof(int));
+  if (!bokehTexture) bokehTexture = Resources::Load<Texture2D>("film/disc");
+  material.SetTexture("spotTexture", bokehTexture);
+  Graphics::SetRenderTarget(half);
+  GL::SetPass(material, kSpots);
+  GL::DrawProceduralIndirect(MeshTopology::Triangles, argsBuffer_);
+}
+
+void BokehDepthOfFieldEffect::OnDisable() {
+  Destroy(std::exchange(pointBuffer_, nullptr));
+  Destroy(std::exchange(argsBuffer_, nullptr));
+}
+
+// ---- Sprites -----------------------------------------------------------------------------------
+
+Ref<Shader> QuadBokehDepthOfFieldEffect::FindShader() const {
+  return Shader::Find("effects/BokehDepthOfFieldEffect");
+}
+
+void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                                         Material& material) {
+  falloffScale = Mathf::Max(falloffScale, 0.1f);
+  const float focus = FocusOn(focusTarget, simpleMode ? focusDistance : manualFocusDistance);
+  const float nearSlope = 1 / Mathf::Max(simpleMode ? falloffScale : nearFalloff, 0.01f);
+  const float farSlope = 1 / Mathf::Max(simpleMode ? falloffScale : farFalloff, 0.01f);
+  const float spread = maxSpread * 4 / 512;
+  SetLens(material,
+          {focus, focusZone / 2 / focus, passQuality > 1 ? nearSlope * foregroundWidening : 0,
+           farSlope},
+          spread);
+  material.SetFloat("widens", 0);
+  if (showFocus) return Graphics::Blit(source, target, &material, kShowFocus);
+
+  // By `sizeMode`: half or quarter of the size, and half of that.
+  const int divisor = (sizeMode >= 3 ? 2 : 1) * (sizeMode == 2 || sizeMode == 4 ? 2 : 1);
+  const Scratch soft(*source, divisor);
+  Graphics::Blit(source, soft, &material, kFocus);
+  const Scratch sharp(*soft);
+  if (useBokeh) Graphics::Blit(soft, sharp);
+  HexagonBlur(soft, material);
+  if (useBokeh) {
+    material.SetTexture("focusedTexture", sharp);
+    AddSprites(soft, bokehDivider * 2, material);
+  }
+  material.SetTexture("softTexture", soft);
+  Graphics::Blit(source, target, &material, kOver);
+}
+
+/// Along three axes, as often as wanted.
+void QuadBokehDepthOfFieldEffect::HexagonBlur(Ref<RenderTexture> picture,
+                                              Material& material) const {
+  const Scratch other(*picture);
+  const float across = maxSpread * 4 / 512 / AspectOf(*picture), up = maxSpread * 4 / 512;
+  const Vector4 ways[] = {{0, up, 0, 0},
+                          {across * 0.866f, up / 2, 0, 0},
+                          {across * 0.866f, -up / 2, 0, 0},
+                          {0, up, 0, 0}};
+  for (int i = 0; i < Mathf::Clamp(blurIterations, 1, 5); ++i)
+    for (int side = 0; side < 4; side += 2) {
+      material.SetVector("blurReach", ways[side]);
+      Graphics::Blit(picture, other, &material, kAlong);
+      material.SetVector("blurReach", ways[side + 1]);
+      Graphics::Blit(other, picture, &material, kAlong);
+    }
+}
+
+void QuadBokehDepthOfFieldEffect::AddSprites(Ref<RenderTexture> picture, int divisor,
+                                             Material& material) const {
+  const Ref<Texture2D> sprite =
+      bokehTexture ? bokehTexture : Resources::Load<Texture2D>("film/disc");
+  material.SetTexture("spotTexture", sprite);
+  material.SetTexture("softTexture", picture);
+  material.SetVector("sprites", {bokehContrastLimit, bokehBrightnessLimit,
+                                 bokehSize * maxSpread * 2 / 512, bokehStrength});
+  const Scratch spots(*picture);  // what they are made from must not change meanwhile
+  Graphics::Blit(picture, spots);
+  Graphics::SetRenderTarget(spots);
+  GL::SetPass(material, kSprites);
+  const int columns = picture->width() / divisor, rows = picture->height() / divisor;
+  for (const Ref<Mesh>& mesh : QuadMeshCache::GetMeshes(columns, rows))
+    GL::DrawMeshNow(mesh, Matrix4x4::Identity);
+  Graphics::Blit(spots, picture);
+}
+
+void QuadBokehDepthOfFieldEffect::OnDisable() { QuadMeshCache::Release(); }
+
+}  // namespace halvorn

@@ -1,0 +1,27 @@
+#include "halvorn/lighting/film/OverlayEffects.h"
+
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(PlainShaderEffect)
+DESCRIBE(OverlayTextureEffect, FIELDS(blendPass, overlayStrength, overlayTexture))
+DESCRIBE(TextureAmountEffect, FIELDS(amountTexture))
+DESCRIBE(ColourRampEffect, FIELDS(rampTexture))
+
+void OverlayTextureEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                                  Material& material) {
+  material.SetTexture("overTexture", overlayTexture);
+  material.SetFloat("strength", overlayStrength);
+  Graphics::Blit(source, target, &material, Mathf::Clamp(blendPass, 0, 4));
+}
+
+void TextureAmountEffect::SetValues(Material& material, const RenderTexture&) {
+  material.SetTexture("overTexture", amountTexture);
+}
+
+void ColourRampEffect::SetValues(Material& material, const RenderTexture&) {
+  material.SetTexture("rampTexture", rampTexture);
+}
+
+}  // namespace halvorn

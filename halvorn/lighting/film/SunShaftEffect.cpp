@@ -1,0 +1,42 @@
+#include "halvorn/lighting/film/SunShaftEffect.h"
+
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(SunShaftEffect,
+         FIELDS(resolutionLevel, blendMode, sunTransform, radialBlurPasses, shaftColour,
+                brightnessThreshold, blurRadius, shaftStrength, maxRadius, useDepth))
+
+enum Pass { kSky, kBright, kAwayFromSun, kScreenOver, kAddOver };
+
+void SunShaftEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
+                            Material& material) {
+  const Vector3 sun = sunTransform
+                          ? GetComponent<Camera>()->WorldToViewportPoint(sunTransform->Position())
+                          : Vector3(0.5f, 0.5f, 0);
+  if (sun.z < 0) return Graphics::Blit(source, target);  // behind the eye
+
+  const int divisor = resolutionLevel == 1 ? 2 : resolutionLevel == 2 ? 1 : 4;
+  const Scratch light(*source, divisor);
+  material.SetVector("sun", {sun.x, sun.y, AspectOf(*source), maxRadius});
+  material.SetVector("threshold", Vector4(brightnessThreshold));
+  Graphics::Blit(source, light, &material, useDepth ? kSky : kBright);
+  // Else what is bright at the edge would be drawn out without end.
+  clearMaterial_ = PrepareMaterial(Shader::Find("effects/black"), clearMaterial_);
+  DrawEdgeQuads(light, *clearMaterial_);
+
+  radialBlurPasses = Mathf::Clamp(radialBlurPasses, 1, 4);
+  const Scratch other(*light);
+  Ref<RenderTexture> from = light, to = other;
+  for (int i = 0; i < radialBlurPasses * 2; ++i, std::swap(from, to)) {
+    material.SetFloat("radius", blurRadius * (i == 0 ? 1 : static_cast<float>(i) * 6) / 768);
+    Graphics::Blit(from, to, &material, kAwayFromSun);
+  }
+  material.SetColor("shaftColour", shaftColour);
+  material.SetFloat("strength", shaftStrength);
+  material.SetTexture("softTexture", from);
+  Graphics::Blit(source, target, &material, blendMode == 0 ? kScreenOver : kAddOver);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,78 @@
+#include "halvorn/lighting/film/ViewEffects.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "halvorn/lighting/film/ImageEffectBase.h"
+
+namespace halvorn {
+
+DESCRIBE(ViewEffects, FIELDS(radius, innerRadius, fadeTime, playTime, overWeapons), CALLS(Play))
+DESCRIBE(CameraDepthEnabler)
+
+void ViewEffects::Start() {
+  own_ = GetComponents<ImageEffectBase>();
+  page_ = GetComponentInParent<CanvasGroup>();
+}
+
+void ViewEffects::Play() { playsUntil_ = Time::time + playTime; }
+
+void ViewEffects::LateUpdate() {
+  const Ref<Camera> eye = Camera::main();
+  const float wanted = eye ? Wanted(*eye) : 0;
+  shown_ = page_ || fadeTime <= 0
+               ? wanted
+               : Mathf::MoveTowards(shown_, wanted, Time::unscaledDeltaTime / fadeTime);
+  const Ref<Camera> borrower = shown_ > 0 ? Borrower(eye) : nullptr;
+  if (borrower != camera_) TakeBack();
+  if (borrower && lent_.empty()) Lend(borrower);
+  for (std::size_t i = 0; i < lent_.size(); ++i)
+    if (lent_[i] && own_[i]) lent_[i]->amount = own_[i]->amount * shown_;
+}
+
+float ViewEffects::Wanted(const Camera& eye) const {
+  if (playTime > 0 && Time::time > playsUntil_) return 0;
+  const float most = page_ ? page_->Alpha() : 1;
+  if (radius <= 0) return most;
+  const float away = Vector3::Distance(eye.transform->Position(), transform->Position());
+  return most * Mathf::Clamp01((radius - away) / Mathf::Max(radius - innerRadius, 0.01f));
+}
+
+/// Whatever is held is drawn later, by another camera.
+Ref<Camera> ViewEffects::Borrower(Ref<Camera> eye) const {
+  if (overWeapons)
+    for (const Ref<Camera>& camera : Camera::AllCameras())
+      if (!camera->targetTexture) eye = camera;
+  return eye;
+}
+
+void ViewEffects::Lend(Ref<Camera> camera) {
+  camera_ = camera;
+  depthMode_ = camera->depthTextureMode;
+  for (const ImageEffectBase& own : Alive(own_)) {
+    const Ref<Component> copy = camera->gameObject->AddComponent(own.Type());
+    Object *to = copy.Get(), *from = const_cast<ImageEffectBase*>(&own);
+    for (const Field& field : own.Type().fields)
+      field.kind->copy(field.address(to), field.address(from));
+    lent_.push_back(static_cast<ImageEffectBase*>(copy.Get()));
+  }
+}
+
+void ViewEffects::TakeBack() {
+  for (ImageEffectBase& effect : Alive(lent_)) Destroy(&effect);
+  lent_.clear();
+  if (camera_) camera_->depthTextureMode = depthMode_;
+  camera_ = nullptr;
+}
+
+void ViewEffects::OnDisable() {
+  TakeBack();
+  shown_ = 0;
+}
+
+void CameraDepthEnabler::OnEnable() {
+  const auto camera = GetComponent<Camera>();
+  if (!camera->depthTextureMode) camera->depthTextureMode = DepthTextureMode::Depth;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Camera;
+class CanvasGroup;
+}  // namespace engine
+
+namespace halvorn {
+
+class ImageEffectBase;
+
+/// Shows the world through the image effects beside it, to whoever is near or while it is active:
+/// it lends them to the player's eye. While nobody sees them there are none, and nothing to pay.
+///
+///   "WhirlEffect": { "distortionAngle": 20 }, "ViewEffects": { "radius": 11 }
+///
+/// On a page they come and go with its opacity.
+class ViewEffects : public Behaviour {
+ public:
+  float radius = 0;          ///< metres in which they come in; 0 for everywhere
+  float innerRadius = 0;     ///< metres in which they are whole
+  float fadeTime = 0.3f;     ///< real seconds
+  float playTime = 0;        ///< seconds that they last after Play; 0 shows them all the time
+  bool overWeapons = false;  ///< also over what he holds
+
+  /// From now on, for playTime.
+  void Play();
+
+ protected:
+  void Start() override;
+  void LateUpdate() override;
+  void OnDisable() override;
+
+ private:
+  float Wanted(const Camera& eye) const;
+  Ref<Camera> Borrower(Ref<Camera> eye) const;
+  void Lend(Ref<Camera> camera);
+  void TakeBack();
+
+  std::vector<Ref<ImageEffectBase>> own_, lent_;
+  Ref<CanvasGroup> page_;
+  Ref<Camera> camera_;  ///< that has them
+  int depthMode_ = 0;   ///< what that one kept before
+  float shown_ = 0;
+  float playsUntil_ = -1;
+
+  TYPE(ViewEffects, Behaviour)
+};
+
+/// Lets the camera beside it keep its distances, if it keeps nothing yet.
+class CameraDepthEnabler : public Behaviour {
+ protected:
+  void OnEnable() override;
+
+  TYPE(CameraDepthEnabler, Behaviour)
+};
+
+}  // namespace halvorn
