@@ -4,8 +4,10 @@
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
+#include "halvorn/lighting/film/MultiModeFilterEffect.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameOptions.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 
@@ -25,6 +27,12 @@ void CameraQualityApplier::Apply() {
   }
   if (const auto effects = GetComponent<PostProcessLayer>())
     effects->SetEnabled(level > 1 && !CheatCommands::postProcessingOff);
+  if (const auto film = GetComponent<MultiModeFilterEffect>()) {
+    const GameOptions& options = SaveManager::Options();
+    const int chosen = options.Has("film") ? options.Get("film") : 0;  // 0 for none
+    film->SetEnabled(chosen > 0);
+    film->variant = static_cast<FilterVariant>(Mathf::Clamp(chosen - 1, 0, 6));
+  }
 }
 
 }  // namespace halvorn

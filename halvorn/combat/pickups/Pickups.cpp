@@ -6,6 +6,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -58,6 +59,7 @@ bool SlowMotionPickup::TryGive(PlayerCharacter& recipient) {
   if (IsTaken() || TimeScaleUtility::CurrentTimeScale() != 1) return false;
   holder_ = &recipient;
   slowsTime_ = true;
+  if (const auto view = GetComponent<ViewEffects>()) view->Play();
   PlayTakenSound();
   return true;
 }

@@ -5,6 +5,7 @@
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
+#include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -17,6 +18,7 @@ DESCRIBE(AimAssistStrengthOption)
 DESCRIBE(SensitivityOption)
 DESCRIBE(InterfaceScaleOption)
 DESCRIBE(FrameCapOption)
+DESCRIBE(FilmOption)
 DESCRIBE(IndicatorModeOption)
 DESCRIBE(IndicatorScaleOption)
 DESCRIBE(LineWidthOption)
@@ -92,6 +94,19 @@ int FrameCapOption::Read(const GameOptions& options) const { return options.fram
 void FrameCapOption::Write(GameOptions& options, int value) const { options.frameRateCap = value; }
 std::string FrameCapOption::Describe(int value) const {
   return value == 0 ? Localizer::Translate("no limit") : Text(value * 30);
+}
+
+int FilmOption::Read(const GameOptions& options) const {
+  return options.Has("film") ? options.Get("film") : 0;
+}
+void FilmOption::Write(GameOptions& options, int value) const { options.Set("film", value); }
+std::string FilmOption::Describe(int value) const {
+  constexpr const char* kFilms[] = {"off",    "Print", "Paper", "Brush",
+                                    "Silver", "Dots",  "Soft",  "Pencil"};
+  return Localizer::Translate(kFilms[value]);
+}
+void FilmOption::Apply() {
+  for (const auto& camera : FindObjectsOfType<CameraQualityApplier>()) camera->Apply();
 }
 
 int IndicatorModeOption::Read(const GameOptions& options) const { return options.optionValueC; }

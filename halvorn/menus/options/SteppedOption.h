@@ -88,6 +88,17 @@ class FrameCapOption : public SteppedOption {
   TYPE(FrameCapOption, SteppedOption)
 };
 
+/// The film that the player sees the game on: MultiModeFilterEffect.
+class FilmOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Film", 0, 7}; }
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  void Apply() override;
+  TYPE(FilmOption, SteppedOption)
+};
+
 // Marks on the HUD, see HudIndicatorSettings.
 
 class IndicatorModeOption : public SteppedOption {

@@ -9,6 +9,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/HudTextLabel.h"
+#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -324,6 +325,7 @@ void RunFlowController::PlayEntrySequence() {
 
 void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
   SoundEventManager::PostEvent("Ride_Start", SoundEventManager::Instance()->gameObject);
+  if (const auto view = GetComponent<ViewEffects>()) view->Play();
   move_.emplace(gameObject, position, times);
   turn_.emplace(gameObject, Quaternion::Euler({0, yaw, 0}), times);
 }

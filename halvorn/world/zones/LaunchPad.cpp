@@ -6,6 +6,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -32,6 +33,7 @@ void LaunchPad::OnTriggerEnter(Collider& other) {
   player->motor->RestartFall();
   player->hub->Velocity.Set(velocity + push);
   SoundEventManager::PostEvent(soundEvent, gameObject);
+  if (const auto view = GetComponent<ViewEffects>()) view->Play();
 }
 
 bool LaunchPad::NeedsRebuild() const {
