@@ -10,11 +10,11 @@ uniform float wobble = 0.5, wobbleSize = 0.005, fadeStart = 5, fadeEnd = 10, fad
 #pass
 // How much the distances around a place miss a plane, and the colours one tone.
 float EdgeAt(vec2 at) {
-  vec2 step = mainTextureTexel.xy * lineWidth;
+  vec2 pixel = mainTextureTexel.xy * lineWidth;
   float own = DistanceAt(at), ends = 0, bends = 0;
   vec3 change = vec3(0);
   for (int i = 0; i < 2; ++i) {
-    vec2 side = i == 0 ? vec2(step.x, 0) : vec2(0, step.y);
+    vec2 side = i == 0 ? vec2(pixel.x, 0) : vec2(0, pixel.y);
     float before = DistanceAt(at - side), after = DistanceAt(at + side);
     bends += abs(before + after - 2 * own);
     ends = max(ends, max(abs(before - own), abs(after - own)));

@@ -5,12 +5,13 @@
 namespace halvorn {
 
 DESCRIBE(GlobalFogEffect, FIELDS(distanceFog, farPixelFlag, fogModeFlag, heightFog, fogHeight,
-                                 heightDensity, startDistance))
+                                 surface, heightDensity, startDistance))
 
 void GlobalFogEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                              Material& material) {
   if (!distanceFog && !heightFog) return Graphics::Blit(source, target);
-  material.SetVector("fog", {fogHeight, heightFog ? heightDensity / 100 : 0,
+  const float height = surface ? surface->Position().y : fogHeight;
+  material.SetVector("fog", {height, heightFog ? heightDensity / 100 : 0,
                              Mathf::Max(startDistance, 0.0f), distanceFog ? 1.0f : 0.0f});
   material.SetVector("flags", {farPixelFlag ? 1.0f : 0.0f, fogModeFlag ? 1.0f : 0.0f, 0, 0});
   Graphics::Blit(source, target, &material);

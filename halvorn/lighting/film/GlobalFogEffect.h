@@ -12,6 +12,7 @@ class GlobalFogEffect : public ImageEffectBase {
   bool fogModeFlag = false;  ///< by the real distance, not by that along the view
   bool heightFog = true;
   float fogHeight = 1;      ///< metres, where the lake ends
+  Ref<Transform> surface;   ///< the same by a place; may be none
   float heightDensity = 2;  ///< in hundredths, per metre of way and of depth
   float startDistance = 0;  ///< metres
 
