@@ -59,7 +59,10 @@ void ViewEffects::Lend(Ref<Camera> camera) {
 }
 
 void ViewEffects::TakeBack() {
-  for (ImageEffectBase& effect : Alive(lent_)) Destroy(&effect);
+  for (ImageEffectBase& effect : Alive(lent_)) {
+    effect.SetEnabled(false);  // it isn't gone before the end of the frame
+    Destroy(&effect);
+  }
   lent_.clear();
   if (camera_) camera_->depthTextureMode = depthMode_;
   camera_ = nullptr;

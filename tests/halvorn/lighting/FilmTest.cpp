@@ -1,0 +1,259 @@
+#include <cmath>
+#include <numeric>
+
+#include "engine/base/Text.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/scene/Json.h"
+#include "halvorn/lighting/film/ColourCurvesEffect.h"
+#include "halvorn/lighting/film/ContrastEffects.h"
+#include "halvorn/lighting/film/FilmGrainEffect.h"
+#include "halvorn/lighting/film/SpriteMeshes.h"
+#include "halvorn/lighting/film/ViewEffects.h"
+#include "tests/Darkroom.h"
+
+using namespace halvorn;
+
+namespace {
+
+using Sheet = std::vector<Color32>;
+constexpr int kSize = Darkroom::kSize;
+
+// What can be said of a whole picture, each as a number from 0 to 255.
+
+float Mean(const Sheet& sheet, float (*of)(const Sheet& sheet, int x, int y)) {
+  float sum = 0;
+  for (int y = 1; y < kSize; ++y)
+    for (int x = 1; x < kSize; ++x) sum += of(sheet, x, y);
+  return sum / (kSize * kSize);
+}
+float Grey(Color32 color) { return static_cast<float>(color.r + color.g + color.b) / 3; }
+Color32 At(const Sheet& sheet, int x, int y) {
+  return sheet[static_cast<std::size_t>(y * kSize + x)];
+}
+
+float Brightness(const Sheet& sheet) {
+  return Mean(sheet, [](const Sheet& s, int x, int y) { return Grey(At(s, x, y)); });
+}
+float Colours(const Sheet& sheet) {
+  return Mean(sheet, [](const Sheet& s, int x, int y) {
+    const Color32 c = At(s, x, y);
+    return static_cast<float>(std::max({c.r, c.g, c.b}) - std::min({c.r, c.g, c.b}));
+  });
+}
+float Warmth(const Sheet& sheet) {
+  return 128 + Mean(sheet, [](const Sheet& s, int x, int y) {
+           return static_cast<float>(At(s, x, y).r - At(s, x, y).b) / 2;
+         });
+}
+float Roughness(const Sheet& sheet) {
+  return Mean(sheet, [](const Sheet& s, int x, int y) {
+    const float own = Grey(At(s, x, y));
+    return std::abs(own - Grey(At(s, x - 1, y))) + std::abs(own - Grey(At(s, x, y - 1)));
+  });
+}
+/// Sharp ones count more than soft ones.
+float Edges(const Sheet& sheet) {
+  return Mean(sheet, [](const Sheet& s, int x, int y) {
+    const float across = Grey(At(s, x, y)) - Grey(At(s, x - 1, y));
+    const float up = Grey(At(s, x, y)) - Grey(At(s, x, y - 1));
+    return (across * across + up * up) / 32;
+  });
+}
+float Corners(const Sheet& sheet) {
+  return (Grey(At(sheet, 3, 3)) + Grey(At(sheet, kSize - 4, kSize - 4))) / 2;
+}
+/// How far to the right what is bright lies.
+float Lean(const Sheet& sheet) {
+  return Mean(sheet, [](const Sheet& s, int x, int y) { return Grey(At(s, x, y)) * x * y / 900; });
+}
+
+/// A white square, a red one before it and a blue wall far behind.
+class Film : public Darkroom {
+ protected:
+  Film() {
+    camera = AddCamera();
+    AddSun({20, 20, 0});
+    Add(PrimitiveType::Quad, {0.2f, 0.1f, 0}, Color::White);
+    Add(PrimitiveType::Quad, {-0.5f, -0.3f, -1}, Color(0.8f, 0.1f, 0.1f));
+    Add(PrimitiveType::Quad, {0, 0, 40}, Color(0.2f, 0.3f, 0.7f))
+        ->transform->SetLocalScale({90, 90, 1});
+  }
+  Sheet Show() {
+    world.Step();
+    return Screen::ReadPixels();
+  }
+  Ref<ImageEffectBase> AddEffect(std::string_view name, std::string_view values) {
+    const Ref<Component> effect = camera->gameObject->AddComponent(*TypeInfo::Find(name));
+    ReadJsonText(values, *effect);
+    return static_cast<ImageEffectBase*>(effect.Get());
+  }
+
+  Ref<Camera> camera;
+};
+
+float Difference(const Sheet& a, const Sheet& b) {
+  float sum = 0;
+  for (std::size_t i = 0; i < a.size(); ++i) sum += std::abs(Grey(a[i]) - Grey(b[i]));
+  return sum / static_cast<float>(a.size());
+}
+
+struct Row {
+  const char* effect;
+  const char* values;
+  float (*what)(const Sheet&);
+  int change;  ///< 1 for more of it, -1 for less
+};
+const Row kRows[] = {
+    {"ColourCurvesEffect", R"({ "saturation": 0 })", Colours, -1},
+    {"ColourLookupEffect", R"({ "lookupStrip": "film/slow" })", Warmth, -1},
+    {"ColourRampEffect", R"({ "rampTexture": "film/ramp" })", Warmth, 1},
+    {"ToneMapEffect", R"({ "mapType": 0, "exposure": 0.5 })", Brightness, -1},
+    {"ToneMapEffect", R"({ "mapType": 1, "responseCurve": [[0, 0], [4, 1]] })", Brightness, -1},
+    {"ToneMapEffect", R"({ "mapType": 5, "middleGrey": 0.05 })", Brightness, -1},
+    {"ExposureAdaptationEffect", R"({ "adaptationHigh": 0.9 })", Brightness, 1},
+    {"LocalContrastEffect", "{}", Edges, 1},
+    {"PlainShaderEffect", "{}", Warmth, 1},
+    {"MultiModeFilterEffect", R"({ "variant": "PresetB" })", Colours, -1},
+    {"FilmGrainEffect", R"({ "grainStrength": 1 })", Roughness, 1},
+    {"FilmGrainEffect", R"({ "grainStrength": 1, "softness": 0.5 })", Roughness, 1},
+    {"FilmGrainEffect", R"({ "grainStrength": 1, "useComputeGrain": true })", Roughness, 1},
+    {"ScratchGrainEffect", "{}", Roughness, 1},
+    {"OverlayTextureEffect", R"({ "blendPass": 4, "overlayTexture": "film/glass" })", Corners, 1},
+    {"TextureAmountEffect", R"({ "amountTexture": "film/glass" })", Corners, 1},
+    {"VignetteAberrationEffect", R"({ "vignetteStrength": 0.5 })", Corners, -1},
+    {"FisheyeEffect", R"({ "strengthX": 1, "strengthY": 1 })", Lean, 1},
+    {"SwirlEffect", R"({ "distortionAngle": 180 })", Lean, -1},
+    {"WhirlEffect", R"({ "distortionAngle": 180 })", Lean, -1},
+    {"EffectPackTwoValueEffect", R"({ "firstValue": 1 })", Roughness, 1},
+    {"BloomEffect", R"({ "threshold": 0.3, "intensity": 1 })", Brightness, 1},
+    {"BloomEffect", R"({ "intensity": 1, "flareIntensity": 2, "flareMode": "Both" })", Brightness,
+     1},
+    {"LensBloomEffect", R"({ "threshold": 0.3, "flaresEnabled": true })", Brightness, 1},
+    {"FastBloomEffect", R"({ "intensity": 1 })", Brightness, 1},
+    {"SunShaftEffect", R"({ "useDepth": false, "brightnessThreshold": "#404040" })", Brightness, 1},
+    {"FastBlurEffect", "{}", Edges, -1},
+    {"TapBlurEffect", "{}", Edges, -1},
+    {"TiltBlurEffect", R"({ "focusArea": 9 })", Edges, -1},
+    {"TiltBlurEffect", R"({ "focusArea": 9, "irisMode": 1, "downsampleShift": 1 })", Edges, -1},
+    {"CameraMotionBlurEffect", R"({ "mode": "CameraMotion", "preview": true })", Edges, -1},
+    {"CameraMotionBlurEffect", R"({ "preview": true, "velocityScale": 2 })", Edges, -1},
+    {"BokehDepthOfFieldEffect",
+     R"({ "focusDistance": 40, "blurForeground": true, "aperture": 1, "maxBlurSize": 20 })", Edges,
+     -1},
+    {"BokehDepthOfFieldEffect",
+     R"({ "focusDistance": 1, "blurMode": "Spots", "bokehParamZ": 0.1, "bokehFactor": 1 })",
+     Brightness, 1},
+    {"QuadBokehDepthOfFieldEffect", R"({ "focusDistance": 1, "maxSpread": 9 })", Edges, -1},
+    {"GlobalFogEffect", R"({ "distanceFog": false, "fogHeight": 5, "heightDensity": 90 })", Edges,
+     -1},
+    {"EdgeDetectionEffect", R"({ "edgeMode": 0 })", Brightness, -1},
+    {"EdgeDetectionEffect", R"({ "edgeMode": 2 })", Brightness, -1},
+    {"DepthContourEffect", R"({ "intensity": 2, "blurSpread": 9 })", Brightness, -1},
+    {"DepthObscuranceEffect", R"({ "radius": 2, "strength": 4 })", Brightness, -1},
+    {"DepthNormalsOcclusionEffect", R"({ "radius": 1, "occlusionStrength": 4 })", Brightness, -1},
+};
+
+TEST_F(Film, EachEffectChangesWhatItShould) {
+  LogCapture log;
+  const Sheet plain = Show();
+  for (const Row& row : kRows) {
+    SCOPED_TRACE(Text(row.effect, " ", row.values));
+    const auto effect = AddEffect(row.effect, row.values);
+    effect->amount = 1;
+    const Sheet whole = Show();
+    EXPECT_GT((row.what(whole) - row.what(plain)) * row.change, 0.5f);
+    effect->amount = 0.3f;
+    EXPECT_LT(Difference(Show(), plain), Difference(whole, plain) * 0.7f);
+    effect->amount = 0;
+    EXPECT_LT(Difference(Show(), plain), 0.01f);
+    Object::DestroyImmediate(effect);
+  }
+  EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+}
+
+TEST_F(Film, KeepsNoPictureOfTheOldSize) {
+  LogCapture log;
+  const auto trail = AddEffect("AccumulationBlurEffect", R"({ "blurAmount": 0.92 })");
+  camera->backgroundColor = Color::White;
+  Show();
+  camera->rect = {0, 0, 0.5f, 0.5f};
+  const Sheet small = Show();  // begins anew
+  trail->amount = 0;
+  EXPECT_LT(Difference(Show(), small), 0.01f);
+  for (const Row& row : kRows) {
+    const auto effect = AddEffect(row.effect, row.values);
+    for (const float size : {1.f, 0.3f, 0.02f}) {
+      camera->rect = {0, 0, size, size};
+      Show();
+    }
+    Object::DestroyImmediate(effect);
+  }
+  EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+}
+
+TEST_F(Film, LendsEffectsOnlyToWhoIsNear) {
+  const auto place = world.Create<DepthContourEffect>({0, 0, 2});
+  const auto view = place->gameObject->AddComponent<ViewEffects>();
+  view->radius = 10;
+  view->fadeTime = 0;
+  place->intensity = 0.7f;
+  world.Step();
+  const auto lent = camera->GetComponent<DepthContourEffect>();
+  ASSERT_TRUE(lent);
+  EXPECT_EQ(lent->intensity, 0.7f);
+  EXPECT_NEAR(lent->amount, 0.5f, 0.01f);  // 5 m away
+
+  camera->transform->SetPosition({0, 0, -30});
+  world.Step();
+  EXPECT_FALSE(camera->GetComponent<DepthContourEffect>());
+  EXPECT_EQ(camera->depthTextureMode, DepthTextureMode::None);
+
+  view->radius = 0;
+  view->playTime = 0.5f;
+  world.Step();
+  EXPECT_FALSE(camera->GetComponent<DepthContourEffect>());
+  view->Play();
+  world.Step();
+  EXPECT_TRUE(camera->GetComponent<DepthContourEffect>());
+  world.Run(0.6f);
+  EXPECT_FALSE(camera->GetComponent<DepthContourEffect>());
+}
+
+TEST(SpriteMeshCache, HasASpriteForEachCell) {
+  World world;
+  const auto& meshes = QuadMeshCache::GetMeshes(160, 90);
+  ASSERT_EQ(meshes.size(), 2u);
+  EXPECT_EQ(meshes[0]->vertices.size(), 10833u * 4);
+  EXPECT_EQ(meshes[1]->vertices.size(), (160u * 90 - 10833) * 4);
+  const Ref<Mesh> first = meshes[0];
+  EXPECT_EQ(QuadMeshCache::GetMeshes(160, 90)[0], first);
+  EXPECT_EQ(QuadMeshCache::GetMeshes(90, 160).size(), 2u);  // as many, elsewhere
+  world.Step();
+  EXPECT_FALSE(first);
+  EXPECT_TRUE(QuadMeshCache::GetMeshes(0, 90).empty());
+  EXPECT_EQ(TriangleMeshCache::GetMeshes(160, 90).size(), 1u);
+}
+
+TEST(FilmGrainEffect, CoversAnyPictureWithTiles) {
+  World world;
+  Mesh grid;
+  RandomStream random;
+  const Texture2D noise(251, 251);
+  FilmGrainEffect::BuildGrainGrid(grid, RenderTexture(1920, 1080), noise, random);
+  EXPECT_EQ(grid.vertices.size(), 30u * 17 * 4);
+  FilmGrainEffect::BuildGrainGrid(grid, RenderTexture(1910, 1070), noise, random);
+  EXPECT_FLOAT_EQ(grid.vertices[1].x, 64 / 1910.f);
+}
+
+TEST(ColourLookupEffect, RefusesStripsThatAreNoCube) {
+  World world;
+  LogCapture log;
+  const auto lookup = world.Create<ColourLookupEffect>();
+  lookup->ConvertStrip(new Texture2D(256, 16), "good");
+  EXPECT_EQ(lookup->sourceName, "good");
+  lookup->ConvertStrip(new Texture2D(256, 15), "bad");
+  EXPECT_EQ(lookup->sourceName, "");
+  EXPECT_EQ(log.Count(LogLevel::Warning), 1);
+}
+
+}  // namespace
