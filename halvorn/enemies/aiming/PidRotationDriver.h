@@ -20,7 +20,7 @@ class PidRotationDriver : public Behaviour {
   float maxYawSpeed = 0;  ///< radians a second; 0 for no limit
 
   std::optional<Quaternion> targetRotation;  ///< none to let the body be
-  Quaternion front;                          ///< this side of it goes there; forwards by itself
+  Quaternion front = Quaternion::Identity;   ///< this side of it goes there; forwards by itself
 
   /// Forgets its target, stands still, and has its own gains again.
   void ResetAim();
