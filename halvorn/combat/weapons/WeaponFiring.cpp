@@ -15,6 +15,7 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -295,7 +296,11 @@ void WeaponController::TellPlayer(const WeaponItem& weapon) {
     player.SetThrottleLift(weapon.jumpSpeed);
   else if (weapon.pushAlongFacing && ammo > 0)
     player.PushAlongFacing(weapon.pushAlongFacingAmount);
-  if (weapon.lungeSpeed > 0) player.ApplyDashImpulse(weapon.lungeSpeed);
+  if (weapon.lungeSpeed > 0) {
+    player.ApplyDashImpulse(weapon.lungeSpeed);
+    if (const auto marks = OffscreenIndicatorManager::Instance(); marks && weapon.hudPulse)
+      marks->Pulse(weapon.hudPulseGrowTime, weapon.hudPulseHoldTime, weapon.hudPulseReturnTime);
+  }
   if (weapon.alertRadius > 0) player.MakeNoise(weapon.alertRadius);
   if (weapon.shakePerShot > 0 && SaveManager::Options().cameraShake)
     player.cameraRig->AddForce2(Random::onUnitSphere() *

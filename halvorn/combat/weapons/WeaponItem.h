@@ -148,7 +148,7 @@ class WeaponItem : public ContentDefinition {
   // What a shot does to who fires it.
   float alertRadius = 50;  ///< who is this near hears it
   float lungeSpeed = 0;    ///< throws the player forwards
-  bool hudPulse = false;   ///< markers on the screen grow with it; nothing reads it yet
+  bool hudPulse = false;   ///< marks on the screen give way to it, in seconds
   float hudPulseGrowTime = 0.2, hudPulseHoldTime = 0.2, hudPulseReturnTime = 1.5;
   bool jumpOnShot = false;  ///< throws the player up; its reserve grows only on the ground
   float jumpSpeed = 0;

@@ -78,6 +78,7 @@ class EnemyBase : public LiveActorRegistry {
 
   virtual float CurrentHealth() const = 0;
   float HealthFraction() const;  ///< 0 to 1
+  float MaxHealth() const { return maxHealth_; }
 
   virtual void Announce();  ///< it is seen and wakes; nothing hurts it yet
   virtual void Awaken();

@@ -8,6 +8,7 @@
 #include "halvorn/menus/base/PlayerStartAnchor.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
@@ -44,8 +45,10 @@ void RoomArea::RefreshBodies() {
   const auto level = LevelManager::Instance();
   if (!level) return;
   bodies.clear();
-  for (StunnableBody& body : Alive(level->allBodies))
-    if (!body.isPlayerBody && ContainsComponent(&body)) bodies.push_back(&body);
+  for (StunnableBody& body : Alive(level->allBodies)) {
+    const bool isApart = body.indicatorAnchor && body.indicatorAnchor->option;
+    if (!body.isPlayerBody && !isApart && ContainsComponent(&body)) bodies.push_back(&body);
+  }
 }
 
 void RoomArea::MarkEntered() {

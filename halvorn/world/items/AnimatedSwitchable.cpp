@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 
 namespace halvorn {
 
@@ -11,16 +12,12 @@ DESCRIBE(AnimatedSwitchable, FIELDS(hideOnUse), CALLS(ShowPrompt, HidePrompt, Us
 
 void AnimatedSwitchable::Awake() { animator_ = GetComponentInChildren<Animator>(); }
 
-void AnimatedSwitchable::Finish() {
-  used = true;
-  if (hideOnUse) hideOnUse->SetActive(false);
-  if (animator_) animator_->speed = 0;
-}
-
-void AnimatedSwitchable::Renew() {
-  used = false;
-  if (hideOnUse) hideOnUse->SetActive(true);
-  if (animator_) animator_->speed = 1;
+/// What is used up needs no mark.
+void AnimatedSwitchable::SetUsed(bool isUsed) {
+  used = isUsed;
+  if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = used;
+  if (hideOnUse) hideOnUse->SetActive(!used);
+  if (animator_) animator_->speed = used ? 0 : 1;
 }
 
 void AnimatedSwitchable::ShowPrompt() {

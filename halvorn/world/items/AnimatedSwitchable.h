@@ -23,9 +23,9 @@ class AnimatedSwitchable : public Behaviour {
   virtual std::string GetPromptText() const { return {}; }
   virtual void Use() = 0;
   /// It is used up.
-  void Finish();
+  void Finish() { SetUsed(true); }
   /// It can be used once more.
-  void Renew();
+  void Renew() { SetUsed(false); }
 
   void ShowPrompt();
   void HidePrompt();
@@ -35,6 +35,8 @@ class AnimatedSwitchable : public Behaviour {
   void OnDisable() override { HidePrompt(); }  // it falls asleep with its room
 
  private:
+  void SetUsed(bool isUsed);
+
   Ref<Animator> animator_;
   Ref<NoticeFader> marker_;
 

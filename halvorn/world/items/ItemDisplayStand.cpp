@@ -21,6 +21,7 @@
 #include "halvorn/run/StatModifierDefinition.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
@@ -114,9 +115,14 @@ void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefa
     Destroy(placeholder);
   }
   const Ref<Asset> icon = item.Icon();
-  const auto sign = GetComponent<MapIconView>();
-  if (const auto* sprite = dynamic_cast<Sprite*>(icon.Get()); sprite && sign)
+  auto* sprite = dynamic_cast<Sprite*>(icon.Get());
+  if (const auto sign = GetComponent<MapIconView>(); sprite && sign)
     sign->SetIcon(sprite->texture, sign->colour);
+  if (const auto mark = GetComponent<IndicatorTarget>()) {
+    mark->icon = sprite;
+    mark->renderers.clear();
+    if (model_) mark->renderers = {model_->GetComponentInChildren<Renderer>()};
+  }
   if (!nameSwitch_) return;
   nameSwitch_->nameIsLiteral = true;
   nameSwitch_->nameKey = Localizer::Translate(name, kTexts);

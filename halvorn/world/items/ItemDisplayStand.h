@@ -14,7 +14,6 @@ namespace halvorn {
 
 class ContentDefinition;
 class DormancySwitch;
-class IndicatorTarget;
 class MapIconView;
 class StatModifierDefinition;
 class WeaponItem;

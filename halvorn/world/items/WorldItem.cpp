@@ -26,6 +26,7 @@
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/EffectPrefabLibrary.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/ItemProps.h"
@@ -64,6 +65,8 @@ void WorldItem::SpawnContent() {
   Instantiate(contentPrefab, transform);
   contentBodies = GetComponentsInChildren<DamageableBody>();
   containerSwitch = GetComponentInChildren<StunnableBody>();
+  if (const auto mark = GetComponentInChildren<IndicatorTarget>(); mark && !mark->icon)
+    mark->icon = icon;
   for (DamageableBody& body : Alive(contentBodies)) {
     body.itemBound = true;
     if (!mainBody && !body.HasParentBody()) mainBody = &body;

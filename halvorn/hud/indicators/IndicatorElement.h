@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Graphic;
+class Image;
+class Shadow;
+}  // namespace engine
+
+namespace halvorn {
+
+/// One mark on the HUD. Its colours tell whether its target sleeps, is awake or fights the player.
+class IndicatorElement : public Behaviour {
+ public:
+  Ref<Image> icon;
+  Ref<Graphic> disc;  ///< behind the icon, seen as well as it is
+  Ref<Graphic> aboveArrow, belowArrow;
+  std::vector<Ref<Shadow>> effects;  ///< the rim, in a colour of its own
+
+  void Hide();
+  /// With that part of its opacity, if it was hidden.
+  void Show(float alpha);
+
+  void SetNormal();
+  void SetEngaged();
+  void SetIdle();
+
+  void SetAlpha(float alpha);
+  void SetColour(Color colour);
+
+  void ShowAbove() { ShowArrows(true, false); }
+  void ShowBelow() { ShowArrows(false, true); }
+  void HideArrows() { ShowArrows(false, false); }
+
+ private:
+  enum class Look { None, Normal, Engaged, Idle };
+  void Take(Look look);
+  void Paint();
+  void ShowArrows(bool above, bool below);
+
+  Look look_ = Look::None;
+  bool hidden_ = false;
+
+  TYPE(IndicatorElement, Behaviour)
+};
+
+}  // namespace halvorn

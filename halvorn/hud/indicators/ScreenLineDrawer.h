@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "engine/base/Vector.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Material;
+}
+
+namespace halvorn {
+
+/// Draws lines over the picture of its camera, each for one frame. Points are parts of the picture,
+/// from the lower left.
+class ScreenLineDrawer : public Behaviour {
+ public:
+  void AddLine(Vector2 from, Vector2 to, Color colour);  ///< a pixel wide
+  void AddThickLine(Vector2 from, Vector2 to, Color colour);
+
+ protected:
+  void Start() override;
+  void OnPostRender() override;
+
+ private:
+  /// What has one colour is drawn at once.
+  struct Batch {
+    Color colour;
+    std::vector<Vector2> points;
+  };
+  static std::vector<Vector2>& PointsOf(std::vector<Batch>& batches, Color colour);
+  static void Draw(std::vector<Batch>& batches, int mode);
+
+  std::vector<Batch> thin_, thick_;
+  Ref<Material> material_;
+
+  TYPE(ScreenLineDrawer, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,65 @@
+#include "halvorn/world/bodies/IndicatorTarget.h"
+
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/start/PopupRequestQueue.h"
+
+namespace halvorn {
+
+ENUM(MarkerKind, Usual, KeptInView, OnlyOutside)
+DESCRIBE(IndicatorTarget,
+         FIELDS(body, icon, iconScale, option, hidden, markerKind, renderers, boxSize, anchor,
+                pulse, pulseFrequency, pulseAmplitude, markerTransform, persistent))
+
+void IndicatorTarget::Awake() {
+  if (!body) body = GetComponent<StunnableBody>();
+  if (body) body->indicatorAnchor = this;
+}
+
+void IndicatorTarget::OnEnable() {
+  if (!body) freeStanding_->push_back(this);
+}
+
+void IndicatorTarget::OnDisable() { std::erase(*freeStanding_, Ref(this)); }
+
+void IndicatorTarget::Start() {
+  if (body) return;
+  room_ = RoomArea::FindContaining(transform);
+  const auto level = LevelManager::Instance();
+  if (!room_ && PopupRequestQueue::IsEnabled() && level && !level->levelRooms.empty())
+    room_ = level->levelRooms.front();
+}
+
+Ref<Transform> IndicatorTarget::MarkerTransform() const {
+  if (markerTransform) return markerTransform;
+  return body ? body->GetAimTransform() : transform;
+}
+
+Ref<Transform> IndicatorTarget::GetAnchor(std::size_t renderer) const {
+  if (anchor) return anchor;
+  if (renderer < renderers.size() && renderers[renderer]) return renderers[renderer]->transform;
+  return transform;
+}
+
+Ref<Sprite> IndicatorTarget::Icon() const {
+  if (icon || !body) return icon;
+  return body->icon;
+}
+
+bool IndicatorTarget::IsAlive() const { return !body || body->IsAlive(); }
+
+bool IndicatorTarget::IsAwake() const {
+  return body && body->tracker && body->tracker->HasTarget() && !body->isStunned;
+}
+
+bool IndicatorTarget::IsFighting() const {
+  const auto player = PlayerCharacter::Instance();
+  return IsAwake() && player && body->tracker->CurrentTarget() == player->gameObject;
+}
+
+}  // namespace halvorn

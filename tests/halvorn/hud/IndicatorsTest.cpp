@@ -1,0 +1,76 @@
+#include <algorithm>
+
+#include "engine/graphics/Camera.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/hud/indicators/IndicatorElement.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+TEST(IndicatorEllipse, ShowsTheWayToWhatIsOutside) {
+  const IndicatorEllipse ellipse{{0.5f, 0.5f}, {0.8f, 0.6f}, 2};
+  const struct {
+    Vector3 seen;  ///< behind the eye z is negative, and x and y are mirrored
+    Vector2 border;
+  } kCases[] = {
+      {{3, 0.5f, 5}, {0.9f, 0.5f}},     {{0.5f, 9, 5}, {0.5f, 0.8f}},  // straight above
+      {{0.5f, -2, 5}, {0.5f, 0.2f}},    {{0.2f, 0.5f, -5}, {0.9f, 0.5f}},
+      {{0.5f, 0.5f, -5}, {0.5f, 0.2f}},  // straight behind
+  };
+  for (const auto& it : kCases) {
+    EXPECT_FALSE(ellipse.Contains(it.seen));
+    EXPECT_EQ(ellipse.BorderTowards(it.seen), it.border) << it.seen.x << " " << it.seen.y;
+  }
+  EXPECT_TRUE(ellipse.Contains({0.6f, 0.6f, 5}));
+}
+
+class Marks : public Arena {
+ protected:
+  Marks() {
+    world.Spawn("hud/hud");
+    marks = OffscreenIndicatorManager::Instance();
+    player->SetupForMode(true, true);
+    Aim({0, 1.7f, 50});
+  }
+  Ref<IndicatorTarget> Put(Vector3 place) { return world.Create<IndicatorTarget>(place); }
+  /// Seen from the middle of the picture, in canvas units.
+  std::vector<Vector2> Shown() {
+    world.Run(0.3f);
+    std::vector<Vector2> all;
+    const Vector2 area = RectTransform::Of(*marks->edgeArea)->Size();
+    for (const auto& mark : marks->GetComponentsInChildren<IndicatorElement>())
+      all.push_back(RectTransform::Of(*mark)->AnchoredPosition() - Vector2(area.x / 2, 0));
+    return all;
+  }
+
+  Ref<OffscreenIndicatorManager> marks;
+};
+
+TEST_F(Marks, AreFewAndOfTheNearest) {
+  std::vector<Ref<IndicatorTarget>> targets;
+  for (int i = 0; i < 10; ++i) {  // all round what he sees, ever further away
+    const Vector3 way = Quaternion::Euler({0, 0, static_cast<float>(i) * 36}) * Vector3::Right;
+    targets.push_back(Put(way * (20 + static_cast<float>(i)) + Vector3(0, 1.7f, 3)));
+  }
+  EXPECT_EQ(Shown().size(), 6u);
+  EXPECT_TRUE(targets[0]->entry->element && targets[0]->entry->element->isActiveAndEnabled());
+  EXPECT_FALSE(targets[9]->entry->element);
+  for (const auto& target : targets) target->hidden = true;
+  EXPECT_TRUE(Shown().empty());
+}
+
+TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
+  Put({0, 1.7f, 30});
+  EXPECT_TRUE(Shown().empty()) << "he sees it";
+  Box({0, 2, 20}, {6, 4, 1});
+  const auto shown = Shown();
+  ASSERT_EQ(shown.size(), 1u) << "it stands behind a wall";
+  EXPECT_GE(shown[0].Magnitude(), marks->crosshairRadius - 1);
+}
+
+}  // namespace
+}  // namespace halvorn
