@@ -7,13 +7,13 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
-#include "engine/scene/SceneManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/ContentRollSettings.h"
 #include "halvorn/run/ContentRoller.h"
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunMapManager.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -31,7 +31,7 @@ struct Game {
   std::string fault;
 
   Game() {
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     world.Run(2);
   }
 

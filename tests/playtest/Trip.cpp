@@ -1,4 +1,5 @@
 #include "tests/playtest/Trip.h"
+#include "tests/halvorn/Run.h"
 
 #include <malloc.h>
 
@@ -183,7 +184,7 @@ TripReport Travel(const TripPlan& plan) {
   LogCapture log;
   {
     World world;
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     Prepare(plan);
     RunRecord& run = SaveManager::Run();
     run.seed = plan.seed;

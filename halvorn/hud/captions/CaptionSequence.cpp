@@ -1,13 +1,18 @@
 #include "halvorn/hud/captions/CaptionSequence.h"
 
+#include "engine/audio/AudioClip.h"
 #include "engine/base/Text.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
-RECORD(CaptionLine, text, speed, minTimeFactor, waitKey)
+RECORD(CaptionPrompt, isBinding, value)
+RECORD(CaptionLine, text, speed, minTimeFactor, waitKey, voice, label, image, useQueuedImage,
+       prompts, advanceByInput, advanceKey, firstKey, secondKey, thirdKey)
 DESCRIBE(CaptionSequence, FIELDS(titleKey, startDelay, speedFactor, followUp, endKey, lines))
 
 static constexpr std::string_view kTexts = "Captions";
@@ -29,10 +34,23 @@ static std::string NameKeys(std::string text) {
   return text;
 }
 
-std::string CaptionSequence::GetLineText(int line) const {
-  const std::string& text = lines[line].text;
+static std::string TranslateLine(const std::string& term, const std::string& text) {
   if (text.find_first_not_of(" \t\n") == std::string::npos) return {};
-  return NameKeys(Localizer::Translate(Text(Name(), line), kTexts, text));
+  return NameKeys(Localizer::Translate(term, kTexts, text));
+}
+
+std::string CaptionSequence::GetLineText(int line) const {
+  return TranslateLine(Text(Name(), line), lines[line].text);
+}
+
+std::string CaptionSequence::GetLineLabel(int line) const {
+  return TranslateLine(Text(Name(), "_Label", line), lines[line].label);
+}
+
+std::string CaptionPrompt::GetText() const { return Localizer::Translate(value, kTexts); }
+
+void CaptionLine::MarkKeySeen(const std::string& key) {
+  if (!key.empty()) FirstEncounterTracker::MarkSeen(key);
 }
 
 }  // namespace halvorn

@@ -6,13 +6,47 @@
 #include "engine/scene/Object.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class AudioClip;
+class Sprite;
+}  // namespace engine
+
 namespace halvorn {
 
+/// A piece of what is shown above a line: a word, or the key of an action.
+struct CaptionPrompt {
+  bool isBinding = false;
+  std::string value;  ///< a text to be translated, or the name of an action
+
+  std::string GetText() const;
+};
+
 struct CaptionLine {
-  std::string text;         ///< in English; translations are found by sequence and number
-  float speed = 1;          ///< of typing; 0 counts as 1
-  float minTimeFactor = 1;  ///< how long it stays, times what is usual; 0 counts as 1
-  std::string waitKey;      ///< it stays until the player has done this
+  std::string text;             ///< in English; translations are found by sequence and number
+  float speed = 1;              ///< of typing; 0 counts as 1
+  float minTimeFactor = 1;      ///< how long it stays, times what is usual; 0 counts as 1
+  std::string waitKey{};        ///< it stays until the player has done this
+  Ref<AudioClip> voice{};       ///< may be none
+  std::string label{};          ///< stands in a box of its own; empty for no box
+  Ref<Sprite> image{};          ///< in that box
+  bool useQueuedImage = false;  ///< the one that somebody has left at the panel instead
+  std::vector<CaptionPrompt> prompts{};
+  bool advanceByInput = false;  ///< who is in a hurry may confirm it
+  std::string advanceKey{};     ///< it is over once the player does this
+
+  // What he knows when it is shown, when it stands there in full, and when it goes.
+  std::string firstKey{}, secondKey{}, thirdKey{};
+
+  float SpeedOrDefault() const { return speed == 0 ? 1 : speed; }
+  float StayOrDefault() const { return minTimeFactor == 0 ? 1 : minTimeFactor; }
+  bool HasLabel() const { return !label.empty(); }
+  bool HasPrompts() const { return !prompts.empty(); }
+  void MarkFirstKeySeen() const { MarkKeySeen(firstKey); }
+  void MarkSecondKeySeen() const { MarkKeySeen(secondKey); }
+  void MarkThirdKeySeen() const { MarkKeySeen(thirdKey); }
+
+ private:
+  static void MarkKeySeen(const std::string& key);
 };
 
 /// Something to be told on the caption panel, line by line.
@@ -27,6 +61,7 @@ class CaptionSequence : public Asset {
 
   std::string GetTitle() const;
   std::string GetLineText(int line) const;
+  std::string GetLineLabel(int line) const;
 
   TYPE(CaptionSequence, Asset)
 };

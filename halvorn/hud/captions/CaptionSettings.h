@@ -33,6 +33,9 @@ class CaptionSettings : public SingletonAsset<CaptionSettings> {
   // In levels, once each.
   Ref<CaptionSequence> levelBegun, levelCleared, itemReplaced, itemMarked, itemsShuffled, keyTaken,
       healed, sealedDevice, weaponStand, gadgetStand;
+  // To new players: at the base, at the doors, and then each when it is first needed.
+  Ref<CaptionSequence> introductionBegin, introductionDoors, introductionDash, introductionFire,
+      introductionOtherHand, introductionEnd, introductionAlarm;
   std::vector<UnlockCaption> unlockCaptions;
 
   TYPE(CaptionSettings, SingletonAsset<CaptionSettings>)

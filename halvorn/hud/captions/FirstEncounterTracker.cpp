@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
@@ -28,6 +31,13 @@ void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence) {
     tracker->ShowOnce(sequence, false, false);
 }
 
+Ref<CaptionSequence> FirstEncounterTracker::FirstUnseen(
+    const std::vector<Ref<CaptionSequence>>& list) const {
+  const auto found = std::ranges::find_if(
+      list, [&](const auto& sequence) { return sequence && !HasSeen(sequence); });
+  return found != list.end() ? *found : Ref<CaptionSequence>();
+}
+
 void FirstEncounterTracker::ShowRandom(const std::vector<Ref<CaptionSequence>>& list,
                                        bool preferUnseen) {
   std::vector<Ref<CaptionSequence>> choice, unseen;
@@ -47,9 +57,16 @@ bool FirstEncounterTracker::HasSeen(Ref<CaptionSequence> sequence) const {
 }
 
 void FirstEncounterTracker::MarkSeen(std::string_view key) {
+  Log::Info(Text("The player knows: ", key));
   if (const auto tracker = Instance(); tracker && !std::ranges::count(tracker->markedKeys, key))
     tracker->markedKeys.emplace_back(key);
   KeySeen.Raise(std::string(key));
+  if (const auto panel = OverlayCaptionPanel::Instance()) panel->ReportKey(key);
+}
+
+/// Whoever looks elsewhere misses nothing. Menus suspend captions themselves.
+void FirstEncounterTracker::OnApplicationFocus(bool focused) {
+  if (!MenuScreenSet::IsMenuOpen()) suspended = !focused;
 }
 
 bool FirstEncounterTracker::PanelState() {

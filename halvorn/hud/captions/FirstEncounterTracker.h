@@ -24,12 +24,17 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   static void Mention(Ref<CaptionSequence> sequence);
   /// One of them; with `preferUnseen` a new one as long as there is any.
   void ShowRandom(const std::vector<Ref<CaptionSequence>>& list, bool preferUnseen);
+  /// None when all are known.
+  Ref<CaptionSequence> FirstUnseen(const std::vector<Ref<CaptionSequence>>& list) const;
   bool HasSeen(Ref<CaptionSequence> sequence) const;
   static inline GameEventChannel<std::string> KeySeen;  ///< with the key, each time
   /// The player knows it now; captions that wait for that go on.
   static void MarkSeen(std::string_view key);
   /// Whether a caption is shown that pauses the game.
   static bool PanelState();
+
+ protected:
+  void OnApplicationFocus(bool focused) override;
 
  private:
   RandomStream looks_;

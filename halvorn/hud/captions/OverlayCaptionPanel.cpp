@@ -3,23 +3,39 @@
 #include <algorithm>
 
 #include "engine/audio/AudioSource.h"
+#include "engine/base/Language.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/start/PauseController.h"
-#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
+RECORD(OverlayEntry, key, root, picture)
 DESCRIBE(OverlayCaptionPanel,
-         FIELDS(mainGroup, panel, titleText, lineText, plainMode, openSoundSource, openSoundVolume,
-                fadeTime, openTime, openHold, minLineTime, charTime))
+         FIELDS(mainGroup, panel, openGroup, titleText, lineText, captionPanel, overlays,
+                overlayRoot, overlayPicture, backdropGroup, coverGroup, noiseImage, coverAlpha,
+                labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, alternateAnchor,
+                pausedGroup),
+         FIELDS(plainMode, voiceSource, openSoundSource, openSoundVolume, easeType, fastClose,
+                fadeTime, openTime, openHold, minLineTime, charTime),
+         CALLS(ApplyNormalLayout, ApplyPausedLayout, ApplyAlternateLayout))
+
+constexpr float kNoiseInterval = 0.075f;  // seconds
+constexpr int kWholeText = 99999;
+
+static void SetAlpha(const Ref<CanvasGroup>& group, float alpha) {
+  if (group) group->SetAlpha(alpha);
+}
 
 void OverlayCaptionPanel::Awake() {
   SingletonBehaviour::Awake();
@@ -27,17 +43,43 @@ void OverlayCaptionPanel::Awake() {
   ResetPanels();
 }
 
+// ---- The whole ---------------------------------------------------------------------------------
+
 void OverlayCaptionPanel::ResetPanels() {
-  sequence = {};
-  if (titleText) titleText->text.clear();
-  if (lineText) lineText->text.clear();
+  queued_ = {};
+  ClearTexts();
+  StopPausing();
+  StopAllCoroutines();
+  if (voiceSource) voiceSource->Stop();
+  if (openSoundSource) openSoundSource->Stop();
+  if (captionPanel) captionPanel->Hide();
+  SetSpeaker("");
   SetOpenness(0);
+}
+
+void OverlayCaptionPanel::ClearTexts() {
+  sequence = {};
+  for (const Ref<Label>& text : {titleText, lineText, labelText})
+    if (text) text->text.clear();
+  SetAlpha(labelGroup, 0);
+  SetAlpha(pausedGroup, 0);
+}
+
+void OverlayCaptionPanel::StopPausing() {
   if (!std::exchange(pausesGame_, false)) return;
   if (const auto pause = PauseController::Instance()) pause->RemovePauser(this);
 }
 
 void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force) {
-  if (!next || CheatCommands::overlaysDisabled) return;
+  if (!next) return;
+  if (CheatCommands::overlaysDisabled) {  // what waits for them goes on
+    for (const CaptionLine& line : next->lines) {
+      line.MarkFirstKeySeen();
+      line.MarkSecondKeySeen();
+      line.MarkThirdKeySeen();
+    }
+    return;
+  }
   if (sequence && !pauseGame && !force) {
     queued_ = next;
     return;
@@ -46,43 +88,66 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
     auto& seen = saves->profile.seenEncounterNames;
     if (!std::ranges::count(seen, next->Name())) seen.push_back(next->Name());
   }
+  instantOpen_ = pausesGame_;
+  ClearTexts();
   sequence = next;
   line_ = 0;
   if (titleText) titleText->text = next->GetTitle();
-  if (lineText) lineText->text.clear();
-  Enter(Stage::Delay);
-  if (const auto sound = AudioStateController::Instance()) sound->SetPanelState();
+  SetSpeaker(next->titleKey);
   StopAllCoroutines();
+  if (voiceSource) voiceSource->Stop();
+  if (const auto sound = AudioStateController::Instance()) sound->SetPanelState();
   if (openSoundSource && !plainMode) StartCoroutine(FadeOpenSound());
-  if (!pauseGame) return;
+  Enter(Stage::Delay);
+  PrepareLine();
+  if (!pauseGame) return ApplyNormalLayout();
   pausesGame_ = true;
+  ApplyPausedLayout();
   if (const auto pause = PauseController::Instance()) pause->AddPauser(this);
+}
+
+void OverlayCaptionPanel::SetSpeaker(const std::string& title) {
+  const OverlayEntry* speaker = nullptr;
+  for (const OverlayEntry& entry : overlays) {
+    const bool speaks = entry.key == title && !speaker;
+    if (speaks) speaker = &entry;
+    if (entry.root) entry.root->SetActive(speaks);
+  }
+  if (overlayRoot) overlayRoot->SetActive(speaker);
+  SetAlpha(backdropGroup, speaker ? 0 : 1);
+  SetAlpha(coverGroup, speaker && !plainMode ? 1 : 0);
+  if (speaker && overlayPicture) overlayPicture->sprite = speaker->picture;
 }
 
 void OverlayCaptionPanel::Update() {
   WatchSuspension();
   if (suspended_) return;
-  if (!sequence) {
-    if (queued_) ShowOverlay(std::exchange(queued_, {}), false, false);
-    return;
+  if (!sequence && queued_) ShowOverlay(std::exchange(queued_, {}), false, false);
+  if (sequence) {
+    MoveNoise();
+    ReadInput();
   }
+  reportedKeys_.clear();
+  if (!sequence) return;
   timer_ += Time::unscaledDeltaTime;
   switch (stage_) {
     case Stage::Delay:
-      if (timer_ > sequence->startDelay) Enter(Stage::Opening);
-      return;
+      if (timer_ <= sequence->startDelay) return;
+      if (coverGroup && !plainMode)
+        TweenUtility::FadeCanvasGroupDelayed(this, coverGroup, fadeTime, openTime, coverAlpha);
+      return Enter(Stage::Opening);
     case Stage::Opening:
-      SetOpenness(openTime > 0 ? timer_ / openTime : 1);
+      SetOpenness(openTime > 0 && !instantOpen_ ? timer_ / openTime : 1);
       if (timer_ >= openTime + openHold) StartLine();
       return;
     case Stage::Typing:
       return Type();
     case Stage::Waiting:
-      if (MayGoOn(sequence->lines[line_])) NextLine();
+      if (MayGoOn(*CurrentLine())) NextLine();
       return;
     case Stage::Closing:
-      SetOpenness(openTime > 0 ? 1 - timer_ / openTime : 0);
-      if (timer_ >= openTime) Close();
+      SetOpenness(CloseDuration() > 0 ? 1 - timer_ / CloseDuration() : 0);
+      if (timer_ >= CloseDuration()) Close();
       return;
   }
 }
@@ -90,8 +155,62 @@ void OverlayCaptionPanel::Update() {
 /// A menu or a loading scene covers it.
 void OverlayCaptionPanel::WatchSuspension() {
   const auto tracker = FirstEncounterTracker::Instance();
-  suspended_ = tracker && tracker->suspended;
-  if (mainGroup) mainGroup->SetAlpha(sequence && !suspended_);
+  const bool isSuspended = tracker && tracker->suspended;
+  if (mainGroup) {
+    constexpr float kFade = 0.05f;  // seconds
+    const float alpha = sequence && !isSuspended;
+    mainGroup->SetAlpha(
+        Mathf::MoveTowards(mainGroup->Alpha(), alpha, Time::unscaledDeltaTime / kFade));
+  }
+  if (std::exchange(suspended_, isSuspended) == isSuspended) return;
+  if (voiceSource) isSuspended ? voiceSource->Pause() : voiceSource->UnPause();
+  if (captionPanel) isSuspended ? captionPanel->HideTemporarily() : captionPanel->Restore();
+}
+
+void OverlayCaptionPanel::MoveNoise() {
+  noiseTimer_ += Time::unscaledDeltaTime;
+  if (!noiseImage || noiseTimer_ <= kNoiseInterval) return;
+  noiseTimer_ = 0;
+  noiseImage->uvRect.x = looks_.Range(0.f, 1.f);
+  noiseImage->uvRect.y = looks_.Range(0.f, 1.f);
+}
+
+// ---- What hurries it ---------------------------------------------------------------------------
+
+void OverlayCaptionPanel::ReportKey(std::string_view key) {
+  if (sequence) reportedKeys_.emplace_back(key);
+}
+
+bool OverlayCaptionPanel::IsHurried(const CaptionLine& line) const {
+  if (!line.advanceKey.empty() && std::ranges::count(reportedKeys_, line.advanceKey)) return true;
+  if (!line.advanceByInput && !pausesGame_) return false;
+  // Who jumps on the way reads on.
+  return InputManager::GetButtonDown(InputActionId::Confirm) &&
+         (pausesGame_ || !InputManager::GetButtonDown(InputActionId::Jump));
+}
+
+void OverlayCaptionPanel::ReadInput() {
+  const CaptionLine* line = CurrentLine();
+  if (!line || stage_ == Stage::Closing || !IsHurried(*line)) return;
+  if (stage_ != Stage::Waiting) return ShowWholeLine();
+  if (voiceSource) voiceSource->Stop();
+  NextLine();
+}
+
+void OverlayCaptionPanel::ShowWholeLine() {
+  StopAllCoroutines();
+  if (openSoundSource) openSoundSource->Stop();
+  SetAlpha(coverGroup, plainMode ? 0 : coverAlpha);
+  SetOpenness(1);
+  if (stage_ != Stage::Typing) StartLine();
+  if (stage_ == Stage::Typing) FinishTyping();
+}
+
+// ---- Lines -------------------------------------------------------------------------------------
+
+const CaptionLine* OverlayCaptionPanel::CurrentLine() const {
+  const bool isThere = sequence && line_ < static_cast<int>(sequence->lines.size());
+  return isThere ? &sequence->lines[line_] : nullptr;
 }
 
 void OverlayCaptionPanel::Enter(Stage stage) {
@@ -99,35 +218,60 @@ void OverlayCaptionPanel::Enter(Stage stage) {
   timer_ = 0;
 }
 
+/// All but its text, which comes when it is typed.
+void OverlayCaptionPanel::PrepareLine() {
+  const CaptionLine* line = CurrentLine();
+  if (!line) return;
+  const Ref<CaptionSequence> before = sequence;
+  line->MarkFirstKeySeen();
+  if (sequence != before) return;  // something else is told then
+  const bool hasBox = line->HasLabel() && !plainMode;
+  SetAlpha(labelGroup, hasBox ? 1 : 0);
+  if (hasBox && lineImage) {
+    const bool isQueued = line->useQueuedImage && queuedImage;
+    lineImage->sprite = isQueued ? std::exchange(queuedImage, {}) : line->image;
+    lineImage->gameObject->SetActive(bool(lineImage->sprite));
+  }
+  if (hasBox && labelText) labelText->text = ToUpper(sequence->GetLineLabel(line_));
+  if (captionPanel) line->HasPrompts() ? captionPanel->Show(*line) : captionPanel->Hide();
+}
+
 void OverlayCaptionPanel::StartLine() {
-  if (line_ >= static_cast<int>(sequence->lines.size())) return Enter(Stage::Closing);
+  const CaptionLine* line = CurrentLine();
+  if (!line) return Enter(Stage::Closing);
   visible_ = 0;
   charFactor_ = 1;
   if (lineText) {
     lineText->text = sequence->GetLineText(line_);
     lineText->maxVisibleCharacters = 0;
   }
+  if (line->voice && voiceSource) {
+    voiceSource->Stop();
+    voiceSource->clip = line->voice;
+    voiceSource->Play();
+  }
   Enter(Stage::Typing);
+}
+
+float OverlayCaptionPanel::CharacterTime() const {
+  const auto orOne = [](float factor) { return factor > 0 ? factor : 1; };
+  const CaptionLine* line = CurrentLine();
+  return charFactor_ * charTime /
+         ((line ? line->SpeedOrDefault() : 1) * orOne(sequence ? sequence->speedFactor : 1) *
+          orOne(CheatCommands::captionSpeedFactor));
 }
 
 /// A long frame shows several letters.
 void OverlayCaptionPanel::Type() {
-  const auto orOne = [](float factor) { return factor > 0 ? factor : 1; };
-  const float each =
-      charTime / (orOne(sequence->lines[line_].speed) * orOne(sequence->speedFactor) *
-                  orOne(CheatCommands::captionSpeedFactor));
-  while (stage_ == Stage::Typing && timer_ > each * charFactor_) {
-    timer_ -= each * charFactor_;
+  while (stage_ == Stage::Typing && timer_ > CharacterTime()) {
+    timer_ -= CharacterTime();
     TypeLetter();
   }
 }
 
 void OverlayCaptionPanel::TypeLetter() {
   const int length = lineText ? lineText->CharacterCount() : 0;
-  if (++visible_ >= length) {
-    if (lineText) lineText->maxVisibleCharacters = length;
-    return Enter(Stage::Waiting);
-  }
+  if (++visible_ >= length) return FinishTyping();
   lineText->maxVisibleCharacters = visible_;
   const std::string& text = lineText->text;
   const bool isPause = visible_ <= static_cast<int>(text.size()) &&
@@ -135,24 +279,42 @@ void OverlayCaptionPanel::TypeLetter() {
   charFactor_ = isPause ? 10 : 1;
 }
 
+void OverlayCaptionPanel::FinishTyping() {
+  if (lineText) lineText->maxVisibleCharacters = kWholeText;
+  Enter(Stage::Waiting);
+  CurrentLine()->MarkSecondKeySeen();
+}
+
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {
-  const float stay = minLineTime * (line.minTimeFactor == 0 ? 1 : line.minTimeFactor);
   const auto tracker = FirstEncounterTracker::Instance();
-  return timer_ > stay && (plainMode || line.waitKey.empty() || !tracker ||
-                           std::ranges::count(tracker->markedKeys, line.waitKey));
+  const bool isDone = plainMode || line.waitKey.empty() || !tracker ||
+                      std::ranges::count(tracker->markedKeys, line.waitKey);
+  const bool speaks =
+      voiceSource && voiceSource->isPlaying() && !CheatCommands::captionsIgnoreVoice;
+  return isDone && !speaks && timer_ > minLineTime * line.StayOrDefault();
 }
 
 void OverlayCaptionPanel::NextLine() {
+  const Ref<CaptionSequence> before = sequence;
+  if (const CaptionLine* line = CurrentLine()) line->MarkThirdKeySeen();
+  if (sequence != before) return;
   ++line_;
+  SetAlpha(labelGroup, 0);
+  PrepareLine();
   StartLine();
-  if (stage_ == Stage::Closing && sequence->followUp) queued_ = sequence->followUp;
+  if (stage_ != Stage::Closing) return;
+  if (captionPanel) captionPanel->Hide();
+  if (sequence->followUp) queued_ = sequence->followUp;
 }
 
 void OverlayCaptionPanel::Close() {
   const std::string endKey = sequence->endKey;
-  ResetPanels();
+  ClearTexts();
+  SetSpeaker("");
+  StopPausing();
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
   if (!endKey.empty()) FirstEncounterTracker::MarkSeen(endKey);
+  if (const auto told = std::exchange(onClosed, {})) told();
 }
 
 /// Waits while a menu covers the panel.
@@ -167,9 +329,40 @@ Routine OverlayCaptionPanel::FadeOpenSound() {
   openSoundSource->Stop();
 }
 
+// ---- How it stands -----------------------------------------------------------------------------
+
 void OverlayCaptionPanel::SetOpenness(float openness) {
-  openness = std::clamp(openness, 0.f, 1.f);
-  if (panel) panel->SetSizeDelta({fullSize_.x, fullSize_.y * Mathf::SmoothStep(0, 1, openness)});
+  openness = Mathf::Clamp01(openness);
+  SetAlpha(openGroup, openness);
+  const float height = fullSize_.y * TweenUtility::Ease01(openness, easeType);
+  if (panel) panel->SetSizeDelta({fullSize_.x, height});
+}
+
+void OverlayCaptionPanel::ApplyNormalLayout() {
+  ApplyAnchor(normalAnchor);
+  if (captionPanel) captionPanel->RestorePosition();
+  SetAlpha(pausedGroup, 0);
+}
+
+void OverlayCaptionPanel::ApplyPausedLayout() {
+  ApplyAnchor(pausedAnchor);
+  if (captionPanel) captionPanel->SnapToTarget();
+  SetAlpha(pausedGroup, 1);
+}
+
+void OverlayCaptionPanel::ApplyAlternateLayout() {
+  ApplyAnchor(alternateAnchor);
+  if (captionPanel) captionPanel->SnapToTarget();
+  SetAlpha(pausedGroup, 0);
+}
+
+void OverlayCaptionPanel::ApplyAnchor(const Ref<RectTransform>& anchor) {
+  if (!anchor || !panel) return;
+  panel->SetAnchorMin(anchor->AnchorMin());
+  panel->SetAnchorMax(anchor->AnchorMax());
+  panel->SetPivot(anchor->Pivot());
+  panel->SetAnchoredPosition(anchor->AnchoredPosition());
+  panel->SetLocalScale(anchor->LocalScale());
 }
 
 }  // namespace halvorn

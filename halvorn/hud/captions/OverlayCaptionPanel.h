@@ -1,46 +1,100 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
+#include "engine/base/Delegate.h"
+#include "engine/base/Random.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace engine {
 class AudioSource;
 class CanvasGroup;
+class Image;
 class Label;
+class RawImage;
 class RectTransform;
+class Sprite;
 }  // namespace engine
 
 namespace halvorn {
 
+class CaptionPanel;
 class CaptionSequence;
 struct CaptionLine;
+
+/// Who speaks, by the title of what he says.
+struct OverlayEntry {
+  std::string key;       ///< a titleKey
+  Ref<GameObject> root;  ///< there while he speaks; may be none
+  Ref<Sprite> picture;   ///< in the panel's picture
+};
 
 /// The panel that plays caption sequences: it grows, types each line, leaves time to read it, and
 /// closes. All of that goes on while the game is paused, and stands still under a menu.
 class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
  public:
   Ref<CanvasGroup> mainGroup;
-  Ref<RectTransform> panel;  ///< grows to its full height
+  Ref<RectTransform> panel;    ///< grows to its full height
+  Ref<CanvasGroup> openGroup;  ///< seen as far as it has grown
   Ref<Label> titleText, lineText;
-  bool plainMode = false;            ///< lines wait for nothing that the player should do
+  Ref<CaptionPanel> captionPanel;  ///< keys that a line is about
+
+  // Who speaks: his picture comes out of a noise that jumps about.
+  std::vector<OverlayEntry> overlays;
+  Ref<GameObject> overlayRoot;  ///< there while one of them speaks
+  Ref<Image> overlayPicture;
+  Ref<CanvasGroup> backdropGroup;  ///< in his place for all others
+  Ref<CanvasGroup> coverGroup;
+  Ref<RawImage> noiseImage;
+  float coverAlpha = 0;  ///< of the noise that stays
+
+  // A line's own box.
+  Ref<CanvasGroup> labelGroup;
+  Ref<Label> labelText;
+  Ref<Image> lineImage;
+  Ref<Sprite> queuedImage;  ///< for the next line that asks for it
+
+  // Where the panel stands: usually, while the game waits, and elsewhere if asked for.
+  Ref<RectTransform> normalAnchor, pausedAnchor, alternateAnchor;
+  Ref<CanvasGroup> pausedGroup;  ///< seen while the game waits
+
+  bool plainMode = false;  ///< lines wait for nothing that the player should do, and have no box
+  Ref<AudioSource> voiceSource;
   Ref<AudioSource> openSoundSource;  ///< heard when it opens, and fades; may be none
   float openSoundVolume = 0.6f;
-  float fadeTime = 2.5f;  ///< seconds
+  int easeType = Easing::InQuad;  ///< of opening and closing
+  bool fastClose = false;         ///< in less than half the time
 
   // Seconds.
+  float fadeTime = 2.5f;     ///< of the noise and of the sound
   float openTime = 0.35f;    ///< that it takes to open and to close
   float openHold = 0.4f;     ///< from then to the first line
   float minLineTime = 2.5f;  ///< a line stays when it stands
   float charTime = 0.015f;   ///< for each character; ten times that after a pause in the sentence
 
   Ref<CaptionSequence> sequence;  ///< what it shows
+  Delegate<void()> onClosed;      ///< called once, when it has
 
   /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
   void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);
   bool IsOverlayActive() const { return bool(sequence); }
   bool PausesGame() const { return pausesGame_; }
-  /// Nothing is told any more.
+  const CaptionLine* CurrentLine() const;  ///< null for none
+  float CharacterTime() const;
+  float CloseDuration() const { return fastClose ? openTime * 0.4f : openTime; }
+  /// The player has done something that a line may be about.
+  void ReportKey(std::string_view key);
+  /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
+  void NextLine();
+
+  // Where it stands, with the keys.
+  void ApplyNormalLayout();
+  void ApplyPausedLayout();
+  void ApplyAlternateLayout();
 
  protected:
   void Awake() override;
@@ -50,24 +104,36 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   enum class Stage { Delay, Opening, Typing, Waiting, Closing };
 
   void WatchSuspension();
+  void SetSpeaker(const std::string& title);
+  void ClearTexts();
+  void StopPausing();
+  void ReadInput();
+  bool IsHurried(const CaptionLine& line) const;
+  void ShowWholeLine();
+  void MoveNoise();
   void Enter(Stage stage);
+  void PrepareLine();
   void StartLine();
   void Type();
   void TypeLetter();
+  void FinishTyping();
   bool MayGoOn(const CaptionLine& line) const;
-  void NextLine();
   void Close();
   void SetOpenness(float openness);
+  void ApplyAnchor(const Ref<RectTransform>& anchor);
   Routine FadeOpenSound();
 
   Stage stage_ = Stage::Delay;
   float timer_ = 0;  ///< in this stage
   int line_ = 0, visible_ = 0;
-  float charFactor_ = 1;
+  float charFactor_ = 1, noiseTimer_ = 0;
   bool pausesGame_ = false;
+  bool instantOpen_ = false;  ///< it is open already
   bool suspended_ = false;
+  std::vector<std::string> reportedKeys_;  ///< in this frame
   Ref<CaptionSequence> queued_;
   Vector2 fullSize_;
+  RandomStream looks_;
 
   TYPE(OverlayCaptionPanel, SingletonBehaviour<OverlayCaptionPanel>)
 };

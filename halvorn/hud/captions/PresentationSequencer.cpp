@@ -1,9 +1,194 @@
 #include "halvorn/hud/captions/PresentationSequencer.h"
 
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Graphic.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/IntroductionFilm.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/FeatureSettings.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/base/AnimatorBoolSwitch.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
-DESCRIBE(PresentationSequencer)
+DESCRIBE(PresentationSequencer, FIELDS(filmPrefab, stepsRoot, stepDiscs))
+
+// What he has done, for captions that wait for it.
+constexpr std::string_view kDoorsKey = "IntroductionDoors";
+
+// ---- What he learns in the level ---------------------------------------------------------------
+
+struct PresentationSequencer::Step {
+  std::string_view key;  ///< he has done it
+  Ref<CaptionSequence> CaptionSettings::*caption;
+  bool (*isDue)(const PlayerCharacter& player);
+  bool (*isDone)(const PlayerCharacter& player);
+};
+
+static bool Fires(std::string_view action) { return InputManager::Player()->GetButtonDown(action); }
+
+/// A machine stands before him, or is after him.
+static bool MeetsMachine(const PlayerCharacter& player) {
+  constexpr float kNear = 35;  // metres
+  const auto room = player.GetCurrentRoom();
+  return room && std::ranges::any_of(room->bodies, [&](const auto& body) {
+           return body && body->kind == BodyKind::Machine && body->IsAlive() &&
+                  Vector3::Distance(body->transform->Position(), player.transform->Position()) <
+                      kNear;
+         });
+}
+
+const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
+    {"IntroductionDash", &CaptionSettings::introductionDash,
+     [](const PlayerCharacter&) { return true; },
+     [](const PlayerCharacter& player) { return player.IsDashGliding(); }},
+    {"IntroductionFire", &CaptionSettings::introductionFire, MeetsMachine,
+     [](const PlayerCharacter&) { return Fires("Fire1"); }},
+    {"IntroductionOtherHand", &CaptionSettings::introductionOtherHand, MeetsMachine,
+     [](const PlayerCharacter&) { return Fires("Fire2"); }},
+    {"Overview", &CaptionSettings::introductionEnd,
+     [](const PlayerCharacter&) {
+       const auto level = LevelManager::Instance();
+       return level->RemainingTrackedRatio() < 1;  // he has beaten one
+     },
+     [](const PlayerCharacter&) {
+       const auto& known = FirstEncounterTracker::Instance()->markedKeys;
+       return std::ranges::count(known, "Overview") > 0;
+     }},
+};
+
+// ---- Whether -----------------------------------------------------------------------------------
+
+bool PresentationSequencer::IsSpecialLevelKind() {
+  const auto saves = SaveManager::Instance();
+  return saves && saves->profile.currentRun.floor == 1 && !saves->profile.introductionDone &&
+         !FeatureSettings::Instance()->skipsIntroduction && !PopupRequestQueue::Exists();
+}
+
+bool PresentationSequencer::IsTeaching() {
+  const auto sequencer = Instance();
+  return sequencer && sequencer->isOn_;
+}
+
+void PresentationSequencer::Awake() {
+  SingletonBehaviour::Awake();
+  isOn_ = IsSpecialLevelKind();
+  if (!isOn_) return;
+  PlayerCharacter::StationEntered.AddListener(Bind<&PresentationSequencer::OnStationEntered>(this));
+  PlayerCharacter::LevelStarted.AddListener(Bind<&PresentationSequencer::OnLevelStarted>(this));
+  FirstEncounterTracker::KeySeen.AddListener(Bind<&PresentationSequencer::OnKeySeen>(this));
+}
+
+void PresentationSequencer::Start() {
+  if (stepsRoot) stepsRoot->SetActive(false);
+  if (!isOn_) return SetEnabled(false);
+  SaveManager::Run().definitionId.clear();  // there is nothing to choose yet
+  filmDone_ = !filmPrefab;
+  if (filmDone_) return;
+  PlayerCharacter::Instance()->SetViewLocked(true);
+  Instantiate(filmPrefab)->onEnded = Bind<&PresentationSequencer::OnFilmEnded>(this);
+}
+
+void PresentationSequencer::OnFilmEnded(bool skipped) {
+  filmDone_ = true;
+  readyTime_ = Time::time + 1;
+  PlayerCharacter::Instance()->SetViewLocked(false);
+  if (skipped) Skip();
+}
+
+void PresentationSequencer::Complete() {
+  const auto saves = SaveManager::Instance();
+  if (std::exchange(saves->profile.introductionDone, true)) return;
+  saves->MarkRunInProgress();
+}
+
+void PresentationSequencer::Skip() {
+  Complete();
+  isOn_ = false;
+  ShowSteps();
+  SetEnabled(false);
+}
+
+// ---- On the way --------------------------------------------------------------------------------
+
+void PresentationSequencer::Tell(const Ref<CaptionSequence>& caption, bool pause) {
+  if (caption) FirstEncounterTracker::Instance()->Show(caption, pause, true);
+}
+
+/// He has taken the seat; its caption opens the doors.
+void PresentationSequencer::OnStationEntered() {
+  if (IsSpecialLevelKind()) Tell(CaptionSettings::Instance()->introductionDoors);
+}
+
+void PresentationSequencer::OnKeySeen(const std::string& key) {
+  if (key == kDoorsKey && IsSpecialLevelKind()) AnimatorBoolSwitch::Instance()->OpenBoth();
+}
+
+/// He has left the base. All that is different for new players ends here.
+void PresentationSequencer::OnLevelStarted() {
+  if (IsSpecialLevelKind()) Complete();
+}
+
+bool PresentationSequencer::IsBusy() const {
+  const auto loader = SceneLoader::Instance();
+  const auto captions = OverlayCaptionPanel::Instance();
+  return !filmDone_ || Time::time < readyTime_ || (loader && loader->isLoading) ||
+         (captions && captions->IsOverlayActive());
+}
+
+void PresentationSequencer::Update() {
+  if (!IsBusy() && !std::exchange(beginTold_, true))
+    Tell(CaptionSettings::Instance()->introductionBegin);
+  const auto player = PlayerCharacter::Instance();
+  const bool isThere = player && player->HasCurrentRoom() && !player->outOfPlay;
+  if (IsSpecialLevelKind() || !isThere || !LevelManager::CanAct()) return;
+  WatchAlarm();
+  TeachNextStep();
+}
+
+void PresentationSequencer::WatchAlarm() {
+  const auto alerts = LevelAlertManager::Instance();
+  if (!alarmTold_ && alerts && alerts->HasAlertTime()) {
+    alarmTold_ = true;
+    Tell(CaptionSettings::Instance()->introductionAlarm, true);
+  }
+}
+
+void PresentationSequencer::TeachNextStep() {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const Step& step = kSteps[step_];
+  if (step.isDone(player)) {
+    FirstEncounterTracker::MarkSeen(step.key);
+    stepTold_ = false;
+    if (++step_ == static_cast<int>(std::size(kSteps))) return Skip();
+  } else if (!stepTold_ && !IsBusy() && step.isDue(player)) {
+    stepTold_ = true;
+    Tell(*CaptionSettings::Instance().*step.caption);
+  }
+  ShowSteps();
+}
+
+/// The present one is a ring.
+void PresentationSequencer::ShowSteps() {
+  if (stepsRoot) stepsRoot->SetActive(isOn_ && stepTold_);
+  for (int i = 0; i < static_cast<int>(stepDiscs.size()); ++i) {
+    stepDiscs[i]->color.a = i <= step_ ? 1 : 0.3f;
+    stepDiscs[i]->lineWidth = i == step_ ? 3 : 0;
+  }
+}
 
 }  // namespace halvorn

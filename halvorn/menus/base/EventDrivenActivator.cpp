@@ -34,7 +34,7 @@ void EventDrivenActivator::OnKeySeen(const std::string& key) {
 bool EventDrivenActivator::IsAllowed() const {
   const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
   if (SaveManager::Run().HasSelectedLevel() && (used || !isIntroduction)) return false;
-  if (isIntroduction && !permitted_) return false;
+  if (isIntroduction && (!permitted_ || called_)) return false;
   if (PlayerCharacter::pendingOutcome) return false;  // the result comes first
   return !RunResultsPresenter::Instance()->IsShown() && !RunEndSequence::Instance()->IsActive() &&
          !TimedEventPage::Instance()->IsShown() &&
@@ -43,6 +43,10 @@ bool EventDrivenActivator::IsAllowed() const {
 
 void EventDrivenActivator::Update() {
   const bool isAllowed = IsAllowed();
+  if (const bool finds = PresentationSequencer::IsSpecialLevelKind(); finds != findsWay_) {
+    findsWay_ = finds;  // new players have nothing to choose
+    std::swap(probe_->promptTerm, otherPrompt_);
+  }
   if (!isAllowed && probe_->enabled()) probe_->ClearHighlight();
   probe_->SetEnabled(isAllowed);
   if (sequenceStartTime_ == 0 || !RunResultsPresenter::Instance()->IsShown()) return;
@@ -54,7 +58,7 @@ void EventDrivenActivator::Update() {
 
 void EventDrivenActivator::Use() {
   SharedHelpers::LogWithPrefix("The lift is called");
-  used = true;
+  used = called_ = true;
   FirstEncounterTracker::Instance()->MarkSeen("LiftCalled");
   PlayerCharacter::Instance()->FocusOnTargetAndLock(focusTime, focusPoint);
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Choices);

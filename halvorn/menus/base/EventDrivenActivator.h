@@ -28,6 +28,9 @@ class EventDrivenActivator : public SingletonBehaviour<EventDrivenActivator> {
   bool IsAllowed() const;
 
   Ref<AimProbe> probe_;
+  bool findsWay_ = false;  ///< the lift goes where it likes
+  std::string otherPrompt_{"Call the lift"};
+  bool called_ = false;          ///< once is enough then
   bool permitted_ = false;       ///< the introduction has come so far
   float sequenceStartTime_ = 0;  ///< game time; 0 for none
 

@@ -24,6 +24,7 @@ struct SaveData {
   bool continueRequested = false;
   bool runInProgress = false;
   bool purchaseMade = false;
+  bool introductionDone = false;  ///< the player has found his way into a level
   RunRecord currentRun;
 
   /// False when it was known already.

@@ -3,7 +3,6 @@
 
 #include "engine/World.h"
 #include "engine/scene/Resources.h"
-#include "engine/scene/SceneManager.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
@@ -13,6 +12,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/run/RunInventory.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -21,7 +21,7 @@ namespace {
 class Base : public testing::Test {
  protected:
   Base() {
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     world.Run(1);
   }
   static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }

@@ -18,6 +18,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/menus/FeatureSettings.h"
+#include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/bindings/ControlsRemapScreen.h"
@@ -51,7 +52,10 @@ using testing::Not;
 /// A new player in front of the menu.
 class Menu : public testing::Test {
  protected:
-  Menu() { Begin(); }
+  Menu() {
+    FeatureSettings::Instance()->skipsIntroduction = true;
+    Begin();
+  }
 
   void Begin() {
     SceneManager::LoadSceneNow("menu");

@@ -10,7 +10,6 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
-#include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
@@ -27,6 +26,7 @@
 #include "halvorn/run/RewardDefinition.h"
 #include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/RunRecord.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -37,7 +37,7 @@ class Road : public testing::Test {
   Road() { Begin(); }
 
   void Begin() {
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     world.Run(1.5f);
   }
 

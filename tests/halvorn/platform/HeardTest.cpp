@@ -7,8 +7,8 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/scene/Resources.h"
-#include "engine/scene/SceneManager.h"
 #include "halvorn/platform/GameOptions.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -31,7 +31,7 @@ class HeardTest : public testing::Test {
 };
 
 TEST_F(HeardTest, TheBaseHasMusicAndEverySettingGoesDownToNothing) {
-  SceneManager::LoadSceneNow("run");
+  BeginRun();
   Loudest(3);  // the board says that it is there
   EXPECT_GT(Loudest(2), 0.005f);
 

@@ -1,5 +1,4 @@
 #include "engine/scene/Resources.h"
-#include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/level/rooms/Room.h"
@@ -10,6 +9,7 @@
 #include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -123,7 +123,7 @@ std::vector<std::pair<std::string, float>> Belongings() {
 TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
   for (const bool isWon : {true, false}) {
     World world;
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     const auto level = world.Create<LevelManager>();
     const auto items = world.Create<ItemPoolManager>();
     world.Run(0.1f);
@@ -159,7 +159,7 @@ TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
 TEST(RunEnd, LetsHimTakeAlongWhatHeBuysAtTheBase) {
   for (const bool isFirstLevel : {true, false}) {
     World world;
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     world.Run(0.1f);
     const int place = static_cast<int>(WeaponSlotKind::Weapon1);
     RunRecord& run = SaveManager::Run();

@@ -5,7 +5,6 @@
 #include "engine/World.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
-#include "engine/scene/SceneManager.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/ContentRollSettings.h"
@@ -13,6 +12,7 @@
 #include "halvorn/run/FloorDefinition.h"
 #include "halvorn/run/RewardItemView.h"
 #include "halvorn/run/RunMapManager.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -23,7 +23,7 @@ struct RunMap : testing::Test {
   RunRecord* run = nullptr;
 
   RunMap() {
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     map = RunMapManager::Instance();
     run = SaveManager::CurrentRun();
     run->seed = 4711;

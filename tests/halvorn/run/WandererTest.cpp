@@ -2,7 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/World.h"
+#include "engine/base/Time.h"
+#include "engine/input/InputEvents.h"
+#include "engine/scene/Frame.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/LevelManager.h"
 #include "tests/playtest/Trip.h"
+#include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
 namespace {
@@ -20,6 +29,37 @@ TEST(Wanderer, GetsThroughRunsAndTheSameWayEachTime) {
       EXPECT_EQ(Travel(plan).trace, trip.trace);
     }
   }
+}
+
+/// A new player, who is told how it goes or skips that.
+class FirstRun : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Introduction, FirstRun, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Skipped" : "Watched"; });
+
+TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
+  const bool skips = GetParam();
+  World world;
+  SceneManager::LoadSceneNow("run");
+  SaveManager::Run().seed = 7;
+  ASSERT_TRUE(PresentationSequencer::IsSpecialLevelKind());
+  if (skips) InputEvents::Press(KeyCode::Return);
+  world.Run(skips ? 2 : 8);
+  InputEvents::Release(KeyCode::Return);
+  EXPECT_EQ(PresentationSequencer::IsTeaching(), !skips);
+
+  Wanderer player(7);
+  const auto hasWon = [] {
+    const auto level = LevelManager::Instance();
+    return level && level->timeRunning && level->RemainingTrackedRatio() < 1;
+  };
+  constexpr float kLongest = 300;
+  while (!hasWon() && player.trouble.empty() && Time::unscaledTime < kLongest) {
+    player.Act();
+    world.Step();
+  }
+  EXPECT_TRUE(hasWon()) << player.trouble << " " << player.Describe();
+  EXPECT_TRUE(SaveManager::Instance()->profile.introductionDone) << "and never comes back";
+  Frame::Quit();
 }
 
 }  // namespace

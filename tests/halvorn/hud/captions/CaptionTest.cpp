@@ -1,10 +1,10 @@
-#include <gtest/gtest.h>
-
-#include "engine/World.h"
 #include "engine/ui/Label.h"
+#include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
+#include "tests/halvorn/Arena.h"
 
 namespace halvorn {
 namespace {
@@ -52,6 +52,62 @@ TEST_F(Captions, StandStillUnderAMenu) {
   tracker->suspended = false;
   world.Run(5);
   EXPECT_EQ(panel->lineText->text, "Faster");
+}
+
+/// The same panel as players have it, with somebody who presses keys.
+class Told : public Arena {
+ protected:
+  Told() {
+    world.Spawn("hud/hud");
+    panel = OverlayCaptionPanel::Instance();
+    tracker = world.Create<FirstEncounterTracker>();
+    told->lines.resize(2);
+    told->lines[0].text = "This is a line that takes its time.";
+    told->lines[0].prompts = {{true, "Dash"}, {false, "Run"}};
+    told->lines[1].text = "And so does the next one.";
+  }
+  void Tap(KeyCode key) {
+    InputEvents::Press(key);
+    world.Step();
+    InputEvents::Release(key);
+    world.Step();
+  }
+  int Keys() const {
+    return static_cast<int>(panel->captionPanel->GetComponentsInChildren<BindingGlyph>().size());
+  }
+
+  Ref<OverlayCaptionPanel> panel;
+  Ref<FirstEncounterTracker> tracker;
+  Ref<CaptionSequence> told = new CaptionSequence;
+};
+
+TEST_F(Told, CanBeHurriedWhileTheGameWaits) {
+  tracker->Show(told, true, false);
+  world.Run(0.2f);
+  EXPECT_TRUE(player->IsInputPaused());
+  EXPECT_EQ(Keys(), 1);
+  Tap(KeyCode::Return);
+  EXPECT_EQ(panel->lineText->text, told->lines[0].text);
+  EXPECT_GE(panel->lineText->maxVisibleCharacters, panel->lineText->CharacterCount());
+  Tap(KeyCode::Return);
+  EXPECT_EQ(panel->lineText->text, told->lines[1].text);
+  EXPECT_EQ(Keys(), 0);
+  Tap(KeyCode::Return);
+  Tap(KeyCode::Return);
+  world.Run(1);
+  EXPECT_FALSE(panel->IsOverlayActive());
+  EXPECT_FALSE(player->IsInputPaused());
+}
+
+TEST_F(Told, LetsWhoeverPlaysReadOn) {
+  tracker->Show(told, false, false);
+  world.Run(0.9f);
+  Tap(KeyCode::Return);
+  EXPECT_LT(panel->lineText->maxVisibleCharacters, panel->lineText->CharacterCount());
+  tracker->Show(told, true, false);
+  panel->ResetPanels();
+  world.Step();
+  EXPECT_FALSE(player->IsInputPaused()) << "nobody waits for what isn't told any more";
 }
 
 }  // namespace

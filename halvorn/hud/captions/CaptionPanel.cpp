@@ -1,0 +1,82 @@
+#include "halvorn/hud/captions/CaptionPanel.h"
+
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/input/InputManager.h"
+
+namespace halvorn {
+
+DESCRIBE(CaptionPanel, FIELDS(canvasGroup, textPrefab, keyPrefab, target, beatDelay))
+
+void CaptionPanel::Start() {
+  homePosition_ = transform->LocalPosition();
+  FirstEncounterTracker::KeySeen.AddListener(Bind<&CaptionPanel::OnKeySeen>(this));
+}
+
+/// He has done it.
+void CaptionPanel::OnKeySeen(const std::string& key) {
+  if (!waitKey_.empty() && key == waitKey_) Hide();
+}
+
+void CaptionPanel::ClearElements() {
+  for (const Ref<GameObject>& element : elements_) Destroy(element);
+  elements_.clear();
+  keys_.clear();
+  waitKey_.clear();
+}
+
+void CaptionPanel::Show(const CaptionLine& line) {
+  ClearElements();
+  canvasGroup->SetAlpha(1);
+  waitKey_ = line.waitKey;
+  shownTime_ = 0;
+  for (const CaptionPrompt& prompt : line.prompts) {
+    if (prompt.isBinding) {
+      keys_.push_back(Instantiate(keyPrefab, transform));
+      keys_.back()->SetAction(prompt.value);
+      elements_.push_back(keys_.back()->gameObject);
+    } else {
+      const auto text = Instantiate(textPrefab, transform);
+      text->text = prompt.GetText();
+      elements_.push_back(text->gameObject);
+    }
+  }
+}
+
+void CaptionPanel::Hide() {
+  ClearElements();
+  canvasGroup->SetAlpha(0);
+}
+
+void CaptionPanel::Update() {
+  if (canvasGroup->Alpha() == 0) return;
+  shownTime_ += Time::unscaledDeltaTime;
+  const float late = shownTime_ - beatDelay;
+  const float beat = late > 0 ? 1 + 0.12f * std::abs(std::sin(late * 3)) : 1;
+  for (BindingGlyph& key : Alive(keys_)) {
+    key.transform->SetLocalScale({beat, beat, 1});
+    // What can't be pressed on this controller isn't shown.
+    const auto binding = InputManager::FindActionElementMapForActiveController(key.actionName);
+    key.gameObject->SetActive(bool(binding));
+  }
+}
+
+void CaptionPanel::HideTemporarily() {
+  wasVisible_ = canvasGroup->Alpha() > 0;
+  canvasGroup->SetAlpha(0);
+}
+void CaptionPanel::Restore() { canvasGroup->SetAlpha(wasVisible_); }
+
+void CaptionPanel::SnapToTarget() {
+  if (target) transform->SetPosition(target->Position());
+}
+void CaptionPanel::RestorePosition() { transform->SetLocalPosition(homePosition_); }
+
+}  // namespace halvorn

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Vector.h"
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class CanvasGroup;
+class Label;
+}  // namespace engine
+
+namespace halvorn {
+
+class BindingGlyph;
+struct CaptionLine;
+
+/// Shows what a line is about: words, and the keys to press for it on the controller in use. Its
+/// keys beat when the player takes long.
+class CaptionPanel : public Behaviour {
+ public:
+  Ref<CanvasGroup> canvasGroup;
+  Ref<Label> textPrefab;
+  Ref<BindingGlyph> keyPrefab;
+  Ref<Transform> target;  ///< where it stands while the game waits
+  float beatDelay = 8;    ///< seconds
+
+  void Show(const CaptionLine& line);
+  void Hide();
+
+  // Under something else.
+  void HideTemporarily();
+  void Restore();
+
+  void SnapToTarget();
+  void RestorePosition();
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  void OnKeySeen(const std::string& key);
+  void ClearElements();
+
+  std::vector<Ref<GameObject>> elements_;
+  std::vector<Ref<BindingGlyph>> keys_;
+  std::string waitKey_;  ///< of the line
+  float shownTime_ = 0;  ///< seconds
+  Vector3 homePosition_;
+  bool wasVisible_ = false;
+
+  TYPE(CaptionPanel, Behaviour)
+};
+
+}  // namespace halvorn

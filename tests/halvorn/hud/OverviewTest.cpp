@@ -1,0 +1,58 @@
+#include "engine/ui/Label.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/pages/DescriptionBox.h"
+#include "halvorn/menus/pages/GridScreenBuilder.h"
+#include "halvorn/menus/pages/OverviewEntries.h"
+#include "halvorn/run/ContentRoller.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+class Overview : public Arena {
+ protected:
+  Overview() {
+    level->levelChoice = &choice;
+    hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
+    for (int i = 0; i < 13; ++i)
+      world.Spawn("enemies/runner/runner", {static_cast<float>(i) * 4, 0, 90});
+    world.Spawn("devices/stand", {0, 0, -90});
+    world.Run(0.2f);
+    Tap(KeyCode::Tab);
+    grid = hud->pauseInfoGrid;
+  }
+  ~Overview() override { level->levelChoice = {}; }
+  void Tap(KeyCode key) {
+    InputEvents::Press(key);
+    world.Step();
+    InputEvents::Release(key);
+    world.Step();
+  }
+  Ref<NavigableEntry> Chosen() const { return grid->descriptionBox->target; }
+
+  ContentRoller choice;
+  Ref<HudManager> hud;
+  Ref<GridScreenBuilder> grid;
+};
+
+TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
+  ASSERT_EQ(grid->actors.icons.size(), 13u);
+  EXPECT_FALSE(Chosen());
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(Chosen(), grid->summaryRow);
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(Chosen(), grid->actors.icons[0]);
+  EXPECT_EQ(grid->descriptionBox->title->text, "RUNNER");
+  for (int i = 0; i < 9; ++i) Tap(KeyCode::RightArrow);
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(Chosen(), grid->actors.icons[12]) << "the last row is shorter";
+  Tap(KeyCode::DownArrow);
+  EXPECT_NE(Chosen(), grid->actors.icons[12]);
+  Tap(KeyCode::Tab);
+  EXPECT_FALSE(hud->pauseOverlayOpen);
+  Tap(KeyCode::Tab);
+  EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
+}
+
+}  // namespace
+}  // namespace halvorn
