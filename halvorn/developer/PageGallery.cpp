@@ -18,6 +18,9 @@
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/FloorDefinition.h"
+#include "halvorn/run/LevelManager.h"
 
 namespace halvorn {
 
@@ -27,6 +30,10 @@ void PageGallery::Start() { StartCoroutine(Show()); }
 
 Routine PageGallery::Show() {
   co_await NextFrame();
+  choice_ =
+      std::make_shared<ContentRoller>(3, 2, Resources::Load<FloorDefinition>("levels/floor-2"),
+                                      Resources::Load<RewardDefinition>("levels/orchard"));
+  LevelManager::Instance()->levelChoice = choice_.get();
   FillHud();
   co_await RealSeconds(secondsPerPage);
   const auto hud = HudManager::Instance();

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <memory>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
+
+struct ContentRoller;
 
 /// Shows the HUD with everything on it, then one page after the other, for who works on their look.
 class PageGallery : public Behaviour {
@@ -17,6 +21,8 @@ class PageGallery : public Behaviour {
   Routine Show();
   void FillHud();
   void FillRun();
+
+  std::shared_ptr<ContentRoller> choice_;
 
   TYPE(PageGallery, Behaviour)
 };

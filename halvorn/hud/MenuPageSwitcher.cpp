@@ -5,6 +5,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
@@ -47,6 +48,7 @@ void PausePageSwitcher::Open() {
   hud->pauseOverlayOpen = true;
   if (const auto pause = PauseController::Instance()) pause->AddPauser(hud);
   HideCrosshair(true);
+  InputManager::UpdateCursorLock(false);
   const auto level = LevelManager::Instance();
   if (hud->levelTimeText && level)
     hud->levelTimeText->text = Format(Localizer::Translate("Time: {0}", "Hud"),
@@ -60,7 +62,9 @@ void PausePageSwitcher::Close() {
   hud->pauseOverlayOpen = false;
   MenuPageSwitcher::Close();
   const auto player = PlayerCharacter::Instance();
-  if (player && MenuPage::IsAtRoot()) player->SetMenuOpen(false);
+  if (!MenuPage::IsAtRoot()) return;
+  if (player) player->SetMenuOpen(false);
+  InputManager::UpdateCursorLock(true);
 }
 
 void PausePageSwitcher::HideCrosshair(bool hidden) {

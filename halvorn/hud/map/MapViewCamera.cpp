@@ -1,18 +1,41 @@
 #include "halvorn/hud/map/MapViewCamera.h"
 
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/menus/base/ActiveStateToggle.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+#include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
-DESCRIBE(MapViewCamera, FIELDS(openHeight, cutHeight, zoom, levelCamera, signCamera))
+DESCRIBE(MapViewCamera,
+         FIELDS(openHeight, cutHeight, levelCamera, signCamera, zoom, minZoom, maxZoom, panSpeed,
+                zoomSpeed, mapTexture, stillTexture, mapDisplay, cursor, pickRadius, infoGroup,
+                titleText, descriptionText, iconImage))
 
 constexpr float kDepth = 60;   // metres below the player that are drawn
 constexpr float kSigns = 200;  // metres above him from which on all is a sign
@@ -31,23 +54,168 @@ void MapViewCamera::CoverLevel() {
 
 void MapViewCamera::LateUpdate() {
   const auto hud = HudManager::Instance();
-  const auto player = PlayerCharacter::Instance();
-  const bool isOpen = hud && hud->pauseOverlayOpen && player;
-  if (std::exchange(wasOpen_, isOpen) != isOpen) SharedEnableSwitch::SetAllEnabled(!isOpen);
+  const bool isOpen = hud && hud->pauseOverlayOpen && PlayerCharacter::Instance();
+  if (std::exchange(wasOpen_, isOpen) != isOpen) {
+    SharedEnableSwitch::SetAllEnabled(!isOpen);
+    if (isOpen) OpenView();
+  }
+  if (isOpen) {
+    Move();
+    ShowInfo();
+    return Draw(place_, zoom, true, mapTexture);
+  }
+  StopMoveSound();
+  const auto card = AnimatedEntryScreen::Instance();
+  if (card && card->IsShown()) return Draw(card->viewPosition, card->viewSize, false, stillTexture);
+  StopDrawing();
+}
+
+void MapViewCamera::Draw(Vector3 above, float size, bool withSigns,
+                         const Ref<RenderTexture>& target) const {
   for (Camera* camera : {levelCamera.Get(), signCamera.Get()}) {
     if (!camera) continue;
-    camera->SetEnabled(isOpen);
-    if (!isOpen) continue;
-    camera->transform->SetPositionAndRotation(
-        player->transform->Position() + Vector3::Up * openHeight, Quaternion::Euler({90, 0, 0}));
-    camera->orthographicSize = zoom;
+    camera->SetEnabled(withSigns || camera != signCamera.Get());
+    camera->targetTexture = target;
+    camera->transform->SetPositionAndRotation(above + Vector3::Up * openHeight,
+                                              Quaternion::Euler({90, 0, 0}));
+    camera->orthographicSize = size;
   }
-  if (!isOpen) return;
   if (levelCamera) {
     levelCamera->nearClipPlane = openHeight - cutHeight;
     levelCamera->farClipPlane = openHeight + kDepth;
   }
   if (signCamera) signCamera->farClipPlane = openHeight - kSigns;
+}
+
+void MapViewCamera::StopDrawing() const {
+  for (Camera* camera : {levelCamera.Get(), signCamera.Get()})
+    if (camera) camera->SetEnabled(false);
+}
+
+// ---- Moving it ---------------------------------------------------------------------------------
+
+void MapViewCamera::OpenView() {
+  place_ = PlayerCharacter::Instance()->transform->Position();
+  dragging_ = false;
+}
+
+void MapViewCamera::Move() {
+  const float time = Time::unscaledDeltaTime;
+  constexpr float kNotch = 0.25f;
+  const bool isWheel = Input::mouseScrollDelta() != 0;
+  const float closer = Input::GetAxis("MapZoom") * (isWheel ? kNotch : zoomSpeed * time);
+  zoom = Mathf::Clamp(zoom * (1 - closer), minZoom, maxZoom);
+  const Vector2 way(Input::GetAxis("MapX"), Input::GetAxis("MapY"));
+  place_ += Vector3(way.x, 0, way.y) * (panSpeed * zoom * time);
+  SetMoving(way.Magnitude() > 0.1f);
+  if (InputManager::IsUsingKeyboardMouse()) Drag();
+}
+
+/// What one has taken hold of stays under the pointer.
+void MapViewCamera::Drag() {
+  const Vector2 mouse = Input::mousePosition();
+  const bool wasDragging = std::exchange(dragging_, Input::GetMouseButton(0));
+  if (dragging_ && wasDragging && mapDisplay) {
+    const auto corners = mapDisplay->WorldCorners();
+    const float metres = 2 * zoom / Mathf::Max(corners[1].y - corners[0].y, 1.f);  // in a pixel
+    const Vector2 way = (mouse - lastMouse_) * metres;
+    place_ -= Vector3(way.x, 0, way.y);
+  }
+  lastMouse_ = mouse;
+}
+
+void MapViewCamera::SetMoving(bool moves) {
+  if (std::exchange(moving_, moves) != moves)
+    SoundEventManager::PostEvent(moves ? "Map_Moves" : "Map_Stops");
+}
+
+// ---- What lies there ---------------------------------------------------------------------------
+
+/// False when the pointer is somewhere else.
+bool MapViewCamera::FindPointer(Vector3& place) {
+  Vector2 at;  // of the picture, -1 to 1 from its middle
+  if (InputManager::IsUsingKeyboardMouse() && mapDisplay) {
+    const Vector2 half = mapDisplay->Size() / 2;
+    const Vector2 local = ScreenPointToLocalPoint(*mapDisplay, Input::mousePosition());
+    at = {local.x / half.x, local.y / half.y};
+    if (at.Magnitude() > 1) return false;
+    if (cursor) RectTransform::Of(*cursor)->SetAnchoredPosition(local);
+  } else if (cursor) {
+    RectTransform::Of(*cursor)->SetAnchoredPosition({});
+  }
+  place = place_ + Vector3(at.x, 0, at.y) * zoom;
+  return true;
+}
+
+/// The nearest one; things come before all else.
+Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
+  Ref<MapIconView> best;
+  float least = pickRadius;
+  bool isThing = false;
+  for (MapIconView& view : Alive(MapIconView::All())) {
+    const auto followed = view.GetFollowedTransform();
+    if (!followed || view.GetComponent<PlayerCharacter>()) continue;
+    Vector3 way = followed->Position() - place;
+    way.y = 0;
+    const float distance = way.Magnitude();
+    const bool isItem = bool(view.GetComponent<WorldItem>());
+    if (distance >= pickRadius || (isThing && !isItem)) continue;
+    if (distance >= least && isItem == isThing) continue;
+    best = &view;
+    least = distance;
+    isThing = isItem;
+  }
+  return best;
+}
+
+struct MapInfo {
+  std::string title, text;
+  Ref<Sprite> icon;
+};
+
+static std::string Translate(std::string_view term) { return Localizer::Translate(term, "Hud"); }
+
+static MapInfo Describe(const WorldItem& item) {
+  MapInfo info{item.GetLocalizedName(), item.GetLocalizedDescription(), item.icon};
+  const auto& level = *LevelManager::Instance();
+  const auto count = std::ranges::count(level.itemRegistry[int(item.kind)], item.nameKey,
+                                        [](const auto& it) { return it ? it->nameKey : ""; });
+  if (count > 1) info.title += Text(" × ", count);
+  if (item.HasLinkedObject()) info.text += " " + Translate("Something protects it.");
+  if (item.tetherSet) info.text += " " + Translate("It hangs on a thread.");
+  return info;
+}
+
+static MapInfo Describe(const MapIconView& view) {
+  if (const auto item = view.GetComponent<WorldItem>()) return Describe(*item);
+  const auto thing = view.GetComponentInChildren<DormancySwitch>();
+  const auto cover = SpriteEffect::Instance();
+  if (!thing || (cover && !cover->IsRevealed(thing->transform->Position()))) return {};
+  if (const auto stand = view.GetComponent<ItemDisplayStand>()) {
+    const auto offer = stand->GetShownItem();
+    if (!offer) return {Translate("Empty"), "", {}};
+    return {offer->DisplayName(), offer->Description(), dynamic_cast<Sprite*>(offer->Icon().Get())};
+  }
+  MapInfo info{thing->GetLocalizedName(), thing->GetLocalizedDescription(), thing->icon};
+  if (const auto device = view.GetComponent<InteractableDevice>(); device && device->IsSpent())
+    info.text = Translate("Sealed. It takes a key");
+  return info;
+}
+
+void MapViewCamera::ShowInfo() {
+  Vector3 place;
+  const bool isThere = FindPointer(place);
+  if (cursor) cursor->SetEnabled(isThere);
+  const Ref<MapIconView> found = isThere ? Pick(place) : nullptr;
+  if (cursor) cursor->lineWidth = found ? 8 : 4;
+  if (!infoGroup || (found == picked_ && found)) return;
+  picked_ = found;
+  const MapInfo info = found ? Describe(*found) : MapInfo();
+  infoGroup->SetAlpha(info.title.empty() ? 0 : 1);
+  titleText->text = ToUpper(info.title);
+  descriptionText->text = info.text;
+  iconImage->sprite = info.icon;
+  iconImage->SetEnabled(bool(info.icon));
 }
 
 }  // namespace halvorn

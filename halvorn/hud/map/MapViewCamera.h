@@ -1,32 +1,68 @@
 #pragma once
 
+#include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace engine {
 class Camera;
-}
+class CanvasGroup;
+class Image;
+class Label;
+class RectTransform;
+class RenderTexture;
+}  // namespace engine
 
 namespace halvorn {
 
+class MapIconView;
+
 /// Draws the level from above, for the overview: a cut through the player's storey, and what marks
-/// things over it.
+/// things over it. There it can be moved, and tells what lies under the pointer. While the entry
+/// card is shown it draws what that flies over.
 class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
  public:
   float openHeight = 800;               ///< metres above the player
   float cutHeight = 12;                 ///< metres above him; what is higher isn't drawn
-  float zoom = 90;                      ///< metres from the middle to the upper edge
   Ref<Camera> levelCamera, signCamera;  ///< draw into one picture
 
-  void ClearPicked() {}
+  float zoom = 90;                    ///< metres from the middle to the upper edge
+  float minZoom = 35, maxZoom = 260;  ///< the same
+  // By keys and sticks, as parts of the zoom in a second; a notch of the wheel counts as a quarter.
+  float panSpeed = 1.4f, zoomSpeed = 1;
+  Ref<RenderTexture> mapTexture, stillTexture;  ///< for the overview, and for the entry card
+
+  // What lies there.
+  Ref<RectTransform> mapDisplay;  ///< shows mapTexture
+  Ref<Image> cursor;
+  float pickRadius = 8;  ///< metres
+  Ref<CanvasGroup> infoGroup;
+  Ref<Label> titleText, descriptionText;
+  Ref<Image> iconImage;
+
+  void ClearPicked() { picked_ = {}; }
 
  protected:
   void Start() override;
   void LateUpdate() override;
+  void OnDisable() override { StopMoveSound(); }
 
  private:
   void CoverLevel();
+  void OpenView();
+  void Move();
+  void Drag();
+  void SetMoving(bool moves);
+  void StopMoveSound() { SetMoving(false); }
+  bool FindPointer(Vector3& place);
+  Ref<MapIconView> Pick(Vector3 place) const;
+  void ShowInfo();
+  void Draw(Vector3 above, float size, bool withSigns, const Ref<RenderTexture>& target) const;
+  void StopDrawing() const;
 
-  bool wasOpen_ = false;
+  Vector3 place_;  ///< what the overview looks down on
+  Ref<MapIconView> picked_;
+  Vector2 lastMouse_;
+  bool wasOpen_ = false, dragging_ = false, moving_ = false;
 
   TYPE(MapViewCamera, SingletonBehaviour<MapViewCamera>)
 };

@@ -1,21 +1,26 @@
 #include "halvorn/hud/panels/HudPopup.h"
 
 #include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
 using HudBar = HudPopup::Bar;
 RECORD(HudBar, root, graphic, bar, trail)
-DESCRIBE(HudPopup, FIELDS(group, nameText, healthText, icon, first, second, hitColour, fadeDuration,
-                          fillDuration, trailDelay, flashDuration, itemTimeout, trailSpeed))
+DESCRIBE(HudPopup, FIELDS(group, nameText, healthText, icon, first, second, hitColour, replaced,
+                          shownSound, fadeDuration, fillDuration, trailDelay, flashDuration,
+                          itemTimeout, trailSpeed, slowTrailSpeed))
 
 void HudPopup::Start() {
   group->SetAlpha(0);
@@ -29,6 +34,17 @@ bool HudPopup::IsVisible() const {
   return item_ || IsFighting(first.target) || IsFighting(second.target);
 }
 
+/// What is left of all its bodies.
+static float HealthOf(const WorldItem& item) {
+  if (item.kind != WorldItemKind::Objective) return item.GetLinkedHealth();
+  float health = 0, most = 0;
+  for (const DamageableBody& body : Alive(item.contentBodies)) {
+    health += body.health;
+    most += body.maxHealth;
+  }
+  return most > 0 ? health / most : 0;
+}
+
 void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
   const bool joins = IsFighting(first.target) && first.target != enemy;
   Bar& bar = joins ? second : first;
@@ -37,12 +53,14 @@ void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
   if (joins) return;
   item_ = {};
   elapsed_ = 0;
+  isHeard_ = false;
   Title(enemy->identity.Get());
 }
 
 void HudPopup::ShowTextured(Ref<WorldItem> item) {
-  if (IsFighting(first.target) || item->IsKindThirteen()) return;
-  if (item_ != item) first.shown = item->GetLinkedHealth();
+  if (item->IsKindThirteen()) return Log::Error("Great machines announce themselves", item.Get());
+  if (IsFighting(first.target)) return;
+  if (item_ != item) first.shown = HealthOf(*item);
   item_ = item;
   first.lastHit = Time::time;
   elapsed_ = fadeDuration + fillDuration;
@@ -60,33 +78,57 @@ void HudPopup::Update() {
   if (Time::timeScale == 0) return;
   if (item_ && Time::time > first.lastHit + itemTimeout) item_ = {};
   const bool isVisible = IsVisible();
-  group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, Time::deltaTime / fadeDuration));
+  const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
+  group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));
+  if (replaced) replaced->SetAlpha(1 - group->Alpha());
   if (!isVisible) return;
   if (!IsFighting(first.target) && IsFighting(second.target))
     std::swap(first.target, second.target);  // the one that is left has the upper bar
   elapsed_ += Time::deltaTime;
+  if (!item_ && elapsed_ > fadeDuration && !std::exchange(isHeard_, true))
+    SoundEventManager::PostEvent(shownSound);
 
-  UpdateBar(first, item_ ? item_->GetLinkedHealth() : first.target->HealthFraction());
+  UpdateBar(first, item_ ? HealthOf(*item_) : first.target->HealthFraction());
   second.root->SetActive(IsFighting(second.target));
   if (IsFighting(second.target)) UpdateBar(second, second.target->HealthFraction());
+  ShowHealth();
+}
 
-  const int health = item_ ? -1 : std::max(static_cast<int>(first.target->CurrentHealth()), 0);
-  if (std::exchange(shownHealth_, health) == health) return;
-  healthText->text = health < 0 ? "" : Text(health);
+/// Once the bars have filled.
+void HudPopup::ShowHealth() {
+  const bool isShown = !item_ && elapsed_ > fadeDuration + fillDuration;
+  const int health = isShown ? std::max(static_cast<int>(first.target->CurrentHealth()), 0) : -1;
+  const int before = std::exchange(shownHealth_, health);
+  if (before == health) return;
+  healthText->text =
+      isShown ? Text(health, " / ", static_cast<int>(first.target->MaxHealth())) : "";
+  if (const auto music = AudioStateController::Instance(); music && before < 0 && isShown)
+    music->PlayPendingMusic();
 }
 
 void HudPopup::UpdateBar(Bar& bar, float fraction) {
-  const float filled = Mathf::Clamp01((elapsed_ - fadeDuration) / fillDuration);
+  const float filled =
+      fillDuration > 0 ? Mathf::Clamp01((elapsed_ - fadeDuration) / fillDuration) : 1;
   if (fraction < bar.shown) bar.lastHit = Time::time;
   bar.shown = fraction;
   const float now = std::min(Mathf::Clamp01(fraction), filled);
   bar.bar->SetLocalScale({now, 1, 1});
-  const float trail = bar.trail->LocalScale().x;
-  const bool follows = trail < now || Time::time > bar.lastHit + trailDelay;
-  if (follows)
-    bar.trail->SetLocalScale(
-        {trail < now ? now : Mathf::MoveTowards(trail, now, trailSpeed * Time::deltaTime), 1, 1});
+  MoveTrail(bar, now);
   bar.graphic->color = Time::time < bar.lastHit + flashDuration ? hitColour : normalColour_;
+}
+
+void HudPopup::MoveTrail(Bar& bar, float now) const {
+  const float trail = bar.trail->LocalScale().x;
+  if (trail > now && Time::time <= bar.lastHit + trailDelay) return;
+  constexpr float kLittle = 0.1f;
+  if (trail - now > kLittle)
+    bar.trailPace = trailSpeed;
+  else if (bar.trailPace == 0)
+    bar.trailPace = slowTrailSpeed;
+  const float next =
+      trail < now ? now : Mathf::MoveTowards(trail, now, bar.trailPace * Time::deltaTime);
+  if (next == now) bar.trailPace = 0;
+  bar.trail->SetLocalScale({next, 1, 1});
 }
 
 }  // namespace halvorn

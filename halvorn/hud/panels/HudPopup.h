@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/base/Color.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
@@ -28,6 +30,7 @@ class HudPopup : public Behaviour {
 
     Ref<EnemyBase> target{};
     float shown = 0, lastHit = -1;  ///< what was left; game time
+    float trailPace = 0;            ///< of its width, a second; 0 while it has arrived
   };
 
   Ref<CanvasGroup> group;
@@ -35,6 +38,8 @@ class HudPopup : public Behaviour {
   Ref<Image> icon;
   Bar first, second;
   Color hitColour{1, 0, 0, 1};  ///< right after a hit
+  Ref<CanvasGroup> replaced;    ///< stands there otherwise; may be none
+  std::string shownSound;       ///< while the bars fill for the first time
 
   // Seconds.
   float fadeDuration = 0.3f;
@@ -42,7 +47,8 @@ class HudPopup : public Behaviour {
   float trailDelay = 0.3f;      ///< from a hit until the trail follows
   float flashDuration = 0.05f;  ///< of the hit's colour
   float itemTimeout = 10;       ///< without a hit, until an item's bar goes
-  float trailSpeed = 0.6f;      ///< of its width, a second
+  // Of the bar's width, a second: how its trail follows what a hit took away, and what little one.
+  float trailSpeed = 0.6f, slowTrailSpeed = 0.25f;
 
   void ShowIcon(Ref<EnemyBase> enemy);
   void ShowTextured(Ref<WorldItem> item);
@@ -56,9 +62,12 @@ class HudPopup : public Behaviour {
   bool IsVisible() const;
   void Title(const WorldItem* item);
   void UpdateBar(Bar& bar, float fraction);
+  void MoveTrail(Bar& bar, float now) const;
+  void ShowHealth();
 
   Ref<WorldItem> item_;
   float elapsed_ = 0;  ///< seconds since it came
+  bool isHeard_ = false;
   int shownHealth_ = -1;
   Color normalColour_;
 

@@ -43,7 +43,9 @@ void LevelStatusHud::ShowChildren() {
 
 void LevelStatusHud::Update() {
   const auto board = RunResultsPresenter::Instance();
-  group->SetAlpha(board && board->IsShown() ? 0 : 1);
+  const auto player = PlayerCharacter::Instance();
+  const bool isAtBase = player && !player->runMode;
+  group->SetAlpha(isAtBase || (board && board->IsShown()) ? 0 : 1);
   const auto level = LevelManager::Instance();
   if (!level) return;
   SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),
@@ -52,7 +54,6 @@ void LevelStatusHud::Update() {
              lastCountB_);
   ShowAlert();
 
-  const auto player = PlayerCharacter::Instance();
   if (!player || std::exchange(lastCounter_, player->keyCount) == player->keyCount) return;
   counterGroup->SetAlpha(lastCounter_ > 0 ? 1 : 0);
   counterText->text = Text(lastCounter_);

@@ -16,7 +16,7 @@ class HudIconWidget;
 /// how long an alarm lasts.
 class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
  public:
-  Ref<CanvasGroup> group;                      ///< of it all; hidden while the board is shown
+  Ref<CanvasGroup> group;                      ///< of it all; hidden at the base
   Ref<GameObject> countAObject, countBObject;  ///< there while there are any: movers, and the rest
   Ref<Label> countAText, countBText;
   Ref<CanvasGroup> counterGroup;  ///< of the keys

@@ -1,0 +1,235 @@
+#include "halvorn/hud/map/AnimatedEntryScreen.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/InputPlayer.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(AnimatedEntryScreen,
+         FIELDS(card, scaleSpeed, showDelay, moveDelay, moveSpeed, stayTime, arrivedSize, sizeRate,
+                frameImage, travellingColour, arrivedColour, travellingWidth, arrivedWidth, badge,
+                badgeImage, countText),
+         CALLS(HideImmediate))
+
+namespace {
+
+/// What a caption tells of, by the key that it marks.
+struct Subject {
+  std::string_view key;
+  WorldItemKind kind;
+};
+constexpr Subject kSubjects[] = {
+    {"Met_Objective", WorldItemKind::Objective}, {"Met_BeamGuard", WorldItemKind::BeamGuard},
+    {"Met_Spawner", WorldItemKind::Spawner},     {"Met_Sedative", WorldItemKind::Sedative},
+    {"Met_Tethers", WorldItemKind::Tethers},     {"Met_Restorer", WorldItemKind::Restorer},
+    {"Met_Illusion", WorldItemKind::Illusion},   {"Met_Substitute", WorldItemKind::Substitute},
+    {"Met_Plain", WorldItemKind::Plain},         {"Met_Sealer", WorldItemKind::Sealer},
+    {"Met_Marker", WorldItemKind::Marker},       {"Met_Shuffler", WorldItemKind::Shuffler},
+    {"Met_Machine", WorldItemKind::Machine},     {"Met_Level", WorldItemKind::None},
+};
+
+}  // namespace
+
+void AnimatedEntryScreen::Awake() {
+  SingletonBehaviour::Awake();
+  SetScale(0.001f);
+  card->SetActive(false);
+  FirstEncounterTracker::KeySeen.AddListener(Bind<&AnimatedEntryScreen::OnEncounterKey>(this));
+  LevelManager::LevelReady.AddListener(Bind<&AnimatedEntryScreen::OnLevelReady>(this));
+  PlayerCharacter::LevelEnded.AddListener(Bind<&AnimatedEntryScreen::HideImmediate>(this));
+}
+
+void AnimatedEntryScreen::SetScale(float scale) {
+  card->transform->SetLocalScale({scale, scale, 1});
+}
+
+// ---- When --------------------------------------------------------------------------------------
+
+/// The player stands in the level, and may look about.
+bool AnimatedEntryScreen::HasArrived() const {
+  const auto player = PlayerCharacter::Instance();
+  const auto loader = SceneLoader::Instance();
+  const auto board = RunResultsPresenter::Instance();
+  return player && player->HasCurrentRoom() && !player->outOfPlay && LevelManager::CanAct() &&
+         !(loader && loader->isLoading) && !(board && board->IsShown());
+}
+
+void AnimatedEntryScreen::Update() {
+  if (levelReady_ && HasArrived()) {
+    levelReady_ = false;
+    if (!PresentationSequencer::IsTeaching()) ShowNextEntry();  // one thing at a time
+  }
+  switch (state_) {
+    case State::Hidden:
+      return;
+    case State::Waiting:
+      return Begin();
+    case State::PoppingIn:
+      return PopIn();
+    case State::PoppingOut:
+      return PopOut();
+    case State::Moving:
+      if (Time::time > nextTime_) MoveView();
+      if (MayGo()) state_ = State::PoppingOut;
+  }
+}
+
+/// One thing of the level that the player hasn't met; a great machine before all others.
+void AnimatedEntryScreen::ShowNextEntry() {
+  const auto captions = FirstEncounterTracker::Instance();
+  std::vector<Entry> pending;
+  for (WorldItem& item : Alive(LevelManager::Instance()->worldItems)) {
+    const auto caption =
+        captions ? captions->FirstUnseen(item.firstEncounterSet) : Ref<CaptionSequence>();
+    if (!caption) continue;
+    if (item.IsKindThirteen()) {
+      pending = {{caption, &item}};
+      if (const auto panel = OverlayCaptionPanel::Instance()) panel->queuedImage = item.icon;
+      break;
+    }
+    pending.push_back({caption, &item});
+  }
+  chosen_ = pending.empty() ? Entry() : pending[looks_.Range(0, static_cast<int>(pending.size()))];
+  state_ = State::Waiting;
+  nextTime_ = Time::time + showDelay;
+  CentreOnLevel();
+}
+
+void AnimatedEntryScreen::Begin() {
+  if (Time::time <= nextTime_) return;
+  showDelay = 0;
+  state_ = State::PoppingIn;
+  if (chosen_.caption) FirstEncounterTracker::Instance()->Show(chosen_.caption, false, false);
+}
+
+void AnimatedEntryScreen::PopIn() {
+  const auto level = LevelManager::Instance();
+  if (!card->activeSelf()) {
+    viewPosition = PlayerCharacter::Instance()->transform->Position();
+    viewSize = arrivedSize;
+    card->SetActive(true);
+    countText->text = Text(level->kindOneTrackers.size() + level->kindZeroTrackers.size());
+  }
+  const float scale =
+      Mathf::Min(card->transform->LocalScale().x + scaleSpeed * Time::deltaTime, 1.f);
+  SetScale(scale);
+  if (scale < 1) return;
+  state_ = State::Moving;
+  nextTime_ = Time::time + moveDelay;
+  quietSince_ = nextTime_;
+}
+
+void AnimatedEntryScreen::PopOut() {
+  const float scale = card->transform->LocalScale().x - scaleSpeed * Time::deltaTime;
+  if (scale <= 0) return HideImmediate();
+  SetScale(scale);
+}
+
+void AnimatedEntryScreen::HideImmediate() {
+  if (state_ == State::Hidden) return;
+  SetMoving(false);
+  SetScale(0.001f);
+  card->SetActive(false);
+  state_ = State::Hidden;
+  SetFramed(true);
+}
+
+/// All is said and seen, or he has better things to do.
+bool AnimatedEntryScreen::MayGo() const {
+  for (const std::string_view action : {"Fire1", "Fire2", "Fire3", "Fire4"})
+    if (InputManager::Player()->GetButtonDown(action)) return true;
+  return quietSince_ != 0 && Time::time > quietSince_ + stayTime;
+}
+
+// ---- Where to ----------------------------------------------------------------------------------
+
+void AnimatedEntryScreen::OnEncounterKey(const std::string& key) {
+  const auto subject = std::ranges::find(kSubjects, key, &Subject::key);
+  if (subject != std::end(kSubjects) && state_ != State::Hidden) FocusOnKind(subject->kind);
+}
+
+void AnimatedEntryScreen::CentreOnLevel() {
+  const auto& rooms = LevelManager::Instance()->levelRooms;
+  if (rooms.empty()) return;
+  const std::size_t count = rooms.size();
+  travelSize_ = count > 15 ? 350 : count > 12 ? 300 : count > 10 ? 250 : 200;
+  target_ = LevelManager::Instance()->AverageRoomPosition();
+  centred_ = true;
+  arrived_ = false;
+}
+
+void AnimatedEntryScreen::FocusOnKind(WorldItemKind kind) {
+  if (kind == WorldItemKind::None) return CentreOnLevel();
+  const auto& items = LevelManager::Instance()->ItemsOf(kind);
+  Ref<WorldItem> item = chosen_.item;
+  if (!item || item->kind != kind) item = items.empty() ? nullptr : items.front();
+  if (!item) return Log::Error("The level has no such thing to show", this);
+  const auto& body = item->containerSwitch;
+  target_ = body ? body->GetAimTransform()->Position() : item->transform->Position();
+  badgeImage->sprite = item->icon;
+  centred_ = false;
+  arrived_ = false;
+}
+
+void AnimatedEntryScreen::MoveView() {
+  const auto ease = [this](float size) {
+    viewSize = Mathf::Lerp(viewSize, size, sizeRate * Time::deltaTime);
+  };
+  const float step = moveSpeed * Time::deltaTime;
+  if (Vector3::Distance(viewPosition, target_) > 2 * step) {
+    SetMoving(true);
+    SetFramed(true);
+    quietSince_ = 0;
+    ease(travelSize_);
+    viewPosition = Vector3::MoveTowards(viewPosition, target_, step);
+    return;
+  }
+  SetMoving(false);
+  viewPosition = target_;
+  if (!centred_) ease(arrivedSize);
+  if (!std::exchange(arrived_, true)) Arrive();
+  const auto captions = OverlayCaptionPanel::Instance();
+  if (captions && captions->IsOverlayActive())
+    quietSince_ = 0;
+  else if (quietSince_ == 0)
+    quietSince_ = Time::time;
+}
+
+void AnimatedEntryScreen::Arrive() {
+  if (centred_) return;
+  SetFramed(false);
+  SoundEventManager::PostEvent("Entry_Arrives");
+}
+
+void AnimatedEntryScreen::SetMoving(bool moves) {
+  if (std::exchange(moving_, moves) != moves)
+    SoundEventManager::PostEvent(moves ? "Map_Moves" : "Map_Stops");
+}
+
+void AnimatedEntryScreen::SetFramed(bool travels) {
+  frameImage->color = travels ? travellingColour : arrivedColour;
+  frameImage->lineWidth = travels ? travellingWidth : arrivedWidth;
+  badge->SetActive(!travels && badgeImage->sprite);
+}
+
+}  // namespace halvorn

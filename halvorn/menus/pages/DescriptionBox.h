@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class CanvasGroup;
+class Image;
+class Label;
+class RectTransform;
+}  // namespace engine
+
+namespace halvorn {
+
+class GridIcon;
+class GridScreenBuilder;
+class InfoRow;
+class NavigableEntry;
+
+/// Tells about what is chosen on the overview, beside it, and leads from one entry to the next.
+class DescriptionBox : public Behaviour {
+ public:
+  Ref<CanvasGroup> canvasGroup;
+  Ref<RectTransform> panel;  ///< stands level with what is chosen, as high as its texts
+  Ref<Image> icon;
+  Ref<Label> title, body;
+  float padding = 20;  ///< canvas units, above and below the texts
+
+  Ref<NavigableEntry> target;  ///< what is chosen; may be none
+
+  /// None hides it.
+  void SetTarget(Ref<NavigableEntry> entry);
+  void Hide();
+
+ protected:
+  void Awake() override;
+  void Update() override;
+
+ private:
+  void Refresh();
+  void ShowText(const std::string& name, const std::string& text);
+  void Place() const;
+
+  Ref<GridScreenBuilder> screen_;
+
+  TYPE(DescriptionBox, Behaviour)
+};
+
+}  // namespace halvorn
