@@ -42,21 +42,25 @@ float GatheredAt(float height) {
 // Boxes of dense air.
 uniform int densityCount = 0;
 uniform mat4 densityMatrices[10];
-uniform vec4 densitySettings[10];  // density, shape, 1 or -1 for one that takes air away
+uniform vec4 densitySettings[10];  // density, below 0 for one that takes air away; shape
 
-float DensityIn(int box, vec3 place) {
-  vec3 at = (densityMatrices[box] * vec4(place, 1)).xyz, off = abs(at) * 2;
-  if (max(off.x, max(off.y, off.z)) > 1) return 0;
-  vec4 settings = densitySettings[box];
-  float thick = settings.x * settings.z;
-  if (settings.y == 0) return thick;
-  if (settings.y == 3) return thick * max(1 - dot(off, off), 0);
-  vec3 left = 1 - off * off;
-  return thick * left.x * left.z * (settings.y == 1 ? left.y : 0.5 - at.y);
+// How thick one is at a place within, from -1 to 1 each way.
+float DensityIn(int box, vec3 at) {
+  vec3 left = max(1 - at * at, 0);
+  float shape = densitySettings[box].y;
+  float thick = shape == 1 ? left.x * left.y * left.z
+              : shape == 2 ? left.x * left.z * (0.5 - 0.5 * at.y)
+              : shape == 3 ? max(1 - dot(at, at), 0)
+                           : 1;
+  return left.x * left.y * left.z > 0 ? thick * densitySettings[box].x : 0;
 }
-float DensityAt(vec3 place) {
-  float sum = 0;
-  for (int i = 0; i < densityCount; ++i) sum += DensityIn(i, place);
-  return max(sum, 0);
+
+// A look as a box sees it: where it begins, and how far it goes in a metre.
+struct BoxLook {
+  vec3 from, way;
+};
+BoxLook LookFrom(int box, vec3 way) {
+  return BoxLook((densityMatrices[box] * vec4(cameraPosition.xyz, 1)).xyz * 2,
+                 mat3(densityMatrices[box]) * way * 2);
 }
 #endif

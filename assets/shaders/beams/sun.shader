@@ -8,27 +8,23 @@ uniform vec4 airPhase, discPhase;
 uniform vec4 lightSettings;  // how far it is seen, extinction, number of looks
 uniform vec4 ownAmbient[3];  // from above, the sides and below; w of the first: the scene's, so strong
 
-#ifdef FRAGMENT
-// Where a look runs through a box.
-vec2 SpanIn(int box, vec3 way) {
-  vec3 from = (densityMatrices[box] * vec4(cameraPosition.xyz, 1)).xyz;
-  vec3 along = mat3(densityMatrices[box]) * way;
-  vec3 a = (-0.5 - from) / along, b = (0.5 - from) / along, low = min(a, b), high = max(a, b);
-  return vec2(max(low.x, max(low.y, low.z)), min(high.x, min(high.y, high.z)));
-}
-#endif
-
 #pass blend=premultiplied
 void main() {
   vec3 way = normalize(WorldAt(uv, 0.5) - cameraPosition.xyz);
   float seen = min(SeenAlong(way), lightSettings.x), thick = 0, middle = 0;
   for (int box = 0; box < densityCount; ++box) {
-    vec2 span = clamp(SpanIn(box, way), 0, seen);
-    if (span.y <= span.x) continue;
-    float sum = 0, offset = LookOffset();
-    for (float i = 0; i < lightSettings.z; ++i) {
-      vec3 place = cameraPosition.xyz + way * mix(span.x, span.y, (i + offset) / lightSettings.z);
-      float here = DensityIn(box, place);
+    BoxLook through = LookFrom(box, way);
+    vec3 a = (-1 - through.from) / through.way, b = (1 - through.from) / through.way;
+    vec3 low = min(a, b), high = max(a, b);
+    vec2 span = vec2(max(low.x, max(low.y, low.z)), min(high.x, min(high.y, high.z)));
+    span = clamp(span, 0, seen);
+    float sum = 0, offset = LookOffset(), looks = span.y > span.x ? lightSettings.z : 0;
+    for (float i = 0; i < looks; ++i) {  // none beside the box
+      float at = mix(span.x, span.y, (i + offset) / lightSettings.z);
+      float here = DensityIn(box, through.from + through.way * at);
+#if defined(HEIGHT) || defined(NOISE)
+      vec3 place = cameraPosition.xyz + way * at;
+#endif
 #ifdef HEIGHT
       here *= GatheredAt(place.y);
 #endif
