@@ -1,12 +1,16 @@
 // What sun and sky add to boxes of dense air, and what these hide. Over the whole small picture.
 #include "effect.glsl"
-#keywords NOISE HEIGHT
+#keywords NOISE HEIGHT SHAPED
 #include "air.glsl"
 
 uniform vec4 nearColor;      // the sun's light in such air
 uniform vec4 airPhase, discPhase;
 uniform vec4 lightSettings;  // how far it is seen, extinction, number of looks
 uniform vec4 ownAmbient[3];  // from above, the sides and below; w of the first: the scene's, so strong
+
+#ifdef SHAPED
+uniform sampler2D shapedDensity;  // on each look: how much, and that times how far away
+#endif
 
 #pass blend=premultiplied
 void main() {
@@ -37,6 +41,11 @@ void main() {
     thick += sum;
     middle += sum * (span.x + span.y) / 2;
   }
+#ifdef SHAPED
+  vec2 shaped = max(texelFetch(shapedDensity, ivec2(gl_FragCoord.xy), 0).rg, 0);
+  thick += shaped.x;
+  middle += shaped.y;
+#endif
   middle /= max(thick, 1e-4);
   float hidden = 1 - exp(-max(thick, 0));
 

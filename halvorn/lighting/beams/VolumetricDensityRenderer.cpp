@@ -1,0 +1,25 @@
+#include "halvorn/lighting/beams/VolumetricDensityRenderer.h"
+
+#include "engine/base/Log.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(VolumetricDensityRenderer, FIELDS(weight))
+
+static std::vector<VolumetricDensityRenderer*> enabledOnes;
+
+const std::vector<VolumetricDensityRenderer*>& VolumetricDensityRenderer::All() {
+  return enabledOnes;
+}
+
+void VolumetricDensityRenderer::OnEnable() {
+  targetRenderer_ = GetComponent<Renderer>();
+  if (!targetRenderer_) return Log::Error("Dense air has no shape to fill", this);
+  enabledOnes.push_back(this);
+}
+
+void VolumetricDensityRenderer::OnDisable() { std::erase(enabledOnes, this); }
+
+}  // namespace halvorn
