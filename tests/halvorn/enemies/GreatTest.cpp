@@ -19,7 +19,10 @@ struct Kind {
 };
 constexpr Kind kKinds[] = {{"great/ring/half-ring", "great/ring/hall"},
                            {"great/ball/ball", "great/ball/hall"},
-                           {"great/kettle/kettle", "great/kettle/hall"}};
+                           {"great/kettle/kettle", "great/kettle/hall"},
+                           {"great/serpent/serpent", "great/serpent/hall"},
+                           {"great/crown/chandelier", "great/crown/hall"},
+                           {"great/walker/walker", "great/walker/hall"}};
 
 /// What holds for each of them, in its own hall.
 struct Great : Arena, testing::WithParamInterface<Kind> {

@@ -80,8 +80,8 @@ Routine BreakApartEnemy::ShowWeakPoint(float delay) {
   point->invulnerable = false;
   for (TweenClock clock(weakPointGrowTime, false, Easing::OutQuad); clock.IsRunning();
        clock.Advance()) {
-    constexpr float kTooFar = 0.1f;  // it comes a tenth too far
-    const float grown = clock.Progress();
+    constexpr float kTooFar = 0.1f, kFirst = 0.05f;  // it comes a tenth too far
+    const float grown = Mathf::Lerp(kFirst, 1, clock.Progress());
     point->transform->SetLocalScale(Vector3::One *
                                     (grown + std::sin(grown * Mathf::kPi) * kTooFar));
     co_await NextFrame();
