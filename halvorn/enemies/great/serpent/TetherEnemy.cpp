@@ -25,15 +25,15 @@ DESCRIBE(TetherEnemy,
          FIELDS(rootSegment, jaw, contactDamage, collapse, coreBody, phaseOneBodies, phaseTwoBodies,
                 target, phaseOneHealth, phaseTwoHealth, phaseOneBodyShare, phaseTwoBodyShare,
                 damageCap, damageShare, phaseTwoStages, wallHitPart, introDelay, activationDelay,
-                portalPrefab, launchDrive, launchSpeedCap, minionPrefab, spawnInterval, spawnDelay,
-                spawnTail, minSpawnCount, maxSpawnCount, segmentEffectPrefab, phaseSwitchDelay,
-                phaseSwitchInterval, phaseTwoDelay, contactSpeed, turnSpeed, approachDrive,
-                huntMaxDrive, huntDriveRamp, huntTurnSpeed, huntDriveReset, nearDistance,
-                velocityBlend, dashWindup, dashTurnSpeed, liftForce, dashMaxDrive, dashDriveRamp,
-                dashSteer, wallProbeFactor, wallSelfDamage, wallFeedback, cruiseSpeed, cruiseDrive,
-                cruiseTurnSpeed, cruiseRadius, orbitRadius, orbitTurnSpeed, orbitFollowRate,
-                orbitBobForce, orbitBobPeriod, shakeForce, shakeInterval, dropPrefab, dropCooldown,
-                chargeSound),
+                portalPrefab, launchDrive, launchSpeedCap, minionPrefab, mostMinions, spawnInterval,
+                spawnDelay, spawnTail, minSpawnCount, maxSpawnCount, segmentEffectPrefab,
+                phaseSwitchDelay, phaseSwitchInterval, phaseTwoDelay, contactSpeed, turnSpeed,
+                approachDrive, huntMaxDrive, huntDriveRamp, huntTurnSpeed, huntDriveReset,
+                nearDistance, velocityBlend, dashWindup, dashTurnSpeed, liftForce, dashMaxDrive,
+                dashDriveRamp, dashSteer, wallProbeFactor, wallSelfDamage, wallFeedback,
+                cruiseSpeed, cruiseDrive, cruiseTurnSpeed, cruiseRadius, orbitRadius,
+                orbitTurnSpeed, orbitFollowRate, orbitBobForce, orbitBobPeriod, shakeForce,
+                shakeInterval, dropPrefab, dropCooldown, chargeSound),
          CALLS(EnterIdle, EnterApproach, EnterHunt, EnterDash, EnterCruise, EnterShake, EnterOrbit,
                DiveIntoPortal, FlattenVelocity, JawToFirstAngle, JawToSecondAngle, JawToThirdAngle))
 
@@ -41,7 +41,10 @@ DESCRIBE(TetherEnemy,
 
 void TetherEnemy::Awake() {
   const auto damaged = Bind<&TetherEnemy::OnBodyDamaged>(this);
-  if (coreBody) coreBody->AddDamagedCallback(damaged);
+  if (coreBody) {
+    coreBody->AddDamagedCallback(damaged);
+    coreBody->AddDeathCallback(Bind<&TetherEnemy::Die>(this));
+  }
   for (DamageableBody& plate : Alive(phaseOneBodies)) {
     plate.AddDestroyedCallback(Bind<&TetherEnemy::OnPlateLost>(this));
     plate.AddDamagedCallback(damaged);
@@ -202,7 +205,10 @@ void TetherEnemy::StartSpawning() {
   spawning_ = true;
   spawnTime_ = 0;
   spawned_ = 0;
-  toSpawn_ = minionPrefab ? Random::Range(minSpawnCount, maxSpawnCount) : 0;
+  std::erase(minions_, nullptr);
+  toSpawn_ = minionPrefab ? std::min(Random::Range(minSpawnCount, maxSpawnCount),
+                                     mostMinions - static_cast<int>(minions_.size()))
+                          : 0;
   spawnPoints_.clear();
   if (target && target->phaseOnePoints)
     for (Transform* point : target->phaseOnePoints->Children()) spawnPoints_.push_back(point);
@@ -214,8 +220,10 @@ void TetherEnemy::Spawn() {
     if (spawnTime_ <= spawnDelay + spawnInterval) return;
     spawnTime_ -= spawnInterval;
     ++spawned_;
-    if (const auto point = SharedHelpers::TakeRandomElement(spawnPoints_))
-      Instantiate(minionPrefab, point->Position(), point->Rotation());
+    if (const auto point = SharedHelpers::TakeRandomElement(spawnPoints_)) {
+      PlaceDisc(point->Position());
+      minions_.push_back(Instantiate(minionPrefab, point->Position(), point->Rotation()));
+    }
     return;
   }
   if (spawnTime_ <= spawnDelay + spawnTail) return;
@@ -286,6 +294,8 @@ void TetherEnemy::Die() {
   SetOpen(false);
   fallTime = collapse ? collapse->Duration(allSegments.size()) : 0;
   if (contactDamage) contactDamage->SetEnabled(false);
+  for (GameObject& minion : Alive(minions_))
+    if (const auto body = minion.GetComponent<DamageableBody>()) body->Kill();
   EnemyBase::Die();
   if (collapse) collapse->Begin(*this);
 }

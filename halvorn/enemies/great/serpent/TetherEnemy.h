@@ -59,7 +59,8 @@ class TetherEnemy : public EnemyBase {
   Ref<GameObject> portalPrefab;  ///< has a TetherPortal
   float launchDrive = 0.2f;      ///< metres a second, in each step of the physics, as all drives
   float launchSpeedCap = 6;      ///< metres a second
-  Ref<GameObject> minionPrefab;  ///< comes out of other discs while it is away; none for nobody
+  Ref<GameObject> minionPrefab;  ///< come out of other discs while it is away; none for nobody
+  int mostMinions = 4;           ///< at a time; they fall with it
   float spawnInterval = 0.6f, spawnDelay = 0.4f, spawnTail = 1.5f;
   int minSpawnCount = 2, maxSpawnCount = 4;  ///< the second is excluded
 
@@ -178,6 +179,7 @@ class TetherEnemy : public EnemyBase {
   Ref<Transform> currentPoint_;
   Vector3 orbitPoint_, lastPlace_;
   std::vector<Ref<Transform>> spawnPoints_;
+  std::vector<Ref<GameObject>> minions_;
   std::vector<Ref<TetherSegment>> toVanish_;
 
   TYPE(TetherEnemy, EnemyBase)

@@ -19,9 +19,9 @@
 namespace halvorn {
 
 DESCRIBE(BreakApartEnemy,
-         FIELDS(legs, flaps, openAngle, openDuration, weakPoints, weakPointGrowTime, weakPointDelay,
-                announceOpenTime, closeTime, awakenDelay, shakeStrength, standHeight, followRate,
-                followTurnRate, followDistance, breath, deathSequence))
+         FIELDS(legs, flaps, openAngle, openDuration, mainBody, weakPoints, weakPointGrowTime,
+                weakPointDelay, announceOpenTime, closeTime, awakenDelay, shakeStrength,
+                standHeight, followRate, followTurnRate, followDistance, breath, deathSequence))
 DESCRIBE(BreakApartDeathSequence,
          FIELDS(pieces, effectPrefab, firstDelay, pieceInterval, fadeDuration))
 
@@ -39,6 +39,7 @@ void BreakApartEnemy::Start() {
     point->AddDestroyedCallback(Bind<&BreakApartEnemy::OnWeakPointLost>(this));
     point->gameObject->SetActive(false);
   }
+  if (mainBody) mainBody->AddDeathCallback(Bind<&BreakApartEnemy::Die>(this));
   Initialise();
 }
 

@@ -20,6 +20,7 @@ class BreakApartEnemy : public EnemyBase {
   float openAngle = -50;              ///< degrees
   float openDuration = 0.3f;          ///< seconds
 
+  Ref<DamageableBody> mainBody;                 ///< of its hull; nothing hurts that
   std::vector<Ref<DamageableBody>> weakPoints;  ///< their health is the machine's
   float weakPointGrowTime = 1;                  ///< seconds
   float weakPointDelay = 3;                     ///< from one that breaks to the next
