@@ -1,9 +1,307 @@
 #include "halvorn/animation/springs/SpringBoneChain.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Gizmos.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/springs/SpringBoneCollider.h"
+#include "halvorn/util/MainCameraHolder.h"
 
 namespace halvorn {
 
-DESCRIBE(SpringBoneChain)
+ENUM(SpringBoneUpdateMode, PerFrame, PhysicsStep)
+ENUM(SpringBoneFreezeAxis, None, X, Y, Z)
+DESCRIBE(SpringBoneChain,
+         FIELDS(root, updateRate, updateMode, damping, dampingCurve, elasticity, elasticityCurve,
+                stiffness, stiffnessCurve, inertia, inertiaCurve, radius, radiusCurve, endLength,
+                endOffset, gravity, force, colliders, exclusions, freezeAxis, distantDisable,
+                distanceReference, distanceToReference),
+         CALLS(SetWeight, GetWeight, SetStiffness))
+
+// ---- Building ----------------------------------------------------------------------------------
+
+void SpringBoneChain::SetupPoints() {
+  points_.clear();
+  if (!root) return;
+  restGravityLocal_ = root->InverseTransformDirection(gravity);
+  objectScale_ = std::fabs(transform->LossyScale().x);
+  objectPrevPosition_ = transform->Position();
+  objectMove_ = {};
+  boneTotalLength_ = 0;
+  AppendPoints(root, -1, 0);
+  Distribute(&SpringBonePoint::damping, damping, dampingCurve);
+  Distribute(&SpringBonePoint::elasticity, elasticity, elasticityCurve);
+  Distribute(&SpringBonePoint::stiffness, stiffness, stiffnessCurve);
+  Distribute(&SpringBonePoint::inertia, inertia, inertiaCurve);
+  Distribute(&SpringBonePoint::radius, radius, radiusCurve);
+  for (SpringBonePoint& point : points_) {
+    for (float* share : {&point.damping, &point.elasticity, &point.stiffness, &point.inertia})
+      *share = Mathf::Clamp01(*share);
+    point.radius = std::max(0.f, point.radius);
+  }
+}
+
+void SpringBoneChain::Distribute(float SpringBonePoint::*value, float all,
+                                 const AnimationCurve& curve) {
+  const bool varies = boneTotalLength_ > 0 && !curve.keys.empty();
+  for (SpringBonePoint& point : points_)
+    point.*value = varies ? all * curve.Evaluate(point.boneLength / boneTotalLength_) : all;
+}
+
+void SpringBoneChain::AppendPoints(Ref<Transform> bone, int parentIndex, float boneLength) {
+  SpringBonePoint point;
+  point.transform = bone;
+  point.parentIndex = parentIndex;
+  if (bone) {
+    point.position = bone->Position();
+    point.restLocalPosition = bone->LocalPosition();
+    point.restLocalRotation = bone->LocalRotation();
+  } else {
+    const Transform& last = BoneOf(point);
+    const Ref<Transform> before = last.Parent();
+    if (endLength <= 0)
+      point.endOffset =
+          last.InverseTransformPoint(transform->TransformDirection(endOffset) + last.Position());
+    else if (before)
+      point.endOffset =
+          last.InverseTransformPoint(last.Position() * 2 - before->Position()) * endLength;
+    else
+      point.endOffset = Vector3::Right * endLength;
+    point.position = last.TransformPoint(point.endOffset);
+  }
+  point.prevPosition = point.position;
+  if (parentIndex >= 0) {
+    boneLength += Vector3::Distance(BoneOf(point).Position(), point.position);
+    point.boneLength = boneLength;
+    boneTotalLength_ = std::max(boneTotalLength_, boneLength);
+  }
+  const int index = static_cast<int>(points_.size());
+  points_.push_back(point);
+  if (!bone) return;
+  for (Transform* child : bone->Children())
+    if (std::ranges::find(exclusions, child) == exclusions.end())
+      AppendPoints(child, index, boneLength);
+  if (!bone->ChildCount() && (endLength > 0 || endOffset != Vector3::Zero))
+    AppendPoints({}, index, boneLength);
+}
+
+void SpringBoneChain::OnFieldsChanged() {
+  updateRate = std::max(0.f, updateRate);
+  for (float* share : {&damping, &elasticity, &stiffness, &inertia})
+    *share = Mathf::Clamp01(*share);
+  radius = std::max(0.f, radius);
+  if (points_.empty()) return;
+  RestoreRestPose();
+  SetupPoints();
+}
+
+// ---- Passing between the animation and the swing -----------------------------------------------
+
+void SpringBoneChain::RestoreRestPose() {
+  for (const SpringBonePoint& point : points_) {
+    if (!point.transform) continue;
+    point.transform->SetLocalPosition(point.restLocalPosition);
+    point.transform->SetLocalRotation(point.restLocalRotation);
+  }
+}
+
+void SpringBoneChain::ResetPointPositions() {
+  if (HasLostBones()) return;  // the next frame builds it anew
+  for (SpringBonePoint& point : points_)
+    point.position = point.prevPosition = point.transform
+                                              ? point.transform->Position()
+                                              : BoneOf(point).TransformPoint(point.endOffset);
+  objectPrevPosition_ = transform->Position();
+}
+
+/// Machines lose their plates, and what hung on them.
+bool SpringBoneChain::HasLostBones() const {
+  for (std::size_t i = 0; i < points_.size(); ++i) {
+    const bool isEnd = i > 0 && points_[i].endOffset != Vector3::Zero;
+    if (!points_[i].transform && !isEnd) return true;
+    if (isEnd && !points_[points_[i].parentIndex].transform) return true;
+  }
+  return false;
+}
+
+void SpringBoneChain::SetWeight(float weight) {
+  if (weight == weight_) return;
+  if (weight == 0)
+    RestoreRestPose();
+  else if (weight_ == 0)
+    ResetPointPositions();
+  weight_ = weight;
+}
+
+void SpringBoneChain::SetStiffness(float value) {
+  stiffness = value;
+  Distribute(&SpringBonePoint::stiffness, value, stiffnessCurve);
+}
+
+void SpringBoneChain::CheckDistance() {
+  Ref<Transform> reference = distanceReference;
+  if (const Ref<Camera> camera = *MainCameraHolder::MainCamera; !reference && camera)
+    reference = camera->transform;
+  if (!reference) return;
+  const bool isFar =
+      Vector3::Distance(reference->Position(), transform->Position()) > distanceToReference;
+  if (isFar == distantDisabled_) return;
+  if (!isFar) ResetPointPositions();
+  distantDisabled_ = isFar;
+}
+
+void SpringBoneChain::PrepareFrame() {
+  if (IsActive()) RestoreRestPose();
+}
+
+void SpringBoneChain::FixedUpdate() {
+  if (updateMode == SpringBoneUpdateMode::PhysicsStep) PrepareFrame();
+}
+
+void SpringBoneChain::Update() {
+  if (updateMode != SpringBoneUpdateMode::PhysicsStep) PrepareFrame();
+}
+
+void SpringBoneChain::LateUpdate() {
+  if (distantDisable) CheckDistance();
+  if (IsActive()) UpdateChain(Time::deltaTime);
+}
+
+// ---- Swinging ----------------------------------------------------------------------------------
+
+void SpringBoneChain::UpdateChain(float dt) {
+  if (!root) return;
+  if (HasLostBones()) SetupPoints();
+  objectScale_ = std::fabs(transform->LossyScale().x);
+  objectMove_ = transform->Position() - objectPrevPosition_;
+  objectPrevPosition_ = transform->Position();
+  const int steps = DueSteps(dt);
+  for (int i = 0; i < steps; ++i) {
+    IntegratePoints();
+    ConstrainPoints();
+    objectMove_ = {};  // all of it went into the first step
+  }
+  if (!steps) SkipIntegration();
+  ApplyPointsToTransforms();
+}
+
+int SpringBoneChain::DueSteps(float dt) {
+  constexpr int kMost = 3;  // a long frame drops the rest
+  if (updateRate <= 0) return 1;
+  timeAccumulator_ += dt;
+  const int due = static_cast<int>(timeAccumulator_ * updateRate);
+  timeAccumulator_ = due < kMost ? timeAccumulator_ - due / updateRate : 0;
+  return std::min(due, kMost);
+}
+
+void SpringBoneChain::IntegratePoints() {
+  const Vector3 down = gravity.Normalized();
+  const Vector3 hangs = root->TransformDirection(restGravityLocal_);
+  const Vector3 pull = gravity - down * std::max(0.f, Vector3::Dot(hangs, down));
+  const Vector3 push = (pull + force) * objectScale_;
+  for (SpringBonePoint& point : points_) {
+    if (point.parentIndex < 0) {
+      point.prevPosition = point.position;
+      point.position = point.transform->Position();
+      continue;
+    }
+    const Vector3 speed = point.position - point.prevPosition;
+    const Vector3 carried = objectMove_ * point.inertia;
+    point.prevPosition = point.position + carried;
+    point.position += speed * (1 - point.damping) + push + carried;
+  }
+}
+
+SpringBoneChain::Pose SpringBoneChain::PoseOf(const SpringBonePoint& point) const {
+  const Transform& bone = BoneOf(point);
+  const Vector3 way =
+      bone.TransformVector(point.transform ? point.transform->LocalPosition() : point.endOffset);
+  return {points_[point.parentIndex].position + way, way.Magnitude()};
+}
+
+float SpringBoneChain::StiffnessOf(const SpringBonePoint& point) const {
+  return Mathf::Lerp(1.f, point.stiffness, weight_);
+}
+
+/// The stiffer, the less it may be away from its rest.
+void SpringBoneChain::KeepNear(SpringBonePoint& point, const Pose& pose, float stiffness) {
+  if (stiffness <= 0) return;
+  const Vector3 back = pose.rest - point.position;
+  const float distance = back.Magnitude(), most = pose.length * (1 - stiffness) * 2;
+  if (distance > most) point.position += back * ((distance - most) / distance);
+}
+
+void SpringBoneChain::KeepLength(SpringBonePoint& point, float length) const {
+  const Vector3 back = points_[point.parentIndex].position - point.position;
+  const float distance = back.Magnitude();
+  if (distance > 0) point.position += back * ((distance - length) / distance);
+}
+
+void SpringBoneChain::Collide(SpringBonePoint& point) const {
+  for (const SpringBoneCollider& collider : Alive(colliders))
+    if (collider.isActiveAndEnabled())
+      collider.Collide(point.position, objectScale_ * point.radius);
+}
+
+void SpringBoneChain::ConstrainPoints() {
+  for (SpringBonePoint& point : points_) {
+    if (point.parentIndex < 0) continue;
+    const Pose pose = PoseOf(point);
+    point.position += (pose.rest - point.position) * point.elasticity;
+    KeepNear(point, pose, StiffnessOf(point));
+    Collide(point);
+    if (freezeAxis != SpringBoneFreezeAxis::None) {
+      const Transform& bone = BoneOf(point);
+      const Vector3 axes[] = {bone.Right(), bone.Up(), bone.Forward()};
+      const Vector3 normal = axes[static_cast<int>(freezeAxis) - 1];
+      const Vector3 way = point.position - points_[point.parentIndex].position;
+      point.position -= normal * Vector3::Dot(way, normal);
+    }
+    KeepLength(point, pose.length);
+  }
+}
+
+/// Between two steps it is only carried along.
+void SpringBoneChain::SkipIntegration() {
+  for (SpringBonePoint& point : points_) {
+    if (point.parentIndex < 0) {
+      point.prevPosition = point.position;
+      point.position = point.transform->Position();
+      continue;
+    }
+    point.prevPosition += objectMove_;
+    point.position += objectMove_;
+    const Pose pose = PoseOf(point);
+    KeepNear(point, pose, StiffnessOf(point));
+    Collide(point);
+    KeepLength(point, pose.length);
+  }
+}
+
+void SpringBoneChain::ApplyPointsToTransforms() {
+  for (const SpringBonePoint& point : points_) {
+    if (point.parentIndex < 0) continue;
+    const SpringBonePoint& parent = points_[point.parentIndex];
+    Transform& bone = *parent.transform;
+    if (bone.ChildCount() <= 1) {  // with several it can't point at all of them
+      const Vector3 local = point.transform ? point.transform->LocalPosition() : point.endOffset;
+      const Quaternion turn = Quaternion::FromToRotation(bone.TransformDirection(local),
+                                                         point.position - parent.position);
+      bone.SetRotation(turn * bone.Rotation());
+    }
+    if (point.transform) point.transform->SetPosition(point.position);
+  }
+}
+
+void SpringBoneChain::OnDrawGizmos() {
+  for (const SpringBonePoint& point : points_) {
+    if (point.parentIndex >= 0)
+      Gizmos::DrawLine(point.position, points_[point.parentIndex].position);
+    if (point.radius > 0) Gizmos::DrawWireSphere(point.position, point.radius * objectScale_);
+  }
+}
 
 }  // namespace halvorn

@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "halvorn/animation/springs/SpringBoneChain.h"
+#include "halvorn/animation/springs/SpringBoneCollider.h"
+
+namespace halvorn {
+namespace {
+
+constexpr float kBone = 0.3f;  // metres
+
+/// Five bones that hang down from a thing one can carry about.
+struct Tail {
+  explicit Tail(World& world) : chain(world.Create<SpringBoneChain>({0, 3, 0})) {
+    Ref<Transform> last = chain->transform;
+    for (int i = 0; i < 5; ++i) {
+      last = GameObject::Create("Bone", last)->transform;
+      last->SetLocalPosition(i ? Vector3::Down * kBone : Vector3::Zero);
+      bones.push_back(last);
+    }
+    chain->root = bones[0];
+    chain->endLength = 1;
+    chain->stiffness = 0.05f;
+    chain->elasticity = 0.02f;
+    chain->radius = 0.02f;
+  }
+
+  Ref<SpringBoneChain> chain;
+  std::vector<Ref<Transform>> bones;
+};
+
+TEST(SpringBoneChain, SwingsRoundWhatIsInItsWayAtAnyFrameRate) {
+  constexpr float kBall = 0.4f;
+  for (const float rate : {20.f, 60.f, 240.f}) {
+    SCOPED_TRACE(rate);
+    World world;
+    Tail tail(world);
+    const auto ball = world.Create<SpringBoneCollider>({0.7f, 2.2f, 0});
+    ball->radius = kBall;
+    tail.chain->colliders = {ball};
+    world.Step();
+    const Vector3 rest = tail.bones[4]->Position();
+    float deepest = kBall, furthest = 0;
+    for (float time = 0; time < 6; time += 1 / rate) {
+      const float swing = std::min(time, 1.f) * std::sin(time * 5);
+      tail.chain->transform->SetPosition({time < 4 ? 1.5f * swing : 0, 3, 0});
+      world.Step(1 / rate);
+      for (std::size_t i = 1; i < tail.bones.size(); ++i) {
+        const Vector3 place = tail.bones[i]->Position();
+        ASSERT_NEAR(Vector3::Distance(place, tail.bones[i - 1]->Position()), kBone, 0.003f);
+        deepest = std::min(deepest, Vector3::Distance(place, ball->transform->Position()));
+        furthest = std::max(furthest, std::fabs(place.x - tail.chain->transform->Position().x));
+      }
+    }
+    EXPECT_GT(furthest, 0.3f);  // it does swing
+    EXPECT_GT(deepest, kBall * 0.9f);
+    EXPECT_NEAR(Vector3::Distance(tail.bones[4]->Position(), rest), 0, 0.05f);
+  }
+}
+
+TEST(SpringBoneChain, FollowsItsAnimationAsFarAsItIsStiff) {
+  World world;
+  Tail tail(world);
+  tail.chain->stiffness = 1;
+  tail.chain->force = {0.1f, 0, 0};
+  world.Run(0.5f);
+  EXPECT_NEAR(tail.bones[4]->Position().x, 0, 0.001f);
+  tail.chain->SetStiffness(0);
+  world.Run(0.5f);
+  EXPECT_GT(tail.bones[4]->Position().x, 0.3f);
+  tail.chain->SetWeight(0);
+  EXPECT_NEAR(tail.bones[4]->Position().x, 0, 0.001f);
+}
+
+TEST(SpringBoneChain, FeelsGravityOnlyWhenItIsTurned) {
+  World world;
+  Tail tail(world);
+  tail.chain->gravity = {0, -0.005f, 0};
+  world.Run(0.5f);
+  EXPECT_NEAR(tail.bones[4]->Position().y, 3 - 4 * kBone, 0.001f);
+  tail.chain->transform->SetEulerAngles({0, 0, 90});
+  world.Run(2);
+  EXPECT_LT(tail.bones[4]->Position().y, 2.7f);
+}
+
+TEST(SpringBoneChain, GoesOnWithoutTheBonesThatWereShotOff) {
+  World world;
+  Tail tail(world);
+  tail.chain->force = {0.05f, 0, 0};
+  world.Run(0.2f);
+  Object::Destroy(tail.bones[3]->gameObject);
+  LogCapture log;
+  world.Run(0.5f);
+  EXPECT_TRUE(log.Lines().empty());
+  EXPECT_EQ(tail.chain->Points().size(), 4u);  // three bones and a free end
+}
+
+TEST(SpringBoneCollider, KeepsPointsOutOrIn) {
+  using enum SpringColliderBound;
+  struct Case {
+    SpringColliderBound bound;
+    float radius, height;
+    Vector3 from, to;
+  };
+  for (const Case& it : {Case{Outside, 0.5f, 0, {0.3f, 0, 0}, {0.6f, 0, 0}},
+                         Case{Outside, 0.5f, 0, {0.7f, 0, 0}, {0.7f, 0, 0}},
+                         Case{Outside, 0.5f, 2, {0.2f, 0.4f, 0}, {0.6f, 0.4f, 0}},
+                         Case{Outside, 0.5f, 2, {0, 0.8f, 0}, {0, 1.1f, 0}},
+                         Case{Inside, 1, 0, {1.5f, 0, 0}, {0.9f, 0, 0}},
+                         Case{Inside, 1, 4, {0, -3, 0}, {0, -1.9f, 0}}}) {
+    World world;
+    const auto collider = world.Create<SpringBoneCollider>();
+    collider->bound = it.bound;
+    collider->radius = it.radius;
+    collider->height = it.height;
+    collider->direction = SpringColliderDirection::Y;
+    Vector3 point = it.from;
+    collider->Collide(point, 0.1f);
+    EXPECT_NEAR(Vector3::Distance(point, it.to), 0, 0.001f) << it.from.x << ' ' << it.from.y;
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
