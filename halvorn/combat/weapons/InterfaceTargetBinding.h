@@ -3,16 +3,9 @@
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/core/BindingReceiver.h"
 
 namespace halvorn {
-
-/// Something on a weapon that answers each of its shots.
-class BindingReceiver {
- public:
-  virtual ~BindingReceiver() = default;
-  virtual void Receive() = 0;
-};
 
 /// Tells what hangs on a weapon that it has fired.
 class InterfaceTargetBinding : public Behaviour {
