@@ -1,0 +1,108 @@
+#include "halvorn/animation/curves/CurveChain.h"
+
+#include <algorithm>
+
+#include "engine/base/Application.h"
+#include "engine/graphics/Gizmos.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/util/ListUtility.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
+#include "halvorn/util/motion/VectorOps.h"
+
+namespace halvorn {
+
+DESCRIBE(CurveChain, FIELDS(startTangentLength, endTangentLength, segmentCount, lookRotationsOnly))
+DESCRIBE(CurveChildBinder, FIELDS(positionOffsets, rotationOffsets, nearestPoint))
+
+// ---- The curve ---------------------------------------------------------------------------------
+
+void CurveChain::Rebuild() {
+  TargetHandle::Rebuild();
+  MotionDebugLog::Log(*this, "Takes its points anew");
+  ListUtility::Resize(points, std::max(0, segmentCount) + 2);
+  ListUtility::ResizeWith(rotations, std::max(0, segmentCount) + 2, Quaternion::Identity);
+}
+
+void CurveChain::KitUpdate(float dt) {
+  TargetHandle::KitUpdate(dt);
+  ComputeCurve(transform->Position(), startTangentLength, transform->Rotation(), targetPosition,
+               endTangentLength, targetRotation, points, rotations);
+}
+
+void CurveChain::ComputeCurve(Vector3 start, float startLength, Quaternion startRotation,
+                              Vector3 end, float endLength, Quaternion endRotation,
+                              std::vector<Vector3>& curve, std::vector<Quaternion>& turns) const {
+  const Vector3 afterStart = start + startRotation * Vector3::Right * startLength;
+  const Vector3 beforeEnd = end - endRotation * Vector3::Right * endLength;
+  const Vector3 up = startRotation * Vector3::Forward;
+  // How the end is rolled against a point that only looks ahead; at the start both are the same.
+  const Quaternion roll = VectorOps::QuaternionConjugateMultiply(
+      endRotation, VectorOps::LookRotation(endRotation * Vector3::Right, up));
+  curve[0] = start;
+  turns[0] = startRotation;
+  for (std::size_t i = 1; i < curve.size(); ++i) {
+    const float t = static_cast<float>(i) / static_cast<float>(curve.size() - 1);
+    const Vector3 between = VectorOps::Lerp(afterStart, beforeEnd, t);
+    curve[i] =
+        VectorOps::Lerp(VectorOps::Lerp(start, between, t), VectorOps::Lerp(between, end, t), t);
+    const Vector3 ahead = curve[i] - curve[i - 1];
+    turns[i] = ahead == Vector3::Zero ? turns[i - 1] : VectorOps::LookRotation(ahead, up);
+    if (!lookRotationsOnly) turns[i] *= Quaternion::Lerp(Quaternion::Identity, roll, t);
+  }
+  if (!lookRotationsOnly) turns.back() = endRotation;
+}
+
+void CurveChain::DrawAxes(Vector3 point, Quaternion rotation, float length) {
+  for (const Vector3 axis : {Vector3::Right, Vector3::Up, Vector3::Forward}) {
+    Gizmos::color = Color(axis.x, axis.y, axis.z);
+    Gizmos::DrawRay(point, rotation * axis * length);
+  }
+}
+
+void CurveChain::OnDrawGizmos() {
+  for (std::size_t i = 1; i < points.size(); ++i) Gizmos::DrawLine(points[i - 1], points[i]);
+  for (std::size_t i = 0; i < points.size(); ++i) DrawAxes(points[i], rotations[i], 0.1f);
+  Gizmos::color = Color(1, 0, 0);
+  Gizmos::DrawRay(transform->Position(), transform->Right() * startTangentLength);
+  Gizmos::DrawRay(targetPosition, targetRotation * Vector3::Left * endTangentLength);
+}
+
+// ---- What rides on it --------------------------------------------------------------------------
+
+void CurveChildBinder::OnFieldsChanged() {
+  CurveChain::OnFieldsChanged();
+  if (Application::isPlaying) return;
+  positionOffsets.clear();
+  rotationOffsets.clear();
+  nearestPoint.clear();
+  KitUpdate(0);
+}
+
+void CurveChildBinder::Rebuild() {
+  CurveChain::Rebuild();
+  bound_ = transform->Children().size();
+}
+
+void CurveChildBinder::KitUpdate(float dt) {
+  CurveChain::KitUpdate(dt);
+  const std::vector<Transform*>& children = transform->Children();
+  const std::size_t count = std::min(bound_, children.size());
+  while (nearestPoint.size() < count) Bind(*children[nearestPoint.size()]);
+  for (std::size_t i = 0; i < count; ++i) {
+    const int at = std::min(nearestPoint[i], static_cast<int>(points.size()) - 1);
+    children[i]->SetPositionAndRotation(points[at] + rotations[at] * positionOffsets[i],
+                                        rotations[at] * rotationOffsets[i]);
+  }
+}
+
+void CurveChildBinder::Bind(const Transform& child) {
+  const Vector3 place = child.Position();
+  const auto nearest =
+      std::ranges::min_element(points, {}, [&](Vector3 p) { return Vector3::Distance(p, place); });
+  const Quaternion back = VectorOps::QuaternionConjugate(rotations[nearest - points.begin()]);
+  nearestPoint.push_back(static_cast<int>(nearest - points.begin()));
+  positionOffsets.push_back(back * (place - *nearest));
+  rotationOffsets.push_back(back * child.Rotation());
+}
+
+}  // namespace halvorn

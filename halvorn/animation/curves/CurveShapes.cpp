@@ -1,0 +1,110 @@
+#include "halvorn/animation/curves/CurveShapes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/animation/kit/KitDebugDraw.h"
+
+namespace halvorn {
+
+DESCRIBE(TubeMeshChain,
+         FIELDS(ringSides, radius, recalculateNormals, capStart, capEnd, taper, endRadius))
+DESCRIBE(SegmentObjectChain, FIELDS(segmentPrefab, positionOffset, eulerAngles, segmentScale))
+
+// ---- A tube ------------------------------------------------------------------------------------
+
+void TubeMeshChain::Rebuild() {
+  CurveChain::Rebuild();
+  meshFilter_ = GetComponent<MeshRenderer>();
+  if (!mesh_) mesh_ = new Mesh;
+  if (meshFilter_) meshFilter_->SetSharedMesh(mesh_);
+  const auto sides = static_cast<std::uint32_t>(std::max(3, ringSides));
+  const auto rings = static_cast<std::uint32_t>(points.size());
+  std::vector<std::uint32_t> triangles;
+  for (std::uint32_t ring = 0; ring + 1 < rings; ++ring)
+    for (std::uint32_t side = 0; side < sides; ++side) {
+      const std::uint32_t next = (side + 1) % sides, here = ring * sides, there = here + sides;
+      triangles.insert(triangles.end(), {side + here, side + there, next + here,  //
+                                         side + there, next + there, next + here});
+    }
+  std::uint32_t middle = sides * rings;  // of a cap; its own ring follows
+  for (const bool atEnd : {false, true}) {
+    if (!(atEnd ? capEnd : capStart)) continue;
+    for (std::uint32_t side = 0; side < sides; ++side) {
+      const std::uint32_t a = middle + 1 + side, b = middle + 1 + (side + 1) % sides;
+      triangles.insert(triangles.end(), {middle, atEnd ? b : a, atEnd ? a : b});
+    }
+    middle += sides + 1;
+  }
+  mesh_->Clear();
+  mesh_->SetTriangles(std::move(triangles));
+}
+
+void TubeMeshChain::OnDestroy() { Destroy(mesh_); }
+
+Vector3 TubeMeshChain::RadiusOffset(Vector3 direction, int point) const {
+  const float t = static_cast<float>(point) / static_cast<float>(points.size() - 1);
+  return direction * (taper ? Mathf::Lerp(radius, endRadius, t) : radius);
+}
+
+void TubeMeshChain::Add(Vector3 position, Vector3 normal, Vector2 uv) {
+  mesh_->vertices.push_back(toLocal_.MultiplyPoint3x4(position));
+  mesh_->normals.push_back(toLocal_.MultiplyVector(normal).Normalized());
+  mesh_->uv.push_back(uv);
+}
+
+void TubeMeshChain::AddRing(int point) {
+  const int sides = std::max(3, ringSides);
+  for (int side = 0; side < sides; ++side) {
+    const float share = static_cast<float>(side) / static_cast<float>(sides);
+    const float angle = 2 * Mathf::kPi * share;
+    const Vector3 out = rotations[point] * Vector3(0, std::sin(angle), std::cos(angle));
+    Add(points[point] + RadiusOffset(out, point), out,
+        {static_cast<float>(point) / static_cast<float>(points.size() - 1), share});
+  }
+}
+
+void TubeMeshChain::AddCap(int point, Vector3 normal, float u) {
+  Add(points[point], normal, {u, 0});
+  AddRing(point);
+}
+
+void TubeMeshChain::KitUpdate(float dt) {
+  CurveChain::KitUpdate(dt);
+  toLocal_ = transform->WorldToLocal();
+  mesh_->vertices.clear();
+  mesh_->normals.clear();
+  mesh_->uv.clear();
+  const int last = static_cast<int>(points.size()) - 1;
+  for (int point = 0; point <= last; ++point) AddRing(point);
+  if (capStart) AddCap(0, rotations[0] * Vector3::Left, 0);
+  if (capEnd) AddCap(last, rotations[last] * Vector3::Right, 1);
+  if (recalculateNormals) mesh_->RecalculateNormals();
+  mesh_->Changed();
+}
+
+// ---- A row of things ---------------------------------------------------------------------------
+
+void SegmentObjectChain::Rebuild() {
+  CurveChain::Rebuild();
+  KitDebugDraw::DestroyChildren(gameObject);
+  for (std::size_t i = 0; segmentPrefab && i < points.size(); ++i)
+    Instantiate(segmentPrefab, transform);
+}
+
+void SegmentObjectChain::KitUpdate(float dt) {
+  CurveChain::KitUpdate(dt);
+  const Quaternion turn = Quaternion::Euler(eulerAngles);
+  const int count = std::min(transform->ChildCount(), static_cast<int>(points.size()));
+  for (int i = 0; i < count; ++i) {
+    const Ref<Transform> segment = transform->GetChild(i);
+    const Quaternion rotation = rotations[i] * turn;
+    segment->SetPositionAndRotation(PositionFor(points[i], rotation), RotationFor(rotation, i));
+    segment->SetLocalScale(ScaleFor(i));
+  }
+}
+
+}  // namespace halvorn

@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "halvorn/animation/curves/CurveShapes.h"
+
+namespace halvorn {
+namespace {
+
+TEST(CurveChain, LeavesAndArrivesAlongItsEnds) {
+  World world;
+  const auto curve = world.Create<CurveChain>();
+  const auto target = world.Create("Target", {4, 2, 0});
+  target->transform->SetEulerAngles({0, 0, 90});  // it arrives upwards
+  curve->target = target->transform;
+  curve->segmentCount = 30;
+  world.Step();
+  ASSERT_EQ(curve->points.size(), 32u);
+  EXPECT_EQ(curve->points.back(), Vector3(4, 2, 0));
+  EXPECT_LT(Vector3::Angle(curve->points[1] - curve->points[0], Vector3::Right), 10);
+  EXPECT_LT(Vector3::Angle(curve->points[31] - curve->points[30], Vector3::Up), 10);
+  EXPECT_LT(
+      Vector3::Angle(curve->rotations[15] * Vector3::Right, curve->points[15] - curve->points[14]),
+      15);
+
+  curve->startTangentLength = curve->endTangentLength = 0;  // straight
+  world.Step();
+  for (const Vector3 point : curve->points) EXPECT_NEAR(point.y, point.x / 2, 0.001f);
+}
+
+TEST(CurveChain, CarriesWhatLiesBesideIt) {
+  World world;
+  const auto curve = world.Create<CurveChildBinder>();
+  curve->SetTarget({4, 0, 0}, Quaternion::Identity);
+  const auto rider = GameObject::Create("Rider", curve->transform)->transform;
+  rider->SetPosition({4, 0.5f, 0});
+  world.Step();
+  EXPECT_EQ(rider->Position(), Vector3(4, 0.5f, 0));
+  curve->SetTarget({0, 0, 4}, Quaternion::Euler({0, -90, 0}));
+  world.Step();
+  EXPECT_NEAR(Vector3::Distance(rider->Position(), {0, 0.5f, 4}), 0, 0.001f);
+}
+
+TEST(TubeMeshChain, HasItsSkinOutside) {
+  World world;
+  const auto tube = world.Create<TubeMeshChain>({1, 0, 0});
+  tube->gameObject->AddComponent<MeshRenderer>();
+  tube->SetTarget({5, 0, 0}, Quaternion::Identity);
+  tube->capStart = tube->capEnd = tube->taper = true;
+  tube->endRadius = 0.1f;
+  world.Step();
+  const Mesh& mesh = *tube->GetComponent<MeshRenderer>()->sharedMesh();
+  ASSERT_EQ(mesh.Fault(), "");
+  EXPECT_EQ(mesh.vertices.size(), 72u);
+  const std::vector<std::uint32_t>& corners = mesh.Triangles();
+  ASSERT_EQ(corners.size(), 360u);
+  for (std::size_t i = 0; i < corners.size(); i += 3) {  // front faces turn clockwise
+    const Vector3 a = mesh.vertices[corners[i]], b = mesh.vertices[corners[i + 1]],
+                  c = mesh.vertices[corners[i + 2]];
+    EXPECT_GT(Vector3::Dot(Vector3::Cross(b - a, c - a), mesh.normals[corners[i]]), 0) << i;
+  }
+}
+
+TEST(SegmentObjectChain, LaysOneThingAtEachPoint) {
+  World world;
+  const auto chain = world.Create<SegmentObjectChain>();
+  chain->segmentPrefab = GameObject::CreatePrefab("Link");
+  chain->SetTarget({3, 0, 0}, Quaternion::Identity);
+  chain->segmentCount = 2;
+  chain->positionOffset = {0, 0.2f, 0};
+  chain->segmentScale = {2, 2, 2};
+  world.Step();
+  ASSERT_EQ(chain->transform->ChildCount(), 4);
+  EXPECT_EQ(chain->transform->GetChild(3)->Position(), Vector3(3, 0.2f, 0));
+  chain->segmentCount = 1;
+  chain->MarkDirty();
+  world.Step();
+  EXPECT_EQ(chain->transform->ChildCount(), 3);
+}
+
+}  // namespace
+}  // namespace halvorn
