@@ -32,12 +32,15 @@ namespace {
 /// A mesh file.
 struct MeshRecipe {
   std::vector<MeshPart> parts;
+  /// By name, to blend to: the same parts, placed, turned or scaled another way.
+  std::map<std::string, std::vector<MeshPart>> shapes;
 };
-RECORD(MeshRecipe, parts)
+RECORD(MeshRecipe, parts, shapes)
 
 struct Built {
   Ref<Mesh> mesh;
   std::vector<MeshPart> parts;
+  std::map<std::string, std::vector<MeshPart>> shapes;
   std::vector<MeshPiece> pieces;  ///< made when first asked for
   std::uint32_t piecesOf = 0;     ///< the version of the mesh that they belong to
 };
@@ -51,6 +54,27 @@ const std::vector<MeshPart>& PartsOf(const std::string& name) {
   throw std::invalid_argument(Text("there is no mesh \"", name, "\" to use, or it uses this one"));
 }
 
+/// Corners that meet in the mesh may lie apart in a shape, or the other way round; the triangles
+/// are the same ones.
+void BuildShapes(Mesh& mesh, const std::map<std::string, std::vector<MeshPart>>& shapes) {
+  for (const auto& [name, parts] : shapes) {
+    Mesh bent;
+    BuildMesh(bent, parts);
+    BlendShape shape{name, std::vector<Vector3>(mesh.vertices.size()),
+                     std::vector<Vector3>(mesh.vertices.size())};
+    for (int slot = 0; slot < mesh.SubMeshCount(); ++slot) {
+      const auto &corners = mesh.Triangles(slot), &moved = bent.Triangles(slot);
+      if (corners.size() != moved.size())
+        throw std::invalid_argument(Text("shape \"", name, "\" has other parts than the mesh"));
+      for (std::size_t i = 0; i < corners.size(); ++i) {
+        shape.vertices[corners[i]] = bent.vertices[moved[i]] - mesh.vertices[corners[i]];
+        shape.normals[corners[i]] = bent.normals[moved[i]] - mesh.normals[corners[i]];
+      }
+    }
+    mesh.blendShapes.push_back(std::move(shape));
+  }
+}
+
 void ReadRecipe(Asset& asset, const std::string& text) {
   MeshRecipe recipe;
   JsonReader reader;
@@ -58,7 +82,8 @@ void ReadRecipe(Asset& asset, const std::string& text) {
   reader.Read(Json::Parse(text), recipe);
   Mesh& mesh = static_cast<Mesh&>(asset);
   BuildMesh(mesh, recipe.parts);
-  built->push_back({&mesh, std::move(recipe.parts), {}, 0});
+  BuildShapes(mesh, recipe.shapes);
+  built->push_back({&mesh, std::move(recipe.parts), std::move(recipe.shapes), {}, 0});
 }
 const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
 
@@ -355,7 +380,10 @@ std::span<const MeshPiece> PiecesOf(const Mesh& mesh) {
 
 void RepaintMeshes() {
   std::erase_if(*built, [](const Built& entry) { return !entry.mesh; });
-  for (const Built& entry : *built) BuildMesh(*entry.mesh, entry.parts);
+  for (const Built& entry : *built) {
+    BuildMesh(*entry.mesh, entry.parts);
+    BuildShapes(*entry.mesh, entry.shapes);
+  }
 }
 
 }  // namespace engine

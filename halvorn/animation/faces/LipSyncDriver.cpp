@@ -1,0 +1,165 @@
+#include "halvorn/animation/faces/LipSyncDriver.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/audio/Microphone.h"
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+ENUM(LipSyncMode, JawOnly, JawAndVisemes)
+RECORD(VisemeShapes, visemes, jawOpen)
+DESCRIBE(LipSyncDriver,
+         FIELDS(maxVisemeWeight, voiceSource, faceRenderer, visemeShapes, visemeGains,
+                lipSyncActive, mode, jawSensitivity, jawSmoothing, visemeSensitivity, blendFactor,
+                accuracyLevel, framesPerAnalysis, compensateAttenuation, voiceType, jawBone,
+                jawAxis, jawOffsetAngles, faceTemplate, listener))
+DESCRIBE(MicrophoneCapture, FIELDS(source))
+
+/// What counts as loud: from 500 for an ear of 0 down to 1 for one of 1.
+static float NormOf(float sensitivity) { return 500 * std::exp(-6.111f * sensitivity); }
+
+// ---- A mouth -----------------------------------------------------------------------------------
+
+void LipSyncDriver::Start() {
+  const auto find = [this](const std::string& name) {
+    return faceRenderer && !name.empty() ? faceRenderer->FindBlendShape(name) : -1;
+  };
+  for (const std::string& name : visemeShapes.visemes) shapes_.push_back(find(name));
+  jawShape_ = find(visemeShapes.jawOpen);
+  targetWeights_.resize(shapes_.size());
+  currentWeights_.resize(shapes_.size());
+  jawRest_ = jawTarget_ = jawBone ? jawBone->LocalRotation() : Quaternion::Identity;
+  const bool hasVisemes = std::ranges::any_of(shapes_, [](int shape) { return shape >= 0; });
+  if (!hasVisemes && jawShape_ < 0 && !jawBone) {
+    Log::Info("Has no mouth to move", this);
+    lipSyncActive = false;
+  }
+  if (mode == LipSyncMode::JawAndVisemes && !hasVisemes) {
+    Log::Info("Has no shapes for its sounds, and only opens its mouth", this);
+    mode = LipSyncMode::JawOnly;
+  }
+}
+
+void LipSyncDriver::Update() {
+  if (Time::timeScale == 0) AnalyseVoice();  // then there are no fixed steps
+}
+
+void LipSyncDriver::AnalyseVoice() {
+  if (!lipSyncActive || !voiceSource || !voiceSource->isPlaying()) {
+    volume_ = jawOpen_ = 0;  // whoever is cut short shuts his mouth
+    jawTarget_ = jawRest_;
+    std::ranges::fill(targetWeights_, 0.f);
+    return;
+  }
+  visemeNorm_ = NormOf(visemeSensitivity);
+  jawNorm_ = NormOf(jawSensitivity);
+  if (++frameCounter_ < framesPerAnalysis) return;
+  frameCounter_ = 0;
+  Listen();
+  jawOpen_ = volume_ * 100 / jawNorm_ * 0.1f / labelOpenness_;
+  if (jawBone) TurnJaw();
+  if (mode == LipSyncMode::JawAndVisemes) FindVisemes();
+}
+
+void LipSyncDriver::Listen() {
+  std::vector<float> heard(256);
+  voiceSource->GetOutputData(heard);
+  float sum = 0;
+  for (const float value : heard) sum += std::fabs(value);
+  if (compensateAttenuation) sum = VoiceKit::WithoutDistance(sum, *voiceSource, listener);
+  volume_ = Mathf::LerpUnclamped(volume_, sum, blendFactor);
+}
+
+void LipSyncDriver::TurnJaw() {
+  const Vector3 turned = jawAxis * (3 * jawSensitivity * volume_ / jawNorm_);
+  jawTarget_ = Quaternion::Euler(jawRest_.EulerAngles() + jawOffsetAngles + turned);
+}
+
+float LipSyncDriver::GainOf(std::size_t viseme) const {
+  return viseme < visemeGains.size() ? visemeGains[viseme] : 1;
+}
+
+void LipSyncDriver::FindVisemes() {
+  constexpr float kLeastOpen = 0.1f;  // it divides
+  if (!tables_ || tables_->accuracy != accuracyLevel) {
+    tables_.emplace(accuracyLevel);
+    history_ = {};
+  }
+  const VoiceKit::Features features =
+      VoiceKit::Extract(VoiceKit::Spectrum(*voiceSource), *tables_, history_);
+  const auto matches = VoiceKit::Classify(features, voiceType, accuracyLevel);
+  std::array<float, VoiceKit::kVisemes> visemes{};
+  for (const VoiceKit::Match& match : matches)
+    for (int i = 0; i < VoiceKit::kVisemes; ++i)
+      visemes[i] += VoiceKit::Label(match.sample, i) * match.weight;
+  const std::vector<float> weights = VoiceKit::ForFace(visemes, faceTemplate);
+  for (std::size_t i = 0; i < std::min(weights.size(), shapes_.size()); ++i)
+    targetWeights_[i] =
+        std::min(weights[i] * GainOf(i) * 100 * volume_ / visemeNorm_, maxVisemeWeight);
+  labelOpenness_ = std::max(kLeastOpen, VoiceKit::Label(matches[0].sample, VoiceKit::kVisemes));
+  jawOpen_ /= labelOpenness_;
+}
+
+void LipSyncDriver::LateUpdate() {
+  if (jawShape_ < 0 && jawBone) {
+    const float speed = std::exp(3.658f * jawSmoothing) * 2.5f;
+    jawBone->SetLocalRotation(
+        Quaternion::Lerp(jawBone->LocalRotation(), jawTarget_, speed * Time::deltaTime));
+  }
+  if (faceRenderer) ApplyBlendShapes();
+}
+
+void LipSyncDriver::ApplyBlendShapes() {
+  constexpr float kLeastGain = 0.01f;  // something else moves that shape
+  for (std::size_t i = 0; mode == LipSyncMode::JawAndVisemes && i < shapes_.size(); ++i) {
+    if (shapes_[i] < 0 || GainOf(i) < kLeastGain) continue;
+    const float share = blendFactor * labelOpenness_;
+    currentWeights_[i] = Mathf::Lerp(currentWeights_[i], targetWeights_[i], share);
+    faceRenderer->SetBlendShapeWeight(shapes_[i], currentWeights_[i]);
+  }
+  if (jawShape_ < 0) return;
+  const float now = faceRenderer->GetBlendShapeWeight(jawShape_);
+  faceRenderer->SetBlendShapeWeight(jawShape_,
+                                    Mathf::Lerp(now, jawOpen_, labelOpenness_ * jawSmoothing));
+}
+
+// ---- A voice from outside ----------------------------------------------------------------------
+
+void MicrophoneCapture::OnEnable() {
+  source = GetComponent<AudioSource>();
+  const std::vector<std::string> devices = Microphone::Devices();
+  if (devices.empty()) {
+    Log::Error("There is no microphone", this);
+    return;
+  }
+  if (source) source->clip = Microphone::Start(devices.front(), 5);
+  if (!source || !source->clip) return;
+  source->loop = true;
+  StartCoroutine(PlayWhenHeard());
+}
+
+void MicrophoneCapture::OnDisable() { Microphone::End(); }
+
+/// The game goes on meanwhile; a device that never delivers anything is given up.
+Routine MicrophoneCapture::PlayWhenHeard() {
+  constexpr float kPatience = 3;  // seconds
+  const float until = Time::unscaledTime + kPatience;
+  while (Microphone::GetPosition() <= 0) {
+    if (Time::unscaledTime > until) {
+      Log::Error("The microphone is silent", this);
+      co_return;
+    }
+    co_await NextFrame();
+  }
+  source->Play();
+}
+
+}  // namespace halvorn
