@@ -7,12 +7,14 @@
 
 namespace halvorn {
 
-DESCRIBE(ViewEffects, FIELDS(radius, innerRadius, fadeTime, playTime, overWeapons), CALLS(Play))
+DESCRIBE(ViewEffects, FIELDS(radius, innerRadius, fadeTime, playTime, playsAtOnce, overWeapons),
+         CALLS(Play))
 DESCRIBE(CameraDepthEnabler)
 
 void ViewEffects::Start() {
   own_ = GetComponents<ImageEffectBase>();
   page_ = GetComponentInParent<CanvasGroup>();
+  if (playsAtOnce) Play();
 }
 
 void ViewEffects::Play() { playsUntil_ = Time::time + playTime; }

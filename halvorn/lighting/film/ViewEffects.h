@@ -22,10 +22,11 @@ class ImageEffectBase;
 /// On a page they come and go with its opacity.
 class ViewEffects : public Behaviour {
  public:
-  float radius = 0;          ///< metres in which they come in; 0 for everywhere
-  float innerRadius = 0;     ///< metres in which they are whole
-  float fadeTime = 0.3f;     ///< real seconds
-  float playTime = 0;        ///< seconds that they last after Play; 0 shows them all the time
+  float radius = 0;       ///< metres in which they come in; 0 for everywhere
+  float innerRadius = 0;  ///< metres in which they are whole
+  float fadeTime = 0.3f;  ///< real seconds
+  float playTime = 0;     ///< seconds that they last after Play; 0 shows them all the time
+  bool playsAtOnce = false;
   bool overWeapons = false;  ///< also over what he holds
 
   /// From now on, for playTime.
