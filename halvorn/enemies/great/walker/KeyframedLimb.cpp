@@ -3,6 +3,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/limbs/CubicTrajectory.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -13,7 +14,8 @@ namespace halvorn {
 
 DESCRIBE(KeyframedLimb,
          FIELDS(owner, foot, stance, hanging, stride, stepTime, stepHeight, extendTime, waitTime,
-                swingTime, holdTime, retractTime, raisedHeight, trembling, reach, strikePrefab),
+                swingTime, holdTime, retractTime, raisedHeight, trembling, reach, strikePrefab,
+                cable, spark),
          CALLS(StartAttack, ResetAttack))
 
 void KeyframedLimb::Start() {
@@ -63,8 +65,16 @@ void KeyframedLimb::MoveTo(Vector3 goal, float seconds, float lift, Phase next) 
   if (share >= 1) Enter(next);
 }
 
+void KeyframedLimb::RunSpark() {
+  if (!cable || !spark) return;
+  spark->SetActive(phase_ == Phase::Raising);
+  if (phase_ == Phase::Raising)
+    cable->StepOnCurve(spark->transform, cable->Length() * Mathf::Clamp01(time_ / extendTime));
+}
+
 void KeyframedLimb::FixedUpdate() {
   time_ += Time::fixedDeltaTime;
+  RunSpark();
   const Vector3 raised = mark_ + Vector3::Up * raisedHeight;
   switch (phase_) {
     case Phase::Standing:

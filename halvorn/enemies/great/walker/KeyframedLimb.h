@@ -8,6 +8,7 @@
 namespace halvorn {
 
 class BreakApartEnemy;
+class CubicTrajectory;
 class GroundStrike;
 class StunnableBody;
 
@@ -29,6 +30,9 @@ class KeyframedLimb : public Behaviour {
   float reach = 19;              ///< from its stance
   Ref<GameObject> strikePrefab;  ///< a GroundStrike
 
+  Ref<CubicTrajectory> cable;  ///< from the hull to its knee; may be none
+  Ref<GameObject> spark;       ///< runs along that when it is about to strike
+
   void StartAttack();
   void ResetAttack();  ///< it steps back to its stance
   bool IsStriking() const { return phase_ >= Phase::Raising; }
@@ -45,6 +49,7 @@ class KeyframedLimb : public Behaviour {
   enum class Phase { Standing, Hanging, Stepping, Raising, Waiting, Swinging, Held, Returning };
 
   void Enter(Phase phase);
+  void RunSpark();
   void MoveTo(Vector3 goal, float seconds, float lift, Phase next);
   Vector3 Stance() const;  ///< in the world, on the floor
 
