@@ -18,5 +18,9 @@ void main() {
   vec2 at = FromMiddle(), off = vec2(smear, 0) * 0.1;
   vec3 ink = vec3(InkAt(at - off, 0.26, 0), InkAt(at, 1.31, 1), InkAt(at + off, 0, 2));
   vec3 paper = kPaper * (1 + roughness * (Hash(floor(gl_FragCoord.xy / 2)) * 2 - 1));
-  result = Over(paper * (1 - ink * 0.9), weight);
+  // Signs stay whole: what is as dark as ink or brighter than paper isn't printed over.
+  vec3 own = OwnPixel();
+  float bright = max(own.r, max(own.g, own.b));
+  float plain = smoothstep(0.25, 0.4, bright) * smoothstep(0.98, 0.85, bright);
+  result = Over(paper * (1 - ink * 0.9), weight * plain);
 }
