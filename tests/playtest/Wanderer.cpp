@@ -140,23 +140,6 @@ std::vector<Ref<StunnableBody>> FindPrey() {
   return prey;
 }
 
-/// What of a great machine can be hurt now: its heart, or else what is nearest to where he looks.
-Vector3 OpenSpot(const StunnableBody& machine) {
-  if (machine.damageBody && machine.damageBody->IsIntact())
-    return machine.damageBody->transform->Position();
-  const Transform& eye = *Player().cameraRig->transform;
-  Vector3 spot = machine.GetAimTransform()->Position();
-  float least = Mathf::kInfinity;
-  for (const auto& part : machine.GetComponentsInChildren<DamageableBody>()) {
-    const Vector3 place = part->transform->Position();
-    const float angle = Vector3::Angle(eye.Forward(), place - eye.Position());
-    if (part->IsBroken() || !part->IsIntact() || angle >= least) continue;
-    least = angle;
-    spot = place;
-  }
-  return spot;
-}
-
 /// Whether a great machine has turned what can be hurt away from him.
 bool HidesFrom(const StunnableBody& machine, Vector3 spot) {
   if (machine.kind != BodyKind::GreatMachine) return false;
@@ -165,6 +148,30 @@ bool HidesFrom(const StunnableBody& machine, Vector3 spot) {
   const auto body = hit ? hit.collider->GetComponentInParent<DamageableBody>() : nullptr;
   return hit && hit.collider->transform->IsChildOf(*machine.transform) &&
          !(body && body->IsIntact());
+}
+
+Vector3 MiddleOf(const DamageableBody& part) {
+  const auto collider = part.GetComponent<Collider>();
+  return collider ? collider->WorldBounds().center : part.transform->Position();
+}
+
+/// What of a great machine can be hurt now: its heart, or else what he sees best.
+Vector3 OpenSpot(const StunnableBody& machine) {
+  if (machine.damageBody && machine.damageBody->IsIntact()) return MiddleOf(*machine.damageBody);
+  constexpr float kHidden = 180;  // degrees that count against what is turned away
+  const Transform& eye = *Player().cameraRig->transform;
+  Vector3 spot = machine.GetAimTransform()->Position();
+  float least = Mathf::kInfinity;
+  for (const auto& part : machine.GetComponentsInChildren<DamageableBody>()) {
+    if (part->IsBroken() || !part->IsIntact()) continue;
+    const Vector3 place = MiddleOf(*part);
+    const float angle = Vector3::Angle(eye.Forward(), place - eye.Position()) +
+                        (HidesFrom(machine, place) ? kHidden : 0);
+    if (angle >= least) continue;
+    least = angle;
+    spot = place;
+  }
+  return spot;
 }
 
 /// The same way, or one beside it that is free.
@@ -451,13 +458,19 @@ bool Wanderer::Fight() {
     hands_.Walk(way);
     return true;
   }
+  constexpr float kBeforeGreat = 17;  // metres; from nearer one sees nothing of it
   if (const Vector3 spot = WeakSpot(*foe_); HidesFrom(*foe_, spot)) {
     constexpr float kBefore = 14;  // metres
+    constexpr float kOnTop = 2;
     const Vector3 middle = foe_->transform->Position();
-    RunTo(middle + Level(spot - middle).Normalized() * kBefore);
+    const bool isOnTop = Level(spot - middle).Magnitude() < kOnTop;
+    RunTo(middle + Level((isOnTop ? Feet() : spot) - middle).Normalized() *
+                       (isOnTop ? kBeforeGreat + 5 : kBefore));
     return true;
   }
-  if (missing_ > kMissing) {
+  const bool isNearGreat = foe_->kind == BodyKind::GreatMachine &&
+                           Level(foe_->transform->Position() - Feet()).Magnitude() < kBeforeGreat;
+  if (missing_ > kMissing && !isNearGreat) {
     Press();
     return true;
   }
@@ -471,7 +484,7 @@ bool Wanderer::Fight() {
   Vector3 step = Vector3(ahead.z, 0, -ahead.x) * sideways_;
   const float reach = Reach();
   if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
-  if (distance < 7 && reach == 0) step -= ahead;
+  if ((distance < 7 || isNearGreat) && reach == 0) step -= ahead;
   UseGadgetOrDash(distance);
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {

@@ -22,8 +22,7 @@ namespace halvorn {
 
 DESCRIBE(TetherLineSet, FIELDS(lineColour))
 DESCRIBE(TrackingBeamProp,
-         FIELDS(lineColour, linkPrefab, enemyLinkPrefab, head, farTurnStep, nearTurnStep,
-                nearDistance, farDistance),
+         FIELDS(lineColour, linkPrefab, head, farTurnStep, nearTurnStep, nearDistance, farDistance),
          CALLS(SetFrozen))
 
 static std::vector<Ref<WorldItem>> ShuffledItems() {
@@ -137,7 +136,9 @@ void TrackingBeamProp::Link(bool preferred) {
     // Two guards that protect each other could never be beaten.
     if (item->kind == WorldItemKind::BeamGuard || item->kind == WorldItemKind::Substitute) continue;
     if (item->HasLinkedObject() || item->IsCollected() || IsAskedForFirst(*item)) continue;
-    if (preferred && !item->IsKindZeroOrThirteen()) continue;
+    // Whoever comes into the hall of a great machine is to fight it, not to wonder why it sleeps.
+    if (item->IsKindThirteen()) continue;
+    if (preferred && item->kind != WorldItemKind::Objective) continue;
     Attach(*item);
     for (const auto& other : items)  // those that only count together
       if (item->waitForLastOfKind && other->waitForLastOfKind && !other->HasLinkedObject())
@@ -148,7 +149,7 @@ void TrackingBeamProp::Link(bool preferred) {
 
 void TrackingBeamProp::Attach(WorldItem& item) {
   linkedItems_.push_back(&item);
-  item.AttachLinkedObject(this, item.IsKindThirteen() ? enemyLinkPrefab : linkPrefab);
+  item.AttachLinkedObject(this, linkPrefab);
 }
 
 void TrackingBeamProp::UpdateBeamLines() {

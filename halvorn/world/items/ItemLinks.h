@@ -55,7 +55,6 @@ class TrackingBeamProp : public Behaviour {
  public:
   Color lineColour = Color::White;
   Ref<GameObject> linkPrefab;                       ///< hangs on what it protects
-  Ref<GameObject> enemyLinkPrefab;                  ///< the same, on great machines
   Ref<Transform> head;                              ///< turns to the player; may be none
   float farTurnStep = 0.01f, nearTurnStep = 0.01f;  ///< degrees a frame
   float nearDistance = 0, farDistance = 0;          ///< metres, between which they blend

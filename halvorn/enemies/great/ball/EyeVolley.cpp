@@ -41,7 +41,7 @@ Routine EyeVolley::Fire() {
   part->weapon->firePoint = ball_->muzzle;
   for (int shot = 0; shot < shots; ++shot) {
     if (sweep != 0)
-      ball_->LookWithEye(sweep * (static_cast<float>(shot) / shots - 0.5f));
+      ball_->LookWithEye(sweep * (0.5f - std::abs(2.f * shot / shots - 1)));  // there and back
     else
       ball_->muzzle->SetRotation(
           Quaternion::LookRotation(PlayersPlace() + Vector3::Up - ball_->muzzle->Position()));

@@ -12,6 +12,7 @@
 #include "halvorn/enemies/great/kettle/SentryHead.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
@@ -117,7 +118,7 @@ void AnimatedSteeringEnemy::BareCore() {
   UpdatePartActivation();
   if (head && head->mount) FlyOff(head->mount->gameObject);
   if (coreSlide) coreSlide->Begin(2);
-  mainBody->invulnerable = false;
+  if (stunnableBody_) stunnableBody_->aimAnchor = mainBody->transform;
 }
 
 void AnimatedSteeringEnemy::Die() {

@@ -3,6 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/Mechanisms.h"
 #include "halvorn/enemies/great/kettle/AnimatedSteeringEnemy.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -12,8 +13,8 @@ namespace halvorn {
 
 DESCRIBE(KettleLunge, FIELDS(strikePrefab, jumps, riseHeight, crouchDepth, followSpeed, crouchTime,
                              riseTime, lockTime, fallTime, betweenJumps, openTime))
-DESCRIBE(KettleSpin,
-         FIELDS(stampPrefab, stamps, warnTime, interval, spinSpeed, creepSpeed, opens, restTime))
+DESCRIBE(KettleSpin, FIELDS(stampPrefab, stamps, warnTime, interval, spinSpeed, creepSpeed, opens,
+                            doors, restTime))
 
 // ---- Jumping -----------------------------------------------------------------------------------
 
@@ -82,6 +83,7 @@ Routine KettleSpin::Attack() {
     co_await Whirl(interval, spinSpeed);
   }
   kettle_->PullLegs(0);
+  if (doors) doors->SwitchOn();
   co_await Seconds(restTime);
 }
 
@@ -89,6 +91,7 @@ void KettleSpin::Restore() {
   if (!kettle_ || kettle_->IsDead()) return;
   kettle_->PullLegs(0);
   if (opens) kettle_->Close();
+  if (doors) doors->SwitchOff();
   kettle_->BeginPursuit();
 }
 

@@ -5,6 +5,7 @@
 namespace halvorn {
 
 class AnimatedSteeringEnemy;
+class FlapOpener;
 class GroundStrike;
 
 /// It crouches, jumps, and comes down where its mark has stood still. A hoop runs out from there:
@@ -47,6 +48,7 @@ class KettleSpin : public EnemyAttack {
   float spinSpeed = 110;                   ///< degrees a second
   float creepSpeed = 3;                    ///< towards you, metres a second
   bool opens = true;                       ///< its hatches, meanwhile
+  Ref<FlapOpener> doors;                   ///< open while it rests; may be none
   float restTime = 1.5f;                   ///< seconds
 
  protected:
