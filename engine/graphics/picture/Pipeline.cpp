@@ -276,8 +276,10 @@ class Shot {
 /// Lets the camera's components change the picture, in their order. Gives the last one.
 Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
                                    Ref<RenderTexture> depth, bool finished = false) {
-  CommandBuffer distances;
-  distances.SetGlobalTexture("depthTexture", depth);
+  CommandBuffer view;
+  view.SetGlobalTexture("depthTexture", depth);
+  view.SetViewProjectionMatrices(camera.worldToCameraMatrix(), camera.projectionMatrix());
+  Device::Get().Execute(view);
   for (std::size_t i = 0; i < camera.gameObject->Components().size(); ++i) {
     Component& component = *camera.gameObject->Components()[i];
     if (!Messenger::Wants(component, MessageIndex::OnRenderImage) ||
@@ -287,12 +289,12 @@ Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
     const Ref<RenderTexture> next =
         RenderTexture::GetTemporary(picture->width(), picture->height(), 0, picture->format());
     const std::uint64_t writes = next->writes;
-    Device::Get().Execute(distances);  // the effect before may have let another camera draw
     Messenger::SendTo<&Messenger::OnRenderImage>(component, MessageIndex::OnRenderImage, *picture,
                                                  next.Get());
     const bool written = next && next->writes != writes;  // if not, the picture passes on as it is
     RenderTexture::ReleaseTemporary(written ? picture : next);
     if (written) picture = next;
+    Device::Get().Execute(view);  // it may have drawn by hand, or with another camera
   }
   return picture;
 }

@@ -32,8 +32,9 @@ class CameraMotionBlurEffect : public ImageEffectBase {
   bool showVelocity = false;
   float showVelocityScale = 1;
 
- protected:
   int Needs() const override { return DepthTextureMode::Depth; }
+
+ protected:
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
   void OnDisable() override;
 

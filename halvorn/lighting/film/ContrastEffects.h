@@ -24,8 +24,9 @@ class DepthContourEffect : public ImageEffectBase {
   int softness = 1;      ///< how often the shade is blurred
   float blurSpread = 1;  ///< in 512ths of the picture
 
- protected:
   int Needs() const override { return DepthTextureMode::Depth; }
+
+ protected:
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 
   TYPE(DepthContourEffect, ImageEffectBase)

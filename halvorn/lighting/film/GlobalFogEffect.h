@@ -16,8 +16,9 @@ class GlobalFogEffect : public ImageEffectBase {
   float heightDensity = 2;  ///< in hundredths, per metre of way and of depth
   float startDistance = 0;  ///< metres
 
- protected:
   int Needs() const override { return DepthTextureMode::Depth; }
+
+ protected:
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 
   TYPE(GlobalFogEffect, ImageEffectBase)

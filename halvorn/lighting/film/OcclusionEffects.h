@@ -14,8 +14,9 @@ class DepthObscuranceEffect : public ImageEffectBase {
   float blurSpacing = 1.25f;  ///< pixels
   int downsampleShift = 0;    ///< how often its size is halved
 
- protected:
   int Needs() const override { return DepthTextureMode::Depth; }
+
+ protected:
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 
   TYPE(DepthObscuranceEffect, ImageEffectBase)
@@ -32,8 +33,9 @@ class DepthNormalsOcclusionEffect : public ImageEffectBase {
   float attenuation = 1;           ///< 0.2 to 2: more leaves only what is close
   float minDepth = 0.01f;          ///< metres that things must stand out
 
- protected:
   int Needs() const override { return DepthTextureMode::DepthNormals; }
+
+ protected:
   Ref<Shader> FindShader() const override;
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 

@@ -19,8 +19,9 @@ class SunShaftEffect : public ImageEffectBase {
   float maxRadius = 0.75f;  ///< how far they reach, as a share of the picture
   bool useDepth = true;     ///< only what is far away shines
 
- protected:
   int Needs() const override { return useDepth ? DepthTextureMode::Depth : 0; }
+
+ protected:
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 
  private:

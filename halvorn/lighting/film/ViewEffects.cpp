@@ -1,6 +1,7 @@
 #include "halvorn/lighting/film/ViewEffects.h"
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "halvorn/lighting/film/ImageEffectBase.h"
@@ -21,7 +22,7 @@ void ViewEffects::Play() { playsUntil_ = Time::time + playTime; }
 
 void ViewEffects::LateUpdate() {
   const Ref<Camera> eye = Camera::main();
-  const float wanted = eye ? Wanted(*eye) : 0;
+  const float wanted = eye && QualitySettings::GetQualityLevel() > 0 ? Wanted(*eye) : 0;
   shown_ = page_ || fadeTime <= 0
                ? wanted
                : Mathf::MoveTowards(shown_, wanted, Time::unscaledDeltaTime / fadeTime);
@@ -50,7 +51,6 @@ Ref<Camera> ViewEffects::Borrower(Ref<Camera> eye) const {
 
 void ViewEffects::Lend(Ref<Camera> camera) {
   camera_ = camera;
-  depthMode_ = camera->depthTextureMode;
   for (const ImageEffectBase& own : Alive(own_)) {
     const Ref<Component> copy = camera->gameObject->AddComponent(own.Type());
     Object *to = copy.Get(), *from = const_cast<ImageEffectBase*>(&own);
@@ -62,11 +62,12 @@ void ViewEffects::Lend(Ref<Camera> camera) {
 
 void ViewEffects::TakeBack() {
   for (ImageEffectBase& effect : Alive(lent_)) {
+    // Whoever else needs that asks again.
+    if (camera_) camera_->depthTextureMode &= ~effect.Needs();
     effect.SetEnabled(false);  // it isn't gone before the end of the frame
     Destroy(&effect);
   }
   lent_.clear();
-  if (camera_) camera_->depthTextureMode = depthMode_;
   camera_ = nullptr;
 }
 
@@ -75,7 +76,7 @@ void ViewEffects::OnDisable() {
   shown_ = 0;
 }
 
-void CameraDepthEnabler::OnEnable() {
+void CameraDepthEnabler::OnPreCull() {
   const auto camera = GetComponent<Camera>();
   if (!camera->depthTextureMode) camera->depthTextureMode = DepthTextureMode::Depth;
 }

@@ -46,7 +46,6 @@ class ViewEffects : public Behaviour {
   std::vector<Ref<ImageEffectBase>> own_, lent_;
   Ref<CanvasGroup> page_;
   Ref<Camera> camera_;  ///< that has them
-  int depthMode_ = 0;   ///< what that one kept before
   float shown_ = 0;
   float playsUntil_ = -1;
 
@@ -56,7 +55,7 @@ class ViewEffects : public Behaviour {
 /// Lets the camera beside it keep its distances, if it keeps nothing yet.
 class CameraDepthEnabler : public Behaviour {
  protected:
-  void OnEnable() override;
+  void OnPreCull() override;
 
   TYPE(CameraDepthEnabler, Behaviour)
 };

@@ -171,6 +171,16 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+TEST_F(Film, KnowsDistancesAfterWhatDrawsByHand) {
+  AddEffect("DepthContourEffect", R"({ "intensity": 2, "blurSpread": 9 })");
+  const Sheet alone = Show();
+  const auto contour = camera->GetComponent<DepthContourEffect>();
+  Object::DestroyImmediate(contour);
+  AddEffect("SunShaftEffect", R"({ "shaftStrength": 0 })");
+  AddEffect("DepthContourEffect", R"({ "intensity": 2, "blurSpread": 9 })");
+  EXPECT_LT(Difference(Show(), alone), 0.01f);
+}
+
 TEST_F(Film, KeepsNoPictureOfTheOldSize) {
   LogCapture log;
   const auto trail = AddEffect("AccumulationBlurEffect", R"({ "blurAmount": 0.92 })");
