@@ -1,6 +1,7 @@
 #include "engine/scene/GameObject.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
@@ -144,10 +145,14 @@ Ref<GameObject> GameObject::FindWithTag(std::string_view tag) {
 
 void GameObject::Send(std::string_view name, const std::type_info* type, const void* argument,
                       Reach reach, ReceiverNeed need) {
-  std::vector<void*> receivers;
+  // The lists are kept, so that a message does not allocate; one sent by a receiver has its own.
+  static std::vector<void*> keptReceivers;
+  static std::vector<Ref<Component>> keptComponents;
+  std::vector<void*> receivers = std::exchange(keptReceivers, {});
+  std::vector<Ref<Component>> components = std::exchange(keptComponents, {});
+  receivers.clear();
+  components.clear();
   if (activeInHierarchy_) Collect(&Match<Component>, reach, false, false, receivers);
-
-  std::vector<Ref<Component>> components;
   for (void* receiver : receivers) components.push_back(static_cast<Component*>(receiver));
 
   bool received = false;
@@ -170,6 +175,8 @@ void GameObject::Send(std::string_view name, const std::type_info* type, const v
       Log::Exception(Text(component.Type().name, ".", name), &component);
     }
   }
+  keptReceivers = std::move(receivers);
+  keptComponents = std::move(components);
   if (!received && need == ReceiverNeed::Required)
     Log::Error(Text("Nobody receives the message ", name), this);
 }

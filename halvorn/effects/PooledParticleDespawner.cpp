@@ -1,5 +1,7 @@
 #include "halvorn/effects/PooledParticleDespawner.h"
 
+#include <algorithm>
+
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -8,10 +10,11 @@ namespace halvorn {
 
 DESCRIBE(PooledParticleDespawner)
 
-void PooledParticleDespawner::Awake() { particles_ = GetComponent<ParticleSystem>(); }
+void PooledParticleDespawner::Awake() { particles_ = GetComponentsInChildren<ParticleSystem>(); }
 
 void PooledParticleDespawner::Update() {
-  if (!particles_->IsAlive()) ObjectPool::DespawnObject(gameObject);
+  const auto isAlive = [](const auto& it) { return it && it->IsAlive(false); };
+  if (std::ranges::none_of(particles_, isAlive)) ObjectPool::End(gameObject);
 }
 
 }  // namespace halvorn

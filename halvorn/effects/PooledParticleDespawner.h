@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -9,14 +11,14 @@ class ParticleSystem;
 
 namespace halvorn {
 
-/// Hands an effect back to the pool when the last of its particles, children's included, is gone.
+/// Ends an effect when the last of its particles is gone: back to its pool, if it came from one.
 class PooledParticleDespawner : public Behaviour {
  protected:
   void Awake() override;
   void Update() override;
 
  private:
-  Ref<ParticleSystem> particles_;
+  std::vector<Ref<ParticleSystem>> particles_;  ///< on its object and below
 
   TYPE(PooledParticleDespawner, Behaviour)
 };

@@ -7,11 +7,11 @@
 
 namespace halvorn {
 
-int SharedHelpers::WeightedRandomIndex(const std::vector<float>& weights) {
+int SharedHelpers::WeightedRandomIndex(const std::vector<float>& weights, RandomStream& chance) {
   if (weights.empty()) return -1;
   float total = 0;
   for (float weight : weights) total += weight;
-  const float roll = Random::Range(0.0f, total);
+  const float roll = chance.Range(0.0f, total);
 
   int last = -1;  // a roll of the whole total belongs to the last one that weighs anything
   float sum = 0;

@@ -34,7 +34,8 @@ struct SharedHelpers {
 
   /// From references to IWeighted or from values with a Weight. Without weight nothing is picked.
   template <class T>
-  static T WeightedRandomElement(const std::vector<T>& list) {
+  static T WeightedRandomElement(const std::vector<T>& list,
+                                 RandomStream& chance = Random::Stream()) {
     std::vector<float> weights;
     for (const T& element : list) {
       if constexpr (requires { element.Weight(); }) {
@@ -43,10 +44,12 @@ struct SharedHelpers {
         weights.push_back(element->Weight());
       }
     }
-    const int chosen = WeightedRandomIndex(weights);
+    const int chosen = WeightedRandomIndex(weights, chance);
     return chosen < 0 ? T() : list[chosen];
   }
-  static int WeightedRandomIndex(const std::vector<float>& weights);  ///< -1 for none
+  /// -1 for none.
+  static int WeightedRandomIndex(const std::vector<float>& weights,
+                                 RandomStream& chance = Random::Stream());
 
   // Lines for the log.
   static void LogWithPrefix(std::string_view message);

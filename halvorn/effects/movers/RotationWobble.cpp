@@ -1,8 +1,8 @@
 #include "halvorn/effects/movers/RotationWobble.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -50,7 +50,7 @@ void RotationWobble::ChooseNextSwing() {
   to_ = towardsFar_ ? far : rest_;
   if (!randomAmount) return;
   from_ = GetRotation();
-  to_ = Quaternion::Euler(amplitude * Random::value());
+  to_ = Quaternion::Euler(amplitude * Looks::Chance().value());
 }
 
 void RotationWobble::Stop() {

@@ -1,8 +1,8 @@
 #include "halvorn/effects/movers/Wobbles.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -25,7 +25,7 @@ void RandomRotationWobble::Awake() { startAngles_ = transform->EulerAngles(); }
 
 void RandomRotationWobble::OnEnable() {
   if (!smooth) transform->SetEulerAngles(startAngles_);
-  if (randomiseOnReset) randomYaw = Random::value();
+  if (randomiseOnReset) randomYaw = Looks::Chance().value();
 }
 
 void RandomRotationWobble::Update() {
@@ -44,7 +44,7 @@ void RandomPositionWobble::Awake() { startPosition_ = transform->Position(); }
 
 void RandomPositionWobble::OnEnable() {
   transform->SetPosition(startPosition_);
-  if (randomiseOnReset) timeOffset = Random::value();
+  if (randomiseOnReset) timeOffset = Looks::Chance().value();
 }
 
 void RandomPositionWobble::Update() {

@@ -103,6 +103,25 @@ void ObjectPool::CreateInstance(Ref<GameObject> prefab, int count) {
   }
 }
 
+void ObjectPool::Prepare(Ref<GameObject> prefab, int count) {
+  if (const auto self = Instance(); self && prefab) self->preparations_.push_back({prefab, count});
+}
+
+void ObjectPool::PrepareSome() {
+  constexpr int kEachFrame = 2;
+  for (int made = 0; made < kEachFrame && !preparations_.empty();) {
+    const auto [prefab, count] = preparations_.front();
+    const auto pool = prefab ? FindOrCreate(*prefab) : nullptr;
+    const int waiting = pool ? static_cast<int>(pool->available.size()) : count;
+    if (waiting >= count || poolingDisabled) {
+      preparations_.erase(preparations_.begin());
+    } else {
+      CreateInstance(prefab, waiting + 1);
+      ++made;
+    }
+  }
+}
+
 bool ObjectPool::HasPool(Ref<GameObject> prefab) { return Instance()->Find(prefab) != nullptr; }
 
 /// Destroys all instances that nobody uses.
@@ -190,6 +209,12 @@ void ObjectPool::DespawnObject(Ref<GameObject> object) {
   Destroy(object);
 }
 
+void ObjectPool::End(Ref<GameObject> object) {
+  const auto marker = object->GetComponent<PooledObject>();
+  if (!marker || !marker->pool) return Destroy(object);
+  if (!marker->inPool) DespawnNow(*marker);
+}
+
 void ObjectPool::Despawn(Ref<GameObject> object, float delay, bool realTime) {
   const auto marker = object->GetComponent<PooledObject>();
   if (!marker) {
@@ -268,6 +293,7 @@ void ObjectPool::Update() {
   ProcessDespawns(scaledDespawns_, Time::time);
   for (std::size_t left = pendingPools_.size(); left > 0; --left)
     ReturnPending(TakeFirst(pendingPools_)->prefab);
+  PrepareSome();
 }
 
 void ObjectPool::ProcessDespawns(Schedule& schedule, float now) {

@@ -56,10 +56,14 @@ class ObjectPool : public SingletonBehaviour<ObjectPool> {
 
   /// Makes instances until that many are waiting.
   static void CreateInstance(Ref<GameObject> prefab, int count);
+  /// The same without a stutter: all pools together make a few in each frame.
+  static void Prepare(Ref<GameObject> prefab, int count);
 
   /// Hands an object back; one that no pool has made is reported and destroyed.
   static void DespawnObject(Ref<GameObject> object);
-  /// The same after `delay` seconds, of real time if asked for. Replaces an earlier delay.
+  /// For what may have come from a pool or not: hands it back, or destroys it.
+  static void End(Ref<GameObject> object);
+  /// Hands it back after `delay` seconds, of real time if asked for. Replaces an earlier delay.
   static void Despawn(Ref<GameObject> object, float delay, bool realTime = false);
   /// The same in the next frame.
   static void DespawnLater(Ref<GameObject> object) { Despawn(object, 0, true); }
@@ -84,6 +88,10 @@ class ObjectPool : public SingletonBehaviour<ObjectPool> {
     Ref<PooledObject> marker;
   };
   using Schedule = std::vector<ScheduledDespawn>;  ///< the earliest first
+  struct Preparation {
+    Ref<GameObject> prefab;
+    int count;
+  };
 
   using Pool = std::shared_ptr<PrefabPool>;
   Pool Find(Ref<GameObject> prefab) const;
@@ -93,10 +101,12 @@ class ObjectPool : public SingletonBehaviour<ObjectPool> {
   static void Store(PooledObject& marker);
   void Unschedule(PooledObject& marker);
   void ProcessDespawns(Schedule& schedule, float now);
+  void PrepareSome();
 
   std::unordered_map<Ref<GameObject>, Pool> pools_;
   Schedule scaledDespawns_, unscaledDespawns_;
-  std::vector<Pool> pendingPools_;  ///< those with pending instances
+  std::vector<Pool> pendingPools_;         ///< those with pending instances
+  std::vector<Preparation> preparations_;  ///< the first asked for first
 
   TYPE(ObjectPool, SingletonBehaviour<ObjectPool>)
 };

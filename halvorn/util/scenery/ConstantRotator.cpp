@@ -6,8 +6,11 @@
 
 namespace halvorn {
 
-DESCRIBE(ConstantRotator, FIELDS(eulerSpeed))
+DESCRIBE(ConstantRotator, FIELDS(eulerSpeed, worldSpeed))
 
-void ConstantRotator::Update() { transform->Rotate(eulerSpeed * Time::deltaTime); }
+void ConstantRotator::Update() {
+  transform->Rotate(eulerSpeed * Time::deltaTime);
+  transform->Rotate(worldSpeed * Time::deltaTime, true);
+}
 
 }  // namespace halvorn

@@ -8,7 +8,8 @@ namespace halvorn {
 /// Turns its object all the time.
 class ConstantRotator : public Behaviour {
  public:
-  Vector3 eulerSpeed;  ///< degrees a second about its own axes
+  Vector3 eulerSpeed;  ///< degrees a second about its own axes,
+  Vector3 worldSpeed;  ///< and about the world's
 
  protected:
   void Update() override;

@@ -1,9 +1,17 @@
 #include "halvorn/util/scenery/TimedSelfDestroy.h"
 
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
-DESCRIBE(TimedSelfDestroy, FIELDS(delay))
+DESCRIBE(TimedSelfDestroy, FIELDS(delay, onlyWhenDetached))
+
+void TimedSelfDestroy::Update() {
+  if (onlyWhenDetached && transform->Parent()) return;
+  elapsed_ += Time::deltaTime;
+  if (elapsed_ > delay) ObjectPool::End(gameObject);
+}
 
 }  // namespace halvorn

@@ -5,13 +5,18 @@
 
 namespace halvorn {
 
-/// Its object is gone after a while.
+/// Its object is gone after a while: back in its pool, or destroyed if it came from none.
 class TimedSelfDestroy : public Behaviour {
  public:
-  float delay = 0;  ///< seconds
+  float delay = 0;                ///< seconds from when it is switched on
+  bool onlyWhenDetached = false;  ///< they don't pass while it hangs on something
 
  protected:
-  void Start() override { Destroy(Ref<Object>(gameObject), delay); }
+  void OnEnable() override { elapsed_ = 0; }
+  void Update() override;
+
+ private:
+  float elapsed_ = 0;
 
   TYPE(TimedSelfDestroy, Behaviour)
 };
