@@ -3,6 +3,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/debris/Debris.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -20,6 +21,7 @@ void PlateLoss::OnDamaged(float) {
          body_->HealthFraction() <= firstAt * (1 - static_cast<float>(lost_) / count)) {
     const auto plate = plates[lost_++];
     if (!plate) continue;
+    Debris::Scatter(*plate, body_->transform->TransformPoint(body_->lastBlow));
     if (lossEffect)
       ObjectPool::SpawnAt(lossEffect, plate->transform->Position(), plate->transform->Rotation());
     Destroy(plate);

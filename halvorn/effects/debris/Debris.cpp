@@ -1,7 +1,10 @@
 #include "halvorn/effects/debris/Debris.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -13,12 +16,14 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
+#include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
-DESCRIBE(Debris, FIELDS(piecePrefab, chips, smallest, chipsPerPiece, mostFlying, mostLying, slowest,
-                        fastest, lift, spin, longestFlight, lieTime, sinkTime))
+DESCRIBE(Debris, FIELDS(piecePrefab, chips, smallest, chipsPerPiece, mostOfOne, mostFlying,
+                        mostLying, slowest, fastest, lift, spin, longestFlight, lieTime, sinkTime,
+                        sounds, crack, knock))
 
 static float Longest(Vector3 size) { return std::max({size.x, size.y, size.z}); }
 
@@ -45,7 +50,9 @@ void Debris::Scatter(const GameObject& thing, Vector3 blow, float force) {
       parts.push_back(
           {shown.Get(), &piece, Longest(Vector3::Scale(piece.mesh->bounds.Size(), scale))});
   }
+  if (parts.empty()) return;
   std::ranges::stable_sort(parts, std::greater(), &Part::length);
+  debris->Sound(debris->crack, thing.transform->Position(), parts.front().length);
   int bodies = Mathf::Min(debris->mostOfOne, debris->mostFlying - debris->FlyingCount());
   for (const Part& part : parts) {
     const bool glows = part.piece->color.a < 1;  // its light goes out
@@ -104,6 +111,14 @@ void Debris::Throw(const MeshRenderer& from, const MeshPiece& piece, Vector3 blo
   flying_.push_back({object, body, place, Time::time, 0, Longest(size)});
 }
 
+void Debris::Sound(Ref<AudioClip> clip, Vector3 place, float length) {
+  const auto source = sounds ? sounds->SpawnSound(clip, place) : nullptr;
+  if (!source) return;
+  source->pitch = Mathf::Clamp(1.6f - length * 0.3f, 0.6f, 1.5f) * chance_.Range(0.93f, 1.07f);
+  source->volume = Mathf::Clamp(0.35f + length * 0.3f, 0.f, 1.f);
+  source->Play();
+}
+
 void Debris::Chip(Vector3 place, Vector3 velocity, float size, Color color) {
   if (!chips) return;
   Particle chip;
@@ -121,6 +136,7 @@ void Debris::Chip(Vector3 place, Vector3 velocity, float size, Color color) {
 void Debris::FixedUpdate() {
   for (Piece& piece : flying_) {
     if (!piece.body) continue;
+    Land(piece);
     const Vector3 before = std::exchange(piece.place, piece.body->Position());
     const RaycastHit hit = Physics::Linecast(before, piece.place, kSolidLayers);
     if (!hit) continue;
@@ -129,6 +145,14 @@ void Debris::FixedUpdate() {
     const Vector3 velocity = piece.body->Velocity();
     piece.body->SetVelocity(velocity - Vector3::Project(velocity, hit.normal) * 1.3f);
   }
+}
+
+/// It knocks where its fall ends, once.
+void Debris::Land(Piece& piece) {
+  const float before = std::exchange(piece.fall, piece.body->Velocity().y);
+  if (piece.landed || before > -2.5f || piece.fall < before / 2) return;
+  piece.landed = true;
+  Sound(knock, piece.place, piece.length);
 }
 
 void Debris::Update() {
@@ -164,7 +188,7 @@ bool Debris::Sink(const Piece& piece) const {
   const float sinking = Time::time - piece.since - lieTime;
   if (sinking <= 0) return true;
   if (sinking < sinkTime) {
-    piece.object->transform->Translate(Vector3::Down * (piece.height * Time::deltaTime / sinkTime),
+    piece.object->transform->Translate(Vector3::Down * (piece.length * Time::deltaTime / sinkTime),
                                        true);
     return true;
   }

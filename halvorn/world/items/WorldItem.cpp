@@ -9,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/debris/LooseParts.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
@@ -176,6 +177,7 @@ void WorldItem::Collect() {
 
   for (const auto& effect : collectEffectPrefabs)
     Instantiate(effect, contentCentre, transform->Rotation());
+  if (const auto holder = GetComponentInChildren<RuntimePhysicsObject>()) holder->Build();
   const auto link = LeaveLink();
   if (substitute) {
     TakePlaceOf(*substitute, *link);

@@ -1,0 +1,53 @@
+#include "halvorn/effects/debris/BreakableObject.h"
+
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/util/Looks.h"
+#include "halvorn/util/pools/ObjectPool.h"
+
+namespace halvorn {
+
+DESCRIBE(BreakableObject,
+         FIELDS(radius, force, upwardsModifier, breakSounds, pitchMin, pitchMax, lifetime))
+
+void BreakableObject::Awake() {
+  source_ = GetComponent<AudioSource>();
+  for (const auto& body : GetComponentsInChildren<Rigidbody>())
+    pieces_.push_back({body, body->transform->LocalPosition(), body->transform->LocalRotation()});
+}
+
+void BreakableObject::OnEnable() {
+  elapsed_ = 0;
+  for (Piece& piece : pieces_) {
+    if (!piece.body) continue;
+    piece.end = lifetime * Looks::Chance().Range(0.5f, 0.95f);
+    piece.body->gameObject->SetActive(true);
+    piece.body->transform->SetLocalPosition(piece.restPosition);
+    piece.body->transform->SetLocalRotation(piece.restRotation);
+    piece.body->SetVelocity({});
+    piece.body->SetAngularVelocity({});
+    piece.body->AddExplosionForce(force, transform->Position(), radius, upwardsModifier,
+                                  ForceMode::Impulse);
+  }
+  PlaySound();
+}
+
+void BreakableObject::PlaySound() {
+  if (!source_ || breakSounds.empty()) return;
+  source_->rolloffMode = AudioRolloffMode::Linear;
+  source_->clip = breakSounds[Looks::Chance().Range(0, breakSounds.size())];
+  source_->pitch = Looks::Chance().Range(pitchMin, pitchMax) * Time::timeScale;
+  source_->Play();
+}
+
+void BreakableObject::Update() {
+  elapsed_ += Time::deltaTime;
+  for (const Piece& piece : pieces_)
+    if (piece.body && elapsed_ > piece.end) piece.body->gameObject->SetActive(false);
+  if (elapsed_ > lifetime && (!source_ || !source_->isPlaying())) ObjectPool::End(gameObject);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,54 @@
+#include "halvorn/effects/debris/DebrisSpawners.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/util/Looks.h"
+#include "halvorn/util/SharedHelpers.h"
+
+namespace halvorn {
+
+RECORD(WeightedDebris, prefab, weight, keepPrefabPose)
+DESCRIBE(DebrisSpawner, FIELDS(prefab))
+DESCRIBE(WeightedDebrisSpawner, FIELDS(delay, entries, effectPrefab, destroyTarget))
+DESCRIBE(RandomPointSpawner, FIELDS(prefab, spawnPoints, interval, startDelay))
+
+void DebrisSpawner::Start() {
+  if (!prefab) return;
+  const auto copy = Instantiate(prefab, transform);
+  copy->transform->SetLocalScale(Vector3::One);
+  copy->transform->SetLocalPosition(Vector3::Zero);
+  copy->transform->SetParent(nullptr);
+}
+
+void WeightedDebrisSpawner::FixedUpdate() {
+  elapsed_ += Time::fixedDeltaTime;
+  if (elapsed_ <= delay) return;
+  SetEnabled(false);  // once, whatever goes with it
+  const auto entry = SharedHelpers::WeightedRandomElement(entries, Looks::Chance());
+  if (entry.prefab) {
+    const auto copy = Instantiate(entry.prefab);
+    if (!entry.keepPrefabPose)
+      copy->transform->SetPositionAndRotation(
+          transform->Position(), Quaternion::Euler({0, Looks::Chance().Range(-180.f, 180.f), 0}));
+    if (effectPrefab)
+      Instantiate(effectPrefab, copy->transform->Position(), Quaternion::Identity)
+          ->transform->SetLocalScale(Vector3::One * 1.8f);
+  }
+  Destroy(destroyTarget ? destroyTarget : Ref(gameObject));
+}
+
+void RandomPointSpawner::Update() {
+  if (elapsed_ < startDelay) {
+    elapsed_ += Time::deltaTime;
+    return;
+  }
+  sinceLast_ += Time::deltaTime;
+  if (sinceLast_ <= interval) return;
+  sinceLast_ -= interval;
+  if (freePoints_.empty()) return;
+  const auto point = freePoints_.begin() + Looks::Chance().Range(0, freePoints_.size());
+  if (*point) Instantiate(prefab, (*point)->Position(), Quaternion::Identity);
+  freePoints_.erase(point);
+}
+
+}  // namespace halvorn

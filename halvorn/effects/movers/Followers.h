@@ -1,0 +1,93 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+// Things that follow others.
+
+/// Turns as the camera does, without its roll.
+class CameraFacingRotation : public Behaviour {
+ public:
+  Ref<Transform> target;  ///< instead of the camera
+  Vector3 eulerOffset;    ///< degrees
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+  TYPE(CameraFacingRotation, Behaviour)
+};
+
+/// Lets two chains of parts bend as something turns: one with its yaw, one with its pitch.
+class LinkedYawSway : public Behaviour {
+ public:
+  Ref<Transform> driver;
+  std::vector<Ref<Transform>> chainA, chainB;  ///< by yaw, by pitch
+  bool yAxis = false;                          ///< chain A turns about y instead of z, B reversed
+  bool limit = false;
+  float maxAngle = 90;  ///< degrees, of chain B
+
+ protected:
+  void Update() override;
+
+ private:
+  static void Bend(const std::vector<Ref<Transform>>& chain, Vector3 angles);
+
+  TYPE(LinkedYawSway, Behaviour)
+};
+
+/// Hunts the player in dashes, and aims anew after each pause.
+class SmoothRandomFollower : public Behaviour {
+ public:
+  std::vector<Ref<Transform>> anchors;  ///< it begins at one of them
+  float smoothing = 0;                  ///< share of the way a second
+  float startDelay = 0;                 ///< seconds
+  float maxSpeed = 100;                 ///< metres a second
+  bool trackDirectly = false;           ///< stays close to him instead
+  float accelTime = 0.3f;               ///< seconds until it is as fast
+  float moveTime = 1.4f, pauseTime = 1;
+  Vector3 drift;  ///< where its way bends to
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  enum class Phase { Waiting, Moving, Pausing };
+  void Begin(Phase phase);
+
+  Phase phase_ = Phase::Waiting;
+  float startAt_ = 0, speed_ = 0, elapsed_ = 0;
+  Vector3 heading_;
+
+  TYPE(SmoothRandomFollower, Behaviour)
+};
+
+/// Looks at something all the time.
+class LookAtTracked : public Behaviour {
+ public:
+  Ref<Transform> source;
+
+ protected:
+  void Update() override;
+
+  TYPE(LookAtTracked, Behaviour)
+};
+
+/// Pulls a body to the player when he comes near.
+class PlayerMagnet : public Behaviour {
+ public:
+  float pullRadius = 0;  ///< metres
+  float pullSpeed = 0;   ///< metres a second
+
+ protected:
+  void FixedUpdate() override;
+
+  TYPE(PlayerMagnet, Behaviour)
+};
+
+}  // namespace halvorn
