@@ -35,6 +35,8 @@ class Device {
   }
   virtual void WriteBuffer(const ComputeBuffer&, std::span<const std::byte>) {}
   virtual void ReadBuffer(const ComputeBuffer&, std::span<std::byte>) {}
+  /// Whether all that was asked for is done; see ComputeBuffer::IsReady.
+  virtual bool IsReady(const ComputeBuffer&) { return true; }
   virtual void SetCounter(const ComputeBuffer&, std::uint32_t) {}
   virtual void CopyCounter(const ComputeBuffer&, const ComputeBuffer&, int /*offset*/) {}
 

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
@@ -104,6 +105,7 @@ class OpenGLDevice : public Device {
   std::vector<Color32> ReadPixels(RenderTexture& texture) override;
   void WriteBuffer(const ComputeBuffer& buffer, std::span<const std::byte> bytes) override;
   void ReadBuffer(const ComputeBuffer& buffer, std::span<std::byte> bytes) override;
+  bool IsReady(const ComputeBuffer& buffer) override;
   void SetCounter(const ComputeBuffer& buffer, std::uint32_t count) override;
   void CopyCounter(const ComputeBuffer& from, const ComputeBuffer& to, int offset) override;
   void Show(RenderTexture& picture, int width, int height) override;
@@ -744,6 +746,14 @@ void OpenGLDevice::ReadBuffer(const ComputeBuffer& buffer, std::span<std::byte> 
   glMemoryBarrier(GL_ALL_BARRIER_BITS);
   glGetNamedBufferSubData(DeviceBuffer::Of(buffer).id, 0, static_cast<GLsizeiptr>(bytes.size()),
                           bytes.data());
+}
+
+bool OpenGLDevice::IsReady(const ComputeBuffer& buffer) {
+  GLsync& fence = DeviceBuffer::Of(buffer).fence;
+  if (!fence) fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+  if (glClientWaitSync(fence, GL_SYNC_FLUSH_COMMANDS_BIT, 0) == GL_TIMEOUT_EXPIRED) return false;
+  glDeleteSync(std::exchange(fence, nullptr));
+  return true;
 }
 
 void OpenGLDevice::SetCounter(const ComputeBuffer& buffer, std::uint32_t count) {

@@ -185,6 +185,7 @@ DeviceBuffer::~DeviceBuffer() {
   if (IsLost()) return;
   glDeleteBuffers(1, &id);
   glDeleteBuffers(1, &counter);
+  glDeleteSync(fence);
 }
 
 DeviceBuffer& DeviceBuffer::Of(const ComputeBuffer& buffer) {

@@ -117,6 +117,7 @@ struct DeviceShader : DeviceObject {
 
 struct DeviceBuffer : DeviceObject {
   GLuint id = 0, counter = 0;
+  GLsync fence = nullptr;  ///< of the question whether it is ready
 
   ~DeviceBuffer();
 

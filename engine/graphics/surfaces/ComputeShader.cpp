@@ -29,6 +29,8 @@ void ComputeBuffer::Read(std::span<std::byte> bytes) const {
   if (IsValid()) Device::Get().ReadBuffer(*this, bytes.first(std::min(bytes.size(), room)));
 }
 
+bool ComputeBuffer::IsReady() const { return IsValid() && Device::Get().IsReady(*this); }
+
 void ComputeBuffer::SetCounterValue(std::uint32_t count) {
   if (IsValid()) Device::Get().SetCounter(*this, count);
 }

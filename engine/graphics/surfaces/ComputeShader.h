@@ -29,6 +29,8 @@ class ComputeBuffer : public Asset {
   void SetData(const std::vector<T>& records) {
     SetData(std::span<const T>(records));
   }
+  /// Whether GetData would give what was asked for up to the first such question, without waiting.
+  bool IsReady() const;
   /// Waits until everything drawn so far is done.
   template <class T>
   void GetData(std::vector<T>& records) const {

@@ -1,0 +1,48 @@
+#include "halvorn/effects/fields/SparksOnDevice.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/surfaces/ComputeShader.h"
+#include "engine/particles/ParticleSystem.h"
+
+namespace halvorn {
+
+bool SparksOnDevice::Receive() {
+  since_ += Time::deltaTime;
+  if (!isOut_) return true;
+  if (!buffer_->IsReady()) return false;
+  buffer_->GetData(sparks_);
+  isOut_ = false;
+  // The dead are closed up, the newborn stand at the end: both lists are in the same order.
+  std::size_t at = 0;
+  for (Particle& particle : system->Edit()) {
+    while (at < seeds_.size() && seeds_[at] != particle.randomSeed) ++at;
+    if (at == seeds_.size()) break;
+    particle.velocity += sparks_[at++].push * since_;
+  }
+  since_ = 0;
+  return true;
+}
+
+void SparksOnDevice::Send(ComputeShader& shader, int kernel, std::span<const float> falloff) {
+  const std::vector<Particle>& particles = system->Particles();
+  if (particles.empty() || kernel < 0) return;
+  sparks_.resize(particles.size());
+  seeds_.resize(particles.size());
+  for (std::size_t i = 0; i < particles.size(); ++i) {
+    sparks_[i].place = particles[i].position;
+    seeds_[i] = particles[i].randomSeed;
+  }
+  const int count = static_cast<int>(particles.size());
+  if (!buffer_ || buffer_->count() < count)
+    buffer_ = new ComputeBuffer(Mathf::Max(system->main.maxParticles, count), sizeof(Spark));
+  buffer_->SetData(sparks_);
+  if (!falloff_) falloff_ = new ComputeBuffer(static_cast<int>(falloff.size()), sizeof(float));
+  falloff_->SetData(falloff);
+  shader.SetBuffer("sparks", buffer_);
+  shader.SetBuffer("falloff", falloff_);
+  shader.SetInt("count", count);
+  shader.Dispatch(kernel, (count + 63) / 64, 1, 1);
+  isOut_ = true;
+}
+
+}  // namespace halvorn
