@@ -11,10 +11,12 @@ class Label;
 
 namespace halvorn {
 
-/// Writes the frames per second of game time on the label of its object.
+/// Writes the frames per second on the label of its object.
 class FrameRateCounter : public Behaviour {
  public:
   float interval = 1;             ///< seconds that are measured at a time
+  bool realTime = false;          ///< by the clock on the wall instead of the game's
+  int targetFrameRate = 0;        ///< frames a second that it allows; 0 leaves that as it is
   std::string format = "{} fps";  ///< the number stands in place of the brackets
 
  protected:
@@ -27,6 +29,24 @@ class FrameRateCounter : public Behaviour {
   float elapsed_ = 0;
 
   TYPE(FrameRateCounter, Behaviour)
+};
+
+/// Lets the game stutter while Space is held, to see what effects are like then.
+class SlowFrameRateKey : public Behaviour {
+ public:
+  int slowFrameRate = 10;
+
+ protected:
+  void Update() override;
+  void OnDisable() override { SetSlow(false); }
+
+ private:
+  void SetSlow(bool slow);
+
+  bool slow_ = false;
+  int savedFrameRate_ = 0, savedVSyncCount_ = 0;
+
+  TYPE(SlowFrameRateKey, Behaviour)
 };
 
 }  // namespace halvorn

@@ -1,5 +1,7 @@
 #include "halvorn/effects/debris/BreakableObject.h"
 
+#include <utility>
+
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
@@ -21,6 +23,7 @@ void BreakableObject::Awake() {
 
 void BreakableObject::OnEnable() {
   elapsed_ = 0;
+  isWhole_ = true;
   for (Piece& piece : pieces_) {
     if (!piece.body) continue;
     piece.end = lifetime * Looks::Chance().Range(0.5f, 0.95f);
@@ -29,10 +32,17 @@ void BreakableObject::OnEnable() {
     piece.body->transform->SetLocalRotation(piece.restRotation);
     piece.body->SetVelocity({});
     piece.body->SetAngularVelocity({});
-    piece.body->AddExplosionForce(force, transform->Position(), radius, upwardsModifier,
-                                  ForceMode::Impulse);
   }
   PlaySound();
+}
+
+/// In the first step: only now it stands where it was put, and its bodies can be pushed.
+void BreakableObject::FixedUpdate() {
+  if (!std::exchange(isWhole_, false)) return;
+  for (const Piece& piece : pieces_)
+    if (piece.body)
+      piece.body->AddExplosionForce(force, transform->Position(), radius, upwardsModifier,
+                                    ForceMode::Impulse);
 }
 
 void BreakableObject::PlaySound() {

@@ -29,6 +29,7 @@ class BreakableObject : public Behaviour {
  protected:
   void Awake() override;
   void OnEnable() override;
+  void FixedUpdate() override;
   void Update() override;
 
  private:
@@ -43,6 +44,7 @@ class BreakableObject : public Behaviour {
   std::vector<Piece> pieces_;
   Ref<AudioSource> source_;
   float elapsed_ = 0;
+  bool isWhole_ = false;
 
   TYPE(BreakableObject, Behaviour)
 };

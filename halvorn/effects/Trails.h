@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class TrailRenderer;
+}
+
+namespace halvorn {
+
+/// The bands that an effect leaves behind: its own and those of what is below it.
+class TrailSet : public Behaviour {
+ protected:
+  void Awake() override;
+
+  std::vector<Ref<TrailRenderer>> trails_;
+
+  TYPE(TrailSet, Behaviour)
+};
+
+/// Destroys its object when all its trails are gone.
+class TrailsGoneDestroyer : public TrailSet {
+ protected:
+  void Update() override;
+
+  TYPE(TrailsGoneDestroyer, TrailSet)
+};
+
+/// Lets trails run out by themselves, or not any more.
+class TrailAutoDestructSwitch : public TrailSet {
+ public:
+  void SetAutoDestruct(bool on);
+
+ private:
+  TYPE(TrailAutoDestructSwitch, TrailSet)
+};
+
+/// Makes trails wider or thinner.
+class TrailWidthScaler : public TrailSet {
+ public:
+  void ScaleWidths(float factor);
+
+ private:
+  TYPE(TrailWidthScaler, TrailSet)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,45 @@
+#include "halvorn/effects/pools/EffectCommon.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(EffectCommon)
+
+int EffectCommon::Schedule(float interval, int repeatCount, const Delegate<void()>& callback) {
+  timers_.push_back({++lastId_, std::max(interval, 0.f), std::max(repeatCount, 0), callback});
+  return lastId_;
+}
+
+void EffectCommon::Cancel(int id) { cancelledIds_.push_back(id); }
+
+void EffectCommon::Drop(int& id) {
+  const int dropped = std::exchange(id, kNone);
+  if (const auto common = Instance(); common && dropped != kNone) common->Cancel(dropped);
+}
+
+void EffectCommon::Update() {
+  std::erase_if(timers_, [&](const EffectTimer& timer) {
+    return !timer.active || !timer.callback.IsAlive() ||
+           std::ranges::count(cancelledIds_, timer.id) > 0;
+  });
+  cancelledIds_.clear();
+  // By index: callbacks schedule others, which have their turn in the same frame.
+  for (std::size_t i = 0; i < timers_.size(); ++i) timers_[i].Tick();
+}
+
+void EffectCommon::EffectTimer::Tick() {
+  elapsed += Time::deltaTime;
+  if (!active || elapsed < interval) return;
+  elapsed = 0;
+  active = ++firedCount != repeatCount;  // before the call, which may fail
+  const auto call = callback;            // and may move the list that this stands in
+  if (call.IsAlive()) Log::Guard("an effect's timer", nullptr, call);
+}
+
+}  // namespace halvorn

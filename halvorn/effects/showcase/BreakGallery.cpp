@@ -1,0 +1,70 @@
+#include "halvorn/effects/showcase/BreakGallery.h"
+
+#include <algorithm>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Scene.h"
+#include "engine/ui/Gui.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/util/pools/PooledObject.h"
+
+namespace halvorn {
+
+DESCRIBE(BreakGallery, FIELDS(things, secondsEach))
+
+void BreakGallery::OnEnable() {
+  before_ = Scene::Active().Roots();
+  Show(0);
+}
+
+/// Whatever has come since goes, feet and coins too; pieces go by themselves.
+void BreakGallery::Clear() {
+  for (const Transform* root : Scene::Active().Roots())
+    if (!std::ranges::count(before_, root) && !root->GetComponent<PooledObject>())
+      Destroy(root->gameObject);
+}
+
+void BreakGallery::Show(int step) {
+  Clear();
+  const int count = static_cast<int>(things.size());
+  if (count == 0) return;
+  index_ = (index_ + step + count) % count;
+  since_ = 0;
+  isBroken_ = false;
+  if (things[index_])
+    shown_ = Instantiate(things[index_], transform->Position(), transform->Rotation());
+}
+
+void BreakGallery::Break() {
+  isBroken_ = true;
+  since_ = 0;
+  if (!shown_) return;
+  for (const auto& body : shown_->GetComponentsInChildren<DamageableBody>())
+    if (body) body->Kill();
+}
+
+void BreakGallery::Update() {
+  since_ += Time::deltaTime;
+  const bool isOver = secondsEach > 0 && since_ > secondsEach;
+  if (Input::GetKeyDown(KeyCode::LeftArrow)) return Show(-1);
+  if (Input::GetKeyDown(KeyCode::RightArrow)) return Show(1);
+  if (!Input::GetMouseButtonDown(0) && !isOver) return;
+  isBroken_ ? Show(1) : Break();
+}
+
+void BreakGallery::OnGUI() {
+  if (things.empty() || !things[index_]) return;
+  const float top = static_cast<float>(Screen::height()) - 70;
+  GUI::Box({static_cast<float>(Screen::width()) / 2 - 150, top, 300, 56});
+  GUI::Label({0, top + 6, static_cast<float>(Screen::width()), 30}, things[index_]->Name(),
+             {.fontSize = 22, .bold = true, .alignment = TextAnchor::UpperCenter});
+  GUI::Label({0, top + 36, static_cast<float>(Screen::width()), 16},
+             Text(index_ + 1, " of ", things.size(), "   click to break it, arrows to go on"),
+             {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
+}
+
+}  // namespace halvorn

@@ -1,0 +1,90 @@
+#include "halvorn/effects/showcase/ShowcaseBeams.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/graphics/surfaces/Texture.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/pools/EffectCommon.h"
+#include "halvorn/effects/showcase/EffectShowcaseManager.h"
+#include "halvorn/util/Looks.h"
+
+namespace halvorn {
+
+DESCRIBE(EffectBeam, FIELDS(hitLayers, maxLength, tilingPerTenUnits, scrollSpeed, frames,
+                            frameInterval, repeatFrames, startMarker, endMarker, castOnEnableOnly,
+                            showcaseEffect, impactOffset, pushStrength))
+DESCRIBE(AnimatedBeamEffect, FIELDS(pointsPerTenUnits, jitter, jaggedInterval))
+
+void EffectBeam::Awake() {
+  line_ = GetComponent<LineRenderer>();
+  scrollPhase_ = Looks::Chance().Range(0, 5.f);
+}
+
+void EffectBeam::OnEnable() {
+  if (castOnEnableOnly) CastBeam();
+  frameIndex_ = 0;
+  if (frames.empty()) return;
+  NextFrame();
+  const int rounds = repeatFrames ? 0 : static_cast<int>(frames.size()) - 1;
+  if (const auto common = EffectCommon::Instance(); common && frames.size() > 1)
+    frameTimer_ = common->Schedule(frameInterval, rounds, Bind<&EffectBeam::NextFrame>(this));
+}
+
+void EffectBeam::OnDisable() { EffectCommon::Drop(frameTimer_); }
+
+void EffectBeam::NextFrame() {
+  line_->material()->SetMainTexture(frames[frameIndex_]);
+  frameIndex_ = (frameIndex_ + 1) % static_cast<int>(frames.size());
+}
+
+void EffectBeam::Update() {
+  line_->material()->SetTextureOffset("mainTexture", {Time::time * scrollSpeed + scrollPhase_, 0});
+  if (!castOnEnableOnly) CastBeam();
+}
+
+void EffectBeam::CastBeam() {
+  const Vector3 from = transform->Position(), way = transform->Forward();
+  const RaycastHit hit = Physics::Raycast(from, way, maxLength, hitLayers);
+  length_ = hit ? hit.distance : maxLength;
+  Lay();
+  line_->material()->SetTextureScale("mainTexture", {tilingPerTenUnits / 10 * length_, 1});
+  if (startMarker) startMarker->SetPosition(from + way * 0.1f);
+  if (endMarker) endMarker->SetPosition(from + way * (hit ? length_ - 0.5f : length_));
+  if (!hit) return;
+  if (const auto show = EffectShowcaseManager::Instance())
+    show->SpawnImpact(showcaseEffect, hit.point + hit.normal * impactOffset);
+  if (hit.rigidbody && pushStrength > 0)
+    hit.rigidbody->AddForceAtPosition(way * pushStrength, hit.point, ForceMode::VelocityChange);
+}
+
+void EffectBeam::Lay() {
+  line_->SetPositionCount(2);
+  line_->SetPosition(0, Vector3::Zero);
+  line_->SetPosition(1, Vector3::Forward * length_);
+}
+
+void AnimatedBeamEffect::OnEnable() {
+  EffectBeam::OnEnable();
+  if (const auto common = EffectCommon::Instance())
+    jaggedTimer_ =
+        common->Schedule(jaggedInterval, 0, Bind<&AnimatedBeamEffect::RebuildLine>(this));
+}
+
+void AnimatedBeamEffect::OnDisable() {
+  EffectBeam::OnDisable();
+  EffectCommon::Drop(jaggedTimer_);
+}
+
+void AnimatedBeamEffect::RebuildLine() {
+  const int count = Mathf::Max(static_cast<int>(Length() / 10 * pointsPerTenUnits), 2);
+  Line().SetPositionCount(count);
+  for (int i = 0; i < count; ++i) {
+    const bool isEnd = i == 0 || i == count - 1;
+    const auto aside = [&] { return isEnd ? 0 : Looks::Chance().Range(-jitter, jitter); };
+    const float x = aside(), y = aside();
+    Line().SetPosition(i, {x, y, Length() * static_cast<float>(i) / static_cast<float>(count - 1)});
+  }
+}
+
+}  // namespace halvorn

@@ -1,0 +1,159 @@
+#include "halvorn/effects/showcase/ShowcaseCamera.h"
+
+#include <cmath>
+#include <utility>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Gui.h"
+#include "halvorn/effects/showcase/ShowcaseItems.h"
+
+namespace halvorn {
+
+DESCRIBE(MouseFollowPoint, FIELDS(followSpeed, distance))
+DESCRIBE(ShowcaseCameraOrbit,
+         FIELDS(pivot, cameraTransform, lookAtPoint, zoomSpeed, orbitSpeed, positionSharpness,
+                rotationSharpness, pitchLimits, environments, environmentIndex, groupA, groupB,
+                groupMode, placementCursor, lightsVisible, highQuality),
+         CALLS(ResetView, SelectGroup, SelectEnvironment, SetLightsVisible, SetHighQuality))
+
+void MouseFollowPoint::Update() {
+  const auto camera = Camera::main();
+  if (!camera) return;
+  const Vector2 mouse = Input::mousePosition();
+  const Vector3 aim = camera->ScreenToWorldPoint({mouse.x, mouse.y, distance});
+  transform->SetPosition(Vector3::Lerp(transform->Position(), aim, Time::deltaTime * followSpeed));
+}
+
+// ---- What one sees -----------------------------------------------------------------------------
+
+Vector3 ShowcaseCameraOrbit::Damp(Vector3 from, Vector3 to, float sharpness, float seconds) {
+  return Vector3::Lerp(from, to, 1 - std::exp(-sharpness * seconds));
+}
+
+void ShowcaseCameraOrbit::Start() {
+  startPosition_ = targetPosition_ = cameraTransform->LocalPosition();
+  startAngles_ = targetAngles_ = angles_ = pivot->LocalEulerAngles();
+  qualityBefore_ = QualitySettings::GetQualityLevel();
+  if (groupA) groupA->Initialise();
+  if (groupB) groupB->Initialise();
+  SelectEnvironment(environmentIndex);
+  SelectGroup(groupMode);
+  SetLightsVisible(lightsVisible);
+}
+
+void ShowcaseCameraOrbit::OnDestroy() {
+  Time::timeScale = 1;
+  QualitySettings::SetQualityLevel(qualityBefore_);
+}
+
+void ShowcaseCameraOrbit::ResetView() {
+  targetPosition_ = startPosition_;
+  targetAngles_ = startAngles_;
+}
+
+void ShowcaseCameraOrbit::Update() {
+  Look();
+  Choose();
+}
+
+static float Axis(KeyCode more, KeyCode less) {
+  return static_cast<float>(Input::GetKey(more)) - static_cast<float>(Input::GetKey(less));
+}
+
+void ShowcaseCameraOrbit::Look() {
+  const float seconds = Time::unscaledDeltaTime;
+  const float aside = Axis(KeyCode::A, KeyCode::D), up = Axis(KeyCode::W, KeyCode::S);
+  if (Input::GetKey(KeyCode::LeftShift)) {
+    targetPosition_.z += zoomSpeed * up * seconds;
+  } else {
+    targetAngles_.y += orbitSpeed * aside * seconds;
+    targetAngles_.x =
+        Mathf::Clamp(targetAngles_.x + orbitSpeed * up * seconds, pitchLimits.x, pitchLimits.y);
+  }
+  if (Input::GetKeyDown(KeyCode::R)) ResetView();
+  cameraTransform->SetLocalPosition(
+      Damp(cameraTransform->LocalPosition(), targetPosition_, positionSharpness, seconds));
+  angles_ = Damp(angles_, targetAngles_, rotationSharpness, seconds);
+  pivot->SetLocalEulerAngles(angles_);
+  cameraTransform->LookAt(lookAtPoint);
+}
+
+// ---- What is on show ---------------------------------------------------------------------------
+
+Ref<ShowcaseItemList> ShowcaseCameraOrbit::Group() const {
+  const auto group = groupMode == 1 ? Ref<ShowcaseItemList>(groupB) : groupA;
+  return group && group->gameObject->activeInHierarchy() ? group : nullptr;
+}
+
+void ShowcaseCameraOrbit::Choose() {
+  const auto group = Group();
+  if (!group) return;
+  const float wheel = Input::mouseScrollDelta();
+  if (wheel < 0) group->Next();
+  if (wheel > 0) group->Previous();
+  if (groupMode != 1) return;
+  if (Input::GetKey(KeyCode::R)) groupB->PickRandom();
+  if (Input::GetMouseButtonDown(0) || Input::GetMouseButton(1))
+    groupB->SpawnAtScreenPoint(Input::mousePosition(),
+                               placementCursor ? placementCursor->distance : 5);
+}
+
+void ShowcaseCameraOrbit::SelectGroup(int group) {
+  groupMode = group;
+  if (groupB && group != 1) groupB->DestroyAllSpawned();
+  if (groupA) groupA->gameObject->SetActive(group == 0);
+  if (groupB) groupB->gameObject->SetActive(group == 1);
+  if (placementCursor) placementCursor->gameObject->SetActive(group == 1);
+}
+
+void ShowcaseCameraOrbit::SelectEnvironment(int index) {
+  environmentIndex = index;
+  for (int i = 0; i < std::ssize(environments); ++i)
+    if (environments[i]) environments[i]->SetActive(i == index);
+}
+
+void ShowcaseCameraOrbit::SetLightsVisible(bool visible) {
+  lightsVisible = visible;
+  if (groupA) groupA->SetLightsActive(visible);
+  if (groupB) groupB->SetLightsActive(visible);
+}
+
+void ShowcaseCameraOrbit::SetHighQuality(bool high) {
+  highQuality = high;
+  const int best = static_cast<int>(QualitySettings::names().size()) - 1;
+  QualitySettings::SetQualityLevel(high ? best : 0);
+  SetLightsVisible(high);
+}
+
+void ShowcaseCameraOrbit::SetTimeScale(float scale) { Time::timeScale = scale; }
+
+void ShowcaseCameraOrbit::OnGUI() {
+  float y = 12;
+  const auto row = [&] { return Rect{20, std::exchange(y, y + 26), 220, 22}; };
+  const auto rows = environments.size() + (Group() ? 9 : 4);
+  GUI::Box({10, 6, 240, static_cast<float>(rows) * 26 + 8});
+  for (int i = 0; i < std::ssize(environments); ++i)
+    if (environments[i] && GUI::Toggle(row(), i == environmentIndex, environments[i]->Name()) &&
+        i != environmentIndex)
+      SelectEnvironment(i);
+  if (const bool slow = Time::timeScale < 1; GUI::Toggle(row(), slow, "Slow motion") != slow)
+    SetTimeScale(slow ? 1 : 0.2f);
+  if (GUI::Toggle(row(), highQuality, "High quality") != highQuality) SetHighQuality(!highQuality);
+  if (GUI::Button(row(), "Back to where it was (R)")) ResetView();
+  GUI::Label(row(), "A D W S turn, with Shift nearer", {.fontSize = 12});
+  const auto group = Group();
+  if (!group) return;
+  if (GUI::Toggle(row(), groupMode == 0, "One by one") && groupMode != 0) SelectGroup(0);
+  if (GUI::Toggle(row(), groupMode == 1, "Where I click") && groupMode != 1) SelectGroup(1);
+  if (GUI::Toggle(row(), lightsVisible, "Lights") != lightsVisible)
+    SetLightsVisible(!lightsVisible);
+  GUI::Label(row(), Text(group->LabelText(), "  (wheel)"), {.fontSize = 13, .bold = true});
+  GUI::Label(row(), Text(group->ParticleCount(), " particles"), {.fontSize = 12});
+}
+
+}  // namespace halvorn

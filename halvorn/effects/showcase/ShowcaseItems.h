@@ -1,0 +1,75 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class ParticleSystemController;
+
+/// Effects on show, one of them chosen: those below it, and some from elsewhere.
+class ShowcaseItemList : public Behaviour {
+ public:
+  std::vector<Ref<ParticleSystemController>> extraItems;
+  int namePartsToStrip = 0;  ///< words that labels leave out of an item's name
+
+  /// Finds them, and hides them. Runs by itself when it begins.
+  void Initialise();
+  virtual void Next() { Move(1); }
+  virtual void Previous() { Move(-1); }
+  virtual int ParticleCount() const { return 0; }
+  std::string LabelText(bool strip = true) const;  ///< "2 of 9: Embers"
+  void SetLightsActive(bool active);
+
+ protected:
+  void Start() override;
+
+  Ref<ParticleSystemController> Current() const;
+  void Move(int step);
+  int Count() const { return static_cast<int>(items_.size()); }
+  int current_ = 0;
+
+ private:
+  std::vector<Ref<ParticleSystemController>> items_;
+  std::vector<Ref<GameObject>> lights_;
+  bool initialised_ = false;
+
+  TYPE(ShowcaseItemList, Behaviour)
+};
+
+/// Shows the chosen one.
+class ShowcaseItemCycler : public ShowcaseItemList {
+ public:
+  void Next() override { Switch(1); }
+  void Previous() override { Switch(-1); }
+  int ParticleCount() const override;
+
+ protected:
+  void Start() override;
+
+ private:
+  void Switch(int step);
+
+  TYPE(ShowcaseItemCycler, ShowcaseItemList)
+};
+
+/// Leaves copies of the chosen one wherever one clicks.
+class ShowcaseClickSpawner : public ShowcaseItemList {
+ public:
+  bool spawnLocked = false;
+
+  void SpawnAtScreenPoint(Vector2 point, float distance);
+  void PickRandom();
+  void DestroyAllSpawned();
+  int ParticleCount() const override;
+
+ private:
+  std::vector<Ref<ParticleSystemController>> spawned_;
+
+  TYPE(ShowcaseClickSpawner, ShowcaseItemList)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,154 @@
+#include "halvorn/effects/showcase/ShowcaseShots.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/Input.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Gui.h"
+#include "halvorn/effects/pools/EffectPool.h"
+#include "halvorn/effects/showcase/EffectShowcaseManager.h"
+
+namespace halvorn {
+
+ENUM(ProjectileSteering, Straight, Direct, Predictive)
+DESCRIBE(ShowcaseShot, FIELDS(hitLayers, speed, lookAheadFactor, lifetime, keepAfterHit,
+                              afterHitTime, lingeringSystems))
+DESCRIBE(ImpactProjectile, FIELDS(impactType, pushStrength, impactOffset))
+DESCRIBE(EffectProjectileMover, FIELDS(steering, target, hitPrefab, proximityThreshold, turnRate))
+DESCRIBE(ProjectileModeLauncher, FIELDS(launchPrefab, homingTarget))
+
+// ---- What all do -------------------------------------------------------------------------------
+
+void ShowcaseShot::Awake() {
+  particleSystems_ = GetComponentsInChildren<ParticleSystem>();
+  body_ = GetComponent<Renderer>();
+}
+
+void ShowcaseShot::OnEnable() {
+  hasHit_ = hasBurst_ = false;
+  elapsed_ = 0;
+  hit_ = {};
+  if (body_) body_->SetEnabled(true);
+}
+
+void ShowcaseShot::Update() {
+  if (!hasHit_) {
+    Fly();
+  } else {
+    if (!std::exchange(hasBurst_, true)) Burst();
+    const auto pool = EffectPool::Find();
+    if ((!keepAfterHit || elapsed_ >= afterHitTime) && pool) pool->Despawn(gameObject);
+  }
+  elapsed_ += Time::deltaTime;
+}
+
+void ShowcaseShot::Fly() {
+  Steer();
+  const Vector3 step = transform->Forward() * (Time::deltaTime * speed);
+  const bool isSpent = elapsed_ >= lifetime;
+  if (Meets(step) || isSpent) {
+    hasHit_ = true;
+    hasBurst_ = isSpent;  // in the air it just ends
+    if (body_) body_->SetEnabled(false);
+    if (keepAfterHit) {
+      elapsed_ = 0;
+      StopParticles();
+    }
+  }
+  transform->SetPosition(transform->Position() + step);
+}
+
+bool ShowcaseShot::Meets(Vector3 step) {
+  hit_ = Physics::Raycast(transform->Position(), transform->Forward(),
+                          step.Magnitude() * lookAheadFactor, hitLayers);
+  return bool(hit_);
+}
+
+void ShowcaseShot::StopParticles() {
+  if (lingeringSystems.empty()) return;
+  for (ParticleSystem& system : Alive(particleSystems_)) {
+    system.Stop(false);
+    if (!std::ranges::count(lingeringSystems, Ref(&system))) system.Clear(false);
+  }
+}
+
+// ---- Effects of the showcase -------------------------------------------------------------------
+
+void ImpactProjectile::Burst() {
+  const RaycastHit& hit = LastHit();
+  if (const auto show = EffectShowcaseManager::Instance())
+    show->SpawnImpact(impactType, hit.point + hit.normal * impactOffset);
+  if (hit.rigidbody && pushStrength > 0)
+    hit.rigidbody->AddForceAtPosition(transform->Forward() * pushStrength, hit.point,
+                                      ForceMode::VelocityChange);
+}
+
+// ---- Shots that find ---------------------------------------------------------------------------
+
+Vector3 EffectProjectileMover::InterceptPoint(Vector3 from, Vector3 target, Vector3 velocity,
+                                              float speed) {
+  const Vector3 way = target - from;
+  const float b = 2 * Vector3::Dot(way, velocity), c = way.SqrMagnitude();
+  const float root = b * b - 4 * (velocity.SqrMagnitude() - speed * speed) * c;
+  const float seconds = root > 0 ? 2 * c / (std::sqrt(root) - b) : 0;
+  return seconds > 0 ? target + velocity * seconds : target;
+}
+
+void EffectProjectileMover::OnEnable() {
+  ShowcaseShot::OnEnable();
+  knowsTarget_ = false;
+}
+
+void EffectProjectileMover::Steer() {
+  if (steering == ProjectileSteering::Straight || !target || Time::deltaTime <= 0) return;
+  const Vector3 place = transform->Position();
+  Vector3 aim = target->Position();
+  if (steering == ProjectileSteering::Predictive) {
+    const Vector3 last = std::exchange(lastTargetPosition_, aim);
+    if (std::exchange(knowsTarget_, true))
+      aim = InterceptPoint(place, aim, (aim - last) / Time::deltaTime, speed);
+  }
+  transform->SetRotation(Quaternion::Lerp(
+      transform->Rotation(), Quaternion::LookRotation(aim - place), turnRate * Time::deltaTime));
+}
+
+bool EffectProjectileMover::Meets(Vector3 step) {
+  if (steering == ProjectileSteering::Straight) return ShowcaseShot::Meets(step);
+  return target &&
+         (target->Position() - transform->Position()).SqrMagnitude() <= proximityThreshold;
+}
+
+void EffectProjectileMover::Burst() {
+  if (const auto pool = EffectPool::Find()) pool->Spawn(hitPrefab, transform->Position());
+}
+
+void ProjectileModeLauncher::Update() {
+  if (Input::GetMouseButtonDown(0)) {
+    const auto pool = EffectPool::Find();
+    const auto shot =
+        pool ? pool->Spawn(launchPrefab, transform->Position() + Vector3::Up * 2) : nullptr;
+    if (const auto mover = shot ? shot->GetComponent<EffectProjectileMover>() : nullptr) {
+      mover->steering = mode_;
+      if (homingTarget) mover->target = homingTarget;
+    }
+  }
+  constexpr KeyCode kKeys[] = {KeyCode::Alpha1, KeyCode::Alpha2, KeyCode::Alpha3};
+  for (int mode = 2; mode >= 0; --mode)
+    if (Input::GetKeyDown(kKeys[mode])) mode_ = ProjectileSteering(mode);
+}
+
+void ProjectileModeLauncher::OnGUI() {
+  static constexpr const char* kModes[] = {"1  straight ahead", "2  at its target",
+                                           "3  to where they meet"};
+  GUI::Label({20, static_cast<float>(Screen::height()) - 60, 300, 20},
+             kModes[static_cast<int>(mode_)], {.fontSize = 16});
+}
+
+}  // namespace halvorn

@@ -1,0 +1,74 @@
+#include "halvorn/effects/fields/ForceFields.h"
+
+#include "halvorn/effects/fields/LatticeNoise.h"
+#include "tests/Darkroom.h"
+
+namespace halvorn {
+namespace {
+
+TEST(LatticeNoise, HasNoSeams) {
+  for (const auto noise : {LatticeNoise::Perlin, LatticeNoise::Simplex}) {
+    float highest = 0;
+    for (float at = -3; at < 3; at += 0.01f) {
+      const Vector3 place(at, at * 0.7f, 0.3f - at * 0.4f);
+      EXPECT_NEAR(noise(place), noise(place + Vector3::One * 0.001f), 0.02f) << at;
+      highest = Mathf::Max(highest, Mathf::Abs(noise(place)));
+    }
+    EXPECT_GT(highest, 0.3f);
+    EXPECT_LE(highest, 1.1f);
+  }
+}
+
+class Fields : public Darkroom {
+ protected:
+  template <class Field>
+  Ref<ParticleSystem> AddSparks(bool onDevice) {
+    const auto sparks = world.Create<ParticleSystem>();
+    sparks->main.simulationSpace = ParticleSystemSimulationSpace::World;
+    sparks->main.startSpeed = 0;
+    sparks->shape.type = ParticleSystemShapeType::Box;
+    sparks->emission.enabled = false;
+    for (int i = 0; i < 200; ++i) {
+      Particle spark;
+      spark.position = Vector3(i % 10, i / 10 % 10, i / 100) * 0.4f - Vector3::One;
+      spark.randomSeed = static_cast<std::uint32_t>(i + 1);
+      spark.startLifetime = spark.remainingLifetime = i % 7 == 0 ? 0.08f : 100;  // some die early
+      sparks->Add(spark);
+    }
+    const auto field = sparks->gameObject->template AddComponent<Field>();
+    field->onDevice = onDevice;
+    field->range = 2;
+    field->falloff = AnimationCurve::Linear(0, 1, 1, 0);
+    return sparks;
+  }
+
+  /// Both push alike; the device is a few frames behind.
+  template <class Field>
+  void Compare() {
+    const auto here = AddSparks<Field>(false), there = AddSparks<Field>(true);
+    world.Run(0.5f);
+    ASSERT_EQ(here->particleCount(), there->particleCount());
+    for (int i = 0; i < here->particleCount(); ++i) {
+      const Vector3 a = here->Particles()[i].velocity, b = there->Particles()[i].velocity;
+      EXPECT_LT(Vector3::Distance(a, b), a.Magnitude() * 0.25f + 0.25f) << i;
+    }
+  }
+};
+
+TEST_F(Fields, AreTheSameOnTheDevice) {
+  Compare<VortexForceField>();
+  Compare<AttractionForceField>();
+}
+
+TEST_F(Fields, ReachAsFarAsTheyAreLarge) {
+  const auto sparks = AddSparks<AttractionForceField>(false);
+  world.Step();
+  world.Step();
+  for (const Particle& spark : sparks->Particles()) {
+    const float distance = spark.position.SqrMagnitude();
+    EXPECT_EQ(spark.velocity != Vector3::Zero, distance < 3.9f && distance > 0.25f) << distance;
+  }
+}
+
+}  // namespace
+}  // namespace halvorn

@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Scene.h"
+#include "halvorn/effects/debris/Debris.h"
+#include "halvorn/effects/pools/EffectCommon.h"
+#include "halvorn/effects/pools/EffectPool.h"
+#include "halvorn/effects/pools/EffectSoundBank.h"
+#include "halvorn/util/pools/ObjectPool.h"
+
+namespace halvorn {
+namespace {
+
+// Every way in which an effect ends: handed out again it is as new; destroyed in the middle it is
+// missed by nobody; and a scene takes along what is out.
+TEST(Endings, GiveBackWhatCameFromAPool) {
+  struct Case {
+    const char* prefab;
+    float seconds;  ///< after which it has ended
+  };
+  const Case cases[] = {
+      {"props/sound", 0.9f},    // after a while
+      {"weapons/hit", 0.9f},    // with its last particle
+      {"props/jar-broken", 7},  // with its last piece
+      {"effects/sound", 1.3f},  // when it has sounded
+      {"effects/ray", 0.12f},   // a beam
+  };
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.prefab);
+    World world;
+    LogCapture log;
+    world.Create<ObjectPool>();
+    world.Create<EffectCommon>();
+    const auto prefab = Resources::Load<GameObject>(it.prefab);
+    const auto pool = world.Create<EffectPool>();
+    pool->definition.effects = {{.prefab = prefab, .maxCount = 1}};
+    world.Step();
+    const auto spawn = [&] { return pool->Spawn(prefab, {0, 5, 0}); };
+    const auto first = spawn();
+    ASSERT_TRUE(first);
+    world.Run(it.seconds / 2);
+    EXPECT_TRUE(first->activeSelf());
+    world.Run(it.seconds / 2 + 0.1f);
+    ASSERT_TRUE(first);
+    EXPECT_FALSE(first->activeSelf());
+
+    const auto second = spawn();
+    EXPECT_EQ(second, first);
+    world.Run(it.seconds / 2);
+    EXPECT_TRUE(second->activeSelf());  // no timer of its first life is left
+    Object::Destroy(second);
+    world.Step();
+    const auto third = spawn();
+    EXPECT_TRUE(third);
+    world.Run(it.seconds + 0.1f);
+    EXPECT_FALSE(third->activeSelf());
+
+    const auto last = spawn();
+    const auto roots = Scene::Active().Roots();
+    for (const Transform* root : roots) Object::DestroyImmediate(root->gameObject);
+    world.Step();
+    EXPECT_FALSE(last);
+    EXPECT_EQ(log.Count(LogLevel::Error), 0) << log.Lines().back().text;
+  }
+}
+
+TEST(EffectPool, LetsSoManyOutAtATime) {
+  World world;
+  world.Create<ObjectPool>();
+  const auto pool = world.Create<EffectPool>();
+  const auto spark = GameObject::CreatePrefab("Spark"), other = GameObject::CreatePrefab("Other");
+  pool->definition.effects = {{.prefab = spark, .preloadCount = 1, .maxCount = 2}};
+  world.Step();
+  EXPECT_EQ(EffectPool::Find(), pool);
+  EXPECT_FALSE(pool->Spawn(other, {}));
+
+  const auto a = pool->Spawn(spark, {1, 0, 0}), b = pool->Spawn(spark, {});
+  EXPECT_EQ(a->transform->Position(), Vector3(1, 0, 0));
+  EXPECT_FALSE(pool->Spawn(spark, {}));
+  EXPECT_TRUE(pool->Despawn(a));
+  EXPECT_FALSE(pool->Despawn(a));
+  EXPECT_EQ(pool->Spawn(spark, {}), a);
+  Object::DestroyImmediate(b);
+  EXPECT_TRUE(pool->Spawn(spark, {}));
+}
+
+struct Drummer : Behaviour {
+  int beats = 0;
+
+  void Beat() {
+    ++beats;
+    if (beats == 2) throw std::runtime_error("cracked");
+  }
+
+  TYPE(Drummer, Behaviour)
+};
+DESCRIBE(Drummer)
+
+TEST(EffectCommon, BeatsAtMostOnceAFrame) {
+  World world;
+  const auto common = world.Create<EffectCommon>();
+  const auto counted = world.Create<Drummer>(), endless = world.Create<Drummer>(),
+             gone = world.Create<Drummer>();
+  EXPECT_EQ(common->Schedule(0.1f, 2, Bind<&Drummer::Beat>(counted)), 1);
+  int id = common->Schedule(0, 0, Bind<&Drummer::Beat>(endless));
+  common->Schedule(0, 0, Bind<&Drummer::Beat>(gone));
+  Object::DestroyImmediate(gone);
+
+  world.Step(0.5f);  // five times as long as the interval
+
+  EXPECT_EQ(counted->beats, 1);
+  for (int i = 0; i < 3; ++i) world.Step(0.11f);
+  EXPECT_EQ(counted->beats, 2);  // it failed the last time, and is over all the same
+  EXPECT_EQ(endless->beats, 4);
+  EffectCommon::Drop(id);
+  EXPECT_EQ(id, EffectCommon::kNone);
+  world.Step();
+  EXPECT_EQ(endless->beats, 4);
+}
+
+TEST(Looks, LeaveTheChanceOfTheGameAlone) {
+  World world;
+  LogCapture log;
+  world.Create<ObjectPool>();
+  world.Spawn("props/debris");
+  world.Spawn("effects/services");
+  world.Step();
+  const RandomStream before = Random::Stream();
+  const auto pool = EffectPool::Find();
+  for (const PooledEffect& effect : pool->definition.effects) pool->Spawn(effect.prefab, {});
+  for (const char* name : {"props/crate", "props/jars", "props/jar-broken", "props/whirl-sparks"})
+    Debris::Scatter(*world.Spawn(name), {});
+  world.Run(2);
+  EXPECT_EQ(Random::Stream(), before);
+}
+
+}  // namespace
+}  // namespace halvorn

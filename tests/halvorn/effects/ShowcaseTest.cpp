@@ -1,0 +1,38 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/effects/showcase/EffectLodBuilder.h"
+#include "halvorn/effects/showcase/ShowcaseFigures.h"
+#include "halvorn/effects/showcase/ShowcaseShots.h"
+
+namespace halvorn {
+namespace {
+
+TEST(EffectLodBuilder, PutsModelsTogetherBeforePlayOnly) {
+  World world;
+  const auto builder = world.Create<EffectLodBuilder>();
+  builder->library = Resources::Load<ModelPresetLibrary>("effects/models");
+  builder->Build(builder->library->presets[0]);
+  EXPECT_EQ(builder->transform->ChildCount(), 0);
+
+  Application::isPlaying = false;
+  for (int i = 0; i < 2; ++i) builder->Build(builder->library->presets[0]);
+  Application::isPlaying = true;
+  ASSERT_EQ(builder->transform->ChildCount(), 1);
+  EXPECT_TRUE(builder->transform->Find("Figure/Body/Neck/Head"));
+  EXPECT_TRUE(builder->transform->Find("Figure/Body/Hand/Staff/Tip/Ember"));
+  EXPECT_EQ(builder->GetComponentInChildren<SizeLevels>()->levels.size(), 2u);
+  EXPECT_EQ(builder->GetComponent<ShowcaseCharacter>()->headObject->Name(), "Head");
+}
+
+TEST(EffectProjectileMover, MeetsWhatFliesAcross) {
+  const Vector3 target(30, 0, 0), velocity(0, 0, 6);
+  const Vector3 meeting = EffectProjectileMover::InterceptPoint({}, target, velocity, 10);
+  EXPECT_NEAR(meeting.Magnitude() / 10, (meeting - target).Magnitude() / 6, 0.001f);
+  EXPECT_EQ(EffectProjectileMover::InterceptPoint({}, target, {20, 0, 0}, 10), target);
+}
+
+}  // namespace
+}  // namespace halvorn
