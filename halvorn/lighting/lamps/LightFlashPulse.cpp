@@ -1,11 +1,11 @@
 #include "halvorn/lighting/lamps/LightFlashPulse.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
@@ -48,8 +48,7 @@ void LightFlashPulse::Flash() {
 }
 
 void LightFlashPulse::FlashRolled() {
-  static RandomStream chance(Random::ClockSeed());
-  transform->Rotate(Vector3::Forward, static_cast<float>(chance.Range(0, 360)));
+  transform->Rotate(Vector3::Forward, static_cast<float>(Looks::Chance().Range(0, 360)));
   Flash();
 }
 

@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
@@ -76,8 +76,7 @@ void LightGradientAnimator::Update() {
 // ---- Colours that come as they like ------------------------------------------------------------
 
 static float NewCycle(const LightGradientFlicker& of) {
-  static RandomStream chance(Random::ClockSeed());
-  return chance.Range(of.minCycle, of.maxCycle);
+  return Looks::Chance().Range(of.minCycle, of.maxCycle);
 }
 
 void LightGradientFlicker::Start() {

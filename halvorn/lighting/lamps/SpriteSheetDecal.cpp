@@ -1,9 +1,9 @@
 #include "halvorn/lighting/lamps/SpriteSheetDecal.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
@@ -18,10 +18,9 @@ void SpriteSheetDecal::Awake() {
 }
 
 void SpriteSheetDecal::OnEnable() {
-  static RandomStream chance(Random::ClockSeed());
   const int across = std::max(static_cast<int>(columns), 1),
             up = std::max(static_cast<int>(rows), 1);
-  const int tile = chance.Range(0, across * up);
+  const int tile = Looks::Chance().Range(0, across * up);
   const Vector2 corner(static_cast<float>(tile % across), static_cast<float>(tile / across));
   const Ref<Mesh> mesh = GetComponent<MeshRenderer>()->mesh();
   for (std::size_t i = 0; i < tileCorners_.size(); ++i) {
@@ -29,7 +28,7 @@ void SpriteSheetDecal::OnEnable() {
     mesh->uv[i] = {at.x / static_cast<float>(across), at.y / static_cast<float>(up)};
   }
   mesh->Changed();
-  if (randomRotation) transform->Rotate(Vector3::Forward, chance.Range(0.f, 360.f));
+  if (randomRotation) transform->Rotate(Vector3::Forward, Looks::Chance().Range(0.f, 360.f));
   timeLeft_ = lifetime;
   StopAllCoroutines();
   StartCoroutine(FadeRoutine());

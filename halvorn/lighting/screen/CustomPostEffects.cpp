@@ -1,9 +1,9 @@
 #include "halvorn/lighting/screen/CustomPostEffects.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
@@ -36,11 +36,6 @@ DESCRIBE(CustomPostEffect21, FIELDS(refreshRate, strength, scale, holdThreshold,
 DESCRIBE(CustomPostEffect22, FIELDS(width, strength, bend, warmth, mask))
 
 namespace {
-
-RandomStream& Chance() {
-  static RandomStream chance(Random::ClockSeed());
-  return chance;
-}
 
 void SetKeyword(Material& sheet, std::string_view word, bool on) {
   on ? sheet.EnableKeyword(word) : sheet.DisableKeyword(word);
@@ -75,7 +70,7 @@ struct RandomSheet : Sheet<Settings> {
     if (own.mode == EffectMode::Random) {
       own.countdown -= Time::deltaTime;
       if (own.countdown <= 0)
-        own.countdown = amount = Chance().Range(own.interval.value.x, own.interval.value.y);
+        own.countdown = amount = Looks::Chance().Range(own.interval.value.x, own.interval.value.y);
     } else {
       amount = steady;
     }
@@ -142,10 +137,11 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
 
  protected:
   int Prepare(PostProcessContext& context, Material& sheet) override {
-    if (!noise_ || Chance().value() > Mathf::Lerp(0.9f, 0.5f, Own().refreshRate)) RefreshNoise();
+    if (!noise_ || Looks::Chance().value() > Mathf::Lerp(0.9f, 0.5f, Own().refreshRate))
+      RefreshNoise();
     Freeze(copies_[0], 13, context);
     Freeze(copies_[1], 73, context);
-    const Frozen& chosen = copies_[Chance().value() > 0.5f || !copies_[1].isTaken ? 0 : 1];
+    const Frozen& chosen = copies_[Looks::Chance().value() > 0.5f || !copies_[1].isTaken ? 0 : 1];
     sheet.SetTexture("pattern", noise_);
     sheet.SetTexture("earlier", chosen.picture);
     sheet.SetFloat("hasEarlier", chosen.isTaken ? 1 : 0);
@@ -183,15 +179,16 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
     std::vector<Color32> pixels(static_cast<std::size_t>(width * height));
     Color32 colour = RandomColour();
     for (Color32& pixel : pixels) {
-      if (Chance().value() > Own().holdThreshold) colour = RandomColour();
+      if (Looks::Chance().value() > Own().holdThreshold) colour = RandomColour();
       pixel = colour;
     }
     noise_->SetPixels32(std::move(pixels));
     noise_->Apply();
   }
   static Color RandomColour() {
-    const float r = Chance().value(), g = Chance().value(), b = Chance().value();
-    return {r, g, b, Chance().value()};
+    const float r = Looks::Chance().value(), g = Looks::Chance().value(),
+                b = Looks::Chance().value();
+    return {r, g, b, Looks::Chance().value()};
   }
 
   Frozen copies_[2];

@@ -1,9 +1,9 @@
 #include "halvorn/lighting/screen/ScreenResources.h"
 
-#include "engine/base/Random.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/lighting/screen/CustomPostEffects.h"
+#include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
@@ -20,8 +20,7 @@ void NoiseOffsetRandomizer::Start() {
 }
 
 void NoiseOffsetRandomizer::Update() {
-  static RandomStream chance(Random::ClockSeed());
-  if (noiseVolume && noiseEffect_) noiseEffect_->offset.Override(chance.Range(-2.f, 2.f));
+  if (noiseVolume && noiseEffect_) noiseEffect_->offset.Override(Looks::Chance().Range(-2.f, 2.f));
 }
 
 void ScreenSizedRenderTexture::Resize() {
