@@ -51,6 +51,9 @@ void PropertyBlockTint::UpdatePlacement() {
   if (!target) return Destroy(Ref<Object>(gameObject));
   if (renderer_->enabled() == hidden) renderer_->SetEnabled(!hidden);
   if (hidden) return;
+  const std::uint32_t moves = target->ChangeCount();
+  if (std::exchange(placedOver_, target) == target && moves == seenMoves_) return;  // most stand
+  seenMoves_ = moves;
   transform->SetPositionAndRotation(target->Position() + Vector3::Up * heightOffset, Facing());
 }
 

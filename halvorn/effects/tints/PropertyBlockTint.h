@@ -45,6 +45,8 @@ class PropertyBlockTint : public Behaviour {
   Quaternion Facing() const;
 
   Ref<Renderer> renderer_;
+  Ref<Transform> placedOver_;
+  std::uint32_t seenMoves_ = 0;  ///< of that target; see Transform::ChangeCount
 
   TYPE(PropertyBlockTint, Behaviour)
 };

@@ -116,9 +116,6 @@ bool OffscreenIndicatorManager::IsOnScreen(Vector3 point, float margin) {
   const Ref<Camera>& camera = MainCameraHolder::MainCamera;
   if (!camera) return false;
   const Vector3 place = camera->WorldToViewportPoint(point);
-  const auto marks = Instance();
-  if (marks && HudIndicatorSettings::Mode() == IndicatorMode::Edge)
-    return marks->Ellipse().Contains(place);
   return place.z > 0 && place.x > margin && place.x < 1 - margin && place.y > 0 &&
          place.y < 1 - margin;
 }

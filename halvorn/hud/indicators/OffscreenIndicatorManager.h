@@ -40,8 +40,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   /// The ellipse grows for a moment. Seconds.
   void Pulse(float growTime, float holdTime, float shrinkTime);
 
-  /// In the main camera's picture: with marks at the edge within their ellipse, else at least so
-  /// far from its rim, in parts of it.
+  /// In the main camera's picture, at least so far from its rim, in parts of it.
   static bool IsOnScreen(Vector3 point, float margin);
 
  protected:

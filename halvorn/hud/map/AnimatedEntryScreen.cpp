@@ -171,9 +171,14 @@ void AnimatedEntryScreen::OnEncounterKey(const std::string& key) {
 void AnimatedEntryScreen::CentreOnLevel() {
   const auto& rooms = LevelManager::Instance()->levelRooms;
   if (rooms.empty()) return;
-  const std::size_t count = rooms.size();
-  travelSize_ = count > 15 ? 350 : count > 12 ? 300 : count > 10 ? 250 : 200;
+  constexpr float kRim = 45;  // metres round the middles of the outermost rooms
   target_ = LevelManager::Instance()->AverageRoomPosition();
+  travelSize_ = 0;
+  for (const Room& room : Alive(rooms)) {
+    Vector3 way = room.transform->Position() - target_;
+    way.y = 0;
+    travelSize_ = Mathf::Max(travelSize_, way.Magnitude() + kRim);
+  }
   centred_ = true;
   arrived_ = false;
 }

@@ -4,9 +4,9 @@
 #include <array>
 
 #include "engine/base/Time.h"
-#include "engine/graphics/Camera.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -16,7 +16,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/LevelManager.h"
-#include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -26,15 +25,6 @@ DESCRIBE(AimProbe,
                 activeWhileHalted, boundsCollider, screenPoints, showPromptA, showPromptB,
                 preferPromptB, promptTerm),
          CALLS(ClearHighlight))
-
-/// In the main camera's picture, and not just at its rim.
-static bool IsOnScreen(Vector3 point, float margin) {
-  const Ref<Camera>& camera = MainCameraHolder::MainCamera;
-  if (!camera) return false;
-  const Vector3 place = camera->WorldToViewportPoint(point);
-  return place.z > 0 && place.x > margin && place.x < 1 - margin && place.y > 0 &&
-         place.y < 1 - margin;
-}
 
 void AimProbe::Update() {
   if (!CanBeUsed()) return ClearHighlight();
@@ -70,6 +60,7 @@ bool AimProbe::CanBeUsed() const {
 }
 
 bool AimProbe::IsInView() const {
+  constexpr auto IsOnScreen = &OffscreenIndicatorManager::IsOnScreen;
   const Vector3 eye = PlayerCharacter::Instance()->cameraRig->transform->Position();
   if (SceneObjectUtility::IsLineBlocked(transform->Position(), eye)) return false;
   if (boundsCollider) {

@@ -191,7 +191,7 @@ void GridScreenBuilder::PlaceBlocks() {
     if (!row->gameObject->activeSelf()) continue;
     const auto place = RectTransform::Of(*row);
     SetAnchoredY(*place, *place, top);
-    top -= place->Height();
+    top -= place->Height() + kGap;
   }
 
   // A level with many machines still fits.
