@@ -14,9 +14,9 @@ namespace halvorn {
 ENUM(IndicatorBoxStyle, Corners, Diagonals, Frame)
 ENUM(OnScreenMarkers, Never, KindOne, KindOneOrCovered, Always)
 DESCRIBE(HudIndicatorSettings,
-         FIELDS(compassBaseScale, arrowsFromView, heightThreshold, edgeBaseScale, insetEllipseSize,
-                fullEllipseSize, ellipseCentreOffset, ellipseExponent, frameSprite,
-                onScreenMarkerLevel, distanceScaling, scaleDistance, minScale, reshownAlpha),
+         FIELDS(compassBaseScale, arrowsFromView, heightThreshold, edgeBaseScale, ellipseSize,
+                ellipseCentreOffset, ellipseExponent, frameSprite, onScreenMarkerLevel,
+                distanceScaling, scaleDistance, minScale, reshownAlpha),
          FIELDS(hideInActiveState, engagedColours, idleColours, normalEffectColour,
                 engagedEffectColour, idleColour, logOccluders, drawBoxes, boxStyle,
                 maxBracketLength, boundsScale, mutedBoundsScale, extentSmoothing,

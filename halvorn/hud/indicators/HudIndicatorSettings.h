@@ -43,8 +43,8 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
 
   // The edge: an ellipse, in parts of the picture.
   float edgeBaseScale = 0;
-  Vector2 insetEllipseSize{0.8f, 0.7f}, fullEllipseSize{0.98f, 0.94f};
-  Vector2 ellipseCentreOffset;  ///< of the inset one
+  Vector2 ellipseSize{0.8f, 0.7f};
+  Vector2 ellipseCentreOffset;  ///< from the middle of the picture
   float ellipseExponent = 2;    ///< 2 is round, more is squarer
   Ref<Sprite> frameSprite;
 

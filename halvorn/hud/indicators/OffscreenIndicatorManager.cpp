@@ -32,7 +32,7 @@ void OffscreenIndicatorManager::LateUpdate() {
   if (std::exchange(appliedMode_, mode) != mode) ApplyMode(mode);
   if (mode == IndicatorMode::Off || !PlayerCharacter::Instance() || !*MainCameraHolder::MainCamera)
     return;
-  FollowActiveState();
+  FollowPlayer();
   GatherTargets();
   ShowMarks(View(mode), mode);
   DropStaleEntries();
@@ -49,25 +49,20 @@ void OffscreenIndicatorManager::ApplyMode(IndicatorMode mode) {
   edgeArea->gameObject->SetActive(mode == IndicatorMode::Edge);
 }
 
-void OffscreenIndicatorManager::Fade(float alpha) {
+/// Only who plays has something to find.
+void OffscreenIndicatorManager::FollowPlayer() {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const bool isOut = player.outOfPlay && HudIndicatorSettings::Instance()->hideInActiveState;
+  const bool isHidden = isOut || !player.runMode || player.IsDead();
+  if (std::exchange(hidden_, isHidden) == isHidden) return;
   StopCoroutine(fade_);
-  fade_ = TweenUtility::FadeCanvasGroup(this, canvasGroup, 0.3f, alpha);
-}
-
-/// Who is taken out of the level has nothing to find.
-void OffscreenIndicatorManager::FollowActiveState() {
-  const bool isOut =
-      PlayerCharacter::Instance()->outOfPlay && HudIndicatorSettings::Instance()->hideInActiveState;
-  if (std::exchange(fadedOut_, isOut) != isOut) Fade(isOut ? 0 : 1);
+  fade_ = TweenUtility::FadeCanvasGroup(this, canvasGroup, 0.3f, isHidden ? 0 : 1);
 }
 
 IndicatorEllipse OffscreenIndicatorManager::Ellipse() const {
   const auto settings = HudIndicatorSettings::Instance();
-  const Vector2 middle(0.5f, 0.5f);
-  return isInset_ ? IndicatorEllipse{middle + settings->ellipseCentreOffset,
-                                     settings->insetEllipseSize * scale_, settings->ellipseExponent}
-                  : IndicatorEllipse{middle, settings->fullEllipseSize * scale_,
-                                     settings->ellipseExponent};
+  return {Vector2(0.5f, 0.5f) + settings->ellipseCentreOffset, settings->ellipseSize * scale_,
+          settings->ellipseExponent};
 }
 
 IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {
@@ -87,7 +82,7 @@ IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {
 void OffscreenIndicatorManager::PlaceFrame(const IndicatorEllipse& ellipse) const {
   if (!frame) return;
   frame->sprite = HudIndicatorSettings::Instance()->frameSprite;
-  frame->SetEnabled(isInset_ && frame->sprite);
+  frame->SetEnabled(bool(frame->sprite));
   const auto place = RectTransform::Of(*frame);
   place->SetAnchorMin(ellipse.centre - ellipse.size / 2);
   place->SetAnchorMax(ellipse.centre + ellipse.size / 2);
@@ -124,7 +119,7 @@ bool OffscreenIndicatorManager::IsOnScreen(Vector3 point, float margin) {
 
 void OffscreenIndicatorManager::GatherTargets() {
   candidates_.clear();
-  if (fadedOut_) {
+  if (hidden_) {
     for (const auto& entry : entries_)
       if (entry->target && entry->target->persistent) AddTarget(*entry->target);
     return;

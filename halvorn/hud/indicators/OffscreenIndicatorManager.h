@@ -32,11 +32,6 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   int lastMachines = 3;         ///< when so few are left, they are marked wherever they are
   float crosshairRadius = 110;  ///< canvas units round the middle without marks
 
-  /// In a level, or not.
-  void Show() { Fade(1); }
-  void Hide() { Fade(0); }
-  void UseFullLayout() { isInset_ = false; }
-  void UseInsetLayout() { isInset_ = true; }
   /// The ellipse grows for a moment. Seconds.
   void Pulse(float growTime, float holdTime, float shrinkTime);
 
@@ -53,8 +48,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
     bool operator<(const Candidate& other) const { return urgency < other.urgency; }
   };
 
-  void Fade(float alpha);
-  void FollowActiveState();
+  void FollowPlayer();
   void ApplyMode(IndicatorMode mode);
   IndicatorEllipse Ellipse() const;
   IndicatorView View(IndicatorMode mode) const;
@@ -74,7 +68,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<Candidate> candidates_;  ///< of this frame
   std::vector<Vector2> taken_;         ///< places with a mark in this frame
   IndicatorMode appliedMode_{-1};
-  bool isInset_ = false, fadedOut_ = false;
+  bool hidden_ = true;
   float scale_ = 1;  ///< of the ellipse
   RoutineHandle fade_, pulse_;
 
