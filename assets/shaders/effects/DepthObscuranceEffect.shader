@@ -23,6 +23,7 @@ vec4 Light(vec3 normal, int looks) {
     hidden += max(dot(normal, other) / far - 0.1, 0) * step(creases.w, dot(normal, other)) *
               pow(max(1 - far / (creases.x * 2), 0), creases.z);
   }
+  if (cameraPosition.w == 0) hidden *= smoothstep(90, 40, -place.z);  // haze lies over what is far
   return vec4(clamp(1 - hidden / looks * creases.y * 2.5, 0, 1));
 }
 #endif
