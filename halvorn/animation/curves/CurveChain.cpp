@@ -1,6 +1,7 @@
 #include "halvorn/animation/curves/CurveChain.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Application.h"
 #include "engine/graphics/Gizmos.h"
@@ -18,6 +19,7 @@ DESCRIBE(CurveChildBinder, FIELDS(positionOffsets, rotationOffsets, nearestPoint
 
 void CurveChain::Rebuild() {
   TargetHandle::Rebuild();
+  rebuilt_ = true;
   MotionDebugLog::Log(*this, "Takes its points anew");
   ListUtility::Resize(points, std::max(0, segmentCount) + 2);
   ListUtility::ResizeWith(rotations, std::max(0, segmentCount) + 2, Quaternion::Identity);
@@ -25,8 +27,14 @@ void CurveChain::Rebuild() {
 
 void CurveChain::KitUpdate(float dt) {
   TargetHandle::KitUpdate(dt);
-  ComputeCurve(transform->Position(), startTangentLength, transform->Rotation(), targetPosition,
-               endTangentLength, targetRotation, points, rotations);
+  const End start{transform->Position(), transform->Rotation()};
+  const End end{targetPosition, targetRotation};
+  moved_ = std::exchange(rebuilt_, false) || start != start_ || end != end_;
+  if (!moved_) return;
+  start_ = start;
+  end_ = end;
+  ComputeCurve(start.position, startTangentLength, start.rotation, end.position, endTangentLength,
+               end.rotation, points, rotations);
 }
 
 void CurveChain::ComputeCurve(Vector3 start, float startLength, Quaternion startRotation,

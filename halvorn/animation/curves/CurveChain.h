@@ -7,7 +7,8 @@
 namespace halvorn {
 
 /// A smooth curve from here to the target: a cable, a tail, a tentacle. It leaves along its own x
-/// axis and arrives along the target's.
+/// axis and arrives along the target's. After changes to its fields call MarkDirty: while both ends
+/// stay where they are, it rests.
 class CurveChain : public TargetHandle {
  public:
   // Metres: how far each end keeps its direction. With both 0 it is straight.
@@ -28,6 +29,16 @@ class CurveChain : public TargetHandle {
  protected:
   void Rebuild() override;
   void OnDrawGizmos() override;
+  bool HasMoved() const { return moved_; }  ///< in this pass
+
+ private:
+  struct End {
+    Vector3 position;
+    Quaternion rotation;
+    bool operator==(const End&) const = default;
+  };
+  End start_, end_;  ///< of the curve as it lies
+  bool rebuilt_ = false, moved_ = false;
 
   TYPE(CurveChain, TargetHandle)
 };

@@ -74,6 +74,7 @@ void TubeMeshChain::AddCap(int point, Vector3 normal, float u) {
 
 void TubeMeshChain::KitUpdate(float dt) {
   CurveChain::KitUpdate(dt);
+  if (!HasMoved()) return;
   toLocal_ = transform->WorldToLocal();
   mesh_->vertices.clear();
   mesh_->normals.clear();
@@ -97,6 +98,7 @@ void SegmentObjectChain::Rebuild() {
 
 void SegmentObjectChain::KitUpdate(float dt) {
   CurveChain::KitUpdate(dt);
+  if (!HasMoved()) return;
   const Quaternion turn = Quaternion::Euler(eulerAngles);
   const int count = std::min(transform->ChildCount(), static_cast<int>(points.size()));
   for (int i = 0; i < count; ++i) {

@@ -3,10 +3,9 @@
 #include <algorithm>
 
 #include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
-#include "engine/graphics/Camera.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/maths/ComponentMath.h"
 
 namespace halvorn {
@@ -84,10 +83,7 @@ void AudioVoicePool::Awake() {
 }
 
 void AudioVoicePool::Update() {
-  if (listener)
-    listenerPosition = listener->Position();
-  else if (const Ref<Camera> camera = *MainCameraHolder::MainCamera)
-    listenerPosition = camera->transform->Position();
+  listenerPosition = listener ? listener->Position() : Ears::Now().position;
 }
 
 int AudioVoicePool::CompareVoices(const PooledVoice& a, const PooledVoice& b) {

@@ -48,7 +48,7 @@ class AudioVoicePool : public Behaviour {
  public:
   int voiceCount = 20;
   Ref<AudioSource> template_;  ///< "template" in data: how loud they are and how far they reach
-  Ref<Transform> listener;     ///< none for the camera
+  Ref<Transform> listener;     ///< none for the player's ears
   float distanceWeight = 1;    ///< importance that a metre costs
   float progressWeight = 1;    ///< importance that the end of a sound has lost
 

@@ -25,6 +25,7 @@ TEST(CurveChain, LeavesAndArrivesAlongItsEnds) {
       15);
 
   curve->startTangentLength = curve->endTangentLength = 0;  // straight
+  curve->MarkDirty();
   world.Step();
   for (const Vector3 point : curve->points) EXPECT_NEAR(point.y, point.x / 2, 0.001f);
 }
