@@ -1,0 +1,285 @@
+#include "halvorn/developer/motion/WalkerControllers.h"
+
+#include <cmath>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Gizmos.h"
+#include "engine/input/Input.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Selectable.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/core/InputService.h"
+#include "halvorn/developer/motion/DemoInput.h"
+#include "halvorn/util/maths/ComponentMath.h"
+#include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/motion/VectorOps.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(WalkerController,
+         FIELDS(toggle, walkerBody, cameraTransform, heightOffset, walkSpeed, maxTurnDegrees,
+                runMultiplier, runLead, sideSpeedFactor, backSpeedFactor, holdWhenIdle, holdRadius,
+                cameraOffset, cameraFollowRate, crouchHeightFactor, jumpHeightFactor, jumpDuration,
+                jumpGains, normalGains, autoForward))
+DESCRIBE(WalkerOrbitController, FIELDS(pitch, yaw, alignToGround, groundAlign, lockYaw, autoTurn))
+DESCRIBE(WalkerCursorController, FIELDS(cursorMarker, moveInBodyFrame, cameraLookAhead))
+DESCRIBE(WalkerLeash, FIELDS(walkerBody, leashGain, maxLeash, spin))
+DESCRIBE(WalkerPresetPanel, FIELDS(buttonsParent, walkerBody, controller),
+         CALLS(Select, SelectSlowLimp))
+
+static float Held(KeyCode key) { return Input::GetKey(key) ? 1.f : 0.f; }
+
+// ---- Steering ----------------------------------------------------------------------------------
+
+void WalkerController::Awake() {
+  if (!toggle) toggle = GetComponent<SelectionToggle>();
+  if (!walkerBody) return;
+  const Ref<Transform> body =
+      walkerBody->followSource ? walkerBody->followSource : Ref(walkerBody->transform);
+  bodyRigidbody_ = body->GetComponent<Rigidbody>();
+}
+
+void WalkerController::Start() {
+  if (cameraTransform) cameraPivot = cameraTransform->Position();
+}
+
+float WalkerController::PerFrame(float share) {
+  return 1 - std::pow(1 - share, Time::deltaTime * 60);
+}
+
+void WalkerController::FeelGround() {
+  const std::vector<SteppingLeg*>& legs = walkerBody->walker.legs;
+  Vector3 middle, normal;
+  for (const SteppingLeg* leg : legs) middle += leg->stepTarget / static_cast<float>(legs.size());
+  for (const SteppingLeg* leg : legs)
+    normal += Vector3::ProjectOnPlane(Vector3::Up, leg->stepTarget - middle).Normalized();
+  groundNormal_ = normal == Vector3::Zero ? Vector3::Up : normal.Normalized();
+}
+
+/// Its legs stretch further than they are long: that throws it up.
+void WalkerController::Jump(bool selected) {
+  crouching_ = selected && Input::GetKey(KeyCode::Space);
+  if (crouching_)
+    jumpTimer_ = 0;
+  else if (jumpTimer_ < jumpDuration)
+    jumpTimer_ += Time::deltaTime;
+  jumping_ = !crouching_ && jumpTimer_ < jumpDuration;
+  BipedWalker& walker = walkerBody->walker;
+  walker.heightController = jumping_ ? jumpGains : normalGains;
+  walker.standHeight = heightOffset * (crouching_ ? crouchHeightFactor
+                                       : jumping_ ? jumpHeightFactor
+                                                  : 1);
+}
+
+WalkerController::Way WalkerController::ReadWay() const {
+  const float ahead = std::max(Held(KeyCode::W), autoForward ? 1.f : 0.f) - Held(KeyCode::S);
+  const float aside = Held(KeyCode::D) - Held(KeyCode::A);
+  const Quaternion body = Quaternion::Euler({0, bodyRigidbody_->Rotation().EulerAngles().y, 0});
+  Vector3 local = Quaternion::Inverse(body) * Direction(aside, ahead) * speed;
+  local.x = Mathf::Clamp(local.x, -speed * sideSpeedFactor, speed * sideSpeedFactor);
+  local.z = Mathf::Clamp(local.z, -speed * backSpeedFactor, speed);
+  return {body * local, ahead != 0 || aside != 0};
+}
+
+void WalkerController::Update() {
+  constexpr float kAhead = 0.4f;  // seconds; nearer, and it slows down
+  if (!bodyRigidbody_ || !cameraTransform || walkerBody->walker.legs.empty()) return;
+  const bool selected = toggle && toggle->selected;
+  if (std::exchange(wasSelected_, selected) != selected) Select(selected);
+  FeelGround();
+  Jump(selected);
+  const bool runs = selected && Input::GetKey(KeyCode::LeftShift);
+  speed = walkSpeed * (runs ? runMultiplier : 1);
+  walkerBody->walkSpeed = speed;
+  walkerBody->walker.jumpLead = runs ? runLead : 0;
+
+  const Way way = selected ? ReadWay() : Way{};
+  const Vector3 body = bodyRigidbody_->Position();
+  bool stands = false;
+  for (const SteppingLeg* leg : walkerBody->walker.legs) stands |= leg->planted;
+  const bool holds = holdWhenIdle && !way.moving && stands &&
+                     SpatialMath::Flatten(transform->Position() - body).Magnitude() < holdRadius;
+  if (!holds) transform->SetPosition(body + way.velocity * kAhead);
+
+  cameraPivot = Vector3::Lerp(cameraPivot, body, PerFrame(cameraFollowRate));
+  const Quaternion facing = Face(selected);
+  transform->SetRotation(stands ? Quaternion::RotateTowards(transform->Rotation(), facing,
+                                                            maxTurnDegrees * Time::deltaTime * 60)
+                                : walkerBody->walkerTargetRotation);
+  walkerBody->walkerTargetPosition = transform->Position();
+  walkerBody->walkerTargetRotation = transform->Rotation();
+}
+
+void WalkerController::OnDrawGizmos() {
+  Gizmos::color = Color(1, 0, 0);
+  Gizmos::DrawWireSphere(transform->Position(), 0.4f);
+  Gizmos::DrawRay(transform->Position(), groundNormal_ * 2);
+}
+
+// ---- By the mouse's way ------------------------------------------------------------------------
+
+void WalkerOrbitController::Select(bool selected) {
+  if (selected) FrameworkUtility::SetCursorLocked(true);
+}
+
+Vector3 WalkerOrbitController::Direction(float aside, float ahead) const {
+  return VectorOps::AngleAxisRadians(yaw, Vector3::Up) * Vector3(aside, 0, ahead);
+}
+
+Quaternion WalkerOrbitController::Face(bool selected) {
+  constexpr float kLook = 0.04f, kTurn = 0.015f;  // radians
+  if (selected && Time::timeScale > 0) {
+    if (!lockYaw) yaw += InputService::GetAxis(InputService::kLookX) * kLook / Time::timeScale;
+    pitch -= InputService::GetAxis(InputService::kLookY) * kLook / Time::timeScale;
+    pitch = Mathf::Clamp(pitch, -1.f, 1.f);
+    if (autoTurn) yaw += kTurn * Time::deltaTime * 60;
+    yaw = ComponentMath::WrapAngleSigned(yaw);
+  }
+  const Quaternion heading = VectorOps::AngleAxisRadians(yaw, Vector3::Up);
+  if (selected) {
+    cameraTransform->SetPosition(cameraPivot + heading * cameraOffset);
+    cameraTransform->SetRotation(heading * VectorOps::AngleAxisRadians(pitch, Vector3::Right));
+  }
+  if (!alignToGround) return heading * VectorOps::AngleAxisRadians(pitch / 2, Vector3::Right);
+  const Vector3 up = Vector3::Lerp(Vector3::Up, GroundNormal(), groundAlign);
+  return Quaternion::FromToRotation(Vector3::Up, up) * heading;
+}
+
+// ---- By the cursor -----------------------------------------------------------------------------
+
+void WalkerCursorController::Start() {
+  WalkerController::Start();
+  if (cameraTransform) cameraRotation_ = cameraTransform->Rotation();
+}
+
+void WalkerCursorController::Select(bool selected) {
+  if (!selected) return;
+  FrameworkUtility::SetCursorLocked(false);
+  cameraTransform->SetRotation(cameraRotation_);
+}
+
+Vector3 WalkerCursorController::Direction(float aside, float ahead) const {
+  const Vector3 way(aside, 0, ahead);
+  return moveInBodyFrame ? Quaternion::Euler({0, walkerBody->transform->EulerAngles().y, 0}) * way
+                         : way;
+}
+
+Quaternion WalkerCursorController::Face(bool selected) {
+  constexpr float kNear = 1;  // metres; what is nearer has no direction
+  const Quaternion now = transform->Rotation();
+  const Ref<Camera> camera = Camera::main();
+  if (!selected || !camera) return now;
+  Quaternion facing = now;
+  const Vector2 mouse = Input::mousePosition();
+  if (const RaycastHit hit = Physics::Raycast(camera->ScreenPointToRay({mouse.x, mouse.y, 0}))) {
+    Vector3 cursor = hit.point;
+    const float foot = hit.collider->transform->Position().y;
+    if (hit.normal.y > 0.5f && cursor.y > foot) cursor.y = foot;  // on its top: what it stands on
+    const Vector3 way = SpatialMath::Flatten(cursor - walkerBody->transform->Position());
+    if (way.Magnitude() > kNear) facing = Quaternion::LookRotation(way);
+    if (cursorMarker) cursorMarker->SetPosition(hit.point);
+  }
+  const Vector3 ahead = facing * Vector3::Forward * (speed * cameraLookAhead);
+  cameraTransform->SetPosition(Vector3::Lerp(cameraTransform->Position(),
+                                             cameraPivot + cameraOffset + ahead, PerFrame(0.1f)));
+  return facing;
+}
+
+// ---- By a leash --------------------------------------------------------------------------------
+
+void WalkerLeash::Update() {
+  if (!walkerBody) return;
+  const Vector3 body = walkerBody->transform->Position();
+  const Vector3 pull = VectorOps::ClampLength((transform->Position() - body) * leashGain, maxLeash);
+  walkerBody->walkerTargetPosition = VectorOps::WithY(body + pull, transform->Position().y);
+  if (spin) transform->Rotate(Vector3::Up, Time::deltaTime * 60);
+  walkerBody->walkerTargetRotation = transform->Rotation();
+}
+
+void WalkerLeash::OnDrawGizmos() {
+  const Ref<Camera> camera = Camera::main();
+  if (!camera) return;
+  Gizmos::matrix =
+      Matrix4x4::TRS(transform->Position(), camera->transform->Rotation(), Vector3::One);
+  Gizmos::DrawLine({-0.1f, 0, 0}, {0.1f, 0, 0});
+  Gizmos::DrawLine({0, -0.1f, 0}, {0, 0.1f, 0});
+  for (const float x : {-0.3f, 0.3f})
+    for (const float y : {-0.3f, 0.3f}) {
+      Gizmos::DrawLine({x, y, 0}, {x * 2 / 3, y, 0});
+      Gizmos::DrawLine({x, y, 0}, {x, y * 2 / 3, 0});
+    }
+}
+
+// ---- Ways to walk ------------------------------------------------------------------------------
+
+namespace {
+
+struct Style {
+  float walkSpeed;  ///< metres a second
+  float crouchFactor;
+  float centerHeight;    ///< metres
+  float swingTiltAngle;  ///< radians
+  float swingLeanGain;
+  float turnTowardFeetGain;
+  float liftDelay[2];     ///< seconds, of the first two legs
+  float minFootSpeed[2];  ///< metres a second
+};
+constexpr Style kStyles[] = {
+    {4, 0.7f, 1, 0.15f, 10, -0.6f, {}, {}},            // strides
+    {4, 0.7f, 1, 0.3f, 10, 0.6f, {}, {}},              // swaggers
+    {4, 0.7f, -1, -0.1f, 10, 0.6f, {}, {}},            // rolls its hips
+    {1, 0.8f, -1, 0.15f, 2, 0, {0.5f, 0.5f}, {}},      // treads heavily
+    {1, 0.7f, -1, 0.3f, 3, -1, {0.5f, 0}, {3, 4}},     // limps
+    {2, 0.8f, -1, 0.15f, 2, -0.5f, {0.5f, 0.5f}, {}},  // treads heavily, in a hurry
+};
+
+}  // namespace
+
+void WalkerPresetPanel::Update() {
+  if (!walkerBody) {
+    if (!controller) controller = GetComponent<WalkerOrbitController>();
+    if (controller) walkerBody = controller->walkerBody;
+    if (!walkerBody) return;
+  }
+  constexpr KeyCode kKeys[] = {KeyCode::Alpha1, KeyCode::Alpha2, KeyCode::Alpha3, KeyCode::Alpha4,
+                               KeyCode::Alpha5};
+  for (int i = 0; i < 5; ++i)
+    if (Input::GetKey(kKeys[i])) Select(i);
+}
+
+void WalkerPresetPanel::Apply(int index) {
+  const Style& style = kStyles[index];
+  if (controller) controller->walkSpeed = style.walkSpeed;
+  BipedWalker& walker = walkerBody->walker;
+  if (walker.legs.size() < 2) return;
+  walker.crouchFactor = style.crouchFactor;
+  walker.centerHeight = style.centerHeight;
+  walker.swingTiltAngle = style.swingTiltAngle;
+  walker.swingLeanGain = style.swingLeanGain;
+  walker.turnTowardFeetGain = style.turnTowardFeetGain;
+  for (int i = 0; i < 2; ++i) {
+    walker.legs[i]->liftDelay = style.liftDelay[i];
+    walker.legs[i]->minFootSpeed = style.minFootSpeed[i];
+  }
+}
+
+void WalkerPresetPanel::SelectSlowLimp() {
+  if (walkerBody) Apply(5);
+}
+
+void WalkerPresetPanel::Select(int index) {
+  if (!walkerBody || !buttonsParent) return;
+  for (int i = 0; i < buttonsParent->ChildCount(); ++i) {
+    if (i == index) Apply(i);
+    const auto button = buttonsParent->GetChild(i)->GetComponent<Selectable>();
+    if (!button) continue;
+    button->colors.normalColor = i == index ? Color(0, 1, 0) : Color(0.5f, 0.5f, 0.5f);
+    button->ApplyState(button->CurrentState(), false);
+  }
+}
+
+}  // namespace halvorn

@@ -1,0 +1,164 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/input/InputEvents.h"
+#include "engine/physics/Collider.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Selectable.h"
+#include "halvorn/animation/bodies/WalkerFall.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/developer/motion/DemoInput.h"
+#include "halvorn/developer/motion/KitBenchmark.h"
+#include "halvorn/developer/motion/Movers.h"
+#include "halvorn/developer/motion/RagdollTestController.h"
+#include "halvorn/developer/motion/WalkerControllers.h"
+
+namespace halvorn {
+namespace {
+
+class MotionScene : public testing::Test {
+ protected:
+  MotionScene() {
+    const auto floor = world.Create("Floor", {0, -0.5f, 0});
+    floor->layer = Layer::Solid;
+    floor->AddComponent<BoxCollider>()->SetSize({400, 1, 400});
+  }
+
+  void Hold(KeyCode key, float seconds) {
+    InputEvents::Press(key);
+    world.Run(seconds);
+    InputEvents::Release(key);
+  }
+
+  /// A walker, and what steers it.
+  Ref<WalkerOrbitController> AddSteered() {
+    const auto biped = world.Spawn("motion/biped", {0, 1.35f, 0});
+    const auto object = world.Create("Steering");
+    object->SetActive(false);
+    object->AddComponent<SelectionToggle>()->selected = true;
+    const auto controller = object->AddComponent<WalkerOrbitController>();
+    controller->walkerBody = biped->GetComponent<WalkerBodyComponent>();
+    controller->cameraTransform = world.Create("Eye")->transform;
+    controller->heightOffset = 1.35f;
+    object->SetActive(true);
+    world.Run(0.5f);
+    return controller;
+  }
+
+  World world;
+};
+
+TEST_F(MotionScene, KeysMoveAWalker) {
+  const auto steering = AddSteered();
+  const Transform& body = *steering->walkerBody->transform;
+  Hold(KeyCode::W, 4);
+  const float strolled = body.Position().z;
+  EXPECT_NEAR(strolled, 7, 1.5f);
+  InputEvents::Press(KeyCode::LeftShift);
+  Hold(KeyCode::W, 4);
+  InputEvents::Release(KeyCode::LeftShift);
+  EXPECT_GT(body.Position().z - strolled, 11);
+  Hold(KeyCode::Space, 1);
+  EXPECT_LT(body.Position().y, 1.25f);
+  float highest = 0;
+  for (int i = 0; i < 60; ++i) {
+    world.Step();
+    highest = std::max(highest, body.Position().y);
+  }
+  EXPECT_GT(highest, 1.9f);
+  world.Run(4);
+  EXPECT_TRUE(steering->walkerBody->GetComponent<WalkerFall>()->IsUp());
+
+  steering->toggle->selected = false;
+  const float here = body.Position().z;
+  Hold(KeyCode::W, 2);
+  EXPECT_NEAR(body.Position().z, here, 0.3f);
+}
+
+TEST_F(MotionScene, EachStyleKeepsItsFeet) {
+  const auto steering = AddSteered();
+  const auto panel = steering->gameObject->AddComponent<WalkerPresetPanel>();
+  panel->buttonsParent = world.Create("Buttons")->transform;
+  for (int i = 0; i < 5; ++i)
+    GameObject::Create("Button", panel->buttonsParent)->AddComponent<Button>();
+  const auto fall = steering->walkerBody->GetComponent<WalkerFall>();
+  steering->autoForward = true;
+  for (int i = 0; i < 5; ++i) {
+    Hold(static_cast<KeyCode>(static_cast<int>(KeyCode::Alpha1) + i), 0.1f);
+    const float from = steering->walkerBody->transform->Position().z;
+    int fallen = 0;
+    for (int step = 0; step < 400; ++step) {
+      world.Step();
+      fallen += !fall->IsUp();
+    }
+    EXPECT_EQ(fallen, 0) << i + 1;
+    EXPECT_GT(steering->walkerBody->transform->Position().z - from, 4) << i + 1;
+    EXPECT_EQ(panel->buttonsParent->GetChild(i)->GetComponent<Button>()->colors.normalColor,
+              Color(0, 1, 0));
+  }
+}
+
+TEST_F(MotionScene, OneIsSelectedAtATime) {
+  const auto a = world.Create<SelectionToggle>(), b = world.Create<SelectionToggle>();
+  a->selected = true;
+  world.Step();
+  b->Receive();
+  world.Step();
+  EXPECT_FALSE(a->selected);
+  EXPECT_TRUE(b->selected);
+}
+
+TEST_F(MotionScene, ADollFallsAndRecovers) {
+  const auto doll = world.Spawn("motion/faller", {0, 0.05f, 0});
+  const auto controller = doll->GetComponent<RagdollTestController>();
+  const auto ball = doll->transform->Find("Doll/Ball");
+  ASSERT_TRUE(ball);
+  world.Run(1);
+  EXPECT_NEAR(ball->Position().y, 2.15f, 0.1f);
+  Hold(KeyCode::E, 0.1f);
+  world.Run(2.5f);
+  EXPECT_FALSE(controller->IsRigDriven());
+  EXPECT_LT(controller->follower->Position().y, 0.5f);
+  EXPECT_LT(ball->Position().y, 0.6f);
+  Hold(KeyCode::E, 0.1f);
+  world.Run(3);
+  EXPECT_TRUE(controller->IsRigDriven());
+  EXPECT_NEAR(controller->follower->Position().y, 1, 0.15f);
+  EXPECT_NEAR(ball->Position().y, 2.15f, 0.2f);
+}
+
+TEST_F(MotionScene, TheBenchmarkCountsWhatItMakes) {
+  const auto benchmark = world.Create<KitBenchmark>({10, 0, 0});
+  benchmark->prefab = world.Create("Thing")->transform;
+  benchmark->spacing = {2, 1, 3};
+  benchmark->statsText = world.Create<Label>();
+  benchmark->count = 2;
+  world.Step();
+  benchmark->Increase();
+  world.Step();
+  EXPECT_EQ(benchmark->transform->ChildCount(), 9);
+  EXPECT_EQ(benchmark->transform->GetChild(8)->Position(), Vector3(14, 1, 6));
+  EXPECT_TRUE(benchmark->statsText->text.starts_with("9 "));
+  for (int i = 0; i < 4; ++i) benchmark->Decrease();
+  EXPECT_EQ(benchmark->Total(), 0);
+}
+
+TEST_F(MotionScene, WhatIsThrownKeepsTheSpeedOfItsThrower) {
+  const auto launcher = world.Create<MoverLauncher>({50, 5, 0});
+  launcher->moverPrefab = GameObject::CreatePrefab("Thrown")->AddComponent<BallisticMover>();
+  for (int i = 0; i < 10; ++i) {
+    launcher->transform->Translate({0.05f, 0, 0});
+    world.Step();
+  }
+  launcher->Launch();
+  const auto thrown = Object::FindObjectOfType<BallisticMover>();
+  ASSERT_TRUE(thrown);
+  EXPECT_NEAR(Vector3::Distance(thrown->velocity, {3, 0, 5}), 0, 0.05f);
+  world.Run(1.9f);
+  EXPECT_TRUE(thrown);
+  world.Run(0.2f);
+  EXPECT_FALSE(thrown);
+}
+
+}  // namespace
+}  // namespace halvorn
