@@ -26,6 +26,7 @@
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -37,7 +38,7 @@ RECORD(PartStage, entries, minDistance, maxDistance, minHealth, maxHealth)
 DESCRIBE(EnemyTarget)
 DESCRIBE(LevelPrefabOverride)
 DESCRIBE(EnemyBase,
-         FIELDS(targets, bodies, awakenBehaviours, gunnerOverride, openingParts, engagedStages,
+         FIELDS(targets, bodies, indicators, awakenBehaviours, gunnerOverride, openingParts, engagedStages,
                 hookPartWeapons, effectScale, effectParent, awakenObject, identity, wreckPrefab,
                 fallTime, wreckTime, announceSound, awakeSound, hurtSound, deathSound),
          CALLS(Announce, Awaken, Engage, EngageIfAwake, Die, AttachEffect, ClearEffects))
@@ -64,6 +65,10 @@ void EnemyBase::Awake() {
   SetVulnerable(false);
 }
 
+void EnemyBase::HideIndicators(bool hidden) {
+  for (IndicatorTarget& indicator : Alive(indicators)) indicator.hidden = hidden;
+}
+
 void EnemyBase::SetVulnerable(bool vulnerable) {
   for (DamageableBody& body : Alive(bodies)) body.invulnerable = !vulnerable;
 }
@@ -77,6 +82,7 @@ void EnemyBase::Initialise() {
   gunner_ = gunnerOverride ? gunnerOverride : GetComponent<EnemyGunner>();
   FindTargets();
   OnInitialised();
+  HideIndicators(true);
 }
 
 void EnemyBase::FindTargets() {
@@ -136,6 +142,7 @@ void EnemyBase::Awaken() {
   announced_ = false;
   awake_ = true;
   SetVulnerable(true);
+  HideIndicators(false);
   if (!awakeSound.empty()) SoundEventManager::PostEvent(awakeSound, gameObject);
   for (Behaviour& behaviour : Alive(awakenBehaviours)) behaviour.SetEnabled(true);
   if (awakenObject) awakenObject->SetActive(true);
@@ -168,6 +175,7 @@ void EnemyBase::Die() {
   SharedHelpers::LogWithPrefix(Text(Name(), " is beaten"));
   if (!deathSound.empty()) SoundEventManager::PostEvent(deathSound);
   if (currentPart_) currentPart_->End();
+  HideIndicators(true);
   const bool othersFight =
       std::any_of(liveEnemies_->begin(), liveEnemies_->end(),
                   [](const Ref<EnemyBase>& other) { return other && !other->dead_; });

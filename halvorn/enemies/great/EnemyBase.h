@@ -11,6 +11,7 @@ namespace halvorn {
 class DamageableBody;
 class EnemyGunner;
 class EnemyPart;
+class IndicatorTarget;
 class StunnableBody;
 class WorldItem;
 
@@ -53,6 +54,7 @@ class EnemyBase : public LiveActorRegistry {
  public:
   std::vector<Ref<EnemyTarget>> targets;  ///< none for those of the room made for it
   std::vector<Ref<DamageableBody>> bodies;
+  std::vector<Ref<IndicatorTarget>> indicators;  ///< mark it on the HUD from its awakening on
   std::vector<Ref<Behaviour>> awakenBehaviours;  ///< on from its awakening
   Ref<EnemyGunner> gunnerOverride;               ///< none for the one beside it
   std::vector<Ref<EnemyPart>> openingParts;      ///< the first begins the fight
@@ -113,6 +115,7 @@ class EnemyBase : public LiveActorRegistry {
   /// What one sees from its announcement until it fights, at least a second. Begins anew for
   /// whoever ran away meanwhile and came back.
   virtual Routine Wake();
+  void HideIndicators(bool hidden);
   void SetVulnerable(bool vulnerable);  ///< all its bodies; they are from its awakening on
   virtual void OnInitialised();
   virtual Ref<EnemyTarget> PrimaryTarget() const;

@@ -17,12 +17,10 @@ struct Kind {
   const char* item;
   const char* hall;
 };
-constexpr Kind kKinds[] = {{"great/ring/half-ring", "great/ring/hall"},
-                           {"great/ball/ball", "great/ball/hall"},
-                           {"great/kettle/kettle", "great/kettle/hall"},
-                           {"great/serpent/serpent", "great/serpent/hall"},
-                           {"great/crown/chandelier", "great/crown/hall"},
-                           {"great/walker/walker", "great/walker/hall"}};
+constexpr Kind kKinds[] = {
+    {"great/ring/half-ring", "great/ring/hall"},    {"great/ball/ball", "great/ball/hall"},
+    {"great/kettle/kettle", "great/kettle/hall"},   {"great/serpent/serpent", "great/serpent/hall"},
+    {"great/crown/chandelier", "great/crown/hall"}, {"great/walker/walker", "great/walker/hall"}};
 
 /// What holds for each of them, in its own hall.
 struct Great : Arena, testing::WithParamInterface<Kind> {
@@ -130,6 +128,30 @@ TEST_P(Great, TakesBackWhatWasCutShort) {
       for (const auto& mark : Object::FindObjectsOfType<GroundStrike>())
         EXPECT_TRUE(mark->HasStruck()) << part->Name() << " after " << after;
     }
+}
+
+/// Two half rings count as one thing.
+TEST_F(Arena, APairOfHalfRingsPaysWhenBothHaveFallen) {
+  level->musicStarted = true;
+  world.Create<EnemyTarget>();
+  const auto item = world.Spawn("great/ring/pair")->GetComponent<WorldItem>();
+  world.Run(0.1f);
+  const auto machines = item->contentEnemies;
+  ASSERT_EQ(machines.size(), 2u);
+  for (const auto& machine : machines) machine->Announce();
+  world.Run(8);
+  EXPECT_GT(
+      Vector3::Distance(machines[0]->transform->Position(), machines[1]->transform->Position()),
+      17);
+  machines[0]->GetComponent<StunnableBody>()->damageBody->Kill();
+  world.Run(6);
+  EXPECT_FALSE(machines[0]);
+  EXPECT_TRUE(item);
+  EXPECT_FALSE(level->levelCleared);
+  machines[1]->GetComponent<StunnableBody>()->damageBody->Kill();
+  world.Run(6);
+  EXPECT_FALSE(item);
+  EXPECT_TRUE(level->levelCleared);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, Great, testing::ValuesIn(kKinds),

@@ -13,6 +13,7 @@
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
@@ -120,6 +121,8 @@ void GravityToggleEnemy::ChooseExposedBody() {
   exposed_->invulnerable = false;
   Paint(*exposed_, exposedMaterials);
   if (stunnableBody_) stunnableBody_->aimAnchor = muzzle;
+  if (!indicators.empty() && indicators[0])  // a frame on the HUD
+    indicators[0]->renderers = {exposed_->GetComponentInChildren<Renderer>()};
   muzzle->SetParent(exposed_->transform, false);
   muzzle->SetLocalPosition(Vector3::Forward * kMuzzle);
   muzzle->SetLocalRotation({});

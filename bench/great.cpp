@@ -1,0 +1,40 @@
+// A fight with each great machine, everything in the air, without drawing: below 2 ms a frame.
+#include <benchmark/benchmark.h>
+
+#include "engine/World.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/player/PlayerCharacter.h"
+
+namespace halvorn {
+namespace {
+
+/// Part after part; nobody dies.
+void Fight(benchmark::State& state, const char* scene) {
+  World world;
+  SceneManager::LoadSceneNow(scene);
+  const auto frame = [&] {
+    PlayerCharacter::Instance()->damageHandler->ResetHealth();
+    world.Step();
+  };
+  frame();
+  const auto machines = EnemyBase::LiveEnemies();
+  for (const auto& machine : machines)
+    if (!machine->IsHalted()) machine->Announce();
+  for (int i = 0; i < 900; ++i) frame();
+  if (machines.empty() || !machines[0]->CurrentPart()) return state.SkipWithError("Nobody fights");
+  for (auto _ : state) frame();
+}
+BENCHMARK_CAPTURE(Fight, HalfRing, "great/duel")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Fight, HalfRings, "great/duel-pair")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Fight, Ball, "great/duel-ball")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Fight, Kettle, "great/duel-kettle")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Fight, Serpent, "great/serpent")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Fight, Walker, "great/walker")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Fight, Chandelier, "great/chandelier")->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace halvorn
+
+BENCHMARK_MAIN();
