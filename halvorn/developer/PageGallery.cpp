@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "engine/base/Text.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
@@ -9,6 +11,8 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
@@ -36,6 +40,14 @@ Routine PageGallery::Show() {
   LevelManager::Instance()->levelChoice = choice_.get();
   FillHud();
   co_await RealSeconds(secondsPerPage);
+  const auto captions = OverlayCaptionPanel::Instance();
+  captions->queuedImage = Resources::Load<Sprite>("great/ball/sign");
+  for (const char* caption : {"introduction-dash", "met-ball"}) {
+    captions->ShowOverlay(Resources::Load<CaptionSequence>(Text("captions/", caption)),
+                          std::string_view(caption) == "met-ball", true);
+    co_await RealSeconds(secondsPerPage);
+  }
+  captions->ResetPanels();
   const auto hud = HudManager::Instance();
   hud->SetMenuInputBlocking();
   co_await RealSeconds(secondsPerPage);

@@ -24,11 +24,9 @@ RECORD(OverlayEntry, key, root, picture)
 DESCRIBE(OverlayCaptionPanel,
          FIELDS(mainGroup, panel, openGroup, titleText, lineText, captionPanel, overlays,
                 overlayRoot, overlayPicture, backdropGroup, coverGroup, noiseImage, coverAlpha,
-                labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, alternateAnchor,
-                pausedGroup),
-         FIELDS(plainMode, voiceSource, openSoundSource, openSoundVolume, easeType, fastClose,
-                fadeTime, openTime, openHold, minLineTime, charTime),
-         CALLS(ApplyNormalLayout, ApplyPausedLayout, ApplyAlternateLayout))
+                labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, pausedGroup),
+         FIELDS(plainMode, voiceSource, openSoundSource, openSoundVolume, easeType, fadeTime,
+                openTime, openHold, minLineTime, charTime))
 
 constexpr float kNoiseInterval = 0.075f;  // seconds
 constexpr int kWholeText = 99999;
@@ -100,9 +98,9 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   if (openSoundSource && !plainMode) StartCoroutine(FadeOpenSound());
   Enter(Stage::Delay);
   PrepareLine();
-  if (!pauseGame) return ApplyNormalLayout();
+  ApplyLayout(pauseGame);
+  if (!pauseGame) return;
   pausesGame_ = true;
-  ApplyPausedLayout();
   if (const auto pause = PauseController::Instance()) pause->AddPauser(this);
 }
 
@@ -146,8 +144,8 @@ void OverlayCaptionPanel::Update() {
       if (MayGoOn(*CurrentLine())) NextLine();
       return;
     case Stage::Closing:
-      SetOpenness(CloseDuration() > 0 ? 1 - timer_ / CloseDuration() : 0);
-      if (timer_ >= CloseDuration()) Close();
+      SetOpenness(openTime > 0 ? 1 - timer_ / openTime : 0);
+      if (timer_ >= openTime) Close();
       return;
   }
 }
@@ -314,7 +312,6 @@ void OverlayCaptionPanel::Close() {
   StopPausing();
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
   if (!endKey.empty()) FirstEncounterTracker::MarkSeen(endKey);
-  if (const auto told = std::exchange(onClosed, {})) told();
 }
 
 /// Waits while a menu covers the panel.
@@ -338,31 +335,15 @@ void OverlayCaptionPanel::SetOpenness(float openness) {
   if (panel) panel->SetSizeDelta({fullSize_.x, height});
 }
 
-void OverlayCaptionPanel::ApplyNormalLayout() {
-  ApplyAnchor(normalAnchor);
-  if (captionPanel) captionPanel->RestorePosition();
-  SetAlpha(pausedGroup, 0);
-}
-
-void OverlayCaptionPanel::ApplyPausedLayout() {
-  ApplyAnchor(pausedAnchor);
-  if (captionPanel) captionPanel->SnapToTarget();
-  SetAlpha(pausedGroup, 1);
-}
-
-void OverlayCaptionPanel::ApplyAlternateLayout() {
-  ApplyAnchor(alternateAnchor);
-  if (captionPanel) captionPanel->SnapToTarget();
-  SetAlpha(pausedGroup, 0);
-}
-
-void OverlayCaptionPanel::ApplyAnchor(const Ref<RectTransform>& anchor) {
+void OverlayCaptionPanel::ApplyLayout(bool paused) {
+  SetAlpha(pausedGroup, paused ? 1 : 0);
+  if (captionPanel) paused ? captionPanel->SnapToTarget() : captionPanel->RestorePosition();
+  const Ref<RectTransform>& anchor = paused ? pausedAnchor : normalAnchor;
   if (!anchor || !panel) return;
   panel->SetAnchorMin(anchor->AnchorMin());
   panel->SetAnchorMax(anchor->AnchorMax());
   panel->SetPivot(anchor->Pivot());
   panel->SetAnchoredPosition(anchor->AnchoredPosition());
-  panel->SetLocalScale(anchor->LocalScale());
 }
 
 }  // namespace halvorn

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Delegate.h"
 #include "engine/base/Random.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
@@ -57,16 +56,14 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Ref<Image> lineImage;
   Ref<Sprite> queuedImage;  ///< for the next line that asks for it
 
-  // Where the panel stands: usually, while the game waits, and elsewhere if asked for.
-  Ref<RectTransform> normalAnchor, pausedAnchor, alternateAnchor;
-  Ref<CanvasGroup> pausedGroup;  ///< seen while the game waits
+  Ref<RectTransform> normalAnchor, pausedAnchor;  ///< where it stands, and while the game waits
+  Ref<CanvasGroup> pausedGroup;                   ///< seen while the game waits
 
   bool plainMode = false;  ///< lines wait for nothing that the player should do, and have no box
   Ref<AudioSource> voiceSource;
   Ref<AudioSource> openSoundSource;  ///< heard when it opens, and fades; may be none
   float openSoundVolume = 0.6f;
   int easeType = Easing::InQuad;  ///< of opening and closing
-  bool fastClose = false;         ///< in less than half the time
 
   // Seconds.
   float fadeTime = 2.5f;     ///< of the noise and of the sound
@@ -76,7 +73,6 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   float charTime = 0.015f;   ///< for each character; ten times that after a pause in the sentence
 
   Ref<CaptionSequence> sequence;  ///< what it shows
-  Delegate<void()> onClosed;      ///< called once, when it has
 
   /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
   void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);
@@ -84,17 +80,11 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool PausesGame() const { return pausesGame_; }
   const CaptionLine* CurrentLine() const;  ///< null for none
   float CharacterTime() const;
-  float CloseDuration() const { return fastClose ? openTime * 0.4f : openTime; }
   /// The player has done something that a line may be about.
   void ReportKey(std::string_view key);
   /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
   void NextLine();
-
-  // Where it stands, with the keys.
-  void ApplyNormalLayout();
-  void ApplyPausedLayout();
-  void ApplyAlternateLayout();
 
  protected:
   void Awake() override;
@@ -120,7 +110,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool MayGoOn(const CaptionLine& line) const;
   void Close();
   void SetOpenness(float openness);
-  void ApplyAnchor(const Ref<RectTransform>& anchor);
+  void ApplyLayout(bool paused);
   Routine FadeOpenSound();
 
   Stage stage_ = Stage::Delay;

@@ -193,7 +193,8 @@ bool OffscreenIndicatorManager::HasRoomFor(Vector2& place, const IndicatorView& 
       place = middle + way * crosshairRadius;
     }
   }
-  const float size = iconBaseSize * HudIndicatorSettings::ScaleFactor();
+  constexpr float kDisc = 1.5f;  // as wide as so many icons
+  const float size = iconBaseSize * kDisc * HudIndicatorSettings::ScaleFactor();
   return std::ranges::none_of(
       taken_, [&](Vector2 other) { return Vector2::Distance(other, place) < size; });
 }

@@ -23,8 +23,6 @@ enum class WorldItemKind;
 /// whatever is new to the player and being told of. It is gone when all is said, or when he fires.
 class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
  public:
-  enum class State { PoppingIn, Waiting, Moving, PoppingOut, Hidden };
-
   Ref<GameObject> card;
   float scaleSpeed = 3.5f;  ///< of its size, a second
   float showDelay = 0.35f;  ///< seconds, the first time
@@ -47,8 +45,6 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
   float viewSize = 200;
 
   bool IsShown() const { return state_ != State::Hidden && state_ != State::Waiting; }
-  State CurrentState() const { return state_; }
-  bool IsCentred() const { return centred_; }
 
   void ShowNextEntry();
   void HideImmediate();
@@ -60,6 +56,8 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
   void Update() override;
 
  private:
+  enum class State { PoppingIn, Waiting, Moving, PoppingOut, Hidden };
+
   void OnLevelReady() { levelReady_ = true; }
   void OnEncounterKey(const std::string& key);
   bool HasArrived() const;

@@ -197,7 +197,8 @@ void GridScreenBuilder::PlaceBlocks() {
   // A level with many machines still fits.
   if (columnScale_ == 0) columnScale_ = column->LocalScale().x;
   const auto& page = dynamic_cast<const RectTransform&>(*column->Parent());
-  const float room = page.Height() + 2 * column->AnchoredPosition().y;
+  constexpr float kRim = 44;
+  const float room = column->LocalPosition().y - page.GetRect().y - kRim;
   const float scale = Mathf::Min(columnScale_, room / -top);
   column->SetLocalScale({scale, scale, 1});
 }
