@@ -5,8 +5,10 @@
 
 #include "engine/base/Application.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Gizmos.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/kit/KitDebugDraw.h"
 #include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
@@ -123,15 +125,30 @@ void LimitedLookAt::OnEnable() {
   if (!handle) handle = GetComponent<TargetHandle>();
 }
 
+Quaternion LimitedLookAt::Rest() const {
+  const auto parent = transform->Parent();
+  return parent ? parent->Rotation() * restLocalRotation_ : restLocalRotation_;
+}
+
 void LimitedLookAt::KitUpdate(float) {
   if (!lookTarget || !handle) return;
-  const auto parent = transform->Parent();
-  const Quaternion rest = parent ? parent->Rotation() * restLocalRotation_ : restLocalRotation_;
+  const Quaternion rest = Rest();
   const Vector3 way = lookTarget->Position() - transform->Position();
   const Quaternion look = Quaternion::LookRotation(way);
   const bool follows = Quaternion::Angle(rest, look) <= maxAngleDegrees;
   handle->targetRotation = follows ? Quaternion::RotateTowards(rest, look, maxStepDegrees) : rest;
   handle->localRotation = Quaternion::Inverse(rest) * handle->targetRotation;  // if it rests
+}
+
+/// What it follows, and how far it turns.
+void LimitedLookAt::OnDrawGizmos() {
+  constexpr float kAhead = Mathf::kPi / 2;
+  Gizmos::matrix = Matrix4x4::TRS(transform->Position(), Rest(), Vector3::One);
+  for (const float degrees : {maxAngleDegrees, maxStepDegrees}) {
+    const float angle = degrees * Mathf::kDeg2Rad;
+    Gizmos::color = Color(1, 0.8f, 0.3f, 0.3f);
+    KitDebugDraw::DrawFilledSector(16, 2, kAhead - angle, kAhead + angle);
+  }
 }
 
 }  // namespace halvorn

@@ -46,8 +46,11 @@ class LimitedLookAt : public MotionKitBehaviour {
 
  protected:
   void OnEnable() override;
+  void OnDrawGizmos() override;
 
  private:
+  Quaternion Rest() const;
+
   Quaternion restLocalRotation_;
 
   TYPE(LimitedLookAt, MotionKitBehaviour)
