@@ -47,6 +47,7 @@ void Break(benchmark::State& state, bool lying) {
   const auto debris = Debris::Instance();
   debris->mostFlying = debris->mostLying = 500;
   debris->lieTime = 1e9f;
+  debris->chipsPerPiece = 0;
   const auto crate = world.Spawn("props/crate");
   for (int i = 0; debris->FlyingCount() < 500; ++i) {
     crate->transform->SetPosition(Vector3(i % 10, 0, i / 10) * 4 + Vector3::Up);
@@ -109,10 +110,10 @@ void Pool(benchmark::State& state) {
   world.Spawn("effects/services");
   world.Step();
   const auto pool = EffectPool::Find();
-  const auto hit = Resources::Load<GameObject>("weapons/hit");
-  for (int i = 0; i < 100; ++i) pool->Despawn(pool->Spawn(hit, {}));
+  const auto shot = Resources::Load<GameObject>("effects/shot");
+  for (int i = 0; i < 100; ++i) pool->Despawn(pool->Spawn(shot, {}));
   const long before = allocations;
-  for (auto _ : state) pool->Despawn(pool->Spawn(hit, {}));
+  for (auto _ : state) pool->Despawn(pool->Spawn(shot, {}));
   state.counters["allocations"] = benchmark::Counter(static_cast<double>(allocations - before),
                                                      benchmark::Counter::kAvgIterations);
 }

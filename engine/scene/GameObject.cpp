@@ -124,7 +124,8 @@ void* GameObject::First(Matcher match, Reach reach, bool includeInactive) const 
       if (void* matching = match(*component)) return matching;
     return nullptr;
   }
-  std::vector<void*> found;
+  static std::vector<void*> found;  // kept, so that looking does not allocate
+  found.clear();
   Collect(match, reach, includeInactive, true, found);
   return found.empty() ? nullptr : found.front();
 }

@@ -132,12 +132,17 @@ void Debris::Chip(Vector3 place, Vector3 velocity, float size, Color color) {
   chips->Add(chip);
 }
 
-/// Thin boxes slip through floors that are meshes; their middle must not.
+/// Thin boxes slip through floors that are meshes; their middle must not. Half of them are looked
+/// after in each step.
 void Debris::FixedUpdate() {
+  bool isDue = turn_ = !turn_;
   for (Piece& piece : flying_) {
-    if (!piece.body) continue;
+    isDue = !isDue;
+    if (!isDue || !piece.body) continue;
     Land(piece);
-    const Vector3 before = std::exchange(piece.place, piece.body->Position());
+    const Vector3 now = piece.body->Position();
+    if ((now - piece.place).SqrMagnitude() < 0.001f) continue;  // it hardly stirs
+    const Vector3 before = std::exchange(piece.place, now);
     const RaycastHit hit = Physics::Linecast(before, piece.place, kSolidLayers);
     if (!hit) continue;
     piece.place = hit.point + hit.normal * 0.05f;

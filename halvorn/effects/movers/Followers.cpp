@@ -4,6 +4,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/limbs/CubicTrajectory.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/Looks.h"
 
@@ -14,6 +15,8 @@ DESCRIBE(LinkedYawSway, FIELDS(driver, chainA, chainB, yAxis, limit, maxAngle))
 DESCRIBE(SmoothRandomFollower, FIELDS(anchors, smoothing, startDelay, maxSpeed, trackDirectly,
                                       accelTime, moveTime, pauseTime, drift))
 DESCRIBE(LookAtTracked, FIELDS(source))
+DESCRIBE(CurveStepMover, FIELDS(trajectory, stepValue, stepSpeed, frameStep, physicsStep),
+         CALLS(SaveStep, RestoreStep))
 DESCRIBE(PlayerMagnet, FIELDS(pullRadius, pullSpeed))
 
 void CameraFacingRotation::Start() {
@@ -81,6 +84,20 @@ void SmoothRandomFollower::Update() {
 void LookAtTracked::Update() {
   const Vector3 way = source ? source->Position() - transform->Position() : Vector3::Zero;
   if (way != Vector3::Zero) transform->SetRotation(Quaternion::LookRotation(way));
+}
+
+void CurveStepMover::Update() {
+  if (frameStep) Step();
+}
+void CurveStepMover::FixedUpdate() {
+  if (physicsStep) Step();
+}
+
+void CurveStepMover::Step() {
+  if (!trajectory) return;
+  stepValue += stepSpeed * Time::deltaTime;
+  if (stepSpeed != 0) stepValue = Mathf::Repeat(stepValue, Mathf::Max(trajectory->Length(), 0.1f));
+  trajectory->StepOnCurve(transform, stepValue);
 }
 
 void PlayerMagnet::FixedUpdate() {

@@ -7,6 +7,8 @@
 
 namespace halvorn {
 
+class CubicTrajectory;
+
 // Things that follow others.
 
 /// Turns as the camera does, without its roll.
@@ -76,6 +78,29 @@ class LookAtTracked : public Behaviour {
   void Update() override;
 
   TYPE(LookAtTracked, Behaviour)
+};
+
+/// Runs along a limb's curve.
+class CurveStepMover : public Behaviour {
+ public:
+  Ref<CubicTrajectory> trajectory;
+  float stepValue = 0;  ///< metres from its first joint
+  float stepSpeed = 0;  ///< metres a second that it moves on; behind the tip it begins again
+  bool frameStep = true, physicsStep = false;  ///< when it takes its place
+
+  void SaveStep() { savedValue_ = stepValue; }
+  void RestoreStep() { stepValue = savedValue_; }
+
+ protected:
+  void Update() override;
+  void FixedUpdate() override;
+
+ private:
+  void Step();
+
+  float savedValue_ = 0;
+
+  TYPE(CurveStepMover, Behaviour)
 };
 
 /// Pulls a body to the player when he comes near.
