@@ -250,7 +250,7 @@ bool HudManager::CanToggleScrollMenu() const {
 }
 
 void HudManager::SetMenuInputBlocking() {
-  if (PresentationSequencer::IsSpecialLevelKind()) FirstEncounterTracker::MarkSeen("Overview");
+  if (PresentationSequencer::IsTeaching()) FirstEncounterTracker::MarkSeen("Overview");
   const auto player = PlayerCharacter::Instance();
   if (hudPage.IsCurrent() && player) player->SetMenuOpen(true);
   SoundEventManager::PostEvent("Overview_Open");

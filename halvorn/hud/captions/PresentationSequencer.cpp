@@ -140,7 +140,11 @@ void PresentationSequencer::OnKeySeen(const std::string& key) {
 
 /// He has left the base. All that is different for new players ends here.
 void PresentationSequencer::OnLevelStarted() {
-  if (IsSpecialLevelKind()) Complete();
+  if (!IsSpecialLevelKind()) return;
+  Complete();
+  // He learns the same step by step.
+  SaveManager::Instance()->profile.seenEncounterNames.push_back(
+      CaptionSettings::Instance()->levelBegun->Name());
 }
 
 bool PresentationSequencer::IsBusy() const {
@@ -164,6 +168,7 @@ void PresentationSequencer::WatchAlarm() {
   const auto alerts = LevelAlertManager::Instance();
   if (!alarmTold_ && alerts && alerts->HasAlertTime()) {
     alarmTold_ = true;
+    stepTold_ = false;  // what it cuts off is told again
     Tell(CaptionSettings::Instance()->introductionAlarm, true);
   }
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -15,8 +14,8 @@ ENUM(IndicatorBoxStyle, Corners, Diagonals, Frame)
 ENUM(OnScreenMarkers, Never, KindOne, KindOneOrCovered, Always)
 DESCRIBE(HudIndicatorSettings,
          FIELDS(compassBaseScale, arrowsFromView, heightThreshold, edgeBaseScale, ellipseSize,
-                ellipseCentreOffset, ellipseExponent, frameSprite, onScreenMarkerLevel,
-                distanceScaling, scaleDistance, minScale, reshownAlpha),
+                ellipseCentreOffset, ellipseExponent, onScreenMarkerLevel, distanceScaling,
+                scaleDistance, minScale, reshownAlpha),
          FIELDS(hideInActiveState, engagedColours, idleColours, normalEffectColour,
                 engagedEffectColour, idleColour, logOccluders, drawBoxes, boxStyle,
                 maxBracketLength, boundsScale, mutedBoundsScale, extentSmoothing,

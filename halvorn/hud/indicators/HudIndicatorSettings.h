@@ -6,7 +6,6 @@
 
 namespace engine {
 class Component;
-class Sprite;
 }  // namespace engine
 
 namespace halvorn {
@@ -46,7 +45,6 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
   Vector2 ellipseSize{0.8f, 0.7f};
   Vector2 ellipseCentreOffset;  ///< from the middle of the picture
   float ellipseExponent = 2;    ///< 2 is round, more is squarer
-  Ref<Sprite> frameSprite;
 
   // Markers.
   OnScreenMarkers onScreenMarkerLevel = OnScreenMarkers::Always;

@@ -71,15 +71,14 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   return true;
 }
 
-bool OffscreenIndicatorEntry::FindPlaceOnCompass(const IndicatorView& view, Vector2& place) const {
+Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) const {
   const Vector3 ahead = view.camera->transform->Forward();
   const Vector3 way =
       target->transform->Position() - PlayerCharacter::Instance()->transform->Position();
   const float turn = Mathf::DeltaAngle(std::atan2(ahead.x, ahead.z) * Mathf::kRad2Deg,
                                        std::atan2(way.x, way.z) * Mathf::kRad2Deg);
   const float side = Mathf::Clamp(turn / view.horizontalFov, -1.0f, 1.0f);
-  place = {(side + 1) * view.area.x * 0.5f, 0};
-  return true;
+  return {(side + 1) * view.area.x * 0.5f, 0};
 }
 
 void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {

@@ -55,7 +55,7 @@ class OffscreenIndicatorEntry : public Tracked {
   /// Where the mark belongs; false when it needs none now. Marks are placed from the middle of the
   /// left side of their area.
   bool FindPlaceAtEdge(const IndicatorView& view, Vector2& place);
-  bool FindPlaceOnCompass(const IndicatorView& view, Vector2& place) const;
+  Vector2 PlaceOnCompass(const IndicatorView& view) const;
   /// Puts the mark there, as large and in the colours that it should have now.
   void ShowAt(Vector2 place);
   void Hide();

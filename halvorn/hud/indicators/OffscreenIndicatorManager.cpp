@@ -24,7 +24,7 @@
 
 namespace halvorn {
 
-DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, frame, elementPrefab,
+DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, elementPrefab,
                                            iconBaseSize, mostShown, lastMachines, crosshairRadius))
 
 void OffscreenIndicatorManager::LateUpdate() {
@@ -69,23 +69,12 @@ IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {
   const Ref<Camera>& camera = MainCameraHolder::MainCamera;
   const auto& area = mode == IndicatorMode::Edge ? edgeArea : compassBar;
   const float halfHeight = std::tan(camera->fieldOfView * Mathf::kDeg2Rad / 2);
-  const IndicatorView view{camera,
-                           camera->GetComponent<ScreenLineDrawer>(),
-                           Ellipse(),
-                           kSolidLayers,
-                           RectTransform::Of(*area)->Size(),
-                           2 * std::atan(halfHeight * camera->aspect()) * Mathf::kRad2Deg};
-  PlaceFrame(view.ellipse);
-  return view;
-}
-
-void OffscreenIndicatorManager::PlaceFrame(const IndicatorEllipse& ellipse) const {
-  if (!frame) return;
-  frame->sprite = HudIndicatorSettings::Instance()->frameSprite;
-  frame->SetEnabled(bool(frame->sprite));
-  const auto place = RectTransform::Of(*frame);
-  place->SetAnchorMin(ellipse.centre - ellipse.size / 2);
-  place->SetAnchorMax(ellipse.centre + ellipse.size / 2);
+  return {camera,
+          camera->GetComponent<ScreenLineDrawer>(),
+          Ellipse(),
+          kSolidLayers,
+          RectTransform::Of(*area)->Size(),
+          2 * std::atan(halfHeight * camera->aspect()) * Mathf::kRad2Deg};
 }
 
 void OffscreenIndicatorManager::Pulse(float growTime, float holdTime, float shrinkTime) {
@@ -166,11 +155,10 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     OffscreenIndicatorEntry& entry = EntryOf(*candidate.target);
     const bool isAtEdge = mode == IndicatorMode::Edge;
     if (isAtEdge) entry.DrawBoxes(view);
-    Vector2 place;
-    const bool isShown =
-        static_cast<int>(taken_.size()) < mostShown &&
-        (isAtEdge ? entry.FindPlaceAtEdge(view, place) : entry.FindPlaceOnCompass(view, place)) &&
-        HasRoomFor(place, view, mode);
+    Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
+    const bool isShown = static_cast<int>(taken_.size()) < mostShown &&
+                         (!isAtEdge || entry.FindPlaceAtEdge(view, place)) &&
+                         HasRoomFor(place, view, mode);
     if (!isShown) {
       entry.Hide();
       continue;

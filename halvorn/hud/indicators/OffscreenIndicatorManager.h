@@ -10,7 +10,6 @@
 namespace engine {
 class CanvasGroup;
 class Graphic;
-class Image;
 }  // namespace engine
 
 namespace halvorn {
@@ -25,7 +24,6 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
  public:
   Ref<CanvasGroup> canvasGroup;
   Ref<Graphic> edgeArea, compassBar;  ///< hold the marks, each in its mode
-  Ref<Image> frame;                   ///< drawn along the ellipse, if the settings have a sprite
   Ref<IndicatorElement> elementPrefab;
   float iconBaseSize = 25;      ///< canvas units of an icon of scale 1
   int mostShown = 6;            ///< marks at once
@@ -45,14 +43,12 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   struct Candidate {
     IndicatorTarget* target;
     float urgency;  ///< the least comes first
-    bool operator<(const Candidate& other) const { return urgency < other.urgency; }
   };
 
   void FollowPlayer();
   void ApplyMode(IndicatorMode mode);
   IndicatorEllipse Ellipse() const;
   IndicatorView View(IndicatorMode mode) const;
-  void PlaceFrame(const IndicatorEllipse& ellipse) const;
 
   void GatherTargets();
   void AddBody(const StunnableBody& body);

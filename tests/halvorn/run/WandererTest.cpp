@@ -59,6 +59,13 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
   }
   EXPECT_TRUE(hasWon()) << player.trouble << " " << player.Describe();
   EXPECT_TRUE(SaveManager::Instance()->profile.introductionDone) << "and never comes back";
+  for (const char* action : {"Dash", "Fire1", "Fire2", "Overview"}) {
+    world.Run(1);
+    InputEvents::SetAction(action);
+    world.Run(0.1f);
+    InputEvents::SetAction(action, 0);
+  }
+  EXPECT_FALSE(PresentationSequencer::IsTeaching()) << "he has done all there is to learn";
   Frame::Quit();
 }
 
