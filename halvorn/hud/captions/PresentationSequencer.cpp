@@ -96,7 +96,6 @@ void PresentationSequencer::Awake() {
 void PresentationSequencer::Start() {
   if (stepsRoot) stepsRoot->SetActive(false);
   if (!isOn_) return SetEnabled(false);
-  SaveManager::Run().definitionId.clear();  // there is nothing to choose yet
   filmDone_ = !filmPrefab;
   if (filmDone_) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
