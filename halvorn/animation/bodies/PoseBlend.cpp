@@ -8,7 +8,8 @@ DESCRIBE(PoseSampler, FIELDS(owner))
 DESCRIBE(PoseBlend, FIELDS(weight, samplerOrder, restoreEachFrame, skipOwnObject, rootOffset))
 
 void PoseSampler::KitUpdate(float) {
-  if (owner) owner->Sample();
+  // Without it, bones drift: what they do then is not their animation.
+  if (owner && owner->isActiveAndEnabled()) owner->Sample();
 }
 
 void PoseBlend::Start() {
@@ -37,6 +38,12 @@ void PoseBlend::KitUpdate(float) {
     bone.SetLocalPosition(Vector3::LerpUnclamped(from, bone.LocalPosition(), weight));
     bone.SetLocalRotation(Quaternion::Slerp(record.localRotation, bone.LocalRotation(), weight));
   }
+}
+
+/// Something else may have moved the bones meanwhile.
+void PoseBlend::OnEnable() {
+  MotionKitBehaviour::OnEnable();
+  Update();
 }
 
 /// Clips write only what they move: all else begins each frame where it was.

@@ -35,6 +35,7 @@ class PoseBlend : public MotionKitBehaviour {
   void KitUpdate(float dt) override;
 
  protected:
+  void OnEnable() override;
   void Start() override;
   void Update() override;
 

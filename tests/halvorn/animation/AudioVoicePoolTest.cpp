@@ -3,7 +3,9 @@
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "halvorn/animation/kit/EffectTriggers.h"
 #include "halvorn/animation/sounds/AudioVoicePool.h"
+#include "halvorn/animation/walkers/SolverComponent.h"
 
 namespace halvorn {
 namespace {
@@ -64,6 +66,26 @@ TEST(AudioVoicePool, IsFoundByTriggers) {
   trigger->Play();
   EXPECT_EQ(pool->voices[0]->transform->Position().x, 7);
   EXPECT_EQ(pool->voices[0]->source->volume, 0.3f);
+}
+
+TEST(FootfallEffectTrigger, SoundsOnceForEachStep) {
+  World world;
+  const auto pool = AddPool(world);
+  const Ref<GameObject> hip = world.Create("Hip");
+  const auto solver = hip->AddComponent<SolverComponent>();
+  const auto sound = hip->AddComponent<PooledSoundTrigger>();
+  sound->clip = MakeClip(0.05f);
+  hip->AddComponent<FootfallEffectTrigger>();
+  int heard = 0;
+  for (int step = 0; step < 3; ++step)
+    for (const bool planted : {false, true}) {
+      solver->leg.planted = planted;
+      world.Step();
+      heard += pool->voices[0]->isActive;
+      world.Run(0.5f);
+      heard += pool->voices[0]->isActive;
+    }
+  EXPECT_EQ(heard, 3);
 }
 
 }  // namespace
