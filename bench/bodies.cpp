@@ -67,6 +67,18 @@ void Stand(benchmark::State& state) {
 }
 BENCHMARK(Stand)->UseManualTime()->Unit(benchmark::kMicrosecond)->Name("Fifty that stand");
 
+/// A whole frame of pennants that are carried about, five bones each.
+void Swing(benchmark::State& state) {
+  World world;
+  const auto carrier = world.Create("Carrier")->transform;
+  for (int i = 0; i < 40; ++i) world.Spawn("props/pennant")->transform->SetParent(carrier, false);
+  for (auto _ : state) {
+    carrier->Rotate({0, 2, 0});
+    world.Step();
+  }
+}
+BENCHMARK(Swing)->Unit(benchmark::kMicrosecond)->Name("Forty pennants");
+
 }  // namespace
 }  // namespace halvorn
 

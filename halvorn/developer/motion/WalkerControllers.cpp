@@ -131,7 +131,7 @@ Vector3 WalkerOrbitController::Direction(float aside, float ahead) const {
 }
 
 Quaternion WalkerOrbitController::Face(bool selected) {
-  constexpr float kLook = 0.04f, kTurn = 0.015f;  // radians
+  constexpr float kLook = 0.12f, kTurn = 0.015f;  // radians: 0.14 degrees for each pixel
   if (selected && Time::timeScale > 0) {
     if (!lockYaw) yaw += InputService::GetAxis(InputService::kLookX) * kLook / Time::timeScale;
     pitch -= InputService::GetAxis(InputService::kLookY) * kLook / Time::timeScale;
