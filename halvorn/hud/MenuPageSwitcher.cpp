@@ -26,10 +26,13 @@ void MenuPageSwitcher::Hide() {
   if (root) root->SetActive(false);
 }
 
+static void SuspendCaptions(bool suspended) {
+  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = suspended;
+}
+
 void MenuPageSwitcher::Close() {
   GiveInputBack();
-  const auto captions = FirstEncounterTracker::Instance();
-  if (captions && !MenuPage::IsAtRoot()) captions->suspended = true;
+  if (!MenuPage::IsAtRoot()) SuspendCaptions(true);
   Hide();
 }
 
@@ -48,6 +51,7 @@ void PausePageSwitcher::Open() {
   hud->pauseOverlayOpen = true;
   if (const auto pause = PauseController::Instance()) pause->AddPauser(hud);
   HideCrosshair(true);
+  SuspendCaptions(true);
   InputManager::UpdateCursorLock(false);
   const auto level = LevelManager::Instance();
   if (hud->levelTimeText && level)
@@ -59,6 +63,7 @@ void PausePageSwitcher::Close() {
   const auto hud = HudManager::Instance();
   if (const auto pause = PauseController::Instance()) pause->RemovePauser(hud);
   HideCrosshair(false);
+  SuspendCaptions(false);
   hud->pauseOverlayOpen = false;
   MenuPageSwitcher::Close();
   const auto player = PlayerCharacter::Instance();
