@@ -7,6 +7,7 @@
 #include "engine/ui/Selectable.h"
 #include "halvorn/animation/kit/KitDebugDraw.h"
 #include "halvorn/animation/kit/MotionKit.h"
+#include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
@@ -42,10 +43,13 @@ void KitBenchmark::Respawn() {
 
 void KitBenchmark::Update() {
   if (!statsText) return;
-  const auto shown = [](float milliseconds) { return Mathf::Round(milliseconds * 100) / 100; };
-  statsText->text =
-      Text(total_, " bodies\nfixed step ", shown(MotionKitManager::lastFixedMilliseconds),
-           " ms\nframe ", shown(MotionKitManager::lastUpdateMilliseconds), " ms");
+  const auto line = [](std::string_view word, float milliseconds) {
+    return Text('\n', Localizer::Translate(word, "Motion"), ' ',
+                Mathf::Round(milliseconds * 100) / 100, " ms");
+  };
+  statsText->text = Text(total_, ' ', Localizer::Translate("bodies", "Motion")) +
+                    line("fixed step", MotionKitManager::lastFixedMilliseconds) +
+                    line("frame", MotionKitManager::lastUpdateMilliseconds);
 }
 
 }  // namespace halvorn

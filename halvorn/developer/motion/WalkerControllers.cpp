@@ -176,10 +176,7 @@ Quaternion WalkerCursorController::Face(bool selected) {
   Quaternion facing = now;
   const Vector2 mouse = Input::mousePosition();
   if (const RaycastHit hit = Physics::Raycast(camera->ScreenPointToRay({mouse.x, mouse.y, 0}))) {
-    Vector3 cursor = hit.point;
-    const float foot = hit.collider->transform->Position().y;
-    if (hit.normal.y > 0.5f && cursor.y > foot) cursor.y = foot;  // on its top: what it stands on
-    const Vector3 way = SpatialMath::Flatten(cursor - walkerBody->transform->Position());
+    const Vector3 way = SpatialMath::Flatten(hit.point - walkerBody->transform->Position());
     if (way.Magnitude() > kNear) facing = Quaternion::LookRotation(way);
     if (cursorMarker) cursorMarker->SetPosition(hit.point);
   }
