@@ -60,6 +60,7 @@ void SpringBoneChain::AppendPoints(Ref<Transform> bone, int parentIndex, float b
     point.restLocalPosition = bone->LocalPosition();
     point.restLocalRotation = bone->LocalRotation();
   } else {
+    point.isFreeEnd = true;
     const Transform& last = BoneOf(point);
     const Ref<Transform> before = last.Parent();
     if (endLength <= 0)
@@ -119,12 +120,8 @@ void SpringBoneChain::ResetPointPositions() {
 
 /// Machines lose their plates, and what hung on them.
 bool SpringBoneChain::HasLostBones() const {
-  for (std::size_t i = 0; i < points_.size(); ++i) {
-    const bool isEnd = i > 0 && points_[i].endOffset != Vector3::Zero;
-    if (!points_[i].transform && !isEnd) return true;
-    if (isEnd && !points_[points_[i].parentIndex].transform) return true;
-  }
-  return false;
+  return std::ranges::any_of(
+      points_, [](const SpringBonePoint& point) { return !point.isFreeEnd && !point.transform; });
 }
 
 void SpringBoneChain::SetWeight(float weight) {

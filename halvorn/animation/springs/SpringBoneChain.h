@@ -19,7 +19,8 @@ enum class SpringBoneFreezeAxis { None, X, Y, Z };
 /// One joint of a chain, or the free end behind the last bone.
 struct SpringBonePoint {
   Ref<Transform> transform;  ///< none for a free end
-  int parentIndex = -1;      ///< its parent always stands before it in the list
+  bool isFreeEnd = false;
+  int parentIndex = -1;  ///< its parent always stands before it in the list
   float damping = 0, elasticity = 0, stiffness = 0, inertia = 0, radius = 0;
   float boneLength = 0;  ///< metres from the root, along the chain
   Vector3 position, prevPosition;
