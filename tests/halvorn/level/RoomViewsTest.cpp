@@ -3,7 +3,8 @@
 //   ROOM_PICTURES=folder build/bin/game_tests --gtest_filter='RoomViews*'
 //
 // leaves a sheet of each room there: a row for each way, with the views ahead, left, right and
-// back.
+// back. ROOM=dune names one of them, ROOM_PLACE=orchard a kind of level whose light and colours they
+// take.
 
 #include <gtest/gtest.h>
 
@@ -20,9 +21,11 @@
 #include "engine/graphics/Png.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/Environment.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/RewardDefinition.h"
 
 using namespace halvorn;
 
@@ -39,7 +42,13 @@ class RoomViews : public testing::Test {
     Screen::OpenOffscreen(kWidth * scale, kHeight * scale);
     if (Device::Get().IsIdle()) GTEST_SKIP() << "no OpenGL here";
     QualitySettings::shadows = pictures_ != nullptr;
-    Environment::Use(Resources::Load<Environment>("hall"));
+    if (const char* place = std::getenv("ROOM_PLACE")) {
+      const std::string name = Text("levels/", place);
+      Palette::UseKey(Resources::Load<RewardDefinition>(name)->paletteKey);
+      Environment::Use(Resources::Load<Environment>(name));
+    } else {
+      Environment::Use(Resources::Load<Environment>("hall"));
+    }
     const Ref<Light> sun = world_.Create<Light>();
     sun->type = LightType::Directional;
     sun->intensity = 2.1f;
@@ -49,7 +58,10 @@ class RoomViews : public testing::Test {
     eye_->gameObject->tag = "MainCamera";
     eye_->fieldOfView = 50.5f;
   }
-  void TearDown() override { Screen::Close(); }
+  void TearDown() override {
+    Palette::UseKey("");
+    Screen::Close();
+  }
 
   /// Degrees to the right of the way into the room.
   std::vector<Color32> Look(const ConnectionPoint& way, float turn) {
@@ -107,7 +119,7 @@ TEST_F(RoomViews, AreNeverDark) {
                           way.localRotation, object->transform);
     if (pictures_) SaveSheet(name, ways);
     for (const ConnectionPoint& way : ways)
-      for (float turn = 0; turn < 360; turn += 30)
+      for (float turn = 0; turn < 360 && !pictures_; turn += 30)
         EXPECT_LT(DarkShare(Look(way, turn)), 0.85f)
             << name << ", way " << way.cell.ToString() << ", " << turn << " degrees to the right";
     Object::DestroyImmediate(object);
