@@ -182,6 +182,27 @@ TEST_F(MeshFile, IsPaintedAsAnIcon) {
   EXPECT_EQ(mark->GetPixel(1, 8).a, 0);
 }
 
+TEST_F(MeshFile, BlendsToItsShapes) {
+  Write("lid.mesh", R"({ "parts": [{ "scale": [1, 0.01, 1] }, { "at": [5, 0, 0] }], "shapes": {
+    "Shut": [{ "at": [0, 2, 0] }, { "at": [5, 0, 0] }] } })");
+  const Ref<Mesh> lid = Resources::Load<Mesh>("lid");
+  ASSERT_TRUE(lid);
+  ASSERT_EQ(lid->blendShapes.size(), 1u);
+  EXPECT_EQ(lid->blendShapes[0].name, "Shut");
+  float top = 0;
+  for (std::size_t i = 0; i < lid->vertices.size(); ++i) {
+    const Vector3 place = lid->vertices[i], way = lid->blendShapes[0].vertices[i];
+    EXPECT_TRUE(place.x < 2 || way == Vector3::Zero);
+    top = std::max(top, (place + way).y);
+  }
+  EXPECT_NEAR(top, 2.5f, 0.001f);
+
+  Write("odd.mesh", R"({ "parts": [{}], "shapes": { "Shut": [{}, {}] } })");
+  LogCapture log;
+  EXPECT_FALSE(Resources::Load<Mesh>("odd"));
+  EXPECT_TRUE(log.Contains("\"Shut\" has other parts"));
+}
+
 TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
   const struct {
     const char *recipe, *fault;
