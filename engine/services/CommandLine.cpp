@@ -91,6 +91,10 @@ Meaning Find(std::string_view word) {
     }
   }
   if (meanings.empty()) Refuse(Text("There is no command ", word));
+  // What needs no object comes first; the others are there by their class's name.
+  if (std::any_of(meanings.begin(), meanings.end(),
+                  [](const Meaning& meaning) { return !meaning.needsObject; }))
+    std::erase_if(meanings, [](const Meaning& meaning) { return meaning.needsObject; });
   if (meanings.size() == 1) return meanings[0];
   std::string names;
   for (const Meaning& meaning : meanings) names += (names.empty() ? "" : ", ") + meaning.Name();

@@ -50,7 +50,7 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
     const float size = Mathf::Max(bounds.extents.x, bounds.extents.z);
     if (size <= size_) continue;
     size_ = Mathf::Min(size, 2.f);
-    middle_ = bounds.center - rigidbody_->Position();
+    middle_ = transform->InverseTransformPoint(bounds.center);
   }
   SceneObjectUtility::DisableAll(heldBehaviours);
   hidden_.clear();
@@ -74,8 +74,13 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
 void HeldPhysicsObject::SetSolid(bool solid) {
   if (!solid) {
     colliders_.clear();
-    for (const auto& collider : GetComponentsInChildren<Collider>())
-      if (collider->enabled() && !collider->IsTrigger()) colliders_.push_back(collider);
+    for (const auto& collider : GetComponentsInChildren<Collider>()) {
+      if (!collider->enabled() || collider->IsTrigger()) continue;
+      if (collider->AttachedRigidbody() == rigidbody_)
+        colliders_.push_back(collider);
+      else  // Limp legs stay out of it: they would hang in the floor, and it would break of that.
+        collider->SetEnabled(false);
+    }
   }
   for (Collider& collider : Alive(colliders_)) collider.SetEnabled(solid);
 }
@@ -108,7 +113,7 @@ Vector3 HeldPhysicsObject::HoldPlace() const {
   const Vector3 way = hand.TransformDirection(kBeside).Normalized();
   const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kSolidLayers);
   return hand.Position() + way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance) -
-         middle_;
+         transform->TransformVector(middle_);
 }
 
 /// Where its holder looks.
@@ -152,10 +157,8 @@ void HeldPhysicsObject::Launch() {
 void HeldPhysicsObject::Throw(float speed) {
   Vector3 velocity;
   if (holder_) {
-    // It may have lagged behind round a corner.
-    if (SceneObjectUtility::IsLineBlocked(Hand().Position(), rigidbody_->Position()))
-      rigidbody_->SetPosition(HoldPlace());
-    const Vector3 way = AimPoint() - rigidbody_->Position() - middle_;
+    rigidbody_->SetPosition(HoldPlace());  // it may have lagged behind a quick turn
+    const Vector3 way = AimPoint() - transform->TransformPoint(middle_);
     velocity = way.Normalized() * speed;
     if (speed > 0)  // as much higher as it will fall on its way
       velocity -= *Physics::gravity * (Mathf::Min(way.Magnitude() / speed, 1.f) / 2);
@@ -172,7 +175,8 @@ void HeldPhysicsObject::Throw(float speed) {
   rigidbody_->continuous = true;
   rigidbody_->useGravity = true;
   rigidbody_->drag = weapon_->launchSettings.launchDrag;
-  rigidbody_->SetVelocity(velocity);
+  for (const auto& limb : GetComponentsInChildren<Rigidbody>())  // its limp legs fly with it
+    limb->SetVelocity(velocity);
   if (speed == 0) Restore();  // only dropped
 }
 

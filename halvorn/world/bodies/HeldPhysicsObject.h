@@ -65,7 +65,7 @@ class HeldPhysicsObject : public Behaviour {
   Ref<WeaponItem> weapon_;  ///< that has seized it
   Ref<Rigidbody> rigidbody_;
   float size_ = 0;  ///< metres from its middle to its sides
-  Vector3 middle_;  ///< seen from its position; machines have that at their feet
+  Vector3 middle_;  ///< in its own space; machines have their place at their feet
   Vector3 startPosition_;
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
   float flightTime_ = 0;                       ///< seconds
