@@ -36,12 +36,10 @@ struct EffectPoolDefinition {
 /// needed often and briefly; here they are told, too, when they come and go.
 class EffectPool : public Behaviour {
  public:
-  static constexpr const char* kDefaultName = "Effects";
-
   EffectPoolDefinition definition;
 
   /// Where others find it; none while there is no such pool.
-  static Ref<EffectPool> Find(const std::string& name = kDefaultName);
+  static Ref<EffectPool> Find(const std::string& name = "Effects");
 
   /// Makes its copies, and lets itself be found. A pool that stands in a scene does so by itself.
   void Open();

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
@@ -105,6 +106,7 @@ void EffectLodBuilder::SetupAim() {
   };
   if (!character->bodyObject) character->bodyObject = find("Body");
   if (!character->headObject) character->headObject = find("Head");
+  if (character->animators.empty()) character->animators = GetComponentsInChildren<Animator>();
 }
 
 void SizeLevels::Update() {
