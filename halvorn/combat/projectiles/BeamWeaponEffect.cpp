@@ -1,6 +1,5 @@
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
@@ -15,6 +14,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/HeldPhysicsObject.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -31,7 +31,7 @@ void BeamWeaponEffect::Awake() { line_ = GetComponent<LineRenderer>(); }
 
 void BeamWeaponEffect::Begin(Ref<WeaponController> controller) {
   controller_ = controller;
-  scroll_ = Random::Range(0.f, 5.f);
+  scroll_ = Looks::Chance().Range(0.f, 5.f);
   LateUpdate();  // it is there at once
 }
 

@@ -4,7 +4,7 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
-#include "engine/base/Random.h"
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
@@ -17,6 +17,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -101,8 +102,9 @@ void HitscanBullet::Fire() {
 void HitscanBullet::LieOn(const RaycastHit& hit) {
   transform->SetPositionAndRotation(hit.point, Quaternion::LookRotation(hit.normal));
   if (hit.transform->LossyScale() == Vector3::One)
-    transform->SetRotation(transform->Rotation() *
-                           Quaternion::Euler(0, 0, static_cast<float>(Random::Range(0, 360))));
+    transform->SetRotation(
+        transform->Rotation() *
+        Quaternion::Euler(0, 0, static_cast<float>(Looks::Chance().Range(0, 360))));
   transform->SetParent(hit.transform);
 }
 
@@ -112,12 +114,13 @@ void HitscanBullet::ShowImpact() {
   };
   show(impactEffectA);
   show(impactEffectB);
-  if (Random::value() < chanceEffectProbability) show(chanceEffect);
+  if (Looks::Chance().value() < chanceEffectProbability) show(chanceEffect);
   show(impactEffectC);
   if (impactSounds.empty() || !audioSource_) return;
-  audioSource_->pitch = Random::Range(pitchMin, pitchMax) * Time::timeScale;
+  audioSource_->pitch = Looks::Chance().Range(pitchMin, pitchMax) * Time::timeScale;
   audioSource_->Stop();
-  audioSource_->clip = impactSounds[Random::Range(0, static_cast<int>(impactSounds.size()))];
+  audioSource_->clip =
+      impactSounds[Looks::Chance().Range(0, static_cast<int>(impactSounds.size()))];
   audioSource_->Play();
 }
 

@@ -1,11 +1,11 @@
 #include "halvorn/combat/projectiles/ShellCasing.h"
 
-#include "engine/base/Random.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
@@ -27,7 +27,7 @@ void ShellCasing::Start() {
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   if (launchForce != 0) body->AddForce(transform->Forward() * launchForce, ForceMode::Impulse);
-  if (spinScale != 0) body->AddTorque(Random::rotation().EulerAngles() * spinScale);
+  if (spinScale != 0) body->AddTorque(Looks::Chance().rotation().EulerAngles() * spinScale);
 }
 
 void ShellCasing::BurnDown() {

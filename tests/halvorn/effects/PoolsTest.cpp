@@ -133,8 +133,11 @@ TEST(Looks, LeaveTheChanceOfTheGameAlone) {
   const RandomStream before = Random::Stream();
   const auto pool = EffectPool::Find();
   for (const PooledEffect& effect : pool->definition.effects) pool->Spawn(effect.prefab, {});
-  for (const char* name : {"props/crate", "props/jars", "props/jar-broken", "props/whirl-sparks"})
-    Debris::Scatter(*world.Spawn(name), {});
+  for (const char* name : {"props/crate", "props/jars", "props/jar-broken", "props/whirl-sparks"}) {
+    const auto thing = world.Spawn(name);
+    Debris::Scatter(*thing, {});
+    Object::DestroyImmediate(thing);  // what is found in it is the game's chance
+  }
   world.Run(2);
   EXPECT_EQ(Random::Stream(), before);
 }
