@@ -309,7 +309,7 @@ Ref<GameObject> EnemyBase::AttachEffect(Ref<GameObject> prefab) {
   if (effectScale != 0 && effectScale != 1) ScaleEffect(effect, effectScale);
   effect->transform->SetParent(effectParent ? effectParent : transform, true);
   effect->transform->SetLocalPosition({});
-  effect->transform->SetLocalRotation({});
+  effect->transform->SetLocalRotation(Quaternion::Identity);
   attachedEffects_.push_back(effect);
   for (DamageableBody& body : Alive(bodies)) body.itemLocked = true;
   return effect;

@@ -25,7 +25,7 @@ Routine EyeVolley::Attack() {
 }
 
 void EyeVolley::Restore() {
-  if (ball_ && ball_->muzzle) ball_->muzzle->SetLocalRotation({});
+  if (ball_ && ball_->muzzle) ball_->muzzle->SetLocalRotation(Quaternion::Identity);
   if (!ball_ || ball_->IsDead()) return;
   ball_->TakeAim(false);
   ball_->HideEye();

@@ -7,6 +7,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/EnemyPart.h"
@@ -108,6 +109,7 @@ void GravityToggleEnemy::OnAllBodiesDestroyed() {
 void GravityToggleEnemy::Paint(const DamageableBody& eye,
                                const std::vector<Ref<Material>>& materials) const {
   if (const auto lid = eye.GetComponentInChildren<Renderer>()) lid->SetMaterials(materials);
+  if (eye.tintGroup) eye.tintGroup->CaptureAll();  // what it goes back to when it was hit
 }
 
 /// Another one opens; it may be the same again.
@@ -125,7 +127,7 @@ void GravityToggleEnemy::ChooseExposedBody() {
     indicators[0]->renderers = {exposed_->GetComponentInChildren<Renderer>()};
   muzzle->SetParent(exposed_->transform, false);
   muzzle->SetLocalPosition(Vector3::Forward * kMuzzle);
-  muzzle->SetLocalRotation({});
+  muzzle->SetLocalRotation(Quaternion::Identity);
   HideEye();
 }
 
