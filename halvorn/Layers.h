@@ -12,6 +12,7 @@ struct Layer {
     Default = 0,
     IgnoreRaycast = 2,   ///< no query sees it unless it asks for this layer
     CapturedParts = 8,   ///< renderers of an enemy in pieces while physics moves them
+    Presented = 9,       ///< what a page shows, drawn by a camera of its own
     Solid = 12,          ///< floors, walls and all that stands fast
     SolidDetail = 13,    ///< the same, but flying agents don't steer around it
     Obstacle = 14,       ///< stops beams; agents fly through

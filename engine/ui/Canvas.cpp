@@ -43,6 +43,8 @@ void Canvas::TakePlace() {
   rectangle->SetPivot({0.5f, 0.5f});
   rectangle->SetSize(pixels / scale);
   if (rectangle->Position() != middle) rectangle->SetPosition(middle);
+  // Whatever it hangs on may have turned.
+  if (rectangle->Rotation() != Quaternion::Identity) rectangle->SetRotation(Quaternion::Identity);
 }
 
 Ref<Canvas> Canvas::Of(const Component& component) {

@@ -27,7 +27,7 @@
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
-#include "halvorn/menus/pages/ScrollMenuScreen.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"

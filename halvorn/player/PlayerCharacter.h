@@ -272,6 +272,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void TakeLoadout();
   void RestoreLoadout(const RunRecord& run);
   void TakeStartingItems();
+  void TakeTheRest(const RunRecord& run);
   void ApplyLevelStartEffects();
   void LinkNearestDevice();
   void RemoveSpentConsumables();

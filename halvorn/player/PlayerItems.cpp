@@ -184,11 +184,13 @@ void PlayerCharacter::SetTool(Ref<PlayerModifierAsset> modifier) {
 void PlayerCharacter::TakeLoadout() {
   RunRecord* run = SaveManager::CurrentRun();
   if (run && run->loadoutSaved && !run->loadout.empty()) {
-    if (!std::exchange(loadoutTaken_, true)) RestoreLoadout(*run);
-    return;
+    if (std::exchange(loadoutTaken_, true)) return;
+    RestoreLoadout(*run);
+    return TakeTheRest(*run);
   }
   TakeStartingItems();
   if (!run) return;
+  TakeTheRest(*run);
   run->loadoutSaved = loadoutTaken_ = true;
   ItemPoolManager::BuildOwnedRecords();
 }
@@ -226,6 +228,19 @@ void PlayerCharacter::RestoreLoadout(const RunRecord& run) {
     }
   }
   for (const Ref<ContentDefinition>& item : bought) AcquireItem(item);
+}
+
+/// What the run has besides goes where there is room: it may have been bought at the base before the
+/// game was left.
+void PlayerCharacter::TakeTheRest(const RunRecord& run) {
+  const auto pools = ItemPoolManager::Instance();
+  const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew
+  for (const RunItemEntry& entry : entries) {
+    const auto item = pools ? pools->Find(entry.itemId) : nullptr;
+    if (!item || SequenceContains(item) || GrantItem(item) < 0) continue;
+    for (const auto& holder : GetItemSequence())
+      if (holder->heldItem == item) holder->SetAmmo(entry.amount);
+  }
 }
 
 void PlayerCharacter::ApplyLevelStartEffects() {

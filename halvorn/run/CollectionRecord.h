@@ -24,7 +24,7 @@ struct CollectionRecord {
   ActivityCounters activity;
   std::vector<DiscoveryEntry> killTally;    ///< machines
   std::vector<DiscoveryEntry> brokenTally;  ///< world items
-  std::vector<DiscoveryEntry> discoveries;  ///< great machines
+  std::vector<DiscoveryEntry> discoveries;  ///< great machines, and deeds of DeedSettings
   int runsLost = 0;
   int deepestFloor = 0;
 };

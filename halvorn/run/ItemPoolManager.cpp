@@ -63,6 +63,20 @@ bool ItemPoolManager::IsLocked(Ref<ContentDefinition> item) {
   return std::find(owned.begin(), owned.end(), item->Id()) == owned.end();
 }
 
+bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
+  const auto inventory = RunInventory::Instance();
+  return !IsLocked(item) || (inventory && inventory->ContainsId(item->requiredDiscovery));
+}
+
+std::vector<Ref<ContentDefinition>> ItemPoolManager::FindOffers() const {
+  std::vector<Ref<ContentDefinition>> offers;
+  for (const Ref<ContentDefinition>& item : pool)
+    if (!item->excludedFromPools && !item->HasKind() && IsLocked(item) && IsForSale(item))
+      offers.push_back(item);
+  std::ranges::stable_sort(offers, {}, [](const auto& item) { return item->unlockPrice; });
+  return offers;
+}
+
 /// Whether the player has it, or a stand of this level shows it.
 static bool IsInPlay(Ref<ContentDefinition> item) {
   const RunRecord* run = SaveManager::CurrentRun();

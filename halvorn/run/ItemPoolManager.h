@@ -23,6 +23,11 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
 
   /// Whether the player still has to unlock it.
   static bool IsLocked(Ref<ContentDefinition> item);
+  /// Whether he may buy it for a run: it is his, or he has done what it takes.
+  static bool IsForSale(Ref<ContentDefinition> item);
+
+  /// What is for sale and not his yet, the cheapest first.
+  std::vector<Ref<ContentDefinition>> FindOffers() const;
 
   // One draw each. Strict ones leave out what the run holds already and what stands in the level,
   // as long as anything else is left.

@@ -207,6 +207,15 @@ Routine LevelManager::PayOut() {
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
 }
 
+void LevelManager::CountLoss() {
+  const auto saves = SaveManager::Instance();
+  if (std::exchange(lossCounted_, true) || !saves || PopupRequestQueue::Exists()) return;
+  saves->profile.currentRun.runOver = true;
+  RunInventory::CountRunLost();
+  if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
+  saves->WriteProfile();  // leaving the game now doesn't undo it
+}
+
 void LevelManager::FinishRun() {
   if (std::exchange(runLost, true)) return;
   Log::Info("The run is lost");
@@ -214,13 +223,8 @@ void LevelManager::FinishRun() {
   modulesPlaced = false;
   EndAlert();
   if (PopupRequestQueue::Exists()) return MainMenuController::ReturnToMainMenu();
-  if (const auto saves = SaveManager::Instance()) {
-    saves->profile.currentRun.runOver = true;
-    saves->WriteProfile();  // leaving the game now doesn't undo it
-  }
+  CountLoss();
   PlayerCharacter::LevelEnded.Raise();
-  RunInventory::CountRunLost();
-  if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
 
   if (const auto anchor = PlayerStartAnchor::Instance()) anchor->SetVisible();
   const auto player = PlayerCharacter::Instance();

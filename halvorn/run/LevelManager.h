@@ -126,6 +126,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void AbortLevel();
   /// The player is dead, and so is his run.
   void FinishRun();
+  /// Writes down that the run is lost; FinishRun does, if nobody has done it before.
+  void CountLoss();
 
   // The floor plan and its rooms; LevelLayout.cpp.
   void GenerateLayout();
@@ -167,6 +169,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Routine SettleDoorways(void (Doorway::*settle)());
   Routine SpawnActors();
   void LayTripwires();
+
+  bool lossCounted_ = false;
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)
 };

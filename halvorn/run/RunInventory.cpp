@@ -1,7 +1,6 @@
 #include "halvorn/run/RunInventory.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
@@ -13,6 +12,7 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/bodies/DormancySwitch.h"
@@ -30,9 +30,9 @@ namespace {
 
 constexpr const char* kFile = "collection";
 constexpr double kSaveInterval = 5;  // seconds; the most that a crash can cost
-constexpr std::size_t kGreatMachines = 7, kCharacters = 6;
+constexpr std::ptrdiff_t kGreatMachines = 7;
+constexpr std::size_t kCharacters = 6;
 constexpr int kDeepFloor = 11;
-constexpr std::string_view kOr = " or ";  // between two conditions
 
 void LogDetail(std::string_view message) {
   if (GameSettings::Debug().logRunInventory) Log::Info(message);
@@ -72,42 +72,48 @@ RunStatistics* RunInventory::CurrentStatistics() {
   return run ? &run->statistics : nullptr;
 }
 
-/// "Runner 30" without the number, which is 0 if there is none.
-static std::pair<std::string_view, int> SplitNumber(std::string_view id) {
-  const std::size_t number = id.find_last_not_of("0123456789") + 1;
-  if (number < 2 || number == id.size()) return {id, 0};
-  return {id.substr(0, number - 1), std::atoi(std::string(id.substr(number)).c_str())};
-}
-
 bool RunInventory::ContainsId(std::string_view id) const {
-  if (id.empty()) return true;
-  if (const auto at = id.find(kOr); at != id.npos)
-    return ContainsId(id.substr(0, at)) || ContainsId(id.substr(at + kOr.size()));
-  const auto [what, least] = SplitNumber(id);
-  if (least > 0) return HowOften(what) >= least;
-  return std::ranges::count(record.discoveries, id, &DiscoveryEntry::name) > 0;
+  return id.empty() || std::ranges::count(record.discoveries, id, &DiscoveryEntry::name) > 0;
 }
 
 std::string RunInventory::DescribeId(std::string_view id) const {
   const auto translate = [](std::string_view text) { return Localizer::Translate(text, "Things"); };
-  if (const auto at = id.find(kOr); at != id.npos)
-    return Text(DescribeId(id.substr(0, at)), translate(", or "),
-                DescribeId(id.substr(at + kOr.size())));
-  const auto [what, least] = SplitNumber(id);
-  if (least == 0) return Format(translate("Beat the {0}"), translate(what));
-  return Format(translate("{0}: {1} of {2}"), translate(what), std::min(HowOften(what), least),
-                least);
+  const Deed* deed = DeedSettings::Instance()->Find(id);
+  if (!deed) return Format(translate("Beat the {0}"), translate(id));
+  std::string text;
+  for (const auto& [what, times] : deed->ways) {
+    if (!text.empty()) text += translate(", or ");
+    text += times == 1 && what != "Runs"
+                ? Format(translate("Beat the {0}"), translate(what))
+                : Format(translate("{0}: {1} of {2}"), translate(what),
+                         std::min(HowOften(what), times), times);
+  }
+  return text;
 }
 
 int RunInventory::HowOften(std::string_view what) const {
   if (what == "Runs") return record.runTally.runsPlayed;
   if (what == "Floor") return record.deepestFloor;
   if (what == "Keys") return record.activity.counters[0];
-  for (const auto* tally : {&record.killTally, &record.brokenTally})
+  for (const auto* tally : {&record.killTally, &record.brokenTally, &record.discoveries})
     if (const auto found = std::ranges::find(*tally, what, &DiscoveryEntry::name);
         found != tally->end())
       return found->count;
   return 0;
+}
+
+void RunInventory::NoteChange() {
+  changed_ = true;
+  KeepDeeds();
+}
+
+void RunInventory::KeepDeeds() {
+  for (const Deed& deed : DeedSettings::Instance()->deeds) {
+    const auto isGone = [&](const DeedWay& way) { return HowOften(way.what) >= way.times; };
+    if (ContainsId(deed.name) || std::ranges::none_of(deed.ways, isGone)) continue;
+    record.discoveries.push_back({deed.name, 1});
+    news_.push_back(deed.name);
+  }
 }
 
 // ---- What is beaten and broken -----------------------------------------------------------------
@@ -123,7 +129,7 @@ void RunInventory::ReportBodyDestroyed(Ref<DormancySwitch> body) {
 void RunInventory::RecordKill(Ref<DormancySwitch> body) {
   LogDetail(Text("Destroyed: ", body->GetNameKey()));
   Count(record.killTally, body->GetNameKey());
-  changed_ = true;
+  NoteChange();
   RunModifierDispatcher::ForwardHit(body, nullptr);
   CountEventTime();
 }
@@ -132,7 +138,7 @@ void RunInventory::RecordBreak(Ref<WorldItem> item) {
   if (!item) return;
   LogDetail(Text("Broken: ", item->nameKey));
   Count(record.brokenTally, item->nameKey);
-  changed_ = true;
+  NoteChange();
   RunModifierDispatcher::ForwardWorldObjectReported(item);
   CountEventTime();
 }
@@ -148,11 +154,15 @@ void RunInventory::RecordDefeat(Ref<WorldItem> identity) {
   if (Count(record.discoveries, name))
     if (RunRecord* run = SaveManager::CurrentRun()) run->newestDiscovery = {name, 1};
   RunModifierDispatcher::ForwardWorldObjectReported(identity);
+  KeepDeeds();
   Save();
   CountEventTime();
   ActiveStateToggle::MarkDirty();
   Unlock(AchievementOf("BEATEN_", name));
-  if (record.discoveries.size() >= kGreatMachines) Unlock("ALL_BEATEN");
+  const auto isMachine = [](const DiscoveryEntry& entry) {
+    return !DeedSettings::Instance()->Find(entry.name);
+  };
+  if (std::ranges::count_if(record.discoveries, isMachine) >= kGreatMachines) Unlock("ALL_BEATEN");
 }
 
 // ---- What is done ------------------------------------------------------------------------------
@@ -160,7 +170,7 @@ void RunInventory::RecordDefeat(Ref<WorldItem> identity) {
 void RunInventory::IncrementCounter(int type) {
   auto& counters = record.activity.counters;
   if (type >= 0 && type < static_cast<int>(counters.size())) ++counters[type];
-  changed_ = true;
+  NoteChange();
   RunModifierDispatcher::ForwardCounter(type);
 }
 
@@ -181,12 +191,13 @@ void RunInventory::CountTimerRestart() {
   if (const RunRecord* run = SaveManager::CurrentRun())
     inventory->record.deepestFloor = std::max(inventory->record.deepestFloor, run->floor);
   ++inventory->record.activity.timerRestarts;
-  inventory->changed_ = true;
+  inventory->NoteChange();
 }
 
 void RunInventory::CountRunWon() {
   ++record.runTally.runsPlayed;
   ++record.runTally.runsWon;
+  KeepDeeds();
   Save();
   const RunRecord* run = SaveManager::CurrentRun();
   if (!run) return;
@@ -200,6 +211,7 @@ void RunInventory::CountRunLost() {
   if (!inventory) return;
   ++inventory->record.runsLost;
   ++inventory->record.runTally.runsPlayed;
+  inventory->KeepDeeds();
   inventory->Save();
 }
 
@@ -216,7 +228,7 @@ void RunInventory::CheckUnlockAchievements() {
   const auto& owned = saves->profile.ownedNames;
   int all = 0, bought = 0;
   for (ContentDefinition& item : Alive(pools->pool)) {
-    if (item.unlockPrice <= 0) continue;
+    if (item.unlockPrice <= 0 || !item.requiredDiscovery.empty()) continue;  // not for sale
     ++all;
     bought += std::find(owned.begin(), owned.end(), item.Id()) != owned.end();
   }
@@ -257,12 +269,15 @@ void RunInventory::Reload(Delegate<void()> whenDone) {
 void RunInventory::OnLoaded(const CollectionRecord* stored) {
   record = stored ? *stored : CollectionRecord();
   record.activity.counters.resize(ActivityCounters().counters.size());
+  KeepDeeds();  // those that a newer version has added
+  news_.clear();
   if (!stored) Save();
   if (const auto callback = std::exchange(whenDone_, {}); callback.IsAlive()) callback();
 }
 
 void RunInventory::Reset() {
   record = {};
+  news_.clear();
   changed_ = false;
   SaveFiles::DeleteSlotFile(kFile, slot_);
   Log::Info("What the profile had met and done is forgotten");

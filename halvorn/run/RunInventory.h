@@ -1,6 +1,9 @@
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "engine/base/Delegate.h"
 #include "halvorn/core/SingletonBehaviour.h"
@@ -20,12 +23,15 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   /// Those of the run in progress; null while nobody keeps it.
   static RunStatistics* CurrentStatistics();
 
-  /// Whether the player has beaten the great machine of that name, in any run, or done something so
-  /// often: "Runs 3", "Floor 4", "Keys 10", "Runner 30". Also "Serpent or Runs 20". True for none.
+  /// Whether that is among the discoveries: a great machine that was beaten in any run, or a deed of
+  /// DeedSettings. True for none.
   bool ContainsId(std::string_view id) const;
-  int HowOften(std::string_view what) const;  ///< machines and things go by their names
+  /// "Runs", "Floor" for the deepest one, "Keys"; machines and things go by their names.
+  int HowOften(std::string_view what) const;
   /// What it takes and how far it is: "Keys: 4 of 10, or Runs: 3 of 4".
   std::string DescribeId(std::string_view id) const;
+  /// The deeds that nobody has told the player of yet. Whoever asks tells him.
+  std::vector<std::string> TakeNews() { return std::exchange(news_, {}); }
   const std::vector<DiscoveryEntry>& GetDiscoveries() const { return record.discoveries; }
   const std::vector<DiscoveryEntry>& GetBrokenTally() const { return record.brokenTally; }
   const RunTally& GetRunTally() const { return record.runTally; }
@@ -61,11 +67,14 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   void RecordBreak(Ref<WorldItem> item);
   void RecordDefeat(Ref<WorldItem> identity);
   void OnLoaded(const CollectionRecord* stored);
+  void NoteChange();
+  void KeepDeeds();
 
   int slot_ = 0;          ///< where the record came from and goes back to
   bool changed_ = false;  ///< since it was stored
   double nextSave_ = 0;   ///< real time, as frames count it
   Delegate<void()> whenDone_;
+  std::vector<std::string> news_;
 
   TYPE(RunInventory, SingletonBehaviour<RunInventory>)
 };

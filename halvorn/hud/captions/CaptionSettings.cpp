@@ -10,7 +10,7 @@ DESCRIBE(CaptionSettings,
          FIELDS(runEnd, firstFloorList, flaggedChoiceList, plainChoiceList, someActive,
                 flaggedLevel, allActive, noneActive, deathList, runOver, runOverList, segmentList,
                 summaryList, levelBegun, levelCleared, itemReplaced, itemMarked, itemsShuffled,
-                keyTaken, healed, sealedDevice, weaponStand, gadgetStand, introductionBegin,
+                keyTaken, healed, sealedDevice, weaponStand, gadgetStand, shop, introductionBegin,
                 introductionDoors, introductionDash, introductionFire, introductionOtherHand,
                 introductionEnd, introductionAlarm, unlockCaptions))
 

@@ -4,6 +4,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/menus/base/ShopCounter.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
@@ -36,6 +37,7 @@ bool EventDrivenActivator::IsAllowed() const {
   if (SaveManager::Run().HasSelectedLevel() && (used || !isIntroduction)) return false;
   if (isIntroduction && (!permitted_ || called_)) return false;
   if (PlayerCharacter::pendingOutcome) return false;  // the result comes first
+  if (ShopCounter::IsBeforePlayer()) return false;
   return !RunResultsPresenter::Instance()->IsShown() && !RunEndSequence::Instance()->IsActive() &&
          !TimedEventPage::Instance()->IsShown() &&
          !PlayerCharacter::Instance()->IsControlLocked() && !PopupRequestQueue::Exists();

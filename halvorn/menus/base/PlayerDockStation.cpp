@@ -9,9 +9,11 @@
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/base/AnimatorBoolSwitch.h"
 #include "halvorn/menus/base/EventDrivenActivator.h"
+#include "halvorn/menus/base/PageViewStation.h"
 #include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/menus/base/ShopCounter.h"
 #include "halvorn/menus/base/WeaponSlotsView.h"
-#include "halvorn/menus/pages/ScrollMenuScreen.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -25,16 +27,18 @@
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/RunRecord.h"
+#include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
 DESCRIBE(PlayerDockStation,
          FIELDS(dockPoint, activator, screenContentRoot, lever, playerAnchor, viewPreset, seat,
-                animator, seatedCameraOffset, holdDuration, seatTime, focusDuration, fadeDuration,
+                animator, viewer, seatedCameraOffset, holdDuration, seatTime, focusDuration, fadeDuration,
                 standUpWait, decayRate),
-         CALLS(ShowPrompt, Hold, Release, Withdraw, ShowScreen))
+         CALLS(ShowPrompt, Hold, Release, Withdraw, ShowScreen, ReopenViewer))
 
 static constexpr float kLeverTurn = 135;
 
@@ -49,7 +53,8 @@ void PlayerDockStation::Start() {
 bool PlayerDockStation::CanDock() {
   const auto level = LevelManager::Instance();
   return level && level->IsBuilt() && !level->IsLevelOver() && !level->gameplayActive &&
-         !RunFlowController::Instance()->IsActive();
+         !RunFlowController::Instance()->IsActive() && !viewer->IsBusy() &&
+         !ShopCounter::IsBeforePlayer();
 }
 
 void PlayerDockStation::ShowPrompt() {
@@ -141,14 +146,30 @@ void PlayerDockStation::StandUp() {
   SoundEventManager::PostEvent("Stand_Up");
   animator->SetTrigger("StandUp");
   animator->SetBool("Seated", false);
-  // Until there is a page to choose the character on, the first one goes.
+  if (NeedsChoice()) return ReopenViewer();
   const auto player = PlayerCharacter::Instance();
   if (!player->characterDefinition) {
     const Ref<ContentCatalog> first = FirstCharacter();
     SharedHelpers::LogWithPrefix(Text("Goes as ", first->Name()));
     player->AssignProfile(first);
+    if (RunRecord* run = SaveManager::CurrentRun()) run->definitionId = first->Name();
   }
   Exit();
+}
+
+bool PlayerDockStation::NeedsChoice() {
+  const RunRecord* run = SaveManager::CurrentRun();
+  const auto inventory = RunInventory::Instance();
+  return run && run->definitionId.empty() && !run->loadoutSaved && inventory &&
+         inventory->GetRunTally().runsPlayed > 0 && !PopupRequestQueue::Exists();
+}
+
+void PlayerDockStation::ReopenViewer() {
+  PlayerCharacter::Instance()->motor->held = false;
+  PlayerCharacter::Instance()->inputHandler->inputAllowed = false;
+  SetScreenVisible(true);
+  ResetSeat();
+  viewer->Activate();
 }
 
 void PlayerDockStation::ResetSeat() {

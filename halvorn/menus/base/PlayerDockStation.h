@@ -11,6 +11,7 @@ namespace halvorn {
 
 class ContentCatalog;
 class EventDrivenActivator;
+class PageViewStation;
 
 /// A seat with a lever. Who holds the lever long enough sits down, gets what he takes along, and
 /// stands up in play: before that nothing in the level acts.
@@ -27,6 +28,7 @@ class PlayerDockStation : public PromptTextAccessor {
   Ref<Transform> viewPreset;  ///< how he looks while he sits
   Ref<Transform> seat;
   Ref<Animator> animator;
+  Ref<PageViewStation> viewer;  ///< where he chooses who to be
   Vector3 seatedCameraOffset;
 
   // Seconds.
@@ -48,6 +50,9 @@ class PlayerDockStation : public PromptTextAccessor {
   void Exit();
   void ShowScreen() { SetScreenVisible(true); }
   void SetScreenVisible(bool visible);
+  /// From the second run on nobody goes before he has chosen who to be.
+  static bool NeedsChoice();
+  void ReopenViewer();
 
   float Progress() const { return progress_; }  ///< of the lever, 0 to 1
   bool IsSeated() const { return seated_; }

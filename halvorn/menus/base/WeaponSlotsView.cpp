@@ -11,7 +11,8 @@ namespace halvorn {
 
 DESCRIBE(WeaponSlotsView, FIELDS(slots))
 
-void WeaponSlotsView::FillSlot(Ref<Transform> slot, Ref<WeaponItem> weapon) {
+void WeaponSlotsView::Show(int place, Ref<WeaponItem> weapon) {
+  const Ref<Transform> slot = slots.at(place);
   for (Transform* model : slot->Children()) Object::Destroy(model->gameObject);
   if (!weapon || !weapon->viewModelPrefab) return;
   const auto model = Object::Instantiate(weapon->viewModelPrefab, slot);
@@ -21,16 +22,16 @@ void WeaponSlotsView::FillSlot(Ref<Transform> slot, Ref<WeaponItem> weapon) {
 
 void WeaponSlotsView::ShowEquipped() {
   const auto player = PlayerCharacter::Instance();
-  for (std::size_t i = 0; i < slots.size(); ++i) {
-    const auto holder = player->GetEquipSlot(static_cast<int>(i));
-    FillSlot(slots[i], holder ? holder->HeldWeapon() : Ref<WeaponItem>());
+  for (int i = 0; i < static_cast<int>(slots.size()); ++i) {
+    const auto holder = player->GetEquipSlot(i);
+    Show(i, holder ? holder->HeldWeapon() : Ref<WeaponItem>());
   }
 }
 
 void WeaponSlotsView::ShowSet(Ref<ContentCatalog> character) {
   const auto& items = character->startingItems;
-  for (std::size_t i = 0; i < slots.size(); ++i)
-    FillSlot(slots[i], i < items.size() ? items[i] : Ref<WeaponItem>());
+  for (int i = 0; i < static_cast<int>(slots.size()); ++i)
+    Show(i, i < static_cast<int>(items.size()) ? items[i] : Ref<WeaponItem>());
 }
 
 }  // namespace halvorn

@@ -17,10 +17,9 @@ class WeaponSlotsView : public Behaviour {
 
   void ShowEquipped();  ///< what the player carries
   void ShowSet(Ref<ContentCatalog> character);
+  void Show(int place, Ref<WeaponItem> weapon);  ///< or nothing there
 
  private:
-  void FillSlot(Ref<Transform> slot, Ref<WeaponItem> weapon);
-
   TYPE(WeaponSlotsView, Behaviour)
 };
 

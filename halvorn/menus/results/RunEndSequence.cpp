@@ -16,6 +16,7 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/TimedEntryPage.h"
 #include "halvorn/menus/results/TimedEventPage.h"
+#include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -32,7 +33,7 @@ namespace halvorn {
 
 DESCRIBE(RunEndSequence, FIELDS(title, resultPanels, modifierPanels, timePanel, rewardPanel,
                                 earnedPanel, balancePanel, nonFinalObjects, weaponsHeader,
-                                weaponIcons, startPopups, layoutBehaviour))
+                                weaponIcons, startPopups, unlocked, layoutBehaviour))
 
 namespace {
 constexpr float kInputDelay = 1.25f;
@@ -61,6 +62,7 @@ void RunEndSequence::Begin() {
 
   ShowModifiers(choice);
   ShowEarnings(choice);
+  if (SaveManager::Run().newestDiscovery.name.empty()) unlocked->Show();  // or the next page tells
   StartCoroutine(RefreshLayout());
 }
 

@@ -9,6 +9,7 @@ namespace halvorn {
 
 class CaptionSequence;
 class IconTextGroup;
+class UnlockedRow;
 struct ContentRoller;
 
 /// Tells what a cleared level has earned, line by line. A press of the button shows all lines at
@@ -23,6 +24,7 @@ class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public IPanelO
   Ref<GameObject> weaponsHeader;
   std::vector<Ref<IconTextGroup>> weaponIcons;
   std::vector<Ref<TimedPopupPanel>> startPopups;  ///< objectives, as a level begins
+  Ref<UnlockedRow> unlocked;                      ///< what is new, and what the coins would buy
   Ref<Behaviour> layoutBehaviour;                 ///< of all lines
 
   void Begin();

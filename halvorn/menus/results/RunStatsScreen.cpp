@@ -9,10 +9,14 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/DeedSettings.h"
+#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/start/PauseController.h"
@@ -23,7 +27,7 @@ namespace halvorn {
 
 DESCRIBE(RunStatsScreen,
          FIELDS(contentRoot, eventGraph, healthGraph, endText, counterText, timeText, seedText,
-                floorArcs, wonColour, lostColour, pages, pageFadeTime, pageHoldTime, openDelay),
+                floorArcs, wonColour, lostColour, unlocked, nextText, pages, pageFadeTime, pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
 constexpr float kDimmed = 0.3f;
@@ -36,6 +40,7 @@ void RunStatsScreen::ShowForDuration() {
 void RunStatsScreen::Open() {
   SingletonPage::Open();
   contentRoot->SetActive(true);
+  if (const auto level = LevelManager::Instance()) level->CountLoss();  // it can't be undone now
   Fill();
   isShown_ = isPaging_ = true;
   isSkipping_ = false;
@@ -56,6 +61,8 @@ void RunStatsScreen::Fill() {
   timeText->text = TextFormat::FormatMinutesSeconds(run->playTime);
   seedText->text = Format(Localizer::Translate("Seed {0}"), run->seed);
   ShowFloors(*run);
+  unlocked->Show();
+  nextText->text = DescribeNextRun();
   counterText->text = TextFormat::FormatNonZero(statistics->currencyGained);
 }
 
@@ -67,6 +74,19 @@ void RunStatsScreen::ShowFloors(const RunRecord& run) {
   if (floorArcs.empty()) return;
   const int last = std::min(run.IndexInSegment(), static_cast<int>(floorArcs.size()) - 1);
   for (int i = 0; i <= last; ++i) floorArcs[i]->color = i < last ? wonColour : lostColour;
+}
+
+/// Whatever waits for one run more.
+std::string RunStatsScreen::DescribeNextRun() {
+  const auto pools = ItemPoolManager::Instance();
+  if (!pools) return {};
+  const int next = RunInventory::Instance()->GetRunTally().runsPlayed + 1;
+  for (const ContentDefinition& item : Alive(pools->pool)) {
+    const Deed* deed = DeedSettings::Instance()->Find(item.requiredDiscovery);
+    if (deed && deed->IsDoneBy("Runs", next))
+      return Format(Localizer::Translate("After the next run: {0}"), item.DisplayName());
+  }
+  return {};
 }
 
 void RunStatsScreen::Update() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/base/Color.h"
@@ -13,6 +14,7 @@ class Label;
 
 namespace halvorn {
 
+class UnlockedRow;
 class WorldToScreenMapper;
 struct RunRecord;
 
@@ -26,6 +28,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   Ref<Label> counterText, timeText, seedText;
   std::vector<Ref<Image>> floorArcs;  ///< one for each floor of a segment, lit as far as he came
   Color wonColour, lostColour;
+  Ref<UnlockedRow> unlocked;  ///< what the run has earned
+  Ref<Label> nextText;        ///< what the next one will bring
   std::vector<Ref<CanvasGroup>> pages;  ///< revealed one after the other
   float pageFadeTime = 0;               ///< seconds
   float pageHoldTime = 0;               ///< seconds until the next one comes
@@ -49,6 +53,7 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   bool IsOnLast(int count) const;
   void Fill();
   void ShowFloors(const RunRecord& run);
+  static std::string DescribeNextRun();
   void RevealPages();
   void ShowAllPages();
 

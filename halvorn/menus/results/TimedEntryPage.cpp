@@ -2,31 +2,38 @@
 
 #include <algorithm>
 
+#include "engine/base/Language.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
-#include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/TimedEventPage.h"
-#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/RunMapManager.h"
 #include "halvorn/run/RunRecord.h"
 
 namespace halvorn {
 
-DESCRIBE(TimedEntryPage, FIELDS(titleText, panelRoot, entryPrefab, entryParent))
+DESCRIBE(TimedEntryPage, FIELDS(titleText, panelRoot, picture, unlocked))
 
 static constexpr float kInputDelay = 1.25;
 
 void TimedEntryPage::Show() {
   RunResultsPresenter::Instance()->FadeToEntryGroup();
   const std::string key = SaveManager::Run().newestDiscovery.name;
-  titleText->text = key;
-  ShowItems(key);
+  titleText->text =
+      Format(Localizer::Translate("{0} is silent"), Localizer::Translate(key, "Things"));
+  for (const ContentEntry& entry : RunMapManager::Instance()->selectedChoice->entries)
+    if (entry.nameKey == key) picture->sprite = entry.icon;
+  unlocked->Show(key);
 
   const auto& captions = CaptionSettings::Instance()->unlockCaptions;
   const auto caption = std::find_if(captions.begin(), captions.end(),
@@ -40,19 +47,6 @@ void TimedEntryPage::Show() {
   isShown_ = true;
   inputReadyTime_ = Time::unscaledTime + kInputDelay;
   panelRoot->SetActive(true);
-  for (Transform* picture : panelRoot->transform->Children())
-    picture->gameObject->SetActive(picture->gameObject->Name() == key);
-}
-
-void TimedEntryPage::ShowItems(const std::string& key) {
-  for (IconTextGroup& entry : Alive(entries_)) Object::Destroy(entry.gameObject);
-  entries_.clear();
-  for (const Ref<ContentDefinition>& item : ItemPoolManager::Instance()->pool) {
-    if (item->requiredDiscovery != key) continue;
-    const auto entry = Object::Instantiate(entryPrefab, entryParent);
-    entry->SetIcon(item);
-    entries_.push_back(entry);
-  }
 }
 
 void TimedEntryPage::Update() {

@@ -1,24 +1,23 @@
 #pragma once
 
-#include <vector>
-
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace engine {
+class Image;
 class Label;
 }
 
 namespace halvorn {
 
-class IconTextGroup;
+class UnlockedRow;
 
 /// Shows what a run has just unlocked.
 class TimedEntryPage : public SingletonBehaviour<TimedEntryPage> {
  public:
   Ref<Label> titleText;
-  Ref<GameObject> panelRoot;       ///< its children are pictures, named after what is unlocked
-  Ref<IconTextGroup> entryPrefab;  ///< an item
-  Ref<Transform> entryParent;
+  Ref<GameObject> panelRoot;  ///< seen while it is shown
+  Ref<Image> picture;         ///< of the great machine that was beaten
+  Ref<UnlockedRow> unlocked;  ///< what it gives
 
   void Show();
   bool IsShown() const { return isShown_; }
@@ -28,11 +27,8 @@ class TimedEntryPage : public SingletonBehaviour<TimedEntryPage> {
   void LateUpdate() override;
 
  private:
-  void ShowItems(const std::string& key);
-
   bool isShown_ = false;
   float inputReadyTime_ = 0;  ///< unscaled
-  std::vector<Ref<IconTextGroup>> entries_;
 
   TYPE(TimedEntryPage, SingletonBehaviour<TimedEntryPage>)
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -12,7 +13,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ContentCatalog, FIELDS(displayNameFallback, displayPrefab, sortOrder, descriptionFallback,
+DESCRIBE(ContentCatalog, FIELDS(displayNameFallback, displayPrefab, icon, sortOrder, descriptionFallback,
                                 valueA, unlockKey, containerCount, movementModifier, startingItems,
                                 containerItems, heldItems, hitPoints, speedMultiplier))
 

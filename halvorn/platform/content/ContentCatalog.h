@@ -6,6 +6,10 @@
 #include "engine/scene/Object.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class Sprite;
+}
+
 namespace halvorn {
 
 class ContentDefinition;
@@ -17,7 +21,8 @@ class WeaponItem;
 class ContentCatalog : public Asset {
  public:
   std::string displayNameFallback;
-  Ref<GameObject> displayPrefab;  ///< what he takes along, on the screen of the dock
+  Ref<GameObject> displayPrefab;  ///< what he looks like
+  Ref<Sprite> icon;
   int sortOrder = 0;
   std::string descriptionFallback;
   int valueA = 100;       ///< shown on his page

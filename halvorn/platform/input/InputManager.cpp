@@ -18,6 +18,9 @@
 namespace halvorn {
 
 RECORD(InputGlyph, elementName, sprite)
+ENUM(InputActionId, Confirm, Back, Interact, Pause, SelectLeft, SelectRight, SelectUp, SelectDown,
+     NavigateLeft, NavigateRight, NavigateUp, NavigateDown, Jump, ListLeft, ListRight, ListUp,
+     ListDown, Descend, Overview, Dash, Equipment, GoOn)
 DESCRIBE(InputManager, FIELDS(logMissingActions, verticalDeadZone, horizontalDeadZone,
                               keyboardGlyphs, joystickGlyphs))
 
@@ -69,6 +72,7 @@ struct InputManager::Question {
   bool (InputPlayer::*action)(std::string_view) const;
   bool (*key)(KeyCode);
   float NavigationAxis::*axis;
+  bool (*pointer)(bool isDown, bool isNew);
 };
 
 void InputManager::Update() {
@@ -93,20 +97,30 @@ void InputManager::Update() {
 
 bool InputManager::GetButton(InputActionId action) {
   return Instance()->ReadButton(action,
-                                {&InputPlayer::GetButton, &Input::GetKey, &NavigationAxis::held});
+                                {&InputPlayer::GetButton, &Input::GetKey, &NavigationAxis::held,
+                                 [](bool isDown, bool) { return isDown; }});
 }
 bool InputManager::GetButtonDown(InputActionId action) {
   return Instance()->ReadButton(
-      action, {&InputPlayer::GetButtonDown, &Input::GetKeyDown, &NavigationAxis::pressed});
+      action, {&InputPlayer::GetButtonDown, &Input::GetKeyDown, &NavigationAxis::pressed,
+               [](bool isDown, bool isNew) { return isDown && isNew; }});
 }
 bool InputManager::GetButtonUp(InputActionId action) {
   return Instance()->ReadButton(
-      action, {&InputPlayer::GetButtonUp, &Input::GetKeyUp, &NavigationAxis::released});
+      action, {&InputPlayer::GetButtonUp, &Input::GetKeyUp, &NavigationAxis::released,
+               [](bool isDown, bool isNew) { return !isDown && isNew; }});
 }
 bool InputManager::GetStep(InputActionId action) {
   return GetButtonDown(action) || (Instance()->steps_ && GetButton(action));
 }
 bool InputManager::IsAnyButtonHeld() { return Player()->GetAnyButton(); }
+
+void InputManager::HoldByPointer(InputActionId action, bool down) {
+  const auto input = Instance();
+  input->pointerAction_ = action;
+  input->pointerDown_ = down;
+  input->pointerFrame_ = Time::frameCount;
+}
 
 void InputManager::BlockInputFor(float seconds) {
   Instance()->blockedUntil_ = Time::unscaledTime + seconds;
@@ -114,6 +128,9 @@ void InputManager::BlockInputFor(float seconds) {
 
 bool InputManager::ReadButton(InputActionId action, const Question& question) const {
   if (blockedUntil_ > Time::unscaledTime) return false;
+  if (action == pointerAction_ &&
+      question.pointer(pointerDown_, pointerFrame_ == Time::frameCount))
+    return true;
   const auto index = static_cast<std::size_t>(action);
   const ActionNames names = index < std::size(kActions) ? kActions[index] : ActionNames();
   const bool joystick = IsUsingJoystick();

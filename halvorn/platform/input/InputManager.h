@@ -85,6 +85,8 @@ class InputManager : public SingletonBehaviour<InputManager> {
   /// Went down, or has been held long enough to walk on through a list.
   static bool GetStep(InputActionId action);
   static bool IsAnyButtonHeld();
+  /// As if that action's button went down or up: for what the pointer presses on a page.
+  static void HoldByPointer(InputActionId action, bool down);
   /// Answers no question about buttons for so many seconds, paused or not.
   static void BlockInputFor(float seconds);
 
@@ -129,6 +131,9 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static bool ReadNavigation(InputActionId action, const Question& question);
 
   float blockedUntil_ = 0;  ///< unscaled time
+  InputActionId pointerAction_{};
+  bool pointerDown_ = false;
+  int pointerFrame_ = -1;  ///< in which that changed
   float nextStep_ = 0;      ///< unscaled time, of whoever holds up or down
   bool steps_ = false;      ///< in this frame
 

@@ -9,7 +9,7 @@
 namespace halvorn {
 
 RECORD(SaveData, savedAt, playTime, difficultyIndex, currency, discoveredNames, ownedNames,
-       seenEncounterNames, continueRequested, runInProgress, purchaseMade, introductionDone,
+       seenEncounterNames, lastCharacter, continueRequested, runInProgress, purchaseMade, introductionDone,
        currentRun)
 
 constexpr std::int64_t kEarliestSave = 10000;  // before that nobody had a clock

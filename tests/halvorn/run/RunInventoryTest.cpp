@@ -106,40 +106,36 @@ TEST_F(CollectionDeathTest, IsForgottenWithItsProfile) {
   EXPECT_EQ(game.inventory->record.activity.roomsEntered, 1);
 }
 
-TEST_F(CollectionDeathTest, KnowsWhatWasDoneOftenEnough) {
+TEST_F(CollectionDeathTest, KeepsADeedAsSoonAsItIsDone) {
   Game game;
-  CollectionRecord& record = game.inventory->record;
-  record.runTally.runsPlayed = 3;
-  record.killTally = {{"Runner", 30}};
-  record.brokenTally = {{"Old sun", 1}};
-  record.discoveries = {{"Half ring", 1}};
-  const std::pair<const char*, bool> cases[] = {{"", true},
-                                                {"Half ring", true},
-                                                {"Serpent", false},
-                                                {"Serpent or Runs 3", true},
-                                                {"Runs 4", false},
-                                                {"Runner 30", true},
-                                                {"Runner 31", false},
-                                                {"Old sun 1", true},
-                                                {"Serpent or Runs 4", false},
-                                                {"Nobody 1", false}};
-  for (const auto& [key, isKnown] : cases)
-    EXPECT_EQ(game.inventory->ContainsId(key), isKnown) << key;
-  EXPECT_EQ(game.inventory->DescribeId("Serpent or Runner 40"),
-            "Beat the Serpent, or Runner: 30 of 40");
+  const auto kill = [&](const char* thing) {
+    const auto body = game.world.Spawn(thing)->GetComponentInChildren<DamageableBody>();
+    game.world.Step();
+    body->Kill();
+  };
+  game.world.Create<LevelManager>();
+  game.inventory->record.killTally = {{"Dart", 9}};
+  kill("enemies/gunner/gunner");
+  EXPECT_FALSE(game.inventory->ContainsId("10 Darts"));
+  EXPECT_FALSE(game.inventory->ContainsId("Dart")) << "only names that are stored count";
+  EXPECT_EQ(game.inventory->DescribeId("10 Darts"), "Dart: 9 of 10, or Runs: 0 of 6");
+  kill("enemies/dart/dart");
+  EXPECT_TRUE(game.inventory->ContainsId("10 Darts"));
+  EXPECT_EQ(game.inventory->TakeNews(), std::vector<std::string>{"10 Darts"});
+  EXPECT_TRUE(game.inventory->TakeNews().empty()) << "it is told once";
+  EXPECT_EQ(game.inventory->DescribeId("Serpent"), "Beat the Serpent");
 }
 
 TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
   Game game;
   const auto pools = game.world.Create<ItemPoolManager>();
-  pools->TakeGifts();  // whatever was due
-  auto& owned = SaveManager::Instance()->profile.ownedNames;
-  for (const auto& item : pools->pool)
-    if (item->requiredDiscovery == "Runs 1") std::erase(owned, item->Id());
-  game.inventory->record.runTally.runsPlayed = 1;
+  const auto swallow = pools->Find("swallow");
+  EXPECT_TRUE(ItemPoolManager::IsLocked(swallow));
+  RunInventory::CountRunLost();
   const auto gifts = pools->TakeGifts();
   ASSERT_EQ(gifts.size(), 1u);
-  EXPECT_FALSE(ItemPoolManager::IsLocked(gifts.front()));
+  EXPECT_EQ(gifts.front(), swallow);
+  EXPECT_FALSE(ItemPoolManager::IsLocked(swallow));
   EXPECT_TRUE(pools->TakeGifts().empty());
 }
 

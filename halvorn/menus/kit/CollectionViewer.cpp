@@ -1,0 +1,351 @@
+#include "halvorn/menus/kit/CollectionViewer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Language.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/base/PlayerDockStation.h"
+#include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/menus/base/WeaponSlotsView.h"
+#include "halvorn/menus/pages/ChosenLook.h"
+#include "halvorn/menus/pages/SunArc.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/TextFormat.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+
+namespace halvorn {
+
+DESCRIBE(CollectionViewer,
+         FIELDS(iconParent, iconPrefab, currencyText, showWholeSecondRow, nameText, numberText,
+                descriptionText, statusText, lockedOverlay, priceText, nextArrow, previousArrow,
+                firstRowIcons, secondRowIcons, thirdRowIcons, featuredIcon, itemsGroup, holdProgressObject,
+                holdFill, holdDuration, lockedMaterial, unlockEffectPrefab, lockedIcon, buyPrompt,
+                previewHolder, partPopDuration, partPopStartScale))
+
+constexpr int kIconsPerRow = 4;
+constexpr float kPurseFade = 0.5f;  // seconds
+
+static std::string Translate(std::string_view text) { return Localizer::Translate(text); }
+
+// ---- The parts of a model ----------------------------------------------------------------------
+
+MaterialSwapSet::MaterialSwapSet(std::vector<Ref<Renderer>> parts) : renderers(std::move(parts)) {
+  std::ranges::stable_sort(renderers, {},
+                           [](const auto& part) { return part->transform->Position().y; });
+  for (const auto& part : renderers) savedMaterials_[part] = part->sharedMaterials();
+}
+
+void MaterialSwapSet::SetAll(Ref<Material> material) const {
+  for (Renderer& part : Alive(renderers))
+    part.SetMaterials(std::vector(part.sharedMaterials().size(), material));
+}
+
+void MaterialSwapSet::Restore(const Ref<Renderer>& part) const {
+  if (const auto saved = savedMaterials_.find(part); part && saved != savedMaterials_.end())
+    part->SetMaterials(saved->second);
+}
+
+// ---- Coming and going --------------------------------------------------------------------------
+
+void CollectionViewer::Start() {
+  SingletonPage::Start();
+  priceHome_ = RectTransform::Of(*priceText)->AnchoredPosition().x;
+}
+
+void CollectionViewer::Open() {
+  SingletonPage::Open();
+  Load();
+  RefreshCurrency();
+  HudManager::Instance()->ShowPanelA(kPurseFade);
+  PlayerCharacter::Instance()->ApplyViewLock(true);
+}
+
+void CollectionViewer::Back() {
+  StopHold();
+  if (SaveManager::Run().definitionId.empty()) TakeKit(kits_.front());  // somebody has to go
+  SingletonPage::Back();
+  PlayerCharacter::Instance()->ApplyViewLock(false);
+  PlayerCharacter::Instance()->ReleaseCameraZoom();
+  PlayerDockStation::Instance()->Exit();
+  HudManager::Instance()->HidePanelA(kPurseFade);
+}
+
+void CollectionViewer::Load() {
+  const auto inventory = RunInventory::Instance();
+  const SaveData& profile = SaveManager::Instance()->profile;
+  kits_ = ContentCatalog::GetAll();
+  std::ranges::stable_partition(
+      kits_, [&](const auto& kit) { return inventory->ContainsId(kit->unlockKey); });
+  // The one of this run, else the last one that he was.
+  const std::string& name = profile.currentRun.definitionId.empty()
+                                ? profile.lastCharacter
+                                : profile.currentRun.definitionId;
+  const auto last =
+      std::ranges::find_if(kits_, [&](const auto& kit) { return kit->Name() == name; });
+  index_ = last == kits_.end() ? 0 : static_cast<int>(last - kits_.begin());
+  BuildIcons();
+  ShowKit(index_);
+}
+
+void CollectionViewer::RefreshCurrency() {
+  if (currencyText)
+    currencyText->text = TextFormat::FormatNonZero(SaveManager::Instance()->profile.currency);
+}
+
+// ---- The kit on show ---------------------------------------------------------------------------
+
+bool CollectionViewer::IsOwned(const ContentCatalog& kit) {
+  const auto& names = SaveManager::Instance()->profile.discoveredNames;
+  return std::ranges::find(names, kit.Name()) != names.end();
+}
+
+void CollectionViewer::BuildIcons() {
+  HierarchyUtility::DestroyChildren(*iconParent);
+  icons_.clear();
+  for (const auto& kit : kits_) {
+    const bool isOwned = IsOwned(*kit);
+    const auto icon = Instantiate(iconPrefab, iconParent);
+    icon->icon->sprite = isOwned || !lockedIcon ? kit->icon : lockedIcon;
+    isOwned ? icon->ApplyPaletteColorB() : icon->ApplyPaletteColorC();
+    icons_.push_back(icon);
+  }
+}
+
+void CollectionViewer::ShowKit(int index) {
+  StopHold();
+  index_ = index;
+  const Ref<ContentCatalog> kit = kits_.at(index);
+  nextArrow->SetActive(index + 1 < static_cast<int>(kits_.size()));
+  previousArrow->SetActive(index > 0);
+  const auto inventory = RunInventory::Instance();
+  available_ = inventory->ContainsId(kit->unlockKey);
+  nameText->text = available_ ? kit->DisplayName() : "?";
+  numberText->text = available_ ? Text(Translate("Kit"), ' ', kit->sortOrder)
+                                : inventory->DescribeId(kit->unlockKey);
+  descriptionText->text = kit->Description();
+
+  for (int i = 0; i < static_cast<int>(icons_.size()); ++i) {
+    const bool isOwned = IsOwned(*kits_[i]);
+    isOwned || i == index ? icons_[i]->FadeOutAll(0.4f) : icons_[i]->FadeInAll(0.2f);
+    if (const auto look = icons_[i]->GetComponent<ChosenLook>()) look->Show(i == index);
+  }
+  if (const auto arc = iconParent->GetComponent<SunArc>()) arc->chosen = index;
+  BuildPreview(kit);
+
+  const bool isOwned = IsOwned(*kit);
+  lockedOverlay->SetActive(!isOwned && available_);
+  buyPrompt->SetActive(isOwned || available_);
+  priceText->text = TextFormat::FormatNonZero(kit->valueA);
+  if (!isOwned) previewMaterials_.SetAll(lockedMaterial);
+  statusText->text = Translate(isOwned ? "Take it" : available_ ? "Hold to buy" : "Not yet");
+  ShowKitItems(*kit);
+}
+
+void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
+  const auto show = [&](const Ref<IconTextGroup>& icon, const auto& items, int place, int places) {
+    const int count = static_cast<int>(items.size());
+    const bool isThere = available_ && place < places;
+    icon->gameObject->SetActive(isThere);
+    if (isThere) icon->SetIcon(place < count ? Ref<ContentDefinition>(items[place]) : nullptr);
+  };
+  const auto countOf = [](const auto& items) { return static_cast<int>(items.size()); };
+  for (int i = 0; i < kIconsPerRow; ++i) {
+    show(firstRowIcons.at(i), kit.startingItems, i, countOf(kit.startingItems));
+    show(secondRowIcons.at(i), kit.containerItems, i,
+         showWholeSecondRow ? countOf(kit.containerItems) : kit.containerCount);
+    show(thirdRowIcons.at(i), kit.heldItems, i, countOf(kit.heldItems));
+  }
+  itemsGroup->SetAlpha(available_);
+  featuredIcon->gameObject->SetActive(available_);
+  if (available_) featuredIcon->SetIcon(kit.movementModifier);
+}
+
+void CollectionViewer::BuildPreview(Ref<ContentCatalog> kit) {
+  for (Transform* model : previewHolder->Children()) model->gameObject->SetActive(false);
+  HierarchyUtility::DestroyChildren(*previewHolder);
+  previewMaterials_ = {};
+  const auto model = Instantiate(kit->displayPrefab, previewHolder);
+  if (!model) return;
+  auto parts = model->GetComponentsInChildren<Renderer>();
+  if (const auto slots = model->GetComponent<WeaponSlotsView>()) {
+    slots->ShowSet(kit);
+    parts = model->GetComponentsInChildren<Renderer>();
+  }
+  for (const auto& animator : previewHolder->GetComponentsInChildren<Animator>())
+    animator->SetEnabled(false);
+  previewMaterials_ = MaterialSwapSet(std::move(parts));
+}
+
+// ---- What the player does ----------------------------------------------------------------------
+
+void CollectionViewer::Update() {
+  if (!IsCurrent()) return;
+  if (InputManager::GetButtonDown(InputActionId::NavigateLeft))
+    StepTo(index_ - 1);
+  else if (InputManager::GetButtonDown(InputActionId::NavigateRight))
+    StepTo(index_ + 1);
+  else if (InputManager::GetButtonDown(InputActionId::Confirm))
+    Confirm();
+}
+
+void CollectionViewer::StepTo(int index) {
+  index = std::clamp(index, 0, static_cast<int>(kits_.size()) - 1);
+  if (index == index_) return;
+  SoundLibrary::PlayOptionCue();
+  ShowKit(index);
+}
+
+bool CollectionViewer::CanBuy() const {
+  return available_ && !IsOwned(*kits_[index_]) &&
+         SaveManager::Instance()->profile.currency >= kits_[index_]->valueA;
+}
+
+void CollectionViewer::Confirm() {
+  if (isHeld_) return;
+  if (IsOwned(*kits_[index_])) return SelectKit();
+  if (CanBuy())
+    unlockRoutine_ = StartCoroutine(HoldToBuy());
+  else
+    Refuse();
+}
+
+void CollectionViewer::Refuse() {
+  SoundLibrary::PlayObjectCueB();
+  if (lockedOverlay->activeInHierarchy()) StartCoroutine(ShakePrice());
+}
+
+/// Twice to and fro.
+Routine CollectionViewer::ShakePrice() {
+  constexpr float kTime = 0.25f, kWidth = 6;  // seconds, canvas units
+  const auto place = RectTransform::Of(*priceText);
+  const float height = place->AnchoredPosition().y, home = priceHome_;
+  for (float time = 0; time < kTime; time += Time::unscaledDeltaTime) {
+    const float swing = std::sin(time / kTime * 4 * Mathf::kPi) * kWidth;
+    place->SetAnchoredPosition({home + swing, height});
+    co_await NextFrame();
+  }
+  place->SetAnchoredPosition({home, height});
+}
+
+void CollectionViewer::SelectKit() {
+  TakeKit(kits_[index_]);
+  Back();
+}
+
+void CollectionViewer::TakeKit(Ref<ContentCatalog> kit) {
+  const auto player = PlayerCharacter::Instance();
+  SaveManager& saves = *SaveManager::Instance();
+  if (!PresentationSequencer::IsSpecialLevelKind()) {
+    const auto anchor = PlayerStartAnchor::Instance();
+    if (anchor->itemStand) anchor->itemStand->transform->SetLocalPosition(anchor->StandStartPosition());
+    player->rerollStandsRequested = true;
+  }
+  player->AssignProfile(kit);
+  saves.profile.MarkDiscovered(*kit);
+  saves.profile.currentRun.definitionId = saves.profile.lastCharacter = kit->Name();
+  saves.profile.currentRun.carriedValue = kit->hitPoints;
+  saves.WriteProfile();
+  SharedHelpers::LogWithPrefix(Text("Goes as ", kit->Name()));
+}
+
+// ---- Buying ------------------------------------------------------------------------------------
+
+Routine CollectionViewer::HoldToBuy() {
+  const auto isHolding = [] {
+    return InputManager::GetButton(InputActionId::Confirm) ||
+           SaveManager::Options().interactHoldAfterUse;
+  };
+  isHeld_ = true;
+  if (holdProgressObject) holdProgressObject->SetActive(true);
+  SoundEventManager::PostEvent("Hold_Start");
+  while (isHolding() && holdTime_ < holdDuration) {
+    co_await NextFrame();
+    holdTime_ = std::min(holdTime_ + Time::unscaledDeltaTime, holdDuration);
+    holdFill->SetFillAmount(holdTime_ / holdDuration);
+    RevealNextPart();
+  }
+  const bool isDone = holdTime_ >= holdDuration;
+  EndHold();
+  if (isDone) co_return CompletePurchase();
+  SoundEventManager::PostEvent("Hold_Cancel");
+  ShowKit(index_);  // dark again, and whole
+}
+
+void CollectionViewer::RevealNextPart() {
+  const auto& parts = previewMaterials_.renderers;
+  const float part = holdTime_ / holdDuration;
+  if (revealed_ >= parts.size() ||
+      part * static_cast<float>(parts.size()) <= static_cast<float>(revealed_))
+    return;
+  const Ref<Renderer> next = parts[revealed_++];
+  if (!next) return;
+  // So that it can grow alone.
+  const Ref<Transform> place = next->transform;
+  while (place->ChildCount() > 0) place->GetChild(0)->SetParent(previewHolder, true);
+  place->SetParent(previewHolder, true);
+  previewMaterials_.Restore(next);
+  StartCoroutine(PopIn(next, place->LocalScale()));
+}
+
+Routine CollectionViewer::PopIn(Ref<Renderer> part, Vector3 scale) {
+  for (float way = 0; part && way < 1; way += Time::deltaTime / partPopDuration) {
+    part->transform->SetLocalScale(scale * Mathf::Lerp(partPopStartScale, 1, way));
+    co_await NextFrame();
+  }
+  if (part) part->transform->SetLocalScale(scale);
+}
+
+void CollectionViewer::EndHold() {
+  if (holdProgressObject) holdProgressObject->SetActive(false);
+  holdFill->SetFillAmount(0);
+  holdTime_ = 0;
+  revealed_ = 0;
+  isHeld_ = false;
+  unlockRoutine_ = {};
+}
+
+void CollectionViewer::StopHold() {
+  if (!isHeld_) return;
+  StopCoroutine(unlockRoutine_);
+  EndHold();
+}
+
+void CollectionViewer::CompletePurchase() {
+  const Ref<ContentCatalog> kit = kits_[index_];
+  if (!CanBuy()) return Refuse();
+  SaveManager::Instance()->profile.MarkDiscovered(*kit);
+  SaveManager::Instance()->SpendCurrency(kit->valueA);  // stores both at once
+  RefreshCurrency();
+  RunInventory::ReportEntryViewed(*kit);
+  BuildIcons();
+  ShowKit(index_);
+  SoundEventManager::PostEvent("Bought", previewHolder->gameObject);
+  constexpr float kMiddle = 1.2f;  // metres above its feet
+  Instantiate(unlockEffectPrefab, previewHolder->Position() + Vector3::Up * kMiddle,
+              Quaternion::Identity);
+}
+
+}  // namespace halvorn

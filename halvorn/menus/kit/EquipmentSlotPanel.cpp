@@ -1,0 +1,153 @@
+#include "halvorn/menus/kit/EquipmentSlotPanel.h"
+
+#include <cmath>
+
+#include "engine/base/Language.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/results/TextStyleSettings.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/StatModifierDefinition.h"
+
+namespace halvorn {
+
+DESCRIBE(EquipmentSlotPanel, FIELDS(iconGroup, nameText, infoText, frame),
+         CALLS(SelectThis, ShowNormalColours, ShowHighlightColours, RefreshOnChange))
+DESCRIBE(SlotHint, FIELDS(group, text, key), CALLS(LocalizeText, Hide))
+DESCRIBE(HealthPipsPanel, FIELDS(captionText, pips, fullColour, emptyColour), CALLS(Refresh))
+
+// ---- What it holds -----------------------------------------------------------------------------
+
+void EquipmentSlotPanel::Awake() {
+  PanelLookupHelper::Awake();
+  outlines_ = GetComponentsInChildren<Outline>(true);
+}
+
+Ref<ContentDefinition> EquipmentSlotPanel::ShownItem() const {
+  return shown ? shown->heldItem : nullptr;
+}
+
+bool EquipmentSlotPanel::IsFixedGadget(const EquipmentSlotPanel& panel) {
+  const auto gadget = panel.shown ? panel.shown->HeldGadget() : nullptr;
+  return gadget && gadget->statFlag;
+}
+
+bool EquipmentSlotPanel::IsSpent() const {
+  return shown && shown->IsWeaponMode() && !shown->IsHoldingNothing() &&
+         shown->heldItem->IsConsumable() && shown->ammo <= 0;
+}
+
+void EquipmentSlotPanel::Show(Ref<WeaponController> holder) {
+  shown = holder;
+  if (shown) shown->ReportHeldItem();
+  const auto item = ShownItem();
+  const bool isEmpty = !shown || shown->IsHoldingNothing();
+  const std::string empty = Localizer::Translate("Empty", "Hud");
+  iconGroup->SetIcon(item);
+  nameText->text = isEmpty ? "" : item->DisplayName();
+  infoText->text = isEmpty || IsSpent() ? empty : item->ShowsAmmo() ? shown->GetAmmoText() : "";
+  nameText->gameObject->SetActive(selected_);
+  if (isEmpty) return;
+  IsSpent() ? ShowHighlightColours() : ShowNormalColours();
+}
+
+void EquipmentSlotPanel::SetOutlines(Color colour) {
+  for (Outline& outline : Alive(outlines_)) outline.effectColor = colour;
+}
+void EquipmentSlotPanel::ShowNormalColours() {
+  SetOutlines(ScrollMenuScreen::Instance()->normalOutlineColour);
+  if (iconGroup->label) TextStyleHelper::ApplyStyleA(*iconGroup->label);
+}
+void EquipmentSlotPanel::ShowHighlightColours() {
+  SetOutlines(ScrollMenuScreen::Instance()->highlightOutlineColour);
+  if (iconGroup->label) TextStyleHelper::ApplyStyleC(*iconGroup->label);
+}
+
+void EquipmentSlotPanel::RefreshOnChange() {
+  if (shown && shown->HeldWeapon()) ScrollMenuScreen::Instance()->RefreshSlots();
+  SoundLibrary::PlayOptionCue();
+}
+
+// ---- Selecting it ------------------------------------------------------------------------------
+
+void EquipmentSlotPanel::SetFrameAlpha(float alpha) {
+  if (frame) frame->color.a = alpha;
+}
+
+void EquipmentSlotPanel::RefreshDim() {
+  PanelLookupHelper::RefreshDim();
+  SetFrameAlpha(CurrentHost()->DimAlpha());
+}
+
+void EquipmentSlotPanel::Select(SelectStep step) {
+  if (IsSpent()) {  // there is nothing to be done with it: on to its neighbour
+    if (step == SelectStep::Forward && next) next->Select(step);
+    if (step == SelectStep::Back && previous) previous->Select(step);
+    return;
+  }
+  PanelLookupHelper::Select(step);
+  ScrollMenuScreen::Instance()->ShowDetails(this);
+  SetFrameAlpha(1);
+}
+
+void EquipmentSlotPanel::Deselect() {
+  PanelLookupHelper::Deselect();
+  SetFrameAlpha(CurrentHost()->DimAlpha());
+  nameText->gameObject->SetActive(false);
+}
+
+void EquipmentSlotPanel::OnSubmit(const PointerEventData&) { ScrollMenuScreen::Instance()->OpenSlotList(this); }
+void EquipmentSlotPanel::SelectThis() { ScrollMenuScreen::Instance()->SelectPanel(this); }
+
+// ---- The hint beside it ------------------------------------------------------------------------
+
+void SlotHint::AttachTo(Ref<EquipmentSlotPanel> panel) {
+  if (attached_) attached_->nameText->gameObject->SetActive(false);
+  if (!panel) return Hide();
+  attached_ = panel;
+  panel->nameText->gameObject->SetActive(true);
+  const bool canChange = !EquipmentSlotPanel::IsFixedGadget(*panel);
+  group->SetAlpha(canChange);
+  if (!canChange) return;
+  constexpr float kGap = 25;  // canvas units
+  const auto info = RectTransform::Of(*panel->infoText);
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*info);
+  const float width = panel->infoText->text.empty() ? 0 : info->Width() + kGap;
+  const auto place = RectTransform::Of(*this);
+  transform->SetParent(info->Parent(), false);
+  place->SetAnchorMin(info->AnchorMin());
+  place->SetAnchorMax(info->AnchorMax());
+  place->SetAnchoredPosition(info->AnchoredPosition() + Vector2(width, 0));
+}
+
+void SlotHint::LocalizeText() { text->text = Localizer::Translate(key); }
+void SlotHint::Hide() { group->SetAlpha(0); }
+
+// ---- Health ------------------------------------------------------------------------------------
+
+void HealthPipsPanel::Refresh() {
+  const auto player = PlayerCharacter::Instance();
+  const auto body = player ? player->GetComponentInChildren<HealthComponent>() : nullptr;
+  if (!body) return;
+  // Who has half a point left lives, and sees that.
+  const int current = static_cast<int>(std::ceil(body->health));
+  const int maximum = static_cast<int>(std::nearbyint(body->maxHealth));
+  captionText->text = Format(Localizer::Translate("{0} hit points"), current);
+  for (int i = 0; i < static_cast<int>(pips.size()); ++i) {
+    pips[i]->gameObject->SetActive(i < std::max(maximum, current));
+    pips[i]->color = i < current ? fullColour : emptyColour;
+  }
+}
+
+}  // namespace halvorn

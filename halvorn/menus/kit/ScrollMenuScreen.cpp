@@ -1,0 +1,238 @@
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
+
+#include "engine/base/Language.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/input/Controller.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/menus/base/WeaponSlotsView.h"
+#include "halvorn/menus/kit/EquipmentSlotPanel.h"
+#include "halvorn/menus/shop/EntryDetailPanel.h"
+#include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(ScrollMenuScreen,
+         FIELDS(dimAlpha, overGameplay, gameplayOnlyObject, modelObject, modelHands, modelCamera,
+                hiddenLayer, shownLayer, loadoutIcon, loadoutTitle, health, detailsGroup,
+                detailsName, detailsDescription, detailsSubtitle, weaponSlots, gadgetSlots,
+                itemPanels, slotHint, slotsGroup, listGroup, entryScreen, normalOutlineColour,
+                highlightOutlineColour, promptAction, promptText),
+         CALLS(OpenSlots, HidePage, ShowPage, SelectPanel, OpenSlotList, ShowDetails, NextGroup,
+               PreviousGroup))
+
+constexpr float kHudFade = 0.15f;     // seconds
+constexpr float kBetweenBacks = 0.1f; // the same, at least
+
+void ScrollMenuScreen::Start() {
+  PanelPage::Start();
+  ShowModel(false);
+  if (overGameplay && gameplayOnlyObject) gameplayOnlyObject->SetActive(false);
+}
+
+// ---- Coming and going --------------------------------------------------------------------------
+
+void ScrollMenuScreen::Open() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !player->runMode) return Log::Error("There is nothing to carry at the base", this);
+  PanelPage::Open();
+  if (!open_) OpenSlots();
+  RefreshDevice();
+  FirstEncounterTracker::MarkSeen("Equipment");
+  ShowModel(true);
+  HudManager::Instance()->ShowSidePanel(kHudFade);
+}
+
+void ScrollMenuScreen::OpenSlots() {
+  open_ = slotMode_ = true;
+  listMode_ = false;
+  RefreshLoadout();
+  slotsGroup->SetAlpha(1);
+  listGroup->SetAlpha(0);
+  listGroup->blocksRaycasts = false;
+  if (!weaponSlots.at(0)->IsSelected()) weaponSlots[0]->Select();
+}
+
+void ScrollMenuScreen::Back() {
+  const auto now = Time::realtimeSinceStartup();
+  if (lastBackTime_ > now - kBetweenBacks) return;
+  lastBackTime_ = now;
+  if (slotMode_) {
+    if (const auto panel = CurrentPanel()) panel->Deselect();
+    PanelPage::Back();
+    if (overGameplay) {
+      PlayerCharacter::Instance()->EnableWeapons();
+      PlayerCharacter::Instance()->ReleaseCameraZoom();
+      HudManager::Instance()->ShowPanelB(kHudFade);
+    }
+    entryScreen->Clear();
+    slotHint->Hide();
+  } else if (entryScreen->detailPanel->IsSelected()) {
+    entryScreen->detailPanel->SelectCurrent();
+  } else {
+    LeaveList();
+  }
+  if (PresentationSequencer::IsSpecialLevelKind()) FirstEncounterTracker::MarkSeen("EquipmentLeft");
+  SoundLibrary::PlayMenuCueA();
+  HudManager::Instance()->HideSidePanel(kHudFade);
+}
+
+void ScrollMenuScreen::LeaveList() {
+  listGroup->SetAlpha(0);
+  listGroup->blocksRaycasts = false;
+  slotsGroup->SetAlpha(1);
+  slotsGroup->blocksRaycasts = true;
+  slotMode_ = true;
+  listMode_ = false;
+  if (!listSlot_->IsSelected()) listSlot_->Select();
+}
+
+void ScrollMenuScreen::Close() {
+  if (!std::exchange(open_, false)) return;
+  slotMode_ = listMode_ = false;
+  ShowModel(false);
+  PanelPage::Close();
+}
+
+void ScrollMenuScreen::HidePage() { group->SetAlpha(0); }
+void ScrollMenuScreen::ShowPage() { group->SetAlpha(1); }
+
+// ---- What it shows -----------------------------------------------------------------------------
+
+/// Only its own camera sees the layer of what is shown.
+void ScrollMenuScreen::ShowModel(bool shown) {
+  SceneObjectUtility::SetLayerRecursive(modelObject->gameObject, shown ? shownLayer : hiddenLayer);
+  modelCamera->SetEnabled(shown);
+  const auto player = PlayerCharacter::Instance();
+  if (player && player->overlayCamera) player->overlayCamera->SetEnabled(!shown);
+}
+
+void ScrollMenuScreen::RefreshSlots() {
+  const auto player = PlayerCharacter::Instance();
+  for (int i = 0; i < 4; ++i) weaponSlots.at(i)->Show(player->GetEquipSlot(i));
+  gadgetSlots.at(0)->Show(player->slotContainer);
+  for (int i = 0; i < static_cast<int>(itemPanels.size()); ++i) {
+    const auto item = player->GetItemAt(i);
+    itemPanels[i]->gameObject->SetActive(bool(item));
+    if (item) itemPanels[i]->Show(item);
+  }
+}
+
+void ScrollMenuScreen::RefreshLoadout() {
+  const auto character = PlayerCharacter::Instance()->characterDefinition;
+  if (character) {
+    loadoutIcon->sprite = character->icon;
+    loadoutTitle->text = character->DisplayName();
+    Destroy(std::exchange(model_, Instantiate(character->displayPrefab, modelObject)));
+  }
+  health->Refresh();
+  RefreshSlots();
+  entryScreen->Build();
+  slotHint->LocalizeText();
+  slotHint->Hide();
+}
+
+void ScrollMenuScreen::ShowDetails(Ref<EquipmentSlotPanel> panel) {
+  slotHint->AttachTo(panel);
+  const bool isFixed = EquipmentSlotPanel::IsFixedGadget(*panel);
+  detailsGroup->SetAlpha(isFixed);
+  const auto item = panel->ShownItem();
+  if (isFixed) {
+    detailsName->text = item->DisplayName();
+    detailsDescription->text = item->Description();
+    detailsSubtitle->text = item->Subtitle();
+  }
+  modelHands->Show(0, panel->shown ? panel->shown->HeldWeapon() : nullptr);
+  ShowModel(true);
+}
+
+std::string ScrollMenuScreen::PromptText() const {
+  if (CheatCommands::uiHidden) return "...";
+  const BindingLabel& binding = lastUsingJoystick_ ? joystickPrompt_ : keyboardPrompt_;
+  return Format(Localizer::Translate("Choose a place. {0} changes what you have there."),
+                Localizer::Translate(binding.label));
+}
+
+void ScrollMenuScreen::RefreshDevice() {
+  const auto input = InputManager::Instance();
+  keyboardPrompt_ = input->GetBindingLabel(promptAction, ControllerKind::Keyboard);
+  joystickPrompt_ = input->GetBindingLabel(promptAction, ControllerKind::Joystick);
+  lastUsingJoystick_ = InputManager::IsUsingJoystick();
+  if (promptText) promptText->text = PromptText();
+  for (const Ref<Behaviour>& part : GetComponentsInChildren<Behaviour>(true))
+    if (auto* listener = dynamic_cast<IDeviceChangeListener*>(part.Get()))
+      listener->OnDeviceChanged();
+}
+
+// ---- What the player does ----------------------------------------------------------------------
+
+void ScrollMenuScreen::SelectPanel(Ref<EquipmentSlotPanel> panel) {
+  if (listMode_) LeaveList();
+  if (!panel->IsSelected()) panel->Select();
+  if (const auto current = CurrentPanel()) current->OnSubmit();
+}
+
+void ScrollMenuScreen::OpenSlotList(Ref<EquipmentSlotPanel> panel) {
+  if (EquipmentSlotPanel::IsFixedGadget(*panel)) return;
+  slotMode_ = false;
+  listMode_ = true;
+  listSlot_ = panel;
+  listGroup->SetAlpha(1);
+  listGroup->blocksRaycasts = true;
+  slotsGroup->SetAlpha(0);
+  slotsGroup->blocksRaycasts = false;
+  slotHint->Hide();
+  entryScreen->Build();
+  entryScreen->OpenForSlot(panel);
+}
+
+void ScrollMenuScreen::NextGroup() { entryScreen->NextGroup(); }
+void ScrollMenuScreen::PreviousGroup() { entryScreen->PreviousGroup(); }
+
+void ScrollMenuScreen::Update() {
+  if (!open_ || !IsCurrent()) return;
+  if (InputManager::IsUsingJoystick() != lastUsingJoystick_) RefreshDevice();
+  if (slotMode_ || listMode_) HandleButtons();
+}
+
+void ScrollMenuScreen::HandleButtons() {
+  using enum InputActionId;
+  const float wheel = listMode_ && !lastUsingJoystick_ ? Input::mouseScrollDelta() : 0;
+  const Ref<PanelLookupHelper> panel = CurrentPanel();
+  const bool isInList = listMode_;  // a press that opens it isn't meant for it
+  if (wheel < 0 || InputManager::GetStep(NavigateDown))
+    panel->SelectNext();
+  else if (wheel > 0 || InputManager::GetStep(NavigateUp))
+    panel->SelectPrevious();
+  else if (panel->IsSelected() && InputManager::GetButtonDown(NavigateLeft))
+    panel->OnLeft();
+  else if (panel->IsSelected() && InputManager::GetButtonDown(NavigateRight))
+    panel->OnRight();
+
+  if (InputManager::GetButtonDown(Confirm))
+    CurrentPanel()->OnSubmit();
+  else if (InputManager::GetButtonDown(Interact))
+    CurrentPanel()->OnCancel();
+  if (!isInList || !listMode_ || CurrentPanel() == entryScreen->detailPanel) return;
+  if (InputManager::GetButtonDown(NavigateLeft))
+    PreviousGroup();
+  else if (InputManager::GetButtonDown(NavigateRight))
+    NextGroup();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Color.h"
+#include "halvorn/menus/shop/PanelPage.h"
+#include "halvorn/platform/input/InputManager.h"
+
+namespace engine {
+class Camera;
+class Image;
+class Label;
+}  // namespace engine
+
+namespace halvorn {
+
+class EquipmentSlotPanel;
+class HealthPipsPanel;
+class SlotHint;
+class SortedEntryScreen;
+class WeaponSlotsView;
+
+/// What the player carries, place by place. Choosing a place opens the list of what else he could
+/// have there. He himself stands beside it, drawn by a camera of his own.
+class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
+ public:
+  bool overGameplay = false;  ///< hands his weapons and his view back when it closes
+  Ref<GameObject> gameplayOnlyObject;  ///< not there over the play; may be none
+
+  Ref<Transform> modelObject;  ///< he stands below it
+  Ref<WeaponSlotsView> modelHands;
+  Ref<Camera> modelCamera;
+  int hiddenLayer = 0, shownLayer = 0;  ///< of the model
+
+  Ref<Image> loadoutIcon;
+  Ref<Label> loadoutTitle;
+  Ref<HealthPipsPanel> health;
+  Ref<CanvasGroup> detailsGroup;  ///< about a gadget that works by itself
+  Ref<Label> detailsName, detailsDescription, detailsSubtitle;
+
+  std::vector<Ref<EquipmentSlotPanel>> weaponSlots;  ///< four
+  std::vector<Ref<EquipmentSlotPanel>> gadgetSlots;  ///< one
+  std::vector<Ref<EquipmentSlotPanel>> itemPanels;
+  Ref<SlotHint> slotHint;
+  Ref<CanvasGroup> slotsGroup, listGroup;
+  Ref<SortedEntryScreen> entryScreen;
+  Color normalOutlineColour, highlightOutlineColour;
+  std::string promptAction = "Confirm";
+  Ref<Label> promptText;  ///< how to change something; may be none
+
+  static bool IsOpen() { return Instance() && Instance()->open_; }
+
+  void Open() override;
+  void OpenSlots();
+  void Back() override;
+  void Close() override;
+  void HidePage();
+  void ShowPage();
+
+  void RefreshSlots();
+  void RefreshLoadout();
+  void SelectPanel(Ref<EquipmentSlotPanel> panel);
+  void OpenSlotList(Ref<EquipmentSlotPanel> panel);
+  void ShowDetails(Ref<EquipmentSlotPanel> panel);
+  void NextGroup();
+  void PreviousGroup();
+
+  std::string PromptText() const;
+  bool IsListOpen() const { return listMode_; }
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  void ShowModel(bool shown);
+  void LeaveList();
+  void RefreshDevice();
+  void HandleButtons();
+
+  bool open_ = false, slotMode_ = false, listMode_ = false;
+  Ref<EquipmentSlotPanel> listSlot_;
+  Ref<GameObject> model_;  ///< he
+  bool lastUsingJoystick_ = false;
+  BindingLabel keyboardPrompt_, joystickPrompt_;
+  float lastBackTime_ = 0;  ///< real seconds
+
+  TYPE(ScrollMenuScreen, PanelPage)
+};
+
+}  // namespace halvorn

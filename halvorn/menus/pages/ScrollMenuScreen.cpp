@@ -1,9 +1,0 @@
-#include "halvorn/menus/pages/ScrollMenuScreen.h"
-
-#include "engine/scene/Describe.h"
-
-namespace halvorn {
-
-DESCRIBE(ScrollMenuScreen)
-
-}  // namespace halvorn

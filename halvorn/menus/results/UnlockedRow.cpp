@@ -1,0 +1,60 @@
+#include "halvorn/menus/results/UnlockedRow.h"
+
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/DeedSettings.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(UnlockedRow, FIELDS(entryPrefab, entryParent, header, offerText))
+
+Ref<IconTextGroup> UnlockedRow::AddEntry() { return Instantiate(entryPrefab, entryParent); }
+
+void UnlockedRow::Show(const std::string& machine) {
+  HierarchyUtility::DestroyChildren(*entryParent);
+  const auto inventory = RunInventory::Instance();
+  const auto pools = ItemPoolManager::Instance();
+  const auto news = inventory ? inventory->TakeNews() : std::vector<std::string>();
+  const auto isNew = [&](const std::string& discovery) {
+    if (discovery.empty()) return false;
+    const Deed* deed = DeedSettings::Instance()->Find(discovery);
+    return std::ranges::count(news, discovery) > 0 ||
+           (!machine.empty() && (discovery == machine || (deed && deed->IsAbout(machine))));
+  };
+  for (const Ref<ContentDefinition>& item : pools ? pools->pool : std::vector<Ref<ContentDefinition>>())
+    if (isNew(item->requiredDiscovery)) AddEntry()->SetIcon(item);
+  for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll()) {
+    if (!isNew(kit->unlockKey)) continue;
+    const auto entry = AddEntry();
+    entry->icon->sprite = kit->icon;
+    if (entry->label) entry->label->text = kit->DisplayName();
+  }
+  if (header) header->SetActive(entryParent->ChildCount() > 0);
+  if (offerText) offerText->text = pools ? DescribeOffer() : "";
+}
+
+std::string UnlockedRow::DescribeOffer() {
+  const auto offers = ItemPoolManager::Instance()->FindOffers();
+  if (offers.empty()) return {};
+  const int coins = SaveManager::Instance()->profile.currency;
+  const int price = offers.front()->unlockPrice;
+  const std::string name = offers.front()->DisplayName();
+  return price <= coins
+             ? Format(Localizer::Translate("At the base you can buy: {0}, for {1} of your {2} coins"),
+                      name, price, coins)
+             : Format(Localizer::Translate("{0} more coins buy: {1}"), price - coins, name);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Label;
+}
+
+namespace halvorn {
+
+class IconTextGroup;
+
+/// Tells what the player has unlocked, where he won or lost it, and what his coins would buy.
+class UnlockedRow : public Behaviour {
+ public:
+  Ref<IconTextGroup> entryPrefab;
+  Ref<Transform> entryParent;
+  Ref<GameObject> header;  ///< there while something is new; may be none
+  Ref<Label> offerText;    ///< may be none
+
+  /// All that nobody has told him of yet, and what this great machine gives; empty for none.
+  void Show(const std::string& machine = {});
+
+ private:
+  Ref<IconTextGroup> AddEntry();
+  static std::string DescribeOffer();
+
+  TYPE(UnlockedRow, Behaviour)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,163 @@
+#include "halvorn/menus/shop/EntryDetailPanel.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/pages/ChosenLook.h"
+#include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/util/TextFormat.h"
+
+namespace halvorn {
+
+DESCRIBE(EntryDetailPanel,
+         FIELDS(shopMode, panelGroup, statusText, priceText, coin, actionText, extraText, extraBehaviour,
+                actionPrompt, progressObject, progressFill, holdDuration),
+         CALLS(SelectCurrent, Submit, CancelHold))
+
+void EntryDetailPanel::Awake() {
+  PanelLookupHelper::Awake();
+  screen_ = GetComponent<SortedEntryScreen>();
+}
+
+// ---- What it says ------------------------------------------------------------------------------
+
+void EntryDetailPanel::ReadState() {
+  const auto item = screen_->CurrentItem();
+  const RunRecord* run = SaveManager::CurrentRun();
+  canSwap_ = screen_->CanSwapToSelected();
+  notYetInRun_ = item && run && !run->HasEntryFor(item);
+  affordable_ = item && SaveManager::Instance()->profile.currency >= item->unlockPrice;
+  unlocked_ = item && ItemPoolManager::IsForSale(item);
+}
+
+bool EntryDetailPanel::CanBuy() {
+  ReadState();
+  return shopMode && notYetInRun_ && affordable_ && unlocked_;
+}
+
+void EntryDetailPanel::Show(const std::string& action, bool canAct, bool isTold) {
+  actionText->text = action;
+  actionText->gameObject->SetActive(!action.empty());
+  actionPrompt->SetActive(canAct);
+  priceText->gameObject->SetActive(!priceText->text.empty());
+  coin->SetActive(!priceText->text.empty());
+  statusText->gameObject->SetActive(isTold);
+  if (extraText) extraText->text = "";
+  if (extraBehaviour) extraBehaviour->SetEnabled(false);
+  panelGroup->SetAlpha(1);
+}
+
+void EntryDetailPanel::Refresh() {
+  const auto item = screen_->CurrentItem();
+  if (!item) return;
+  ReadState();
+  const auto translate = [](std::string_view text) { return Localizer::Translate(text); };
+  if (!shopMode) {
+    statusText->text = item->InfoText();
+    priceText->text = "";
+    return Show(translate(canSwap_ ? "Swap them" : "Take it in hand"), true, true);
+  }
+  statusText->text = translate(ItemPoolManager::IsLocked(item) ? "New" : "Yours");
+  priceText->text = unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(item->unlockPrice) : "";
+  if (!unlocked_) {
+    Show("", false, false);
+    return panelGroup->SetAlpha(0);
+  }
+  if (!notYetInRun_) return Show(translate("You have it with you"), false, false);
+  Show(translate(affordable_ ? "Hold to buy" : "Too dear"), affordable_, true);
+  if (!affordable_) panelGroup->SetAlpha(CurrentHost()->DimAlpha());
+}
+
+void EntryDetailPanel::ShowSpecial() {
+  statusText->text = priceText->text = "";
+  Show(Localizer::Translate("Leave it empty"), !shopMode, true);
+}
+
+// ---- The focus of the page ---------------------------------------------------------------------
+
+void EntryDetailPanel::SelectCurrent() {
+  if (const auto row = screen_->CurrentRow()) row->Select();
+  Refresh();
+}
+
+void EntryDetailPanel::Select(SelectStep) {
+  if (selected_) return;
+  screen_->DimBackground();
+  CurrentHost()->SetCurrentPanel(this);
+  selected_ = true;
+  if (const auto row = screen_->CurrentRow())  // stays marked
+    if (const auto look = row->GetComponent<ChosenLook>()) look->Show(true);
+  SoundLibrary::PlayMenuCueC();
+}
+
+void EntryDetailPanel::Deselect() {
+  if (std::exchange(selected_, false)) screen_->RestoreBackground();
+}
+
+void EntryDetailPanel::SelectNext() {
+  if (const auto row = screen_->CurrentRow()) row->SelectNext();
+}
+void EntryDetailPanel::SelectPrevious() {
+  if (const auto row = screen_->CurrentRow()) row->SelectPrevious();
+}
+
+// ---- Doing it ----------------------------------------------------------------------------------
+
+void EntryDetailPanel::Submit() {
+  if (!shopMode) return screen_->Confirm();
+  if (isHeld_) return;
+  if (CanBuy())
+    holdRoutine_ = StartCoroutine(HoldRoutine());
+  else if (notYetInRun_)
+    SortedEntryScreen::PlayDeniedCue();
+}
+
+Routine EntryDetailPanel::HoldRoutine() {
+  const auto isHolding = [] {
+    return InputManager::GetButton(InputActionId::Confirm) ||
+           SaveManager::Options().interactHoldAfterUse;
+  };
+  isHeld_ = true;
+  if (progressObject) progressObject->SetActive(true);
+  SoundEventManager::PostEvent("Hold_Start");
+  while (isHolding() && holdProgress_ < holdDuration) {
+    co_await NextFrame();
+    holdProgress_ = std::min(holdProgress_ + Time::unscaledDeltaTime, holdDuration);
+    progressFill->SetFillAmount(holdProgress_ / holdDuration);
+  }
+  const bool isDone = holdProgress_ >= holdDuration;
+  HideProgress();
+  if (!isDone) co_return SoundEventManager::PostEvent("Hold_Cancel");
+  SoundEventManager::PostEvent("Bought");
+  screen_->Purchase();
+  Refresh();
+  purchased.Raise();
+}
+
+void EntryDetailPanel::CancelHold() {
+  if (!isHeld_) return;
+  SoundEventManager::PostEvent("Hold_Cancel");
+  const RoutineHandle held = holdRoutine_;
+  HideProgress();
+  StopCoroutine(held);
+}
+
+void EntryDetailPanel::HideProgress() {
+  if (progressObject) progressObject->SetActive(false);
+  progressFill->SetFillAmount(0);
+  holdProgress_ = 0;
+  holdRoutine_ = {};
+  isHeld_ = false;
+}
+
+}  // namespace halvorn

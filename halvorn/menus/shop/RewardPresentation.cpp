@@ -1,0 +1,163 @@
+#include "halvorn/menus/shop/RewardPresentation.h"
+
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/effects/movers/CurveTween.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/menus/shop/EntryDetailPanel.h"
+#include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(RewardPresentation,
+         FIELDS(dimAlpha, entryScreen, detailPanel, weaponPedestal, otherPedestal, placeholder,
+                placeholderMaterial, closeTween, purchaseEffectPrefab, popDuration, popCurve),
+         CALLS(Rebuild))
+
+constexpr float kShrink = 0.25f;   // of its size, at the end of the hold
+constexpr float kTremble = 0.025f; // metres, times how much it has shrunk
+constexpr float kFade = 0.5f;      // seconds, of the purse
+
+void RewardPresentation::Start() {
+  PanelPage::Start();
+  detailPanel->purchased.AddListener(Bind<&RewardPresentation::OnPurchased>(this));
+}
+
+// ---- Coming and going --------------------------------------------------------------------------
+
+void RewardPresentation::Open() {
+  PanelPage::Open();
+  Rebuild();
+  isOpen_ = true;
+  HudManager::Instance()->ShowSidePanel(0.15f);
+  HudManager::Instance()->ShowPanelA(kFade);
+}
+
+void RewardPresentation::Rebuild() {
+  entryScreen->Build();
+  entryScreen->OpenCatalogue();
+  detailPanel->panelGroup->SetAlpha(1);
+}
+
+void RewardPresentation::Back() {
+  detailPanel->CancelHold();
+  PanelPage::Back();
+  PlayerCharacter::Instance()->ReleaseCameraZoom();
+  entryScreen->Clear();
+  isOpen_ = false;
+  if (closeTween) closeTween->Play();
+  ClearPreview();
+  HudManager::Instance()->HideSidePanel(0.15f);
+  HudManager::Instance()->HidePanelA(kFade);
+  placeholder->SetActive(false);
+  // Not before: it would lie over the price.
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->shop);
+}
+
+void RewardPresentation::Update() {
+  if (isOpen_ && IsCurrent()) HandleButtons();
+  ShowHold();
+}
+
+void RewardPresentation::HandleButtons() {
+  using enum InputActionId;
+  const float wheel = Input::mouseScrollDelta();
+  const auto isPressed = [&](InputActionId action, float notches = 0) {
+    if (!InputManager::GetStep(action) && notches <= 0) return false;
+    detailPanel->CancelHold();
+    StopPop();
+    return true;
+  };
+  if (isPressed(NavigateDown, -wheel))
+    CurrentPanel()->SelectNext();
+  else if (isPressed(NavigateUp, wheel))
+    CurrentPanel()->SelectPrevious();
+  else if (isPressed(NavigateLeft))
+    entryScreen->PreviousGroup();
+  else if (isPressed(NavigateRight))
+    entryScreen->NextGroup();
+  if (InputManager::GetButtonDown(Confirm)) CurrentPanel()->OnSubmit();
+}
+
+// ---- The thing on its pedestal -----------------------------------------------------------------
+
+static Ref<GameObject> ModelOf(Ref<ContentDefinition> item) {
+  if (const auto* weapon = dynamic_cast<WeaponItem*>(item.Get())) return weapon->viewModelPrefab;
+  const auto* gadget = dynamic_cast<StatModifierDefinition*>(item.Get());
+  return gadget ? gadget->modelPrefab : nullptr;
+}
+
+Ref<Transform> RewardPresentation::PedestalFor(Ref<ContentDefinition> item) const {
+  return dynamic_cast<WeaponItem*>(item.Get()) ? weaponPedestal : otherPedestal;
+}
+
+void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
+  ClearPreview();
+  const auto prefab = ModelOf(item);
+  if (!prefab) return;
+  const bool isHidden = !ItemPoolManager::IsForSale(item);
+  placeholder->SetActive(isHidden);
+  for (const auto& pedestal : {weaponPedestal, otherPedestal})
+    pedestal->gameObject->SetActive(!isHidden);
+  preview_ = Instantiate(prefab, isHidden ? Ref(placeholder->transform) : PedestalFor(item));
+  preview_->transform->SetLocalPosition(Vector3::Zero);
+  preview_->transform->SetLocalRotation(Quaternion::Identity);
+  SceneObjectUtility::SetLayerRecursive(preview_, 0);
+  if (const auto view = preview_->GetComponent<ItemViewModel>()) {
+    view->ShowForPreview();
+    view->SetIcon(*item);
+  }
+  if (isHidden) {
+    for (const auto& renderer : preview_->GetComponentsInChildren<Renderer>())
+      renderer->SetMaterial(placeholderMaterial);
+  } else if (const auto* weapon = dynamic_cast<WeaponItem*>(item.Get())) {
+    weapon->TintRenderers(*preview_);
+  }
+}
+
+void RewardPresentation::ClearPreview() {
+  StopPop();
+  Destroy(std::exchange(preview_, {}));
+}
+
+void RewardPresentation::ShowHold() {
+  if (!preview_ || popRoutine_ || !detailPanel->NotYetInRun()) return;
+  const float part = detailPanel->HoldProgress() / detailPanel->holdDuration;
+  preview_->transform->SetLocalScale(Vector3::One * (1 - kShrink * part));
+  preview_->transform->SetLocalPosition(tremble_.insideUnitSphere() * kShrink * part * kTremble);
+}
+
+void RewardPresentation::OnPurchased() {
+  if (!preview_) return;
+  preview_->transform->SetLocalPosition(Vector3::Zero);
+  Instantiate(purchaseEffectPrefab, preview_->transform->Position(), Quaternion::Identity);
+  popRoutine_ = StartCoroutine(Pop());
+}
+
+Routine RewardPresentation::Pop() {
+  for (float part = 0; preview_ && part < 1;) {
+    part = std::min(part + Time::unscaledDeltaTime / popDuration, 1.f);
+    preview_->transform->SetLocalScale(Vector3::One * popCurve.Evaluate(part));
+    co_await NextFrame();
+  }
+}
+
+void RewardPresentation::StopPop() {
+  StopCoroutine(std::exchange(popRoutine_, {}));
+  if (preview_) preview_->transform->SetLocalScale(Vector3::One);
+}
+
+}  // namespace halvorn
