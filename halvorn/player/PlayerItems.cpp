@@ -230,8 +230,8 @@ void PlayerCharacter::RestoreLoadout(const RunRecord& run) {
   for (const Ref<ContentDefinition>& item : bought) AcquireItem(item);
 }
 
-/// What the run has besides goes where there is room: it may have been bought at the base before the
-/// game was left.
+/// What the run has besides goes where there is room: it may have been bought at the base before
+/// the game was left.
 void PlayerCharacter::TakeTheRest(const RunRecord& run) {
   const auto pools = ItemPoolManager::Instance();
   const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew

@@ -83,10 +83,9 @@ std::string RunInventory::DescribeId(std::string_view id) const {
   std::string text;
   for (const auto& [what, times] : deed->ways) {
     if (!text.empty()) text += translate(", or ");
-    text += times == 1 && what != "Runs"
-                ? Format(translate("Beat the {0}"), translate(what))
-                : Format(translate("{0}: {1} of {2}"), translate(what),
-                         std::min(HowOften(what), times), times);
+    text += times == 1 && what != "Runs" ? Format(translate("Beat the {0}"), translate(what))
+                                         : Format(translate("{0}: {1} of {2}"), translate(what),
+                                                  std::min(HowOften(what), times), times);
   }
   return text;
 }

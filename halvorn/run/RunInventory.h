@@ -23,8 +23,8 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   /// Those of the run in progress; null while nobody keeps it.
   static RunStatistics* CurrentStatistics();
 
-  /// Whether that is among the discoveries: a great machine that was beaten in any run, or a deed of
-  /// DeedSettings. True for none.
+  /// Whether that is among the discoveries: a great machine that was beaten in any run, or a deed
+  /// of DeedSettings. True for none.
   bool ContainsId(std::string_view id) const;
   /// "Runs", "Floor" for the deepest one, "Keys"; machines and things go by their names.
   int HowOften(std::string_view what) const;

@@ -27,9 +27,11 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/ContentRollSettings.h"
 #include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/ModuleIdentity.h"
 #include "halvorn/run/RewardDefinition.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/RunRecord.h"
 #include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/start/LevelFlagSetter.h"
@@ -73,6 +75,10 @@ void Prepare(const TripPlan& plan) {
       character->startingItems = FindAll<WeaponItem>(plan.weapons);
   if (!plan.objectives.empty())
     ItemRegistry::Instance()->modifierDefinitions = FindAll<RunModifierDefinition>(plan.objectives);
+
+  for (int i = 0; i < plan.runs; ++i) RunInventory::CountRunLost();
+  ItemPoolManager::Instance()->TakeGifts();
+  SaveManager::Instance()->profile.currency += plan.coins;
 
   const auto settings = ContentRollSettings::Instance();
   if (!plan.level.empty()) {

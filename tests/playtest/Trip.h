@@ -17,6 +17,7 @@ struct TripPlan {
   std::vector<std::string> machines, weapons, items, objectives;
   std::string level;            ///< such as levels/kiln
   std::string kit;              ///< such as characters/Bulwark
+  int runs = 0, coins = 0;      ///< that he has behind him, and that he can spend
   std::string scene;            ///< in the place of a run: one fight, such as great/duel
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
   float pictureInterval = 2.5;  ///< seconds of play

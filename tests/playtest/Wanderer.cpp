@@ -16,6 +16,7 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/base/ShopCounter.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
@@ -241,7 +242,7 @@ Ref<Room> RoomAt(Vector3 place) {
   return {};
 }
 
-Wanderer::Wanderer(int seed) : dice_(seed) {
+Wanderer::Wanderer(int seed) : dice_(seed), shopper_(seed + 1) {
   constexpr float kClumsiness[] = {0.5f, 2, 5, 9};
   clumsiness_ = kClumsiness[dice_.Range(0, 4)];
   curious_ = dice_.value() < 0.7f;
@@ -297,6 +298,7 @@ void Wanderer::Watch() {
   const auto level = LevelManager::Instance();
   if (Ref<Object>(level) != level_) {
     level_ = level;
+    shopper_.LeaveLevel();
     levelOver_ = false;
     errand_ = {};
     way_.clear();
@@ -323,6 +325,7 @@ void Wanderer::Act() {
   const auto lift = RunFlowController::Instance();
   const auto result = RunEndSequence::Instance();
   const auto soFar = TimedEventPage::Instance();
+  if (shopper_.UsePage(hands_)) return;
   if (!MenuPage::IsAtRoot() || (result && result->IsActive()) || (soFar && soFar->IsShown()))
     return AnswerPage();
   if (lift && lift->IsActive()) return Choose();
@@ -336,16 +339,20 @@ void Wanderer::Act() {
     hands_.LetGo();
     return hands_.Hold(KeyCode::W, !LevelManager::Instance()->timeRunning);
   }
+  if (Player().HasCurrentRoom() && !foe_ && shopper_.WantsToSwap()) return hands_.Tap(KeyCode::I);
   PlayLevel();
 }
 
 /// Calls the lift, or pulls the lever.
 void Wanderer::UseBase() {
+  const auto counter = ShopCounter::Instance();
+  const bool wantsToBuy = counter && counter->probe->ConditionHolds() && shopper_.WantsToBuy();
   const auto probes = Object::FindObjectsOfType<AimProbe>();
   Ref<AimProbe> nearest;
   float least = Mathf::kInfinity;
   for (AimProbe& probe : Alive(probes)) {
     const float distance = Vector3::Distance(probe.transform->Position(), Feet());
+    if ((counter && counter->probe == &probe) != wantsToBuy) continue;
     if (!probe.activeWhileHalted || !probe.ConditionHolds() || distance > least) continue;
     least = distance;
     nearest = &probe;

@@ -7,6 +7,7 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Object.h"
 #include "tests/playtest/Hands.h"
+#include "tests/playtest/Shopper.h"
 
 namespace halvorn {
 
@@ -95,6 +96,7 @@ class Wanderer {
   bool curious_;
 
   Hands hands_;
+  Shopper shopper_;
   Ref<Object> level_;
   bool levelOver_ = false;
   float lastGain_ = 0;  ///< unscaled time at which he got on

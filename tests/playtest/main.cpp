@@ -35,6 +35,8 @@ constexpr const char* kHelp =
   --objective FILE      what they ask for
   --level levels/kiln   this kind of level
   --kit characters/Bulwark  who goes
+  --runs 6            how many runs he has behind him: he chooses who to be, and has more things
+  --coins 400         what he can spend
   --scene great/duel    one fight in a scene, in the place of a run
   --tell              says every five seconds where he is and what he is after
   --pictures FOLDER   a picture every few seconds; --every 2.5 says how often
@@ -110,6 +112,10 @@ Options Parse(int count, char** arguments) {
       plan.levels = std::stoi(value);
     else if (name == "--kit")
       plan.kit = value;
+    else if (name == "--runs")
+      plan.runs = std::stoi(value);
+    else if (name == "--coins")
+      plan.coins = std::stoi(value);
     else if (name == "--level")
       plan.level = value;
     else if (name == "--scene")

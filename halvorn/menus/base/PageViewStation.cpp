@@ -10,8 +10,8 @@
 
 namespace halvorn {
 
-DESCRIBE(PageViewStation,
-         FIELDS(page, standPoint, viewPoint, cameraOffset, focusDuration, tween), CALLS(Activate))
+DESCRIBE(PageViewStation, FIELDS(page, standPoint, viewPoint, cameraOffset, focusDuration, tween),
+         CALLS(Activate))
 
 bool PageViewStation::IsBusy() const { return openTime_ != 0 || (page && page->IsCurrent()); }
 

@@ -36,8 +36,8 @@ namespace halvorn {
 
 DESCRIBE(PlayerDockStation,
          FIELDS(dockPoint, activator, screenContentRoot, lever, playerAnchor, viewPreset, seat,
-                animator, viewer, seatedCameraOffset, holdDuration, seatTime, focusDuration, fadeDuration,
-                standUpWait, decayRate),
+                animator, viewer, seatedCameraOffset, holdDuration, seatTime, focusDuration,
+                fadeDuration, standUpWait, decayRate),
          CALLS(ShowPrompt, Hold, Release, Withdraw, ShowScreen, ReopenViewer))
 
 static constexpr float kLeverTurn = 135;

@@ -41,9 +41,9 @@ namespace halvorn {
 DESCRIBE(CollectionViewer,
          FIELDS(iconParent, iconPrefab, currencyText, showWholeSecondRow, nameText, numberText,
                 descriptionText, statusText, lockedOverlay, priceText, nextArrow, previousArrow,
-                firstRowIcons, secondRowIcons, thirdRowIcons, featuredIcon, itemsGroup, holdProgressObject,
-                holdFill, holdDuration, lockedMaterial, unlockEffectPrefab, lockedIcon, buyPrompt,
-                previewHolder, partPopDuration, partPopStartScale))
+                firstRowIcons, secondRowIcons, thirdRowIcons, featuredIcon, itemsGroup,
+                holdProgressObject, holdFill, holdDuration, lockedMaterial, unlockEffectPrefab,
+                lockedIcon, buyPrompt, previewHolder, partPopDuration, partPopStartScale))
 
 constexpr int kIconsPerRow = 4;
 constexpr float kPurseFade = 0.5f;  // seconds
@@ -260,7 +260,8 @@ void CollectionViewer::TakeKit(Ref<ContentCatalog> kit) {
   SaveManager& saves = *SaveManager::Instance();
   if (!PresentationSequencer::IsSpecialLevelKind()) {
     const auto anchor = PlayerStartAnchor::Instance();
-    if (anchor->itemStand) anchor->itemStand->transform->SetLocalPosition(anchor->StandStartPosition());
+    if (anchor->itemStand)
+      anchor->itemStand->transform->SetLocalPosition(anchor->StandStartPosition());
     player->rerollStandsRequested = true;
   }
   player->AssignProfile(kit);

@@ -37,8 +37,8 @@ class MaterialSwapSet {
   std::map<Ref<Renderer>, std::vector<Ref<Material>>> savedMaterials_;
 };
 
-/// Who the player is in his next run. The kit that he looks at stands before him; one that isn't his
-/// yet is dark, and is built from its feet up while he holds the button to buy it.
+/// Who the player is in his next run. The kit that he looks at stands before him; one that isn't
+/// his yet is dark, and is built from its feet up while he holds the button to buy it.
 class CollectionViewer : public SingletonPage<CollectionViewer> {
  public:
   Ref<Transform> iconParent;  ///< a SunArc
@@ -51,7 +51,7 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   Ref<GameObject> nextArrow, previousArrow;
   std::vector<Ref<IconTextGroup>> firstRowIcons, secondRowIcons, thirdRowIcons;  ///< four each
   Ref<IconTextGroup> featuredIcon;
-  Ref<CanvasGroup> itemsGroup;  ///< all of these icons, and their words
+  Ref<CanvasGroup> itemsGroup;         ///< all of these icons, and their words
   Ref<GameObject> holdProgressObject;  ///< may be none
   Ref<Image> holdFill;
   float holdDuration = 1;  ///< seconds

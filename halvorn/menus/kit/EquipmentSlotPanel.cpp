@@ -107,7 +107,9 @@ void EquipmentSlotPanel::Deselect() {
   nameText->gameObject->SetActive(false);
 }
 
-void EquipmentSlotPanel::OnSubmit(const PointerEventData&) { ScrollMenuScreen::Instance()->OpenSlotList(this); }
+void EquipmentSlotPanel::OnSubmit(const PointerEventData&) {
+  ScrollMenuScreen::Instance()->OpenSlotList(this);
+}
 void EquipmentSlotPanel::SelectThis() { ScrollMenuScreen::Instance()->SelectPanel(this); }
 
 // ---- The hint beside it ------------------------------------------------------------------------

@@ -36,8 +36,8 @@ DESCRIBE(ScrollMenuScreen,
          CALLS(OpenSlots, HidePage, ShowPage, SelectPanel, OpenSlotList, ShowDetails, NextGroup,
                PreviousGroup))
 
-constexpr float kHudFade = 0.15f;     // seconds
-constexpr float kBetweenBacks = 0.1f; // the same, at least
+constexpr float kHudFade = 0.15f;      // seconds
+constexpr float kBetweenBacks = 0.1f;  // the same, at least
 
 void ScrollMenuScreen::Start() {
   PanelPage::Start();
@@ -69,9 +69,8 @@ void ScrollMenuScreen::OpenSlots() {
 }
 
 void ScrollMenuScreen::Back() {
-  const auto now = Time::realtimeSinceStartup();
-  if (lastBackTime_ > now - kBetweenBacks) return;
-  lastBackTime_ = now;
+  if (lastBackTime_ > Time::unscaledTime - kBetweenBacks) return;
+  lastBackTime_ = Time::unscaledTime;
   if (slotMode_) {
     if (const auto panel = CurrentPanel()) panel->Deselect();
     PanelPage::Back();

@@ -25,7 +25,7 @@ class WeaponSlotsView;
 /// have there. He himself stands beside it, drawn by a camera of his own.
 class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
  public:
-  bool overGameplay = false;  ///< hands his weapons and his view back when it closes
+  bool overGameplay = false;           ///< hands his weapons and his view back when it closes
   Ref<GameObject> gameplayOnlyObject;  ///< not there over the play; may be none
 
   Ref<Transform> modelObject;  ///< he stands below it
@@ -84,7 +84,7 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
   Ref<GameObject> model_;  ///< he
   bool lastUsingJoystick_ = false;
   BindingLabel keyboardPrompt_, joystickPrompt_;
-  float lastBackTime_ = 0;  ///< real seconds
+  float lastBackTime_ = -1;  ///< real seconds
 
   TYPE(ScrollMenuScreen, PanelPage)
 };

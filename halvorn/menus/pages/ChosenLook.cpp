@@ -7,8 +7,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ChosenLook,
-         FIELDS(highlight, graphics, chosenColour, moved, shift, scaled, chosenScale))
+DESCRIBE(ChosenLook, FIELDS(highlight, graphics, chosenColour, moved, shift, scaled, chosenScale))
 
 constexpr float kTime = 0.08f;  ///< seconds from one look to the other
 

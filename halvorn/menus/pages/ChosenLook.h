@@ -14,8 +14,8 @@ class RectTransform;
 
 namespace halvorn {
 
-/// How something on a page looks while it is chosen: on a bright shape, with dark letters, a step to
-/// the right or larger than the others.
+/// How something on a page looks while it is chosen: on a bright shape, with dark letters, a step
+/// to the right or larger than the others.
 class ChosenLook : public Behaviour {
  public:
   Ref<GameObject> highlight;           ///< only there while it is chosen; may be none

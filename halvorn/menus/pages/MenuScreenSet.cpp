@@ -10,6 +10,7 @@
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -23,8 +24,8 @@
 
 namespace halvorn {
 
-DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, endRunLabel, confirmDialog),
-         CALLS(BackCurrent, SetMenuInputBlocking, ShowGiveUpDialog, ShowEndRunDialog,
+DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, equipmentRow, endRunLabel, confirmDialog),
+         CALLS(BackCurrent, OpenEquipment, SetMenuInputBlocking, ShowGiveUpDialog, ShowEndRunDialog,
                ShowQuitDialog))
 
 constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
@@ -54,6 +55,7 @@ void MenuScreenSet::Open() {
   const bool isInRun = !PopupRequestQueue::Exists();
   if (giveUpRow)
     giveUpRow->SetActive(isInRun && player && player->runMode && LevelManager::CanAct());
+  if (equipmentRow) equipmentRow->SetActive(player && player->runMode && !player->IsDead());
   if (endRunLabel)
     endRunLabel->text =
         Localizer::Translate(CanKeepRun() || !isInRun ? "To the menu" : "Leave the run");
@@ -73,6 +75,11 @@ bool MenuScreenSet::CanKeepRun() {
   const auto level = LevelManager::Instance();
   if (!level || level->levelCleared) return true;
   return !level->runLost && !level->timeRunning && !PresentationSequencer::IsSpecialLevelKind();
+}
+
+void MenuScreenSet::OpenEquipment() {
+  Close();
+  if (const auto equipment = ScrollMenuScreen::Instance()) equipment->OpenPage();
 }
 
 void MenuScreenSet::ShowGiveUpDialog() {

@@ -14,8 +14,9 @@ class ConfirmDialogPage;
 /// The menu over a paused game.
 class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
  public:
-  Ref<GameObject> giveUpRow;  ///< is there in a level
-  Ref<Label> endRunLabel;     ///< of the way to the main menu
+  Ref<GameObject> giveUpRow;     ///< is there in a level
+  Ref<GameObject> equipmentRow;  ///< is there while he carries something
+  Ref<Label> endRunLabel;        ///< of the way to the main menu
   Ref<ConfirmDialogPage> confirmDialog;
 
   static bool IsMenuOpen() { return Instance() && Instance()->isOpen_; }
@@ -31,6 +32,8 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
 
   /// Whether the run goes on after a visit to the main menu: a level in progress is lost by that.
   static bool CanKeepRun();
+  /// Closes itself and shows what he carries.
+  void OpenEquipment();
   void ShowGiveUpDialog();
   void ShowEndRunDialog();
   void ShowQuitDialog();

@@ -7,8 +7,8 @@ namespace halvorn {
 
 class PanelLookupHelper;
 
-/// Lets the pointer do what a key does: while it is down on this, the action counts as held. A panel
-/// is chosen as soon as the pointer comes to it.
+/// Lets the pointer do what a key does: while it is down on this, the action counts as held. A
+/// panel is chosen as soon as the pointer comes to it.
 class PointerAction : public Behaviour {
  public:
   InputActionId action = InputActionId::Confirm;

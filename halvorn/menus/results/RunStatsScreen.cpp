@@ -27,7 +27,8 @@ namespace halvorn {
 
 DESCRIBE(RunStatsScreen,
          FIELDS(contentRoot, eventGraph, healthGraph, endText, counterText, timeText, seedText,
-                floorArcs, wonColour, lostColour, unlocked, nextText, pages, pageFadeTime, pageHoldTime, openDelay),
+                floorArcs, wonColour, lostColour, unlocked, nextText, pages, pageFadeTime,
+                pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
 constexpr float kDimmed = 0.3f;
@@ -40,7 +41,6 @@ void RunStatsScreen::ShowForDuration() {
 void RunStatsScreen::Open() {
   SingletonPage::Open();
   contentRoot->SetActive(true);
-  if (const auto level = LevelManager::Instance()) level->CountLoss();  // it can't be undone now
   Fill();
   isShown_ = isPaging_ = true;
   isSkipping_ = false;
@@ -48,6 +48,9 @@ void RunStatsScreen::Open() {
   pageTimer_ = 0;
   MenuScreenSet::EffectsOn();
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmed);
+  if (const auto level = LevelManager::Instance()) level->CountLoss();  // it can't be undone now
+  unlocked->Show();
+  nextText->text = DescribeNextRun();
 }
 
 void RunStatsScreen::Fill() {
@@ -61,8 +64,6 @@ void RunStatsScreen::Fill() {
   timeText->text = TextFormat::FormatMinutesSeconds(run->playTime);
   seedText->text = Format(Localizer::Translate("Seed {0}"), run->seed);
   ShowFloors(*run);
-  unlocked->Show();
-  nextText->text = DescribeNextRun();
   counterText->text = TextFormat::FormatNonZero(statistics->currencyGained);
 }
 

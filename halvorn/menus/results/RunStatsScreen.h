@@ -28,8 +28,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   Ref<Label> counterText, timeText, seedText;
   std::vector<Ref<Image>> floorArcs;  ///< one for each floor of a segment, lit as far as he came
   Color wonColour, lostColour;
-  Ref<UnlockedRow> unlocked;  ///< what the run has earned
-  Ref<Label> nextText;        ///< what the next one will bring
+  Ref<UnlockedRow> unlocked;            ///< what the run has earned
+  Ref<Label> nextText;                  ///< what the next one will bring
   std::vector<Ref<CanvasGroup>> pages;  ///< revealed one after the other
   float pageFadeTime = 0;               ///< seconds
   float pageHoldTime = 0;               ///< seconds until the next one comes

@@ -5,7 +5,7 @@
 namespace engine {
 class Image;
 class Label;
-}
+}  // namespace engine
 
 namespace halvorn {
 

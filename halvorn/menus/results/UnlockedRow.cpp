@@ -33,7 +33,8 @@ void UnlockedRow::Show(const std::string& machine) {
     return std::ranges::count(news, discovery) > 0 ||
            (!machine.empty() && (discovery == machine || (deed && deed->IsAbout(machine))));
   };
-  for (const Ref<ContentDefinition>& item : pools ? pools->pool : std::vector<Ref<ContentDefinition>>())
+  for (const Ref<ContentDefinition>& item :
+       pools ? pools->pool : std::vector<Ref<ContentDefinition>>())
     if (isNew(item->requiredDiscovery)) AddEntry()->SetIcon(item);
   for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll()) {
     if (!isNew(kit->unlockKey)) continue;
@@ -52,8 +53,9 @@ std::string UnlockedRow::DescribeOffer() {
   const int price = offers.front()->unlockPrice;
   const std::string name = offers.front()->DisplayName();
   return price <= coins
-             ? Format(Localizer::Translate("At the base you can buy: {0}, for {1} of your {2} coins"),
-                      name, price, coins)
+             ? Format(
+                   Localizer::Translate("At the base you can buy: {0}, for {1} of your {2} coins"),
+                   name, price, coins)
              : Format(Localizer::Translate("{0} more coins buy: {1}"), price - coins, name);
 }
 

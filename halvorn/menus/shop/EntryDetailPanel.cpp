@@ -20,8 +20,8 @@
 namespace halvorn {
 
 DESCRIBE(EntryDetailPanel,
-         FIELDS(shopMode, panelGroup, statusText, priceText, coin, actionText, extraText, extraBehaviour,
-                actionPrompt, progressObject, progressFill, holdDuration),
+         FIELDS(shopMode, panelGroup, statusText, priceText, coin, actionText, extraText,
+                extraBehaviour, actionPrompt, progressObject, progressFill, holdDuration),
          CALLS(SelectCurrent, Submit, CancelHold))
 
 void EntryDetailPanel::Awake() {

@@ -27,9 +27,9 @@ DESCRIBE(RewardPresentation,
                 placeholderMaterial, closeTween, purchaseEffectPrefab, popDuration, popCurve),
          CALLS(Rebuild))
 
-constexpr float kShrink = 0.25f;   // of its size, at the end of the hold
-constexpr float kTremble = 0.025f; // metres, times how much it has shrunk
-constexpr float kFade = 0.5f;      // seconds, of the purse
+constexpr float kShrink = 0.25f;    // of its size, at the end of the hold
+constexpr float kTremble = 0.025f;  // metres, times how much it has shrunk
+constexpr float kFade = 0.5f;       // seconds, of the purse
 
 void RewardPresentation::Start() {
   PanelPage::Start();

@@ -22,9 +22,9 @@ class RewardPresentation : public PanelPage<RewardPresentation> {
   Ref<SortedEntryScreen> entryScreen;
   Ref<EntryDetailPanel> detailPanel;
   Ref<Transform> weaponPedestal, otherPedestal;
-  Ref<GameObject> placeholder;       ///< in their place for what can't be had yet: dark, on this one
+  Ref<GameObject> placeholder;  ///< in their place for what can't be had yet: dark, on this one
   Ref<Material> placeholderMaterial;
-  Ref<CurveTween> closeTween;        ///< plays when the player leaves; may be none
+  Ref<CurveTween> closeTween;  ///< plays when the player leaves; may be none
   Ref<GameObject> purchaseEffectPrefab;
   float popDuration = 0.5f;  ///< seconds of real time
   AnimationCurve popCurve;   ///< how large the thing is meanwhile

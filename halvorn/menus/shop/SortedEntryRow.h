@@ -21,10 +21,10 @@ class SortedEntryScreen;
 class SortedEntryRow : public PanelLookupHelper {
  public:
   Ref<IconTextGroup> iconGroup;
-  Ref<Sprite> availableSprite;       ///< in place of the icon of what isn't his yet; may be none
+  Ref<Sprite> availableSprite;  ///< in place of the icon of what isn't his yet; may be none
   Ref<Label> nameText;
-  Ref<Label> valueText;              ///< what it costs, or where it is
-  Ref<GameObject> coin;              ///< beside a price
+  Ref<Label> valueText;  ///< what it costs, or where it is
+  Ref<GameObject> coin;  ///< beside a price
 
   Ref<SortedEntryScreen> screen;
   Ref<ContentDefinition> item;

@@ -88,7 +88,9 @@ void SortedEntryScreen::AddItem(Groups& list, Ref<CanvasGroup> panel, Ref<Conten
 }
 
 void SortedEntryScreen::Sort(Groups& list) {
-  const auto before = [](const auto& a, const auto& b) { return ContentDefinition::Before(*a, *b); };
+  const auto before = [](const auto& a, const auto& b) {
+    return ContentDefinition::Before(*a, *b);
+  };
   for (SortedEntryGroup& group : Alive(list)) {
     std::ranges::stable_sort(group.items, before);
     if (group.catalogue) std::ranges::stable_partition(group.items, &ItemPoolManager::IsForSale);
@@ -173,8 +175,8 @@ void SortedEntryScreen::OpenCatalogue() {
 // ---- Choosing ----------------------------------------------------------------------------------
 
 Ref<SortedEntryGroup> SortedEntryScreen::CurrentGroup() const {
-  const bool isThere = currentGroups_ && groupIndex_ >= 0 &&
-                       groupIndex_ < static_cast<int>(currentGroups_->size());
+  const bool isThere =
+      currentGroups_ && groupIndex_ >= 0 && groupIndex_ < static_cast<int>(currentGroups_->size());
   return isThere ? (*currentGroups_)[groupIndex_] : nullptr;
 }
 

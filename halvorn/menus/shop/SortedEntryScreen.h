@@ -29,9 +29,9 @@ class SortedEntryScreen : public Behaviour {
   Ref<RectTransform> weaponsBar, gadgetsBar, catalogueBar;
   Ref<Label> groupTitle;
   Ref<RectTransform> rowContainer;
-  float rowBaseY = 0;                     ///< where the rows stand while the first one is on top
-  float rowStep = 35, groupStep = 30;     ///< canvas units from one to the next
-  int visibleRows = 1, visibleGroups = 1; ///< bars and rows move only as far as these need it
+  float rowBaseY = 0;                      ///< where the rows stand while the first one is on top
+  float rowStep = 35, groupStep = 30;      ///< canvas units from one to the next
+  int visibleRows = 1, visibleGroups = 1;  ///< bars and rows move only as far as these need it
 
   // About the selected thing.
   Ref<Label> nameText, descriptionText, subtitleText;

@@ -13,9 +13,10 @@
 
 namespace halvorn {
 
-DESCRIBE(ContentCatalog, FIELDS(displayNameFallback, displayPrefab, icon, sortOrder, descriptionFallback,
-                                valueA, unlockKey, containerCount, movementModifier, startingItems,
-                                containerItems, heldItems, hitPoints, speedMultiplier))
+DESCRIBE(ContentCatalog,
+         FIELDS(displayNameFallback, displayPrefab, icon, sortOrder, descriptionFallback, valueA,
+                unlockKey, containerCount, movementModifier, startingItems, containerItems,
+                heldItems, hitPoints, speedMultiplier))
 
 std::string ContentCatalog::DisplayName() const {
   return Localizer::Translate(Name(), ContentDefinition::kCategory, displayNameFallback);

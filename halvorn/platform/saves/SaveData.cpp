@@ -9,8 +9,8 @@
 namespace halvorn {
 
 RECORD(SaveData, savedAt, playTime, difficultyIndex, currency, discoveredNames, ownedNames,
-       seenEncounterNames, lastCharacter, continueRequested, runInProgress, purchaseMade, introductionDone,
-       currentRun)
+       seenEncounterNames, lastCharacter, continueRequested, runInProgress, purchaseMade,
+       introductionDone, currentRun)
 
 constexpr std::int64_t kEarliestSave = 10000;  // before that nobody had a clock
 

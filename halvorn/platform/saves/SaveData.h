@@ -21,7 +21,7 @@ struct SaveData {
   std::vector<std::string> discoveredNames;
   std::vector<std::string> ownedNames;
   std::vector<std::string> seenEncounterNames;  ///< what captions have told of
-  std::string lastCharacter;  ///< who he was in his last run
+  std::string lastCharacter;                    ///< who he was in his last run
   bool continueRequested = false;
   bool runInProgress = false;
   bool purchaseMade = false;

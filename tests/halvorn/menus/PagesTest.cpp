@@ -114,7 +114,7 @@ TEST_F(Pages, PauseTheGameAndLetItGoOn) {
 
 TEST_F(Pages, AskBeforeARunIsGivenUp) {
   Tap(KeyCode::Escape);
-  for (int i = 0; i < 3; ++i) Tap(KeyCode::DownArrow);
+  for (int i = 0; i < 4; ++i) Tap(KeyCode::DownArrow);
   Tap(KeyCode::Return);
   EXPECT_EQ(MenuPage::CurrentPage()->Name(), "Question");
   Tap(KeyCode::Return);  // no

@@ -1,0 +1,221 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/input/InputEvents.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/pages/PointerAction.h"
+#include "halvorn/menus/shop/RewardPresentation.h"
+#include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/LevelManager.h"
+
+namespace halvorn {
+namespace {
+
+constexpr int kCoins = 500;
+
+/// A player with some coins at the base, whose profile outlives him.
+struct Base {
+  World world;
+  Base() {
+    SceneManager::LoadSceneNow("run");
+    world.Run(1);
+  }
+
+  static SaveData& Profile() { return SaveManager::Instance()->profile; }
+  static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
+  static Ref<ContentDefinition> Item(const char* id) {
+    return ItemPoolManager::Instance()->Find(id);
+  }
+
+  void Hold(KeyCode key, float seconds) {
+    InputEvents::Press(key);
+    world.Run(seconds);
+    InputEvents::Release(key);
+    world.Run(0.1f);
+  }
+  void Tap(KeyCode key) { Hold(key, 0.05f); }
+
+  /// With nothing but keys.
+  void GoTo(const char* id) {
+    const auto& list = *RewardPresentation::Instance()->entryScreen;
+    for (int kind = 0; kind < 6; ++kind, Tap(KeyCode::RightArrow)) {
+      const auto group = list.CurrentGroup();
+      for (std::size_t i = 0; i < group->items.size(); ++i, Tap(KeyCode::DownArrow))
+        if (list.CurrentItem()->Id() == id) return;
+    }
+    FAIL() << "There is no " << id;
+  }
+  void OpenShop() {
+    RewardPresentation::Instance()->OpenPage();
+    world.Run(0.5f);
+  }
+};
+
+class ShopDeathTest : public testing::Test {
+ protected:
+  ShopDeathTest() { Application::SetPersistentDataPath(folder_); }
+  ~ShopDeathTest() override {
+    std::filesystem::remove_all(folder_);
+    Application::SetPersistentDataPath("");
+  }
+  const std::string folder_ = Text(testing::TempDir(), "shop", getpid());
+};
+
+TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
+  Base base;
+  base.Profile().currency = kCoins;
+  base.OpenShop();
+  base.GoTo("pigeon");
+  const int price = base.Item("pigeon")->unlockPrice;
+
+  base.Hold(KeyCode::Return, 0.8f);
+  EXPECT_EQ(base.Profile().currency, kCoins) << "let go too early";
+  InputEvents::Press(KeyCode::Return);
+  base.world.Run(0.8f);
+  base.Tap(KeyCode::DownArrow);  // something else: it must not be bought in its place
+  base.world.Run(0.5f);
+  InputEvents::Release(KeyCode::Return);
+  EXPECT_EQ(base.Profile().currency, kCoins);
+
+  base.GoTo("pigeon");
+  base.Hold(KeyCode::Return, 2.5f);
+  base.Hold(KeyCode::Return, 1.5f);
+  EXPECT_EQ(base.Profile().currency, kCoins - price) << "once";
+  EXPECT_FALSE(ItemPoolManager::IsLocked(base.Item("pigeon")));
+  EXPECT_TRUE(base.Player().SequenceContains(base.Item("pigeon")));
+
+  base.GoTo("ibis");  // a great machine keeps it
+  base.Hold(KeyCode::Return, 1.5f);
+  EXPECT_EQ(base.Profile().currency, kCoins - price);
+  base.Tap(KeyCode::Escape);
+  base.world.Run(0.5f);
+  EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
+}
+
+TEST_F(ShopDeathTest, CanBeUsedWithTheMouseAlone) {
+  Base base;
+  base.Profile().currency = kCoins;
+  base.OpenShop();
+  const auto& list = *RewardPresentation::Instance()->entryScreen;
+  const auto press = [&](const Component& thing, float seconds) {
+    const auto corners = RectTransform::Of(thing)->WorldCorners();
+    InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+    base.world.Run(0.1f);
+    base.Hold(KeyCode::Mouse0, seconds);
+  };
+  const auto kinds = list.GetComponentsInChildren<SortedEntryGroup>();
+  press(*kinds.at(2), 0.05f);
+  EXPECT_EQ(list.CurrentGroup()->key, "Gadgets");
+  const auto& rows = list.CurrentGroup()->rows;
+  const auto pigeon = std::ranges::find(rows, base.Item("pigeon"), &SortedEntryRow::item);
+  ASSERT_LT(pigeon - rows.begin(), 8) << "it can be seen";
+  press(**pigeon, 1.3f);
+  EXPECT_EQ(base.Profile().currency, kCoins - base.Item("pigeon")->unlockPrice);
+  for (const auto& line : RewardPresentation::Instance()->GetComponentsInChildren<PointerAction>())
+    if (line->action == InputActionId::Back) press(*line, 0.05f);
+  base.world.Run(0.5f);
+  EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
+}
+
+/// Is killed so many frames after he began to hold the button.
+[[noreturn]] void BuyAndCrash(int frames, bool isWritten) {
+  Base base;
+  base.Profile().currency = kCoins;
+  SaveManager::Instance()->WriteProfile();
+  BackgroundWorker::FinishWrites();
+  base.OpenShop();
+  base.GoTo("pigeon");
+  InputEvents::Press(KeyCode::Return);
+  for (int i = 0; i < frames; ++i) base.world.Step();
+  if (isWritten) BackgroundWorker::FinishWrites();
+  std::_Exit(0);
+}
+
+TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
+  for (const int frames : {55, 59, 60, 61, 62, 63, 64, 70})
+    for (const bool isWritten : {false, true}) {
+      std::filesystem::remove_all(folder_);
+      EXPECT_EXIT(BuyAndCrash(frames, isWritten), testing::ExitedWithCode(0), "");
+      Base base;
+      const auto pigeon = base.Item("pigeon");
+      const bool isBought = !ItemPoolManager::IsLocked(pigeon);
+      EXPECT_EQ(base.Profile().currency, kCoins - isBought * pigeon->unlockPrice) << frames;
+      LevelManager::Instance()->gameplayActive = true;
+      base.Player().SetupForMode(true);
+      EXPECT_EQ(base.Player().SequenceContains(pigeon), isBought)
+          << "he takes it along all the same";
+    }
+}
+
+TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
+  Base base;
+  base.Profile().currency = kCoins;
+  const auto viewer = CollectionViewer::Instance();
+  viewer->OpenPage();
+  base.world.Run(0.5f);
+  const auto kit = [&] { return viewer->Kits().at(viewer->Index())->Name(); };
+  base.Tap(KeyCode::LeftArrow);
+  EXPECT_EQ(kit(), "Strider") << "there is nobody before him";
+  base.Tap(KeyCode::RightArrow);
+  base.Tap(KeyCode::RightArrow);
+  ASSERT_EQ(kit(), "Fencer");
+  base.Hold(KeyCode::Return, 0.6f);
+  EXPECT_EQ(base.Profile().currency, kCoins);
+  base.Hold(KeyCode::Return, 1.3f);
+  EXPECT_EQ(base.Profile().currency, kCoins - 100);
+  EXPECT_TRUE(viewer->IsCurrent()) << "he may still go as somebody else";
+  base.Tap(KeyCode::Return);
+  EXPECT_FALSE(viewer->IsCurrent());
+  EXPECT_EQ(base.Profile().currentRun.definitionId, "Fencer");
+  EXPECT_EQ(base.Player().GetEquipSlot(0)->heldItem, base.Item("shrike"));
+}
+
+TEST_F(ShopDeathTest, ChangesHands) {
+  Base base;
+  LevelManager::Instance()->gameplayActive = true;
+  base.Player().SetupForMode(true);
+  base.Player().AcquireItem(base.Item("jay"));
+  const auto held = [&] {
+    std::vector<std::string> names;
+    for (const auto& slot : base.Player().equipSlots) names.push_back(slot->heldItem->Name());
+    return names;
+  };
+  ASSERT_THAT(held(), testing::ElementsAre("finch", "flock", "jay", "EmptyHand"));
+  const auto page = ScrollMenuScreen::Instance();
+  page->OpenPage();
+  base.world.Run(0.6f);
+  EXPECT_EQ(Time::timeScale, 0) << "the level waits";
+  base.Tap(KeyCode::DownArrow);  // the second hand
+  base.Tap(KeyCode::Return);
+  ASSERT_TRUE(page->IsListOpen());
+  EXPECT_EQ(page->entryScreen->CurrentItem(), base.Item("flock"));
+  base.Tap(KeyCode::RightArrow);  // from the swarms to an empty hand, and on to the beaks
+  base.Tap(KeyCode::RightArrow);
+  EXPECT_EQ(page->entryScreen->CurrentItem(), base.Item("finch"));
+  base.Tap(KeyCode::Return);
+  EXPECT_FALSE(page->IsListOpen());
+  EXPECT_THAT(held(), testing::ElementsAre("flock", "finch", "jay", "EmptyHand"));
+  base.world.Run(0.2f);
+  base.Tap(KeyCode::Escape);
+  base.world.Run(0.5f);
+  EXPECT_FALSE(ScrollMenuScreen::IsOpen());
+  EXPECT_EQ(Time::timeScale, 1);
+}
+
+}  // namespace
+}  // namespace halvorn

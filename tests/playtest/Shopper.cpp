@@ -1,0 +1,104 @@
+#include "tests/playtest/Shopper.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/shop/RewardPresentation.h"
+#include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/RunInventory.h"
+
+namespace halvorn {
+
+constexpr float kPatience = 20;  // seconds on one page
+
+static int Coins() { return SaveManager::Instance()->profile.currency; }
+
+bool Shopper::WantsToBuy() const {
+  const auto offers = ItemPoolManager::Instance()->FindOffers();
+  return !hasShopped_ && !offers.empty() && offers.front()->unlockPrice <= Coins();
+}
+
+bool Shopper::WantsToSwap() {
+  constexpr float kOften = 0.3f;
+  return !std::exchange(hasSwapped_, true) && dice_.value() < kOften;
+}
+
+bool Shopper::UsePage(Hands& hands) {
+  const auto page = MenuPage::CurrentPage();
+  const bool isMine = page && (page.Get() == CollectionViewer::Instance().Get() ||
+                               page.Get() == RewardPresentation::Instance().Get() ||
+                               page.Get() == ScrollMenuScreen::Instance().Get());
+  if (std::exchange(page_, isMine ? Ref<Object>(page) : nullptr) != page && isMine) {
+    pageStart_ = Time::unscaledTime;
+    wishedKit_ = -1;
+    coins_ = Coins();
+  }
+  if (!isMine) return false;
+  hands.Walk({});
+  if (Time::unscaledTime - pageStart_ > kPatience)
+    hands.Tap(KeyCode::Escape);
+  else if (page.Get() == CollectionViewer::Instance().Get())
+    ChooseKit(hands);
+  else if (page.Get() == RewardPresentation::Instance().Get())
+    Buy(hands);
+  else
+    Swap(hands);
+  return true;
+}
+
+/// One that is his, or that he can pay.
+void Shopper::ChooseKit(Hands& hands) {
+  const CollectionViewer& viewer = *CollectionViewer::Instance();
+  const auto& kits = viewer.Kits();
+  const auto canBe = [&](const ContentCatalog& kit) {
+    return CollectionViewer::IsOwned(kit) ||
+           (kit.valueA <= Coins() && RunInventory::Instance()->ContainsId(kit.unlockKey));
+  };
+  while (wishedKit_ < 0 || !canBe(*kits.at(wishedKit_)))
+    wishedKit_ = dice_.Range(0, static_cast<int>(kits.size()));
+  if (viewer.Index() != wishedKit_)
+    return hands.Tap(viewer.Index() < wishedKit_ ? KeyCode::RightArrow : KeyCode::LeftArrow);
+  if (CollectionViewer::IsOwned(*kits[wishedKit_])) {
+    hands.Hold(KeyCode::Return, false);
+    return hands.Tap(KeyCode::Return, 1);
+  }
+  hands.Hold(KeyCode::Return);
+}
+
+/// The cheapest new thing.
+void Shopper::Buy(Hands& hands) {
+  hasShopped_ = true;
+  const auto offers = ItemPoolManager::Instance()->FindOffers();
+  const SortedEntryScreen& list = *RewardPresentation::Instance()->entryScreen;
+  if (std::exchange(coins_, Coins()) != Coins()) ++bought;
+  if (offers.empty() || offers.front()->unlockPrice > Coins()) {
+    hands.Hold(KeyCode::Return, false);
+    return hands.Tap(KeyCode::Escape);
+  }
+  const auto& wish = offers.front();
+  if (list.CurrentItem() == wish) return hands.Hold(KeyCode::Return);
+  hands.Hold(KeyCode::Return, false);
+  hands.Tap(list.CurrentGroup()->key == wish->kind ? KeyCode::DownArrow : KeyCode::RightArrow,
+            0.3f);
+}
+
+/// Puts anything into any hand.
+void Shopper::Swap(Hands& hands) {
+  constexpr float kTime = 4;  // seconds
+  const bool isInList = ScrollMenuScreen::Instance()->IsListOpen();
+  if (Time::unscaledTime - pageStart_ > kTime && !isInList) return hands.Tap(KeyCode::Escape);
+  const float wish = dice_.value();
+  if (wish < 0.4f && isInList) ++swapped;
+  hands.Tap(wish < 0.4f   ? KeyCode::Return
+            : wish < 0.8f ? KeyCode::DownArrow
+                          : KeyCode::RightArrow,
+            0.3f);
+}
+
+}  // namespace halvorn

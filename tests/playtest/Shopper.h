@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/base/Random.h"
+#include "engine/scene/Object.h"
+#include "tests/playtest/Hands.h"
+
+namespace halvorn {
+
+/// What somebody who plays by himself does with his coins and his pockets: he buys at the counter,
+/// chooses who to be, and now and then takes something else in his hands.
+class Shopper {
+ public:
+  explicit Shopper(int seed) : dice_(seed) {}
+
+  /// He can afford something new, and hasn't been there since the last level.
+  bool WantsToBuy() const;
+  void LeaveLevel() { hasShopped_ = hasSwapped_ = false; }
+  /// Whether he wants to look through his things now; he does that once in a level.
+  bool WantsToSwap();
+
+  /// Acts on the page that is open; false if it is none of these.
+  bool UsePage(Hands& hands);
+
+  int bought = 0, swapped = 0;
+
+ private:
+  void ChooseKit(Hands& hands);
+  void Buy(Hands& hands);
+  void Swap(Hands& hands);
+
+  RandomStream dice_;
+  bool hasShopped_ = false, hasSwapped_ = false;
+  int wishedKit_ = -1;
+  int coins_ = 0;
+  float pageStart_ = 0;  ///< unscaled time
+  Ref<Object> page_;
+};
+
+}  // namespace halvorn
