@@ -92,9 +92,11 @@ void AnimatedSteeringEnemy::ApplyCurrentPart() {
   EnemyBase::ApplyCurrentPart();
 }
 
+/// Beyond its rim: what came to lie on it would hang in the air when it jumps.
 static void FlyOff(Ref<GameObject> piece) {
+  constexpr float kForce = 3.5f;
   if (!piece) return;
-  Debris::Scatter(*piece, piece->transform->Position() + Vector3::Down * 2);
+  Debris::Scatter(*piece, piece->transform->Position(), kForce);
   Object::Destroy(piece);
 }
 
