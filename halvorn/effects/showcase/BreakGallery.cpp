@@ -10,6 +10,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/showcase/ShowcaseWords.h"
 #include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
@@ -60,10 +61,11 @@ void BreakGallery::OnGUI() {
   if (things.empty() || !things[index_]) return;
   const float top = static_cast<float>(Screen::height()) - 70;
   GUI::Box({static_cast<float>(Screen::width()) / 2 - 150, top, 300, 56});
-  GUI::Label({0, top + 6, static_cast<float>(Screen::width()), 30}, things[index_]->Name(),
+  GUI::Label({0, top + 6, static_cast<float>(Screen::width()), 30},
+             Localizer::Translate(things[index_]->Name(), "Things"),
              {.fontSize = 22, .bold = true, .alignment = TextAnchor::UpperCenter});
   GUI::Label({0, top + 36, static_cast<float>(Screen::width()), 16},
-             Text(index_ + 1, " of ", things.size(), "   click to break it, arrows to go on"),
+             Text(index_ + 1, '/', things.size(), "   ", Say("click to break it, arrows to go on")),
              {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
 }
 

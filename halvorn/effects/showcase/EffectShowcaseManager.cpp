@@ -11,6 +11,7 @@
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/pools/EffectSoundBank.h"
+#include "halvorn/effects/showcase/ShowcaseWords.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {
@@ -90,13 +91,13 @@ void EffectShowcaseManager::OnGUI() {
   const float left = static_cast<float>(Screen::width()) / 2 - 150;
   const float top = static_cast<float>(Screen::height()) - 150;
   GUI::Box({left, top, 300, 116});
-  GUI::Label({left, top + 8, 300, 30}, effects[current_].name,
+  GUI::Label({left, top + 8, 300, 30}, Say(effects[current_].name),
              {.fontSize = 25, .bold = true, .alignment = TextAnchor::UpperCenter});
   GUI::Label({left, top + 44, 300, 16},
-             Text(current_ + 1, " of ", effects.size(), "   hold the left mouse button"),
+             Text(current_ + 1, '/', effects.size(), "   ", Say("hold the left mouse button")),
              {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
-  if (GUI::Button({left + 20, top + 72, 90, 30}, "Previous")) Previous();
-  if (GUI::Button({left + 190, top + 72, 90, 30}, "Next")) Next();
+  if (GUI::Button({left + 20, top + 72, 90, 30}, Say("Previous"))) Previous();
+  if (GUI::Button({left + 190, top + 72, 90, 30}, Say("Next"))) Next();
 }
 
 }  // namespace halvorn

@@ -11,6 +11,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/effects/showcase/ShowcaseItems.h"
+#include "halvorn/effects/showcase/ShowcaseWords.h"
 
 namespace halvorn {
 
@@ -138,22 +139,24 @@ void ShowcaseCameraOrbit::OnGUI() {
   const auto rows = environments.size() + (Group() ? 9 : 4);
   GUI::Box({10, 6, 240, static_cast<float>(rows) * 26 + 8});
   for (int i = 0; i < std::ssize(environments); ++i)
-    if (environments[i] && GUI::Toggle(row(), i == environmentIndex, environments[i]->Name()) &&
+    if (environments[i] &&
+        GUI::Toggle(row(), i == environmentIndex, Say(environments[i]->Name())) &&
         i != environmentIndex)
       SelectEnvironment(i);
-  if (const bool slow = Time::timeScale < 1; GUI::Toggle(row(), slow, "Slow motion") != slow)
+  if (const bool slow = Time::timeScale < 1; GUI::Toggle(row(), slow, Say("Slow motion")) != slow)
     SetTimeScale(slow ? 1 : 0.2f);
-  if (GUI::Toggle(row(), highQuality, "High quality") != highQuality) SetHighQuality(!highQuality);
-  if (GUI::Button(row(), "Back to where it was (R)")) ResetView();
-  GUI::Label(row(), "A D W S turn, with Shift nearer", {.fontSize = 12});
+  if (GUI::Toggle(row(), highQuality, Say("High quality")) != highQuality)
+    SetHighQuality(!highQuality);
+  if (GUI::Button(row(), Say("Back to where it was (R)"))) ResetView();
+  GUI::Label(row(), Say("A D W S turn, with Shift nearer"), {.fontSize = 12});
   const auto group = Group();
   if (!group) return;
-  if (GUI::Toggle(row(), groupMode == 0, "One by one") && groupMode != 0) SelectGroup(0);
-  if (GUI::Toggle(row(), groupMode == 1, "Where I click") && groupMode != 1) SelectGroup(1);
-  if (GUI::Toggle(row(), lightsVisible, "Lights") != lightsVisible)
+  if (GUI::Toggle(row(), groupMode == 0, Say("One by one")) && groupMode != 0) SelectGroup(0);
+  if (GUI::Toggle(row(), groupMode == 1, Say("Where I click")) && groupMode != 1) SelectGroup(1);
+  if (GUI::Toggle(row(), lightsVisible, Say("Lights")) != lightsVisible)
     SetLightsVisible(!lightsVisible);
-  GUI::Label(row(), Text(group->LabelText(), "  (wheel)"), {.fontSize = 13, .bold = true});
-  GUI::Label(row(), Text(group->ParticleCount(), " particles"), {.fontSize = 12});
+  GUI::Label(row(), group->LabelText(), {.fontSize = 13, .bold = true});
+  GUI::Label(row(), Text(group->ParticleCount(), ' ', Say("particles")), {.fontSize = 12});
 }
 
 }  // namespace halvorn

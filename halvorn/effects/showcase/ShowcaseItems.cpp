@@ -6,6 +6,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/ParticleSystemController.h"
+#include "halvorn/effects/showcase/ShowcaseWords.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {
@@ -40,14 +41,15 @@ void ShowcaseItemList::Move(int step) {
 
 std::string ShowcaseItemList::LabelText(bool strip) const {
   const auto item = Current();
-  std::string name = item ? item->Name() : "nothing";
+  if (!item) return {};
+  std::string name = Say(item->Name());
   std::size_t begin = 0;
   for (int i = 0; strip && i < namePartsToStrip; ++i) {
     const auto gap = name.find(' ', begin);
     begin = gap == name.npos ? 0 : gap + 1;
     if (begin == 0) break;  // too few words: all of them
   }
-  return Text(items_.empty() ? 0 : current_ + 1, " of ", items_.size(), ": ", name.substr(begin));
+  return Text(current_ + 1, '/', items_.size(), "  ", name.substr(begin));
 }
 
 void ShowcaseItemList::SetLightsActive(bool active) {

@@ -21,7 +21,7 @@ class ShowcaseItemList : public Behaviour {
   virtual void Next() { Move(1); }
   virtual void Previous() { Move(-1); }
   virtual int ParticleCount() const { return 0; }
-  std::string LabelText(bool strip = true) const;  ///< "2 of 9: Embers"
+  std::string LabelText(bool strip = true) const;  ///< "2/9  Embers"
   void SetLightsActive(bool active);
 
  protected:

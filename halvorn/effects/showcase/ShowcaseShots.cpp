@@ -14,6 +14,7 @@
 #include "engine/ui/Gui.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
+#include "halvorn/effects/showcase/ShowcaseWords.h"
 
 namespace halvorn {
 
@@ -148,7 +149,7 @@ void ProjectileModeLauncher::OnGUI() {
   static constexpr const char* kModes[] = {"1  straight ahead", "2  at its target",
                                            "3  to where they meet"};
   GUI::Label({20, static_cast<float>(Screen::height()) - 60, 300, 20},
-             kModes[static_cast<int>(mode_)], {.fontSize = 16});
+             Say(kModes[static_cast<int>(mode_)]), {.fontSize = 16});
 }
 
 }  // namespace halvorn
