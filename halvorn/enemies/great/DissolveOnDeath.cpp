@@ -11,10 +11,7 @@
 
 namespace halvorn {
 
-DESCRIBE(DissolveOnDeath,
-         FIELDS(enemy, duration, keptObjects, shownObjects, disabledBehaviours, destroyedObjects,
-                replacedA, replacedB, prefabForA, prefabForB),
-         CALLS(Begin))
+DESCRIBE(DissolveOnDeath, FIELDS(enemy, duration, keptObjects), CALLS(Begin))
 
 void DissolveOnDeath::Begin() {
   if (!enemy) enemy = GetComponentInParent<EnemyBase>();
@@ -23,21 +20,8 @@ void DissolveOnDeath::Begin() {
   enemy->Die();
   for (const auto& body : enemy->GetComponentsInChildren<DamageableBody>())
     body->indestructible = true;
-  for (Behaviour& behaviour : Alive(disabledBehaviours)) behaviour.SetEnabled(false);
-  for (GameObject& object : Alive(shownObjects)) object.SetActive(true);
-  Replace(replacedA, prefabForA);
-  Replace(replacedB, prefabForB);
-  for (GameObject& object : Alive(destroyedObjects)) Destroy(Ref<Object>(&object));
   TakeMaterials();
   StartCoroutine(Dissolve());
-}
-
-void DissolveOnDeath::Replace(const std::vector<Ref<Transform>>& pieces,
-                              Ref<GameObject> prefab) const {
-  for (Transform& piece : Alive(pieces)) {
-    Instantiate(prefab, piece.Position(), piece.Rotation());
-    Destroy(piece.gameObject);
-  }
 }
 
 /// One burning copy of each material, for all that have it: they stay as few draws as they were.

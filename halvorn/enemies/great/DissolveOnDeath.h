@@ -20,19 +20,13 @@ class DissolveOnDeath : public Behaviour {
   Ref<EnemyBase> enemy;  ///< none for the one above it
   float duration = 4;    ///< seconds
 
-  std::vector<Ref<GameObject>> keptObjects;          ///< stay whole, with all below them
-  std::vector<Ref<GameObject>> shownObjects;         ///< appear as it begins
-  std::vector<Ref<Behaviour>> disabledBehaviours;    ///< stop
-  std::vector<Ref<GameObject>> destroyedObjects;     ///< are gone
-  std::vector<Ref<Transform>> replacedA, replacedB;  ///< make room for these
-  Ref<GameObject> prefabForA, prefabForB;
+  std::vector<Ref<GameObject>> keptObjects;  ///< stay whole, with all below them
 
   void Begin();
 
  private:
   Routine Dissolve();
   void TakeMaterials();
-  void Replace(const std::vector<Ref<Transform>>& pieces, Ref<GameObject> prefab) const;
 
   bool begun_ = false;
   std::vector<Ref<Material>> materials_;

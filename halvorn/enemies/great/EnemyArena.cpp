@@ -18,10 +18,6 @@ void ArenaBounds::Include(Vector3 point) {
   maxZ = std::max(maxZ, point.z);
 }
 
-bool ArenaBounds::Contains(Vector3 point) const {
-  return minX < point.x && point.x < maxX && minZ < point.z && point.z < maxZ;
-}
-
 Vector3 ArenaBounds::Clamp(Vector3 point) const {
   return {Mathf::Clamp(point.x, minX, maxX), point.y, Mathf::Clamp(point.z, minZ, maxZ)};
 }

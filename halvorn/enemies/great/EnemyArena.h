@@ -15,7 +15,6 @@ struct ArenaBounds {
   float minZ = 3.4028235e38f, maxZ = -3.4028235e38f;
 
   void Include(Vector3 point);
-  bool Contains(Vector3 point) const;  ///< its edges don't count
   Vector3 Clamp(Vector3 point) const;  ///< the nearest place inside, as high as before
 };
 

@@ -38,9 +38,9 @@ RECORD(PartStage, entries, minDistance, maxDistance, minHealth, maxHealth)
 DESCRIBE(EnemyTarget)
 DESCRIBE(LevelPrefabOverride)
 DESCRIBE(EnemyBase,
-         FIELDS(targets, bodies, indicators, awakenBehaviours, gunnerOverride, openingParts, engagedStages,
-                hookPartWeapons, effectScale, effectParent, awakenObject, identity, wreckPrefab,
-                fallTime, wreckTime, announceSound, awakeSound, hurtSound, deathSound),
+         FIELDS(targets, bodies, indicators, awakenBehaviours, gunnerOverride, openingParts,
+                engagedStages, hookPartWeapons, effectScale, effectParent, awakenObject, identity,
+                wreckPrefab, fallTime, wreckTime, announceSound, awakeSound, hurtSound, deathSound),
          CALLS(Announce, Awaken, Engage, EngageIfAwake, Die, AttachEffect, ClearEffects))
 
 constexpr float kSettling = 0.1f;  // seconds after which a fight counts as begun

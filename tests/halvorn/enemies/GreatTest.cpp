@@ -3,9 +3,11 @@
 #include "engine/base/Time.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/kettle/SentryHead.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
@@ -128,6 +130,36 @@ TEST_P(Great, TakesBackWhatWasCutShort) {
       for (const auto& mark : Object::FindObjectsOfType<GroundStrike>())
         EXPECT_TRUE(mark->HasStruck()) << part->Name() << " after " << after;
     }
+}
+
+TEST(EnemyArena, KeepsWhoFightsInARectangleAndACircle) {
+  World world;
+  const auto arena = world.Create<EnemyArena>({100, 0, 0});
+  arena->radius = 8;
+  arena->corners = {world.Create("Near", {90, 0, -5})->transform,
+                    world.Create("Far", {110, 0, 5})->transform};
+  const std::pair<Vector3, Vector3> cases[] = {
+      {{103, 7, 2}, {103, 7, 2}}, {{101, 7, 30}, {101, 7, 5}}, {{120, 7, 0}, {108, 7, 0}}};
+  for (const auto& [place, kept] : cases)
+    EXPECT_LT(Vector3::Distance(arena->Inside(place), kept), 0.01f);
+}
+
+/// Whoever is in its sight for two seconds is locked on; behind its back he is lost.
+TEST_F(Arena, AHeadLocksOnWhomItHasSeenForAWhile) {
+  const auto mount = world.Create("Mount", {0, 3, 12});
+  mount->transform->SetEulerAngles({0, 180, 0});
+  const auto object = world.Create("Head", {0, 3, 12});
+  object->transform->SetParent(mount->transform);
+  world.Create("Face")->transform->SetParent(object->transform);
+  const auto head = object->AddComponent<SentryHead>();
+  head->mount = mount->transform;
+  world.Run(1.8f);
+  EXPECT_FALSE(head->IsLockedOn());
+  world.Run(0.4f);
+  EXPECT_TRUE(head->IsLockedOn());
+  mount->transform->SetRotation(Quaternion::Identity);
+  world.Run(0.1f);
+  EXPECT_FALSE(head->IsLockedOn());
 }
 
 /// Two half rings count as one thing.

@@ -49,7 +49,6 @@ class GravityToggleEnemy : public EnemyBase {
   void Die() override;
   void SetGains(Vector3 gains) override;
   void RestoreGains() override { SetGains(defaultGains_); }
-  Vector3 Gains() const { return defaultGains_; }
 
   // For its attacks.
   /// The open eye looks at you, or so many degrees beside you.
@@ -57,7 +56,6 @@ class GravityToggleEnemy : public EnemyBase {
   void HideEye();
   void TakeAim(bool aims);  ///< it comes out and shines
   bool SeesPlayer() const;  ///< the open eye does
-  Ref<DamageableBody> OpenEye() const { return exposed_; }
 
  protected:
   void Start() override;

@@ -60,9 +60,6 @@ class AnimatedSteeringEnemy : public EnemyBase {
   void GlareEnd();
   Vector3 Inside(Vector3 place) const;  ///< its hall
   float BaseHeight() const { return baseHeight_; }
-  bool IsOpen() const { return opened_; }
-  bool IsInSecondPhase() const { return phase_ == 2; }
-  bool IsBare() const { return bare_; }
 
  protected:
   void Awake() override;
