@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Layers.h"
@@ -21,6 +22,7 @@ DESCRIBE(PlayerOffsetPlacer,
 DESCRIBE(RandomScaleRotation,
          FIELDS(randomScale, randomRotation, minScale, maxScale, minAngle, maxAngle))
 DESCRIBE(ChildPoseReset, FIELDS(skipReset))
+DESCRIBE(SortingOrderSetter, FIELDS(sortingOrder))
 DESCRIBE(DelayedLayerChange, FIELDS(delay, layerName))
 
 void LocalOffsetOnStart::Start() {
@@ -89,6 +91,10 @@ void ChildPoseReset::OnEnable() {
     body->SetVelocity({});
     body->SetAngularVelocity({});
   }
+}
+
+void SortingOrderSetter::Start() {
+  if (const auto renderer = GetComponent<Renderer>()) renderer->sortingOrder = sortingOrder;
 }
 
 void DelayedLayerChange::Start() { switchTime_ = Time::time + delay; }

@@ -101,6 +101,17 @@ class ChildPoseReset : public Behaviour {
   TYPE(ChildPoseReset, Behaviour)
 };
 
+/// Draws what is seen through before others, or over them.
+class SortingOrderSetter : public Behaviour {
+ public:
+  int sortingOrder = 0;  ///< higher ones are drawn later
+
+ protected:
+  void Start() override;
+
+  TYPE(SortingOrderSetter, Behaviour)
+};
+
 /// Changes to another layer after a while: what has just been thrown must not hit its thrower.
 class DelayedLayerChange : public Behaviour {
  public:
