@@ -240,6 +240,9 @@ TripReport Travel(const TripPlan& plan) {
     report.won = wanderer.levelsWon;
     report.lost = wanderer.levelsLost;
     report.seconds = Time::unscaledTime;
+    report.kit = SaveManager::Instance()->profile.lastCharacter;
+    report.bought = wanderer.GetShopper().bought;
+    report.swapped = wanderer.GetShopper().swapped;
     report.stuck = wanderer.trouble;
     report.faults = referee.Faults();
     report.tally = scorer.tally;

@@ -28,6 +28,8 @@ struct TripPlan {
 struct TripReport {
   int won = 0, lost = 0;
   float seconds = 0;                    ///< of play
+  std::string kit;                      ///< who he was
+  int bought = 0, swapped = 0;          ///< things, and changes of hands
   std::vector<std::string> objectives;  ///< of the levels that he won: "Quiet met"
   std::string stuck;                    ///< why he couldn't go on; empty if he got through
   std::vector<std::string> faults;  ///< what machines may not do; warnings and errors in the log

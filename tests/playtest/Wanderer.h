@@ -43,6 +43,8 @@ class Wanderer {
   /// Where he is and what he is after.
   std::string Describe() const;
 
+  const Shopper& GetShopper() const { return shopper_; }
+
   std::string trouble;  ///< why he can't go on
   int levelsWon = 0, levelsLost = 0;
   bool atBoard = false;  ///< he may choose the next level

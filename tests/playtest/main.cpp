@@ -135,7 +135,9 @@ Options Parse(int count, char** arguments) {
 
 /// What another run reads back: a line each, with a word before it that says what it is.
 void Print(const TripReport& report) {
-  std::printf("result %d won, %d lost, %.0f s of play\n", report.won, report.lost, report.seconds);
+  std::printf("result %d won, %d lost, %.0f s of play as %s, %d bought, %d changes of hands\n",
+              report.won, report.lost, report.seconds, report.kit.c_str(), report.bought,
+              report.swapped);
   std::vector<std::string> troubles = report.faults;
   if (!report.stuck.empty()) troubles.insert(troubles.begin(), report.stuck);
   for (std::string& trouble : troubles) {

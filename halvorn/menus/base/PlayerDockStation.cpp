@@ -152,7 +152,8 @@ void PlayerDockStation::StandUp() {
     const Ref<ContentCatalog> first = FirstCharacter();
     SharedHelpers::LogWithPrefix(Text("Goes as ", first->Name()));
     player->AssignProfile(first);
-    if (RunRecord* run = SaveManager::CurrentRun()) run->definitionId = first->Name();
+    if (RunRecord* run = SaveManager::CurrentRun())
+      run->definitionId = SaveManager::Instance()->profile.lastCharacter = first->Name();
   }
   Exit();
 }
@@ -160,8 +161,9 @@ void PlayerDockStation::StandUp() {
 bool PlayerDockStation::NeedsChoice() {
   const RunRecord* run = SaveManager::CurrentRun();
   const auto inventory = RunInventory::Instance();
-  return run && run->definitionId.empty() && !run->loadoutSaved && inventory &&
-         inventory->GetRunTally().runsPlayed > 0 && !PopupRequestQueue::Exists();
+  return !PresentationSequencer::IsSpecialLevelKind() && run && run->definitionId.empty() &&
+         !run->loadoutSaved && inventory && inventory->GetRunTally().runsPlayed > 0 &&
+         !PopupRequestQueue::Exists();
 }
 
 void PlayerDockStation::ReopenViewer() {

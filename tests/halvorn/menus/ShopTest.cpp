@@ -6,7 +6,9 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -128,6 +130,30 @@ TEST_F(ShopDeathTest, CanBeUsedWithTheMouseAlone) {
   EXPECT_EQ(base.Profile().currency, kCoins - base.Item("pigeon")->unlockPrice);
   for (const auto& line : RewardPresentation::Instance()->GetComponentsInChildren<PointerAction>())
     if (line->action == InputActionId::Back) press(*line, 0.05f);
+  base.world.Run(0.5f);
+  EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
+}
+
+TEST_F(ShopDeathTest, CanBeUsedWithAControllerAlone) {
+  Base base;
+  base.Profile().currency = kCoins;
+  base.OpenShop();
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto hold = [&](std::string_view element, float seconds) {
+    const int id = InputElement::Find(ControllerKind::Joystick, element)->id;
+    InputEvents::Set(pad, id, 1);
+    base.world.Run(seconds);
+    InputEvents::Set(pad, id, 0);
+    base.world.Run(0.1f);
+  };
+  const auto& list = *RewardPresentation::Instance()->entryScreen;
+  hold("D-Pad Down", 0.05f);
+  EXPECT_EQ(list.CurrentItem(), list.CurrentGroup()->items[1]);
+  const auto item = list.CurrentItem();
+  hold("A", 1.3f);
+  EXPECT_EQ(base.Profile().currency, kCoins - item->unlockPrice);
+  EXPECT_TRUE(base.Player().SequenceContains(item));
+  hold("B", 0.05f);
   base.world.Run(0.5f);
   EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
 }
