@@ -120,7 +120,8 @@ ContentEntry ContentRoller::RollFirstEntry() const {
 
 void ContentRoller::ReRollEntries() {
   const FloorDefinition& from = *floorDefinition;
-  const auto scaled = [&](int count) { return static_cast<int>(count * content->spawnScale); };
+  const float scale = content->spawnScale * from.crowd * (leadFromPool ? from.escort : 1);
+  const auto scaled = [&](int count) { return static_cast<int>(count * scale); };
   spawnCounts = {scaled(from.countA), scaled(from.countB), scaled(from.countC),
                  scaled(from.countC)};
 

@@ -11,9 +11,10 @@ namespace halvorn {
 
 DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
-                tripwires, timeRate, baseReward, rewardSpread, entryBonusBase, weaponPicksBase,
-                firstItemPicksBase, secondItemPicksBase, layoutParameters, fixedContent,
-                fixedWeapons, fixedItemsA, fixedItemsB, excludedModuleTags))
+                tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
+                entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
+                layoutParameters, fixedContent, fixedWeapons, fixedItemsA, fixedItemsB,
+                excludedModuleTags))
 
 static int EntryBonusAt(int depth) {
   if (depth > 11) return 0;
@@ -30,6 +31,7 @@ void FloorDefinition::ScaleFrom(const FloorDefinition& original) {
   entryBonusBase = EntryBonusAt(depth);
   weaponPicksBase = firstItemPicksBase = std::min(depth, 4);
   entryTarget = original.entryTarget + depth;
+  baseReward = original.baseReward + original.rewardGrowth * depth;
 }
 
 void FloorDefinition::ScaleNested(const FloorDefinition& original) {

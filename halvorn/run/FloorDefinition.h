@@ -27,10 +27,13 @@ class FloorDefinition : public Asset {
   /// The second group, in place of the roster's: who is new on this floor, several times.
   std::vector<Ref<ModuleIdentity>> actorListB;
   int tripwires = 0;  ///< across ways from room to room
+  float crowd = 1;    ///< factor on all these counts
+  float escort = 1;   ///< another one, where a great machine waits
 
   float timeRate = 1;      ///< of the time limit
   float baseReward = 50;   ///< of each objective
   float rewardSpread = 5;  ///< by which rewards differ, up and down
+  float rewardGrowth = 0;  ///< of those that grow out of this one, with each floor
 
   int entryBonusBase = 1;  ///< pickups
   int weaponPicksBase = 1;

@@ -14,6 +14,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/base/ShopCounter.h"
@@ -175,6 +176,11 @@ Vector3 OpenSpot(const StunnableBody& machine) {
   return spot;
 }
 
+float HealthOf(const StunnableBody& body) {
+  if (const auto machine = body.GetComponentInParent<EnemyBase>()) return machine->CurrentHealth();
+  return body.damageBody ? body.damageBody->health : 0;
+}
+
 /// The same way, or one beside it that is free.
 Vector3 WayRound(Vector3 way) {
   for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
@@ -257,9 +263,10 @@ std::string Wanderer::Describe() const {
                           : player->outOfPlay ? "outside"
                                               : "no room",
                           " at ", TextOf(at));
+  text += Text(" with ", Mathf::RoundToInt(player->HealthFraction() * 100), " %");
   if (foe_)
     text += Text(", fighting ", NameOf(*foe_->transform->Root()), " at ",
-                 TextOf(foe_->GetAimTransform()->Position()));
+                 TextOf(foe_->GetAimTransform()->Position()), " with ", HealthOf(*foe_), " left");
   if (!errand_.name.empty()) {
     text += Text(", ", errand_.name, " at ", TextOf(errand_.place));
     if (!way_.empty()) text += Text(", ", way_.size(), " m to go");
@@ -440,7 +447,7 @@ bool Wanderer::Fight() {
   }
 
   hands_.Hold(KeyCode::F, false);  // no terminal is worth it
-  const float health = foe_->damageBody ? foe_->damageBody->health : 0;
+  const float health = HealthOf(*foe_);
   if (std::exchange(foeHealth_, health) > health) {
     missing_ = 0;
     sight_ = kFarSight;
