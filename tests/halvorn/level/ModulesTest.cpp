@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "engine/World.h"
 #include "engine/base/Random.h"
@@ -63,12 +64,14 @@ void ExpectNoTraps(const Walk& walk, Vector3 start) {
   }
 }
 
-/// Each room, and each several times if the seed decides what stands in it.
+/// Each room, or that which ROOM names, and several times if the seed decides what stands in it.
 std::vector<Ref<GameObject>> FurnishedRooms() {
   constexpr int kFurnishings = 3;
+  const char* only = std::getenv("ROOM");
   std::vector<Ref<GameObject>> rooms;
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
-    if (prefab->GetComponent<Room>())
+    if (prefab->GetComponent<Room>() &&
+        (!only || Resources::NameOf(*prefab).find(only) != std::string::npos))
       rooms.insert(
           rooms.end(),
           prefab->GetComponentsInChildren<RandomChildActivator>(true).empty() ? 1 : kFurnishings,
@@ -127,7 +130,7 @@ TEST(Modules, CanBeWalkedThrough) {
     ExpectSpots<MountSpawnPoint>(room);
     Object::DestroyImmediate(object);
   }
-  EXPECT_GE(count, 5);
+  EXPECT_GE(count, std::getenv("ROOM") ? 1 : 5);
 }
 
 TEST(Modules, KeepOutWhoChargesAtAFloor) {

@@ -83,12 +83,12 @@ class SpotFinder {
       ways_.push_back(way.localPosition + way.localRotation * Vector3::Back * 3);
       FindFloor(ways_.back(), 5);
     }
-    constexpr float kInside = 26.5f;
+    const float half = room.Bounds().extents.x, inside = half - 5.5f, across = half / 4;
     const Walk walk(ways_[0]);
     for (Vector3 place : walk.Places())
-      if (std::max(std::abs(place.x), std::abs(place.z)) < kInside) ground_.push_back(place);
-    for (float x = -24; x <= 24; x += 8)
-      for (float z = -24; z <= 24; z += 8)
+      if (std::max(std::abs(place.x), std::abs(place.z)) < inside) ground_.push_back(place);
+    for (float x = -3 * across; x <= 3 * across; x += across)
+      for (float z = -3 * across; z <= 3 * across; z += across)
         for (float y : {-14.f, -2.f, 18.f}) air_.push_back({x, y, z});
   }
 

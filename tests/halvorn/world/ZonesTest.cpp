@@ -60,6 +60,17 @@ TEST_F(Zones, ThrowThePlayerUpAndHealHimOnceInAWhile) {
   EXPECT_EQ(player->damageHandler->health, 6);
 }
 
+TEST_F(Zones, CarryThePlayerUpInALift) {
+  world.Spawn("devices/lift", {0, 0, 20});
+  player->motor->SetPosition({1.6f, 0.5f, 20});
+  float highest = 0;
+  for (int i = 0; i < 120; ++i) {
+    world.Run(0.1f);
+    highest = std::max(highest, Position().y);
+  }
+  EXPECT_NEAR(highest, 32, 0.5f);
+}
+
 TEST_F(Zones, ThrowThePlayerAlongAPad) {
   const auto pad =
       world.Spawn("devices/launch-pad", {0, 0, 20})->GetComponentInChildren<LaunchPad>();
