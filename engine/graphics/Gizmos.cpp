@@ -52,8 +52,8 @@ void Gizmos::DrawLine(Vector3 from, Vector3 to) {
 
 void Gizmos::DrawWireCube(Vector3 center, Vector3 size) {
   const auto corner = [&](int i) {
-    return center + Vector3::Scale(size / 2, {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f,
-                                              i & 4 ? 1.f : -1.f});
+    return center +
+           Vector3::Scale(size / 2, {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : -1.f});
   };
   for (int i = 0; i < 8; ++i)
     for (const int axis : {1, 2, 4})

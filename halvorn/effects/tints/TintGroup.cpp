@@ -4,7 +4,9 @@
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/objects/RendererStateCache.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -68,6 +70,13 @@ void TintGroup::SetColorRecursive(Color color) {
 
 void TintGroup::FadeToCaptured(float amount) {
   Paint([&](Color own) { return Color::Lerp(tintColor_, own, amount); });
+}
+
+Routine TintGroup::PaleRoutine(Ref<TintGroup> group, float seconds) {
+  for (TweenClock clock(seconds, false, Easing::InOutCubic); clock.IsRunning(); clock.Advance()) {
+    group->SetColorRecursive(ColorUtil::Grey(clock.Progress()));
+    co_await NextFrame();
+  }
 }
 
 void TintGroup::ResetColorsRecursive() {

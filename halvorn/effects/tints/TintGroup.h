@@ -34,6 +34,8 @@ class TintGroup : public Behaviour {
   void ResetColorsRecursive();
   /// The way back from the colour that was set, 0 to 1.
   void FadeToCaptured(float amount);
+  /// How something great ends: it goes black, and pales until it is white.
+  static Routine PaleRoutine(Ref<TintGroup> group, float seconds);
 
  protected:
   void Awake() override;

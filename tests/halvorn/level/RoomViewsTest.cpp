@@ -3,8 +3,8 @@
 //   ROOM_PICTURES=folder build/bin/game_tests --gtest_filter='RoomViews*'
 //
 // leaves a sheet of each room there: a row for each way, with the views ahead, left, right and
-// back. ROOM=dune names one of them, ROOM_PLACE=orchard a kind of level whose light and colours they
-// take.
+// back. ROOM=dune names one of them, ROOM_PLACE=orchard a kind of level whose light and colours
+// they take.
 
 #include <gtest/gtest.h>
 

@@ -18,7 +18,6 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/menus/FeatureSettings.h"
-#include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/bindings/ControlsRemapScreen.h"

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/great/EnemyArena.h"
+#include "halvorn/enemies/great/EnemyAttack.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
@@ -16,6 +16,8 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/Looks.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
@@ -28,8 +30,6 @@ DESCRIBE(SlerpSteeringEnemy,
                 travelSpeed, chaseFollowRate, chaseMinDistance, chaseTurnRate, driftSpeed, yawRate,
                 pitchRate, minPitch, maxPitch, fallSeconds, downedTime, riseSeconds, lowHeight,
                 landingPrefab))
-
-constexpr Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 // ---- Its life ----------------------------------------------------------------------------------
 
@@ -130,12 +130,7 @@ Routine SlerpSteeringEnemy::Collapse() {
 }
 
 Routine SlerpSteeringEnemy::FallTo(float height, float seconds) {
-  const Vector3 from = transform->Position();
-  for (TweenClock clock(seconds, false, Easing::InQuad); clock.IsRunning(); clock.Advance()) {
-    transform->SetPosition({from.x, Mathf::Lerp(from.y, height, clock.Progress()), from.z});
-    co_await NextFrame();
-  }
-  transform->SetPosition({from.x, height, from.z});
+  return EnemyAttack::MoveTo(transform, height, seconds, Easing::InQuad);
 }
 
 void SlerpSteeringEnemy::Die() {
@@ -169,7 +164,8 @@ void SlerpSteeringEnemy::Chase() {
 
 bool SlerpSteeringEnemy::HasArrived() const {
   constexpr float kNear = 1.5f;  // metres
-  return Vector3::Distance(Level(goal_), Level(transform->Position())) < kNear;
+  return Vector3::Distance(SpatialMath::Flatten(goal_),
+                           SpatialMath::Flatten(transform->Position())) < kNear;
 }
 
 void SlerpSteeringEnemy::FixedUpdate() {
@@ -184,12 +180,13 @@ void SlerpSteeringEnemy::Fly() {
   const float dt = Time::fixedDeltaTime;
   const auto player = PlayerCharacter::Instance();
   if (chases_ && player) {
-    const Vector3 way = Level(player->transform->Position() - transform->Position());
+    const Vector3 way = SpatialMath::Flatten(player->transform->Position() - transform->Position());
     goal_ = transform->Position() + way - way.Normalized() * chaseMinDistance;
     if (const auto bounds = EnemyArena::Around(home_)) goal_ = bounds->Inside(goal_);
   }
   const Vector3 place = transform->Position();
-  const Vector3 wanted = Vector3::ClampMagnitude(Level(goal_ - place) * kResponse, speed_);
+  const Vector3 wanted =
+      Vector3::ClampMagnitude(SpatialMath::Flatten(goal_ - place) * kResponse, speed_);
   velocity_ = Vector3::Lerp(velocity_, wanted, Mathf::Clamp01(kResponse * dt));
   const float height = Height() + kBreath * std::sin(Time::time * 2 * Mathf::kPi / kBreathTime);
   transform->SetPosition({place.x + velocity_.x * dt,
@@ -202,7 +199,7 @@ void SlerpSteeringEnemy::Face() {
   constexpr float kLean = 0.8f;  // degrees for each metre a second
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
-  const Vector3 way = Level(player->transform->Position() - transform->Position());
+  const Vector3 way = SpatialMath::Flatten(player->transform->Position() - transform->Position());
   if (way.SqrMagnitude() < 1) return;
   const Vector3 axis = Vector3::Cross(Vector3::Up, velocity_).Normalized();
   const Quaternion lean =
@@ -237,7 +234,7 @@ void SlerpSteeringEnemy::AimTurret() {
 
 void SlerpSteeringEnemy::Tremble() {
   constexpr float kWidth = 0.12f;  // metres
-  core->SetLocalPosition(coreRest_ + Random::onUnitSphere() * (kWidth * driftSpeed));
+  core->SetLocalPosition(coreRest_ + Looks::Chance().onUnitSphere() * (kWidth * driftSpeed));
 }
 
 void SlerpSteeringEnemy::Blink() {

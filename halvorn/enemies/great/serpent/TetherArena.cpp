@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -67,8 +68,6 @@ void HingeTween::FixedUpdate() {
 
 // ---- The arena ---------------------------------------------------------------------------------
 
-static Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
-
 Ref<Transform> TetherTarget::SelectPoint(const Transform& from, int phase) const {
   const auto points = phase == 1 ? phaseOnePoints : phaseTwoPoints;
   if (!points) return {};
@@ -76,14 +75,14 @@ Ref<Transform> TetherTarget::SelectPoint(const Transform& from, int phase) const
   Ref<Transform> nearest;
   float nearestDistance = Mathf::kInfinity;
   for (Transform* point : points->Children()) {
-    const Vector3 way = Level(point->Position() - from.Position());
+    const Vector3 way = SpatialMath::Flatten(point->Position() - from.Position());
     const float distance = way.Magnitude();
     if (distance > 1 && distance < nearestDistance) {
       nearest = point;
       nearestDistance = distance;
     }
     if (distance <= ringMin || distance >= ringMax) continue;
-    const float angle = Vector3::Angle(Level(from.Forward()), way);
+    const float angle = Vector3::Angle(SpatialMath::Flatten(from.Forward()), way);
     if (angle < frontAngle)
       front.push_back(point);
     else if (angle < sideAngle)

@@ -7,8 +7,6 @@
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
-#include "halvorn/util/objects/ColorUtil.h"
-#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -42,12 +40,7 @@ Routine TetherCollapse::Collapse(std::vector<Ref<TetherSegment>> segments) {
   }
   co_await Seconds(fadeDelay);
   const auto tint = head ? head->GetComponentInChildren<TintGroup>() : nullptr;
-  if (!tint) co_return;
-  for (TweenClock clock(fadeDuration, false, Easing::InOutCubic); clock.IsRunning();
-       clock.Advance()) {
-    tint->SetColorRecursive(ColorUtil::Grey(clock.Progress()));
-    co_await NextFrame();
-  }
+  if (tint) co_await TintGroup::PaleRoutine(tint, fadeDuration);
 }
 
 // ---- A segment that goes before the others -----------------------------------------------------

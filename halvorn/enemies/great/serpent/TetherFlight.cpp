@@ -15,11 +15,10 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 namespace {
-
-constexpr Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 Vector3 PlayersEye() {
   const auto player = PlayerCharacter::Instance();
@@ -59,7 +58,7 @@ void TetherEnemy::FreeItself() {
 
 bool TetherEnemy::Hurts(const TetherSegment& segment) const {
   return awake_ && !changing_ && !dead_ && !segment.IsHidden() &&
-         Level(segment.body->Velocity()).Magnitude() > contactSpeed;
+         SpatialMath::Flatten(segment.body->Velocity()).Magnitude() > contactSpeed;
 }
 
 void TetherEnemy::StepState() {
@@ -149,7 +148,7 @@ void TetherEnemy::StepHunt() {
   if (drive_ < huntMaxDrive) drive_ += dt * huntDriveRamp;
   Vector3 way = currentPoint_->Position() - transform->Position();
   if (phase == 2) way.y = 0;  // the ground holds it
-  if (Level(way).Magnitude() < nearDistance) {
+  if (SpatialMath::Flatten(way).Magnitude() < nearDistance) {
     SelectPoint();
     drive_ = huntDriveReset * huntMaxDrive;
     return;
@@ -200,7 +199,7 @@ void TetherEnemy::StepDash() {
 
 bool TetherEnemy::HasRunIntoSomething() const {
   constexpr float kSteepest = 0.5f;  // floors don't count
-  const Vector3 way = Level(body_->Velocity()).Normalized();
+  const Vector3 way = SpatialMath::Flatten(body_->Velocity()).Normalized();
   const auto hit =
       Physics::SphereCast(transform->Position(), 2, way,
                           rootSegment->WorldRadius() * wallProbeFactor, 1 << Layer::Solid);
@@ -208,7 +207,7 @@ bool TetherEnemy::HasRunIntoSomething() const {
 }
 
 void TetherEnemy::HitWall() {
-  body_->SetVelocity(Level(body_->Velocity()) * -0.2f);
+  body_->SetVelocity(SpatialMath::Flatten(body_->Velocity()) * -0.2f);
   JawToFirstAngle();
   if (const auto player = PlayerCharacter::Instance(); player && player->hub)
     player->hub->SmallShake.Send(wallFeedback);
@@ -243,7 +242,7 @@ void TetherEnemy::StepOrbit() {
   const float dt = Time::fixedDeltaTime;
   orbitPoint_ = Vector3::Lerp(orbitPoint_, PlayersEye(), Mathf::Clamp01(dt * orbitFollowRate));
   const Vector3 way = orbitPoint_ - transform->Position();
-  if (Level(way).Magnitude() > orbitRadius) {
+  if (SpatialMath::Flatten(way).Magnitude() > orbitRadius) {
     Push(drivePerStep_);
     body_->AddForce(
         Vector3::Up * (std::sin(stateTime_ * 2 * Mathf::kPi / orbitBobPeriod) * orbitBobForce),

@@ -13,7 +13,7 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/objects/ColorUtil.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -24,8 +24,6 @@ DESCRIBE(BreakApartEnemy,
                 standHeight, followRate, followTurnRate, followDistance, breath, deathSequence))
 DESCRIBE(BreakApartDeathSequence,
          FIELDS(pieces, effectPrefab, firstDelay, pieceInterval, fadeDuration))
-
-constexpr Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 // ---- Its life ----------------------------------------------------------------------------------
 
@@ -149,7 +147,7 @@ void BreakApartEnemy::FollowPlayer() {
   const auto player = PlayerCharacter::Instance();
   Vector3 place = transform->Position();
   if (walks_ && player) {
-    const Vector3 way = Level(player->transform->Position() - place);
+    const Vector3 way = SpatialMath::Flatten(player->transform->Position() - place);
     const float distance = way.Magnitude();
     if (distance > 1)
       transform->SetRotation(Quaternion::RotateTowards(
@@ -191,12 +189,7 @@ Routine BreakApartDeathSequence::GoToPieces() {
     Destroy(piece);
   }
   const auto tint = GetComponentInChildren<TintGroup>();
-  if (!tint) co_return;
-  for (TweenClock clock(fadeDuration, false, Easing::InOutCubic); clock.IsRunning();
-       clock.Advance()) {
-    tint->SetColorRecursive(ColorUtil::Grey(clock.Progress()));
-    co_await NextFrame();
-  }
+  if (tint) co_await TintGroup::PaleRoutine(tint, fadeDuration);
 }
 
 }  // namespace halvorn
