@@ -9,7 +9,6 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/animation/bodies/WalkerFall.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -17,6 +16,7 @@
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
+#include "halvorn/world/bodies/WalkerFall.h"
 #include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {

@@ -7,10 +7,10 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/animation/bodies/PoseKeeper.h"
-#include "halvorn/animation/bodies/WalkerFall.h"
 #include "halvorn/animation/limbs/LimbRigs.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/world/bodies/WalkerFall.h"
 
 namespace halvorn {
 namespace {

@@ -1,4 +1,4 @@
-#include "halvorn/animation/bodies/WalkerFall.h"
+#include "halvorn/world/bodies/WalkerFall.h"
 
 #include <utility>
 
