@@ -87,6 +87,7 @@ void CollectionViewer::Back() {
   StopHold();
   if (SaveManager::Run().definitionId.empty()) TakeKit(kits_.front());  // somebody has to go
   SingletonPage::Back();
+  ClearPreview();  // others walk there
   PlayerCharacter::Instance()->ApplyViewLock(false);
   PlayerCharacter::Instance()->ReleaseCameraZoom();
   PlayerDockStation::Instance()->Exit();
@@ -183,10 +184,14 @@ void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
   if (available_) featuredIcon->SetIcon(kit.movementModifier);
 }
 
-void CollectionViewer::BuildPreview(Ref<ContentCatalog> kit) {
+void CollectionViewer::ClearPreview() {
   for (Transform* model : previewHolder->Children()) model->gameObject->SetActive(false);
   HierarchyUtility::DestroyChildren(*previewHolder);
   previewMaterials_ = {};
+}
+
+void CollectionViewer::BuildPreview(Ref<ContentCatalog> kit) {
+  ClearPreview();
   const auto model = Instantiate(kit->displayPrefab, previewHolder);
   if (!model) return;
   auto parts = model->GetComponentsInChildren<Renderer>();

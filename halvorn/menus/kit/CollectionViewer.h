@@ -80,6 +80,7 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   void BuildIcons();
   void ShowKitItems(const ContentCatalog& kit);
   void BuildPreview(Ref<ContentCatalog> kit);
+  void ClearPreview();
   void RefreshCurrency();
   void StepTo(int index);
   void Confirm();

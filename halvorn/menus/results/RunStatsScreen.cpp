@@ -48,7 +48,8 @@ void RunStatsScreen::Open() {
   pageTimer_ = 0;
   MenuScreenSet::EffectsOn();
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmed);
-  if (const auto level = LevelManager::Instance()) level->CountLoss();  // it can't be undone now
+  const auto level = LevelManager::Instance();
+  if (level && level->begun) level->CountLoss();  // it can't be undone now
   unlocked->Show();
   nextText->text = DescribeNextRun();
 }
