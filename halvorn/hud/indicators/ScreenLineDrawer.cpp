@@ -1,6 +1,7 @@
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Immediate.h"
@@ -17,6 +18,10 @@ DESCRIBE(ScreenLineDrawer)
 void ScreenLineDrawer::Start() { material_ = new Material("colored"); }
 
 std::vector<Vector2>& ScreenLineDrawer::PointsOf(std::vector<Batch>& batches, Color colour) {
+  if (std::exchange(frame_, Time::frameCount) != Time::frameCount) {  // nobody drew the last one
+    thin_.clear();
+    thick_.clear();
+  }
   const auto found = std::ranges::find(batches, colour, &Batch::colour);
   return found != batches.end() ? found->points : batches.emplace_back(Batch{colour, {}}).points;
 }

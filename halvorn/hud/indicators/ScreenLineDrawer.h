@@ -30,10 +30,11 @@ class ScreenLineDrawer : public Behaviour {
     Color colour;
     std::vector<Vector2> points;
   };
-  static std::vector<Vector2>& PointsOf(std::vector<Batch>& batches, Color colour);
+  std::vector<Vector2>& PointsOf(std::vector<Batch>& batches, Color colour);
   static void Draw(std::vector<Batch>& batches, int mode);
 
   std::vector<Batch> thin_, thick_;
+  int frame_ = 0;  ///< that they belong to
   Ref<Material> material_;
 
   TYPE(ScreenLineDrawer, Behaviour)

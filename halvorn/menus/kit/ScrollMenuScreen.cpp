@@ -47,6 +47,12 @@ void ScrollMenuScreen::Start() {
 
 // ---- Coming and going --------------------------------------------------------------------------
 
+/// They would lie under the page; only the introduction tells of it while it is open.
+static void SuspendCaptions(bool suspended) {
+  const auto captions = FirstEncounterTracker::Instance();
+  if (captions && !PresentationSequencer::IsSpecialLevelKind()) captions->suspended = suspended;
+}
+
 void ScrollMenuScreen::Open() {
   const auto player = PlayerCharacter::Instance();
   if (!player || !player->runMode) return Log::Error("There is nothing to carry at the base", this);
@@ -54,6 +60,7 @@ void ScrollMenuScreen::Open() {
   if (!open_) OpenSlots();
   RefreshDevice();
   FirstEncounterTracker::MarkSeen("Equipment");
+  SuspendCaptions(true);
   ShowModel(true);
   HudManager::Instance()->ShowSidePanel(kHudFade);
 }
@@ -104,6 +111,7 @@ void ScrollMenuScreen::LeaveList() {
 void ScrollMenuScreen::Close() {
   if (!std::exchange(open_, false)) return;
   slotMode_ = listMode_ = false;
+  SuspendCaptions(false);
   ShowModel(false);
   PanelPage::Close();
 }
