@@ -9,9 +9,8 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstdlib>
-#include <new>
 
+#include "bench/Allocations.h"
 #include "engine/World.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Screen.h"
@@ -23,15 +22,6 @@
 #include "halvorn/effects/fields/ForceFields.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/util/pools/ObjectPool.h"
-
-static long allocations = 0;
-[[gnu::noinline]] void* operator new(std::size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace halvorn {
 namespace {
@@ -112,10 +102,8 @@ void Pool(benchmark::State& state) {
   const auto pool = EffectPool::Find();
   const auto shot = Resources::Load<GameObject>("effects/shot");
   for (int i = 0; i < 100; ++i) pool->Despawn(pool->Spawn(shot, {}));
-  const long before = allocations;
+  AllocationCount count{state};
   for (auto _ : state) pool->Despawn(pool->Spawn(shot, {}));
-  state.counters["allocations"] = benchmark::Counter(static_cast<double>(allocations - before),
-                                                     benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(Pool)->Unit(benchmark::kMicrosecond);
 

@@ -7,9 +7,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-#include <new>
-
+#include "bench/Allocations.h"
 #include "engine/World.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
@@ -21,26 +19,7 @@
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/space/SpatialHashGrid.h"
 
-static long allocations = 0;
-[[gnu::noinline]] void* operator new(std::size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
-
 namespace halvorn {
-
-/// Reports the allocations of one round.
-struct AllocationCount {
-  benchmark::State& state;
-  long before = allocations;
-  ~AllocationCount() {
-    state.counters["allocations"] =
-        benchmark::Counter(double(allocations - before), benchmark::Counter::kAvgIterations);
-  }
-};
 
 class Ear : public Behaviour {
  public:

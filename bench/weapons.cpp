@@ -2,9 +2,7 @@
 // the pools are warm.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-#include <new>
-
+#include "bench/Allocations.h"
 #include "engine/World.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
@@ -27,18 +25,6 @@
 #include "halvorn/world/bodies/StunnableBody.h"
 
 using namespace halvorn;
-
-namespace {
-std::size_t allocations = 0;
-}
-
-[[gnu::noinline]] void* operator new(std::size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -161,9 +147,9 @@ BENCHMARK_CAPTURE(InHand, Starling, "weapons/starling", true)->Unit(benchmark::k
 /// A pull of the trigger, with all that is seen of it at the muzzle.
 void OneShot(benchmark::State& state) {
   Range range("weapons/finch");
-  std::size_t made = 0;
+  long made = 0;
   for (int shots = 0; auto _ : state) {
-    const std::size_t before = allocations;
+    const long before = allocations;
     range.Fire();
     if (++shots > 10) made += allocations - before;  // the pools are warm
     state.PauseTiming();
