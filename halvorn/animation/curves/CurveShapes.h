@@ -20,8 +20,8 @@ class TubeMeshChain : public CurveChain {
   float radius = 0.5f;              ///< metres
   bool recalculateNormals = false;  ///< for a tube whose sides are not round
   bool capStart = false, capEnd = false;
-  bool taper = false;  ///< from `radius` at its start to `endRadius`
-  float endRadius = 0;
+  bool taper = false;   ///< from `radius` at its start to `endRadius`
+  float endRadius = 0;  ///< metres
 
   void KitUpdate(float dt) override;
 

@@ -24,11 +24,11 @@ class RandomFacialAnimator : public Behaviour {
   bool randomLook = true;     ///< the eyes wander; otherwise they follow `lookTarget`
   bool followTarget = false;  ///< set at the start
   bool blinkEnabled = true;
-  float lookInterval = 3;      ///< seconds, a second more or less
-  float maxLookAngle = 20;     ///< degrees to each side, while they wander
-  float maxEyeDeviation = 10;  ///< degrees from their rest, while they follow
-  float blinkInterval = 3;     ///< seconds, a second more or less
-  float blinkSpeed = 0.7f;
+  float lookInterval = 3;                       ///< seconds, a second more or less
+  float maxLookAngle = 20;                      ///< degrees to each side, while they wander
+  float maxEyeDeviation = 10;                   ///< degrees from their rest, while they follow
+  float blinkInterval = 3;                      ///< seconds, a second more or less
+  float blinkSpeed = 0.7f;                      ///< at 1 a lid takes a thirtieth of a second
   float closedHoldTime = 0.03f;                 ///< seconds
   float closedWeight = 1, openWeight = 0;       ///< of the shape, 0 to 1
   Vector3 eyeRotationOffset;                    ///< degrees; for eyes that don't look along their z

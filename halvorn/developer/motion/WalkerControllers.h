@@ -56,7 +56,7 @@ class WalkerController : public Behaviour {
   /// How it should be turned. Also where the camera goes.
   virtual Quaternion Face(bool selected) = 0;
 
-  float speed = 0;
+  float speed = 0;  ///< metres a second
   Vector3 cameraPivot;
   static float PerFrame(float share);  ///< of a share meant for a sixtieth of a second
 

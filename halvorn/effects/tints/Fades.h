@@ -19,7 +19,7 @@ class ScaleColourFade : public Behaviour {
  public:
   float colourDelay = 0;      ///< seconds until it fades
   float colourFadeSpeed = 1;  ///< of each colour's way a second
-  float scaleSpeed = 1;
+  float scaleSpeed = 1;       ///< of its way to `targetScale` a second
   Vector3 targetScale{1, 1, 1};
   bool playOnEnable = false;  ///< and again whenever it has faded
 
