@@ -42,6 +42,23 @@ float Round(float turn, float step) {
 
 float Saw(float turn, float step) { return 2 * turn - 1 - Round(turn, step); }
 
+/// A wave at a part of its turn.
+float Swing(Wave wave, float at, float step) {
+  switch (wave) {
+    case Wave::Sine:
+      return Sine(at);
+    case Wave::Triangle:
+      return 1 - 4 * std::fabs(at - 0.5f);
+    case Wave::Saw:
+      return Saw(at, step);
+    case Wave::Square:
+      return Saw(at, step) - Saw(at < 0.5f ? at + 0.5f : at - 0.5f, step);
+    case Wave::Noise:
+      break;
+  }
+  return 0;
+}
+
 /// The same for the same place, so that noise too can go round.
 float Noise(std::uint32_t place) {
   place = (place ^ place >> 16) * 0x7feb352du;
@@ -219,25 +236,8 @@ void Synth::AddTone(const SoundLayer& layer, float frequency, float start, float
     const int end = std::min(kBlock, count - block);
     int to = (first + std::max(0, block)) % size;
     for (int i = 0; i < end; ++i) {
-      float value = 0;
-      const auto at = static_cast<float>(turn);
-      switch (layer.wave) {
-        case Wave::Sine:
-          value = Sine(at);
-          break;
-        case Wave::Triangle:
-          value = 1 - 4 * std::fabs(at - 0.5f);
-          break;
-        case Wave::Saw:
-          value = Saw(at, step);
-          break;
-        case Wave::Square:
-          value = Saw(at, step) - Saw(at < 0.5f ? at + 0.5f : at - 0.5f, step);
-          break;
-        case Wave::Noise:
-          value = Noise(noise + block + i + (block < 0 ? size : 0));
-          break;
-      }
+      float value = layer.wave == Wave::Noise ? Noise(noise + block + i + (block < 0 ? size : 0))
+                                              : Swing(layer.wave, static_cast<float>(turn), step);
       turn += step;
       if (turn >= 1) turn -= 1;
       if (layer.highpass > 0) value = high.High(value);

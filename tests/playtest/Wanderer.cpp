@@ -52,6 +52,8 @@ constexpr float kRefusalTime = 40;  // before he tries it again
 constexpr float kSight = 55;
 constexpr float kFarSight = 30, kNearSight = 5;
 constexpr float kFloorBelowWay = 3.8f;
+constexpr float kMissing = 4, kUseless = 25;  // seconds without hurting his foe
+constexpr float kBeforeGreat = 17;            // metres; from nearer one sees nothing of it
 
 PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
 Vector3 Feet() { return Player().transform->Position(); }
@@ -430,23 +432,42 @@ Ref<StunnableBody> Wanderer::FindFoe() {
 }
 
 bool Wanderer::Fight() {
-  if (Time::time >= nextLook_ || !foe_) {
-    nextLook_ = Time::time + 0.25f;
-    const auto foe = FindFoe();
-    if (foe && foe != lastFoe_) {
-      missing_ = 0;
-      sight_ = kFarSight;
-      lastFoe_ = foe;
-    }
-    foe_ = foe;
-    miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * Mathf::kDeg2Rad);
-  }
+  if (Time::time >= nextLook_ || !foe_) ChooseFoe();
   if (!foe_) {
     Fire(false);
     return false;
   }
-
   hands_.Hold(KeyCode::F, false);  // no terminal is worth it
+  if (!KeepsAtIt()) return false;
+
+  const Vector3 spot = WeakSpot(*foe_), way = spot - Eye();
+  const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
+  Fire(left < 4);
+  hands_.Hold(KeyCode::Space, ComesAHoop(Feet()));
+  if (const Vector3 aside = Dodge(); aside != Vector3::Zero)
+    hands_.Walk(aside);
+  else if (HidesFrom(*foe_, spot))
+    RunBefore(spot);
+  else if (missing_ > kMissing && !IsNearGreat())
+    Press();
+  else
+    Circle(way);
+  return true;
+}
+
+void Wanderer::ChooseFoe() {
+  nextLook_ = Time::time + 0.25f;
+  foe_ = FindFoe();
+  if (foe_ && foe_ != lastFoe_) {
+    missing_ = 0;
+    sight_ = kFarSight;
+    lastFoe_ = foe_;
+  }
+  miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * Mathf::kDeg2Rad);
+}
+
+/// Whom he doesn't hurt for long he has to meet from elsewhere, or later.
+bool Wanderer::KeepsAtIt() {
   const float health = HealthOf(*foe_);
   if (std::exchange(foeHealth_, health) > health) {
     missing_ = 0;
@@ -454,41 +475,30 @@ bool Wanderer::Fight() {
     GoOn(Text("hurting ", NameOf(*foe_->transform->Root())));
   }
   errand_.until += Time::deltaTime;  // it can wait
-  constexpr float kMissing = 4, kUseless = 25;
   missing_ += Time::deltaTime;
-  if (missing_ > kUseless) {  // he has to come from elsewhere, or later
-    refused_.push_back({foe_, Time::time + 6});
-    missing_ = kMissing;
-    foe_ = {};
-    return false;
-  }
+  if (missing_ <= kUseless) return true;
+  refused_.push_back({foe_, Time::time + 6});
+  missing_ = kMissing;
+  foe_ = {};
+  return false;
+}
 
-  const Vector3 way = WeakSpot(*foe_) - Eye();
-  const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
-  Fire(left < 4);
+/// To where he sees a spot that its own machine hides.
+void Wanderer::RunBefore(Vector3 spot) {
+  constexpr float kBefore = 14, kOnTop = 2;  // metres
+  const Vector3 middle = foe_->transform->Position();
+  const bool isOnTop = Level(spot - middle).Magnitude() < kOnTop;
+  RunTo(middle + Level((isOnTop ? Feet() : spot) - middle).Normalized() *
+                     (isOnTop ? kBeforeGreat + 5 : kBefore));
+}
 
-  hands_.Hold(KeyCode::Space, ComesAHoop(Feet()));
-  if (const Vector3 way = Dodge(); way != Vector3::Zero) {
-    hands_.Walk(way);
-    return true;
-  }
-  constexpr float kBeforeGreat = 17;  // metres; from nearer one sees nothing of it
-  if (const Vector3 spot = WeakSpot(*foe_); HidesFrom(*foe_, spot)) {
-    constexpr float kBefore = 14;  // metres
-    constexpr float kOnTop = 2;
-    const Vector3 middle = foe_->transform->Position();
-    const bool isOnTop = Level(spot - middle).Magnitude() < kOnTop;
-    RunTo(middle + Level((isOnTop ? Feet() : spot) - middle).Normalized() *
-                       (isOnTop ? kBeforeGreat + 5 : kBefore));
-    return true;
-  }
-  const bool isNearGreat = foe_->kind == BodyKind::GreatMachine &&
-                           Level(foe_->transform->Position() - Feet()).Magnitude() < kBeforeGreat;
-  if (missing_ > kMissing && !isNearGreat) {
-    Press();
-    return true;
-  }
-  // He keeps his distance and goes to and fro.
+bool Wanderer::IsNearGreat() const {
+  return foe_->kind == BodyKind::GreatMachine &&
+         Level(foe_->transform->Position() - Feet()).Magnitude() < kBeforeGreat;
+}
+
+/// He keeps his distance and goes to and fro.
+void Wanderer::Circle(Vector3 way) {
   if (Time::time > nextTurn_) {
     nextTurn_ = Time::time + dice_.Range(0.5f, 1.6f);
     sideways_ = dice_.value() < 0.5f ? -1 : 1;
@@ -498,7 +508,7 @@ bool Wanderer::Fight() {
   Vector3 step = Vector3(ahead.z, 0, -ahead.x) * sideways_;
   const float reach = Reach();
   if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
-  if ((distance < 7 || isNearGreat) && reach == 0) step -= ahead;
+  if ((distance < 7 || IsNearGreat()) && reach == 0) step -= ahead;
   UseGadgetOrDash(distance);
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
@@ -506,7 +516,6 @@ bool Wanderer::Fight() {
     step = {};
   }
   hands_.Walk(step);
-  return true;
 }
 
 /// Round what stands in his way.

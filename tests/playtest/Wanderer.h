@@ -70,6 +70,11 @@ class Wanderer {
 
   void PlayLevel();
   bool Fight();
+  void ChooseFoe();
+  bool KeepsAtIt();
+  void RunBefore(Vector3 spot);
+  bool IsNearGreat() const;
+  void Circle(Vector3 way);
   Ref<StunnableBody> FindFoe();
   float Reach() const;
   bool IsAtBlast() const;

@@ -5,12 +5,12 @@
 
 namespace engine {
 
-namespace {
-
 void AddTriangle(ClosedMesh& solid, Vector3 a, Vector3 b, Vector3 c, Vector3 normal, bool bevel) {
   const ExactlyEqual equal;
   if (!equal(a, b) && !equal(b, c) && !equal(c, a)) solid.push_back({{a, b, c}, normal, bevel});
 }
+
+namespace {
 
 Vector3 Unit(Vector3 vector) { return vector / Mathf::Max(vector.Magnitude(), 1e-20f); }
 

@@ -16,6 +16,9 @@ struct Triangle {
 /// The closed surface of a body. Every function here that makes one keeps to that.
 using ClosedMesh = std::vector<Triangle>;
 
+/// Leaves out what has no area.
+void AddTriangle(ClosedMesh& solid, Vector3 a, Vector3 b, Vector3 c, Vector3 normal, bool bevel);
+
 /// An outline with a thickness, half of it on each side of z = 0.
 ClosedMesh Slab(const Contour& shape, float depth, float bevel = 0);
 
