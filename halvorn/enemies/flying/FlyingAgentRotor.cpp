@@ -1,6 +1,5 @@
 #include "halvorn/enemies/flying/FlyingAgentRotor.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collision.h"
@@ -9,6 +8,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -41,7 +41,7 @@ void FlyingAgentRotor::OnCollisionEnter(const Collision& collision) {
       spin_ > 0.3f * spinAcceleration || (body_ && body_->Velocity().Magnitude() > minImpactSpeed);
   const bool isWall = 1 << collision.gameObject->layer & kSolidLayers;
   if (isFast && isWall && !collision.contacts.empty())
-    ObjectPool::SpawnAt(impactPrefab, collision.contacts.front().point, Random::rotation());
+    ObjectPool::SpawnAt(impactPrefab, collision.contacts.front().point, Looks::Chance().rotation());
 }
 
 }  // namespace halvorn

@@ -1,12 +1,12 @@
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/limbs/CubicTrajectory.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
@@ -92,7 +92,7 @@ void KeyframedLimb::FixedUpdate() {
     case Phase::Raising:
       return MoveTo(raised, extendTime, 0, Phase::Waiting);
     case Phase::Waiting:
-      foot->SetPosition(raised + Random::insideUnitSphere() * trembling);
+      foot->SetPosition(raised + Looks::Chance().insideUnitSphere() * trembling);
       if (time_ >= waitTime) Enter(Phase::Swinging);
       return;
     case Phase::Swinging:
