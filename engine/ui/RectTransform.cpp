@@ -4,7 +4,28 @@
 
 namespace engine {
 
-DESCRIBE(RectTransform, FIELDS(anchorMin_, anchorMax_, pivot_, anchoredPosition_, sizeDelta_))
+ENUM(RectPlace, Given, Fill, TopLeft, Top, TopRight, Left, Right, BottomLeft, Bottom, BottomRight,
+     TopEdge, LeftEdge, RightEdge, BottomEdge)
+DESCRIBE(RectTransform,
+         FIELDS(place_, anchorMin_, anchorMax_, pivot_, anchoredPosition_, sizeDelta_))
+
+/// What each place stands for, in their order.
+constexpr struct {
+  Vector2 anchorMin, anchorMax, pivot;
+} kPlaces[] = {{{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}},
+               {{0, 0}, {1, 1}, {0.5f, 0.5f}},
+               {{0, 1}, {0, 1}, {0, 1}},
+               {{0.5f, 1}, {0.5f, 1}, {0.5f, 1}},
+               {{1, 1}, {1, 1}, {1, 1}},
+               {{0, 0.5f}, {0, 0.5f}, {0, 0.5f}},
+               {{1, 0.5f}, {1, 0.5f}, {1, 0.5f}},
+               {{0, 0}, {0, 0}, {0, 0}},
+               {{0.5f, 0}, {0.5f, 0}, {0.5f, 0}},
+               {{1, 0}, {1, 0}, {1, 0}},
+               {{0, 1}, {1, 1}, {0.5f, 1}},
+               {{0, 0}, {0, 1}, {0, 0.5f}},
+               {{1, 0}, {1, 1}, {1, 0.5f}},
+               {{0, 0}, {1, 0}, {0.5f, 0}}};
 
 RectTransform* RectTransform::Of(Transform* transform) {
   return transform && &transform->Type() == &Info() ? static_cast<RectTransform*>(transform)
@@ -14,6 +35,21 @@ RectTransform* RectTransform::Of(Transform* transform) {
 void RectTransform::Change(Vector2& value, Vector2 next) {
   if (ExactlyEqual()(value, next)) return;
   value = next;
+  Arrange();
+}
+
+void RectTransform::OnFieldsChanged() {
+  const auto [anchorMin, anchorMax, pivot] =
+      kPlaces[static_cast<int>(std::exchange(place_, RectPlace::Given))];
+  const auto take = [](Vector2& value, Vector2 usual, Vector2 placed) {
+    if (ExactlyEqual()(value, usual)) value = placed;
+  };
+  const Vector2 middle = kPlaces[0].pivot;
+  take(anchorMin_, middle, anchorMin);
+  take(anchorMax_, middle, anchorMax);
+  take(pivot_, middle, pivot);
+  if (anchorMin.x != anchorMax.x && sizeDelta_.x == 100) sizeDelta_.x = 0;
+  if (anchorMin.y != anchorMax.y && sizeDelta_.y == 100) sizeDelta_.y = 0;
   Arrange();
 }
 

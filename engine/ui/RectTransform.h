@@ -9,11 +9,30 @@ namespace engine {
 
 enum class Axis { Horizontal, Vertical };
 
+/// Where something hangs on its parent: at a point of it, all along one edge, or all over it.
+enum class RectPlace {
+  Given,  ///< as anchors and pivot say
+  Fill,
+  TopLeft,
+  Top,
+  TopRight,
+  Left,
+  Right,
+  BottomLeft,
+  Bottom,
+  BottomRight,
+  TopEdge,
+  LeftEdge,
+  RightEdge,
+  BottomEdge,
+};
+
 /// The place of something flat: a rectangle that hangs on its parent's rectangle. Its anchors are
 /// two corners in there, 0 to 1 from the lower left; where they are apart it stretches along.
 /// Lengths are units of its canvas.
 ///
-/// Adding one to an object replaces the plain transform.
+/// Adding one to an object replaces the plain transform. Data may say `"place": "Bottom"` for both
+/// anchors and the pivot; what is said besides holds.
 class RectTransform : public Transform {
  public:
   Vector2 AnchorMin() const { return anchorMin_; }
@@ -49,7 +68,7 @@ class RectTransform : public Transform {
  protected:
   void OnPlaced() override;
   void OnParentChanged() override { Arrange(); }
-  void OnFieldsChanged() override { Arrange(); }
+  void OnFieldsChanged() override;
 
  private:
   void Change(Vector2& value, Vector2 next);
@@ -59,6 +78,7 @@ class RectTransform : public Transform {
   Vector2 anchorMin_{0.5f, 0.5f}, anchorMax_{0.5f, 0.5f}, pivot_{0.5f, 0.5f};
   Vector2 anchoredPosition_, sizeDelta_{100, 100};
   Vector2 size_{100, 100};
+  RectPlace place_{};  ///< until it has been applied
 
   TYPE(RectTransform, Transform)
 };

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/World.h"
+#include "engine/scene/Json.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Font.h"
 
@@ -62,6 +63,29 @@ TEST_F(LayoutTest, WritingAPositionMovesTheAnchoredOne) {
 
   const Ref<Transform> copy = Object::Instantiate(Ref<Transform>(&child), &root);
   EXPECT_EQ(copy->GetComponent<RectTransform>()->AnchoredPosition(), child.AnchoredPosition());
+}
+
+TEST_F(LayoutTest, APlaceStandsForAnchorsAndPivot) {
+  const struct {
+    const char* fields;
+    Vector2 middle, size;  ///< on a rectangle of 400 by 200
+  } cases[] = {
+      {R"({ "place": "Fill" })", {0, 0}, {400, 200}},
+      {R"({ "place": "Fill", "sizeDelta": [-20, -20] })", {0, 0}, {380, 180}},
+      {R"({ "place": "BottomRight", "sizeDelta": [40, 20] })", {180, -90}, {40, 20}},
+      {R"({ "place": "TopEdge", "sizeDelta": [0, 20], "anchoredPosition": [0, -5] })",
+       {0, 85},
+       {400, 20}},
+      {R"({ "place": "Left", "pivot": [0, 1], "sizeDelta": [40, 20] })", {-180, -10}, {40, 20}},
+  };
+  for (const auto& [fields, middle, size] : cases) {
+    RectTransform& child = Add(&root, {100, 100});
+    ReadJsonText(fields, child);
+    static_cast<Component&>(child).OnFieldsChanged();
+    const auto corners = child.WorldCorners();
+    EXPECT_EQ(root.InverseTransformPoint((corners[0] + corners[2]) / 2), Vector3(middle)) << fields;
+    EXPECT_EQ(child.Size(), size) << fields;
+  }
 }
 
 TEST_F(LayoutTest, GroupsLineUpTheirChildren) {
