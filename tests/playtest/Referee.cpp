@@ -67,7 +67,7 @@ void Referee::WatchMachines() {
       Blame(*root, "came through a wall", place);
     if (Time::frameCount % kLookInterval != 0) continue;
     const char* fault = !RoomAt(place)                         ? "left its level"
-                        : IsBuried(place + Vector3::Up * 0.3f) ? "is in a wall"
+                        : SceneObjectUtility::IsBuried(place + Vector3::Up * 0.3f) ? "is in a wall"
                                                                : nullptr;
     int& looks = astray_[&body];
     looks = fault ? looks + 1 : 0;

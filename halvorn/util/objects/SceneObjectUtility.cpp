@@ -90,4 +90,18 @@ bool SceneObjectUtility::IsLineBlocked(Vector3 from, Vector3 to) {
   return bool(Physics::Linecast(from, to, kSolidLayers));
 }
 
+/// Rays only meet faces from before. Whoever is inside something solid doesn't meet it, but is met
+/// from nearly wherever he looks.
+bool SceneObjectUtility::IsBuried(Vector3 place) {
+  constexpr float kFar = 80, kGap = 0.02f;
+  int met = 0;
+  for (const Vector3 way : {Vector3::Up, Vector3::Down, Vector3::Left, Vector3::Right,
+                            Vector3::Forward, Vector3::Back}) {
+    const RaycastHit ahead = Physics::Raycast(place, way, kFar, kSolidLayers);
+    const float free = (ahead ? ahead.distance : kFar) - kGap;
+    met += bool(Physics::Raycast(place + way * free, -way, free, kSolidLayers));
+  }
+  return met > 3;
+}
+
 }  // namespace halvorn

@@ -60,6 +60,8 @@ struct SceneObjectUtility {
                                         bool skipTriggers = true, const RaycastHit& fallback = {});
   /// Whether a wall or floor stands between two points.
   static bool IsLineBlocked(Vector3 from, Vector3 to);
+  /// Whether a place lies within a wall or floor.
+  static bool IsBuried(Vector3 place);
 
   /// Missing ones count as if they were at zero.
   template <class T>

@@ -17,6 +17,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/LevelManager.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/EffectPrefabLibrary.h"
 #include "halvorn/world/bodies/ColourHighlightSwitch.h"
@@ -145,13 +146,27 @@ void StunnableBody::SpawnStunEffect() {
   stunEffect_->transform->SetLocalScale(Vector3::One * stunEffectScale);
 }
 
+/// For some seconds it has been outside, where it can't fly, or stuck in a wall.
+bool StunnableBody::IsOutOfReach() {
+  constexpr int kLost = 4;  // seconds
+  if (transform->Position().y < kAbyss) return true;
+  if (!body || body->IsKinematic() || Time::time < nextCheck_) return false;
+  nextCheck_ = Time::time + 1;
+  const auto level = LevelManager::Instance();
+  const bool isOutside = body->useGravity && level && !level->levelRooms.empty() &&
+                         !RoomArea::FindContaining(transform);
+  const Vector3 place = GetCentre()->Position() + Vector3::Up * 0.3f;  // above its feet
+  secondsLost_ = isOutside || SceneObjectUtility::IsBuried(place) ? secondsLost_ + 1 : 0;
+  return secondsLost_ > kLost;
+}
+
 // ---- Sleep -------------------------------------------------------------------------------------
 
 void StunnableBody::FixedUpdate() {
   appearFraction = std::min(appearFraction + Time::fixedDeltaTime * appearRate, 1.f);
   if (isStunned && stunEndTime_ != 0 && !heldDown_ && Time::time > stunEndTime_) EndStun();
-  if (!isPlayerBody && damageBody && IsAlive() && transform->Position().y < kAbyss)
-    return damageBody->Kill();  // it has fallen out of the level, which could never be won
+  if (!isPlayerBody && damageBody && IsAlive() && IsOutOfReach())
+    return damageBody->Kill();  // or the level could never be won
 
   if (CheatCommands::bodiesFrozen || !flyingAgent) return;
   const auto player = PlayerCharacter::Instance();

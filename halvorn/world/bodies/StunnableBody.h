@@ -114,10 +114,13 @@ class StunnableBody : public DormancySwitch {
   bool MaySleep(const NavNode& next) const;
   bool IsNearPassage() const;
   void SwitchRoomBehaviours(bool on);
+  bool IsOutOfReach();
 
   bool heldDown_ = false;     ///< no time ends the stun, and no further one counts
   bool usesGravity_ = false;  ///< when it isn't stunned
   float stunEndTime_ = 0;     ///< game time; 0 without an end
+  float nextCheck_ = 0;       ///< game time, of where it is
+  int secondsLost_ = 0;       ///< in a row, where nobody reaches it
   Ref<GameObject> stunEffect_;
   std::vector<Ref<StunPart>> stunParts_;
   Ref<IStunListener> stunListener_;

@@ -31,7 +31,7 @@ bool IsFree(Vector3 place) {
         place + Quaternion::Euler(0, turn, 0) * Vector3::Forward * kAround + Vector3::Up * 0.5f;
     if (!FindFloor(beside, 1) || std::abs(beside.y - place.y) > kUneven) return false;
   }
-  return !IsBuried(place + Vector3::Up * 0.5f) &&
+  return !SceneObjectUtility::IsBuried(place + Vector3::Up * 0.5f) &&
          !Physics::CheckSphere(place + Vector3::Up * 2.6f, 1.9f, kSolidLayers);
 }
 
@@ -50,7 +50,7 @@ class SpotFinder {
       if (i == 0) Explore(*object->GetComponent<Room>());
       std::erase_if(ground_, [](Vector3 place) { return !IsFree(place); });
       std::erase_if(air_, [](Vector3 place) {
-        return IsBuried(place) || Physics::CheckSphere(place, 2.2f, kSolidLayers);
+        return SceneObjectUtility::IsBuried(place) || Physics::CheckSphere(place, 2.2f, kSolidLayers);
       });
       if (i == kFurnishings - 1) PrintNodes();
       Object::DestroyImmediate(object);

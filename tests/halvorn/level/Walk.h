@@ -6,6 +6,7 @@
 
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -17,20 +18,6 @@ inline bool FindFloor(Vector3& place, float reach) {
   const RaycastHit floor = Physics::Raycast(place, Vector3::Down, reach, kSolidLayers);
   if (floor) place = floor.point;
   return bool(floor);
-}
-
-/// Rays only meet faces from before. Whoever is inside something solid doesn't meet it, but is met
-/// from nearly wherever he looks.
-inline bool IsBuried(Vector3 place) {
-  constexpr float kFar = 80, kGap = 0.02f;
-  int met = 0;
-  for (const Vector3 way : {Vector3::Up, Vector3::Down, Vector3::Left, Vector3::Right,
-                            Vector3::Forward, Vector3::Back}) {
-    const RaycastHit ahead = Physics::Raycast(place, way, kFar, kSolidLayers);
-    const float free = (ahead ? ahead.distance : kFar) - kGap;
-    met += bool(Physics::Raycast(place + way * free, -way, free, kSolidLayers));
-  }
-  return met > 3;
 }
 
 inline bool HasRoomToStand(Vector3 floor) {

@@ -64,6 +64,19 @@ TEST_F(StunnableBodyTest, IsBeatenWhenItHasFallenOutOfTheLevel) {
   EXPECT_TRUE(!health || health->IsDead());
 }
 
+TEST_F(StunnableBodyTest, IsBeatenWhenItIsStuckInAFloor) {
+  world.Spawn("modules/shaft/shaft");
+  const auto health = body->damageBody = body->gameObject->AddComponent<DamageableBody>();
+  for (const auto& [place, isBeaten] : {std::pair(Vector3(25, 14, 0), false),
+                                        std::pair(Vector3(25, 11.4f, 0), true)}) {  // its gallery
+    for (int i = 0; i < 80; ++i) {
+      if (body) body->transform->SetPosition(place);
+      world.Step(0.1f);
+    }
+    EXPECT_EQ(!health || health->IsDead(), isBeaten);
+  }
+}
+
 TEST_F(StunnableBodyTest, StopsItsPartsUntilItRecovers) {
   body->StunFor(1);
   EXPECT_FALSE(legs->enabled());
