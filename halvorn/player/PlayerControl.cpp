@@ -32,6 +32,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/LevelAlertManager.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/start/PauseController.h"
@@ -137,6 +138,7 @@ void PlayerCharacter::SetRigState(std::string_view name) {
 void PlayerCharacter::TearDownRunEnd() {
   if (IsDead()) damageHandler->ResetHealth();
   RemoveSpentConsumables();
+  if (LevelManager::Instance()->levelCleared) ItemPoolManager::BuildOwnedRecords();
   RunResultsPresenter::MovePlayerToStandPoint();
   AssignDefaultSlotItems();
   SetupForMode(false, true);

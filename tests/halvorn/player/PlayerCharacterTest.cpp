@@ -156,6 +156,24 @@ TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
   }
 }
 
+TEST(RunEnd, GivesHimWhatHeTookOnlyIfHeHasWon) {
+  World world;
+  SceneManager::LoadSceneNow("run");
+  const auto level = world.Create<LevelManager>();
+  world.Run(0.1f);
+  const auto player = PlayerCharacter::Instance();
+  player->SetupForMode(true, true);
+  level->timeRunning = true;
+  player->AcquireItem(Resources::Load<ContentDefinition>("weapons/falcon"));
+  const auto isKept = [] {
+    SaveManager::Instance()->AddCurrency(1);  // which stores the run
+    return std::ranges::count(SaveManager::Run().loadout, "falcon", &ContentIdEntry::contentId) > 0;
+  };
+  EXPECT_FALSE(isKept());
+  level->levelCleared = true;
+  EXPECT_TRUE(isKept());
+}
+
 TEST(RunEnd, LetsHimTakeAlongWhatHeBuysAtTheBase) {
   for (const bool isFirstLevel : {true, false}) {
     World world;
