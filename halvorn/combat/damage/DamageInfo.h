@@ -1,16 +1,22 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
 
-/// How much somebody is hurt, by whom and with what.
+/// One blow: how much it hurts, who did it and with what. See HealthComponent::ApplyDamage.
 struct DamageInfo {
   float amount = 0;             ///< hit points; below 0 heals
   Ref<Transform> instigator{};  ///< who did it; may be none
   Ref<Transform> source{};      ///< what delivered it: a shot, a blast. None for himself
   Ref<Object> cause{};          ///< the weapon's definition; may be none
+
+  // Where it met the surface, if it did: there it sparks.
+  std::optional<Vector3> point{};
+  Vector3 normal{};
 };
 
 }  // namespace halvorn

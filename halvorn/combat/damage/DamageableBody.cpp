@@ -12,7 +12,6 @@
 #include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
-#include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -23,7 +22,6 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -86,51 +84,54 @@ Ref<Transform> DamageableBody::GetTargetPoint() const {
   return stunnableBody ? stunnableBody->GetAimTransform() : transform;
 }
 
-bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon) {
+static WeaponItem* WeaponOf(const DamageInfo& damage) {
+  return dynamic_cast<WeaponItem*>(damage.cause.Get());
+}
+
+bool DamageableBody::ApplyDamage(const DamageInfo& damage) {
   if (!enabled() || !CanTakeHit()) return false;
-  if (const auto effect = GameSettings::Instance()->hitEffectPrefab)
-    ObjectPool::SpawnAt(effect, point, Quaternion::LookRotation(normal));
-  const Vector3 way = (point - transform->Position()).Normalized();
-  wobbleForce_ = way * (weapon->hitForce * 0.01f * wobbleScale);
-  lastWobbleTime_ = Time::time;
-  lastBlow = transform->InverseTransformPoint(point);
-  if (parentBody) lastHitTime_ = Time::time;
-  return ApplyDamage(amount);
+  if (damage.point) ShowHit(damage, WeaponOf(damage));
+  if (!parentBody) return LoseHealth(damage);
+  lastHitTime_ = Time::time;
+  const bool counts = parentBody->LoseHealth(damage);
+  if (parentBody && !parentBody->IsDead()) StartFlash(damage.amount);
+  return counts;
 }
 
-bool DamageableBody::ApplyDamage(float amount) {
-  DamageableBody& victim = parentBody ? *parentBody : *this;
-  victim.TakeDamage(amount);
-  if (parentBody && !victim.IsDead()) StartFlash(amount);
-  return victim.IsDead();
+bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon) {
+  const auto actor = transform->Root()->GetComponent<StunnableBody>();
+  const Ref<DamageableBody> victim = &Victim();
+  if (amount > 0) ApplyDamage({.amount = amount, .cause = weapon, .point = point, .normal = normal});
+  if (actor && weapon->stunDuration > 0) actor->StunFor(weapon->stunDuration);
+  return !victim || victim->IsDead();
 }
 
-void DamageableBody::ApplyDamage(const DamageInfo& damage) {
+/// Its own hit points, whoever was struck in its place.
+bool DamageableBody::LoseHealth(const DamageInfo& damage) {
+  if (!CanTakeHit() || broken_) return false;
+  lastHitTime_ = Time::time;
   if (damage.instigator) SetLastInstigator(damage.instigator);
   if (damage.source) SetLastSource(damage.source);
-  ApplyDamage(damage.amount);
-}
+  if (damage.point) lastBlow = transform->InverseTransformPoint(*damage.point);
 
-void DamageableBody::TakeScaledDamage(float amount) {
-  if (!CanTakeHit() || broken_) return;
-  lastHitTime_ = Time::time;
-  if (const auto item = transform->Root()->GetComponent<WorldItem>())
-    item->OnBodyHit(transform->Position());
-
-  amount *= CheatCommands::rewardFactor * DamageFactorSource::Product(damageKind);
+  float amount =
+      damage.amount * CheatCommands::rewardFactor * DamageFactorSource::Product(damageKind);
   if (const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty())
     amount *= difficulty->damageFactor;
+  const bool wasAlive = !IsDead();
   health -= amount;
   CallAll(damagedCallbacks_, amount);
 
   if (!IsDead()) {
-    if (const auto agent = GetComponent<FlyingAgent>())
-      agent->freeUntil = Time::time + FlyingAgent::kStagger;
     if (hurtSoundOnDamage) SoundEventManager::PostEvent(kHurtSound, gameObject);
-    return StartFlash(amount);
+    StartFlash(amount);
+    return true;
   }
+  WeaponItem* weapon = WeaponOf(damage);
   CallAll(deathCallbacks_);
-  BreakUp();
+  BreakUp(weapon);
+  if (weapon && wasAlive) weapon->ReportKill(*this);
+  return true;
 }
 
 void DamageableBody::Kill() {
@@ -148,7 +149,7 @@ static void SetFree(Ref<GameObject> object) {
   object->transform->SetParent(nullptr);
 }
 
-void DamageableBody::BreakUp() {
+void DamageableBody::BreakUp(const WeaponItem* weapon) {
   if (!breakable) return;
   broken_ = true;
   if (stunnableBody) {
@@ -159,7 +160,7 @@ void DamageableBody::BreakUp() {
 
   const Vector3 place = transform->Position();
   const Quaternion pose = transform->Rotation();
-  Instantiate(deathEffectPrefab, place, pose);
+  Instantiate(weapon && weapon->hitBodyTag ? weapon->hitBodyTag : deathEffectPrefab, place, pose);
   for (const auto& object : revealOnBreak) SetFree(object);
   for (const auto& [object, chance] : revealChances)
     if (Random::value() < chance) SetFree(object);
@@ -208,6 +209,15 @@ void DamageableBody::StartFlash(float amount) {
   if (!flashOnHit) return;
   const float scale = GameSettings::Instance()->EvaluateCurveScale(amount);
   flashEnd_ = Time::time + scale * flashTicks * Time::fixedDeltaTime;
+}
+
+void DamageableBody::ShowHit(const DamageInfo& damage, const WeaponItem* weapon) {
+  if (const auto effect = GameSettings::Instance()->hitEffectPrefab)
+    ObjectPool::SpawnAt(effect, *damage.point, Quaternion::LookRotation(damage.normal));
+  if (!weapon) return;
+  const Vector3 way = (*damage.point - transform->Position()).Normalized();
+  wobbleForce_ = way * (weapon->hitForce * 0.01f * wobbleScale);
+  lastWobbleTime_ = Time::time;
 }
 
 /// Lit by its material while it lasts; without one it turns black and comes back slowly.

@@ -24,9 +24,7 @@ struct ChanceEntry {
 };
 
 /// The hit points of crates, furniture and machines. It flashes when it is hit, and breaks into
-/// what its lists say when they run out.
-///
-/// Shots call TakeHit. Everything else hurts it as it hurts anybody; see HealthComponent.
+/// what its lists say when they run out. Cheats, difficulty and protection change what a blow takes.
 class DamageableBody : public HealthComponent {
  public:
   // Whose body it is.
@@ -66,7 +64,7 @@ class DamageableBody : public HealthComponent {
   bool deactivateOnBreak = false;     ///< switches its own object off
   Ref<GameObject> breakPrefab;        ///< takes its place, such as its pieces
   Ref<Transform> breakSpawnPoint;     ///< where; here if none
-  Ref<GameObject> deathEffectPrefab;  ///< the same; weapons set theirs for the time of a hit
+  Ref<GameObject> deathEffectPrefab;  ///< the same, unless the weapon has one
   std::vector<Ref<GameObject>> revealOnBreak;  ///< switched on and set free
   std::vector<ChanceEntry> revealChances;      ///< the same, by chance
   std::vector<ChanceEntry> spawnChances;       ///< prefabs that may appear
@@ -79,14 +77,10 @@ class DamageableBody : public HealthComponent {
   Ref<TintGroup> tintGroup;  ///< what flashes; found below it if none
   bool itemBound = false;    ///< part of a world item
 
-  /// A hit at a point of its surface. True when it leaves no hit points.
+  bool ApplyDamage(const DamageInfo& damage) override;
+  /// The same by a weapon that meets it at a point. It also stuns whose body this is. True when it
+  /// leaves no hit points.
   bool TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon);
-  /// The same without a point.
-  bool ApplyDamage(float amount);
-  void ApplyDamage(const DamageInfo& damage) override;
-  /// The damage itself, which cheats, difficulty and protection change.
-  void TakeDamage(float amount) override { TakeScaledDamage(amount); }
-  void TakeScaledDamage(float amount);
   using HealthComponent::Kill;
   void Kill();
 
@@ -112,7 +106,10 @@ class DamageableBody : public HealthComponent {
  private:
   bool IsBlocked() const { return invulnerable || itemLocked || indestructible; }
   bool IsCoolingDown() const;
-  void BreakUp();
+  DamageableBody& Victim() { return parentBody ? *parentBody : *this; }
+  bool LoseHealth(const DamageInfo& damage);
+  void ShowHit(const DamageInfo& damage, const WeaponItem* weapon);
+  void BreakUp(const WeaponItem* weapon = nullptr);
   void SpawnPieces();
   void DestroyAttachments();
 

@@ -41,22 +41,25 @@ Ref<HealthComponent> HealthComponent::Search(const Collider& collider) {
 
 void HealthComponent::Heal(float amount) { health = std::min(health + amount, HealthCap()); }
 
-void HealthComponent::ApplyDamage(const DamageInfo& damage) {
-  if (!enabled() || !gameObject->activeSelf() || IsDead()) return;
-  if (!LevelManager::CanAct()) return;
+bool HealthComponent::ApplyDamage(const DamageInfo& damage) {
+  if (!enabled() || !gameObject->activeSelf() || IsDead()) return false;
+  if (!LevelManager::CanAct()) return false;
   if (damage.instigator) lastInstigator_ = damage.instigator;
   if (damage.source) lastSource_ = damage.source;
   health = std::min(health - damage.amount, HealthCap());
 
-  if (!DamageEventSettings::IsBroadcastEnabled()) return;
+  if (!DamageEventSettings::IsBroadcastEnabled()) return true;
   if (DamageEventSettings::broadcastOverride && damage.instigator)
     NamedEventRegistry::Send<void(Ref<Transform>, Ref<Transform>, float)>(
         EventNames::kDamage, transform->Root(), damage.source ? damage.source : damage.instigator,
         damage.amount);
-  if (!IsDead()) return;
-  if (dieImmediately) return SendDeath();
-  TimerScheduler::Schedule(Random::Range(deathDelayMin, deathDelayMax),
-                           Bind<&HealthComponent::SendDeath>(this));
+  if (!IsDead()) return true;
+  if (dieImmediately)
+    SendDeath();
+  else
+    TimerScheduler::Schedule(Random::Range(deathDelayMin, deathDelayMax),
+                             Bind<&HealthComponent::SendDeath>(this));
+  return true;
 }
 
 void HealthComponent::SendDeath() {

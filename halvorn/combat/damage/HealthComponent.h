@@ -9,12 +9,12 @@
 
 namespace halvorn {
 
-/// Hit points: of the player, of enemies, of whatever breaks. There are two ways to hurt somebody:
+/// Hit points: of the player, of enemies, of whatever breaks. Every blow ends in ApplyDamage:
 ///
-///   if (auto health = HealthComponent::FindFor(hit.collider)) health->ApplyDamage(damage);
-///   hit.collider->gameObject->SendMessageUpwards(MessageNames::kDamage, damage);
+///   if (auto health = HealthComponent::FindFor(hit.collider))
+///     health->ApplyDamage({.amount = 2, .instigator = machine, .source = shot, .cause = weapon});
 ///
-/// The first is for shots and blows, which want to know what they have hit. When its points run out
+/// Who knows only names sends MessageNames::kDamage with the same record. When its points run out
 /// it sends itself MessageNames::kDeath, which ends in Die. Nobody is hurt while nobody may act.
 class HealthComponent : public Behaviour {
  public:
@@ -40,9 +40,10 @@ class HealthComponent : public Behaviour {
 
   virtual void Heal(float amount);
   void HealToFull() { Heal(maxHealth - health); }
-  virtual void ApplyDamage(const DamageInfo& damage);
-  /// By nobody in particular.
-  virtual void TakeDamage(float amount) { ApplyDamage({.amount = amount}); }
+  /// True when the blow counts: nothing protected who was hit.
+  virtual bool ApplyDamage(const DamageInfo& damage);
+  /// The same by nobody in particular.
+  virtual bool TakeDamage(float amount) { return ApplyDamage({.amount = amount}); }
 
   virtual void Kill(Ref<Transform> killer);
   /// The same with two: who did it, and with what.

@@ -100,11 +100,11 @@ bool PlayerDamageHandler::CanBeHurt() const {
          !PlayerCharacter::Instance()->AnyEquipSlotActive();
 }
 
-void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
+bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (!CanBeHurt()) {
     const bool isProtected = PlayerCharacter::Instance()->protectionWindowEnd > Time::unscaledTime;
     if (isProtected && !IsDead()) RunModifierDispatcher::ForwardDamageAbsorbed(hit.amount);
-    return;
+    return false;
   }
   lastHitTime = Time::time;
   hitCooldownEnd_ = Time::time + hitCooldown;
@@ -123,6 +123,7 @@ void PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
     Log::Info(Text("The player is hurt by ", damage.amount, " and has ", health, " left"), this);
   PlayerCharacter::Instance()->PlayHurtFeedback();
   PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
+  return true;
 }
 
 /// A deadly hit leaves a spark of life, once.
@@ -146,17 +147,18 @@ void PlayerDamageHandler::KickView(const DamageInfo& damage) {
   hub_->RollImpulse.Send((angle < 0 ? 1 : -1) * impactKickScale * damage.amount * share);
 }
 
-void PlayerDamageHandler::TakeDamage(float amount) {
-  if (!CanBeHurt()) return;
+bool PlayerDamageHandler::TakeDamage(float amount) {
+  if (!CanBeHurt()) return false;
   amount = std::min(amount, 1.f);
   if (amount >= health) UseLastChance(amount, GameSettings::Instance()->hurtValueB);
-  HealthComponent::TakeDamage(amount);  // ends in ApplyDamage, which leaves out who was just saved
+  const bool isShown = ApplyDamage({.amount = amount});  // which spares who was just saved
   const float side = Random::value() < 0.5f ? 1 : -1;
   hub_->RollImpulse.Send(side * amount * impactKickScale);
-  if (lastHitTime == Time::time) return;
+  if (isShown) return true;
   hub_->DamageTaken.Send({.amount = amount});
   PlayerCharacter::Instance()->PlayHurtFeedback();
   PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
+  return true;
 }
 
 void PlayerDamageHandler::TakeDamageDirect(int amount) {

@@ -30,9 +30,9 @@ class PlayerDamageHandler : public HealthComponent {
 
   bool CooldownOver() const;
 
-  void ApplyDamage(const DamageInfo& damage) override;
+  bool ApplyDamage(const DamageInfo& damage) override;
   /// By a fall or by touch: never more than one point.
-  void TakeDamage(float amount) override;
+  bool TakeDamage(float amount) override;
   /// Whatever protects him.
   void TakeDamageDirect(int amount);
   void Heal(float amount) override;

@@ -39,9 +39,9 @@ void AttachedPushForce::Update() {
   if (hitTimer_ <= hitInterval) return;
   hitTimer_ -= hitInterval;
   if (const auto weapon = projectile_ ? projectile_->Weapon() : nullptr)
-    weapon->Strike(*targetBody_, hitDamage, transform->Position(), -transform->Forward());
+    targetBody_->TakeHit(hitDamage, transform->Position(), -transform->Forward(), weapon);
   else
-    targetBody_->ApplyDamage(hitDamage);
+    targetBody_->TakeDamage(hitDamage);
 }
 
 void AttachedPushForce::Push() {

@@ -106,7 +106,8 @@ void BeamWeaponEffect::Strike(const RaycastHit& hit) {
 void BeamWeaponEffect::Hurt(HealthComponent& health, WeaponItem& weapon, const RaycastHit& hit) {
   const auto& owner = controller_->ownerBody;
   if (auto* body = dynamic_cast<DamageableBody*>(&health)) {
-    weapon.Strike(*body, (owner ? owner->damageFactor : 1) * weapon.damage, hit.point, hit.normal);
+    body->TakeHit((owner ? owner->damageFactor : 1) * weapon.damage, hit.point, hit.normal,
+                  &weapon);
     return;
   }
   health.ApplyDamage({.amount = weapon.damage,

@@ -7,7 +7,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
@@ -136,14 +136,10 @@ void Explosion::Push(Collider& collider, float strength) const {
 }
 
 void Explosion::Hurt(HealthComponent& health, float strength) const {
-  const auto* body = dynamic_cast<const DamageableBody*>(&health);
-  const HealthComponent& victim = body && body->parentBody ? *body->parentBody : health;
-  const bool wasAlive = !victim.IsDead();
   health.ApplyDamage({.amount = strength * damage,
                       .instigator = instigator_ ? instigator_->transform : transform,
                       .source = responsible_ ? responsible_ : transform,
                       .cause = cause_});
-  if (body && cause_ && wasAlive && victim.IsDead()) cause_->ReportKill(*body);
 }
 
 void Explosion::LeaveMark() const {

@@ -12,7 +12,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/TimerScheduler.h"
@@ -132,10 +132,7 @@ void HitscanBullet::Hurt(GameObject& target) const {
   // Only the first one above it: whoever carries a shield isn't hurt through it.
   const auto health = target.GetComponentInParent<HealthComponent>();
   if (!health) return target.SendMessageUpwards(damageMessage, hit);
-  const bool wasAlive = !health->IsDead();
   health->ApplyDamage(hit);
-  const auto* body = dynamic_cast<const DamageableBody*>(health.Get());
-  if (body && weapon_ && wasAlive && body->IsDead()) weapon_->ReportKill(*body);
 }
 
 // ---- Its end -----------------------------------------------------------------------------------

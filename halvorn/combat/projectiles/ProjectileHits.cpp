@@ -227,7 +227,7 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
   if (GameSettings::Debug().logDamage)
     Log::Info(Text("Hits ", body->Name(), " with ", Damage()), this);
-  weapon_->Strike(*body, Damage(), touch.point, touch.normal);
+  body->TakeHit(Damage(), touch.point, touch.normal, weapon_);
   return Struck::HurtBody;
 }
 

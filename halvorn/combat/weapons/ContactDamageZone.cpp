@@ -68,7 +68,7 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   if (!body) return;
   const auto item = root->GetComponentInChildren<WorldItem>();
   StopPlayer(item && !item->HasLinkedObject());
-  weapon->Strike(*body, weapon->damage, point, (here - point).Normalized());
+  body->TakeHit(weapon->damage, point, (here - point).Normalized(), weapon);
   ShakeCamera(*weapon);
   if (const auto player = PlayerCharacter::Instance(); player && player->jumpAbility)
     player->jumpAbility->RefreshJumpLimit();

@@ -93,7 +93,7 @@ void ReturningThrownWeapon::Cut(Vector3 way, float length) {
         std::find(cut_.begin(), cut_.end(), body) != cut_.end())
       continue;
     cut_.push_back(body);
-    weapon.Strike(*body, weapon.damage, hit.point, hit.normal);
+    body->TakeHit(weapon.damage, hit.point, hit.normal, &weapon);
     if (const auto spark = weapon.SpawnHitEffect(*transform))
       spark->transform->SetPosition(hit.point);
   }

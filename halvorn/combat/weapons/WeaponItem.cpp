@@ -106,19 +106,6 @@ void WeaponItem::Push(const Collider& struck, Vector3 way, Vector3 point) const 
     body->AddForceAtPosition(way * (hitForce * kPushTime), point, ForceMode::Impulse);
 }
 
-void WeaponItem::Strike(DamageableBody& body, float amount, Vector3 point, Vector3 normal) {
-  const Ref<DamageableBody> struck = &body;
-  const auto actor = body.transform->Root()->GetComponent<StunnableBody>();
-  if (amount > 0) {
-    const auto ownEffect = body.deathEffectPrefab;
-    if (hitBodyTag) body.deathEffectPrefab = hitBodyTag;
-    const bool wasWhole = !body.IsBroken();
-    if (body.TakeHit(amount, point, normal, this) && wasWhole && struck) ReportKill(body);
-    if (struck) struck->deathEffectPrefab = ownEffect;
-  }
-  if (actor && stunDuration > 0) actor->StunFor(stunDuration);
-}
-
 void WeaponItem::ReportKill(const DamageableBody& body) {
   const auto& actor = body.stunnableBody;
   RunModifierDispatcher::ForwardHit(

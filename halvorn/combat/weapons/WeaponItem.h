@@ -212,8 +212,6 @@ class WeaponItem : public ContentDefinition {
   static constexpr float kPushTime = 0.02f;
   /// With its hitForce, if the thing is loose.
   void Push(const Collider& struck, Vector3 way, Vector3 point) const;
-  /// Hurts a body, by so many hit points, and stuns who it belongs to.
-  void Strike(DamageableBody& body, float amount, Vector3 point, Vector3 normal);
   /// To the level's objectives.
   void ReportKill(const DamageableBody& body);
 

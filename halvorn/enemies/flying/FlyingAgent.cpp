@@ -7,6 +7,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
@@ -32,6 +33,7 @@ constexpr float kReached = 2;         // metres from a node
 constexpr float kArrived = 0.7f;      // and from the last, from where it has to see its target
 constexpr float kNodeRadius = 50;     // metres in which it looks for one
 constexpr float kSearchInterval = 1;  // seconds
+constexpr float kStagger = 0.5f;      // seconds in which nobody steers it
 
 void FlyingAgent::Awake() {
   tracker_ = GetComponent<TargetTracker>();
@@ -40,7 +42,14 @@ void FlyingAgent::Awake() {
   animator_ = GetComponentInChildren<Animator>();
 }
 
-void FlyingAgent::Start() { home_ = hoverPoint_ = transform->Position(); }
+void FlyingAgent::Start() {
+  home_ = hoverPoint_ = transform->Position();
+  if (const auto health = GetComponent<DamageableBody>())
+    health->AddDamagedCallback(Bind<&FlyingAgent::OnHurt>(this));
+}
+
+/// A hit throws it off its way.
+void FlyingAgent::OnHurt(float) { freeUntil = Time::time + kStagger; }
 
 bool FlyingAgent::IsWaiting() const { return Time::time < chargeWaitUntil_; }
 bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }

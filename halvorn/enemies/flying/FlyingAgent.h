@@ -69,8 +69,7 @@ class FlyingAgent : public StunPart {
   std::vector<Ref<NavNode>> path;  ///< where it is going, the next node first
   bool ignoreObstacles = false;
   bool retargetRequested = false;
-  float freeUntil = 0;                     ///< game time; nobody steers it before
-  static constexpr float kStagger = 0.5f;  ///< seconds after a hit in which nobody does
+  float freeUntil = 0;  ///< game time; nobody steers it before
 
   FlyingMode Mode() const { return mode_; }
   bool IsWaiting() const;  ///< to charge
@@ -93,6 +92,7 @@ class FlyingAgent : public StunPart {
   void FixedUpdate() override;
 
  private:
+  void OnHurt(float amount);
   void UpdateMode();
   void FindPath(Vector3 destination);
   bool IsPathBlocked(Vector3 from, Vector3 to) const;

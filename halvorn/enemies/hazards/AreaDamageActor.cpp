@@ -56,7 +56,7 @@ void AreaDamageActor::Touch(Collider& other) {
   const auto target = ignoreBodies ? nullptr : Victims::AsBody(other);
   if (target) HitBody(*target);
   if (!selfDestruct || !(hitPlayer || target)) return;
-  if (const auto own = GetComponentInChildren<DamageableBody>()) own->ApplyDamage(kDeadlyBlow);
+  if (const auto own = GetComponentInChildren<DamageableBody>()) own->TakeDamage(kDeadlyBlow);
 }
 
 bool AreaDamageActor::HitPlayer(Collider& other) {
@@ -87,7 +87,7 @@ void AreaDamageActor::HitBody(DamageableBody& target) {
   }
   if (!victims_.Hit(target, hitCooldown)) return;
   if (!knockDown)
-    target.ApplyDamage(damage);
+    target.TakeDamage(damage);
   else if (body)
     body->KnockDown(knockDownTime);
 }

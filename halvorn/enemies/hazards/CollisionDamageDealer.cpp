@@ -50,7 +50,7 @@ bool CollisionDamageDealer::Hit(Collider& other, Vector3 push) {
     const auto target = Victims::AsBody(other);
     if (!target || (skipExcluded && target->homingExcluded) || !victims_.Hit(*target, cooldown))
       return false;
-    target->ApplyDamage(damage);
+    target->TakeDamage(damage);
     return true;
   }
   const auto player = Victims::AsPlayer(other);
@@ -66,7 +66,7 @@ bool CollisionDamageDealer::Hit(Collider& other, Vector3 push) {
 
 void CollisionDamageDealer::BreakItself() {
   constexpr float kDeadlyBlow = 100;  // hit points
-  if (const auto own = GetComponentInChildren<DamageableBody>()) own->ApplyDamage(kDeadlyBlow);
+  if (const auto own = GetComponentInChildren<DamageableBody>()) own->TakeDamage(kDeadlyBlow);
 }
 
 void SpeedGate::Start() { lastPosition_ = transform->Position(); }

@@ -70,6 +70,7 @@ void WorldItem::SpawnContent() {
     mark->icon = icon;
   for (DamageableBody& body : Alive(contentBodies)) {
     body.itemBound = true;
+    body.AddDamagedCallback(Bind<&WorldItem::OnBodyHit>(this));
     if (!mainBody && !body.HasParentBody()) mainBody = &body;
   }
   contentEnemies = GetComponentsInChildren<EnemyBase>();
@@ -122,11 +123,11 @@ bool WorldItem::LeaveLevel() {
   return true;
 }
 
-void WorldItem::OnBodyHit(Vector3 position) {
+void WorldItem::OnBodyHit(float) {
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowTextured(this);
   const auto alerts = LevelAlertManager::Instance();
   if (kind != WorldItemKind::Tethers && tetherSet && alerts)
-    alerts->TriggerAlert(position, gameObject);
+    alerts->TriggerAlert(transform->Position(), gameObject);
 }
 
 // ---- What protects it --------------------------------------------------------------------------

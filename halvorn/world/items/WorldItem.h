@@ -81,8 +81,6 @@ class WorldItem : public Behaviour {
   /// Takes it out of the level without a word.
   void Consume();
   bool IsCollected() const { return collected_; }
-  /// One of its bodies was hit.
-  void OnBodyHit(Vector3 position);
 
   /// Hangs something on it that protects its bodies, until it is released.
   void AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab);
@@ -104,6 +102,7 @@ class WorldItem : public Behaviour {
 
  private:
   void SpawnContent();
+  void OnBodyHit(float amount);
   void SetContentLocked(bool locked);
   bool LeaveLevel();
   std::shared_ptr<CollectedItemLink> LeaveLink();

@@ -85,7 +85,7 @@ TEST_F(Gunner, LosesItsPlatesOneByOne) {
   const auto body = gunner->GetComponent<DamageableBody>();
   world.Step();
   for (const auto& [health, left] : {std::pair(0.9f, 4), {0.7f, 3}, {0.5f, 2}, {0.1f, 0}}) {
-    body->ApplyDamage(body->health - body->maxHealth * health);
+    body->TakeDamage(body->health - body->maxHealth * health);
     world.Step();
     EXPECT_EQ(std::count_if(plates.begin(), plates.end(), [](const auto& it) { return bool(it); }),
               left);
@@ -116,7 +116,7 @@ TEST_F(Gunner, HidesBehindShieldsThatHoldByTurns) {
     for (std::size_t i = 0; i < 4; ++i) {
       const auto body = shields[i]->GetComponent<DamageableBody>();
       const float before = body->health;
-      body->ApplyDamage(1.f);
+      body->TakeDamage(1.f);
       EXPECT_EQ(body->health == before, (i < 2) == firstHold) << i;
     }
     world.Run(3.5f);

@@ -76,7 +76,7 @@ TEST_P(Life, BeginsAndEnds) {
     Heal();
     const auto living = LiveActorRegistry::LiveActors();
     for (LiveActorRegistry& each : Alive(living))
-      if (const auto body = each.GetComponent<DamageableBody>()) body->ApplyDamage(0.5f);
+      if (const auto body = each.GetComponent<DamageableBody>()) body->TakeDamage(0.5f);
     return LiveActorRegistry::LiveActors().empty();
   };
   EXPECT_LT(Until(isGone, 40), 40);
@@ -172,7 +172,7 @@ TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
   const auto nest = Meet<NestSpawner>("enemies/nest/nest", {0, 0, 30});
   const auto body = nest->GetComponent<DamageableBody>();
   world.Step();
-  body->ApplyDamage(5);
+  body->TakeDamage(5);
   EXPECT_TRUE(body->IsFull());
   int most = 0;
   Until(
@@ -193,7 +193,7 @@ TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
     world.Run(3);
     Heal();
   }
-  body->ApplyDamage(5);
+  body->TakeDamage(5);
   EXPECT_FALSE(body->IsFull());
 }
 
@@ -202,7 +202,7 @@ TEST_F(Machines, ALidIsOnlyHurtWhileItIsOpen) {
   const auto body = lid->GetComponent<DamageableBody>();
   for (int turn = 0; turn < 2; ++turn) {
     Until([&] { return lid->IsOpen() == (turn == 1); });
-    body->ApplyDamage(2);
+    body->TakeDamage(2);
     EXPECT_EQ(body->IsFull(), turn == 0);
   }
 }

@@ -62,7 +62,7 @@ TEST_F(Mine, BurstsWhenItIsShotAndTakesOthersWithIt) {
   const auto next = Lay("enemies/burr/burr", {2, 0, 30});
   const auto far = Lay("enemies/burr/burr", {20, 0, 30});
   world.Run(0.1f);
-  near->GetComponent<DamageableBody>()->ApplyDamage(5);
+  near->GetComponent<DamageableBody>()->TakeDamage(5);
   world.Run(0.5f);
   EXPECT_FALSE(near || next);
   EXPECT_TRUE(far);

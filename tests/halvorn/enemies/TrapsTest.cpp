@@ -107,10 +107,10 @@ TEST_F(Traps, ALanternGivesAwayWhomItsLightsFind) {
   EXPECT_TRUE(alerts->HasAlertTime());
   EXPECT_FALSE(IsHurt());
   EXPECT_FALSE(rotor->HasBeamsOn());
-  body->ApplyDamage(9);
+  body->TakeDamage(9);
   EXPECT_TRUE(body->IsFull());
   world.Run(rotor->alertCooldown);
-  body->ApplyDamage(9);
+  body->TakeDamage(9);
   world.Run(0.1f);
   EXPECT_FALSE(lantern);
 }

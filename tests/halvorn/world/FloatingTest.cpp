@@ -30,7 +30,7 @@ TEST_F(Floating, ACompanionTrailsBehindAndIsOnlyKnockedOut) {
   companion->body = body;
   companion->maxSpeed = companion->acceleration = 8;
   world.Step();
-  body->ApplyDamage(5);
+  body->TakeDamage(5);
   EXPECT_EQ(body->health, 3) << "it sleeps";
 
   PlayerCharacter::LevelStarted.Raise();
@@ -41,7 +41,7 @@ TEST_F(Floating, ACompanionTrailsBehindAndIsOnlyKnockedOut) {
   world.Run(4);
   EXPECT_GT(object->transform->Position().z, 14);
 
-  body->ApplyDamage(5);
+  body->TakeDamage(5);
   world.Run(0.1f);
   ASSERT_TRUE(body);
   EXPECT_FALSE(companion->IsAwake());

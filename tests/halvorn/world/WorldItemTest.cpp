@@ -70,10 +70,10 @@ TEST_F(WorldItemTest, CantBeHurtWhileItIsProtected) {
   const auto& body = item->contentBodies[0];
   item->AttachLinkedObject(level, GameObject::CreatePrefab("Shield"));
   EXPECT_TRUE(item->HasLinkedObject());
-  body->ApplyDamage(5.f);
+  body->TakeDamage(5.f);
   EXPECT_FALSE(body->IsDead());
   item->ReleaseLinkedObject();
-  body->ApplyDamage(5.f);
+  body->TakeDamage(5.f);
   EXPECT_TRUE(body->IsDead());
 }
 
