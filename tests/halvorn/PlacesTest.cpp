@@ -1,0 +1,161 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+#include <sstream>
+
+#include "engine/base/Application.h"
+#include "engine/base/TypeInfo.h"
+#include "engine/scene/Component.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+namespace {
+
+/// Components that nobody meets yet, and what each waits for. Whoever finds one a place takes it
+/// off the list; whoever adds a class gives it a place.
+const std::map<std::string_view, std::string_view> kWaiting = {
+    {"ActiveStateToggle", "a shelf at the base for great machines that were beaten"},
+    {"AnimatedHudElement", "a seat that is no dock"},
+    {"AnimatorKeyTrigger", "a scene that shows animations by keys"},
+    {"AudioCooldownTrigger", "something that rattles when it is touched"},
+    {"AudioVoicePool", "many short sounds of one thing"},
+    {"AxisAngleLimiter", "a great machine that turns only so far"},
+    {"BootScreen", "the first picture of the game"},
+    {"BootstrapSpawner", "a scene that is begun without the others"},
+    {"BoxDensityBrush", "a blob with corners"},
+    {"CameraShakeSource", "something heavy that falls"},
+    {"CloneRing", "sparks that come in quick rows"},
+    {"ConfigurableJoint", "joints with limits of their own; part of the engine's set"},
+    {"CubicBezierCurve", "a way that bends"},
+    {"CurveChildBinder", "things that hang along a cable"},
+    {"DamageFactorSource", "something that shelters machines near it"},
+    {"DescribableIcon", "signs that tell what they mean"},
+    {"DistanceSpawner", "something that leaves a track"},
+    {"ElevationLimiter", "a great machine that looks up only so far"},
+    {"FirstMaterialOverride", "a variant of a thing that differs by its paint"},
+    {"FixedJoint", "things that hold on to each other; part of the engine's set"},
+    {"FixedRoomPlacer", "a level of a single room"},
+    {"FixedStepScaleGrowth", "the ring of a blast"},
+    {"FrameRateCounter", "the developer's tools"},
+    {"FrameworkPool", "casings that are used again"},
+    {"FreeFlyCamera", "the developer's tools"},
+    {"HeightFollower", "a panel as high as its text"},
+    {"HideWhenUiHidden", "pictures without the HUD"},
+    {"HudRootHolder", "pictures without the HUD"},
+    {"InterfaceTargetBinding", "a weapon that something else must hear of"},
+    {"LevelFlagSetter", "a level that stands in a scene by itself"},
+    {"LevelPrefabOverride", "a duel in a scene without rooms"},
+    {"LimbSolver", "arms that reach; part of the engine's set"},
+    {"LookAtSolver", "heads that look; part of the engine's set"},
+    {"MeshBakeGroup", "rooms with parts that must stay apart"},
+    {"MeshCombiner", "groups of many small things that never move"},
+    {"MicrophoneCapture", "faces that speak with the player"},
+    {"MuzzleShotAnimation", "a gunner with several muzzles"},
+    {"NoLedgeGrab", "an edge that is too hot to hold"},
+    {"NoLedgeGrabArea", "a wall without holds"},
+    {"NormalSmoother", "outlines on hard edges"},
+    {"OrderedMenuPage", "the page of keys"},
+    {"PairedRotationToggle", "the Chandelier or the Walker"},
+    {"ParentSpringFollower", "something that is towed"},
+    {"PieceAligner", "a great machine of pieces"},
+    {"PooledSoundTrigger", "many short sounds of one thing"},
+    {"ProfilerRecorderOverlay", "the developer's tools"},
+    {"RandomHeadAnimator", "faces that look about"},
+    {"RectLayoutHelper", "pages of the shop"},
+    {"RigidbodyFollower", "a companion"},
+    {"RigidbodyLookSmoother", "something that turns slowly to who is near"},
+    {"RoomCycler", "the developer's tools"},
+    {"ScaleStore", "things that grow and come back to their size"},
+    {"SegmentObjectChain", "a chain of links"},
+    {"SelectionHighlighter", "a page whose rows shine when they are chosen"},
+    {"ShadowColourSetter", "texts with a shadow"},
+    {"SharedEnableSwitch", "lamps that darken the overview"},
+    {"SlideAnimation", "who made the game"},
+    {"Slider", "a setting without steps"},
+    {"SpanHeightFitter", "pages of the shop"},
+    {"SpawnAndPlayOnce", "a place that greets him once"},
+    {"SplashScreen", "the first picture of the game"},
+    {"SplineDecorator", "rows of things along a way"},
+    {"SpringBoneChain", "feelers that swing"},
+    {"SpringBoneCollider", "feelers that lie on something"},
+    {"SpringJoint", "things on a spring; part of the engine's set"},
+    {"TabbedPage", "the records"},
+    {"TermBrowser", "translators who look through all texts"},
+    {"Terrain", "open ground"},
+    {"TetherLine", "the Serpent's ropes"},
+    {"TiltBySpeed", "the Chandelier or the Walker"},
+    {"TimedActivator", "something that is there for a moment"},
+    {"TimedDetach", "something that lets go after a while"},
+    {"Toggle", "a page that is used by pointer alone"},
+    {"TransformFollowerManager", "followers of followers"},
+    {"TubeMeshChain", "a cable that sags"},
+    {"TurretAimOffsetSwitch", "the Half ring's second phase"},
+    {"TurretDeployer", "the Half ring's second phase"},
+    {"TurretHeadAim", "the Half ring's second phase"},
+    {"TurretWeaponSwitch", "the Half ring's second phase"},
+    {"VideoPlayer", "the film before a first run"},
+    {"WeaponSlotsView", "the dock's screen"},
+    {"WeaponZone", "a threshold that takes the weapons"},
+    {"WidthSumFitter", "pages of the shop"},
+    {"YawSwingTween", "the hatch of a cache"},
+};
+
+std::string TextOf(const std::filesystem::path& file) {
+  std::stringstream text;
+  text << std::ifstream(file).rdbuf();
+  return text.str();
+}
+
+/// The names between `begin` and `end` in all files of a folder.
+void Gather(const std::filesystem::path& folder, std::string_view begin, std::string_view end,
+            std::set<std::string>& names) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+    if (!entry.is_regular_file()) continue;
+    const std::string text = TextOf(entry);
+    for (auto at = text.find(begin); at != std::string::npos; at = text.find(begin, at)) {
+      const auto first = at += begin.size();
+      while (at < text.size() && (std::isalnum(text[at]) || text[at] == '_')) ++at;
+      if (text.compare(at, end.size(), end) == 0) names.insert(text.substr(first, at - first));
+    }
+  }
+}
+
+/// Commands of the console are called by name, and nobody makes an object of them.
+bool IsListOfCommands(const TypeInfo& type) {
+  return type.fields.size() == type.base->fields.size() && type.messages == type.base->messages &&
+         std::all_of(type.operations.begin() + std::ssize(type.base->operations),
+                     type.operations.end(),
+                     [](const Operation& operation) { return operation.isStatic; });
+}
+
+}  // namespace
+
+/// Assets name it, or code adds it to an object, if only when it is first asked for. Bases count if
+/// one of their own does.
+TEST(Places, ThereAreSomeForEachComponent) {
+  const std::filesystem::path assets = Application::dataPath(), root = assets.parent_path();
+  std::set<std::string> used, known;
+  Gather(assets, "\"", "\":", used);
+  for (const char* code : {"halvorn", "engine"}) {
+    Gather(root / code, "AddComponent<", ">", used);
+    Gather(root / code, "PersistentSingletonBehaviour<", ">", used);
+    Gather(root / code, "TYPE(", ",", known);  // and not in a test
+  }
+
+  std::set<const TypeInfo*> bases;
+  for (const TypeInfo* type : TypeInfo::All()) bases.insert(type->base);
+  for (const TypeInfo* type : TypeInfo::All()) {
+    const std::string name(type->name);
+    if (!type->make || !type->IsA(Component::Info()) || bases.contains(type)) continue;
+    if (!known.contains(name) || IsListOfCommands(*type)) continue;
+    const bool isUsed = used.contains(name);
+    const bool waits = kWaiting.contains(type->name);
+    if (!isUsed && !waits) ADD_FAILURE() << type->name << " is in no asset, and no code makes it";
+    if (isUsed && waits) ADD_FAILURE() << type->name << " has its place: take it off the list";
+  }
+}
+
+}  // namespace halvorn
