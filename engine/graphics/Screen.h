@@ -49,6 +49,9 @@ struct QualitySettings {
   static inline Static<int> targetFrameRate{-1};  ///< frames a second at most; -1 for no limit
   static inline Static<bool> shadows{true};
   static inline Static<float> shadowDistance{150.f};  ///< metres from the camera
+  /// How wide and high the world is drawn, as a part of the screen, which it then fills. What lies
+  /// over it, such as texts, stays as sharp as the screen is.
+  static inline Static<float> renderScale{1.f};
 
   static const std::vector<std::string>& names();  ///< of the levels, the cheapest first
   /// Low leaves out dark corners, beams and soft edges; shadows reach less far.

@@ -36,6 +36,7 @@ void GameOptions::Apply() const {
 void GameOptions::ApplyQuality() const {
   if (qualityLevel != -1) QualitySettings::SetQualityLevel(qualityLevel);
   QualitySettings::vSyncCount = vSync;
+  QualitySettings::renderScale = Has("renderScale") ? Get("renderScale") / 100.f : 1;
   OptionsApplied.Raise();
 }
 

@@ -9,6 +9,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/Pipeline.h"
 #include "engine/graphics/surfaces/Palette.h"
 
 namespace engine {
@@ -311,8 +312,8 @@ void Lighting::RecordLamps(CommandBuffer& commands, const DrawList& things,
                            const Camera& camera) const {
   if (lamps_.empty()) return;
   const Matrix4x4 clip = camera.projectionMatrix() * camera.worldToCameraMatrix();
-  const Vector2 size(static_cast<float>(camera_.pixelWidth()),
-                     static_cast<float>(camera_.pixelHeight()));  // of all that draw there
+  const auto [width, height] = Pipeline::PictureSize(camera_);  // of all that draw there
+  const Vector2 size(static_cast<float>(width), static_cast<float>(height));
   // Where a lamp has shone the picture has no alpha left, so that it doesn't shine there twice.
   Rect lit;
   const auto restoreAlpha = [&commands](const Rect& part) {

@@ -339,12 +339,22 @@ void Pipeline::RenderPictures() {
   }
 }
 
+Vector2Int Pipeline::PictureSize(const Camera& camera) {
+  const float scale =
+      camera.targetTexture ? 1 : Mathf::Clamp(*QualitySettings::renderScale, 0.25f, 1);
+  const auto part = [scale](int whole) {
+    return Mathf::Max(1, Mathf::RoundToInt(static_cast<float>(whole) * scale));
+  };
+  return {part(camera.pixelWidth()), part(camera.pixelHeight())};
+}
+
 void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> replacement) {
   if (!cameras[0]) return;
   const Camera& first = *cameras[0];
   const Ref<RenderTexture> target = first.targetTexture ? first.targetTexture : Screen::Picture();
   if (!target) return;
-  const int width = first.pixelWidth(), height = first.pixelHeight();
+  const auto [width, height] = PictureSize(first);
+  const bool isSmaller = width != first.pixelWidth() || height != first.pixelHeight();
   const Environment& air = Environment::Active();
   Ref<RenderTexture> picture =
       RenderTexture::GetTemporary(width, height, 0, RenderTextureFormat::DefaultHDR);
@@ -384,7 +394,8 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   CommandBuffer commands;
   const Rect viewport(Mathf::Round(first.rect.x * static_cast<float>(target->width())),
                       Mathf::Round(first.rect.y * static_cast<float>(target->height())),
-                      static_cast<float>(width), static_cast<float>(height));
+                      static_cast<float>(first.pixelWidth()),
+                      static_cast<float>(first.pixelHeight()));
   // What changes the finished picture needs it on a sheet of its own.
   const bool isTouchedUp = !replacement && std::ranges::any_of(cameras, [](const auto& camera) {
     if (!camera) return false;
@@ -393,10 +404,11 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
       return dynamic_cast<const Behaviour&>(*effect).isActiveAndEnabled();
     });
   });
+  const bool isApart = !replacement && (isTouchedUp || isSmaller);
   Ref<RenderTexture> shown =
-      isTouchedUp ? RenderTexture::GetTemporary(width, height, 0, target->format()) : target;
+      isApart ? RenderTexture::GetTemporary(width, height, 0, target->format()) : target;
   const Rect place =
-      isTouchedUp ? Rect(0, 0, static_cast<float>(width), static_cast<float>(height)) : viewport;
+      isApart ? Rect(0, 0, static_cast<float>(width), static_cast<float>(height)) : viewport;
   commands.SetGlobalTexture("depthTexture", depth);
   if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
   if (replacement)
@@ -404,14 +416,15 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   else
     Film::Develop(commands, picture, shown, place, air, *last, layer);
   if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, shown);
-  if (isTouchedUp) {
+  if (isApart) {
     Device::Get().Execute(commands);
     commands.Clear();
-    for (Camera& camera : Alive(cameras)) shown = RunImageEffects(camera, shown, depth, true);
+    if (isTouchedUp)
+      for (Camera& camera : Alive(cameras)) shown = RunImageEffects(camera, shown, depth, true);
     commands.Add(command::Blit{shown, target, {}, 0, {}, viewport});
   }
   // What is drawn by hand from here on goes over the finished picture.
-  commands.Add(command::SetCameraTargets{target, depth});
+  commands.Add(command::SetCameraTargets{target, isSmaller ? nullptr : depth});
   commands.Add(command::SetTarget{{target}, {}, -1});
   Device::Get().Execute(commands);
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/base/Text.h"
+#include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/platform/CameraQualityApplier.h"
@@ -18,6 +19,7 @@ DESCRIBE(AimAssistStrengthOption)
 DESCRIBE(SensitivityOption)
 DESCRIBE(InterfaceScaleOption)
 DESCRIBE(FrameCapOption)
+DESCRIBE(RenderScaleOption)
 DESCRIBE(FilmOption)
 DESCRIBE(IndicatorModeOption)
 DESCRIBE(IndicatorScaleOption)
@@ -94,6 +96,17 @@ int FrameCapOption::Read(const GameOptions& options) const { return options.fram
 void FrameCapOption::Write(GameOptions& options, int value) const { options.frameRateCap = value; }
 std::string FrameCapOption::Describe(int value) const {
   return value == 0 ? Localizer::Translate("no limit") : Text(value * 30);
+}
+
+int RenderScaleOption::Read(const GameOptions& options) const {
+  return options.Has("renderScale") ? options.Get("renderScale") : 100;
+}
+void RenderScaleOption::Write(GameOptions& options, int value) const {
+  options.Set("renderScale", value);
+}
+std::string RenderScaleOption::Describe(int value) const { return Percent(value); }
+void RenderScaleOption::Apply() {
+  QualitySettings::renderScale = static_cast<float>(Read(SaveManager::Options())) / 100;
 }
 
 int FilmOption::Read(const GameOptions& options) const {

@@ -88,6 +88,17 @@ class FrameCapOption : public SteppedOption {
   TYPE(FrameCapOption, SteppedOption)
 };
 
+/// Of the world; the display over it stays sharp.
+class RenderScaleOption : public SteppedOption {
+ protected:
+  Scale GetScale() const override { return {"Sharpness", 50, 100, 10}; }  // percent
+  int Read(const GameOptions& options) const override;
+  void Write(GameOptions& options, int value) const override;
+  std::string Describe(int value) const override;
+  void Apply() override;
+  TYPE(RenderScaleOption, SteppedOption)
+};
+
 /// The film that the player sees the game on: MultiModeFilterEffect.
 class FilmOption : public SteppedOption {
  protected:

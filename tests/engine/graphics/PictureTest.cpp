@@ -336,6 +336,20 @@ TEST_F(Picture, IsTouchedUpWhenItIsFinished) {
   }
 }
 
+TEST_F(Picture, IsDrawnSmallerAndFillsTheScreenAllTheSame) {
+  const Ref<Camera> camera = AddCamera();
+  AddSun({0, 0, 0});
+  Add(PrimitiveType::Quad, {}, {0.5f, 0.2f, 0.1f});
+  const Ref<Light> lamp = world.Create<Light>({0, 0, -1});  // lights only its own part of a picture
+  lamp->range = 3;
+  camera->rect = {0.5f, 0, 0.5f, 1};
+  const Color32 before = Draw(48, 32), edge = At(kSize - 1, kSize - 1), beside = At(8, 32);
+  QualitySettings::renderScale = 0.5f;
+  EXPECT_EQ(Draw(48, 32), before);
+  EXPECT_EQ(At(kSize - 1, kSize - 1), edge);
+  EXPECT_EQ(At(8, 32), beside);
+}
+
 TEST_F(Picture, PassesThroughEffects) {
   const Ref<Camera> camera = AddCamera();
   AddSun({0, 0, 0});
