@@ -95,7 +95,10 @@ bool WeaponController::TakeNextModel() {
 
 bool WeaponController::IsDry(const WeaponItem& weapon) const {
   if (!isPlayer_ || !weapon.ShowsAmmo() || *CheatCommands::infiniteAmmo) return false;
-  return ammo <= 0 || (weapon.magazineSize != 0 && loadedAmmo <= 0);
+  // A single shot needs a whole one, however it comes back.
+  constexpr float kRounding = 0.001f;
+  const float needed = weapon.ammoPerSecond ? kRounding : weapon.ammoPerShot - kRounding;
+  return ammo < needed || (weapon.magazineSize != 0 && loadedAmmo < needed);
 }
 
 void WeaponController::Click(const WeaponItem& weapon) {
