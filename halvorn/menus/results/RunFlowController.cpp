@@ -71,11 +71,17 @@ void RunFlowController::SetState(State state) {
   timer_ = 0;
 }
 
+/// Whoever knows the way holds the key that chose it, and is there sooner.
+static float RidingTime() {
+  constexpr float kHaste = 3;
+  return Time::deltaTime * (InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1);
+}
+
 void RunFlowController::Update() {
   StepDoor();
   StepRides();
   if (state_ == State::Idle) return;
-  timer_ += Time::deltaTime;
+  timer_ += RidingTime();
   switch (state_) {
     case State::Idle:
       break;
@@ -331,11 +337,11 @@ void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
 }
 
 void RunFlowController::StepRides() {
-  if (move_ && move_->Step(Time::deltaTime)) {
+  if (move_ && move_->Step(RidingTime())) {
     SoundEventManager::PostEvent("Ride_Stop", SoundEventManager::Instance()->gameObject);
     move_.reset();
   }
-  if (turn_ && turn_->Step(Time::deltaTime)) turn_.reset();
+  if (turn_ && turn_->Step(RidingTime())) turn_.reset();
 }
 
 // ---- The door ----------------------------------------------------------------------------------
