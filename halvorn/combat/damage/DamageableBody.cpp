@@ -17,6 +17,8 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/run/ContentRollSettings.h"
 #include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
@@ -121,13 +123,16 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   const bool wasAlive = !IsDead();
   health -= amount;
   CallAll(damagedCallbacks_, amount);
+  WeaponItem* weapon = WeaponOf(damage);
+  const auto player = PlayerCharacter::Instance();
+  if (weapon && wasAlive && player && player->SequenceContains(weapon))
+    CrosshairOverlay::Answer(IsDead());
 
   if (!IsDead()) {
     if (hurtSoundOnDamage) SoundEventManager::PostEvent(kHurtSound, gameObject);
     StartFlash(amount);
     return true;
   }
-  WeaponItem* weapon = WeaponOf(damage);
   CallAll(deathCallbacks_);
   BreakUp(weapon);
   if (weapon && wasAlive) weapon->ReportKill(*this);

@@ -136,7 +136,9 @@ void Explosion::Push(Collider& collider, float strength) const {
 }
 
 void Explosion::Hurt(HealthComponent& health, float strength) const {
-  health.ApplyDamage({.amount = strength * damage,
+  constexpr float kOwn = 0.4f;  // for whoever blew it up: enough to learn by
+  const bool isOwn = instigator_ && health.transform->Root() == instigator_->transform->Root();
+  health.ApplyDamage({.amount = strength * damage * (isOwn ? kOwn : 1),
                       .instigator = instigator_ ? instigator_->transform : transform,
                       .source = responsible_ ? responsible_ : transform,
                       .cause = cause_});

@@ -1,5 +1,6 @@
 #include "halvorn/player/eye/CrosshairOverlay.h"
 
+#include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
@@ -13,6 +14,18 @@ void CrosshairOverlay::Awake() { hub_ = GetComponentInParent<PlayerEventHub>(); 
 void CrosshairOverlay::OnEnable() { hub_->Register(this); }
 void CrosshairOverlay::OnDisable() { hub_->Unregister(this); }
 
+void CrosshairOverlay::Answer(bool isKill) {
+  // What dies of nine pellets was killed by all of them.
+  answersKill_ = isKill || (*answersKill_ && Time::time == *answerTime_);
+  answerTime_ = Time::time;
+}
+
+float CrosshairOverlay::Beat() {
+  const float length = *answersKill_ ? 0.35f : 0.14f;  // seconds
+  const float left = 1 - (Time::time - *answerTime_) / length;
+  return left > 0 && left <= 1 ? left * (*answersKill_ ? 0.9f : 0.35f) : 0;
+}
+
 void CrosshairOverlay::OnGUI() {
   if (crosshairHidden) return;
   if (hideWhileAiming && hub_->Aim.IsActive() && hub_->FirstPersonView.Get()) return;
@@ -21,9 +34,10 @@ void CrosshairOverlay::OnGUI() {
   const auto around = [](float side) {
     return Rect((Screen::width() - side) / 2, (Screen::height() - side) / 2, side, side);
   };
+  const float beat = Beat();
   const auto draw = [&](Color color, float more) {
     GUI::color = color;
-    GUI::DrawEllipse(around(size * unit), (2.5f + more) * unit);
+    GUI::DrawEllipse(around(size * (1 + beat) * unit), (2.5f + 4 * beat + more) * unit);
     GUI::DrawEllipse(around((5 + more) * unit));
   };
   draw(ink.WithAlpha(0.55f), 3);

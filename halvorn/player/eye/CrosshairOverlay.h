@@ -23,6 +23,9 @@ class CrosshairOverlay : public Behaviour {
   static inline Static<Color> crosshairColor{Color(1, 0.953f, 0.816f)};
   static void ResetColor() { crosshairColor = Color(1, 0.953f, 0.816f); }
 
+  /// One of his shots has hit somebody: the ring beats once, and harder if it has killed him.
+  static void Answer(bool isKill);
+
  protected:
   void Awake() override;
   void OnEnable() override;
@@ -30,6 +33,11 @@ class CrosshairOverlay : public Behaviour {
   void OnGUI() override;
 
  private:
+  /// How much wider the ring is now, of its size.
+  static float Beat();
+
+  static inline Static<float> answerTime_{-1e9f};  ///< game time
+  static inline Static<bool> answersKill_;
   Ref<PlayerEventHub> hub_;
 
   TYPE(CrosshairOverlay, Behaviour)
