@@ -13,6 +13,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/objects/TransformNameComparer.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -54,9 +55,7 @@ void MovingPlatform::TakePath() {
     if (auto collider = child->GetComponent<Collider>()) collider->SetEnabled(false);
   }
   if (waypoints_.empty()) return;
-  std::stable_sort(waypoints_.begin(), waypoints_.end(), [](const auto& a, const auto& b) {
-    return LowerCase(a->Name()) < LowerCase(b->Name());
-  });
+  std::stable_sort(waypoints_.begin(), waypoints_.end(), TransformNameComparer());
   TakeTarget();
   transform->SetPosition(targetPosition_);
   transform->SetEulerAngles(targetEuler_);
