@@ -17,20 +17,28 @@
 #include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/store/PlatformSettings.h"
+#include "halvorn/platform/store/SteamService.h"
 #include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
 DESCRIBE(MainMenuController,
          FIELDS(startButtonLabel, newRunRow, difficultyPage, shortcutPage, messagePage,
-                confirmDialog, consoleButtonA, consoleButtonB, startDelay),
+                confirmDialog, consoleButtonA, consoleButtonB, firstWebRow, secondWebRow,
+                startDelay),
          CALLS(Play, StartGame, RefreshButtons, ShowNewRunDialog, ShowResetProfileDialog,
-               ShowQuitDialog))
+               ShowQuitDialog, OpenFirstWebPage, OpenSecondWebPage))
 
 constexpr float kWelcomeDelay = 0.25f;
 
 // Once for each start of the program.
 static Static<bool> hasWelcomed, hasAskedForFeedback;
+
+static std::string PageOf(std::string PlatformSettings::*address) {
+  const auto settings = PlatformSettings::Active();
+  return settings ? (*settings).*address : "";
+}
 
 void MainMenuController::Awake() {
   SingletonPage::Awake();
@@ -47,6 +55,8 @@ void MainMenuController::Start() {
     music->PlayMenuMusic();
   }
   InputManager::UpdateCursorLock(false);
+  if (firstWebRow) firstWebRow->SetActive(!PageOf(&PlatformSettings::storePageUrl).empty());
+  if (secondWebRow) secondWebRow->SetActive(!PageOf(&PlatformSettings::infoPageUrl).empty());
   Open();
   RefreshButtons();
   SaveManager::ProfileReloaded.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
@@ -58,6 +68,13 @@ void MainMenuController::Start() {
   ShowSaveNotices();
   if (FeatureSettings::Instance()->asksForFeedback && !std::exchange(*hasWelcomed, true))
     welcomeTime_ = Time::unscaledTime + kWelcomeDelay;
+}
+
+void MainMenuController::OpenFirstWebPage() {
+  SteamService::OpenWebPage(PageOf(&PlatformSettings::storePageUrl));
+}
+void MainMenuController::OpenSecondWebPage() {
+  SteamService::OpenWebPage(PageOf(&PlatformSettings::infoPageUrl));
 }
 
 void MainMenuController::ShowSaveNotices() {

@@ -22,6 +22,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
   Ref<MessagePage> messagePage;
   Ref<ConfirmDialogPage> confirmDialog;
   Ref<GameObject> consoleButtonA, consoleButtonB;  ///< shown only by switches of the console
+  Ref<GameObject> firstWebRow, secondWebRow;       ///< are there when they lead somewhere
   float startDelay = 0.7f;                         ///< seconds from the choice to the load
 
   static constexpr const char* GameScene = "run";
@@ -38,6 +39,10 @@ class MainMenuController : public SingletonPage<MainMenuController> {
   void Play();
   void StartGame();
   void RefreshButtons();
+
+  // In the browser; see PlatformSettings.
+  static void OpenFirstWebPage();
+  static void OpenSecondWebPage();
 
   void ShowNewRunDialog();
   void ShowResetProfileDialog();

@@ -30,7 +30,8 @@ void GameOptions::Apply() const {
   const auto sizes = Screen::Resolutions();
   if (std::find(sizes.begin(), sizes.end(), Vector2Int(screenWidth, screenHeight)) != sizes.end())
     Screen::SetResolution(screenWidth, screenHeight,
-                          fullScreen ? FullScreenMode::FullScreenWindow : FullScreenMode::Windowed);
+                          fullScreen && !windowed ? FullScreenMode::FullScreenWindow
+                                                  : FullScreenMode::Windowed);
 }
 
 void GameOptions::ApplyQuality() const {

@@ -10,6 +10,7 @@
 namespace halvorn {
 
 DESCRIBE(BindingGlyph, FIELDS(actionName, picture, text))
+DESCRIBE(BindingGlyphIcon)
 
 void BindingGlyph::SetAction(std::string action) {
   actionName = std::move(action);
@@ -23,9 +24,17 @@ void BindingGlyph::Update() {
 void BindingGlyph::Refresh() {
   shownVersion_ = *version_;
   wasUsingJoystick_ = InputManager::IsUsingJoystick();
-  Show(InputManager::Instance()->GetBindingLabel(actionName,
-                                                 InputManager::LastActiveControllerType()),
-       *picture, *text);
+  Show(Binding(), *picture, *text);
+}
+
+BindingLabel BindingGlyph::Binding() const {
+  return InputManager::Instance()->GetBindingLabel(actionName,
+                                                   InputManager::LastActiveControllerType());
+}
+
+BindingLabel BindingGlyphIcon::Binding() const {
+  return InputManager::Instance()->GetBindingLabel(
+      InputManager::GetDefaultMap(InputManager::LastActiveControllerType()));
 }
 
 std::string BindingGlyph::NameOf(const BindingLabel& binding) {

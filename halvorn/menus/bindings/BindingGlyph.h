@@ -5,6 +5,7 @@
 #include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/platform/input/InputManager.h"
 
 namespace engine {
 class Image;
@@ -12,8 +13,6 @@ class Label;
 }  // namespace engine
 
 namespace halvorn {
-
-struct BindingLabel;
 
 /// Shows what an action is bound to on the controller in use: a picture if there is one, else the
 /// name of the key.
@@ -34,6 +33,8 @@ class BindingGlyph : public Behaviour {
  protected:
   void OnEnable() override { shownVersion_ = -1; }
   void Update() override;
+  /// What it shows.
+  virtual BindingLabel Binding() const;
 
  private:
   void Refresh();
@@ -43,6 +44,14 @@ class BindingGlyph : public Behaviour {
   bool wasUsingJoystick_ = false;
 
   TYPE(BindingGlyph, Behaviour)
+};
+
+/// Always shows the way back.
+class BindingGlyphIcon : public BindingGlyph {
+ protected:
+  BindingLabel Binding() const override;
+
+  TYPE(BindingGlyphIcon, BindingGlyph)
 };
 
 }  // namespace halvorn

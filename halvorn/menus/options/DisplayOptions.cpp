@@ -87,6 +87,7 @@ void ApplyDisplayButton::Apply() {
   const auto page = transform->Parent()->Parent();
   GameOptions& options = SaveManager::Instance()->options;
   options.fullScreen = page->GetComponentInChildren<FullscreenToggle>()->value;
+  options.windowed = page->GetComponentInChildren<WindowedToggle>()->value;
   options.vSync = page->GetComponentInChildren<VSyncToggle>()->value;
   options.qualityLevel = page->GetComponentInChildren<QualityOption>()->index;
   const Vector2Int size = page->GetComponentInChildren<ResolutionOption>()->Size();

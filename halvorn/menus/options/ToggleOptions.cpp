@@ -20,6 +20,7 @@ DESCRIBE(CategoryIndicatorToggle)
 DESCRIBE(LivingBoxColourToggle)
 DESCRIBE(DisplayToggle)
 DESCRIBE(FullscreenToggle)
+DESCRIBE(WindowedToggle)
 DESCRIBE(VSyncToggle)
 
 void ToggleOption::Start() {
@@ -47,6 +48,17 @@ void ToggleOption::Reload() {
 }
 
 void ToggleOption::Store() { Flag(SaveManager::Instance()->options) = value; }
+
+/// On the same page.
+template <class Other>
+static void SwitchOff(const ToggleOption& option) {
+  const auto other = option.transform->Parent()->Parent()->GetComponentInChildren<Other>(true);
+  if (!option.value || !other) return;
+  other->value = false;
+  other->Refresh();
+}
+void FullscreenToggle::Store() { SwitchOff<WindowedToggle>(*this); }
+void WindowedToggle::Store() { SwitchOff<FullscreenToggle>(*this); }
 
 void ToggleOption::Refresh() { Show(Key(), Localizer::Translate(value ? "on" : "off")); }
 
