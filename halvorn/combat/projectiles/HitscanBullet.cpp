@@ -31,7 +31,7 @@ DESCRIBE(HitscanBullet,
                 pitchMax, hideOnLayers, trailPrefab))
 
 constexpr LayerMask kAnybodys =
-    ~(1 << Layer::IgnoreRaycast | 1 << 4 | 1 << 26 | 1 << Layer::HiddenSegment | 1 << Layer::Shell);
+    ~(1 << Layer::IgnoreRaycast | 1 << Layer::HiddenSegment | 1 << Layer::Shell);
 constexpr LayerMask kPlayers = kAnybodys & ~(1 << Layer::ThrownWeapon | 1 << Layer::Player);
 
 void HitscanBullet::Awake() {

@@ -1,7 +1,6 @@
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 
 #include "engine/base/Log.h"
-#include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
@@ -18,6 +17,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -80,7 +80,7 @@ void ContactDamageZone::ShowImpact(WeaponItem& weapon) {
   const Ref<Transform> parent = effectParent ? effectParent : transform;
   const auto model = owner->Model();
   const Ref<Transform> place = weapon.impactAtMuzzle && model ? model->MuzzlePoint() : parent;
-  if (const auto spark = weapon.SpawnImpactEffect(place->Position(), Random::rotation()))
+  if (const auto spark = weapon.SpawnImpactEffect(place->Position(), Looks::Chance().rotation()))
     spark->transform->SetParent(parent);
 }
 
@@ -111,7 +111,7 @@ void ContactDamageZone::StopPlayer(bool bounces) const {
 void ContactDamageZone::ShakeCamera(const WeaponItem& weapon) const {
   const auto player = PlayerCharacter::Instance();
   if (player && player->cameraRig && SaveManager::Options().cameraShake)
-    player->cameraRig->AddForce2(Random::onUnitSphere() * (0.75f * weapon.contactShake));
+    player->cameraRig->AddForce2(Looks::Chance().onUnitSphere() * (0.75f * weapon.contactShake));
 }
 
 // ---- Its switch --------------------------------------------------------------------------------

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
@@ -41,10 +41,10 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
 
 void DamageDirectionHud::OnStart_Dead() {
   deathTime_ = Time::time;
-  const float turn = Random::Range(0.f, 360.f);
+  const float turn = Looks::Chance().Range(0.f, 360.f);
   for (std::size_t i = 0; i < spills_.size(); ++i)
-    spills_[i] = {turn + 360 * (i + Random::Range(0.f, 0.6f)) / spills_.size(),
-                  Random::Range(0.25f, 0.6f), Random::Range(0.08f, 0.22f)};
+    spills_[i] = {turn + 360 * (i + Looks::Chance().Range(0.f, 0.6f)) / spills_.size(),
+                  Looks::Chance().Range(0.25f, 0.6f), Looks::Chance().Range(0.08f, 0.22f)};
 }
 
 void DamageDirectionHud::OnStop_Dead() {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/physics/CharacterController.h"
@@ -17,6 +16,7 @@
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/motion/Noise.h"
 
@@ -333,8 +333,8 @@ bool FirstPersonCameraRig::ShakesAllowed() { return SaveManager::Options().camer
 void FirstPersonCameraRig::ShakeImpulse(Vector3 positionForce, float least, float most) {
   if (!ShakesAllowed()) return;
   AddForce2(positionForce);
-  const float roll = Random::Range(least, most);
-  AddRollForce(Random::Range(0.f, 1.f) > 0.5f ? -roll : roll);
+  const float roll = Looks::Chance().Range(least, most);
+  AddRollForce(Looks::Chance().Range(0.f, 1.f) > 0.5f ? -roll : roll);
 }
 
 void FirstPersonCameraRig::OnEvent_FallImpact(float impact) {
@@ -343,7 +343,7 @@ void FirstPersonCameraRig::OnEvent_FallImpact(float impact) {
   const float dip = Mathf::SmoothStep(0, 1, strength * fallDipPosition);
   const float roll = Mathf::SmoothStep(0, 1, Mathf::SmoothStep(0, 1, strength * fallDipRoll));
   positionSpring_->AddSoftForce(Vector3::Down * dip, static_cast<float>(fallDipPositionSteps));
-  const float side = Random::Range(0.f, 1.f) > 0.5f ? 1 : -1;
+  const float side = Looks::Chance().Range(0.f, 1.f) > 0.5f ? 1 : -1;
   rotationSpring_->AddSoftForce(Vector3::Forward * (2 * roll * side),
                                 static_cast<float>(fallDipRollSteps));
 }

@@ -4,7 +4,6 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
-#include "engine/base/Random.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -18,6 +17,7 @@
 #include "halvorn/effects/triggers/RandomPitchAudio.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -69,8 +69,8 @@ void FirstPersonWeaponRig::TryAttack() {
 void FirstPersonWeaponRig::PickRandomProfile() {
   const int count = std::max(1, static_cast<int>(profiles.size()) - 1);
   int next;
-  do next = Random::Range(0, count);
-  while (count > 1 && next == lastProfile_ && Random::value() < 0.5f);
+  do next = Looks::Chance().Range(0, count);
+  while (count > 1 && next == lastProfile_ && Looks::Chance().value() < 0.5f);
   lastProfile_ = next;
   ReloadParameters();
   SetProfileActive(profiles[next].name, true);
@@ -87,9 +87,9 @@ void FirstPersonWeaponRig::Swing() {
 }
 
 void FirstPersonWeaponRig::Impact() {
-  constexpr LayerMask kUntouched =
-      1u << Layer::IgnoreRaycast | 1u << 4 | 1u << Layer::ThrownWeapon | 1u << 26 |
-      1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::Player;
+  constexpr LayerMask kUntouched = 1u << Layer::IgnoreRaycast | 1u << Layer::ThrownWeapon |
+                                   1u << Layer::HiddenSegment | 1u << Layer::Shell |
+                                   1u << Layer::Player;
   Vector3 from = CachedRoot()->Position();
   from.y = eye_->transform->Position().y;
   const RaycastHit hit =
@@ -116,7 +116,7 @@ void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
 }
 
 void FirstPersonWeaponRig::SpawnImpactEffects(const RaycastHit& hit) {
-  const bool isExtra = Random::value() < extraEffectChance;
+  const bool isExtra = Looks::Chance().value() < extraEffectChance;
   for (const auto& prefab :
        {impactEffectPrefab, isExtra ? extraImpactEffectPrefab : nullptr, secondImpactEffectPrefab})
     if (prefab) ObjectPool::SpawnAt(prefab, hit.point, Quaternion::LookRotation(hit.normal));

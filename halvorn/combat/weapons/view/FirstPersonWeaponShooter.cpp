@@ -2,11 +2,11 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
-#include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
@@ -40,8 +40,8 @@ void FirstPersonWeaponShooter::Fire() {
 void FirstPersonWeaponShooter::ApplyRecoil() {
   Vector3 rotation = recoilRotationForce;
   if (rotation.z != 0)
-    rotation.z = Random::Range(recoilRollMinFactor * rotation.z, rotation.z) *
-                 (Random::value() < 0.5f ? 1 : -1);
+    rotation.z = Looks::Chance().Range(recoilRollMinFactor * rotation.z, rotation.z) *
+                 (Looks::Chance().value() < 0.5f ? 1 : -1);
   WeaponModel()->AddRecoilForce(recoilPositionForce, rotation);
 }
 
