@@ -287,7 +287,7 @@ Vector3 FindStartPoint(const LevelManager& level) {
     if (yaw != 0 && yaw < 60) point.x += 50;
     if (yaw > 110) point.x -= 50;
   }
-  constexpr LayerMask kStanding = 1 << 11 | 1 << Layer::Solid;
+  constexpr LayerMask kStanding = 1 << Layer::Solid;
   for (int i = 0; i < kMostSteps && Physics::CheckSphere(point, kRoom, kStanding); ++i)
     point.z -= kStep;
   return point + Vector3(0, -10, -10);
