@@ -150,7 +150,9 @@ void StunnableBody::SpawnStunEffect() {
 bool StunnableBody::IsOutOfReach() {
   constexpr int kLost = 4;  // seconds
   if (transform->Position().y < kAbyss) return true;
-  if (!body || body->IsKinematic() || Time::time < nextCheck_) return false;
+  // Great ones go through floors.
+  if (kind != BodyKind::Machine || !body || body->IsKinematic() || Time::time < nextCheck_)
+    return false;
   nextCheck_ = Time::time + 1;
   const auto level = LevelManager::Instance();
   const bool isOutside = body->useGravity && level && !level->levelRooms.empty() &&

@@ -66,6 +66,7 @@ TEST_F(StunnableBodyTest, IsBeatenWhenItHasFallenOutOfTheLevel) {
 
 TEST_F(StunnableBodyTest, IsBeatenWhenItIsStuckInAFloor) {
   world.Spawn("modules/shaft/shaft");
+  body->kind = BodyKind::Machine;
   const auto health = body->damageBody = body->gameObject->AddComponent<DamageableBody>();
   for (const auto& [place, isBeaten] : {std::pair(Vector3(25, 14, 0), false),
                                         std::pair(Vector3(25, 11.4f, 0), true)}) {  // its gallery
