@@ -203,8 +203,11 @@ TripReport Travel(const TripPlan& plan) {
     float nextTrace = 0, nextPicture = 0, levelBegin = 0;
     int pictures = 0, counted = 0;
     bool wasAtBoard = false, isSettled = false;
-    // He is done when the next level is offered to him.
-    const auto isPaid = [&] { return wanderer.atBoard || Time::unscaledTime - levelBegin > 3; };
+    // He is done when he has been told how it went, or the next level is offered to him.
+    constexpr float kRideHome = 40;
+    const auto isPaid = [&] {
+      return wanderer.atBoard || isSettled || Time::unscaledTime - levelBegin > kRideHome;
+    };
     while (wanderer.trouble.empty() && !(levels() >= plan.levels && isPaid())) {
       wanderer.Act();
       const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;

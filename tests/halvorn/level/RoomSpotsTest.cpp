@@ -57,7 +57,8 @@ class SpotFinder {
     }
   }
 
-  /// As far from each other as can be, every other one above the ground where there is a way up.
+  /// As far from each other as can be. What one may take stays on the ground, where the fights are;
+  /// every other machine waits above it where there is a way up.
   void Print(const char* type, int count, float fromWays, float up) {
     constexpr float kApart = 4, kHigh = -17, kFarEnough = 30;
     Places own;
@@ -66,6 +67,7 @@ class SpotFinder {
       Vector3 chosen;
       for (Vector3 place : ground_) {
         if (Nearest(ways_, place) < fromWays || Nearest(taken_, place) < kApart) continue;
+        if (up == 0 && place.y > kHigh) continue;
         const float score =
             std::min(Nearest(own, place), kFarEnough) + (i % 2 && place.y > kHigh ? 15 : 0);
         if (score > best) best = score, chosen = place;
