@@ -63,7 +63,6 @@ const std::map<std::string_view, std::string_view> kWaiting = {
     {"TabbedPage", "the records"},
     {"TermBrowser", "translators who look through all texts"},
     {"Terrain", "open ground"},
-    {"TetherLine", "the Serpent's ropes"},
     {"TimedActivator", "something that is there for a moment"},
     {"TimedDetach", "something that lets go after a while"},
     {"Toggle", "a page that is used by pointer alone"},
