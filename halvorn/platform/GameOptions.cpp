@@ -29,9 +29,9 @@ void GameOptions::Apply() const {
   ApplyQuality();
   const auto sizes = Screen::Resolutions();
   if (std::find(sizes.begin(), sizes.end(), Vector2Int(screenWidth, screenHeight)) != sizes.end())
-    Screen::SetResolution(screenWidth, screenHeight,
-                          fullScreen && !windowed ? FullScreenMode::FullScreenWindow
-                                                  : FullScreenMode::Windowed);
+    Screen::SetResolution(
+        screenWidth, screenHeight,
+        fullScreen && !windowed ? FullScreenMode::FullScreenWindow : FullScreenMode::Windowed);
 }
 
 void GameOptions::ApplyQuality() const {

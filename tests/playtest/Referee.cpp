@@ -66,9 +66,9 @@ void Referee::WatchMachines() {
         IsWallBetween(before->second, place, root))
       Blame(*root, "came through a wall", place);
     if (Time::frameCount % kLookInterval != 0) continue;
-    const char* fault = !RoomAt(place)                         ? "left its level"
+    const char* fault = !RoomAt(place) ? "left its level"
                         : SceneObjectUtility::IsBuried(place + Vector3::Up * 0.3f) ? "is in a wall"
-                                                               : nullptr;
+                                                                                   : nullptr;
     int& looks = astray_[&body];
     looks = fault ? looks + 1 : 0;
     if (looks == kPatience) Blame(*root, fault, place);

@@ -103,7 +103,8 @@ bool DamageableBody::ApplyDamage(const DamageInfo& damage) {
 bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon) {
   const auto actor = transform->Root()->GetComponent<StunnableBody>();
   const Ref<DamageableBody> victim = &Victim();
-  if (amount > 0) ApplyDamage({.amount = amount, .cause = weapon, .point = point, .normal = normal});
+  if (amount > 0)
+    ApplyDamage({.amount = amount, .cause = weapon, .point = point, .normal = normal});
   if (actor && weapon->stunDuration > 0) actor->StunFor(weapon->stunDuration);
   return !victim || victim->IsDead();
 }

@@ -24,7 +24,7 @@ struct ChanceEntry {
 };
 
 /// The hit points of crates, furniture and machines. It flashes when it is hit, and breaks into
-/// what its lists say when they run out. Cheats, difficulty and protection change what a blow takes.
+/// what its lists say when they run out. Cheats, difficulty and protection change how much.
 class DamageableBody : public HealthComponent {
  public:
   // Whose body it is.
@@ -61,10 +61,10 @@ class DamageableBody : public HealthComponent {
   bool breaksApart = true;       ///< into what its meshes are made of
   Ref<Transform> rootTransform;  ///< what goes then; itself if none
   bool destroyRootOnBreak = true;
-  bool deactivateOnBreak = false;     ///< switches its own object off
-  Ref<GameObject> breakPrefab;        ///< takes its place, such as its pieces
-  Ref<Transform> breakSpawnPoint;     ///< where; here if none
-  Ref<GameObject> deathEffectPrefab;  ///< the same, unless the weapon has one
+  bool deactivateOnBreak = false;              ///< switches its own object off
+  Ref<GameObject> breakPrefab;                 ///< takes its place, such as its pieces
+  Ref<Transform> breakSpawnPoint;              ///< where; here if none
+  Ref<GameObject> deathEffectPrefab;           ///< the same, unless the weapon has one
   std::vector<Ref<GameObject>> revealOnBreak;  ///< switched on and set free
   std::vector<ChanceEntry> revealChances;      ///< the same, by chance
   std::vector<ChanceEntry> spawnChances;       ///< prefabs that may appear

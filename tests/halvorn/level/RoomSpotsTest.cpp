@@ -50,7 +50,8 @@ class SpotFinder {
       if (i == 0) Explore(*object->GetComponent<Room>());
       std::erase_if(ground_, [](Vector3 place) { return !IsFree(place); });
       std::erase_if(air_, [](Vector3 place) {
-        return SceneObjectUtility::IsBuried(place) || Physics::CheckSphere(place, 2.2f, kSolidLayers);
+        return SceneObjectUtility::IsBuried(place) ||
+               Physics::CheckSphere(place, 2.2f, kSolidLayers);
       });
       if (i == kFurnishings - 1) PrintNodes();
       Object::DestroyImmediate(object);
