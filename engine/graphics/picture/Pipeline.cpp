@@ -299,6 +299,34 @@ Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
   return picture;
 }
 
+/// The last one counts; none if nobody has one.
+PostProcessLayer* FindLayer(const std::vector<Ref<Camera>>& cameras) {
+  PostProcessLayer* layer = nullptr;
+  for (const Camera& camera : Alive(cameras))
+    if (const auto found = camera.GetComponent<PostProcessLayer>();
+        found && found->isActiveAndEnabled())
+      layer = found.Get();
+  return layer;
+}
+
+bool ChangesFinishedPicture(const Ref<Camera>& camera) {
+  if (!camera) return false;
+  const auto effects = camera->GetComponents<OnFinishedPicture>();
+  return std::ranges::any_of(effects, [](const auto& effect) {
+    return dynamic_cast<const Behaviour&>(*effect).isActiveAndEnabled();
+  });
+}
+
+/// For whoever draws by hand over the finished picture.
+void TellThatItIsDrawn(Camera& camera) {
+  GL::SetCamera(camera.worldToCameraMatrix(), camera.projectionMatrix());
+  Messenger::Send<&Messenger::OnPostRender>(*camera.gameObject, MessageIndex::OnPostRender);
+  (*Camera::onPostRender)(&camera);
+  for (const CameraEvent event : {CameraEvent::AfterImageEffects, CameraEvent::AfterEverything})
+    for (const Ref<CommandBuffer>& buffer : std::vector(camera.CommandBuffers(event)))
+      if (buffer) Device::Get().Execute(*buffer);
+}
+
 }  // namespace
 
 void Pipeline::Invite(Guest guest) { guests->push_back(std::move(guest)); }
@@ -369,11 +397,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
           ? RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth)
           : nullptr;
 
-  PostProcessLayer* layer = nullptr;
-  for (const Ref<Camera>& camera : cameras) {
-    const Ref<PostProcessLayer> found = camera ? camera->GetComponent<PostProcessLayer>() : nullptr;
-    if (found && found->isActiveAndEnabled() && !replacement) layer = found.Get();
-  }
+  PostProcessLayer* layer = replacement ? nullptr : FindLayer(cameras);
   if (layer) layer->Blend(first);
   std::optional<Lighting> lighting;
   Camera* last = nullptr;
@@ -397,13 +421,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
                       static_cast<float>(first.pixelWidth()),
                       static_cast<float>(first.pixelHeight()));
   // What changes the finished picture needs it on a sheet of its own.
-  const bool isTouchedUp = !replacement && std::ranges::any_of(cameras, [](const auto& camera) {
-    if (!camera) return false;
-    const auto effects = camera->template GetComponents<OnFinishedPicture>();
-    return std::ranges::any_of(effects, [](const auto& effect) {
-      return dynamic_cast<const Behaviour&>(*effect).isActiveAndEnabled();
-    });
-  });
+  const bool isTouchedUp = !replacement && std::ranges::any_of(cameras, ChangesFinishedPicture);
   const bool isApart = !replacement && (isTouchedUp || isSmaller);
   Ref<RenderTexture> shown =
       isApart ? RenderTexture::GetTemporary(width, height, 0, target->format()) : target;
@@ -428,15 +446,8 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   commands.Add(command::SetTarget{{target}, {}, -1});
   Device::Get().Execute(commands);
 
-  for (Camera& camera : Alive(cameras)) {
-    GL::SetCamera(camera.worldToCameraMatrix(), camera.projectionMatrix());
-    Messenger::Send<&Messenger::OnPostRender>(*camera.gameObject, MessageIndex::OnPostRender);
-    (*Camera::onPostRender)(&camera);
-    for (const CameraEvent event : {CameraEvent::AfterImageEffects, CameraEvent::AfterEverything})
-      for (const Ref<CommandBuffer>& buffer : std::vector(camera.CommandBuffers(event)))
-        if (buffer) Device::Get().Execute(*buffer);
-  }
-  if (isTouchedUp) RenderTexture::ReleaseTemporary(shown);
+  for (Camera& camera : Alive(cameras)) TellThatItIsDrawn(camera);
+  if (isApart) RenderTexture::ReleaseTemporary(shown);
   RenderTexture::ReleaseTemporary(picture);
   RenderTexture::ReleaseTemporary(depth);
   RenderTexture::ReleaseTemporary(depthOver);

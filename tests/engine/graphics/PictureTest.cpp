@@ -348,6 +348,9 @@ TEST_F(Picture, IsDrawnSmallerAndFillsTheScreenAllTheSame) {
   EXPECT_NEAR(Draw(48, 32).r, before.r, 1);
   EXPECT_EQ(At(kSize - 1, kSize - 1), edge);
   EXPECT_EQ(At(8, 32), beside);
+  const auto sheet =
+      RenderTexture::GetTemporary(kSize / 4, kSize / 2, 0, Screen::Picture()->format());
+  EXPECT_GT(sheet->writes, 0u) << "Each frame takes a new sheet and keeps it";
 }
 
 TEST_F(Picture, PassesThroughEffects) {
