@@ -184,6 +184,23 @@ static TripReport Duel(const TripPlan& plan) {
   return report;
 }
 
+static void AddObjectives(TripReport& report) {
+  for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers)
+    report.objectives.push_back(
+        Text(goal.definition->Name(), goal.IsAchieved() ? " met" : " missed"));
+}
+
+/// What went wrong without stopping him.
+static void AddFaults(TripReport& report, const LogCapture& log) {
+  constexpr double kMostGrowth = 0.3;
+  if (const double growth = Growth(report.megabytes); growth > kMostGrowth)
+    report.faults.push_back(Text("Each level leaves ", growth, " MB in use"));
+  for (const LogLine& line : log.Lines()) {
+    const bool isKnown = std::count(report.faults.begin(), report.faults.end(), line.text);
+    if (line.level != LogLevel::Info && !isKnown) report.faults.push_back(line.text);
+  }
+}
+
 TripReport Travel(const TripPlan& plan) {
   if (!plan.scene.empty()) return Duel(plan);
   TripReport report;
@@ -232,10 +249,7 @@ TripReport Travel(const TripPlan& plan) {
         report.megabytes.push_back(MegabytesInUse());
       const auto result = RunEndSequence::Instance();
       const bool wasSettled = std::exchange(isSettled, result && result->IsActive());
-      if (isSettled && !wasSettled)
-        for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers)
-          report.objectives.push_back(
-              Text(goal.definition->Name(), goal.IsAchieved() ? " met" : " missed"));
+      if (isSettled && !wasSettled) AddObjectives(report);
       if (std::exchange(counted, levels()) != levels()) levelBegin = now;
       if (now - levelBegin > plan.longest)
         wanderer.trouble = Text("No end after ", plan.longest, " s: ", wanderer.Describe());
@@ -252,13 +266,7 @@ TripReport Travel(const TripPlan& plan) {
     Frame::Quit();  // or the last machine to go would win the level
   }
 
-  constexpr double kMostGrowth = 0.3;
-  if (const double growth = Growth(report.megabytes); growth > kMostGrowth)
-    report.faults.push_back(Text("Each level leaves ", growth, " MB in use"));
-  for (const LogLine& line : log.Lines()) {
-    const bool isKnown = std::count(report.faults.begin(), report.faults.end(), line.text);
-    if (line.level != LogLevel::Info && !isKnown) report.faults.push_back(line.text);
-  }
+  AddFaults(report, log);
   return report;
 }
 
