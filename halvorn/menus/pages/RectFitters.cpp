@@ -24,7 +24,9 @@ void HeightFollower::Update() {
 
 void SpanHeightFitter::Update() {
   if (target && top && bottom)
-    FitHeight(*target, std::abs(top->Position().y - bottom->Position().y) + extra);
+    FitHeight(
+        *target,
+        std::abs((top->Position().y - bottom->Position().y) / target->LossyScale().y) + extra);
 }
 
 void WidthSumFitter::Update() {

@@ -393,6 +393,10 @@ TEST_F(Pages, KeepRectanglesInStepWithOthers) {
   EXPECT_FLOAT_EQ(span->target->Height(), 85);
   EXPECT_FLOAT_EQ(sum->target->Width(), 50);
 
+  span->target->SetLocalScale(Vector3::One * 0.5f);  // as on a small screen
+  world.Step();
+  EXPECT_FLOAT_EQ(span->target->Height(), 165);
+
   low->SetSize({20, 40.5f});
   world.Step();
   EXPECT_FLOAT_EQ(follower->target->Height(), 40) << "so little is let be";
