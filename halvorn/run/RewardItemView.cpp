@@ -16,7 +16,7 @@ namespace halvorn {
 
 DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines))
 
-constexpr float kLargest = 3;
+constexpr float kLargest = 2;
 constexpr float kHaloSize = 1.7f * 1.2f;
 constexpr float kUnit = RewardItemView::kUnit;
 

@@ -44,7 +44,7 @@ struct NodeSpacing {
   int beyondDepth;
   float before, betweenRows, aside;
 };
-constexpr NodeSpacing kSpacings[] = {{5, 2.5f, 4.75f, 0}, {2, 1.3f, 3.5f, 0.6f}, {-99, 0, 3.5f, 0}};
+constexpr NodeSpacing kSpacings[] = {{5, 2.5f, 3.6f, 0}, {2, 1.3f, 3.3f, 0.6f}, {-99, 0, 3.3f, 0}};
 
 static const NodeSpacing& SpacingOf(const FloorDefinition& floor) {
   return *std::find_if(std::begin(kSpacings), std::end(kSpacings),

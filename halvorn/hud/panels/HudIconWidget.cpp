@@ -49,10 +49,9 @@ void HudIconWidget::SetValue(float value) {
   dismissed = false;
 }
 
-void HudIconWidget::Show(float count, float fill) {
+void HudIconWidget::ShowTimeLeft(float seconds, float fill) {
   Appear();
-  titleText->text = Localizer::Translate("Left", kTexts);
-  valueText->text = Text(Mathf::CeilToInt(count));
+  valueText->text = Text(Mathf::CeilToInt(seconds), " s");
   fillImage->SetFillAmount(fill);
 }
 
