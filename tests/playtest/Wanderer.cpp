@@ -370,6 +370,8 @@ void Wanderer::UseBase() {
   const Vector3 way = nearest->transform->Position() - Eye();
   hands_.LookAlong(way);
   hands_.Walk(nearest->IsActive() ? Vector3::Zero : Level(way));
+  if (wantsToBuy && !nearest->IsActive())
+    return hands_.Hold(KeyCode::F, false);  // or he calls the lift
   HoldNowAndThen(KeyCode::F);
 }
 
