@@ -82,7 +82,10 @@ void Shopper::Buy(Hands& hands) {
     return hands.Tap(KeyCode::Escape);
   }
   const auto& wish = offers.front();
-  if (list.CurrentItem() == wish) return hands.Hold(KeyCode::Return);
+  if (list.CurrentItem() == wish) {
+    for (const KeyCode step : {KeyCode::DownArrow, KeyCode::RightArrow}) hands.Hold(step, false);
+    return hands.Hold(KeyCode::Return);
+  }
   hands.Hold(KeyCode::Return, false);
   hands.Tap(list.CurrentGroup()->key == wish->kind ? KeyCode::DownArrow : KeyCode::RightArrow,
             0.3f);

@@ -59,6 +59,7 @@ void EventDrivenActivator::Update() {
 }
 
 void EventDrivenActivator::Use() {
+  if (!IsAllowed()) return;  // since this frame
   SharedHelpers::LogWithPrefix("The lift is called");
   used = called_ = true;
   FirstEncounterTracker::Instance()->MarkSeen("LiftCalled");
