@@ -28,12 +28,6 @@ ENUM(MovingPlatformDirection, Forward, Backward, Direct)
 ENUM(MovingPlatformMoveMode, EaseCurve, Accelerating, LinearCurve, Approach, Slerp, ConstantSpeed)
 ENUM(MovingPlatformRotationMode, FollowPath, CurveAngles, LerpAngles, Spin)
 
-static std::string LowerCase(std::string text) {
-  for (char& letter : text)
-    letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
-  return text;
-}
-
 void MovingPlatform::Start() {
   collider_ = GetComponentInChildren<Collider>();
   body_ = GetComponent<Rigidbody>();
