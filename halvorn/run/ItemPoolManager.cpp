@@ -142,7 +142,7 @@ void ItemPoolManager::BuildOwnedRecords() {
   if (!run || !player || !player->runMode) return;  // between runs his hands are empty
   // What he takes in a level is his when he has won it. If he leaves, it lies there again.
   const auto level = LevelManager::Instance();
-  if (level && level->timeRunning && !level->levelCleared) return;
+  if (level && level->timeRunning && !level->levelCleared && !run->loadout.empty()) return;
   run->loadout.clear();
   for (const Ref<WeaponController>& held : player->GetItemSequence()) {
     const bool isUsedUp = held->heldItem->IsConsumable() && held->ammo <= 0;

@@ -1,3 +1,4 @@
+#include "engine/base/Random.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
@@ -266,6 +267,7 @@ TEST_F(Machines, AThornLightsUpTheFloorWhereItStrikes) {
 }
 
 TEST_F(Machines, ASowersPodCracksBeforeItsSeedsComeDown) {
+  Random::InitState(2);  // which throws it upwards
   Meet("enemies/sower/sower", {0, 0, 20});
   const auto shots = [] { return Object::FindObjectsOfType<Projectile>(); };
   Until([&] { return shots().size() == 1; });

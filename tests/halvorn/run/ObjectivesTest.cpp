@@ -59,7 +59,8 @@ struct Objective : Arena {
     for (;;) {
       RunModifier modifier(choice, definition);
       const std::string& machine = modifier.pickedActorType.bodyKey;
-      const bool isMet = machine.empty() || machine == "Gunner" || machine == "Tripwire";
+      const bool shoots = std::string_view(name) == "marksman";
+      const bool isMet = machine.empty() || machine == (shoots ? "Gunner" : "Tripwire");
       if (isMet && (modifier.pickedEntry.IsEmpty() || modifier.pickedEntry.nameKey == "Bell"))
         return modifier;
     }
