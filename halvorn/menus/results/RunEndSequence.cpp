@@ -62,7 +62,9 @@ void RunEndSequence::Begin() {
 
   ShowModifiers(choice);
   ShowEarnings(choice);
-  if (SaveManager::Run().newestDiscovery.name.empty()) unlocked->Show();  // or the next page tells
+  const bool tellsNews = SaveManager::Run().newestDiscovery.name.empty();  // or the next page does
+  unlocked->gameObject->SetActive(tellsNews);
+  if (tellsNews) unlocked->Show();
   StartCoroutine(RefreshLayout());
 }
 
