@@ -18,31 +18,18 @@ namespace {
 /// off the list; whoever adds a class gives it a place.
 const std::map<std::string_view, std::string_view> kWaiting = {
     {"AnimatedHudElement", "a seat that is no dock"},
-    {"AnimatorKeyTrigger", "a scene that shows animations by keys"},
-    {"BootstrapSpawner", "a scene that is begun without the others"},
     {"CloneRing", "sparks that come in quick rows"},
     {"CubicBezierCurve", "a way that bends"},
     {"DescribableIcon", "signs that tell what they mean"},
     {"FixedRoomPlacer", "a level of a single room"},
     {"FrameworkPool", "casings that are used again"},
-    {"InterfaceTargetBinding", "a weapon that something else must hear of"},
     {"LevelFlagSetter", "a level that stands in a scene by itself"},
     {"MeshBakeGroup", "rooms with parts that must stay apart"},
-    {"MuzzleShotAnimation", "a gunner with several muzzles"},
-    {"NormalSmoother", "outlines on hard edges"},
-    {"OrderedMenuPage", "the page of keys"},
-    {"ParentSpringFollower", "something that is towed"},
     {"RectLayoutHelper", "pages of the shop"},
-    {"RigidbodyFollower", "a companion"},
-    {"RigidbodyLookSmoother", "something that turns slowly to who is near"},
-    {"ScaleStore", "things that grow and come back to their size"},
     {"Slider", "a setting without steps"},
     {"TabbedPage", "the records"},
-    {"TermBrowser", "translators who look through all texts"},
     {"Toggle", "a page that is used by pointer alone"},
     {"VideoPlayer", "the film before a first run"},
-    {"WeaponZone", "a threshold that takes the weapons"},
-    {"WidthSumFitter", "pages of the shop"},
 };
 
 std::string TextOf(const std::filesystem::path& file) {
