@@ -14,22 +14,22 @@
 namespace halvorn {
 namespace {
 
-/// Components that nobody meets yet, and what each waits for. Whoever finds one a place takes it
-/// off the list; whoever adds a class gives it a place.
-const std::map<std::string_view, std::string_view> kWaiting = {
-    {"AnimatedHudElement", "a seat that is no dock"},
-    {"CloneRing", "sparks that come in quick rows"},
-    {"CubicBezierCurve", "a way that bends"},
-    {"DescribableIcon", "signs that tell what they mean"},
-    {"FixedRoomPlacer", "a level of a single room"},
-    {"FrameworkPool", "casings that are used again"},
-    {"LevelFlagSetter", "a level that stands in a scene by itself"},
-    {"MeshBakeGroup", "rooms with parts that must stay apart"},
-    {"RectLayoutHelper", "pages of the shop"},
-    {"Slider", "a setting without steps"},
-    {"TabbedPage", "the records"},
-    {"Toggle", "a page that is used by pointer alone"},
-    {"VideoPlayer", "the film before a first run"},
+/// Components that the game does without, and why. Whoever finds one a place takes it off the list;
+/// whoever adds a class gives it a place.
+const std::map<std::string_view, std::string_view> kUnmet = {
+    {"AnimatedHudElement", "PlayerDockStation leads to the only seat by itself"},
+    {"CloneRing", "ObjectPool hands out all effects"},
+    {"CubicBezierCurve", "all ways are a BezierSpline, which may have a single curve, too"},
+    {"DescribableIcon", "boxes that describe something draw its picture by themselves"},
+    {"FixedRoomPlacer", "for scenes that try a single room within a run"},
+    {"FrameworkPool", "ObjectPool is the game's own"},
+    {"LevelFlagSetter", "playtests put it into the runs that they play"},
+    {"MeshBakeGroup", "what must stay apart in a room isn't static"},
+    {"RectLayoutHelper", "layout groups stack all pages"},
+    {"Slider", "settings are rows with steps, which need no pointer; part of the engine's set"},
+    {"TabbedPage", "the records turn their pages by themselves"},
+    {"Toggle", "the same as for Slider"},
+    {"VideoPlayer", "nothing decodes films; the introduction is played by the game itself"},
 };
 
 std::string TextOf(const std::filesystem::path& file) {
@@ -81,9 +81,10 @@ TEST(Places, ThereAreSomeForEachComponent) {
     if (!type->make || !type->IsA(Component::Info()) || bases.contains(type)) continue;
     if (!known.contains(name) || IsListOfCommands(*type)) continue;
     const bool isUsed = used.contains(name);
-    const bool waits = kWaiting.contains(type->name);
-    if (!isUsed && !waits) ADD_FAILURE() << type->name << " is in no asset, and no code makes it";
-    if (isUsed && waits) ADD_FAILURE() << type->name << " has its place: take it off the list";
+    const bool isSpared = kUnmet.contains(type->name);
+    if (!isUsed && !isSpared)
+      ADD_FAILURE() << type->name << " is in no asset, and no code makes it";
+    if (isUsed && isSpared) ADD_FAILURE() << type->name << " has its place: take it off the list";
   }
 }
 
