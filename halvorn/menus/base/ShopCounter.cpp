@@ -18,6 +18,7 @@ void ShopCounter::Start() { probe->condition = Bind<&ShopCounter::IsOpen>(this);
 
 bool ShopCounter::IsOpen() {
   const auto player = PlayerCharacter::Instance();
+  if (SaveManager::Run().runOver) return false;  // what he buys is for the next one
   return !player->runMode && !player->IsControlLocked() && !PlayerCharacter::pendingOutcome &&
          !station->IsBusy() && !RunResultsPresenter::Instance()->IsShown();
 }
