@@ -214,7 +214,7 @@ void EnemyBase::LeaveWreck() {
 }
 
 void EnemyBase::OnBodyDamaged(float) {
-  constexpr float kPause = 0.4f;  // seconds
+  constexpr float kPause = 1.2f;  // seconds; under steady fire it would cry all the time
   if (hurtSound.empty() || Time::time < nextHurtSound_) return;
   nextHurtSound_ = Time::time + kPause;
   SoundEventManager::PostEvent(hurtSound, gameObject);
