@@ -94,10 +94,16 @@ void CurveChildBinder::Rebuild() {
 void CurveChildBinder::KitUpdate(float dt) {
   CurveChain::KitUpdate(dt);
   const std::vector<Transform*>& children = transform->Children();
-  const std::size_t count = std::min(bound_, children.size());
+  const std::size_t count = points.empty() ? 0 : std::min(bound_, children.size());
+  // Data may hold some of the three lists alone.
+  const std::size_t known =
+      std::min({nearestPoint.size(), positionOffsets.size(), rotationOffsets.size()});
+  nearestPoint.resize(known);
+  positionOffsets.resize(known);
+  rotationOffsets.resize(known);
   while (nearestPoint.size() < count) Bind(*children[nearestPoint.size()]);
   for (std::size_t i = 0; i < count; ++i) {
-    const int at = std::min(nearestPoint[i], static_cast<int>(points.size()) - 1);
+    const int at = std::clamp(nearestPoint[i], 0, static_cast<int>(points.size()) - 1);
     children[i]->SetPositionAndRotation(points[at] + rotations[at] * positionOffsets[i],
                                         rotations[at] * rotationOffsets[i]);
   }

@@ -13,7 +13,8 @@ DESCRIBE(WeightedDebrisSpawner, FIELDS(delay, entries, effectPrefab, destroyTarg
 DESCRIBE(RandomPointSpawner, FIELDS(prefab, spawnPoints, interval, startDelay))
 
 void DebrisSpawner::Start() {
-  if (!prefab) return;
+  // What makes more of its own kind would never end.
+  if (!prefab || prefab->GetComponentInChildren<DebrisSpawner>(true)) return;
   const auto copy = Instantiate(prefab, transform);
   copy->transform->SetLocalScale(Vector3::One);
   copy->transform->SetLocalPosition(Vector3::Zero);
