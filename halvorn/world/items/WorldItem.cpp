@@ -124,6 +124,7 @@ bool WorldItem::LeaveLevel() {
 }
 
 void WorldItem::OnBodyHit(float) {
+  if (IsKindThirteen()) return;  // a great machine shows itself for as long as it fights
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowTextured(this);
   const auto alerts = LevelAlertManager::Instance();
   if (kind != WorldItemKind::Tethers && tetherSet && alerts)
