@@ -1,6 +1,6 @@
 #include <algorithm>
-#include "engine/base/Random.h"
 
+#include "engine/base/Random.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/ProjectileParts.h"
