@@ -5,6 +5,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/maths/ComponentMath.h"
 

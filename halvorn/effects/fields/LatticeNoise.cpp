@@ -1,5 +1,6 @@
 #include "halvorn/effects/fields/LatticeNoise.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numeric>

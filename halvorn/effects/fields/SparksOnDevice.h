@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/Vector.h"
+#include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
 namespace engine {

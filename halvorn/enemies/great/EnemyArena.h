@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {

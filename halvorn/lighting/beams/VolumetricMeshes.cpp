@@ -1,5 +1,6 @@
 #include "halvorn/lighting/beams/VolumetricMeshes.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 

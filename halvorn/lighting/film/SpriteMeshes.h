@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/base/Static.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "halvorn/Engine.h"

@@ -3,6 +3,7 @@
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "halvorn/animation/faces/LipSyncDriver.h"

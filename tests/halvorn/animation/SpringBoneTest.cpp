@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/base/Log.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/animation/springs/SpringBoneCollider.h"
 

@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
 #include "halvorn/effects/debris/Debris.h"
