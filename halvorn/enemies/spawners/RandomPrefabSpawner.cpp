@@ -60,11 +60,10 @@ void RandomPrefabSpawner::SpawnMany(int count) {
   if (!CanSpawn()) return;
   for (int i = 0; i < count; ++i) {
     const auto entry = SharedHelpers::RandomElement(Actors());
-    const auto point = entry ? PickPoint(*entry, true) : nullptr;
-    if (!point) {
-      Log::Warning("No machine can appear where the player is", this);
-      continue;
-    }
+    if (!entry) return;
+    auto point = PickPoint(*entry, true);
+    if (!point) point = PickPoint(*entry, false);  // nothing comes into quiet rooms
+    if (!point) return;
     Announce(entry, point);
     SpawnMarker(point->transform->Position(), Quaternion::Identity);
   }
