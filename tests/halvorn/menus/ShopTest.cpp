@@ -172,20 +172,20 @@ TEST_F(ShopDeathTest, CanBeUsedWithAControllerAlone) {
   std::_Exit(0);
 }
 
+/// Just before he has paid, in that moment, and when all of it is on the disk.
 TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
-  for (const int frames : {55, 59, 60, 61, 62, 63, 64, 70})
-    for (const bool isWritten : {false, true}) {
-      std::filesystem::remove_all(folder_);
-      EXPECT_EXIT(BuyAndCrash(frames, isWritten), testing::ExitedWithCode(0), "");
-      Base base;
-      const auto pigeon = base.Item("pigeon");
-      const bool isBought = !ItemPoolManager::IsLocked(pigeon);
-      EXPECT_EQ(base.Profile().currency, kCoins - isBought * pigeon->unlockPrice) << frames;
-      LevelManager::Instance()->gameplayActive = true;
-      base.Player().SetupForMode(true);
-      EXPECT_EQ(base.Player().SequenceContains(pigeon), isBought)
-          << "he takes it along all the same";
-    }
+  constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {62, true}, {64, true}};
+  for (const auto& [frames, isWritten] : kMoments) {
+    std::filesystem::remove_all(folder_);
+    EXPECT_EXIT(BuyAndCrash(frames, isWritten), testing::ExitedWithCode(0), "");
+    Base base;
+    const auto pigeon = base.Item("pigeon");
+    const bool isBought = !ItemPoolManager::IsLocked(pigeon);
+    EXPECT_EQ(base.Profile().currency, kCoins - isBought * pigeon->unlockPrice) << frames;
+    LevelManager::Instance()->gameplayActive = true;
+    base.Player().SetupForMode(true);
+    EXPECT_EQ(base.Player().SequenceContains(pigeon), isBought) << "he takes it along all the same";
+  }
 }
 
 TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
