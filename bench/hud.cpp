@@ -6,7 +6,7 @@
 
 #include "engine/World.h"
 #include "engine/graphics/Screen.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/items/MapIconView.h"
 

@@ -8,11 +8,11 @@
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ContentRollSettings.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {

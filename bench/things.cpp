@@ -1,11 +1,11 @@
-// What things cost that stand about in a level: the frame of an empty world, and what so many of them
-// add to it.
+// What things cost that stand about in a level: the frame of an empty world, and what so many of
+// them add to it.
 #include <benchmark/benchmark.h>
 
 #include "engine/World.h"
 #include "engine/physics/Collider.h"
 #include "halvorn/platform/input/InputManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 using namespace halvorn;
 

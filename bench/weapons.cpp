@@ -19,7 +19,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"

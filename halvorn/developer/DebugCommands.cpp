@@ -14,9 +14,9 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
-#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/RunInventory.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {

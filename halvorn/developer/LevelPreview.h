@@ -5,7 +5,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
-#include "halvorn/run/LayoutParameters.h"
+#include "halvorn/level/layout/LayoutParameters.h"
 
 namespace halvorn {
 

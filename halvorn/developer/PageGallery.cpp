@@ -22,9 +22,9 @@
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

@@ -7,8 +7,8 @@
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/ColourHighlightSwitch.h"
 #include "halvorn/world/items/MapIconView.h"
 

@@ -4,7 +4,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {

@@ -10,8 +10,8 @@
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

@@ -9,7 +9,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/TextFormat.h"
 

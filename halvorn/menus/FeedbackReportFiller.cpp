@@ -9,10 +9,10 @@
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

@@ -15,8 +15,8 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TweenUtility.h"
 

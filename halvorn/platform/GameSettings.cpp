@@ -6,7 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/world/FlashFeedbackSettings.h"
 
 namespace halvorn {

@@ -4,7 +4,7 @@
 
 #include "engine/base/Vector.h"
 #include "engine/graphics/surfaces/Texture.h"
-#include "halvorn/combat/damage/DamageInfo.h"
+#include "halvorn/core/DamageInfo.h"
 #include "halvorn/core/router/RootHandlerHub.h"
 #include "halvorn/core/router/TimedToggle.h"
 

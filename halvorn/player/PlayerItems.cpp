@@ -16,9 +16,9 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
-#include "halvorn/run/ItemPoolManager.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {

@@ -7,7 +7,7 @@
 
 #include "engine/base/Delegate.h"
 #include "halvorn/core/SingletonBehaviour.h"
-#include "halvorn/run/CollectionRecord.h"
+#include "halvorn/platform/saves/CollectionRecord.h"
 
 namespace halvorn {
 

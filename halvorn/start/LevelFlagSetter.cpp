@@ -1,7 +1,7 @@
 #include "halvorn/start/LevelFlagSetter.h"
 
 #include "engine/scene/Describe.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "halvorn/core/SingletonBehaviour.h"
-#include "halvorn/run/LayoutParameters.h"
+#include "halvorn/level/layout/LayoutParameters.h"
 
 namespace halvorn {
 

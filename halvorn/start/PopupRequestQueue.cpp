@@ -5,8 +5,8 @@
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
-#include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/RewardDefinition.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 
 namespace halvorn {
 

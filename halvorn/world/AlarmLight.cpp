@@ -5,7 +5,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 
 namespace halvorn {
 

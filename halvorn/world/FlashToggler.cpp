@@ -7,7 +7,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/FlashFeedbackSettings.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"

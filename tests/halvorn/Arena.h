@@ -14,9 +14,9 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 

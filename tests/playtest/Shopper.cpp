@@ -10,8 +10,8 @@
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 
 namespace halvorn {
 

@@ -19,9 +19,9 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
-#include "halvorn/run/ContentRollSettings.h"
-#include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 

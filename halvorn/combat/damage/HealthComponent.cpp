@@ -11,7 +11,7 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {

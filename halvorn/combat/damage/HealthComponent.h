@@ -5,7 +5,7 @@
 
 #include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
-#include "halvorn/combat/damage/DamageInfo.h"
+#include "halvorn/core/DamageInfo.h"
 
 namespace halvorn {
 

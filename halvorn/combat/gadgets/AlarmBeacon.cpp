@@ -5,7 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {

@@ -24,7 +24,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TweenUtility.h"

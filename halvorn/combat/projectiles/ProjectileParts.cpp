@@ -15,7 +15,7 @@
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"

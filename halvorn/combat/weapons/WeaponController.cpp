@@ -11,11 +11,11 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
-#include "halvorn/run/RunRecord.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 

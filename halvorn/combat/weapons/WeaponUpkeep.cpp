@@ -22,8 +22,8 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/ContentRollSettings.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {

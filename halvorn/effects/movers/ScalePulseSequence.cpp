@@ -3,7 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 
 namespace halvorn {
 

@@ -12,7 +12,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/spots/NodePath.h"
 
 namespace halvorn {

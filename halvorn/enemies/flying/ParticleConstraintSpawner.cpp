@@ -11,7 +11,7 @@
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {

@@ -8,7 +8,7 @@
 #include "halvorn/enemies/great/BezierArm.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {

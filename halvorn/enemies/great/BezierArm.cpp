@@ -3,7 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/splines/Bezier.h"
 #include "halvorn/util/time/TweenUtility.h"

@@ -12,7 +12,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"

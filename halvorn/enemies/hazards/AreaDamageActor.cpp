@@ -9,7 +9,7 @@
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {

@@ -8,7 +8,7 @@
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/beams/VolumetricLightSource.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 

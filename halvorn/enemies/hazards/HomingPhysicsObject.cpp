@@ -10,7 +10,7 @@
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TweenUtility.h"
 

@@ -11,8 +11,8 @@
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/run/LevelAlertManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

@@ -9,7 +9,7 @@
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 
 namespace halvorn {
 

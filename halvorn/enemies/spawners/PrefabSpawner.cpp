@@ -4,7 +4,7 @@
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/spots/SpawnPoints.h"
 

@@ -12,9 +12,9 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ItemRoster.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/ModuleIdentity.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/spots/NavNode.h"
 

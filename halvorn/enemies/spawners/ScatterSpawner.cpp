@@ -5,7 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/ListUtility.h"
 
 namespace halvorn {

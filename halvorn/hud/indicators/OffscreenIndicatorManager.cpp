@@ -16,7 +16,7 @@
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/bodies/IndicatorTarget.h"

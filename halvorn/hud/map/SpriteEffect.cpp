@@ -8,8 +8,8 @@
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

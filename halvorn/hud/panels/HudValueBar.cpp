@@ -9,7 +9,7 @@
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 
 namespace halvorn {
 

@@ -11,7 +11,7 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 
 namespace halvorn {
 

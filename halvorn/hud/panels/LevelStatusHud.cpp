@@ -8,8 +8,8 @@
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelAlertManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

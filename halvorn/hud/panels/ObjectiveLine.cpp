@@ -4,8 +4,8 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

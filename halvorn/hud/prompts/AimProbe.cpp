@@ -15,7 +15,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {

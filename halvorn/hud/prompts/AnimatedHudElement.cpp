@@ -6,14 +6,14 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
-#include "halvorn/menus/base/PlayerDockStation.h"
+#include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 
 namespace halvorn {
 

@@ -7,7 +7,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "halvorn/level/layout/LayoutGenerator.h"
-#include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/util/SharedHelpers.h"
 

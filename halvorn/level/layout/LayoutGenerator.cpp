@@ -5,7 +5,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
-#include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {

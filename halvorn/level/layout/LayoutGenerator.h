@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "halvorn/level/layout/LayoutCell.h"
-#include "halvorn/run/LayoutParameters.h"
+#include "halvorn/level/layout/LayoutParameters.h"
 
 namespace halvorn {
 

@@ -9,7 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/world/items/WorldItem.h"

@@ -8,7 +8,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {

@@ -13,7 +13,7 @@
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"

@@ -5,9 +5,9 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/menus/base/PlayerStartAnchor.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 

@@ -7,9 +7,9 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/LevelPrefabSettings.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/world/FlashToggler.h"
 

@@ -5,7 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {

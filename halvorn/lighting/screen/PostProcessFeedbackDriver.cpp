@@ -5,7 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {

@@ -8,8 +8,8 @@
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/run/LevelAlertManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

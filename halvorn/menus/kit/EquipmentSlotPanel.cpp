@@ -18,7 +18,7 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 
 namespace halvorn {
 

@@ -17,8 +17,8 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/RunMapManager.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {

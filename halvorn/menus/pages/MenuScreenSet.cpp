@@ -18,7 +18,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/time/TweenUtility.h"
 

@@ -7,8 +7,8 @@
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/RewardDefinition.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 
 namespace halvorn {
 

@@ -16,7 +16,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 
 namespace halvorn {
 

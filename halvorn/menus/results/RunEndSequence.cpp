@@ -18,16 +18,16 @@
 #include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/store/PlatformService.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
-#include "halvorn/run/RunMapManager.h"
-#include "halvorn/run/RunRecord.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

@@ -13,6 +13,7 @@
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -21,11 +22,10 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/RewardItemView.h"
-#include "halvorn/run/RunMapManager.h"
-#include "halvorn/run/RunRecord.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RewardItemView.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {

@@ -5,7 +5,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
-#include "halvorn/menus/base/PlayerStartAnchor.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/start/PauseController.h"

@@ -14,11 +14,11 @@
 #include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/RunMapManager.h"
-#include "halvorn/run/RunRecord.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RunMapManager.h"
 
 namespace halvorn {
 

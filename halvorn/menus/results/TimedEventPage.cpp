@@ -8,9 +8,9 @@
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/RunRecord.h"
 
 namespace halvorn {
 

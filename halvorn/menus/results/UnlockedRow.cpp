@@ -12,8 +12,8 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/DeedSettings.h"
-#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {

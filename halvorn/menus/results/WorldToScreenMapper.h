@@ -5,7 +5,7 @@
 
 #include "engine/ui/Graphic.h"
 #include "halvorn/Engine.h"
-#include "halvorn/run/RunRecord.h"
+#include "halvorn/platform/saves/RunRecord.h"
 
 namespace engine {
 class Label;

@@ -14,7 +14,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {

@@ -16,8 +16,8 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ItemPoolManager.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {

@@ -17,7 +17,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ItemPoolManager.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 
 namespace halvorn {
 

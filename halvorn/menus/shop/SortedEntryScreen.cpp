@@ -19,9 +19,9 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/RunInventory.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {

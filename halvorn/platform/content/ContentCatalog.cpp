@@ -9,7 +9,7 @@
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 
 namespace halvorn {
 

@@ -3,7 +3,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/content/ContentCatalog.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/objectives/RunModifier.h"
 
 namespace halvorn {

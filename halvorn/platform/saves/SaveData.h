@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/run/RunRecord.h"  // the run in progress is part of the profile
+#include "halvorn/platform/saves/RunRecord.h"  // the run in progress is part of the profile
 
 namespace engine {
 class Object;

@@ -9,9 +9,9 @@
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/store/PlatformSettings.h"
-#include "halvorn/run/ContentRollSettings.h"
-#include "halvorn/run/ItemPoolManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 
 namespace halvorn {
 

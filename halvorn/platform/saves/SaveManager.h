@@ -6,7 +6,7 @@
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/platform/saves/SaveData.h"
-#include "halvorn/run/StatisticsRecord.h"
+#include "halvorn/platform/saves/StatisticsRecord.h"
 
 namespace halvorn {
 

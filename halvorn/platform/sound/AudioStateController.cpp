@@ -5,7 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 

@@ -6,7 +6,7 @@
 #include "engine/base/Color.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
-#include "halvorn/combat/damage/DamageInfo.h"
+#include "halvorn/core/DamageInfo.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/spots/NavNode.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "halvorn/run/RewardDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
 
 namespace halvorn {

@@ -9,7 +9,7 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

@@ -1,7 +1,7 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/DormancySwitch.h"
 #include "halvorn/world/items/WorldItem.h"
 

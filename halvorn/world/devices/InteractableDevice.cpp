@@ -19,8 +19,8 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/spots/NavNode.h"
 

@@ -11,8 +11,8 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/items/WorldItem.h"
 

@@ -5,7 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
-#include "halvorn/run/LevelPrefabSettings.h"
+#include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {

@@ -10,8 +10,8 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ContentRollSettings.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

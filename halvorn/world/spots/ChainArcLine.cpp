@@ -4,7 +4,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 

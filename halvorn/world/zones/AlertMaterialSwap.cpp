@@ -7,7 +7,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 
 namespace halvorn {
 

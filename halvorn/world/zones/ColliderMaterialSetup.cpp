@@ -5,7 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 
 namespace halvorn {
 

@@ -7,7 +7,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {

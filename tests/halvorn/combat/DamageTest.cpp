@@ -9,7 +9,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/effects/tints/TintGroup.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {

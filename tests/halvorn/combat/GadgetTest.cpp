@@ -11,7 +11,7 @@
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/items/TimedStatBuff.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/spots/ChainArcLine.h"
 #include "tests/halvorn/Arena.h"

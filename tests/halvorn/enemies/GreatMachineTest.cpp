@@ -8,7 +8,7 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 

@@ -5,7 +5,7 @@
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/enemies/spawners/ScatterSpawner.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/FlashToggler.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"

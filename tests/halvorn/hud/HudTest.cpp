@@ -12,7 +12,7 @@
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptTextAccessor.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

@@ -1,5 +1,5 @@
 #include "halvorn/hud/map/SpriteEffect.h"
-#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

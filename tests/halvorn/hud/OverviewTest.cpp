@@ -3,7 +3,7 @@
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/OverviewEntries.h"
-#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

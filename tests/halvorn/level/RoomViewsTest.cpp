@@ -25,7 +25,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/run/RewardDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 
 using namespace halvorn;
 

@@ -5,9 +5,9 @@
 #include "halvorn/menus/FeedbackReportFiller.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/LevelManager.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 namespace {

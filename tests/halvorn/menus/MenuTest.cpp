@@ -35,10 +35,10 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/RewardDefinition.h"
 #include "halvorn/run/RunInventory.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
 
 namespace halvorn {
 namespace {

@@ -7,7 +7,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
-#include "halvorn/combat/damage/DamageInfo.h"
+#include "halvorn/core/DamageInfo.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/results/TimedPopupPanel.h"

@@ -22,8 +22,8 @@
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/ItemPoolManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 namespace {

@@ -16,7 +16,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FootstepSurfaceManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 namespace {

@@ -3,7 +3,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/content/ContentCatalog.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"

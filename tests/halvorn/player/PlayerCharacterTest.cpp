@@ -6,8 +6,8 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
-#include "halvorn/run/ItemPoolManager.h"
-#include "halvorn/run/StatModifierDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/Run.h"
 

@@ -12,8 +12,8 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ItemPoolManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

@@ -7,11 +7,11 @@
 #include "engine/base/Text.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/ContentRollSettings.h"
-#include "halvorn/run/ContentRoller.h"
-#include "halvorn/run/FloorDefinition.h"
-#include "halvorn/run/RewardItemView.h"
-#include "halvorn/run/RunMapManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardItemView.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {

@@ -9,7 +9,7 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "tests/playtest/Trip.h"
 #include "tests/playtest/Wanderer.h"
 

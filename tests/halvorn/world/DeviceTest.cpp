@@ -3,7 +3,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/run/ContentRoller.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/world/devices/DeviceStateAllocator.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "halvorn/world/spots/SpawnPoints.h"

@@ -4,7 +4,7 @@
 
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/run/LevelAlertManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/ItemRestorer.h"
 #include "halvorn/world/items/ItemShuffler.h"
 #include "halvorn/world/items/WorldItem.h"

@@ -8,7 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {

@@ -4,8 +4,8 @@
 
 #include "engine/World.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/run/LevelAlertManager.h"
-#include "halvorn/run/LevelManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {

@@ -15,7 +15,7 @@
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 
 namespace halvorn {
 namespace {

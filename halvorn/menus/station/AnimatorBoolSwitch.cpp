@@ -1,0 +1,91 @@
+#include "halvorn/menus/station/AnimatorBoolSwitch.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/lighting/screen/ScreenFeedback.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
+
+namespace halvorn {
+
+DESCRIBE(AnimatorBoolSwitch,
+         FIELDS(entryAnimator, exitAnimator, exitBlocker, exitSound, entrySound),
+         CALLS(OpenEntry, OpenExit, OpenBoth, CloseEntry, CloseExit, CloseBoth))
+DESCRIBE(BaseDoorTrigger, FIELDS(entering, doors), CALLS(OpenExit))
+DESCRIBE(BaseEntryTrigger, FIELDS(doors))
+
+void AnimatorBoolSwitch::Start() {
+  PlayerCharacter::ReturnedToBase.AddListener(Bind<&AnimatorBoolSwitch::CloseBoth>(this));
+  CloseBoth();
+}
+
+void AnimatorBoolSwitch::OpenEntry() {
+  if (std::exchange(entryOpen_, true)) return;
+  entryAnimator->SetBool("Open", true);
+  if (!entrySound.empty()) SoundEventManager::PostEvent(entrySound, gameObject);
+}
+
+void AnimatorBoolSwitch::OpenExit() {
+  if (std::exchange(exitOpen_, true)) return;
+  if (!exitSound.empty()) SoundEventManager::PostEvent(exitSound, gameObject);
+  exitAnimator->SetBool("Open", true);
+  exitBlocker->SetEnabled(false);
+}
+
+void AnimatorBoolSwitch::OpenBoth() {
+  OpenEntry();
+  OpenExit();
+}
+
+void AnimatorBoolSwitch::CloseEntry() {
+  if (std::exchange(entryOpen_, false)) entryAnimator->SetBool("Open", false);
+}
+
+void AnimatorBoolSwitch::CloseExit() {
+  if (!std::exchange(exitOpen_, false)) return;
+  exitAnimator->SetBool("Open", false);
+  exitBlocker->SetEnabled(true);
+}
+
+void AnimatorBoolSwitch::CloseBoth() {
+  CloseExit();
+  CloseEntry();
+}
+
+static bool IsPlayer(const Collider& other) {
+  const auto player = PlayerCharacter::Instance();
+  return player && other.transform->Root() == player->transform->Root();
+}
+
+void BaseDoorTrigger::OnTriggerEnter(Collider& other) {
+  if (!IsPlayer(other)) return;
+  const auto player = PlayerCharacter::Instance();
+  if (entering) {
+    EnterBase();
+    doors->CloseExit();
+  } else if (player->outOfPlay && player->runMode) {
+    player->SetActiveState(false);
+    player->EnableWeapons();
+  }
+}
+
+void BaseDoorTrigger::EnterBase() {
+  if (LevelManager::Instance()->timeRunning) return;
+  PlayerCharacter::Instance()->SetActiveState(true);
+  PlayerCharacter::LevelStarted.Raise();
+  FirstEncounterTracker::Instance()->MarkSeen("LeftBase");
+}
+
+void BaseEntryTrigger::OnTriggerEnter(Collider& other) {
+  const auto player = PlayerCharacter::Instance();
+  if (!IsPlayer(other) || player->outOfPlay || !player->runMode) return;
+  player->SetActiveState(true);
+  ScreenFeedback::Instance()->StartSpeedFeedback();
+  doors->CloseEntry();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,72 @@
+#include "halvorn/menus/station/EventDrivenActivator.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/results/TimedEventPage.h"
+#include "halvorn/menus/station/ShopCounter.h"
+#include "halvorn/platform/saves/RunRecord.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/util/SharedHelpers.h"
+
+namespace halvorn {
+
+DESCRIBE(EventDrivenActivator, FIELDS(focusPoint, focusTime), CALLS(Use))
+
+static constexpr std::string_view kPermittingKey = "IntroductionBoard";
+
+void EventDrivenActivator::Awake() {
+  SingletonBehaviour::Awake();
+  probe_ = GetComponent<AimProbe>();
+  FirstEncounterTracker::KeySeen.AddListener(Bind<&EventDrivenActivator::OnKeySeen>(this));
+}
+
+void EventDrivenActivator::OnKeySeen(const std::string& key) {
+  if (key == kPermittingKey) permitted_ = true;
+}
+
+bool EventDrivenActivator::IsAllowed() const {
+  const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
+  if (SaveManager::Run().HasSelectedLevel() && (used || !isIntroduction)) return false;
+  if (isIntroduction && (!permitted_ || called_)) return false;
+  if (PlayerCharacter::pendingOutcome) return false;  // the result comes first
+  if (ShopCounter::IsBeforePlayer()) return false;
+  return !RunResultsPresenter::Instance()->IsShown() && !RunEndSequence::Instance()->IsActive() &&
+         !TimedEventPage::Instance()->IsShown() &&
+         !PlayerCharacter::Instance()->IsControlLocked() && !PopupRequestQueue::Exists();
+}
+
+void EventDrivenActivator::Update() {
+  const bool isAllowed = IsAllowed();
+  if (const bool finds = PresentationSequencer::IsSpecialLevelKind(); finds != findsWay_) {
+    findsWay_ = finds;  // new players have nothing to choose
+    std::swap(probe_->promptTerm, otherPrompt_);
+  }
+  if (!isAllowed && probe_->enabled()) probe_->ClearHighlight();
+  probe_->SetEnabled(isAllowed);
+  if (sequenceStartTime_ == 0 || !RunResultsPresenter::Instance()->IsShown()) return;
+  PlayerCharacter::Instance()->SetViewLocked(true);
+  if (Time::time <= sequenceStartTime_) return;
+  sequenceStartTime_ = 0;
+  RunFlowController::Instance()->StartSequence();
+}
+
+void EventDrivenActivator::Use() {
+  if (!IsAllowed()) return;  // since this frame
+  SharedHelpers::LogWithPrefix("The lift is called");
+  used = called_ = true;
+  FirstEncounterTracker::Instance()->MarkSeen("LiftCalled");
+  PlayerCharacter::Instance()->FocusOnTargetAndLock(focusTime, focusPoint);
+  RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Choices);
+  SoundEventManager::PostEvent("Lift_Call", probe_->gameObject);
+  sequenceStartTime_ = Time::time + 1;
+}
+
+}  // namespace halvorn

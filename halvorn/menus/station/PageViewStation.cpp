@@ -1,0 +1,49 @@
+#include "halvorn/menus/station/PageViewStation.h"
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/effects/movers/CurveTween.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+
+namespace halvorn {
+
+DESCRIBE(PageViewStation, FIELDS(page, standPoint, viewPoint, cameraOffset, focusDuration, tween),
+         CALLS(Activate))
+
+bool PageViewStation::IsBusy() const { return openTime_ != 0 || (page && page->IsCurrent()); }
+
+void PageViewStation::Activate() {
+  if (!page || page->IsCurrent()) return;
+  const auto player = PlayerCharacter::Instance();
+  player->FocusOnTarget(focusDuration, standPoint, viewPoint);
+  player->DisableWeapons();
+  HudManager::Instance()->HidePanelB(focusDuration * 0.95f);
+  openTime_ = Time::time + focusDuration + 0.01f;
+  if (tween) tween->Hide();
+}
+
+void PageViewStation::Update() {
+  if (!page) return;
+  if (openTime_ != 0 && Time::time > openTime_) {
+    openTime_ = 0;
+    HoldPlayer();
+    page->OpenPage();
+  }
+  if (page->IsCurrent())
+    HoldPlayer();
+  else if (std::exchange(holding_, false))
+    PlayerCharacter::Instance()->SetCameraDetached(false);
+}
+
+void PageViewStation::HoldPlayer() {
+  const auto player = PlayerCharacter::Instance();
+  if (!std::exchange(holding_, true)) player->SetCameraDetached(true);  // or it goes back to him
+  player->TeleportToTransform(standPoint, viewPoint);
+  player->cameraRig->transform->SetLocalPosition(cameraOffset);
+  player->cameraRig->transform->SetRotation(viewPoint->Rotation());
+}
+
+}  // namespace halvorn

@@ -1,0 +1,39 @@
+#include "halvorn/menus/station/ShopCounter.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/station/PageViewStation.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+
+namespace halvorn {
+
+DESCRIBE(ShopCounter, FIELDS(probe, station, lamp, stand))
+
+void ShopCounter::Start() { probe->condition = Bind<&ShopCounter::IsOpen>(this); }
+
+bool ShopCounter::IsOpen() {
+  const auto player = PlayerCharacter::Instance();
+  if (SaveManager::Run().runOver) return false;  // what he buys is for the next one
+  return !player->runMode && !player->IsControlLocked() && !PlayerCharacter::pendingOutcome &&
+         !station->IsBusy() && !RunResultsPresenter::Instance()->IsShown();
+}
+
+bool ShopCounter::IsBeforePlayer() {
+  const auto counter = Instance();
+  return counter && (counter->probe->IsActive() || counter->station->IsBusy());
+}
+
+void ShopCounter::Update() {
+  const auto viewer = CollectionViewer::Instance();
+  stand->SetActive(!viewer || !viewer->IsCurrent());
+  const auto offers = ItemPoolManager::Instance()->FindOffers();
+  lamp->SetActive(!offers.empty() &&
+                  offers.front()->unlockPrice <= SaveManager::Instance()->profile.currency);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,142 @@
+#include "halvorn/menus/station/WayIn.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/picture/Environment.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
+#include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/screen/ScreenFeedback.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/zones/PlayerStateZone.h"
+
+namespace halvorn {
+
+DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir))
+
+namespace {
+
+constexpr float kFloor = 3.8f;              // below the middle of a way on
+constexpr float kBefore = 30, kBehind = 7;  // no room has anything solid so near
+constexpr float kAbove = 10;                // the highest roof
+constexpr float kPatience = 2.5f;           // seconds until a closed way is passed all the same
+
+/// Out of the room that it leads into.
+Vector3 Outwards(const InteractableDevice& exit) {
+  const Vector3 ahead = exit.transform->Forward();
+  const Vector3 way = exit.transform->Position() - exit.rooms[0]->transform->Position();
+  return Vector3::Dot(way, ahead) < 0 ? -ahead : ahead;
+}
+
+/// What stands right beside him doesn't count.
+bool IsFree(Vector3 from, Vector3 to) {
+  constexpr float kBeside = 15;
+  const Vector3 way = to - from;
+  return !Physics::SphereCast(from + way.Normalized() * kBeside, 2.5f, way,
+                              way.Magnitude() - kBeside, kSolidLayers);
+}
+
+}  // namespace
+
+void WayIn::Start() { PlayerCharacter::LevelStarted.AddListener(Bind<&WayIn::Begin>(this)); }
+
+void WayIn::Begin() {
+  carrying_ = true;
+  FindWay(PlayerCharacter::Instance()->transform->Position());
+  carrying_ = !way_.empty();
+  stuckTime_ = 0;
+}
+
+/// To the nearest way in that isn't sealed, best into a room where he hasn't been; over the roofs
+/// if something stands between.
+void WayIn::FindWay(Vector3 from) {
+  way_.clear();
+  constexpr float kDetour = 400;
+  Ref<InteractableDevice> nearest;
+  float least = Mathf::kInfinity;
+  for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices)) {
+    if (exit.IsSpent() || exit.rooms.empty() || !exit.rooms[0]) continue;
+    const Vector3 before = exit.transform->Position() + Outwards(exit) * kBefore;
+    float cost = Vector3::Distance(from, before) + kDetour * exit.rooms[0]->entered +
+                 kDetour / 4 * !IsFree(from, before);
+    const auto start = LevelManager::Instance()->startDoorway;
+    if (carrying_ && start && start->door.Get() == &exit) cost = 0;
+    if (cost >= least) continue;
+    least = cost;
+    nearest = &exit;
+  }
+  if (!nearest) return;
+
+  const Vector3 place = nearest->transform->Position() - Vector3::Up * kFloor;
+  const Vector3 before = place + Outwards(*nearest) * kBefore;
+  if (!IsFree(from, before)) {
+    float top = from.y;
+    for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
+      top = std::max(top, room.cachedBounds.Max().y + kAbove);
+    way_ = {{from.x, top, from.z}, {before.x, top, before.z}};
+  }
+  way_.insert(way_.end(), {before, place - Outwards(*nearest) * kBehind});
+  ShowSigns(from);
+}
+
+void WayIn::ShowSigns(Vector3 from) {
+  for (const Vector3 to : way_) {
+    const Vector3 way = to - from;
+    const Quaternion turn = Quaternion::LookRotation(way);
+    for (float at = signDistance; at < way.Magnitude(); at += signDistance)
+      signs_.push_back(
+          Instantiate(signPrefab, from + way.Normalized() * at + Vector3::Up * 1.2f, turn));
+    from = to;
+  }
+}
+
+void WayIn::FixedUpdate() {
+  const auto player = PlayerCharacter::Instance();
+  const bool isOutside = player && player->runMode && player->outOfPlay;
+  if (std::exchange(isOutside_, isOutside) != isOutside) isOutside ? Leave() : Arrive();
+  if (carrying_) Carry();
+}
+
+void WayIn::Leave() {
+  if (!carrying_) FindWay(PlayerCharacter::Instance()->transform->Position());
+  levelAir_ = Environment::Get();
+  if (clearAir) Environment::Use(clearAir);
+}
+
+void WayIn::Carry() {
+  const auto player = PlayerCharacter::Instance();
+  carrying_ = player && player->runMode && !LevelManager::Instance()->IsLevelOver();
+  if (!carrying_) return;
+  const Vector3 before = player->transform->Position();
+  const Vector3 way = way_.front() - before;
+  const float step = speed * Time::deltaTime;
+  player->hub->MotorThrottle.Set(Vector3::Zero);  // it is stronger than he
+  player->hub->Move.Send(way.Magnitude() > step ? way.Normalized() * step : way);
+  const float covered = Vector3::Distance(before, player->transform->Position());
+  stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
+  if (stuckTime_ > kPatience) player->MoveToPosition(way_.front());
+  if (way.Magnitude() <= step || stuckTime_ > kPatience) way_.erase(way_.begin());
+  if (!way_.empty()) return;
+  carrying_ = false;
+  if (!player->outOfPlay) return;  // the way in has put him back already
+  player->SetActiveState(false);
+  PlayerStateZone::ReturnToPlay();
+}
+
+void WayIn::Arrive() {
+  for (GameObject& sign : Alive(signs_)) Destroy(&sign);
+  signs_.clear();
+  if (clearAir && Environment::Get() == clearAir) Environment::Use(levelAir_);
+  const auto player = PlayerCharacter::Instance();
+  if (player && player->runMode) player->EnableWeapons();
+  if (const auto screen = ScreenFeedback::Instance()) screen->StopSpeedFeedback();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "halvorn/platform/saves/RunRecord.h"
+
+namespace halvorn {
+
+struct RunTally {
+  int runsPlayed = 0, runsWon = 0;
+};
+
+struct ActivityCounters {
+  int timerRestarts = 0;  ///< levels cleared
+  int roomsEntered = 0;
+  int devicesShown = 0;                      ///< ways that have closed again
+  std::vector<int> counters{0, 0, 0, 0, 0};  ///< by the types of RunInventory::IncrementCounter
+};
+
+/// What a profile has met and done over all its runs. It has a file of its own.
+struct CollectionRecord {
+  RunTally runTally;
+  ActivityCounters activity;
+  std::vector<DiscoveryEntry> killTally;    ///< machines
+  std::vector<DiscoveryEntry> brokenTally;  ///< world items
+  std::vector<DiscoveryEntry> discoveries;  ///< great machines, and deeds of DeedSettings
+  int runsLost = 0;
+  int deepestFloor = 0;
+};
+
+}  // namespace halvorn

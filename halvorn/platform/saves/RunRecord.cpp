@@ -1,0 +1,93 @@
+#include "halvorn/platform/saves/RunRecord.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/core/DamageInfo.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/util/TextFormat.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+RECORD(RunMapEntry, seed, levelId)
+RECORD(RunMapColumn, selectedIndex, entries)
+RECORD(RunItemEntry, itemId, amount)
+RECORD(ContentIdEntry, contentId, detail)
+RECORD(DiscoveryEntry, name, count, secondCount)
+RECORD(RunStatistics::HealthSample, time, value)
+RECORD(RunStatistics, eventTimes, healthSamples, damageTaken, timerRestarts, currencyGained,
+       elapsed, lastAttacker)
+RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirstFloor,
+       lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, loadout,
+       carriedValue, foundCurrency, statistics, runOver, segmentComplete, newestDiscovery)
+
+float RunStatistics::AddAmount(const DamageInfo& damage) {
+  if (damage.instigator)
+    if (const auto machine = damage.instigator->Root()->GetComponentInChildren<StunnableBody>())
+      lastAttacker = machine->GetLocalizedName();
+  return damageTaken += damage.amount;
+}
+
+int RunRecord::IndexInSegment() const {
+  const int beyond = floor - FirstSegmentLength();
+  return beyond <= 0 ? floor - 1 : (beyond - 1) % 6;
+}
+
+int RunRecord::SegmentNumber() const {
+  if (floor <= 0) return 0;
+  const int beyond = floor - FirstSegmentLength();
+  return beyond <= 0 ? 1 : 2 + (beyond - 1) / 6;
+}
+
+const RunMapEntry* RunRecord::CurrentEntry() const {
+  if (columns.empty()) return nullptr;
+  const auto& [selected, entries] = columns.back();
+  const bool isThere = selected >= 0 && selected < static_cast<int>(entries.size());
+  return isThere ? &entries[selected] : nullptr;
+}
+
+bool RunRecord::HasEntryFor(Ref<ContentDefinition> item) const {
+  return item && std::any_of(items.begin(), items.end(),
+                             [&](const RunItemEntry& entry) { return entry.itemId == item->Id(); });
+}
+
+void RunRecord::AddOrUpdateEntry(Ref<ContentDefinition> item, float amount, bool add) {
+  if (!item) return;
+  if (amount <= 0 && item->IsConsumable()) return RemoveEntry(item);
+  const std::string& id = item->Id();
+  const auto entry = std::find_if(items.begin(), items.end(),
+                                  [&](const RunItemEntry& entry) { return entry.itemId == id; });
+  if (entry != items.end()) {
+    entry->amount = add ? entry->amount + amount : amount;
+    return;
+  }
+  Log::Info(Text("The run has a new item: ", id));
+  items.push_back({id, amount});
+}
+
+void RunRecord::RemoveEntry(Ref<ContentDefinition> item) {
+  if (!item) return Log::Error("There is no item to remove from the run");
+  const std::string& id = item->Id();
+  Log::Info(Text("The run has lost an item: ", id));
+  std::erase_if(items, [&](const RunItemEntry& entry) { return entry.itemId == id; });
+  for (ContentIdEntry& place : loadout)
+    if (place.contentId == id) place = {};
+}
+
+void RunRecord::NewSeed() {
+  Random::InitState(Random::ClockSeed());
+  seed = Random::Range(1, 10000);
+}
+
+std::string RunRecord::DescribeForLog() const {
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  return Text("Floor ", floor, ", ", difficulty ? difficulty->name : "", ", ",
+              TextFormat::FormatMinutesSeconds(playTime), ", items: ", items.size());
+}
+
+}  // namespace halvorn

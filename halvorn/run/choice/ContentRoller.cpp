@@ -1,0 +1,221 @@
+#include "halvorn/run/choice/ContentRoller.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/scene/Json.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/level/modules/FixedRoomPlacer.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/start/LevelFlagSetter.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/maths/MathHelpers.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+namespace {
+
+constexpr int kMostModifiers = 3;
+constexpr int kMostRepeats = 10;
+constexpr float kSecondsPerEntry = 40;
+constexpr float kTimeStep = 10;
+constexpr int kLastFloorWithShapes = 6;  ///< further down all levels have the usual layout
+
+int Scaled(int base, float scale, int most) {
+  return std::clamp(static_cast<int>(std::floor(base * scale)), 1, most);
+}
+
+template <class T>
+bool Contains(const std::vector<Ref<T>>& list, const Ref<T>& element) {
+  return std::find(list.begin(), list.end(), element) != list.end();
+}
+
+}  // namespace
+
+// The order of the draws is part of the result: items, layout, entries, time, objectives.
+ContentRoller::ContentRoller(int seed, int floor, Ref<FloorDefinition> floorDefinition,
+                             Ref<RewardDefinition> content)
+    : seed(seed),
+      floor(floor),
+      floorDefinition(floorDefinition),
+      content(content),
+      leadFromPool(floorDefinition->leadFromPool && !content->leadPool.empty()) {
+  if (floorDefinition->fixedContent) {
+    fixedWeapons = floorDefinition->fixedWeapons;
+    fixedItemsA = floorDefinition->fixedItemsA;
+    fixedItemsB = floorDefinition->fixedItemsB;
+  }
+  Random::InitState(seed);
+  RollItems();
+  RollLayoutKind();
+  ReRollEntries();
+  try {
+    RollTimeLimit();
+    RollModifiers();
+  } catch (...) {
+    Log::Exception(ToString());
+  }
+}
+
+void ContentRoller::RollItems() {
+  const FloorDefinition& from = *floorDefinition;
+  const auto settings = ContentRollSettings::Instance();
+  weaponPicks = Scaled(from.weaponPicksBase, content->weaponPickScale, settings->maxWeaponPicks);
+  firstItemPicks =
+      Scaled(from.firstItemPicksBase, content->itemPickScale, settings->maxFirstItemPicks);
+  secondItemPicks =
+      Scaled(from.secondItemPicksBase, content->itemPickScale, settings->maxSecondItemPicks);
+  const int bonus = static_cast<int>(from.entryBonusBase * content->entryBonusScale);
+  entryBonus = std::clamp(from.depth < 6 ? std::max(bonus, 2) : bonus, 1, settings->maxEntryBonus);
+
+  const auto pools = ItemPoolManager::Instance();
+  const auto offer = [&](int& picks, auto pick) {
+    int found = 0;
+    for (int i = 0; pools && i < picks; ++i)
+      if (auto item = pick()) {
+        for (int again = 0; Contains(offeredItems, Ref<ContentDefinition>(item)); ++again) {
+          if (again == kMostRepeats) break;  // there is nothing else
+          item = pick();
+        }
+        ItemPoolManager::VerifyOwned(item);
+        offeredItems.push_back(item);
+        ++found;
+      }
+    picks = found;  // there is a stand for each
+  };
+  offer(weaponPicks, [&] { return pools->PickSecondaryItem(true); });
+  offer(firstItemPicks, [&] { return pools->PickItem(true, true); });
+  offer(secondItemPicks, [&] { return pools->PickItem(false, true); });
+}
+
+void ContentRoller::RollLayoutKind() {
+  const auto setter = LevelFlagSetter::Instance();
+  if (setter && setter->overridesLayout) {
+    layoutKind = setter->layoutKind;
+    return;
+  }
+  std::vector<LayoutKind> kinds = content->layoutKinds;
+  if (kinds.empty())
+    kinds = {LayoutKind::Standard, LayoutKind::Ring, LayoutKind::TwoParts, LayoutKind::BridgedParts,
+             LayoutKind::ThreeParts};
+  if (floor > kLastFloorWithShapes) kinds = {LayoutKind::Standard};
+  const int count = static_cast<int>(kinds.size());
+  const float drawn = Random::Range(0.f, static_cast<float>(count));
+  layoutKind = kinds[std::min(static_cast<int>(drawn), count - 1)];
+}
+
+ContentEntry ContentRoller::RollFirstEntry() const {
+  if (const auto placer = FixedRoomPlacer::Instance()) return ContentEntry(placer->hostItem);
+  if (!leadFromPool) return content->mainEntry;
+  const auto& special = content->leadPoolFloorFive;
+  return SharedHelpers::RandomElement(floor == 5 && !special.empty() ? special : content->leadPool);
+}
+
+void ContentRoller::ReRollEntries() {
+  const FloorDefinition& from = *floorDefinition;
+  const float scale = content->spawnScale * from.crowd * (leadFromPool ? from.escort : 1);
+  const auto scaled = [&](int count) { return static_cast<int>(count * scale); };
+  spawnCounts = {scaled(from.countA), scaled(from.countB), scaled(from.countC),
+                 scaled(from.countC)};
+
+  const auto isEmpty = [](const ContentEntry& entry) { return entry.IsEmpty(); };
+  entries.clear();
+  const auto setter = LevelFlagSetter::Instance();
+  if (setter && !setter->items.empty()) {
+    for (const Ref<WorldItem>& item : setter->items) entries.emplace_back(item);
+    return;
+  }
+  const auto append = [&](const std::vector<ContentEntry>& more) {
+    entries.insert(entries.end(), more.begin(), more.end());
+  };
+  entries.push_back(RollFirstEntry());
+  const RunRecord* run = SaveManager::CurrentRun();
+  const int segment = run ? run->SegmentNumber() : 1;
+  entries.insert(entries.end(), std::clamp(segment - 1, 0, 5), content->mainEntry);
+  entryTarget = from.entryTarget;
+  append(from.fixedContent ? content->fixedEntries : content->requiredEntries);
+  std::erase_if(entries, isEmpty);
+  if (from.fixedContent) return;
+
+  std::vector<ContentEntry> candidates = content->requiredEntries;
+  candidates.insert(candidates.end(), content->optionalEntries.begin(),
+                    content->optionalEntries.end());
+  std::erase_if(candidates, isEmpty);
+  if (candidates.empty())
+    return Log::Error(Text(content->Name(), " has nothing to fill levels with"));
+  while (static_cast<int>(entries.size()) < entryTarget)
+    entries.push_back(SharedHelpers::RandomElement(candidates));
+}
+
+void ContentRoller::RollTimeLimit() {
+  const float seconds = entries.size() * kSecondsPerEntry * floorDefinition->timeRate *
+                        content->timeScale * ContentRollSettings::Instance()->RandomFactor();
+  timeLimit = MathHelpers::RoundToStep(seconds, kTimeStep);
+}
+
+void ContentRoller::RollModifiers() {
+  if (FixedRoomPlacer::Exists() || floorDefinition->fixedContent) return;
+  const auto registry = ItemRegistry::Instance();
+  auto candidates = registry->modifierDefinitions;
+  if (CheatCommands::rollHiddenContent)
+    candidates.insert(candidates.end(), registry->extraModifierDefinitions.begin(),
+                      registry->extraModifierDefinitions.end());
+  std::erase_if(candidates, [&](const Ref<RunModifierDefinition>& definition) {
+    return definition->minimumLevel > floorDefinition->depth || !definition->IsAvailableFor(*this);
+  });
+
+  int repeats = 0;
+  while (modifiers.size() < kMostModifiers && !candidates.empty()) {
+    const auto definition = SharedHelpers::WeightedRandomElement(candidates);
+    if (!definition) break;  // none of them has any weight
+    RunModifier modifier(*this, definition);
+    const bool isRepeat = IsSetAlready(modifier);
+    if (isRepeat && ++repeats < kMostRepeats) continue;  // next time it may pick other items
+    const bool fits = !modifier.rejected && !isRepeat;
+    if (!fits || !definition->repeatable) std::erase(candidates, definition);
+    if (!fits) continue;
+    if (const auto* event = dynamic_cast<const LevelEventDefinition*>(definition.Get());
+        event && event->IsAboutKeys())
+      objectiveCount = std::max(objectiveCount, event->count);
+    std::erase_if(candidates, [&](const Ref<RunModifierDefinition>& other) {
+      return Contains(definition->excludedDefinitions, other) ||
+             Contains(other->excludedDefinitions, definition);
+    });
+    modifiers.push_back(std::move(modifier));
+  }
+  std::stable_sort(modifiers.begin(), modifiers.end(), [](const auto& a, const auto& b) {
+    return a.definition->Multiplier() > b.definition->Multiplier();
+  });
+}
+
+/// Whether another one is about the same kind of items: nobody can spare and clear them both.
+bool ContentRoller::IsSetAlready(const RunModifier& modifier) const {
+  return !modifier.pickedEntry.IsEmpty() &&
+         std::any_of(modifiers.begin(), modifiers.end(), [&](const RunModifier& other) {
+           return other.pickedEntry.kind == modifier.pickedEntry.kind;
+         });
+}
+
+float ContentRoller::BaseReward() const {
+  return floorDefinition->baseReward * CheatCommands::rewardFactor;
+}
+
+int ContentRoller::Earnings() const {
+  int sum = static_cast<int>(BaseReward());
+  for (const RunModifier& modifier : modifiers) sum += modifier.EarnedReward();
+  return sum;
+}
+
+std::string ContentRoller::ToString() const {
+  return Text("Level: ", floorDefinition->Name(), ", ", content->titleKey, ", floor ", floor, ", ",
+              engine::ToJson(KindOf<LayoutKind>(), &layoutKind).text);
+}
+
+}  // namespace halvorn

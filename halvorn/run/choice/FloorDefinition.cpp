@@ -1,0 +1,45 @@
+#include "halvorn/run/choice/FloorDefinition.h"
+
+#include <algorithm>
+
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/ModuleIdentity.h"
+
+namespace halvorn {
+
+DESCRIBE(FloorDefinition,
+         FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
+                tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
+                entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
+                layoutParameters, fixedContent, fixedWeapons, fixedItemsA, fixedItemsB,
+                excludedModuleTags))
+
+static int EntryBonusAt(int depth) {
+  if (depth > 11) return 0;
+  if (depth >= 10) return 1;
+  if (depth >= 7) return 2;
+  return std::min(depth, 3);
+}
+
+void FloorDefinition::ScaleFrom(const FloorDefinition& original) {
+  countA = original.countA + 5 * depth;
+  countB = static_cast<int>(original.countB + 2.5f * depth);
+  countC = original.countC + 3 * depth;
+  countD = original.countD + 2 * depth;
+  entryBonusBase = EntryBonusAt(depth);
+  weaponPicksBase = firstItemPicksBase = std::min(depth, 4);
+  entryTarget = original.entryTarget + depth;
+  baseReward = original.baseReward + original.rewardGrowth * depth;
+}
+
+void FloorDefinition::ScaleNested(const FloorDefinition& original) {
+  const LayoutParameters& from = original.layoutParameters;
+  layoutParameters.minCells = from.minCells + depth;
+  layoutParameters.maxCells = static_cast<int>(from.maxCells + 1.25f * depth);
+  layoutParameters.height = from.height + depth;
+  layoutParameters.width = static_cast<int>(from.width + 1.25f * depth);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/scene/Object.h"
+#include "halvorn/Engine.h"
+#include "halvorn/level/layout/LayoutParameters.h"
+
+namespace halvorn {
+
+class ModuleIdentity;
+class StatModifierDefinition;
+class WeaponItem;
+
+/// How large and how dangerous the levels of one floor are.
+class FloorDefinition : public Asset {
+ public:
+  int depth = 1;  ///< counted from 1 over the whole run
+  bool leadFromPool =
+      false;            ///< the first item is one of the content's leads, in a room of its own
+  int entryTarget = 4;  ///< world items
+
+  // Actors of the four groups in the ItemRoster. The third count holds for the fourth group, too.
+  int countA = 0, countB = 0, countC = 0;
+  int countD = 0;  ///< only grows with the depth
+  /// The second group, in place of the roster's: who is new on this floor, several times.
+  std::vector<Ref<ModuleIdentity>> actorListB;
+  int tripwires = 0;  ///< across ways from room to room
+  float crowd = 1;    ///< factor on all these counts
+  float escort = 1;   ///< another one, where a great machine waits
+
+  float timeRate = 1;      ///< of the time limit
+  float baseReward = 50;   ///< of each objective
+  float rewardSpread = 5;  ///< by which rewards differ, up and down
+  float rewardGrowth = 0;  ///< of those that grow out of this one, with each floor
+
+  int entryBonusBase = 1;  ///< pickups
+  int weaponPicksBase = 1;
+  int firstItemPicksBase = 1;
+  int secondItemPicksBase = 1;
+
+  LayoutParameters layoutParameters;
+
+  bool fixedContent = false;  ///< nothing is left to chance; the seed is one of a list
+  std::vector<Ref<WeaponItem>> fixedWeapons;
+  std::vector<Ref<StatModifierDefinition>> fixedItemsA, fixedItemsB;
+
+  std::vector<std::string> excludedModuleTags;  ///< rooms with one of these stay out
+
+  /// Takes what grows with the depth from the template, for the depth of this one.
+  void ScaleFrom(const FloorDefinition& original);
+  void ScaleNested(const FloorDefinition& original);  ///< the same for its floor plan
+
+  TYPE(FloorDefinition, Asset)
+};
+
+}  // namespace halvorn

@@ -1,0 +1,176 @@
+#include "halvorn/run/choice/ItemPoolManager.h"
+
+#include <algorithm>
+
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+
+namespace halvorn {
+
+DESCRIBE(ItemPoolManager, CALLS(RebuildPools))
+
+void ItemPoolManager::Awake() {
+  SingletonBehaviour::Awake();
+  RebuildPools();
+}
+
+void ItemPoolManager::Start() {
+  if (const auto saves = SaveManager::Instance()) RestoreRun(*saves);
+}
+
+void ItemPoolManager::RebuildPools() {
+  pool.clear();
+  const auto add = [&](const auto& items) {
+    for (const auto& item : items) {
+      if (Find(item->Id()))
+        Log::Error(Text("Two items are called ", item->Id()), item.Get());
+      else
+        pool.push_back(item);
+    }
+  };
+  const auto registry = ItemRegistry::Instance();
+  add(registry->weapons);
+  add(registry->statItems);
+  if (!CheatCommands::allContentPooled) return;
+  add(registry->extraWeapons);
+  add(registry->extraStatItems);
+}
+
+Ref<ContentDefinition> ItemPoolManager::Find(std::string_view id) const {
+  const auto found =
+      std::find_if(pool.begin(), pool.end(), [&](const auto& item) { return item->Id() == id; });
+  return found == pool.end() ? Ref<ContentDefinition>() : *found;
+}
+
+bool ItemPoolManager::IsLocked(Ref<ContentDefinition> item) {
+  if (item->unlockedByDefault) return false;
+  const auto saves = SaveManager::Instance();
+  if (!saves) return true;
+  const auto& owned = saves->profile.ownedNames;
+  return std::find(owned.begin(), owned.end(), item->Id()) == owned.end();
+}
+
+bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
+  const auto inventory = RunInventory::Instance();
+  return !IsLocked(item) || (inventory && inventory->ContainsId(item->requiredDiscovery));
+}
+
+std::vector<Ref<ContentDefinition>> ItemPoolManager::FindOffers() const {
+  std::vector<Ref<ContentDefinition>> offers;
+  for (const Ref<ContentDefinition>& item : pool)
+    if (!item->excludedFromPools && !item->HasKind() && IsLocked(item) && IsForSale(item))
+      offers.push_back(item);
+  std::ranges::stable_sort(offers, {}, [](const auto& item) { return item->unlockPrice; });
+  return offers;
+}
+
+/// Whether the player has it, or a stand of this level shows it.
+static bool IsInPlay(Ref<ContentDefinition> item) {
+  const RunRecord* run = SaveManager::CurrentRun();
+  if (run && run->HasEntryFor(item)) return true;
+  const auto level = LevelManager::Instance();
+  if (!level) return false;
+  for (const ItemDisplayStand& stand : Alive(level->itemStands))
+    if (stand.GetShownItem() == item) return true;
+  return false;
+}
+
+template <class T, class Fits>
+Ref<T> ItemPoolManager::Pick(bool strict, Fits fits) const {
+  std::vector<Ref<T>> candidates;
+  for (const Ref<ContentDefinition>& item : pool) {
+    T* const candidate = dynamic_cast<T*>(item.Get());
+    if (!candidate || !fits(*candidate) || item->HasKind() || item->excludedFromPools) continue;
+    if (!IsLocked(item) && !(strict && IsInPlay(item))) candidates.push_back(candidate);
+  }
+  if (candidates.empty() && strict) return Pick<T>(false, fits);
+  return SharedHelpers::RandomElement(candidates);
+}
+
+Ref<StatModifierDefinition> ItemPoolManager::PickItem(bool statFlag, bool strict) const {
+  return Pick<StatModifierDefinition>(
+      strict, [&](const StatModifierDefinition& item) { return item.statFlag == statFlag; });
+}
+
+Ref<WeaponItem> ItemPoolManager::PickSecondaryItem(bool strict) const {
+  return Pick<WeaponItem>(strict, [](const WeaponItem&) { return true; });
+}
+
+std::vector<Ref<ContentDefinition>> ItemPoolManager::TakeGifts() const {
+  std::vector<Ref<ContentDefinition>> gifts;
+  const auto saves = SaveManager::Instance();
+  const auto inventory = RunInventory::Instance();
+  if (!saves || !inventory) return gifts;
+  for (const Ref<ContentDefinition>& item : pool) {
+    const std::string& condition = item->requiredDiscovery;
+    if (condition.empty() || !IsLocked(item) || !inventory->ContainsId(condition)) continue;
+    saves->profile.ownedNames.push_back(item->Id());
+    gifts.push_back(item);
+  }
+  return gifts;
+}
+
+bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
+  const auto refuse = [&](std::string_view why) {
+    Log::Error(Text(item ? item->displayNameFallback : "An item", ' ', why), item.Get());
+    return false;
+  };
+  if (!item) return refuse("is missing");
+  if (IsLocked(item)) return refuse("is offered, but the player hasn't unlocked it");
+  const auto inventory = RunInventory::Instance();
+  if (item->unlockedByDefault && inventory && !inventory->ContainsId(item->requiredDiscovery))
+    return refuse("is offered, but the player hasn't found what it takes");
+  return true;
+}
+
+void ItemPoolManager::BuildOwnedRecords() {
+  RunRecord* const run = SaveManager::CurrentRun();
+  const auto player = PlayerCharacter::Instance();
+  if (!run || !player || !player->runMode) return;  // between runs his hands are empty
+  // What he takes in a level is his when he has won it. If he leaves, it lies there again.
+  const auto level = LevelManager::Instance();
+  if (level && level->timeRunning && !level->levelCleared && !run->loadout.empty()) return;
+  run->loadout.clear();
+  for (const Ref<WeaponController>& held : player->GetItemSequence()) {
+    const bool isUsedUp = held->heldItem->IsConsumable() && held->ammo <= 0;
+    if (held->IsHoldingNothing() || isUsedUp || held->HeldTool()) continue;
+    held->ReportHeldItem();
+    run->loadout.push_back({held->heldItem->Id(), Text(static_cast<int>(held->kind))});
+  }
+  if (const auto body = player->GetComponentInChildren<HealthComponent>())
+    run->carriedValue = body->health;
+}
+
+void ItemPoolManager::RestoreRun(SaveManager& saves) {
+  SaveData& profile = saves.profile;
+  const auto player = PlayerCharacter::Instance();
+  if (saves.HasRunInProgress() && player) {
+    if (const auto character = saves.FindRunDefinition()) player->AssignProfile(character);
+    if (const auto body = player->GetComponentInChildren<HealthComponent>())
+      body->health = profile.currentRun.carriedValue;
+  }
+  const auto addOnce = [](std::vector<std::string>& names, const std::string& name) {
+    if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
+  };
+  for (const std::string& name : ContentRollSettings::Instance()->initialDiscoveries)
+    addOnce(profile.discoveredNames, name);
+  for (const Ref<ContentDefinition>& item : pool)
+    if (item->unlockedByDefault) addOnce(profile.ownedNames, item->Id());
+  TakeGifts();  // that came with a newer version, or were lost in a crash
+  saves.SaveRun();
+}
+
+}  // namespace halvorn

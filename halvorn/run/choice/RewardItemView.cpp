@@ -1,0 +1,81 @@
+#include "halvorn/run/choice/RewardItemView.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "engine/ui/Graphic.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines))
+
+constexpr float kLargest = 2;
+constexpr float kHaloSize = 1.7f * 1.2f;
+constexpr float kUnit = RewardItemView::kUnit;
+
+void RewardItemView::ApplyChoice() {
+  const Color colour = choice ? choice->content->colour : Color::White;
+  icon->color = colour;
+  const float opacity = outlines.empty() ? 1 : outlines[0]->effectColor.a;
+  for (Shadow& outline : Alive(outlines))
+    outline.effectColor = {colour.r, colour.g, colour.b, opacity};
+
+  const bool hasLead = choice && choice->leadFromPool;
+  for (const ContentEntry& entry : hasLead ? choice->entries : std::vector<ContentEntry>()) {
+    if (entry.kind != WorldItemKind::Machine) continue;
+    if (!entry.icon) break;
+    badge->sprite = entry.icon;
+    return badge->gameObject->SetActive(true);
+  }
+  badge->gameObject->SetActive(false);
+}
+
+void RewardItemView::Place(int floor, float largeScale, float smallScale) {
+  const int depth = choice ? choice->floorDefinition->depth : floor;
+  const float size = std::min(kLargest, depth / 3.f * (largeScale - smallScale) + smallScale);
+  transform->SetLocalScale(Vector3::One * size * kUnit);
+
+  const LayoutKind kind = choice ? choice->layoutKind : LayoutKind::Standard;
+  for (const LayoutIcon& entry : RunMapManager::Instance()->layoutIcons) {
+    if (entry.kind != kind) continue;
+    icon->sprite = entry.sprite;
+    break;
+  }
+  if (!halo) return;
+  halo->gameObject->SetName(Text(Name(), " halo"));
+  halo->transform->SetParent(transform->Parent());  // it has a size of its own
+  halo->transform->SetLocalScale(Vector3::One * largeScale * kUnit);
+  halo->transform->SetLocalRotation(Quaternion::Identity);
+}
+
+void RewardItemView::Play(bool show) {
+  StopAllCoroutines();
+  StartCoroutine(Animate(show));
+}
+
+Routine RewardItemView::Animate(bool show) {
+  const auto map = RunMapManager::Instance();
+  const TimedCurve fade = show ? map->haloShow : map->haloHide, scale = map->haloScale;
+  for (float time = 0; time < std::max(fade.duration, scale.duration);) {
+    co_await NextFrame();
+    time += Time::deltaTime;
+    if (fade.duration > 0) halo->color.a = fade.curve.Evaluate(std::min(time / fade.duration, 1.f));
+    if (scale.duration <= 0) continue;
+    const float part = std::min(time / scale.duration, 1.f);
+    const float size = scale.curve.Evaluate(show ? part : 1 - part) * kHaloSize * kUnit;
+    halo->transform->SetLocalScale({size, size, 1});
+  }
+}
+
+void RewardItemView::OnDestroy() {
+  if (halo) Destroy(halo->gameObject);  // it no longer lies below this
+}
+
+}  // namespace halvorn

@@ -1,0 +1,42 @@
+#include "halvorn/run/choice/StatModifierDefinition.h"
+
+#include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+
+namespace halvorn {
+
+DESCRIBE(StatModifierDefinition,
+         FIELDS(statFlag, modelPrefab, damageBonus, pushBonus, fireRateBonus, accuracyBonus,
+                revealBonus, noiseReduction, hitPointBonus, shieldsFromBlasts, rigState,
+                levelStartHealing, levelStartKey, devicePrefab, throwSpeed, startingCharges,
+                rechargeTime, useCooldown, blockedWhileActive, waitsForTrigger, hudLabel,
+                runsHudEffect, hudEffectTime, encounterKey, armsProjectile, deviceIgnoresPlayer,
+                deviceWeapon))
+
+float StatModifierDefinition::StartingAmmo() const {
+  const float factor = rechargeTime > 0 ? 1 : *CheatCommands::modifierAmountFactor;
+  return std::ceil(static_cast<float>(startingCharges) * factor);
+}
+
+void StatModifierDefinition::Change(int sign) const {
+  const auto player = PlayerCharacter::Instance();
+  if (!statFlag || !player) return;
+  const auto amount = static_cast<float>(sign);
+  StunnableBody& body = *player->body;
+  body.damageFactor += amount * damageBonus;
+  body.pushFactor += amount * pushBonus;
+  body.fireRateBonus += amount * fireRateBonus;
+  body.accuracyBonus += amount * accuracyBonus;
+  if (shieldsFromBlasts) body.firstCounter += sign;
+  player->mapRevealFactor += amount * revealBonus;
+  player->noiseReduction += amount * noiseReduction;
+  player->damageHandler->maxHealth += amount * static_cast<float>(hitPointBonus);
+  if (!rigState.empty()) player->hub->Broadcast(rigState, sign > 0);
+}
+
+}  // namespace halvorn

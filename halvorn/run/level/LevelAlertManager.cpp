@@ -1,0 +1,165 @@
+#include "halvorn/run/level/LevelAlertManager.h"
+
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(LevelAlertManager, FIELDS(alarmObject, alertPrefab, alertGradient))
+
+namespace {
+
+constexpr float kNoticeTime = 2.5f;  // seconds
+constexpr float kNoise = 300;        // metres; how far an alarm is heard
+constexpr float kLockRadius = 200;   // metres
+constexpr int kWall = 1;             // the type of devices that are none
+
+void ShowNotice(std::string_view text) {
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(ToUpper(text), false, kNoticeTime, true);
+}
+
+bool HoldsItems(WorldItemKind kind) {
+  const auto level = LevelManager::Instance();
+  return level && !level->ItemsOf(kind).empty();
+}
+
+}  // namespace
+
+bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
+  if (!LevelManager::CanAct() || CheatCommands::alertsDisabled || cooldownEndTime > Time::time)
+    return false;
+  const auto player = PlayerCharacter::Instance();
+  if (player->outOfPlay) return false;
+  Log::Info(Text("Alert", source ? " by " + source->Name() : ""));
+  const AlertSettings& settings = GameSettings::Level();
+  cooldownEndTime = Time::time + settings.alertCooldown;
+  alertEndTime = Time::time + settings.alertDuration;
+
+  ShowNotice(Localizer::Translate("Alarm! Ways are closing", "Hud"));
+  SoundLibrary::PlayLevelCue(gameObject);
+  player->SpawnLinkedObject(kNoise);
+  for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
+    if (device.deviceType != kWall &&
+        Vector3::Distance(device.transform->Position(), player->transform->Position()) <
+            kLockRadius)
+      device.ShowLocked();
+  if (alarmObject && AlarmVisualsEnabled()) alarmObject->SetActive(true);
+  Instantiate(alertPrefab, position, Quaternion::Identity);
+  for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner)))
+    if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
+      spawner->SpawnDefault();
+  RunModifierDispatcher::ForwardAlert();
+  return true;
+}
+
+/// They notice whoever comes into a room made for them.
+static void WakeGreatMachines() {
+  const auto player = PlayerCharacter::Instance();
+  const auto room = player ? player->GetCurrentRoom() : nullptr;
+  if (!room || !room->hostsFixedItems) return;
+  const auto enemies = EnemyBase::LiveEnemies();  // one may call others
+  for (EnemyBase& enemy : Alive(enemies)) {
+    const auto item = enemy.identity;
+    if (item && item->IsKindThirteen() && !item->HasLinkedObject() && !enemy.IsHalted())
+      enemy.Announce();
+  }
+}
+
+void LevelAlertManager::Update() {
+  WakeGreatMachines();
+  if (HasAlertTime() && alertEndTime < Time::time) EndAlert();
+}
+
+void LevelAlertManager::EndAlert() {
+  alertEndTime = 0;
+  if (alarmObject) alarmObject->SetActive(false);
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  for (InteractableDevice& device : Alive(level->devices)) {
+    if (!device.IsLocked() || device.deviceType == kWall) continue;
+    device.IsSpent() ? device.ShowSpent() : device.ShowNormal();
+  }
+}
+
+void LevelAlertManager::ClearAlert() {
+  if (!LevelManager::CanAct() || HoldsItems(WorldItemKind::Sealer)) return;
+  for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
+    if (device.deviceType != kWall && device.IsSpent()) device.ShowNormal(device.IsLocked());
+}
+
+void LevelAlertManager::UpdateIndicatorFlags() {
+  hasKindFourItems = HoldsItems(WorldItemKind::Sedative);
+  const bool hadBlind = std::exchange(hasKindEightItems, HoldsItems(WorldItemKind::Blind));
+  hasKindThreeItems = HoldsItems(WorldItemKind::Tethers);
+  const bool hadSealers = std::exchange(hasSealers_, HoldsItems(WorldItemKind::Sealer));
+  if (hadSealers && !hasSealers_ && LevelManager::CanAct()) {
+    ClearAlert();
+    ShowNotice(Localizer::Translate("All sealed ways are open", "Hud"));
+  }
+  if (hadBlind != hasKindEightItems) IndicatorChanged.Raise();
+  if (hasKindThreeItems) alertEndTime = Time::time - 0.01f;
+}
+
+Ref<WorldItem> LevelAlertManager::SpawnFromRecord(const CollectedItemLink& link, bool quiet) {
+  const auto item = link.Respawn();
+  if (const auto alerts = Instance())
+    std::erase_if(alerts->collectedItems, [&](const auto& it) { return it.get() == &link; });
+  if (!item || quiet) return item;
+  ShowNotice(Format(Localizer::Translate("{0} is back", "Hud"), item->GetLocalizedName()));
+  SoundEventManager::PostEvent(item->takenSound);
+  return item;
+}
+
+// ---- What others ask ---------------------------------------------------------------------------
+
+static bool IsLevelOver() {
+  const auto level = LevelManager::Instance();
+  return level && level->IsLevelOver();
+}
+
+bool LevelAlertManager::IsSuppressed() const { return hasKindEightItems || IsLevelOver(); }
+
+bool LevelAlertManager::IsPlayerSafe() {
+  const auto player = PlayerCharacter::Instance();
+  return CheatCommands::playerUnnoticed || (Instance() && Instance()->playerSafe) ||
+         (player && player->outOfPlay) || IsLevelOver();
+}
+
+bool LevelAlertManager::IsGameplayHalted() {
+  const auto player = PlayerCharacter::Instance();
+  return CheatCommands::haltGameplay || (player && player->outOfPlay) || !LevelManager::CanAct();
+}
+
+bool LevelAlertManager::AlarmVisualsEnabled() {
+  const auto level = LevelManager::Instance();
+  return GameSettings::Level().alertShowsIndicator && level && level->levelChoice &&
+         !level->levelChoice->content->noAlarm;
+}
+
+bool LevelAlertManager::ModulesPlaced() {
+  const auto level = LevelManager::Instance();
+  return level && level->modulesPlaced;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,466 @@
+// How a level is filled once its rooms stand: with world items, doors, machines and what one finds.
+//
+// All of it follows from the seed. Each step that goes on in a later frame begins with the next of
+// many seeds drawn at the start, so it doesn't matter what else draws numbers in between.
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Sort.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "halvorn/Layers.h"
+#include "halvorn/hud/panels/LevelStatusHud.h"
+#include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/level/rooms/RoomMeshBaker.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/LevelPrefabSettings.h"
+#include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/run/level/WorldItemOrder.h"
+#include "halvorn/start/LevelFlagSetter.h"
+#include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/util/ListUtility.h"
+#include "halvorn/util/SeededRandom.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/devices/DeviceStateAllocator.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+#include "halvorn/world/items/WorldItem.h"
+#include "halvorn/world/spots/NavNode.h"
+
+namespace halvorn {
+namespace {
+
+constexpr int kSeeds = 5000;
+constexpr int kDoorwaysPerFrame = 40;
+constexpr int kActorsPerFrame = 3;
+
+template <class T>
+void PutInRandomOrder(std::vector<T>& list) {
+  SortByKey(list, [](const T&) { return Random::value(); });
+}
+
+// ---- World items -------------------------------------------------------------------------------
+
+void GatherSpots(LevelManager& level) {
+  const auto gather = [](auto& all, const auto& ofRoom) {
+    all.insert(all.end(), ofRoom.begin(), ofRoom.end());
+  };
+  for (const Room& room : Alive(level.levelRooms)) {
+    gather(level.itemSpawnPoints, room.itemSpawnPoints);
+    gather(level.navNodes, room.navNodes);
+    gather(level.actorSpawnPoints, room.actorSpawnPoints);
+    gather(level.objectSpawnPoints, room.objectSpawnPoints);
+    gather(level.mountSpawnPoints, room.mountSpawnPoints);
+    gather(level.levelDoorways, room.doorways);
+  }
+}
+
+Ref<WorldItem> PlaceItem(Ref<WorldItem> prefab, Ref<ItemSpawnPoint> spot) {
+  const auto item =
+      Object::Instantiate(prefab, spot->transform->Position(), spot->transform->Rotation());
+  item->spawnPoint = spot;
+  ++spot->count;
+  return item;
+}
+
+/// Those that need a room made for them.
+void PlaceFixedItems(LevelManager& level) {
+  if (level.fixedItems.empty()) return;
+  const auto& rooms = level.levelRooms;
+  const auto host = std::find_if(rooms.begin(), rooms.end(),
+                                 [](const Ref<Room>& room) { return room->hostsFixedItems; });
+  if (host == rooms.end()) return Log::Error("No room can hold what this level is about");
+  for (const Ref<WorldItem>& item : level.fixedItems) {
+    for (const FixedItemAnchor& anchor : (*host)->fixedItemAnchors)
+      if (anchor.item == item) PlaceItem(item, anchor.spot);
+    std::erase(level.itemPrefabs, item);
+  }
+}
+
+/// The outermost way on towards the south.
+Ref<Doorway> FindStartDoorway(const LevelManager& level) {
+  Ref<Doorway> start;
+  for (Doorway& doorway : Alive(level.levelDoorways)) {
+    const bool isFurther =
+        !start || doorway.transform->Position().z < start->transform->Position().z;
+    if (!doorway.connected && isFurther) start = &doorway;
+  }
+  return start;
+}
+
+std::vector<Ref<ItemSpawnPoint>> FindSpotsFor(const LevelManager& level, const WorldItem& item) {
+  Ref<Room> fullest;
+  for (Room& room : Alive(level.levelRooms))
+    if (room.FillRatio() > (fullest ? fullest->FillRatio() : 0)) fullest = &room;
+  std::vector<Ref<ItemSpawnPoint>> spots;
+  for (const Ref<ItemSpawnPoint>& spot : level.itemSpawnPoints) {
+    if (!spot->IsFree() || (fullest && spot->owner == fullest)) continue;
+    if (spot->excludesFlaggedItems && item.avoidsFlaggedSpots) continue;
+    if (spot->reserved && !item.mayUseReservedSpots) continue;
+    spots.push_back(spot);
+  }
+  return spots;
+}
+
+/// The spot that lies furthest from all that are taken.
+Ref<ItemSpawnPoint> FindLoneliest(const std::vector<Ref<ItemSpawnPoint>>& spots,
+                                  const std::vector<Ref<ItemSpawnPoint>>& taken) {
+  Ref<ItemSpawnPoint> loneliest;
+  float longest = 0;
+  for (const Ref<ItemSpawnPoint>& spot : spots) {
+    float nearest = Mathf::kInfinity;
+    for (const Ref<ItemSpawnPoint>& other : taken)
+      nearest = std::min(
+          nearest, Vector3::Distance(spot->transform->Position(), other->transform->Position()));
+    if (taken.empty() || nearest <= longest) continue;
+    longest = nearest;
+    loneliest = spot;
+  }
+  return loneliest ? loneliest : SharedHelpers::RandomElement(spots);
+}
+
+void ScatterItem(LevelManager& level, Ref<WorldItem> prefab,
+                 std::vector<Ref<ItemSpawnPoint>>& taken) {
+  Ref<ItemSpawnPoint> spot = FindLoneliest(FindSpotsFor(level, *prefab), taken);
+  if (!spot) {
+    std::vector<Ref<ItemSpawnPoint>> free = level.itemSpawnPoints;
+    std::erase_if(free, [](const auto& other) { return !other->IsFree(); });
+    spot = SharedHelpers::RandomElement(free);
+  }
+  if (!spot) return Log::Error(Text("There is no place for ", prefab->Name()), prefab.Get());
+
+  const auto item = PlaceItem(prefab, spot);
+  item->respawnPrefab = prefab->gameObject;
+  taken.push_back(spot);
+  const auto room = spot->owner;
+  if (!room) return;
+  ++room->itemsPlaced;
+  room->hasSpecialItem |= item->IsKindZeroOrThirteen();
+  room->hasKindSixItem |= item->kind == WorldItemKind::Sealer;
+}
+
+// ---- Ways --------------------------------------------------------------------------------------
+
+bool HasDoorOfType(const Room& room, int type) {
+  return std::any_of(room.doorways.begin(), room.doorways.end(), [=](const auto& doorway) {
+    return doorway->door && doorway->door->deviceType == type;
+  });
+}
+
+/// What the level is about shall not be had from outside, where another way leads to it.
+void WallOffShortCuts(const LevelManager& level) {
+  for (Doorway& doorway : Alive(level.levelDoorways)) {
+    const Room& room = *doorway.room;
+    if (!doorway.door || doorway.door->deviceType != 2 || doorway.forceDoor) continue;
+    if (!room.hostsFixedItems && !room.hasSpecialItem) continue;
+    const bool hasWayRound = std::any_of(
+        room.neighbours.begin(), room.neighbours.end(),
+        [](const Ref<Room>& neighbour) { return neighbour && HasDoorOfType(*neighbour, 2); });
+    if (hasWayRound && HasDoorOfType(room, 0)) doorway.WallOff();
+  }
+}
+
+/// Joins the points between which machines can fly.
+void LinkNavNodes(LevelManager& level) {
+  constexpr float kReach = 50;
+  for (const InteractableDevice& device : Alive(level.devices))
+    if (device.navNode) level.navNodes.push_back(device.navNode);
+  for (Room& room : Alive(level.levelRooms))
+    room.Activate();  // what stands in the way must be there
+  const auto& nodes = level.navNodes;
+  for (auto a = nodes.begin(); a != nodes.end(); ++a) {
+    const Vector3 from = (*a)->transform->Position();
+    for (auto b = a + 1; b != nodes.end(); ++b) {
+      const Vector3 to = (*b)->transform->Position();
+      if (Vector3::Distance(from, to) >= kReach) continue;
+      if (Physics::Linecast(from, to, 1 << Layer::Solid)) continue;
+      (*a)->links.push_back(*b);
+      (*b)->links.push_back(*a);
+    }
+  }
+  for (Room& room : Alive(level.levelRooms)) room.Deactivate();
+}
+
+// ---- Machines ----------------------------------------------------------------------------------
+
+void SortActorSpots(LevelManager& level) {
+  PutInRandomOrder(level.navNodes);
+  for (const Ref<ActorSpawnPoint>& point : level.actorSpawnPoints)
+    if (point->special) level.specialActorSpawnPoints.push_back(point);
+  std::erase_if(level.actorSpawnPoints, [](const auto& point) { return point->special; });
+  PutInRandomOrder(level.actorSpawnPoints);
+  level.standardActorSpawnPoints = level.actorSpawnPoints;
+  std::erase_if(level.standardActorSpawnPoints,
+                [](const auto& point) { return point->standardExcluded; });
+}
+
+/// Those on the outside of rooms that have nothing before them.
+std::vector<Ref<MountSpawnPoint>> FindFreeMounts(LevelManager& level) {
+  std::vector<Ref<MountSpawnPoint>> free;
+  for (const Ref<MountSpawnPoint>& mount : level.mountSpawnPoints) {
+    const Vector3 ahead =
+        mount->transform->Position() + mount->transform->Up() * MountSpawnPoint::probeDistance;
+    for (Room& room : Alive(level.levelRooms))
+      mount->blocked |= mount->owner.Get() != &room && room.cachedBounds.Contains(ahead);
+    if (mount->blocked) continue;
+    free.push_back(mount);
+    if (mount->owner) mount->owner->freeMountPoints.push_back(mount);
+  }
+  return free;
+}
+
+// ---- What one finds ----------------------------------------------------------------------------
+
+/// Marks the rooms that can be entered without a key.
+void FindReachableRooms(const LevelManager& level) {
+  std::vector<Ref<Room>> reached;
+  const auto reach = [&](const Ref<Room>& room) {
+    if (room && std::exchange(room->unreached, false)) reached.push_back(room);
+  };
+  const auto isOpen = [](const Ref<InteractableDevice>& door) { return door && !door->IsSpent(); };
+  for (Room& room : Alive(level.levelRooms))
+    if (std::any_of(room.doors.begin(), room.doors.end(), isOpen)) reach(&room);
+  for (std::size_t i = 0; i < reached.size(); ++i) {
+    const auto connections = reached[i]->connections;
+    for (const Ref<InteractableDevice>& door : connections)
+      if (isOpen(door) && door->deviceType == 0)
+        for (const Ref<Room>& room : door->rooms) reach(room);
+  }
+}
+
+/// Seals a part of the doors, and hides the keys for them.
+void SealDoors(LevelManager& level) {
+  const ContentRoller& choice = *level.levelChoice;
+  if (choice.content->skipSealing) return;
+  const auto settings = GameSettings::Instance();
+  const bool hasSealer = !level.ItemsOf(WorldItemKind::Sealer).empty();
+  const float factor = choice.content->sealingScale * (hasSealer ? 1 : settings->buildFactorA);
+  level.typeTwoSealFactor = factor * settings->buildFactorB;
+  level.typeZeroSealFactor = factor * settings->buildFactorC;
+  level.deviceRate =
+      choice.floorDefinition->fixedContent ? 1 : settings->RollCount(hasSealer) * level.deviceRate;
+  DeviceStateAllocator::AssignDeviceStates();
+
+  const int sealed = std::count_if(level.devices.begin(), level.devices.end(),
+                                   [](const auto& device) { return device && device->IsSpent(); });
+  int keys = Mathf::RoundToInt(sealed * level.deviceRate);
+  if (!hasSealer) keys = std::max(keys, sealed);
+  keys = std::max(keys, choice.objectiveCount);
+  Log::Info(Text("Sealed devices: ", sealed, ", keys: ", keys));
+  FindReachableRooms(level);
+  level.SpawnCategory(0, level.categoryZeroPrefab, keys, 0);
+}
+
+void PlaceFinds(LevelManager& level) {
+  const ContentRoller& choice = *level.levelChoice;
+  SealDoors(level);
+  level.SpawnCategory(1, level.categoryOnePrefab, choice.entryBonus,
+                      LevelPrefabSettings::Instance()->categoryOneChance);
+  level.SpawnCategory(2, level.categoryTwoPrefab, choice.weaponPicks, 0);
+  level.SpawnCategory(3, level.categoryThreePrefab, choice.firstItemPicks, 0);
+  level.SpawnCategory(4, level.categoryThreePrefab, choice.secondItemPicks, 0);
+}
+
+// ---- The start ---------------------------------------------------------------------------------
+
+/// Outside, before the start doorway, where nothing stands in the way.
+Vector3 FindStartPoint(const LevelManager& level) {
+  constexpr float kRoom = 40, kStep = 20;  // metres
+  constexpr int kMostSteps = 100;
+  Vector3 point = level.startDoorway ? level.startDoorway->transform->Position() : Vector3();
+  if (!level.levelChoice->floorDefinition->fixedContent) {
+    point.x = level.AverageRoomPosition().x;
+    const RunRecord* run = PopupRequestQueue::Exists() ? nullptr : SaveManager::CurrentRun();
+    const float yaw = run ? run->startYaw : 0;
+    if (yaw != 0 && yaw < 60) point.x += 50;
+    if (yaw > 110) point.x -= 50;
+  }
+  constexpr LayerMask kStanding = 1 << Layer::Solid;
+  for (int i = 0; i < kMostSteps && Physics::CheckSphere(point, kRoom, kStanding); ++i)
+    point.z -= kStep;
+  return point + Vector3(0, -10, -10);
+}
+
+void PutRoomsToSleep(const LevelManager& level) {
+  if (CheatCommands::roomCullingDisabled) return;
+  for (Room& room : Alive(level.levelRooms)) {
+    room.dormant = false;
+    room.RefreshBodies();
+    room.Deactivate();
+  }
+}
+
+void ReportLonelyRooms(const LevelManager& level) {
+  for (const Room& room : Alive(level.levelRooms))
+    if (room.connections.empty() && room.doors.empty())
+      Log::Error(Text("No way leads into ", room.Name()), &room);
+}
+
+}  // namespace
+
+Routine LevelManager::Pause() {
+  co_await NextFrame();
+  SeededRandom::NextSeed();
+}
+
+Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
+  int settled = 0;
+  for (std::size_t i = 0; i < levelDoorways.size(); ++i) {
+    Doorway& doorway = *levelDoorways[i];
+    if (doorway.settled) continue;
+    (doorway.*settle)();
+    if (doorway.settled && ++settled % kDoorwaysPerFrame == 0) co_await Pause();
+  }
+}
+
+/// Machines that the level's objectives are about: as many as those take, or enough to meet them.
+static std::vector<Ref<ModuleIdentity>> MachinesAskedFor(const ContentRoller& choice) {
+  constexpr int kEnough = 3;
+  std::vector<Ref<ModuleIdentity>> machines;
+  for (const RunModifier& objective : choice.modifiers)
+    if (const auto machine = objective.pickedActorType.source)
+      machines.insert(machines.end(), std::max(objective.targetCount, kEnough), machine);
+  return machines;
+}
+
+/// Beside ways from room to room, where there is ground for them, so that their lines cross them.
+void LevelManager::LayTripwires() {
+  constexpr float kInto = 5, kAside = 4.5f;  // metres from the middle of the way
+  constexpr float kSill = 3.8f;              // that its floor lies below that
+  int left = levelChoice->floorDefinition->tripwires;
+  auto ways = typeZeroDevices;
+  PutInRandomOrder(ways);
+  for (const InteractableDevice& way : Alive(ways)) {
+    if (left == 0) return;
+    const Transform& middle = *way.transform;
+    const float side = Random::value() < 0.5f ? -1 : 1;
+    const Vector3 place = middle.Position() + middle.Forward() * (kInto * side) +
+                          middle.Right() * kAside - Vector3::Up * kSill;
+    const auto stands = [](Vector3 at) {
+      return Physics::Raycast(at + Vector3::Up, Vector3::Down, 1.3f, kSolidLayers) &&
+             !Physics::CheckSphere(at + Vector3::Up * 1.2f, 0.6f, kSolidLayers);
+    };
+    if (!stands(place) || !stands(place - middle.Right() * kAside)) continue;
+    Instantiate(tripwirePrefab, place, Quaternion::LookRotation(-middle.Right()));
+    --left;
+  }
+}
+
+Routine LevelManager::SpawnActors() {
+  const auto roster = ItemRoster::Instance();
+  const auto setter = LevelFlagSetter::Instance();
+  const bool isSet = setter && setter->overridesActors;
+  const auto& ofFloor = levelChoice->floorDefinition->actorListB;
+  const std::vector<Ref<ModuleIdentity>> groups[] = {
+      isSet ? setter->actorListA : roster->actorListA,
+      isSet             ? setter->actorListB
+      : ofFloor.empty() ? roster->actorListB
+                        : ofFloor,
+      isSet ? setter->actorListC : roster->actorListC};
+  // The deepest floors ask for more than there is room for.
+  const auto& asked = levelChoice->spawnCounts;
+  const float most = static_cast<float>(actorSpawnPoints.size());
+  const float share = std::min(1.f, most / std::max(asked[0] + asked[1] + asked[2], 1));
+  for (int group = 0; group < 3; ++group) {
+    const int count = groups[group].empty() ? 0 : static_cast<int>(asked[group] * share);
+    for (int i = 0; i < count; ++i) {
+      SpawnActor(SharedHelpers::RandomElement(groups[group]));
+      if (i % kActorsPerFrame == 0) co_await Pause();
+    }
+    co_await Pause();
+  }
+  for (const auto& machine : MachinesAskedFor(*levelChoice)) SpawnActor(machine);
+  LayTripwires();
+
+  const auto mounted = roster->mountActorList;
+  if (mounted.empty()) co_return;
+  auto mounts = FindFreeMounts(*this);
+  for (int i = 0; i < levelChoice->spawnCounts[3] && !mounts.empty(); ++i) {
+    const auto entry = SharedHelpers::RandomElement(mounted);
+    SpawnAtMountPoint(entry, SharedHelpers::TakeRandomElement(mounts));
+    if (i % kActorsPerFrame == 0) co_await Pause();
+  }
+  co_await Pause();
+}
+
+Routine LevelManager::Build() {
+  building = true;
+  GatherSpots(*this);
+  if (const auto player = PlayerCharacter::Instance()) player->keyCount = 0;
+  Random::InitState(levelChoice->seed);
+  SeededRandom::GenerateSeeds(kSeeds);
+  PutInRandomOrder(itemSpawnPoints);
+  PlaceFixedItems(*this);
+  startDoorway = FindStartDoorway(*this);
+  if (startDoorway) startDoorway->forceDoor = true;  // the player comes in here
+  if (const auto status = LevelStatusHud::Instance()) status->ClearEntries();
+
+  SeededRandom::NextSeed();
+  std::vector<Ref<WorldItem>> queue = itemPrefabs;
+  WorldItemOrder::Sort(queue);
+  std::vector<Ref<ItemSpawnPoint>> taken;
+  for (const Ref<WorldItem>& item : queue) {
+    if (!item) break;  // and so are all after it
+    ScatterItem(*this, item, taken);
+    co_await Pause();
+  }
+  for (std::size_t kind = 0; kind < itemRegistry.size(); ++kind)
+    kindCounts[kind] = static_cast<int>(itemRegistry[kind].size());
+
+  buildProgress = 0.7f;
+  PutInRandomOrder(levelDoorways);
+  co_await SettleDoorways(&Doorway::Connect);
+  co_await SettleDoorways(&Doorway::PlaceDoorOrWall);
+  WallOffShortCuts(*this);
+
+  buildProgress = 0.8f;
+  co_await Pause();
+  LinkNavNodes(*this);
+  SortActorSpots(*this);
+
+  buildProgress = 0.9f;
+  co_await SpawnActors();
+  PlaceFinds(*this);
+  co_await Pause();
+
+  ItemDisplayStand::PopulateAll();
+  trackedTotalZero = static_cast<int>(kindZeroTrackers.size());
+  trackedTotalOne = static_cast<int>(kindOneTrackers.size());
+  startPoint = FindStartPoint(*this);
+  const auto anchor = PlayerStartAnchor::Instance();
+  if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
+  if (const auto baker = GetComponent<RoomMeshBaker>(); baker && baker->enabled()) {
+    baker->BakePalette(levelRooms);
+    for (Room& room : Alive(levelRooms)) {
+      baker->BakeRoom(room);
+      co_await Pause();
+    }
+  }
+  built = true;
+  PutRoomsToSleep(*this);
+  ReportLonelyRooms(*this);
+
+  buildProgress = 1;
+  Time::timeScale = 1;
+  co_await Seconds(0.25f);
+  building = false;
+  const auto saves = SaveManager::Instance();
+  if (saves && !PopupRequestQueue::Exists()) saves->MarkRunInProgress();
+  if (RunMapManager::Instance()) PlaySounds();
+  ready = true;
+  LevelReady.Raise();
+}
+
+}  // namespace halvorn

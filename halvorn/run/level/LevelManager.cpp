@@ -1,0 +1,240 @@
+#include "halvorn/run/level/LevelManager.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/level/modules/ModulePlacer.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/results/SlowMotionSequence.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/start/LevelFlagSetter.h"
+#include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+
+DESCRIBE(LevelManager,
+         FIELDS(slotPrefab, categoryZeroPrefab, categoryOnePrefab, categoryThreePrefab,
+                categoryTwoPrefab, tripwirePrefab, holdPlayer, gameplayActive, timeRunning,
+                musicStarted, musicEvent, ambienceEvent),
+         CALLS(AbortLevel, FinishRun))
+
+bool LevelManager::CanAct() {
+  const auto level = Instance();
+  const auto player = PlayerCharacter::Instance();
+  return level && !MainMenuController::isReturning && player && !player->IsDead() &&
+         !level->IsLevelOver() && level->gameplayActive;
+}
+
+bool LevelManager::IsBuilt() const {
+  return PopupRequestQueue::IsEnabled() || (built && !building);
+}
+
+Vector3 LevelManager::AverageRoomPosition() const {
+  Vector3 sum;
+  int count = 0;
+  for (const Room& room : Alive(levelRooms)) {
+    sum += room.transform->Position();
+    ++count;
+  }
+  return count ? sum / count : sum;
+}
+
+float LevelManager::RemainingTrackedRatio() const {
+  const int total = trackedTotalZero + trackedTotalOne;
+  return total ? float(kindZeroTrackers.size() + kindOneTrackers.size()) / total : 1;
+}
+
+// ---- From the first wall to the first step -----------------------------------------------------
+
+/// A level that stands in a scene by itself has its sounds at once; one that is built later.
+void LevelManager::Start() {
+  if (!RunMapManager::Instance()) PlaySounds();
+}
+
+void LevelManager::PlaySounds() {
+  SoundEventManager::PostEvent(ambienceEvent);
+  if (const auto music = AudioStateController::Instance()) music->PlayLevelMusic();
+}
+
+/// It goes with the scene that is thrown away after each level.
+void LevelManager::MoveToStage() {
+  const auto map = RunMapManager::Instance();
+  if (!map || !map->baseScene) return;
+  SceneManager::MoveGameObjectToScene(gameObject, map->baseScene);
+  SceneManager::SetActiveScene(map->baseScene);
+}
+
+void LevelManager::BeginLevel() {
+  if (const auto map = RunMapManager::Instance()) {
+    if (!map->baseScene) return Log::Error("A level can't begin without its stage");
+    if (!map->levelScene) return Log::Error("A level can't begin without its scene");
+    levelChoice = map->selectedChoice;
+    MoveToStage();
+  }
+  if (RunRecord* run = SaveManager::CurrentRun(); run && run->foundCurrency > 0)
+    SaveManager::Instance()->AddCurrency(-std::exchange(run->foundCurrency, 0));
+  GenerateLayout();
+  begun = true;
+  refreshActivation = true;
+  const auto loader = SceneLoader::Instance();
+  if (loader && !loader->isLoading) loader->LoadWithoutFirstElement();
+}
+
+void LevelManager::Update() {
+  if (!begun) return;
+  if (!modulesListed) {
+    ListContents();
+    if (PopupRequestQueue::IsEnabled())
+      modulesPlaced = placementDone = true;
+    else
+      PlaceModules();
+  } else if (std::exchange(placementDone, false)) {
+    PrepareRooms();
+    StartCoroutine(Build());
+  }
+  if (timeRunning && CanAct()) {
+    levelTime += Time::deltaTime;
+    RunModifierDispatcher::NotifyTime();
+    if (RunStatistics* statistics = RunInventory::CurrentStatistics())
+      statistics->elapsed += Time::deltaTime;
+  }
+  for (MapIconView& icon : Alive(MapIconView::All())) icon.ScaleModel();
+  const auto player = PlayerCharacter::Instance();
+  if (refreshActivation || (player && player->currentArea != currentArea)) UpdateRoomActivation();
+}
+
+void LevelManager::ListContents() {
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  Log::Info(Text(levelChoice->ToString(), ", ", difficulty ? difficulty->name : ""));
+  const auto roster = ItemRoster::Instance();
+  const auto setter = LevelFlagSetter::Instance();
+  moduleList = setter && !setter->modules.empty() ? setter->modules : roster->rosterModules;
+  std::erase_if(moduleList, [](const Ref<Room>& room) { return !room; });
+
+  std::vector<Ref<WorldItem>> candidates = roster->AllItems();
+  if (setter) candidates.insert(candidates.end(), setter->items.begin(), setter->items.end());
+  for (const ContentEntry& entry : levelChoice->entries) {
+    const auto item = std::find_if(candidates.begin(), candidates.end(), [&](const auto& item) {
+      return item && item->nameKey == entry.nameKey;
+    });
+    if (item == candidates.end()) {
+      Log::Error(Text("No level can hold ", entry.nameKey));
+      continue;
+    }
+    itemPrefabs.push_back(*item);
+    if ((*item)->IsKindThirteen()) fixedItems.push_back(*item);
+  }
+  std::stable_sort(itemPrefabs.begin(), itemPrefabs.end(), [](const auto& a, const auto& b) {
+    const bool first = a->IsKindZeroOrThirteen(), second = b->IsKindZeroOrThirteen();
+    return first != second ? first : a->nameKey < b->nameKey;
+  });
+  deviceRate = levelChoice->content->deviceRate;
+  buildProgress = 0.1f;
+  modulesListed = true;
+}
+
+void LevelManager::PrepareRooms() {
+  std::erase_if(levelRooms, [](const Ref<Room>& room) { return !room; });
+  for (const Ref<Room>& room : levelRooms) room->CacheBounds();
+  roomsPrepared = true;
+  if (CheatCommands::trackedObjectRefreshDisabled) return;
+  for (const Ref<Room>& room : levelRooms) room->TrimExteriorObjects();
+}
+
+// ---- The end -----------------------------------------------------------------------------------
+
+void LevelManager::EndAlert() {
+  LevelAlertManager::IndicatorChanged.Raise();
+  if (const auto alerts = LevelAlertManager::Instance()) alerts->alertEndTime = Time::time - 0.5;
+}
+
+/// From a level that was played by itself.
+static Routine ReturnToMenu() {
+  constexpr float kTimeToSeeTheEnd = 2.5f;
+  co_await RealSeconds(kTimeToSeeTheEnd);
+  MainMenuController::ReturnToMainMenu();
+}
+
+void LevelManager::AbortLevel() {
+  if (std::exchange(levelCleared, true)) return;
+  Log::Info("The level is cleared");
+  modulesPlaced = false;
+  if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();
+  SoundEventManager::PostEvent("Level_Won");
+  EndAlert();
+  FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
+  if (PopupRequestQueue::Exists()) {  // there is no run that would go on
+    StartCoroutine(ReturnToMenu());
+    return;
+  }
+  if (RunRecord* run = SaveManager::CurrentRun()) run->foundCurrency = 0;  // they are his now
+  if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();
+  StartCoroutine(PayOut());
+  PlayerCharacter::LevelEnded.Raise();
+  if (const auto sequence = SlowMotionSequence::Instance()) sequence->Restart();
+}
+
+/// Long before the result is shown: whoever leaves the game until then has it. What fell last still
+/// counts for the objectives.
+Routine LevelManager::PayOut() {
+  co_await NextFrame();
+  RunModifierDispatcher::NotifyRunEnd();
+  if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
+  if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
+}
+
+void LevelManager::CountLoss() {
+  const auto saves = SaveManager::Instance();
+  if (std::exchange(lossCounted_, true) || !saves || PopupRequestQueue::Exists()) return;
+  saves->profile.currentRun.runOver = true;
+  RunInventory::CountRunLost();
+  if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
+  saves->WriteProfile();  // leaving the game now doesn't undo it
+}
+
+void LevelManager::FinishRun() {
+  if (std::exchange(runLost, true)) return;
+  Log::Info("The run is lost");
+  if (!begun) MoveToStage();
+  modulesPlaced = false;
+  EndAlert();
+  if (PopupRequestQueue::Exists()) return MainMenuController::ReturnToMainMenu();
+  CountLoss();
+  PlayerCharacter::LevelEnded.Raise();
+
+  if (const auto anchor = PlayerStartAnchor::Instance()) anchor->SetVisible();
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return;
+  player->SetControlSuspended(true);
+  const Delegate<void()> tearDown = Bind<&PlayerCharacter::TearDownRunEnd>(player);
+  if (const auto picture = PostProcessFeedbackDriver::Instance())
+    picture->BeginTransition(tearDown, true);
+  else
+    tearDown();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,12 @@
+#include "halvorn/run/level/LevelPrefabSettings.h"
+
+#include "engine/graphics/surfaces/Shader.h"
+#include "engine/scene/Describe.h"
+
+namespace halvorn {
+
+DESCRIBE(LevelPrefabSettings,
+         FIELDS(linePrefab, spriteEffectPrefab, mapIconPrefab, vertexColorShader, layerChangeChance,
+                maxLayerOffset, categoryOneChance))
+
+}  // namespace halvorn

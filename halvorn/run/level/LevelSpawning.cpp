@@ -1,0 +1,243 @@
+// Who in a level is awake, and how it is filled while it is built.
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
+#include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/LookAtDirector.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/util/ListUtility.h"
+#include "halvorn/util/SeededRandom.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+#include "halvorn/world/items/UsablePickup.h"
+#include "halvorn/world/spots/NavNode.h"
+
+namespace halvorn {
+
+// ---- Rooms -------------------------------------------------------------------------------------
+
+/// A door stands open, so one can see into the room.
+static bool IsOpen(const Room& room) {
+  return std::any_of(room.doors.begin(), room.doors.end(),
+                     [](const auto& door) { return door && !door->IsUsable(); });
+}
+
+void LevelManager::UpdateRoomActivation() {
+  if (!built || CheatCommands::roomCullingDisabled) return;
+  refreshActivation = false;
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return;
+  currentArea = player->currentArea;
+  const auto director = LookAtDirector::Instance();
+  if (!director) return;
+  director->FindMatching();
+
+  const Ref<Room> here = player->GetCurrentRoom();
+  if (here && here->dormant) here->Activate();
+  passageDevices.clear();
+  if (here)
+    for (const Doorway& doorway : Alive(here->doorways))
+      if (doorway.door && doorway.door->deviceType == 0) passageDevices.push_back(doorway.door);
+  if (!currentArea)
+    for (const Doorway& doorway : Alive(levelDoorways))
+      if (doorway.door && doorway.door->restoreLinkedOnActivate)
+        doorway.door->RestoreHiddenObject();
+
+  for (Room& room : Alive(levelRooms)) {
+    if (here)
+      room.HideExteriorObjects();
+    else
+      room.ShowExteriorObjects();
+    if (IsOpen(room))
+      room.Activate();
+    else if (!currentArea || (sleepOtherRooms && currentArea != Ref<RoomArea>(&room)))
+      room.Deactivate();
+  }
+  sleepOtherRooms = false;
+}
+
+// ---- Bodies ------------------------------------------------------------------------------------
+
+/// The list that bodies of that kind are in, besides the one of all; null for none.
+static std::vector<Ref<StunnableBody>>* ListOf(LevelManager& level, BodyKind kind) {
+  switch (static_cast<int>(kind)) {
+    case 1:
+    case 2:
+    case 3:
+      return &level.firstKindBodies;
+    case 4:
+    case 5:
+    case 8:
+    case 12:
+    case 13:
+      return &level.secondKindBodies;
+    default:
+      return nullptr;
+  }
+}
+
+void LevelManager::RegisterObject(Ref<StunnableBody> body) {
+  allBodies.push_back(body);
+  if (auto* list = ListOf(*this, body->kind)) list->push_back(body);
+}
+
+void LevelManager::UnregisterObject(Ref<StunnableBody> body) {
+  std::erase(allBodies, body);
+  if (auto* list = ListOf(*this, body->kind)) std::erase(*list, body);
+}
+
+// ---- Filling rooms -----------------------------------------------------------------------------
+
+constexpr int kActorsPerRoom = 3;
+constexpr int kBodyKindOfSwitches = 4;  ///< such actors sleep and wake with their room
+
+std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
+    const ModuleIdentity& entry, const std::vector<Ref<Room>>& rooms) const {
+  std::vector<Ref<SpatialGridTag>> points;
+  const auto add = [&](const auto& list, auto fits) {
+    for (const auto& point : list) {
+      const bool isInRooms =
+          rooms.empty() || std::find(rooms.begin(), rooms.end(), point->owner) != rooms.end();
+      if (point->IsFree() && isInRooms && fits(*point)) points.push_back(point);
+    }
+  };
+  const auto any = [](const SpatialGridTag&) { return true; };
+  const auto& usual = entry.useStandardPoints ? standardActorSpawnPoints : actorSpawnPoints;
+  if (entry.HasTag(ActorTag::OnSpecial)) add(specialActorSpawnPoints, any);
+  if (entry.HasTag(ActorTag::Anywhere)) add(usual, any);
+  if (entry.HasTag(ActorTag::ByItems)) {
+    add(usual, [](const SpatialGridTag& point) { return point.secondFlag; });
+    add(itemSpawnPoints, any);
+  }
+  if (entry.HasTag(ActorTag::InTheAir))
+    add(navNodes, [](const SpatialGridTag& point) { return bool(point.owner); });
+  return points;
+}
+
+Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
+  std::vector<Ref<Room>> quietRooms;
+  for (Room& room : Alive(levelRooms))
+    if (room.actorCount < kActorsPerRoom && !room.hostsFixedItems) quietRooms.push_back(&room);
+  Ref<SpatialGridTag> point;
+  if (!quietRooms.empty())
+    point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, quietRooms));
+  if (!point) point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, {}));
+  if (!point) {
+    Log::Error(Text("There is no place for ", entry->Name()));
+    return {};
+  }
+  ++point->count;
+  const Transform& place = *point->transform;
+  const auto original = entry->DefinitionObject();
+  const bool isTurned = entry->HasTag(ActorTag::Anywhere);
+  Vector3 at = place.Position();
+  // Spots lie a little above the floor, for those that fall onto it.
+  constexpr float kAboveFloor = 2;
+  const auto mass = original->GetComponent<Rigidbody>();
+  if (!entry->HasTag(ActorTag::InTheAir) && (!mass || mass->IsKinematic()))
+    if (const RaycastHit floor = Physics::Raycast(at, Vector3::Down, kAboveFloor, kSolidLayers))
+      at = floor.point;
+  const auto actor =
+      Instantiate(original, at, isTurned ? place.Rotation() : original->transform->Rotation());
+  actor->SetName(Text(original->Name(), ' ', Random::Range(0, 10000)));
+  actor->SetActive(true);
+  const auto body = actor->GetComponent<StunnableBody>();
+  point->AttachLink(actor);
+  if (const auto room = point->owner) {
+    ++room->actorCount;
+    if (static_cast<int>(entry->BodyKind()) == kBodyKindOfSwitches)
+      room->extraSwitches.push_back(body);
+  }
+  return body;
+}
+
+Ref<StunnableBody> LevelManager::SpawnAtMountPoint(Ref<ModuleIdentity> entry,
+                                                   Ref<MountSpawnPoint> point) {
+  if (!point->IsFree()) return {};
+  point->count = 1;
+  const auto actor = Instantiate(entry->DefinitionObject(), point->transform->Position(),
+                                 point->transform->Rotation());
+  const auto body = actor->GetComponent<StunnableBody>();
+  if (const auto room = point->owner) {
+    std::erase(room->freeMountPoints, point);
+    room->usedMountPoints.push_back(point);
+    room->exteriorObjects.push_back(body->gameObject);
+  }
+  return body;
+}
+
+Ref<GameObject> LevelManager::SpawnCategoryObject(Ref<GameObject> prefab, int category,
+                                                  Ref<SpatialGridTag> point) {
+  if (!point || point->count != 0) return {};
+  point->count = 1;
+  const auto object =
+      Instantiate(prefab, point->transform->Position(), point->transform->Rotation());
+  if (const auto stand = object->GetComponent<ItemDisplayStand>()) {
+    stand->kind = category;
+    itemStands.push_back(stand);
+  }
+  if (const auto pickup = object->GetComponent<UsablePickup>()) usablePickups.push_back(pickup);
+  object->SetActive(true);
+  if (const auto room = point->owner) {
+    room->placedCategories.push_back(category);
+    room->placedObjects.push_back(object);
+    if (const auto sleeper = object->GetComponent<DormancySwitch>())
+      room->extraSwitches.push_back(sleeper);
+  }
+  return object;
+}
+
+/// Free points in the rooms that hold the fewest things of that category; with `behindSeals` also
+/// in those that take a key.
+template <class Point>
+static std::vector<Ref<SpatialGridTag>> FindPlaces(const std::vector<Ref<Point>>& points,
+                                                   int category, bool behindSeals) {
+  constexpr int kMostInARoom = 6;
+  std::vector<Ref<SpatialGridTag>> places;
+  for (int most = 0; most <= kMostInARoom && places.empty(); ++most)
+    for (const Ref<Point>& point : points) {
+      const auto room = point->owner;
+      if (!point->IsFree() || (!behindSeals && room && room->unreached)) continue;
+      const auto held =
+          room ? std::count(room->placedCategories.begin(), room->placedCategories.end(), category)
+               : 0;
+      if (held <= most) places.push_back(point);
+    }
+  return places;
+}
+
+void LevelManager::SpawnCategory(int category, Ref<GameObject> prefab, int count, float chance) {
+  const auto isHidden = [](const Ref<SpatialGridTag>& point) {
+    return point->owner && point->owner->unreached;
+  };
+  if (!prefab && count > 0) return Log::Error(Text("There are no things of category ", category));
+  for (int i = 0; i < count; ++i) {
+    std::vector<Ref<SpatialGridTag>> places;
+    // Keys lie where one gets without any. Those that have no room there can wait behind the rest.
+    for (const bool behindSeals : {category != 0, true}) {
+      if (places.empty()) places = FindPlaces(objectSpawnPoints, category, behindSeals);
+      if (places.empty()) places = FindPlaces(actorSpawnPoints, category, behindSeals);
+      if (places.empty()) places = FindPlaces(itemSpawnPoints, category, behindSeals);
+    }
+    if (places.empty())
+      return Log::Error(Text("There is no place for ", prefab->Name(), ", ", count - i, " left"));
+    if (chance > 0 && SeededRandom::Chance(chance) &&
+        std::any_of(places.begin(), places.end(), isHidden))
+      std::erase_if(places, [&](const auto& point) { return !isHidden(point); });
+    SpawnCategoryObject(prefab, category, ListUtility::FirstOfShuffledCopy(places));
+  }
+}
+
+}  // namespace halvorn

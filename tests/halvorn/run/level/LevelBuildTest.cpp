@@ -1,0 +1,142 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/World.h"
+#include "engine/base/Application.h"
+#include "engine/base/File.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/base/Text.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/LookAtDirector.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+namespace {
+
+/// A level of the game, from its seed to its first frame of play.
+struct BuiltLevel {
+  World world;
+  Ref<PlayerCharacter> player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
+  std::unique_ptr<ContentRoller> choice;
+  Ref<LevelManager> level;
+
+  BuiltLevel(int seed, int floor, const char* content, bool othersDraw = false) {
+    player->gameObject->SetActive(false);
+    world.Create<LookAtDirector>();
+    world.Spawn("levels/roster");
+    const auto settings = ContentRollSettings::Instance();
+    choice = std::make_unique<ContentRoller>(seed, floor, settings->floorDefinitions.at(floor - 1),
+                                             Resources::Load<RewardDefinition>(content));
+    level = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
+    level->levelChoice = choice.get();
+    level->BeginLevel();
+    for (int frame = 0; frame < 3000 && !level->ready; ++frame) {
+      if (othersDraw) Random::value();
+      world.Step();
+    }
+  }
+
+  /// Everything that a player could meet, and where.
+  std::string Describe() const {
+    std::string text;
+    const auto add = [&](const auto& things) {
+      for (const auto& thing : things) {
+        const Vector3 at = thing->transform->Position();
+        text += Text(thing->Name(), ' ', at.x, ' ', at.y, ' ', at.z, '\n');
+      }
+    };
+    add(level->levelRooms);
+    add(level->allBodies);
+    add(level->worldItems);
+    add(level->itemStands);
+    for (const auto& device : level->devices) text += device->IsSpent() ? "spent " : "open ";
+    return text;
+  }
+};
+
+TEST(LevelBuild, FollowsFromItsSeedWhateverElseDrawsNumbers) {
+  const std::string once = BuiltLevel(7, 3, "levels/kiln").Describe();
+  EXPECT_EQ(BuiltLevel(7, 3, "levels/kiln", true).Describe(), once);
+  EXPECT_NE(BuiltLevel(8, 3, "levels/kiln").Describe(), once);
+}
+
+TEST(LevelBuild, KeepsTheWayInOpen) {
+  for (int seed = 1; seed <= 8; ++seed) {
+    const BuiltLevel built(seed, 1 + seed % 6, "levels/kiln");
+    const InteractableDevice& way = *built.level->startDoorway->door;
+    EXPECT_TRUE(way.deviceType == 2 && !way.IsSpent()) << "seed " << seed;
+  }
+}
+
+TEST(LevelBuild, LaysTripwiresAcrossWays) {
+  for (int seed = 1; seed <= 6; ++seed) {
+    const BuiltLevel built(seed, 1 + seed % 6, "levels/kiln");
+    const auto& ways = built.level->typeZeroDevices;
+    const auto crossesAWay = [&](const Ref<StunnableBody>& body) {
+      constexpr float kHalfWay = 4.5f, kBefore = 5.1f;  // metres
+      if (body->nameKey != "Tripwire") return false;
+      const Vector3 line = body->transform->Position() + body->transform->Forward() * kHalfWay;
+      return std::any_of(ways.begin(), ways.end(), [&](const auto& way) {
+        const Vector3 aside = way->transform->Position() - line;
+        return Vector3(aside.x, 0, aside.z).Magnitude() < kBefore;
+      });
+    };
+    const auto& bodies = built.level->allBodies;
+    EXPECT_GE(std::count_if(bodies.begin(), bodies.end(), crossesAWay),
+              built.choice->floorDefinition->tripwires)
+        << "seed " << seed;
+  }
+}
+
+/// The game's content, some of which is gone or damaged.
+class GappyContent {
+ public:
+  GappyContent() {
+    std::filesystem::copy(before_, folder_, std::filesystem::copy_options::recursive);
+    Application::SetDataPath(folder_);
+  }
+  ~GappyContent() {
+    Application::SetDataPath(before_);
+    std::filesystem::remove_all(folder_);
+  }
+  void Remove(const std::string& file) { std::filesystem::remove(folder_ + "/" + file); }
+  void Damage(const std::string& file) { File::Write(folder_ + "/" + file, "{ \"gone\": "); }
+
+ private:
+  const std::string before_ = Application::dataPath();
+  const std::string folder_ = testing::TempDir() + "gappy" + std::to_string(getpid());
+};
+
+TEST(LevelBuild, GoesWithoutWhatIsMissingAndNamesIt) {
+  GappyContent content;
+  const char* damaged[] = {"modules/hall/hall.prefab", "enemies/runner/runner.prefab",
+                           "props/health.prefab", "settings/LevelPrefabSettings.asset"};
+  const char* missing[] = {"enemies/gunner/gunner", "modules/connector", "modules/exit",
+                           "modules/wall", "props/bell"};
+  for (const char* file : damaged) content.Damage(file);
+  for (const char* file : missing) content.Remove(Text(file, ".prefab"));
+
+  LogCapture log;
+  const BuiltLevel built(5, 1, "levels/kiln");
+  EXPECT_TRUE(built.level->ready);
+  EXPECT_GE(built.level->levelRooms.size(), 4u);
+  for (const char* file : damaged) EXPECT_TRUE(log.Contains(Text(file, ": line 1: "))) << file;
+  for (const char* file : missing) EXPECT_TRUE(log.Contains(Text('"', file, '"'))) << file;
+}
+
+}  // namespace
+}  // namespace halvorn
