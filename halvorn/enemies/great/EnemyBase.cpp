@@ -120,18 +120,19 @@ float EnemyBase::HealthFraction() const { return Mathf::Clamp01(CurrentHealth() 
 
 void EnemyBase::Announce() {
   announced_ = true;
+  if (!announceSound.empty()) SoundEventManager::PostEvent(announceSound, gameObject);
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowIcon(this);
   OnEnable();
 }
 
 void EnemyBase::OnEnable() {
-  if (announced_ && !dead_ && gameObject->activeInHierarchy()) StartCoroutine(WakeAndFight());
+  if (announced_ && !dead_ && !wakesBySteps_ && gameObject->activeInHierarchy())
+    StartCoroutine(WakeAndFight());
 }
 
 Routine EnemyBase::Wake() { co_await Seconds(1); }
 
 Routine EnemyBase::WakeAndFight() {
-  if (!announceSound.empty()) SoundEventManager::PostEvent(announceSound, gameObject);
   co_await Wake();
   if (dead_ || awake_) co_return;
   Awaken();
@@ -157,7 +158,7 @@ void EnemyBase::Engage() {
   SharedHelpers::LogWithPrefix(Text(Name(), " fights"));
   if (hookPartWeapons) HookWeapons();
   currentPart_ = openingParts.empty() ? nullptr : openingParts.front();
-  stages_ = engagedStages;
+  activeStages_ = engagedStages;
   RefreshPart();
   if (!currentPart_) return;
   partStartTime_ = Time::time + currentPart_->leadIn;  // or the first one would never show itself
@@ -276,7 +277,7 @@ void EnemyBase::DrawPart() {
   const float health = HealthFraction();
   std::vector<PartEntry*> candidates;
   std::vector<float> weights;
-  for (PartStage& stage : stages_) {
+  for (PartStage& stage : activeStages_) {
     if (distance <= stage.minDistance || distance >= stage.maxDistance) continue;
     if (health <= stage.minHealth || health > stage.maxHealth) continue;
     for (PartEntry& entry : stage.entries) {
@@ -292,8 +293,9 @@ void EnemyBase::DrawPart() {
   currentPart_ = chosen.part;
 }
 
-void EnemyBase::FixedUpdate() {
+void EnemyBase::BaseFixedStep() {
   if (dead_) return;
+  if (announced_) WhileAnnounced();
   std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
   if (partStartTime_ == 0 || Time::time <= partStartTime_ || !busyObjects.empty()) return;
   partStartTime_ = 0;

@@ -108,13 +108,18 @@ class EnemyBase : public LiveActorRegistry {
  protected:
   void Awake() override;
   void OnEnable() override;
-  void FixedUpdate() override;
+  void FixedUpdate() override { BaseFixedStep(); }
   void OnDestroy() override;
 
   void Initialise();
   /// What one sees from its announcement until it fights, at least a second. Begins anew for
-  /// whoever ran away meanwhile and came back.
+  /// whoever ran away meanwhile and came back. Not for those that wake step by step.
   virtual Routine Wake();
+  /// What each physics step does for a machine of any kind; whoever has a FixedUpdate begins with
+  /// it.
+  void BaseFixedStep();
+  /// Each physics step from its announcement until it calls Awaken, for those that `wakesBySteps_`.
+  virtual void WhileAnnounced() {}
   void HideIndicators(bool hidden);
   void SetVulnerable(bool vulnerable);  ///< all its bodies; they are from its awakening on
   virtual void OnInitialised();
@@ -129,8 +134,9 @@ class EnemyBase : public LiveActorRegistry {
 
   float maxHealth_ = 1;
   bool awake_ = false, engaged_ = false, dead_ = false;
-  bool partsStopped_ = false;      ///< no part follows
-  std::vector<PartStage> stages_;  ///< those in force
+  bool wakesBySteps_ = false;
+  bool partsStopped_ = false;            ///< no part follows
+  std::vector<PartStage> activeStages_;  ///< those in force
   Ref<EnemyGunner> gunner_;
   Ref<StunnableBody> stunnableBody_;
 

@@ -192,7 +192,7 @@ void GravityToggleEnemy::ApplyCurrentPart() {
 }
 
 void GravityToggleEnemy::FixedUpdate() {
-  EnemyBase::FixedUpdate();
+  BaseFixedStep();
   if (!dead_ && target) KeepNear();
 }
 

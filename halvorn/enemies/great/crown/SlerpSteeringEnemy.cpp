@@ -124,7 +124,7 @@ Routine SlerpSteeringEnemy::Collapse() {
   aims_ = true;
   Chase();
   if (gunnerGroup) gunnerGroup->Unleash();
-  stages_ = collapseStages;
+  activeStages_ = collapseStages;
   queuedPart = phaseTwoPart;
   UpdatePartActivation();
 }
@@ -169,7 +169,7 @@ bool SlerpSteeringEnemy::HasArrived() const {
 }
 
 void SlerpSteeringEnemy::FixedUpdate() {
-  EnemyBase::FixedUpdate();
+  BaseFixedStep();
   if (!awake_ || dead_ || collapsing_) return;
   Fly();
   Face();

@@ -172,7 +172,7 @@ Vector3 AnimatedSteeringEnemy::Inside(Vector3 place) const {
 // ---- Walking -----------------------------------------------------------------------------------
 
 void AnimatedSteeringEnemy::FixedUpdate() {
-  EnemyBase::FixedUpdate();
+  BaseFixedStep();
   // Its guns follow its head.
   if (gunner_ && head) gunner_->holdFire = opened_ || !head->IsLockedOn();
 }

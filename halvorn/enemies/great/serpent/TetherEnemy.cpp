@@ -284,7 +284,7 @@ void TetherEnemy::EnterPhaseTwo() {
   SetOpen(true);
   EnterIdle();
   currentPoint_ = nullptr;
-  stages_ = engagedStages = phaseTwoStages;
+  activeStages_ = engagedStages = phaseTwoStages;
   UpdatePartActivation();
 }
 

@@ -28,7 +28,7 @@ Vector3 PlayersEye() {
 }  // namespace
 
 void TetherEnemy::FixedUpdate() {
-  EnemyBase::FixedUpdate();
+  BaseFixedStep();
   if (!active_ || dead_) return;
   stateTime_ += Time::fixedDeltaTime;
   if (contactDamage) contactDamage->SetEnabled(Hurts(*rootSegment));

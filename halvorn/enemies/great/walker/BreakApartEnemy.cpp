@@ -137,7 +137,7 @@ void BreakApartEnemy::SetFlying(bool flies) {
 }
 
 void BreakApartEnemy::FixedUpdate() {
-  EnemyBase::FixedUpdate();
+  BaseFixedStep();
   if (!flies_ && !dead_) FollowPlayer();
 }
 
