@@ -45,7 +45,7 @@ void SpringTargetFollower::KitUpdate(float dt) {
   }
   Vector3 position = transform->Position();
   Quaternion rotation = transform->Rotation();
-  if (body_) {
+  if (body_ && !body_->IsKinematic()) {
     if (driveRotation)
       body_->AddTorque(
           rotationGains.AngularAcceleration(targetRotation, rotation, body_->AngularVelocity()),

@@ -9,8 +9,9 @@ class Rigidbody;
 
 namespace halvorn {
 
-/// Goes to its target as if on springs, by itself or by pushing its Rigidbody. Without a target it
-/// keeps to its place below its parent: a lamp that hangs, an antenna.
+/// Goes to its target as if on springs, by itself or by pushing its Rigidbody, unless that is
+/// kinematic. Without a target it keeps to its place below its parent: a lamp that hangs, an
+/// antenna.
 class SpringTargetFollower : public TargetHandle {
  public:
   bool drivePosition = true, driveRotation = true;
