@@ -21,7 +21,8 @@ namespace halvorn {
 DESCRIBE(BreakApartEnemy,
          FIELDS(legs, flaps, openAngle, openDuration, mainBody, weakPoints, weakPointGrowTime,
                 weakPointDelay, announceOpenTime, closeTime, awakenDelay, shakeStrength,
-                standHeight, followRate, followTurnRate, followDistance, breath, deathSequence))
+                standHeight, followRate, followTurnRate, followDistance, breath, swayPeriod,
+                swayAmplitudesA, swayAmplitudesB, deathSequence))
 DESCRIBE(BreakApartDeathSequence,
          FIELDS(pieces, effectPrefab, firstDelay, pieceInterval, fadeDuration))
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/base/Vector.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 
 namespace halvorn {
@@ -35,6 +36,11 @@ class BreakApartEnemy : public EnemyBase {
   float followTurnRate = 40;  ///< degrees a second
   float followDistance = 13;  ///< metres that it keeps
   float breath = 0.3f;        ///< metres that it rises and sinks
+
+  // How its jointed limbs rock, in two ways.
+  float swayPeriod = 3;            ///< seconds
+  Vector2 swayAmplitudesA{8, 12};  ///< degrees, of their two inner joints
+  Vector2 swayAmplitudesB{3, 5};
 
   Ref<BreakApartDeathSequence> deathSequence;
 

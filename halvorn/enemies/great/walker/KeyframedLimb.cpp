@@ -2,9 +2,9 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/animation/limbs/CubicTrajectory.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
+#include "halvorn/enemies/great/walker/CubicTrajectory.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -16,7 +16,8 @@ DESCRIBE(KeyframedLimb,
          FIELDS(owner, foot, stance, hanging, stride, stepTime, stepHeight, extendTime, waitTime,
                 swingTime, holdTime, retractTime, raisedHeight, trembling, reach, strikePrefab,
                 cable, spark),
-         CALLS(StartAttack, ResetAttack))
+         CALLS(StartAttack, RestartAttack, ResetAttack, BeginRaiseAndAim, EndRaiseAndAim,
+               BeginRaiseAndSway, EndRaiseAndSway))
 
 void KeyframedLimb::Start() {
   foot->SetParent(nullptr, true);
@@ -48,12 +49,47 @@ void KeyframedLimb::StartAttack() {
   mark_ = home + Vector3::ClampMagnitude(player->transform->Position() - home, reach);
   mark_.y = home.y;
   strike_ = GroundStrike::Place(strikePrefab, mark_, owner->GetComponent<StunnableBody>());
+  engaged_ = true;
   Enter(Phase::Raising);
+}
+
+void KeyframedLimb::RestartAttack() {
+  if (engaged_) StartAttack();
 }
 
 void KeyframedLimb::ResetAttack() {
   if (strike_ && !strike_->HasStruck()) Destroy(Ref<Object>(strike_->gameObject));
+  engaged_ = false;
   if (IsStriking()) Enter(Phase::Stepping);
+}
+
+void KeyframedLimb::BeginRaiseAndAim() {
+  if (!IsAiming()) Enter(Phase::Aiming);
+}
+
+void KeyframedLimb::EndRaiseAndAim() {
+  if (IsAiming()) Enter(Phase::Stepping);
+}
+
+void KeyframedLimb::BeginRaiseAndSway() {
+  if (!IsSwaying()) Enter(Phase::Swaying);
+}
+
+void KeyframedLimb::EndRaiseAndSway() {
+  if (IsSwaying()) Enter(Phase::Stepping);
+}
+
+/// Its foot hangs out before the hull, towards the player, or rocks there.
+void KeyframedLimb::Rise() {
+  constexpr float kOut = 16, kRate = 5, kSwing = 3, kPeriod = 3;  // metres, a second, metres, s
+  const auto player = PlayerCharacter::Instance();
+  const Vector3 hull = owner->transform->Position();
+  Vector3 way = foot->Position() - hull;
+  if (IsAiming() && player) way = player->transform->Position() - hull;
+  const float rock = IsSwaying() ? std::sin(time_ * 2 * Mathf::kPi / kPeriod) * kSwing : 0;
+  const Vector3 goal = hull + way.Normalized() * kOut + Vector3::Up * rock;
+  foot->SetPosition(
+      Vector3::Lerp(foot->Position(), goal, Mathf::Clamp01(kRate * Time::fixedDeltaTime)));
 }
 
 /// On an arc; then comes the next phase.
@@ -89,6 +125,9 @@ void KeyframedLimb::FixedUpdate() {
     }
     case Phase::Stepping:
       return MoveTo(Stance(), stepTime, stepHeight, Phase::Standing);
+    case Phase::Aiming:
+    case Phase::Swaying:
+      return Rise();
     case Phase::Raising:
       return MoveTo(raised, extendTime, 0, Phase::Waiting);
     case Phase::Waiting:

@@ -33,8 +33,21 @@ class KeyframedLimb : public Behaviour {
   Ref<CubicTrajectory> cable;  ///< from the hull to its knee; may be none
   Ref<GameObject> spark;       ///< runs along that when it is about to strike
 
+  // Its attack, from the floor to the floor.
   void StartAttack();
-  void ResetAttack();  ///< it steps back to its stance
+  void RestartAttack();  ///< once more, if it has struck before
+  void ResetAttack();    ///< it steps back to its stance
+  bool IsEngaged() const { return engaged_; }
+  bool IsAttackRunning() const { return IsStriking(); }
+
+  // It rises and points at the player, or rises and rocks.
+  void BeginRaiseAndAim();
+  void EndRaiseAndAim();
+  void BeginRaiseAndSway();
+  void EndRaiseAndSway();
+  bool IsAiming() const { return phase_ == Phase::Aiming; }
+  bool IsSwaying() const { return phase_ == Phase::Swaying; }
+
   bool IsStriking() const { return phase_ >= Phase::Raising; }
   bool IsStuck() const { return phase_ == Phase::Held; }
   bool IsStepping() const { return phase_ == Phase::Stepping; }
@@ -46,10 +59,22 @@ class KeyframedLimb : public Behaviour {
   void FixedUpdate() override;
 
  private:
-  enum class Phase { Standing, Hanging, Stepping, Raising, Waiting, Swinging, Held, Returning };
+  enum class Phase {
+    Standing,
+    Hanging,
+    Stepping,
+    Aiming,
+    Swaying,
+    Raising,
+    Waiting,
+    Swinging,
+    Held,
+    Returning
+  };
 
   void Enter(Phase phase);
   void RunSpark();
+  void Rise();
   void MoveTo(Vector3 goal, float seconds, float lift, Phase next);
   Vector3 Stance() const;  ///< in the world, on the floor
 
@@ -57,6 +82,7 @@ class KeyframedLimb : public Behaviour {
   float time_ = 0;  ///< seconds in this phase
   Vector3 from_, mark_;
   Ref<GroundStrike> strike_;
+  bool engaged_ = false;
 
   TYPE(KeyframedLimb, Behaviour)
 };

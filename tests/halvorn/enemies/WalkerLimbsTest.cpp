@@ -1,16 +1,16 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "halvorn/animation/limbs/CubicTrajectory.h"
+#include "halvorn/enemies/great/walker/CubicTrajectory.h"
 
 namespace halvorn {
 namespace {
 
-struct Curve : testing::Test {
+struct JointedLimb : testing::Test {
   World world;
   Ref<CubicTrajectory> limb = world.Create<CubicTrajectory>();
 
-  Curve() {
+  JointedLimb() {
     for (const Vector3 place :
          {Vector3(0, 0, 0), Vector3(0, 2, 1), Vector3(1, 3, 3), Vector3(1, 1, 6)}) {
       limb->nodes.push_back(world.Create("Joint", place)->transform);
@@ -21,7 +21,7 @@ struct Curve : testing::Test {
   }
 };
 
-TEST_F(Curve, LeadsThroughItsJointsWhereverTheyAre) {
+TEST_F(JointedLimb, LeadsThroughItsJointsWhereverTheyAre) {
   limb->nodes[1]->SetPosition({0, 5, 0});
   world.Step();
   const auto bead = world.Create("Bead");
@@ -36,7 +36,7 @@ TEST_F(Curve, LeadsThroughItsJointsWhereverTheyAre) {
   }
 }
 
-TEST_F(Curve, SlidesToOtherPlacesInTimeOrAtOnce) {
+TEST_F(JointedLimb, SlidesToOtherPlacesInTimeOrAtOnce) {
   limb->StartFromFourPoints(1);
   world.Run(0.5f);
   EXPECT_NEAR(limb->nodes[3]->Position().y, 3, 0.1f);

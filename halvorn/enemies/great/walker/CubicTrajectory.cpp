@@ -1,0 +1,129 @@
+#include "halvorn/enemies/great/walker/CubicTrajectory.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/enemies/great/walker/BreakApartEnemy.h"
+
+namespace halvorn {
+
+DESCRIBE(CubicTrajectory,
+         FIELDS(nodes, targetSetA, targetSetB, useTargetSetA, useTargetSetB, probeParent, active,
+                following, followSpeed, snapToTargets, swayA, swayB, owner, swayPhase),
+         CALLS(StartFromWaypoints, StartSnappedFromWaypoints, StartFromFourPoints))
+
+void CubicTrajectory::Start() {
+  if (nodes.size() != 4) {
+    Log::Error("A CubicTrajectory needs four joints", this);
+    return Destroy(Ref<Object>(this));
+  }
+  Matrix4x4 powers;
+  for (int i = 0; i < 4; ++i) {
+    if (i > 0) {
+      constexpr float kShortest = 0.01f;  // two joints in one place would leave no curve
+      cumulativeLengths_[i] =
+          cumulativeLengths_[i - 1] +
+          std::max(Vector3::Distance(nodes[i - 1]->Position(), nodes[i]->Position()), kShortest);
+      restEulerAngles_[i] = nodes[i]->LocalEulerAngles();
+    }
+    const float t = cumulativeLengths_[i];
+    powers(i, 0) = t * t * t;
+    powers(i, 1) = t * t;
+    powers(i, 2) = t;
+    powers(i, 3) = 1;
+  }
+  inversePowerMatrix_ = powers.Inverse();
+}
+
+// ---- Its curve ---------------------------------------------------------------------------------
+
+float CubicTrajectory::EvaluateCubic(Vector4 coefficients, float t) {
+  return ((coefficients.x * t + coefficients.y) * t + coefficients.z) * t + coefficients.w;
+}
+
+Vector3 CubicTrajectory::PointAt(float s) {
+  if (coefficientTime_ != Time::time) {  // once a frame, however many ask
+    coefficientTime_ = Time::time;
+    const Vector3 a = nodes[0]->Position(), b = nodes[1]->Position(), c = nodes[2]->Position(),
+                  d = nodes[3]->Position();
+    coefficientsX_ = inversePowerMatrix_ * Vector4(a.x, b.x, c.x, d.x);
+    coefficientsY_ = inversePowerMatrix_ * Vector4(a.y, b.y, c.y, d.y);
+    coefficientsZ_ = inversePowerMatrix_ * Vector4(a.z, b.z, c.z, d.z);
+  }
+  return {EvaluateCubic(coefficientsX_, s), EvaluateCubic(coefficientsY_, s),
+          EvaluateCubic(coefficientsZ_, s)};
+}
+
+void CubicTrajectory::StepOnCurve(Ref<Transform> target, float s) {
+  if (Time::timeScale != 0) target->SetPosition(PointAt(s));
+}
+
+// ---- How it moves ------------------------------------------------------------------------------
+
+void CubicTrajectory::StartFromWaypoints() {
+  following = true;
+  movingToPoints_ = snapToTargets = false;
+}
+
+void CubicTrajectory::StartSnappedFromWaypoints() {
+  StartFromWaypoints();
+  snapToTargets = true;
+}
+
+void CubicTrajectory::StartFromFourPoints(float duration) {
+  if (targetSetB.size() != nodes.size()) return;
+  following = snapToTargets = false;
+  movingToPoints_ = true;
+  moveDuration_ = duration;
+  moveElapsed_ = 0;
+  for (std::size_t i = 1; i < nodes.size(); ++i) moveStart_[i] = nodes[i]->Position();
+}
+
+void CubicTrajectory::FixedUpdate() {
+  if (!active) return;
+  if (following)
+    Follow();
+  else if (movingToPoints_)
+    Slide();
+  if ((swayA || swayB) && owner) Sway();
+}
+
+Vector3 CubicTrajectory::Place(std::size_t joint) const {
+  if (useTargetSetA) return targetSetA[joint]->Position();
+  if (useTargetSetB) return targetSetB[joint]->Position();
+  constexpr Vector2 kRestCurveQuadratic(0.0112f, 0.0152f), kRestCurveLinear(0.42f, -0.83f);
+  const float d = cumulativeLengths_[joint];
+  const Vector2 bow = kRestCurveQuadratic * (d * d) + kRestCurveLinear * d;
+  return (probeParent ? probeParent : nodes[0])->TransformPoint({bow.x, bow.y, 0});
+}
+
+void CubicTrajectory::Follow() {
+  constexpr float kSlower = 0.4f;  // on its way to set B
+  const float rate = followSpeed * (useTargetSetB ? kSlower : 1);
+  const float share = snapToTargets ? 1 : Mathf::Clamp01(Time::fixedDeltaTime * rate);
+  for (std::size_t i = 1; i < nodes.size(); ++i)
+    nodes[i]->SetPosition(Vector3::Lerp(nodes[i]->Position(), Place(i), share));
+}
+
+void CubicTrajectory::Slide() {
+  constexpr float kHeld = 1.2f;  // of its time; then it is left alone
+  moveElapsed_ += Time::fixedDeltaTime;
+  const float share = moveDuration_ > 0 ? Mathf::Clamp01(moveElapsed_ / moveDuration_) : 1;
+  for (std::size_t i = 1; i < nodes.size(); ++i)
+    nodes[i]->SetPosition(Vector3::Lerp(moveStart_[i], targetSetB[i]->Position(), share));
+  movingToPoints_ = moveElapsed_ <= moveDuration_ * kHeld;
+}
+
+void CubicTrajectory::Sway() {
+  const Vector2 amplitudes = swayA ? owner->swayAmplitudesA : owner->swayAmplitudesB;
+  swayTime_ += Time::fixedDeltaTime;
+  const float turns = swayTime_ / std::max(owner->swayPeriod, 0.01f) + swayPhase;
+  const float bent = 0.5f - 0.5f * std::cos(turns * 2 * Mathf::kPi);
+  nodes[1]->SetLocalEulerAngles(restEulerAngles_[1] + Vector3::Forward * (bent * amplitudes.x));
+  nodes[2]->SetLocalEulerAngles(restEulerAngles_[2] + Vector3::Forward * (bent * amplitudes.y));
+}
+
+}  // namespace halvorn

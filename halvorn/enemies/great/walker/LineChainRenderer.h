@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class LineRenderer;
+}
+
+namespace halvorn {
+
+class CubicTrajectory;
+
+/// Draws a line through a chain of things, or along a limb's curve, and turns each to the next.
+class LineChainRenderer : public Behaviour {
+ public:
+  std::vector<Ref<Transform>> links;
+  Ref<CubicTrajectory> curve;  ///< in their place; may be none
+  Ref<LineRenderer> line;      ///< may be none: then it only turns them
+  bool drawing = true;
+  bool orientLinks = true;  ///< each link looks at the next one
+  bool flipLast = true;     ///< the last one looks on; otherwise somebody else turns it
+
+  Ref<Transform> LastLink() const { return links.back(); }
+
+ protected:
+  void LateUpdate() override;
+
+ private:
+  void OrientLinks();
+
+  std::vector<Vector3> positions_;
+
+  TYPE(LineChainRenderer, Behaviour)
+};
+
+}  // namespace halvorn
