@@ -8,7 +8,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/tints/TintGroup.h"
-#include "halvorn/enemies/great/EnemyArena.h"
+#include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -31,7 +31,7 @@ DESCRIBE(BreakApartDeathSequence,
 void BreakApartEnemy::Start() {
   const auto floor = Physics::Raycast(transform->Position(), Vector3::Down, 100, 1 << Layer::Solid);
   floor_ = floor ? floor.point.y : transform->Position().y - standHeight;
-  arena_ = EnemyArena::Around(transform->Position());
+  arena_ = BreakApartArena::Around(transform->Position());
   maxHealth_ = 0;
   for (const auto& point : weakPoints) {
     maxHealth_ += point->maxHealth;

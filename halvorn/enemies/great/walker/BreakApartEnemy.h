@@ -7,8 +7,8 @@
 
 namespace halvorn {
 
+class BreakApartArena;
 class BreakApartDeathSequence;
-class EnemyArena;
 class KeyframedLimb;
 class LocalRotationSlerp;
 
@@ -55,7 +55,7 @@ class BreakApartEnemy : public EnemyBase {
 
   float FloorHeight() const { return floor_; }
   bool MayStep(const KeyframedLimb& leg) const;  ///< never two at once
-  Ref<EnemyArena> Arena() const { return arena_; }
+  Ref<BreakApartArena> Arena() const { return arena_; }
 
  protected:
   void Start() override;
@@ -70,7 +70,7 @@ class BreakApartEnemy : public EnemyBase {
   void FollowPlayer();
   void MoveFlaps();
 
-  Ref<EnemyArena> arena_;
+  Ref<BreakApartArena> arena_;
   float floor_ = 0, fallFrom_ = 0;
   float openness_ = 0;
   std::size_t shown_ = 0;  ///< weak points so far

@@ -4,8 +4,8 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
