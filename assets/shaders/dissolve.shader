@@ -1,7 +1,8 @@
 // The same for what goes to pieces: paper shards glow and fall out of it, one after another.
 #include "lit.glsl"
 
-uniform float dissolve = 0;  // 0 is whole, 1 is gone
+uniform vec4 dissolveColor = vec4(0, 0, 0, 1);  // black is whole, white is gone
+uniform sampler2D dissolveTexture;              // its dark places go first
 uniform vec4 edgeColor = vec4(1, 0.953, 0.816, 1);
 
 #ifdef FRAGMENT
@@ -9,7 +10,8 @@ uniform vec4 edgeColor = vec4(1, 0.953, 0.816, 1);
 float Stay() {
   vec2 place = surface.uv * 9, cell = floor(place), part = place - cell;
   float shard = dot(cell, vec2(12.9898, 78.233)) + (part.x + part.y > 1 ? 37.7 : 0);
-  return fract(sin(shard) * 43758.5453) - dissolve * 1.01;
+  float order = fract(sin(shard) * 43758.5453) * texture(dissolveTexture, surface.uv).r;
+  return order - dissolveColor.r * 1.01;
 }
 #endif
 
@@ -21,7 +23,7 @@ void main() {
   float stay = Stay();
   if (stay < 0) discard;
   result = LitColor();
-  float shine = dissolve > 0 ? clamp(1 - stay * 8, 0, 1) : 0;
+  float shine = dissolveColor.r > 0 ? clamp(1 - stay * 8, 0, 1) : 0;
   result.rgb += edgeColor.rgb * (2 * shine * result.a);
 }
 

@@ -172,7 +172,8 @@ void EnemyBase::HookWeapons() {
 
 void EnemyBase::Die() {
   if (std::exchange(dead_, true)) return;
-  if (const auto dissolve = GetComponentInChildren<DissolveOnDeath>()) dissolve->Begin();
+  const auto dissolve = GetComponentInChildren<RendererDissolveOnDeath>();
+  if (dissolve) dissolve->Begin();
   SharedHelpers::LogWithPrefix(Text(Name(), " is beaten"));
   if (!deathSound.empty()) SoundEventManager::PostEvent(deathSound);
   if (currentPart_) currentPart_->End();
@@ -187,31 +188,30 @@ void EnemyBase::Die() {
   for (const auto& shot : FindObjectsOfType<Projectile>())
     if (stunnableBody_ && shot->Owner() == stunnableBody_)
       ObjectPool::DespawnObject(shot->gameObject);
-  if (wreckTime > 0) StartCoroutine(GoToPieces());
+  if (wreckTime == 0 && !dissolve) return;
+  if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // whoever runs away wins, too
+  StartCoroutine(Fall());
 }
 
-/// First its bodies, which collects its item, and seconds later the machine, which may win the
-/// level: the other way round nobody would get what it was worth.
-Routine EnemyBase::GoToPieces() {
-  if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // whoever runs away wins, too
+Routine EnemyBase::Fall() {
   for (TweenClock clock(fallTime, false, Easing::Linear); clock.IsRunning(); clock.Advance()) {
     WhileFalling(clock.Progress());
     co_await NextFrame();
   }
   WhileFalling(1);
-  LeaveWreck();
+  if (!GetComponentInChildren<RendererDissolveOnDeath>()) GoToPieces();
+}
+
+void EnemyBase::GoToPieces(Ref<GameObject> wreck, Ref<TransformPoseSet> pose) {
+  const auto left =
+      Instantiate(wreck ? wreck : wreckPrefab, transform->Position(), transform->Rotation());
+  const auto taken = left ? left->GetComponentInChildren<TransformPoseSet>(true) : nullptr;
+  if (!pose) pose = GetComponentInChildren<TransformPoseSet>(true);
+  if (pose && taken) taken->CopyPoseFrom(pose);
   for (const auto& part : GetComponentsInChildren<Renderer>()) part->SetEnabled(false);
   for (const auto& part : GetComponentsInChildren<Collider>()) part->SetEnabled(false);
   for (const auto& body : GetComponentsInChildren<DamageableBody>(true)) Destroy(Ref<Object>(body));
-  co_await Seconds(wreckTime);
-  Destroy(gameObject);
-}
-
-void EnemyBase::LeaveWreck() {
-  const auto wreck = Instantiate(wreckPrefab, transform->Position(), transform->Rotation());
-  const auto pose = GetComponentInChildren<TransformPoseSet>(true);
-  const auto taken = wreck ? wreck->GetComponentInChildren<TransformPoseSet>(true) : nullptr;
-  if (pose && taken) taken->CopyPoseFrom(pose);
+  Destroy(Ref<Object>(gameObject), wreckTime);
 }
 
 void EnemyBase::OnBodyDamaged(float) {

@@ -13,6 +13,7 @@ class EnemyGunner;
 class EnemyPart;
 class IndicatorTarget;
 class StunnableBody;
+class TransformPoseSet;
 class WorldItem;
 
 /// A place that great machines fight around. Rooms made for them hold some.
@@ -87,6 +88,9 @@ class EnemyBase : public LiveActorRegistry {
   virtual void Engage();
   void EngageIfAwake();
   virtual void Die();
+  /// It is a wreck now: first its bodies go, which collects its item, and `wreckTime` later the
+  /// machine, which may win the level. The other way round nobody would get what it was worth.
+  void GoToPieces(Ref<GameObject> wreck = {}, Ref<TransformPoseSet> pose = {});
 
   /// Ends the current part and draws the next.
   void UpdatePartActivation();
@@ -142,8 +146,7 @@ class EnemyBase : public LiveActorRegistry {
 
  private:
   Routine WakeAndFight();
-  Routine GoToPieces();
-  void LeaveWreck();
+  Routine Fall();
   void FindTargets();
   void HookWeapons();
   void DrawPart();

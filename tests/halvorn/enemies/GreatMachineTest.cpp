@@ -1,9 +1,13 @@
+#include <algorithm>
+
 #include "engine/animation/InverseKinematics.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/great/DissolveOnDeath.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
@@ -133,6 +137,42 @@ TEST_F(GreatMachine, IsNotHurtWhileItIsAnnounced) {
   enemy->bodies.front()->TakeDamage(4);
   world.Run(0.1f);
   EXPECT_EQ(enemy->bodies.front()->health, 10);
+}
+
+/// Whole at first, gone in the end; then its wreck lies there, once.
+TEST_F(GreatMachine, BurnsFromItsDeathOnUntilItsWreckIsLeft) {
+  const auto shell = world.Create("Shell")->AddComponent<MeshRenderer>();
+  shell->transform->SetParent(object->transform);
+  shell->SetMaterials({new Material("lit"), new Material("sky")});
+  const auto sky = shell->sharedMaterials()[1];
+  const auto lid = world.Create("Lid");
+  lid->transform->SetParent(object->transform);
+  const auto burning = object->AddComponent<DissolveOnDeath>();
+  burning->replacedA = {lid->transform};
+  burning->prefabForA = world.Create("Lid that fell");
+  burning->wreckPrefab = world.Create("Wreck");
+  const auto count = [](const std::string& name) {
+    const auto all = Object::FindObjectsOfType<Transform>();
+    return std::count_if(all.begin(), all.end(),
+                         [&](const auto& each) { return each->Name().rfind(name, 0) == 0; });
+  };
+  const auto burnt = [&] { return shell->sharedMaterials()[0]->GetColor("dissolveColor").r; };
+
+  world.Run(5);  // it doesn't begin before
+  EXPECT_FALSE(enemy->IsDead());
+  burning->Begin();
+  enemy->Die();
+  EXPECT_TRUE(enemy->IsDead());
+  EXPECT_EQ(shell->sharedMaterials()[1], sky);
+  EXPECT_EQ(burnt(), 0);
+  world.Run(2);
+  EXPECT_NEAR(burnt(), 0.5f, 0.02f);
+  EXPECT_FALSE(lid);
+  EXPECT_EQ(count("Lid that fell"), 2);
+  EXPECT_EQ(count("Wreck"), 1);
+  world.Run(2.1f);
+  EXPECT_EQ(count("Wreck"), 2);
+  EXPECT_FALSE(enemy);
 }
 
 TEST_F(GreatMachine, NoticesWhoComesIntoItsRoom) {
