@@ -26,7 +26,6 @@ const std::map<std::string_view, std::string_view> kUnmet = {
     {"FrameworkPool", "ObjectPool is the game's own"},
     {"LevelFlagSetter", "playtests put it into the runs that they play"},
     {"MeshBakeGroup", "what must stay apart in a room isn't static"},
-    {"PosedLimb", "the walker's feet are set by its legs themselves so far"},
     {"RectLayoutHelper", "layout groups stack all pages"},
     {"Slider", "settings are rows with steps, which need no pointer; part of the engine's set"},
     {"TabbedPage", "the records turn their pages by themselves"},

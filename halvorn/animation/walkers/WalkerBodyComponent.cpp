@@ -100,6 +100,7 @@ void WalkerBodyComponent::TurnLegs() {
 void WalkerBodyComponent::PoseLegs(float dt) {
   TurnLegs();
   for (std::size_t i = 0; i < handles_.size(); ++i) {
+    if (!handles_[i]->enabled()) continue;  // something else moves that limb now
     const SteppingLeg& leg = *walker.legs[i];
     handles_[i]->SetTarget(leg.footPosition, leg.groundAlignRotation);
     handles_[i]->KitUpdate(dt);

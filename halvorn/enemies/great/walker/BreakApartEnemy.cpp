@@ -125,16 +125,9 @@ void BreakApartEnemy::WhileFalling(float progress) {
 
 // ---- Walking -----------------------------------------------------------------------------------
 
-bool BreakApartEnemy::MayStep(const KeyframedLimb& leg) const {
-  return std::none_of(legs.begin(), legs.end(), [&](const Ref<KeyframedLimb>& other) {
-    return other && other != Ref<const KeyframedLimb>(&leg) &&
-           (other->IsStepping() || other->IsStriking());
-  });
-}
-
 void BreakApartEnemy::SetFlying(bool flies) {
   flies_ = flies;
-  for (KeyframedLimb& leg : Alive(legs)) leg.SetHanging(flies);
+  for (KeyframedLimb& leg : Alive(legs)) flies ? leg.BeginRaiseAndAim() : leg.EndRaiseAndAim();
 }
 
 void BreakApartEnemy::FixedUpdate() {

@@ -54,7 +54,6 @@ class BreakApartEnemy : public EnemyBase {
   void OpenFlaps(bool open) { opens_ = open; }
 
   float FloorHeight() const { return floor_; }
-  bool MayStep(const KeyframedLimb& leg) const;  ///< never two at once
   Ref<BreakApartArena> Arena() const { return arena_; }
 
  protected:

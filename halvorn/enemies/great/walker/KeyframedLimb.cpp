@@ -1,149 +1,320 @@
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
 #include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
-#include "halvorn/enemies/great/walker/CubicTrajectory.h"
+#include "halvorn/enemies/great/walker/LineChainRenderer.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/util/Looks.h"
-#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
 DESCRIBE(KeyframedLimb,
-         FIELDS(owner, foot, stance, hanging, stride, stepTime, stepHeight, extendTime, waitTime,
-                swingTime, holdTime, retractTime, raisedHeight, trembling, reach, strikePrefab,
-                cable, spark),
+         FIELDS(owner, jointChain, restPose, cable, easeExponent, extendFrom, extendTo, swingJoint1,
+                swingJoint2, swingJoint3, retractMid, segmentEnds, retractSplit, extendTime,
+                waitTime, swingTime, holdTime, retractTime, damageOffTime, reachRef, turnRate,
+                damageRoot, probe, probeRadius, shakeStrength, strikePrefab, warnSound, spark,
+                aimPose, aimTransform, aimRaiseTime, aimTurnRate, swayPose, swayAim, swayRaiseTime,
+                swayPeriod, swayAmplitude),
          CALLS(StartAttack, RestartAttack, ResetAttack, BeginRaiseAndAim, EndRaiseAndAim,
                BeginRaiseAndSway, EndRaiseAndSway))
 
-void KeyframedLimb::Start() {
-  foot->SetParent(nullptr, true);
-  foot->SetPosition(Stance());
-}
+namespace {
 
-void KeyframedLimb::OnDestroy() {
-  if (foot) Destroy(Ref<Object>(foot->gameObject));
-}
-
-Vector3 KeyframedLimb::Stance() const {
-  const Transform& hull = *owner->transform;
-  const Vector3 place = hull.Position() + Quaternion::Euler(0, hull.EulerAngles().y, 0) * stance;
-  return {place.x, owner->FloorHeight(), place.z};
-}
-
-void KeyframedLimb::Enter(Phase phase) {
-  phase_ = phase;
-  time_ = 0;
-  from_ = foot->Position();
-}
-
-void KeyframedLimb::SetHanging(bool hangs) { Enter(hangs ? Phase::Hanging : Phase::Stepping); }
-
-void KeyframedLimb::StartAttack() {
+Vector3 PlayersPlace(Vector3 without) {
   const auto player = PlayerCharacter::Instance();
-  if (!player || IsStriking()) return;
-  const Vector3 home = Stance();
-  mark_ = home + Vector3::ClampMagnitude(player->transform->Position() - home, reach);
-  mark_.y = home.y;
-  strike_ = GroundStrike::Place(strikePrefab, mark_, owner->GetComponent<StunnableBody>());
-  engaged_ = true;
-  Enter(Phase::Raising);
+  return player ? player->transform->Position() : without;
 }
 
-void KeyframedLimb::RestartAttack() {
-  if (engaged_) StartAttack();
+void TurnTo(Transform& piece, Vector3 point, float degrees) {
+  const Vector3 way = point - piece.Position();
+  if (way != Vector3::Zero)
+    piece.SetRotation(
+        Quaternion::RotateTowards(piece.Rotation(), Quaternion::LookRotation(way), degrees));
 }
 
-void KeyframedLimb::ResetAttack() {
-  if (strike_ && !strike_->HasStruck()) Destroy(Ref<Object>(strike_->gameObject));
-  engaged_ = false;
-  if (IsStriking()) Enter(Phase::Stepping);
+}  // namespace
+
+KeyframedLimb::KeyframedLimb() {
+  order = 30;  // after the limb that walks
+  runsInUpdate = false;
+  runsInFixedUpdate = true;
 }
+
+void KeyframedLimb::Start() {
+  if (!owner) owner = GetComponentInParent<BreakApartEnemy>();
+  reach_ = SpatialMath::Flatten(reachRef->Position() - transform->Position()).Magnitude();
+  damageBehaviours_ = damageRoot->GetComponentsInChildren<AreaDamageActor>();
+  SetDamage(false);
+}
+
+void KeyframedLimb::OnDisable() {
+  MotionKitBehaviour::OnDisable();
+  ResetAttack();
+}
+
+void KeyframedLimb::SetDamage(bool on) {
+  for (AreaDamageActor& damage : Alive(damageBehaviours_)) damage.SetEnabled(on);
+}
+
+// ---- Its joints --------------------------------------------------------------------------------
+
+KeyframedLimb::Joints KeyframedLimb::PlacesOf(const std::vector<Ref<Transform>>& places,
+                                              std::size_t first) {
+  return {places[first]->Position(), places[first + 1]->Position(), places[first + 2]->Position()};
+}
+
+KeyframedLimb::Joints KeyframedLimb::PlacesOf(const TransformPoseSet& pose) {
+  return PlacesOf(pose.transforms, 1);
+}
+
+KeyframedLimb::Joints KeyframedLimb::Between(const Joints& from, const Joints& to, float share) {
+  Joints places;
+  for (std::size_t i = 0; i < places.size(); ++i)
+    places[i] = Vector3::Lerp(from[i], to[i], Mathf::Clamp01(share));
+  return places;
+}
+
+void KeyframedLimb::SetJoints(const Joints& places) {
+  for (std::size_t i = 0; i < places.size(); ++i)
+    jointChain->transforms[i + 1]->SetPosition(places[i]);
+}
+
+float KeyframedLimb::Advance(float seconds) {
+  timer_ += Time::fixedDeltaTime;
+  return timer_ < seconds ? timer_ / seconds : 1;
+}
+
+float KeyframedLimb::Eased(float share) const { return std::pow(share, easeExponent); }
+
+void KeyframedLimb::KitUpdate(float dt) {
+  if (owner->IsDead()) {  // from now on it falls
+    if (cable) cable->drawing = false;
+    return SetEnabled(false);
+  }
+  if (IsAttackRunning()) return Attack(dt);
+  if (IsAiming()) return Aim(dt);
+  if (IsSwaying()) return Sway(dt);
+  if (returning_) return Return();
+  SetJoints(PlacesOf(*restPose));
+}
+
+void KeyframedLimb::Return() {
+  const float share = Advance(extendTime);
+  returning_ = share < 1;
+  SetJoints(Between(startPositions_, PlacesOf(*restPose), Eased(share)));
+}
+
+/// Whatever it does, from here on it does something else.
+void KeyframedLimb::LeavePose() {
+  if (IsAiming() && cable) cable->flipLast = true;
+  aiming_ = swaying_ = Mode::Off;
+  returning_ = false;
+  timer_ = 0;
+  startPositions_ = PlacesOf(*jointChain);
+}
+
+// ---- Raised ------------------------------------------------------------------------------------
 
 void KeyframedLimb::BeginRaiseAndAim() {
-  if (!IsAiming()) Enter(Phase::Aiming);
+  if (IsAiming()) return;
+  ResetAttack();
+  LeavePose();
+  aiming_ = Mode::Rising;
+  if (cable) cable->flipLast = false;
 }
 
 void KeyframedLimb::EndRaiseAndAim() {
-  if (IsAiming()) Enter(Phase::Stepping);
+  if (!IsAiming()) return;
+  LeavePose();
+  returning_ = true;
 }
 
 void KeyframedLimb::BeginRaiseAndSway() {
-  if (!IsSwaying()) Enter(Phase::Swaying);
+  if (IsSwaying()) return;
+  ResetAttack();
+  LeavePose();
+  swaying_ = Mode::Rising;
 }
 
 void KeyframedLimb::EndRaiseAndSway() {
-  if (IsSwaying()) Enter(Phase::Stepping);
+  if (!IsSwaying()) return;
+  LeavePose();
+  returning_ = true;
 }
 
-/// Its foot hangs out before the hull, towards the player, or rocks there.
-void KeyframedLimb::Rise() {
-  constexpr float kOut = 16, kRate = 5, kSwing = 3, kPeriod = 3;  // metres, a second, metres, s
-  const auto player = PlayerCharacter::Instance();
-  const Vector3 hull = owner->transform->Position();
-  Vector3 way = foot->Position() - hull;
-  if (IsAiming() && player) way = player->transform->Position() - hull;
-  const float rock = IsSwaying() ? std::sin(time_ * 2 * Mathf::kPi / kPeriod) * kSwing : 0;
-  const Vector3 goal = hull + way.Normalized() * kOut + Vector3::Up * rock;
-  foot->SetPosition(
-      Vector3::Lerp(foot->Position(), goal, Mathf::Clamp01(kRate * Time::fixedDeltaTime)));
+void KeyframedLimb::Rise(Mode& mode, const TransformPoseSet& pose, float seconds) {
+  const float share = Advance(seconds);
+  SetJoints(Between(startPositions_, PlacesOf(pose), share));
+  if (share < 1) return;
+  mode = Mode::Up;
+  timer_ = 0;
 }
 
-/// On an arc; then comes the next phase.
-void KeyframedLimb::MoveTo(Vector3 goal, float seconds, float lift, Phase next) {
-  const float share = Mathf::Clamp01(time_ / seconds);
-  Vector3 place = Vector3::Lerp(from_, goal, TweenUtility::Ease01(share, Easing::InOutQuad));
-  place.y += std::sin(share * Mathf::kPi) * lift;
-  foot->SetPosition(place);
-  if (share >= 1) Enter(next);
+void KeyframedLimb::Aim(float dt) {
+  const Vector3 player = PlayersPlace(aimTransform->Position() + aimTransform->Forward());
+  TurnTo(*aimTransform, player, aimTurnRate * dt);
+  if (aiming_ == Mode::Rising) return Rise(aiming_, *aimPose, aimRaiseTime);
+  if (cable) TurnTo(*cable->LastLink(), player, aimTurnRate * dt);
+  SetJoints(PlacesOf(*aimPose));
 }
 
-void KeyframedLimb::RunSpark() {
-  if (!cable || !spark) return;
-  spark->SetActive(phase_ == Phase::Raising);
-  if (phase_ == Phase::Raising)
-    cable->StepOnCurve(spark->transform, cable->Length() * Mathf::Clamp01(time_ / extendTime));
-}
-
-void KeyframedLimb::FixedUpdate() {
-  time_ += Time::fixedDeltaTime;
-  RunSpark();
-  const Vector3 raised = mark_ + Vector3::Up * raisedHeight;
-  switch (phase_) {
-    case Phase::Standing:
-      if (Vector3::Distance(foot->Position(), Stance()) > stride && owner->MayStep(*this))
-        Enter(Phase::Stepping);
-      return;
-    case Phase::Hanging: {
-      constexpr float kSwing = 5;  // a second; it trails a little
-      const Vector3 goal = owner->transform->TransformPoint(hanging);
-      return foot->SetPosition(
-          Vector3::Lerp(foot->Position(), goal, Mathf::Clamp01(kSwing * Time::fixedDeltaTime)));
-    }
-    case Phase::Stepping:
-      return MoveTo(Stance(), stepTime, stepHeight, Phase::Standing);
-    case Phase::Aiming:
-    case Phase::Swaying:
-      return Rise();
-    case Phase::Raising:
-      return MoveTo(raised, extendTime, 0, Phase::Waiting);
-    case Phase::Waiting:
-      foot->SetPosition(raised + Looks::Chance().insideUnitSphere() * trembling);
-      if (time_ >= waitTime) Enter(Phase::Swinging);
-      return;
-    case Phase::Swinging:
-      MoveTo(mark_, swingTime, 0, Phase::Held);
-      if (phase_ == Phase::Held && strike_) strike_->Strike();
-      return;
-    case Phase::Held:
-      if (time_ >= holdTime) Enter(Phase::Returning);
-      return;
-    case Phase::Returning:
-      return MoveTo(Stance(), retractTime, stepHeight, Phase::Standing);
+void KeyframedLimb::Sway(float dt) {
+  const auto& joints = swayPose->transforms;
+  if (swaying_ == Mode::Rising) {
+    Rise(swaying_, *swayPose, swayRaiseTime);
+    swayRestEuler_ = {joints[1]->LocalEulerAngles(), joints[2]->LocalEulerAngles()};
+    return;
   }
+  TurnTo(*swayAim, PlayersPlace(swayAim->Position() + swayAim->Forward()), turnRate * dt);
+  timer_ += dt;
+  const Vector3 rock =
+      Vector3::Forward * (std::sin(timer_ * 2 * Mathf::kPi / swayPeriod) * swayAmplitude);
+  joints[1]->SetLocalEulerAngles(swayRestEuler_[0] + rock);
+  joints[2]->SetLocalEulerAngles(swayRestEuler_[1] - rock);
+  SetJoints(PlacesOf(*swayPose));
+}
+
+// ---- Its attack --------------------------------------------------------------------------------
+
+void KeyframedLimb::StartAttack() {
+  if (IsAttackRunning()) return;
+  LeavePose();
+  called_ = true;
+  Enter(Phase::Extending);
+  strike_ = GroundStrike::Place(strikePrefab, Mark(), owner->GetComponent<StunnableBody>());
+}
+
+void KeyframedLimb::RestartAttack() {
+  if (called_) StartAttack();
+}
+
+void KeyframedLimb::ResetAttack() {
+  called_ = false;
+  if (!IsAttackRunning()) return;
+  if (strike_ && !strike_->HasStruck()) Destroy(Ref<Object>(strike_->gameObject));
+  SetDamage(false);
+  Enter(Phase::Idle);
+  LeavePose();
+  returning_ = true;
+}
+
+void KeyframedLimb::Enter(Phase phase) {
+  startPositions_ = PlacesOf(*jointChain);
+  phase_ = phase;
+  timer_ = 0;
+  if (spark) spark->SetActive(phase == Phase::Extending || phase == Phase::Waiting);
+  switch (phase) {
+    case Phase::Waiting:
+      if (!warnSound.empty()) SoundEventManager::PostEvent(warnSound, gameObject);
+      break;
+    case Phase::Swinging:
+      attackShakeDone_ = damageStopped_ = false;
+      SetDamage(true);
+      break;
+    case Phase::Holding:
+      if (strike_) strike_->Strike();
+      break;
+    default:
+      break;
+  }
+}
+
+void KeyframedLimb::Attack(float dt) {
+  switch (phase_) {
+    case Phase::Extending: {
+      TurnToPlayer(dt);
+      const float share = Advance(extendTime);
+      SetJoints(Between(startPositions_, PlacesOf(extendTo), Eased(share)));
+      if (share >= 1) Enter(Phase::Waiting);
+      break;
+    }
+    case Phase::Waiting:
+      SetJoints(PlacesOf(extendTo));
+      if (Advance(waitTime) >= 1) Enter(Phase::Swinging);
+      break;
+    case Phase::Swinging: {
+      const float share = Advance(swingTime);
+      Swing(Eased(share));
+      if (share >= 1) Enter(Phase::Holding);
+      break;
+    }
+    case Phase::Holding: {
+      const float share = Advance(holdTime);
+      SetJoints(startPositions_);  // it sticks, wherever the hull goes
+      if (timer_ > damageOffTime && !std::exchange(damageStopped_, true)) SetDamage(false);
+      if (share >= 1) Enter(Phase::Retracting);
+      break;
+    }
+    case Phase::Retracting: {
+      const float share = Advance(retractTime);
+      Retract(share);
+      if (share >= 1) Enter(Phase::Idle);
+      break;
+    }
+    case Phase::Idle:
+      break;
+  }
+  if ((phase_ == Phase::Swinging || phase_ == Phase::Holding) && !attackShakeDone_) ShakeGround();
+}
+
+void KeyframedLimb::TurnToPlayer(float dt) {
+  const Vector3 place = transform->Position();
+  const Vector3 way = SpatialMath::Flatten(PlayersPlace(place + transform->Forward()) - place);
+  Vector3 aimPoint = place + Vector3::ClampMagnitude(way, reach_);
+  aimPoint.y = owner->Arena()->aimHeightRef->Position().y;
+  TurnTo(*transform, aimPoint, turnRate * dt);
+  if (strike_) strike_->MoveTo(Mark());
+}
+
+/// Where its foot will go through the floor.
+Vector3 KeyframedLimb::Mark() const {
+  const Vector3 knee = swingJoint1.back()->Position(), tip = swingJoint3.back()->Position();
+  const float floor = owner->Arena()->floorRef->Position().y;
+  return Vector3::Lerp(knee, tip, (knee.y - floor) / std::max(knee.y - tip.y, 0.01f));
+}
+
+void KeyframedLimb::Swing(float share) {
+  const std::size_t segment = share < segmentEnds[0] ? 0 : share < segmentEnds[1] ? 1 : 2;
+  const float from = segment ? segmentEnds[segment - 1] : 0;
+  const float fraction = (share - from) / (segmentEnds[segment] - from);
+  const auto at = [&](std::size_t key) -> Joints {
+    return {swingJoint1[key]->Position(), swingJoint2[key]->Position(),
+            swingJoint3[key]->Position()};
+  };
+  SetJoints(Between(at(segment), at(segment + 1), fraction));
+}
+
+void KeyframedLimb::Retract(float share) {
+  const Joints middle = PlacesOf(retractMid);
+  SetJoints(share < retractSplit ? Between(startPositions_, middle, share / retractSplit)
+                                 : Between(middle, PlacesOf(extendFrom),
+                                           (share - retractSplit) / (1 - retractSplit)));
+}
+
+void KeyframedLimb::ShakeGround() {
+  const Joints joints = PlacesOf(*jointChain);
+  const float floor = owner->Arena()->floorRef->Position().y;
+  const bool touches =
+      std::any_of(joints.begin(), joints.end(), [&](Vector3 joint) { return joint.y < floor; });
+  if (!touches && !Physics::CheckSphere(probe->Position(), probeRadius, kSolidLayers)) return;
+  attackShakeDone_ = true;
+  const auto player = PlayerCharacter::Instance();
+  if (player && SaveManager::Options().cameraShake) player->hub->SmallShake.Send(shakeStrength);
 }
 
 }  // namespace halvorn

@@ -1,90 +1,127 @@
 #pragma once
 
+#include <array>
+#include <string>
 #include <vector>
 
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/animation/kit/MotionKit.h"
 
 namespace halvorn {
 
+class AreaDamageActor;
 class BreakApartEnemy;
-class CubicTrajectory;
 class GroundStrike;
-class StunnableBody;
+class LineChainRenderer;
+class TransformPoseSet;
 
-/// One leg of the walker: says where its foot is, and a rig bends it to there. It stands still
-/// while the hull moves on, steps when that is too far, hangs when there is no ground, and strikes.
-class KeyframedLimb : public Behaviour {
+/// One leg of the walker as it is seen. It goes with the one that walks, its rest pose, unless it
+/// strikes, points at the player or rocks: then its knee, ankle and tip go through places that hang
+/// on this object, which turns to him.
+///
+/// A pose here is a root and these three joints.
+class KeyframedLimb : public MotionKitBehaviour {
  public:
+  KeyframedLimb();
+
   Ref<BreakApartEnemy> owner;
-  Ref<Transform> foot;  ///< the rig's target; belongs to nobody while it stands
-  Vector3 stance;       ///< where it stands, from the hull's middle on the floor
-  Vector3 hanging;      ///< where it hangs while the hull flies, from the hull
-  float stride = 4.5f;  ///< metres that it may be off its stance
-  float stepTime = 0.45f, stepHeight = 3.5f;  ///< seconds, metres
+  Ref<TransformPoseSet> jointChain;  ///< what is moved
+  Ref<TransformPoseSet> restPose;
+  Ref<LineChainRenderer> cable;  ///< turns the joints to one another
+  float easeExponent = 1;        ///< above 1 its motions begin slowly
 
-  // A strike. Seconds and metres.
-  float extendTime = 0.6f, waitTime = 0.5f, swingTime = 0.25f, holdTime = 1.4f, retractTime = 0.8f;
-  float raisedHeight = 8;        ///< above its mark
-  float trembling = 0.35f;       ///< of its foot while it waits
-  float reach = 19;              ///< from its stance
-  Ref<GameObject> strikePrefab;  ///< a GroundStrike
+  // Its attack: three places for the joints, or four for one of them along its way down.
+  std::vector<Ref<Transform>> extendFrom, extendTo;
+  std::vector<Ref<Transform>> swingJoint1, swingJoint2, swingJoint3;
+  std::vector<Ref<Transform>> retractMid;
+  std::vector<float> segmentEnds{0.3f, 0.65f,
+                                 1};  ///< shares of the swing, for each part of the way
+  float retractSplit = 0.5f;          ///< the same for the middle of its way back
+  float extendTime = 0.6f, waitTime = 0.6f, swingTime = 0.3f, holdTime = 1.4f,
+        retractTime = 0.8f;      ///< seconds
+  float damageOffTime = 0.15f;   ///< seconds of the hold in which it still hurts
+  Ref<Transform> reachRef;       ///< it reaches so far over the ground
+  float turnRate = 120;          ///< degrees a second, towards the player
+  Ref<GameObject> damageRoot;    ///< what hurts hangs there
+  Ref<Transform> probe;          ///< the ground shakes when this touches it
+  float probeRadius = 1;         ///< metres
+  float shakeStrength = 1;       ///< of the player's view
+  Ref<GameObject> strikePrefab;  ///< a GroundStrike: a mark where it will come down
+  std::string warnSound;         ///< an event, from when it hangs over its mark
+  Ref<GameObject> spark;         ///< shows while it is about to strike; may be none
 
-  Ref<CubicTrajectory> cable;  ///< from the hull to its knee; may be none
-  Ref<GameObject> spark;       ///< runs along that when it is about to strike
+  // Pointing at the player.
+  Ref<TransformPoseSet> aimPose;
+  Ref<Transform> aimTransform;  ///< turns to him, and that pose with it
+  float aimRaiseTime = 0.8f;    ///< seconds
+  float aimTurnRate = 90;       ///< degrees a second
 
-  // Its attack, from the floor to the floor.
+  // Rocking.
+  Ref<TransformPoseSet> swayPose;  ///< each joint hangs on the one before it
+  Ref<Transform> swayAim;
+  float swayRaiseTime = 0.8f, swayPeriod = 3;  ///< seconds
+  float swayAmplitude = 10;                    ///< degrees
+
   void StartAttack();
-  void RestartAttack();  ///< once more, if it has struck before
-  void ResetAttack();    ///< it steps back to its stance
-  bool IsEngaged() const { return engaged_; }
-  bool IsAttackRunning() const { return IsStriking(); }
-
-  // It rises and points at the player, or rises and rocks.
+  void RestartAttack();  ///< the next one, if it has struck before and wasn't called back
+  void ResetAttack();
   void BeginRaiseAndAim();
   void EndRaiseAndAim();
   void BeginRaiseAndSway();
   void EndRaiseAndSway();
-  bool IsAiming() const { return phase_ == Phase::Aiming; }
-  bool IsSwaying() const { return phase_ == Phase::Swaying; }
+  void SetDamage(bool on);
 
-  bool IsStriking() const { return phase_ >= Phase::Raising; }
-  bool IsStuck() const { return phase_ == Phase::Held; }
-  bool IsStepping() const { return phase_ == Phase::Stepping; }
-  void SetHanging(bool hangs);
+  bool IsEngaged() const { return IsAttackRunning(); }
+  bool IsAttackRunning() const { return phase_ != Phase::Idle; }
+  /// From when its mark lies still until its foot is out of the ground: the hull stands still, too.
+  bool HoldsHull() const { return phase_ >= Phase::Waiting && phase_ <= Phase::Holding; }
+  bool IsAiming() const { return aiming_ != Mode::Off; }
+  bool IsSwaying() const { return swaying_ != Mode::Off; }
+
+  void KitUpdate(float dt) override;
 
  protected:
   void Start() override;
-  void OnDestroy() override;
-  void FixedUpdate() override;
+  void OnDisable() override;
 
  private:
-  enum class Phase {
-    Standing,
-    Hanging,
-    Stepping,
-    Aiming,
-    Swaying,
-    Raising,
-    Waiting,
-    Swinging,
-    Held,
-    Returning
-  };
+  enum class Phase { Idle, Extending, Waiting, Swinging, Holding, Retracting };
+  enum class Mode { Off, Rising, Up };
+  using Joints = std::array<Vector3, 3>;
 
+  static Joints PlacesOf(const std::vector<Ref<Transform>>& places, std::size_t first = 0);
+  static Joints PlacesOf(const TransformPoseSet& pose);
+  static Joints Between(const Joints& from, const Joints& to, float share);
+  void SetJoints(const Joints& places);
+
+  float Advance(float seconds);  ///< 0 to 1 within them
+  float Eased(float share) const;
   void Enter(Phase phase);
-  void RunSpark();
-  void Rise();
-  void MoveTo(Vector3 goal, float seconds, float lift, Phase next);
-  Vector3 Stance() const;  ///< in the world, on the floor
+  void Rise(Mode& mode, const TransformPoseSet& pose, float seconds);
+  void Aim(float dt);
+  void Sway(float dt);
+  void Return();
+  void LeavePose();
+
+  void Attack(float dt);
+  void TurnToPlayer(float dt);
+  void Swing(float share);
+  void Retract(float share);
+  Vector3 Mark() const;
+  void ShakeGround();
 
   Phase phase_{};
-  float time_ = 0;  ///< seconds in this phase
-  Vector3 from_, mark_;
+  Mode aiming_{}, swaying_{};
+  bool returning_ = false;
+  bool called_ = false;    ///< to attack, until it is reset
+  float timer_ = 0;        ///< seconds of whatever it does
+  float reach_ = 0;        ///< metres
+  Joints startPositions_;  ///< when it began that
+  std::array<Vector3, 2> swayRestEuler_;
+  bool attackShakeDone_ = false, damageStopped_ = false;
+  std::vector<Ref<AreaDamageActor>> damageBehaviours_;
   Ref<GroundStrike> strike_;
-  bool engaged_ = false;
 
-  TYPE(KeyframedLimb, Behaviour)
+  TYPE(KeyframedLimb, MotionKitBehaviour)
 };
 
 }  // namespace halvorn

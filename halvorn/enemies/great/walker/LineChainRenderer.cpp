@@ -1,12 +1,20 @@
 #include "halvorn/enemies/great/walker/LineChainRenderer.h"
 
+#include <algorithm>
+
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/great/walker/CubicTrajectory.h"
 
 namespace halvorn {
 
-DESCRIBE(LineChainRenderer, FIELDS(links, curve, line, drawing, orientLinks, flipLast))
+DESCRIBE(LineChainRenderer,
+         FIELDS(links, curve, line, drawing, orientLinks, flipLast, stretchLinks))
+
+void LineChainRenderer::Awake() {
+  for (std::size_t i = 0; i + 1 < links.size(); ++i)
+    lengths_.push_back(Vector3::Distance(links[i]->Position(), links[i + 1]->Position()));
+}
 
 void LineChainRenderer::LateUpdate() {
   if (!drawing) return;
@@ -23,11 +31,17 @@ void LineChainRenderer::LateUpdate() {
 }
 
 void LineChainRenderer::OrientLinks() {
-  for (std::size_t i = 0; i + 1 < links.size(); ++i)
-    if (links[i] && links[i + 1]) links[i]->LookAt(links[i + 1]->Position());
-  if (!flipLast || links.size() < 3) return;
+  if (links.size() < 3 || std::ranges::find(links, nullptr) != links.end()) return;
+  const Vector3 back =
+      links[1]->Position() - (links.front()->Position() + links.back()->Position()) / 2;
+  for (std::size_t i = 0; i + 1 < links.size(); ++i) {
+    const Vector3 way = links[i + 1]->Position() - links[i]->Position();
+    links[i]->SetRotation(Quaternion::LookRotation(way, back));
+    if (stretchLinks) links[i]->SetLocalScale({1, 1, way.Magnitude() / lengths_[i]});
+  }
+  if (!flipLast) return;
   const auto last = links.back(), before = links[links.size() - 3];
-  if (last && before) last->SetForward(last->Position() - before->Position());
+  last->SetForward(last->Position() - before->Position());
 }
 
 }  // namespace halvorn

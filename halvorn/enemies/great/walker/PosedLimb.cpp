@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/limbs/SegmentRig.h"
 #include "halvorn/animation/walkers/SolverComponent.h"
+#include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 
 namespace halvorn {
@@ -33,10 +34,9 @@ void PosedLimb::RestorePose() {
 }
 
 void PosedLimb::Step() {
-  constexpr float kPause = 1.5f;   // seconds from one snap to the next
-  constexpr float kTooHigh = 5.f;  // metres above the floor
+  constexpr float kPause = 1.5f;  // seconds from one snap to the next
   SteppingLeg& foot = solver->leg;
-  foot.holdTarget = bones.back()->Position().y > owner->FloorHeight() + kTooHigh;
+  foot.holdTarget = bones.back()->Position().y > owner->Arena()->limbHeightRef->Position().y;
   if (!foot.holdTarget || Time::time <= nextSnapTime_) return;
   nextSnapTime_ = Time::time + kPause;
   solver->SnapToParentPose();

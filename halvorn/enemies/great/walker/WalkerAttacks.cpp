@@ -34,16 +34,16 @@ Routine LegAssault::Attack() {
     // The one that stands nearest to you and is free.
     const Vector3 place = PlayersPlace();
     std::sort(legs.begin(), legs.end(), [&](const auto& a, const auto& b) {
-      return Vector3::Distance(a->foot->Position(), place) <
-             Vector3::Distance(b->foot->Position(), place);
+      return Vector3::Distance(a->transform->Position(), place) <
+             Vector3::Distance(b->transform->Position(), place);
     });
     const auto free = std::find_if(legs.begin(), legs.end(),
-                                   [](const auto& leg) { return leg && !leg->IsStriking(); });
+                                   [](const auto& leg) { return leg && !leg->IsAttackRunning(); });
     if (free != legs.end()) (*free)->StartAttack();
     co_await Warn(legInterval);
   }
   while (std::any_of(legs.begin(), legs.end(),
-                     [](const auto& leg) { return leg && leg->IsStriking(); }))
+                     [](const auto& leg) { return leg && leg->IsAttackRunning(); }))
     co_await NextFrame();
 }
 
