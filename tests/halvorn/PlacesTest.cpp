@@ -21,7 +21,6 @@ const std::map<std::string_view, std::string_view> kUnmet = {
     {"CloneRing", "ObjectPool hands out all effects"},
     {"CubicBezierCurve", "all ways are a BezierSpline, which may have a single curve, too"},
     {"DescribableIcon", "boxes that describe something draw its picture by themselves"},
-    {"JointLeash", "the walker hangs nothing on joints yet"},
     {"FixedRoomPlacer", "for scenes that try a single room within a run"},
     {"FrameworkPool", "ObjectPool is the game's own"},
     {"LevelFlagSetter", "playtests put it into the runs that they play"},

@@ -1,12 +1,19 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "halvorn/enemies/great/EnemyArena.h"
 
+namespace engine {
+class Material;
+class Texture;
+}  // namespace engine
+
 namespace halvorn {
 
 class LocalSlideMover;
+class PoseKeeper;
 
 /// The walker's hall: where it comes home to, how high it flies, and between what it wanders.
 class BreakApartArena : public EnemyArena {
@@ -40,6 +47,55 @@ class BreakApartArena : public EnemyArena {
   bool isShut_ = false;
 
   TYPE(BreakApartArena, EnemyArena)
+};
+
+/// The walker's end: it falls limp, its pieces go one after the other, and the hull pales from
+/// black to white. On an object that its death switches on.
+class BreakApartDeathSequence : public Behaviour {
+ public:
+  // At once.
+  Ref<PoseKeeper> poseKeeper;                       ///< of the machine
+  std::vector<Ref<Transform>> triggerEffectPoints;  ///< where it bursts
+  std::vector<Ref<Object>> destroyListB, destroyListA;
+  std::vector<Ref<Behaviour>> disableAtTrigger;
+
+  // Then its pieces, one of each group at a time. The first group says when they are through.
+  std::vector<Ref<GameObject>> pieceGroup1, pieceGroup2, pieceGroup3, pieceGroup4, pieceGroup5,
+      pieceGroup6;
+  Ref<GameObject> effectPrefab;  ///< where each was
+  float firstDelay = 0.4f;       ///< seconds before the first
+  float pieceInterval = 0.3f;    ///< seconds from one to the next
+
+  // Last what is left.
+  std::vector<Ref<GameObject>> fadeStartPieces;  ///< go as it turns black
+  Ref<Component> fadingBody;                     ///< its object pales, and is gone
+  Ref<Texture> fadeTexture;                      ///< on all of it meanwhile; may be none
+  float fadeStart = 0.3f, fadeDuration = 1.4f;   ///< seconds
+  Ref<GameObject> replacementPrefab;             ///< lies there then
+  std::vector<Ref<Transform>> poseSource;        ///< it takes over how these stand
+
+  static constexpr const char *ColourProperty = "highlightColor", *TextureProperty = "mainTexture";
+
+  void Trigger();
+  float Duration() const;  ///< seconds from the trigger on
+  std::array<const std::vector<Ref<GameObject>>*, 6> PieceGroups() const;
+
+ protected:
+  void FixedUpdate() override;
+
+ private:
+  bool RemovePieces();  ///< true while there are any
+  void Remove(Ref<GameObject> piece);
+  void BeginFade();
+  void Fade();
+  void LeaveReplacement();
+
+  bool running_ = false, fading_ = false;
+  float timer_ = 0;  ///< seconds
+  std::size_t pieceIndex_ = 0;
+  std::vector<Ref<Material>> fadeMaterials_;
+
+  TYPE(BreakApartDeathSequence, Behaviour)
 };
 
 }  // namespace halvorn

@@ -1,189 +1,574 @@
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
+#include "engine/base/Random.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/limbs/SegmentRig.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/movers/Followers.h"
+#include "halvorn/effects/movers/LocalRotationSlerp.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/AnimatorStateActor.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
+#include "halvorn/enemies/great/walker/CubicTrajectory.h"
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
+#include "halvorn/enemies/great/walker/PosedLimb.h"
+#include "halvorn/enemies/great/walker/WalkerParts.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
+ENUM(BreakApartState, Idle, LegAssault, Follow, GrabApproach, GrabHold, GrabReturn, Wander,
+     BeamSweep, Lift, Rise, Chase, Slam, Descend, ReturnHome, Hang, Settle)
+RECORD(BreakApartDamper, spring, normal)
 DESCRIBE(BreakApartEnemy,
-         FIELDS(legs, flaps, openAngle, openDuration, mainBody, weakPoints, weakPointGrowTime,
-                weakPointDelay, announceOpenTime, closeTime, awakenDelay, shakeStrength,
-                standHeight, followRate, followTurnRate, followDistance, breath, swayPeriod,
-                swayAmplitudesA, swayAmplitudesB, deathSequence))
-DESCRIBE(BreakApartDeathSequence,
-         FIELDS(pieces, effectPrefab, firstDelay, pieceInterval, fadeDuration))
+         FIELDS(state, bodyRoot, body, bodyFollower, mainBody, legs, limbs, movers, moverSpeed,
+                moverSpringSpeed, swayPeriod, swayAmplitudesA, swayAmplitudesB, rendererRoot,
+                animatedParts, fightBehaviours, rendererGroups, weakPoints, shieldedBodies,
+                weakPointMaterials, destroyedInvokeDelay, startsDormant, unlinkDelay,
+                dormantHideDelay, announceCombatDelay, announceOpenDelay, announceOpenTime,
+                awakenDelay, wobbleAmplitude, wobblePeriod, shakePayload, awakenPart, indicator,
+                awakenColliders, relinkedJoints, flapTransforms, scaledPart, openAngle,
+                openDuration, openScaleY, flaps, flapClosedTargets, flapOpenTargets,
+                flapSweepTargets, flapTime, openSound, closeSound, sweepSound, followRate,
+                followTurnRate, followDistance, followClampX, followClampZ, wanderSpeed,
+                wanderArriveDistance, legInterval, beam, grabBeamValue, sweepBeamValue,
+                animatorsOffDelay, sweepFollowDistance, arriveDistance, travelTime, travelExponent,
+                head, grabAnchor, grabBodyRotation, reparentedPart, reparentTarget, headTurnRate,
+                grabWait, grabOpenTime, grabDuration, settleTime, restHeightRef, liftHeightRefEarly,
+                liftHeightRefLate, liftHoldTime, liftShakeTime, liftWaitTime, liftTurnRate,
+                liftPush, rollWobbleAmplitude, rollWobblePeriod, rollRandomRange, pullerPrefab,
+                pullerSpawnPoint, riseTime, chaseSpeed, chaseTime, uprightRate, spinRate,
+                closeDistance, chaseZone, slamZone, slamMarkPrefab, slamWait, slamTime, slamPush,
+                slamSound, slamProbe, slamShakeStrength, finalPhaseTime, finalPhaseLead,
+                descendTime, descendSettle, springs, springNormal, springTense, dampers,
+                rollTransforms, rollNormal, rollStart, rollTense, deathSequence, deathBlast,
+                deathBlastMain, deadPush),
+         CALLS(EnterIdle, BeginLegAssault, EngageLegsInTurn, ResetLegs, BeginWander, BeginBeamSweep,
+               EndBeamSweep, BeginGrab, BeginGrabHold, SnapToGrabPoint, BeginHoverAssault, BreakOff,
+               LegsRaiseAndAim, LegsLower, LegsRaiseAndSway, LegsEndSway, OpenFlaps, CloseFlaps,
+               EnableFightBehaviours, SetBodyFollower, WakeFromDormancy, StopAnimatedParts,
+               RecomputeHealth))
+
+constexpr float kGrowTime = 1;  // seconds, of a weak point
+constexpr int kHeldUpright = Rigidbody::kFreezeRotationX | Rigidbody::kFreezeRotationZ;
 
 // ---- Its life ----------------------------------------------------------------------------------
 
 void BreakApartEnemy::Start() {
-  const auto floor = Physics::Raycast(transform->Position(), Vector3::Down, 100, 1 << Layer::Solid);
-  floor_ = floor ? floor.point.y : transform->Position().y - standHeight;
-  arena_ = BreakApartArena::Around(transform->Position());
-  maxHealth_ = 0;
-  for (const auto& point : weakPoints) {
-    maxHealth_ += point->maxHealth;
-    point->AddDestroyedCallback(Bind<&BreakApartEnemy::OnWeakPointLost>(this));
-    point->gameObject->SetActive(false);
-  }
-  if (mainBody) mainBody->AddDeathCallback(Bind<&BreakApartEnemy::Die>(this));
-  Initialise();
-}
-
-float BreakApartEnemy::CurrentHealth() const {
-  float sum = 0;
-  for (std::size_t i = 0; i < weakPoints.size(); ++i) {
-    const bool isToCome = i >= shown_;  // it has no health before it was first seen
-    if (weakPoints[i])
-      sum += isToCome ? weakPoints[i]->maxHealth : std::max(weakPoints[i]->health, 0.f);
-  }
-  return sum;
-}
-
-/// Its plates open like a flower's, tremble, and shut.
-Routine BreakApartEnemy::Wake() {
-  constexpr float kTremor = 0.12f;  // seconds
-  OpenFlaps(true);
-  for (float left = announceOpenTime; left > 0; left -= kTremor) {
-    if (const auto player = PlayerCharacter::Instance(); player && player->hub)
-      player->hub->SmallShake.Send(shakeStrength);
-    co_await Seconds(kTremor);
-  }
-  OpenFlaps(false);
-  co_await Seconds(closeTime + awakenDelay);
-}
-
-void BreakApartEnemy::Awaken() {
-  EnemyBase::Awaken();
-  walks_ = true;
-  if (gunner_) gunner_->ForceFire();  // cover takes the shots, it doesn't end the attack
-  if (shown_ == 0) StartCoroutine(ShowWeakPoint(0));
-}
-
-Routine BreakApartEnemy::ShowWeakPoint(float delay) {
-  co_await Seconds(delay);
-  if (shown_ >= weakPoints.size() || dead_) co_return;
-  const Ref<DamageableBody> point = weakPoints[shown_++];
-  point->gameObject->SetActive(true);
-  point->invulnerable = false;
-  for (TweenClock clock(weakPointGrowTime, false, Easing::OutQuad); clock.IsRunning();
-       clock.Advance()) {
-    constexpr float kTooFar = 0.1f, kFirst = 0.05f;  // it comes a tenth too far
-    const float grown = Mathf::Lerp(kFirst, 1, clock.Progress());
-    point->transform->SetLocalScale(Vector3::One *
-                                    (grown + std::sin(grown * Mathf::kPi) * kTooFar));
-    co_await NextFrame();
-  }
-  point->transform->SetLocalScale(Vector3::One);
-}
-
-void BreakApartEnemy::OnWeakPointLost() {
-  if (dead_) return;
-  if (!flaps.empty()) {  // a plate goes with it
-    const auto plate = flaps.back();
-    flaps.pop_back();
-    if (const auto body = plate ? plate->GetComponentInChildren<DamageableBody>() : nullptr) {
-      body->indestructible = false;
-      body->Kill();
-    }
-  }
-  if (shown_ < weakPoints.size())
-    StartCoroutine(ShowWeakPoint(weakPointDelay));
-  else
-    Die();
-}
-
-void BreakApartEnemy::Die() {
-  if (dead_) return;
-  walks_ = false;
-  for (KeyframedLimb& leg : Alive(legs)) leg.ResetAttack();
-  fallFrom_ = transform->Position().y;
-  if (deathSequence) fallTime = deathSequence->Duration();
-  EnemyBase::Die();
-  if (deathSequence) deathSequence->Trigger();
-}
-
-void BreakApartEnemy::WhileFalling(float progress) {
-  constexpr float kLies = 4, kSinking = 0.4f;  // metres, share of its fall
-  const float fallen = Mathf::Clamp01(progress / kSinking);
   const Vector3 place = transform->Position();
-  transform->SetPosition(
-      {place.x, Mathf::Lerp(fallFrom_, floor_ + kLies, fallen * fallen), place.z});
+  arena_ = BreakApartArena::Around(place);
+  ground_ = bodyRoot->Parent();
+  ground_->SetParent(nullptr, true);
+  mainBody->maxHealth = 0;
+  for (const DamageableBody& part : Alive(bodies)) mainBody->maxHealth += part.maxHealth;
+  mainBody->AddDeathCallback(Bind<&BreakApartEnemy::Die>(this));
+  RecomputeHealth();
+  SaveBodyPose();
+  Initialise();
+
+  for (const CubicTrajectory& mover : Alive(movers))
+    for (const auto& runner : mover.GetComponentsInChildren<CurveStepMover>())
+      moverBehaviours_.push_back(runner);
+  if (rendererRoot) renderers_ = rendererRoot->GetComponentsInChildren<Renderer>();
+  allBodies_ = GetComponentsInChildren<Rigidbody>();
+  PassThroughItself();
+  for (PosedLimb& limb : Alive(limbs)) limb.owner = this;
+  stunnableBody_->sleepFlagOnly = true;
+  for (DamageableBody& point : Alive(weakPoints)) Hide(point);
 }
 
-// ---- Walking -----------------------------------------------------------------------------------
+/// Its pieces overlap, and physics moves some of them.
+void BreakApartEnemy::PassThroughItself() {
+  const auto colliders = GetComponentsInChildren<Collider>(true);
+  for (std::size_t i = 0; i < colliders.size(); ++i)
+    for (std::size_t j = 0; j < i; ++j) Physics::IgnoreCollision(colliders[i], colliders[j]);
+}
 
-void BreakApartEnemy::SetFlying(bool flies) {
-  flies_ = flies;
-  for (KeyframedLimb& leg : Alive(legs)) flies ? leg.BeginRaiseAndAim() : leg.EndRaiseAndAim();
+void BreakApartEnemy::OnInitialised() {
+  EnemyBase::OnInitialised();
+  for (AnimatorStateActor& part : Alive(animatedParts)) part.Activate();
+  maxHealth_ = mainBody->maxHealth;
+  if (arena_->startHidden) arena_->startHidden->SetActive(false);
+  if (startsDormant) return;
+  if (openingParts.size() > 1) openingParts[0] = openingParts[1];
+  EnableFightBehaviours();
+}
+
+/// Routines end when it falls asleep, and its hall is open meanwhile.
+void BreakApartEnemy::OnEnable() {
+  EnemyBase::OnEnable();
+  if (dead_ || !IsHalted()) return;
+  arena_->SetDoorShut(true);
+  if (shownPoint_) GrowWeakPoint();
+}
+
+void BreakApartEnemy::OnDisable() {
+  RemoveMark();
+  if (arena_) arena_->SetDoorShut(false);
+}
+
+void BreakApartEnemy::OnDestroy() {
+  if (ground_) Destroy(ground_->gameObject);
+  Destroy(puller_);
+  EnemyBase::OnDestroy();
 }
 
 void BreakApartEnemy::FixedUpdate() {
   BaseFixedStep();
-  if (!flies_ && !dead_) FollowPlayer();
+  if (startsDormant && WaitsDormant()) return;
+  if (dead_) return PushDown();
+  if (nextRevealTime_ != 0 && Time::time > nextRevealTime_) RevealWeakPoint();
+  if (IsHoverAssault()) return HoverStep();
+  if (IsGrabbing()) return GrabStep();
+  WalkStep();
 }
 
-void BreakApartEnemy::FollowPlayer() {
-  constexpr float kBreathTime = 4, kRise = 2;  // seconds, a second
-  const float dt = Time::fixedDeltaTime;
-  const auto player = PlayerCharacter::Instance();
-  Vector3 place = transform->Position();
-  if (walks_ && player) {
-    const Vector3 way = SpatialMath::Flatten(player->transform->Position() - place);
-    const float distance = way.Magnitude();
-    if (distance > 1)
-      transform->SetRotation(Quaternion::RotateTowards(
-          transform->Rotation(), Quaternion::LookRotation(way), followTurnRate * dt));
-    if (std::abs(distance - followDistance) > 1)
-      place += way.Normalized() * (Mathf::Sign(distance - followDistance) * followRate * dt);
-    if (arena_) place = arena_->Inside(place);
+/// True as long as nothing else happens.
+bool BreakApartEnemy::WaitsDormant() {
+  dormantTimer_ += Time::deltaTime;
+  if (!prepared_) {
+    if (dormantTimer_ > unlinkDelay) PrepareFight();
+    return true;
   }
-  const float height =
-      floor_ + standHeight + breath * std::sin(Time::time * 2 * Mathf::kPi / kBreathTime);
-  transform->SetPosition(
-      {place.x, Mathf::Lerp(place.y, height, Mathf::Clamp01(kRise * dt)), place.z});
+  if (stunnableBody_->sleepFlagOnly && stunnableBody_->isAsleep &&
+      dormantTimer_ > dormantHideDelay) {
+    stunnableBody_->sleepFlagOnly = false;
+    gameObject->SetActive(false);
+    return true;
+  }
+  return !woken_;
 }
 
-void BreakApartEnemy::Update() { MoveFlaps(); }
+void BreakApartEnemy::PrepareFight() {
+  prepared_ = true;
+  std::vector<Ref<Rigidbody>> savedConnectedBodies;
+  for (const Ref<Joint>& joint : relinkedJoints)
+    savedConnectedBodies.push_back(std::exchange(joint->connectedBody, nullptr));
+  for (PosedLimb& limb : Alive(limbs)) limb.Hold();
+  SetBodyFollower(false);
+  body->useGravity = false;
+  body->SetConstraints(Rigidbody::kFreezeRotation);
+  PlaceBody(*arena_->homePoint);
+  bodyRoot->SetPositionAndRotation(body->Position(), body->Rotation());
+  SaveBodyPose();
+  SetRendererLayer(Layer::CapturedParts);
+  SetDampers(true);
+  SetMoverBehaviours(false);
+  for (CubicTrajectory& mover : Alive(movers)) {
+    mover.useTargetSetB = true;
+    mover.StartSnappedFromWaypoints();
+  }
+  for (DamageableBody& part : Alive(shieldedBodies)) part.indestructible = true;
+  for (std::size_t i = 0; i < relinkedJoints.size(); ++i)
+    relinkedJoints[i]->connectedBody = savedConnectedBodies[i];
+  EnableFightBehaviours();
+}
 
-void BreakApartEnemy::MoveFlaps() {
-  const float goal = opens_ ? 1 : 0;
-  if (openness_ == goal) return;
-  const float seconds = opens_ ? openDuration : closeTime;
-  openness_ = Mathf::MoveTowards(openness_, goal, Time::deltaTime / seconds);
-  for (Transform& flap : Alive(flaps)) flap.SetLocalEulerAngles({openAngle * openness_, 0, 0});
+// ---- It wakes ----------------------------------------------------------------------------------
+
+void BreakApartEnemy::Announce() {
+  EnemyBase::Announce();
+  arena_->SetDoorShut(true);
+}
+
+/// Its plates open like a flower's, it trembles, and they shut.
+void BreakApartEnemy::WhileAnnounced() {
+  announceTimer_ += Time::fixedDeltaTime;
+  if (announceTimer_ <= announceCombatDelay) return;
+  combatStarted = true;
+  const float opens = announceCombatDelay + announceOpenDelay, shuts = opens + announceOpenTime;
+  if (!announceOpened_ && announceTimer_ > opens) {
+    OpenForAnnouncement();
+  } else if (announceOpened_ && flapsOpen_ && announceTimer_ > shuts) {
+    CloseFlaps();
+    if (const auto player = PlayerCharacter::Instance()) player->hub->CameraShake.TryDeactivate();
+  } else if (announceTimer_ > shuts + flapTime + awakenDelay) {
+    return Awaken();
+  }
+  if (!flapsOpen_) return;
+  wobbleEuler_.z =
+      wobbleAmplitude * std::sin((announceTimer_ - opens) * 2 * Mathf::kPi / wobblePeriod);
+  bodyFollower->transform->SetLocalEulerAngles(wobbleEuler_);
+}
+
+void BreakApartEnemy::OpenForAnnouncement() {
+  announceOpened_ = true;
+  wobbleEuler_ = bodyFollower->transform->LocalEulerAngles();
+  OpenFlaps();
+  if (const auto player = PlayerCharacter::Instance())
+    player->hub->CameraShake.TryActivateWith(shakePayload);
+}
+
+void BreakApartEnemy::Awaken() {
+  EnemyBase::Awaken();
+  woken_ = true;
+  queuedPart = awakenPart;
+  UpdatePartActivation();
+  if (indicator) indicator->hidden = false;
+  for (DamageableBody& part : Alive(shieldedBodies)) part.invulnerable = false;
+  for (Collider& collider : Alive(awakenColliders)) collider.SetEnabled(true);
+  RevealWeakPoint();
+  SetBodyFollower(true);
+  LetLimbsHang(false);
+  if (!awakenPart) EngageIfAwake();
+}
+
+void BreakApartEnemy::Engage() {
+  for (DamageableBody& part : Alive(shieldedBodies)) part.indestructible = false;
+  if (const auto greeting = CurrentPart()) greeting->End();
+  EnemyBase::Engage();
+  if (stunnableBody_->indicatorAnchor) stunnableBody_->indicatorAnchor->hidden = false;
+  mainBody->invulnerable = false;
+}
+
+void BreakApartEnemy::EnableFightBehaviours() {
+  for (Behaviour& behaviour : Alive(fightBehaviours)) behaviour.SetEnabled(true);
+}
+
+// ---- Its health --------------------------------------------------------------------------------
+
+float BreakApartEnemy::CurrentHealth() const { return mainBody ? mainBody->health : 0; }
+
+void BreakApartEnemy::RecomputeHealth() {
+  mainBody->health = 0;
+  for (const DamageableBody& part : Alive(bodies))
+    mainBody->health += std::max(part.health, 0.f);  // a hard blow to one hurts no other
+}
+
+void BreakApartEnemy::OnBodyDamaged(float amount) {
+  EnemyBase::OnBodyDamaged(amount);
+  RecomputeHealth();
+  if (CurrentHealth() <= 0) Die();
+}
+
+void BreakApartEnemy::OnBodyDestroyed() {
+  EnemyBase::OnBodyDestroyed();
+  LosePlate();
+  nextRevealTime_ = Time::time + destroyedInvokeDelay;
+}
+
+void BreakApartEnemy::LosePlate() {
+  if (flaps.empty()) return;
+  const auto plate =
+      flaps.back() ? flaps.back()->GetComponentInChildren<DamageableBody>() : nullptr;
+  flaps.pop_back();
+  if (!plate) return;
+  plate->indestructible = false;
+  plate->Kill();
+}
+
+void BreakApartEnemy::Hide(DamageableBody& point) {
+  constexpr float kUnseen = 0.01f;  // of its size; without any it couldn't be hit later
+  point.invulnerable = true;
+  point.transform->SetLocalScale(Vector3::One * kUnseen);
+}
+
+void BreakApartEnemy::RevealWeakPoint() {
+  nextRevealTime_ = 0;
+  std::erase_if(weakPoints, [](const auto& point) { return !point || point->IsDead(); });
+  for (DamageableBody& point : Alive(weakPoints)) Hide(point);
+  if (weakPoints.empty()) return;
+  shownPoint_ = weakPoints[Random::Range(0, weakPoints.size())];
+  shownPoint_->invulnerable = false;
+  const auto renderer = shownPoint_->GetComponentInChildren<Renderer>();
+  if (renderer && !weakPointMaterials.empty()) renderer->SetMaterials(weakPointMaterials);
+  GrowWeakPoint();
+}
+
+void BreakApartEnemy::GrowWeakPoint() {
+  StartCoroutine(TweenUtility::ScaleRoutine(shownPoint_->gameObject, Vector3::One, kGrowTime,
+                                            Easing::InOutCubic));
 }
 
 // ---- Its end -----------------------------------------------------------------------------------
 
-float BreakApartDeathSequence::Duration() const {
-  return firstDelay + pieceInterval * static_cast<float>(pieces.size()) + fadeDuration;
+void BreakApartEnemy::Die() {
+  if (dead_) return;
+  fallTime = deathSequence->Duration();
+  EnemyBase::Die();
+  arena_->SetDoorShut(false);
+  RemoveMark();
+  deathSequence->gameObject->SetActive(true);
+  deathSequence->Trigger();
+  EnterIdle();
+  SwingFlapsOpen();
+  if (const auto eyes = GetComponent<TargetTracker>()) eyes->SetEnabled(false);
+  if (indicator) indicator->hidden = true;
+  for (const auto& gunner : GetComponentsInChildren<EnemyGunner>()) gunner->SetEnabled(false);
+  for (TintGroup& group : Alive(rendererGroups)) group.SetEnabled(false);
+  if (!rendererGroups.empty() && rendererGroups[0])
+    for (Renderer& renderer : Alive(rendererGroups[0]->Renderers())) renderer.SetEnabled(false);
+  SetSpringMode(false);
+  SetPhysicsMode(false);
+  bodyFollower->SetEnabled(false);
+  FallApart();
 }
 
-void BreakApartDeathSequence::Trigger() { StartCoroutine(GoToPieces()); }
+static void SetLoose(Rigidbody& body) {
+  body.useGravity = true;
+  body.SetKinematic(false);
+  body.SetConstraints(Rigidbody::kFreezeNone);
+}
 
-Routine BreakApartDeathSequence::GoToPieces() {
-  co_await Seconds(firstDelay);
-  for (const Ref<GameObject>& piece : pieces) {
-    co_await Seconds(pieceInterval);
-    if (!piece) continue;
-    Instantiate(effectPrefab, piece->transform->Position(), piece->transform->Rotation());
-    Destroy(piece);
+void BreakApartEnemy::FallApart() {
+  const Vector3 centre = slamZone->transform->Position();
+  for (Rigidbody& each : Alive(allBodies_)) {
+    SetLoose(each);
+    const float blast = &each == body.Get() ? deathBlastMain : deathBlast;
+    each.AddForce((each.Position() - centre).Normalized() * blast, ForceMode::VelocityChange);
   }
-  const auto tint = GetComponentInChildren<TintGroup>();
-  if (tint) co_await TintGroup::PaleRoutine(tint, fadeDuration);
+}
+
+void BreakApartEnemy::PushDown() {
+  if (!mainBody) return;  // its wreck lies there
+  for (Rigidbody& each : Alive(allBodies_)) {
+    SetLoose(each);
+    each.AddForce(Vector3::Down * (deadPush * Time::fixedDeltaTime), ForceMode::VelocityChange);
+  }
+}
+
+// ---- How it is held together -------------------------------------------------------------------
+
+/// While it is on, physics moves the body; otherwise that follows its root.
+void BreakApartEnemy::SetPhysicsMode(bool on) {
+  if (std::exchange(physicsMode_, on) == on) return;
+  stateTimer_ = 0;
+  SetBodyFollower(!on);
+  bodyFollower->velocity = bodyFollower->angularVelocity = {};
+  body->SetKinematic(!on);
+  body->useGravity = !on;
+  body->SetConstraints(on ? Rigidbody::kFreezeRotation : kHeldUpright);
+  SetRendererLayer(on ? Layer::CapturedParts : Layer::Actor);
+  SetDampers(on);
+  SetMoverBehaviours(!on);
+  LetLimbsHang(on);
+  if (!on) return;
+  SaveBodyPose();
+}
+
+/// In the air they will.
+void BreakApartEnemy::LetLimbsTrail() {
+  for (CubicTrajectory& mover : Alive(movers)) mover.useTargetSetA = true;
+}
+
+/// They trail behind, or stand on their feet.
+void BreakApartEnemy::LetLimbsHang(bool hang) {
+  for (PosedLimb& limb : Alive(limbs)) limb.solverChain->SetEnabled(!hang);
+  for (CubicTrajectory& mover : Alive(movers)) {
+    mover.StartFromWaypoints();
+    mover.following = hang;
+  }
+}
+
+void BreakApartEnemy::SetBodyFollower(bool on) {
+  bodyFollower->runsInUpdate = bodyFollower->runsInFixedUpdate = on;
+}
+
+void BreakApartEnemy::SetRendererLayer(int layer) {
+  for (Renderer& renderer : Alive(renderers_)) renderer.gameObject->layer = layer;
+}
+
+void BreakApartEnemy::SetDampers(bool inAir) {
+  constexpr float kInAir = 5;
+  for (const BreakApartDamper& damper : dampers)
+    if (damper.spring) damper.spring->damper = inAir ? kInAir : damper.normal;
+}
+
+void BreakApartEnemy::SetMoverBehaviours(bool on) {
+  constexpr std::string_view kNeverStops = "Steady spark";
+  for (Behaviour& behaviour : Alive(moverBehaviours_))
+    if (behaviour.Name() != kNeverStops) behaviour.SetEnabled(on);
+}
+
+void BreakApartEnemy::SetSpringMode(bool on) {
+  if (std::exchange(springMode_, on) == on) return;
+  for (CubicTrajectory& mover : Alive(movers)) {
+    mover.followSpeed = on ? moverSpringSpeed : moverSpeed;
+    mover.swayB = true;
+  }
+  for (SpringJoint& spring : Alive(springs)) spring.spring = on ? springTense : springNormal;
+  SetRollAngle(on ? rollTense : rollNormal);
+  SetPhysicsMode(on);
+}
+
+void BreakApartEnemy::SetRollAngle(float degrees) {
+  for (Transform& part : Alive(rollTransforms)) {
+    const Vector3 angles = part.LocalEulerAngles();
+    part.SetLocalEulerAngles({angles.x, angles.y, degrees});
+  }
+}
+
+void BreakApartEnemy::SaveBodyPose() {
+  savedBodyPosition_ = body->Position();
+  savedBodyRotation_ = body->Rotation();
+}
+
+void BreakApartEnemy::RestoreLimbPoses() {
+  for (PosedLimb& limb : Alive(limbs)) limb.RestorePose();
+}
+
+// ---- Its plates --------------------------------------------------------------------------------
+
+void BreakApartEnemy::OpenFlaps() {
+  if (std::exchange(flapsOpen_, true)) return;
+  TweenFlaps(openAngle, openScaleY, openDuration);
+}
+
+void BreakApartEnemy::CloseFlaps() {
+  if (!std::exchange(flapsOpen_, false)) return;
+  TweenFlaps(0, 1, flapTime);
+  if (awake_) return;
+  wobbleEuler_.z = 0;  // it trembled while they were open
+  StartCoroutine(TweenUtility::RotateLerpRoutine(bodyFollower->gameObject,
+                                                 Quaternion::Euler(wobbleEuler_), true, false,
+                                                 flapTime, Easing::InOutCubic));
+}
+
+void BreakApartEnemy::TweenFlaps(float angle, float scaleY, float duration) {
+  for (const Transform& flap : Alive(flapTransforms)) {
+    const Vector3 angles = flap.LocalEulerAngles();
+    StartCoroutine(TweenUtility::RotateLerpRoutine(flap.gameObject,
+                                                   Quaternion::Euler(angle, angles.y, angles.z),
+                                                   true, false, duration, Easing::InOutCubic));
+  }
+  if (!scaledPart) return;
+  const Vector3 scale = scaledPart->LocalScale();
+  StartCoroutine(TweenUtility::ScaleRoutine(scaledPart->gameObject, {scale.x, scaleY, scale.z},
+                                            duration, Easing::InOutCubic));
+}
+
+void BreakApartEnemy::SwingFlapsOpen() { SwingFlaps(true, flapOpenTargets, openSound); }
+void BreakApartEnemy::SwingFlapsSweep() { SwingFlaps(true, flapSweepTargets, sweepSound); }
+void BreakApartEnemy::SwingFlapsClosed() { SwingFlaps(false, flapClosedTargets, closeSound); }
+
+void BreakApartEnemy::SwingFlaps(bool open, const std::vector<Ref<Transform>>& targets,
+                                 const std::string& sound) {
+  if (std::exchange(flapsOpen_, open) == open) return;
+  if (!sound.empty()) SoundEventManager::PostEvent(sound, gameObject);
+  for (std::size_t i = 0; i < std::min(flaps.size(), targets.size()); ++i)
+    if (flaps[i]) flaps[i]->SetTarget(targets[i], flapTime);
+}
+
+// ---- What it is told to do ---------------------------------------------------------------------
+
+bool BreakApartEnemy::IsGrabbing() const {
+  using enum BreakApartState;
+  return state == GrabApproach || state == GrabHold || state == GrabReturn || state == Settle;
+}
+
+bool BreakApartEnemy::IsHoverAssault() const {
+  using enum BreakApartState;
+  return state == Lift || state == Rise || state == Chase || (state >= Slam && state <= Hang);
+}
+
+void BreakApartEnemy::BeginLegAssault() {
+  state = BreakApartState::LegAssault;
+  nextLegTime_ = 0;
+  legsEngaged_ = 0;
+}
+
+void BreakApartEnemy::ResetLegs() {
+  EnterIdle();
+  for (KeyframedLimb& leg : Alive(legs))
+    if (leg.IsAttackRunning()) leg.ResetAttack();
+}
+
+void BreakApartEnemy::BeginWander() {
+  constexpr int kMostPoints = 1000;
+  candidatePoints_ = arena_->RandomSubset(kMostPoints);
+  state = BreakApartState::Wander;
+  wanderTarget_ = NextWanderPoint();
+  lastPullTarget_ = nullptr;
+}
+
+void BreakApartEnemy::BeginBeamSweep() {
+  beam->settings.swing = sweepBeamValue;
+  beam->SetEnabled(true);
+  state = BreakApartState::BeamSweep;
+  sweepTimer_ = 0;
+  SwingFlapsSweep();
+}
+
+void BreakApartEnemy::EndBeamSweep() {
+  SwingFlapsClosed();
+  beam->SetEnabled(false);
+  for (AnimatorStateActor& part : Alive(animatedParts)) part.Activate();
+  EnterIdle();
+  animatorsOff_ = false;
+}
+
+void BreakApartEnemy::StopAnimatedParts() {
+  animatorsOff_ = true;
+  for (AnimatorStateActor& part : Alive(animatedParts)) part.Deactivate();
+}
+
+void BreakApartEnemy::BeginGrab() {
+  state = BreakApartState::GrabApproach;
+  LetLimbsTrail();
+  beam->settings.swing = grabBeamValue;
+}
+
+void BreakApartEnemy::BeginGrabHold() {
+  state = BreakApartState::GrabHold;
+  beam->settings.swing = grabBeamValue;
+}
+
+void BreakApartEnemy::BeginHoverAssault() {
+  state = BreakApartState::Lift;
+  faceRotation_ = bodyRoot->Rotation();
+  startHeight_ = bodyRoot->Position().y;
+  LetLimbsTrail();
+  finalPhase_ = false;
+  fightTimer_ = phaseTimer_ = 0;
+}
+
+void BreakApartEnemy::BreakOff() {
+  if (!IsGrabbing() && !IsHoverAssault()) return;
+  if (state == BreakApartState::GrabHold) TurnHeadBack();
+  EnterIdle();
+  beam->SetEnabled(false);
+  chaseZone->SetEnabled(false);
+  slamZone->SetEnabled(false);
+  RemoveMark();
+  LegsLower();
+  SwingFlapsClosed();
+  PutRootBelowBody();
+  SetSpringMode(false);
+  SetPhysicsMode(false);
+}
+
+void BreakApartEnemy::LegsRaiseAndAim() {
+  for (KeyframedLimb& leg : Alive(legs)) leg.BeginRaiseAndAim();
+}
+void BreakApartEnemy::LegsLower() {
+  for (KeyframedLimb& leg : Alive(legs)) leg.EndRaiseAndAim();
+}
+void BreakApartEnemy::LegsRaiseAndSway() {
+  for (KeyframedLimb& leg : Alive(legs)) leg.BeginRaiseAndSway();
+}
+void BreakApartEnemy::LegsEndSway() {
+  for (KeyframedLimb& leg : Alive(legs)) leg.EndRaiseAndSway();
 }
 
 }  // namespace halvorn

@@ -57,7 +57,6 @@ KeyframedLimb::KeyframedLimb() {
 
 void KeyframedLimb::Start() {
   if (!owner) owner = GetComponentInParent<BreakApartEnemy>();
-  restRotation_ = transform->LocalRotation();
   reach_ = SpatialMath::Flatten(reachRef->Position() - transform->Position()).Magnitude();
   damageBehaviours_ = damageRoot->GetComponentsInChildren<AreaDamageActor>();
   SetDamage(false);
@@ -196,7 +195,6 @@ void KeyframedLimb::StartAttack() {
   if (IsAttackRunning()) return;
   LeavePose();
   called_ = true;
-  transform->SetLocalRotation(restRotation_);
   Enter(Phase::Extending);
   strike_ = GroundStrike::Place(strikePrefab, Mark(), owner->GetComponent<StunnableBody>());
 }

@@ -1,0 +1,412 @@
+// What the walker does in each physics step, state by state.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/animation/InverseKinematics.h"
+#include "engine/base/Random.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
+#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/walker/BreakApartArena.h"
+#include "halvorn/enemies/great/walker/BreakApartEnemy.h"
+#include "halvorn/enemies/great/walker/CubicTrajectory.h"
+#include "halvorn/enemies/great/walker/KeyframedLimb.h"
+#include "halvorn/enemies/great/walker/PosedLimb.h"
+#include "halvorn/enemies/great/walker/WalkerParts.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TweenUtility.h"
+
+namespace halvorn {
+
+static Vector3 PlayersPlace() { return PlayerCharacter::Instance()->transform->Position(); }
+static float Step() { return Time::fixedDeltaTime; }
+
+// ---- Moving ------------------------------------------------------------------------------------
+
+void BreakApartEnemy::PlaceBody(const Transform& at) {
+  body->SetPosition(at.Position());
+  body->SetRotation(at.Rotation());
+}
+
+void BreakApartEnemy::SetBodyHeight(float height) {
+  const Vector3 place = body->Position();
+  body->SetPosition({place.x, height, place.z});
+}
+
+void BreakApartEnemy::SetRootHeight(const Transform& reference) {
+  const Vector3 place = bodyRoot->Position();
+  bodyRoot->SetPosition({place.x, reference.Position().y, place.z});
+}
+
+void BreakApartEnemy::PutRootBelowBody() {
+  bodyRoot->SetPositionAndRotation(body->Position(),
+                                   Quaternion::Euler(0, body->Rotation().EulerAngles().y, 0));
+  SetRootHeight(*restHeightRef);
+}
+
+void BreakApartEnemy::FacePlayer(float turnRate) {
+  constexpr float kTilt = 0.2f;  // metres of the way's height that count
+  Vector3 way = PlayersPlace() - transform->Position();
+  way.y = Mathf::Clamp(way.y, -kTilt, kTilt);
+  bodyRoot->SetRotation(Quaternion::RotateTowards(
+      bodyRoot->Rotation(), Quaternion::LookRotation(way), Step() * turnRate));
+}
+
+void BreakApartEnemy::FollowPlayer(float rate, float turnRate, float distance) {
+  FacePlayer(turnRate);
+  const Vector3 player = PlayersPlace(), place = bodyRoot->Position();
+  const Vector3 way = SpatialMath::Flatten(player - transform->Position()).Normalized();
+  const Vector3 goal = player - way * distance, home = savedBodyPosition_;
+  const Vector3 followTarget(Mathf::Clamp(goal.x, home.x - followClampX, home.x + followClampX),
+                             place.y,
+                             Mathf::Clamp(goal.z, home.z - followClampZ, home.z + followClampZ));
+  bodyRoot->SetPosition(Vector3::Lerp(place, followTarget, Mathf::Clamp01(Step() * rate)));
+}
+
+/// In a hall without corners it goes from one candidate to the next.
+Vector3 BreakApartEnemy::NextWanderPoint() const {
+  if (arena_->cornerA || candidatePoints_.empty()) return arena_->RandomPointBetweenCorners();
+  return candidatePoints_[Random::Range(0, candidatePoints_.size())]->Position();
+}
+
+void BreakApartEnemy::WanderStep(float speed, float arriveDistance) {
+  const auto way = [&] { return SpatialMath::Flatten(wanderTarget_ - bodyRoot->Position()); };
+  if (arriveDistance > way().Magnitude()) wanderTarget_ = NextWanderPoint();
+  bodyRoot->SetPosition(bodyRoot->Position() + way().Normalized() * (speed * Step()));
+}
+
+/// Over the player, but never out of its hall.
+void BreakApartEnemy::ChaseStep() {
+  const Vector3 way = SpatialMath::Flatten(PlayersPlace() - body->Position());
+  body->SetPosition(
+      arena_->Inside(body->Position() + Vector3::ClampMagnitude(way, chaseSpeed * Step())));
+}
+
+/// From where its pose was saved; a `time` of 1 is there.
+void BreakApartEnemy::TravelTo(const Transform& goal, float time) {
+  const float share = Mathf::Clamp01(std::pow(time, travelExponent));
+  body->SetPosition(Vector3::Lerp(savedBodyPosition_, goal.Position(), share));
+  body->SetRotation(Quaternion::Lerp(savedBodyRotation_, goal.Rotation(), share));
+}
+
+bool BreakApartEnemy::HasArrivedAt(const Transform& goal) const {
+  return Vector3::Distance(body->Position(), goal.Position()) < arriveDistance;
+}
+
+// ---- On its legs -------------------------------------------------------------------------------
+
+void BreakApartEnemy::WalkStep() {
+  SetPhysicsMode(false);
+  switch (state) {
+    case BreakApartState::LegAssault:
+      if (!IsHeldByLeg()) FollowPlayer(followRate, followTurnRate, followDistance);
+      EngageLegsInTurn();
+      break;
+    case BreakApartState::BeamSweep:
+      FollowPlayer(followRate, followTurnRate, sweepFollowDistance);
+      if (animatorsOff_) break;
+      sweepTimer_ += Step();
+      if (sweepTimer_ > animatorsOffDelay) StopAnimatedParts();
+      break;
+    case BreakApartState::Follow:
+      FollowPlayer(followRate, followTurnRate, followDistance);
+      break;
+    case BreakApartState::Wander:
+      WanderAndShoot();
+      break;
+    default:
+      break;
+  }
+  for (PosedLimb& limb : Alive(limbs)) limb.Step();
+}
+
+bool BreakApartEnemy::IsHeldByLeg() const {
+  return std::any_of(legs.begin(), legs.end(),
+                     [](const auto& leg) { return leg && leg->HoldsHull(); });
+}
+
+/// One more joins in from time to time, and those that have come home strike again.
+void BreakApartEnemy::EngageLegsInTurn() {
+  if (legsEngaged_ < legs.size() && nextLegTime_ < Time::time) {
+    ++legsEngaged_;
+    nextLegTime_ = Time::time + legInterval;
+  }
+  for (std::size_t i = 0; i < legsEngaged_; ++i)
+    if (legs[i] && !legs[i]->IsEngaged() && !legs[i]->IsAttackRunning()) legs[i]->StartAttack();
+}
+
+void BreakApartEnemy::WanderAndShoot() {
+  gunner_->SetEnabled(true);
+  WanderStep(wanderSpeed, wanderArriveDistance);
+  const Ref<Transform> target = gunner_->aimRig.empty() ? nullptr : gunner_->aimRig[0]->target;
+  if (!target || target == lastPullTarget_) return;
+  lastPullTarget_ = target;
+  const auto pull = target->GetComponent<PullToTarget>();
+  if (!pull) return;
+  pull->useFixedPoint = true;
+  pull->fixedPoint = arena_->RandomPointInBox();
+}
+
+// ---- It hangs at home and burns ----------------------------------------------------------------
+
+void BreakApartEnemy::GrabStep() {
+  switch (state) {
+    case BreakApartState::GrabApproach:
+      return GrabApproachStep();
+    case BreakApartState::GrabHold:
+      return GrabHoldStep();
+    case BreakApartState::GrabReturn:
+      return GrabReturnStep();
+    default:
+      return SettleStep();
+  }
+}
+
+void BreakApartEnemy::GrabApproachStep() {
+  stateTimer_ += Step() / travelTime;
+  SetPhysicsMode(true);
+  TravelTo(*arena_->homePoint, stateTimer_);
+  if (HasArrivedAt(*arena_->homePoint)) SnapToGrabPoint();
+}
+
+void BreakApartEnemy::SnapToGrabPoint() {
+  PlaceBody(*arena_->homePoint);
+  body->SetVelocity({});
+  if (reparentedPart) reparentedPart->SetParent(reparentTarget, true);
+  state = BreakApartState::GrabHold;
+  head->SetPositionAndRotation(grabAnchor->Position(), grabAnchor->Rotation());
+  stateTimer_ = 0;
+}
+
+void BreakApartEnemy::GrabHoldStep() {
+  stateTimer_ += Step();
+  if (stateTimer_ < grabWait) return;
+  head->SetPosition(grabAnchor->Position());
+  const Vector3 way = PlayersPlace() - head->Position();
+  head->SetRotation(Quaternion::Lerp(head->Rotation(), Quaternion::LookRotation(way),
+                                     Mathf::Clamp01(Step() * headTurnRate)));
+  body->SetRotation(grabBodyRotation->Rotation());
+  if (stateTimer_ < grabOpenTime) return;
+  SwingFlapsOpen();
+  if (stateTimer_ > flapTime + grabOpenTime) beam->SetEnabled(true);
+  if (stateTimer_ <= grabDuration) return;
+  state = BreakApartState::GrabReturn;
+  beam->SetEnabled(false);
+  TurnHeadBack();
+  BeginTravel(travelTime);
+}
+
+/// Home from where it is now.
+void BreakApartEnemy::BeginTravel(float time) {
+  currentTravelTime_ = time;
+  stateTimer_ = phaseTimer_ = 0;
+  SaveBodyPose();
+  for (CubicTrajectory& mover : Alive(movers)) mover.StartFromFourPoints(travelTime);
+}
+
+void BreakApartEnemy::GrabReturnStep() {
+  SwingFlapsClosed();
+  stateTimer_ += Step() / currentTravelTime_;
+  TravelTo(*arena_->returnPoint, stateTimer_);
+  if (HasArrivedAt(*arena_->returnPoint)) BeginSettle();
+}
+
+/// It watched the player; now it looks ahead again.
+void BreakApartEnemy::TurnHeadBack() {
+  constexpr float kTime = 1.5f;  // seconds
+  StartCoroutine(TweenUtility::RotateLerpRoutine(head->gameObject, grabAnchor->LocalRotation(),
+                                                 true, false, kTime, Easing::InOutQuad));
+}
+
+void BreakApartEnemy::BeginSettle() {
+  stateTimer_ = phaseTimer_ = 0;
+  body->SetPosition(arena_->returnPoint->Position());
+  body->SetVelocity({});
+  state = BreakApartState::Settle;
+  PutRootBelowBody();
+}
+
+void BreakApartEnemy::SettleStep() {
+  stateTimer_ += Step();
+  body->SetPosition(arena_->returnPoint->Position());
+  if (stateTimer_ <= settleTime) return;
+  RestoreLimbPoses();
+  EnterIdle();
+  SetPhysicsMode(false);
+  SaveBodyPose();
+  UpdatePartActivation();
+}
+
+// ---- It hangs over the player and falls --------------------------------------------------------
+
+void BreakApartEnemy::HoverStep() {
+  fightTimer_ += Step();
+  phaseTimer_ += state == BreakApartState::ReturnHome ? Step() / currentTravelTime_ : Step();
+  if (fightTimer_ > finalPhaseTime) finalPhase_ = true;
+  switch (state) {
+    case BreakApartState::Lift:
+      return LiftStep();
+    case BreakApartState::Rise:
+      return RiseStep();
+    case BreakApartState::Chase:
+      return HuntStep();
+    case BreakApartState::Slam:
+      return SlamStep();
+    case BreakApartState::Descend:
+      return DescendStep();
+    case BreakApartState::ReturnHome:
+      TravelTo(*arena_->returnPoint, phaseTimer_);
+      if (!HasArrivedAt(*arena_->returnPoint)) return;
+      SetSpringMode(false);
+      return BeginSettle();
+    default:
+      return;
+  }
+}
+
+/// It rises on its legs, and crouches with a tremor.
+void BreakApartEnemy::LiftStep() {
+  faceRotation_ = Quaternion::RotateTowards(
+      faceRotation_,
+      Quaternion::LookRotation(SpatialMath::Flatten(PlayersPlace() - transform->Position())),
+      Step() * liftTurnRate);
+  Quaternion rollRotation = Quaternion::Identity;
+  const float shaken = phaseTimer_ - liftHoldTime;
+  if (shaken < 0) {
+    SetRootHeight(*liftHeightRefEarly);
+  } else {
+    const float roll = std::sin(shaken * 2 * Mathf::kPi / rollWobblePeriod) * rollWobbleAmplitude;
+    rollRotation =
+        Quaternion::Euler(0, 0, roll * Random::Range(rollRandomRange.x, rollRandomRange.y));
+    if (shaken < liftShakeTime) {
+      SetRootHeight(*liftHeightRefLate);
+      if (body->Position().y > bodyRoot->Position().y)
+        bodyFollower->velocity += Vector3::Down * (liftPush * Step());
+    } else if (shaken > liftShakeTime + liftWaitTime) {
+      BeginRise();
+    }
+  }
+  bodyRoot->SetRotation(faceRotation_ * rollRotation);
+}
+
+void BreakApartEnemy::BeginRise() {
+  state = BreakApartState::Rise;
+  SetPhysicsMode(true);
+  phaseTimer_ = 0;
+  startHeight_ = body->Position().y;
+  LegsRaiseAndAim();
+  SpawnPuller();
+}
+
+void BreakApartEnemy::SpawnPuller() {
+  Destroy(puller_);
+  puller_ = Instantiate(pullerPrefab, pullerSpawnPoint->Position(), Quaternion::Identity);
+  const auto pull = puller_ ? puller_->GetComponent<PullToTarget>() : nullptr;
+  if (!pull) return;
+  pull->useFixedPoint = false;
+  pull->target = arena_->returnPoint;
+}
+
+void BreakApartEnemy::RiseStep() {
+  constexpr float kSlack = 0.2f;  // share of the way after which it grows tense
+  const float share = std::min(phaseTimer_ / riseTime, 1.f);
+  ChaseStep();
+  SetBodyHeight(Mathf::Lerp(startHeight_, arena_->riseHeightRef->Position().y,
+                            TweenUtility::Ease01(share, Easing::InOutCubic)));
+  if (share >= kSlack) {
+    SetSpringMode(true);
+    SetRollAngle(Mathf::Lerp(rollStart, rollTense, (share - kSlack) / (1 - kSlack)));
+  }
+  if (share < 1) return;
+  state = BreakApartState::Chase;
+  chaseZone->SetEnabled(true);
+  phaseTimer_ = 0;
+}
+
+void BreakApartEnemy::HuntStep() {
+  phaseTimer_ = std::min(phaseTimer_, chaseTime);
+  ChaseStep();
+  MarkFloor();
+  const Quaternion upright = Quaternion::Euler(0, body->Rotation().EulerAngles().y, 0);
+  body->SetRotation(Quaternion::Lerp(body->Rotation(), upright, Step() * uprightRate) *
+                    Quaternion::Euler(0, Step() * spinRate, 0));
+  const float distance = SpatialMath::Flatten(PlayersPlace() - body->Position()).Magnitude();
+  if (distance < closeDistance || finalPhase_) BeginSlam();
+}
+
+void BreakApartEnemy::MarkFloor() {
+  if (!mark_) mark_ = GroundStrike::Place(slamMarkPrefab, body->Position(), stunnableBody_);
+  if (mark_) mark_->MoveTo(body->Position());
+}
+
+void BreakApartEnemy::RemoveMark() {
+  if (mark_ && !mark_->HasStruck()) Destroy(Ref<Object>(mark_->gameObject));
+  mark_ = nullptr;
+}
+
+void BreakApartEnemy::BeginSlam() {
+  state = BreakApartState::Slam;
+  phaseTimer_ = 0;
+  slamShakeDone_ = false;
+  if (!slamSound.empty()) SoundEventManager::PostEvent(slamSound, gameObject);
+  if (!finalPhase_ && fightTimer_ <= finalPhaseTime - finalPhaseLead) return;
+  finalPhase_ = true;
+  LegsLower();
+  chaseZone->SetEnabled(false);
+}
+
+void BreakApartEnemy::SlamStep() {
+  if (phaseTimer_ < slamWait) return;
+  if (phaseTimer_ >= slamWait + slamTime) return EndSlam();
+  body->AddForce(Vector3::Down * (slamPush * Step()), ForceMode::VelocityChange);
+  slamZone->SetEnabled(true);
+  constexpr float kNear = 0.3f;  // metres
+  if (!slamShakeDone_ && Physics::CheckSphere(slamProbe->Position(), kNear, kSolidLayers)) Land();
+}
+
+void BreakApartEnemy::Land() {
+  slamShakeDone_ = true;
+  if (mark_) mark_->Strike();
+  mark_ = nullptr;
+  if (SaveManager::Options().cameraShake)
+    PlayerCharacter::Instance()->hub->SmallShake.Send(slamShakeStrength);
+}
+
+void BreakApartEnemy::EndSlam() {
+  slamZone->SetEnabled(false);
+  RemoveMark();
+  body->SetVelocity({});
+  phaseTimer_ = 0;
+  startHeight_ = body->Position().y;
+  state = finalPhase_ ? BreakApartState::ReturnHome : BreakApartState::Rise;
+  if (finalPhase_) BeginTravel(travelTime / 2);
+}
+
+void BreakApartEnemy::DescendStep() {
+  constexpr float kEarlier = 1.1f;  // times as fast as it might
+  SetBodyHeight(Mathf::Lerp(startHeight_, restHeightRef->Position().y,
+                            Mathf::Clamp01(phaseTimer_ / descendTime * kEarlier)));
+  const bool isOver = phaseTimer_ > descendSettle + descendTime;
+  if (phaseTimer_ > descendTime / 2)
+    for (CubicTrajectory& mover : Alive(movers)) {
+      mover.useTargetSetA = false;
+      mover.useTargetSetB = !isOver;
+    }
+  if (!isOver) return;
+  for (CubicTrajectory& mover : Alive(movers)) mover.snapToTargets = false;
+  bodyRoot->SetPositionAndRotation(body->Position(), body->Rotation());
+  SetSpringMode(false);
+  EnterIdle();
+  UpdatePartActivation();
+}
+
+}  // namespace halvorn
