@@ -1,7 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/effects/movers/TransformPoseSet.h"
+#include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/enemies/great/walker/CubicTrajectory.h"
+#include "halvorn/enemies/great/walker/KeyframedLimb.h"
+#include "tests/halvorn/Arena.h"
 
 namespace halvorn {
 namespace {
@@ -43,6 +49,82 @@ TEST_F(JointedLimb, SlidesToOtherPlacesInTimeOrAtOnce) {
   limb->StartFromFourPoints(0);
   world.Run(0.05f);
   EXPECT_EQ(limb->nodes[3]->Position(), limb->targetSetB[3]->Position());
+}
+
+/// The walker in its hall, standing still, and the player before it.
+struct WalkerLeg : Arena {
+  Ref<GameObject> hall = world.Spawn("great/walker/hall", {0, 28, 0});
+  Ref<BreakApartEnemy> machine =
+      world.Spawn("great/walker/walker")->GetComponentInChildren<BreakApartEnemy>();
+  Ref<KeyframedLimb> leg = machine->legs[0];
+
+  WalkerLeg() {
+    world.Run(0.1f);
+    machine->SetEnabled(false);
+    player->motor->SetPosition({-6, 0.2f, -12});
+    world.Run(0.5f);
+  }
+  Vector3 Tip() { return leg->jointChain->transforms[3]->Position(); }
+};
+
+TEST_F(WalkerLeg, StrikesWhereThePlayerWasHalfASecondAgo) {
+  const Vector3 stood = Tip();
+  for (const bool runs : {false, true}) {
+    player->damageHandler->ResetHealth();
+    player->motor->SetPosition({-6, 0.2f, -12});
+    leg->StartAttack();
+    world.Run(leg->extendTime + 0.05f);
+    const auto mark = Object::FindObjectsOfType<GroundStrike>().back();
+    const Vector3 marked = mark->transform->Position();
+    EXPECT_LT(Vector3::Distance(marked, Position()), 1.5f);
+    if (runs) player->motor->SetPosition({-1, 0.2f, -15});
+    world.Run(leg->waitTime + leg->swingTime);
+    EXPECT_EQ(mark->transform->Position(), marked);
+    EXPECT_LT(Tip().y, 0);
+    EXPECT_EQ(player->damageHandler->health < player->damageHandler->maxHealth, !runs);
+
+    // It is stuck and harmless, and goes home.
+    player->damageHandler->ResetHealth();
+    world.Run(leg->damageOffTime + 0.1f);
+    player->motor->SetPosition(marked + Vector3::Up * 0.2f);
+    world.Run(leg->holdTime + leg->retractTime);
+    EXPECT_EQ(player->damageHandler->health, player->damageHandler->maxHealth);
+    EXPECT_FALSE(leg->IsAttackRunning());
+    EXPECT_LT(Vector3::Distance(Tip(), stood), 0.5f);
+  }
+}
+
+TEST_F(WalkerLeg, StaysOnItsFootUntilTheHullHasGoneOn) {
+  const Vector3 stood = Tip();
+  machine->transform->SetPosition(machine->transform->Position() + Vector3::Right);
+  world.Run(0.1f);
+  EXPECT_LT(Vector3::Distance(Tip(), stood), 0.1f);
+  for (int step = 0; step < 100; ++step) {
+    machine->transform->SetPosition(machine->transform->Position() + Vector3::Right * 0.1f);
+    world.Step();
+  }
+  world.Run(2);
+  EXPECT_NEAR(Tip().x - stood.x, 11, 5);
+  EXPECT_NEAR(Tip().y, 0, 0.5f);
+}
+
+TEST_F(WalkerLeg, ComesBackFromWhereverItWasRaised) {
+  const Vector3 stood = Tip();
+  leg->BeginRaiseAndSway();
+  world.Run(1);
+  EXPECT_GT(Tip().y, 10);
+  leg->BeginRaiseAndAim();
+  leg->StartAttack();
+  world.Run(0.3f);
+  leg->BeginRaiseAndAim();
+  world.Step();
+  EXPECT_TRUE(Object::FindObjectsOfType<GroundStrike>().empty());
+  world.Run(2);
+  const Vector3 claw = leg->aimTransform->Forward();
+  EXPECT_LT(Vector3::Angle(claw, Position() - leg->aimTransform->Position()), 2);
+  leg->EndRaiseAndAim();
+  world.Run(1);
+  EXPECT_LT(Vector3::Distance(Tip(), stood), 0.5f);
 }
 
 }  // namespace

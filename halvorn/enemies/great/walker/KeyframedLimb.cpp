@@ -57,6 +57,7 @@ KeyframedLimb::KeyframedLimb() {
 
 void KeyframedLimb::Start() {
   if (!owner) owner = GetComponentInParent<BreakApartEnemy>();
+  restRotation_ = transform->LocalRotation();
   reach_ = SpatialMath::Flatten(reachRef->Position() - transform->Position()).Magnitude();
   damageBehaviours_ = damageRoot->GetComponentsInChildren<AreaDamageActor>();
   SetDamage(false);
@@ -195,6 +196,7 @@ void KeyframedLimb::StartAttack() {
   if (IsAttackRunning()) return;
   LeavePose();
   called_ = true;
+  transform->SetLocalRotation(restRotation_);
   Enter(Phase::Extending);
   strike_ = GroundStrike::Place(strikePrefab, Mark(), owner->GetComponent<StunnableBody>());
 }

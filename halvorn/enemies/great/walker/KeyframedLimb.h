@@ -40,7 +40,7 @@ class KeyframedLimb : public MotionKitBehaviour {
         retractTime = 0.8f;      ///< seconds
   float damageOffTime = 0.15f;   ///< seconds of the hold in which it still hurts
   Ref<Transform> reachRef;       ///< it reaches so far over the ground
-  float turnRate = 120;          ///< degrees a second, towards the player
+  float turnRate = 120;          ///< degrees a second, to the player, while it rises
   Ref<GameObject> damageRoot;    ///< what hurts hangs there
   Ref<Transform> probe;          ///< the ground shakes when this touches it
   float probeRadius = 1;         ///< metres
@@ -112,8 +112,9 @@ class KeyframedLimb : public MotionKitBehaviour {
   Phase phase_{};
   Mode aiming_{}, swaying_{};
   bool returning_ = false;
-  bool called_ = false;    ///< to attack, until it is reset
-  float timer_ = 0;        ///< seconds of whatever it does
+  bool called_ = false;  ///< to attack, until it is reset
+  float timer_ = 0;      ///< seconds of whatever it does
+  Quaternion restRotation_ = Quaternion::Identity;
   float reach_ = 0;        ///< metres
   Joints startPositions_;  ///< when it began that
   std::array<Vector3, 2> swayRestEuler_;
