@@ -46,7 +46,7 @@ struct Level {
     manager->levelChoice = &choice;
     manager->GetComponent<RoomMeshBaker>()->SetEnabled(merged);
     manager->BeginLevel();
-    while (!manager->built) {
+    while (!manager->IsFilled()) {
       const auto begin = std::chrono::steady_clock::now();
       world.Step();
       const std::chrono::duration<double, std::milli> time =

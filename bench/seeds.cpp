@@ -56,10 +56,10 @@ struct Game {
     ContentRoller choice(seed, floor, definition, contents.at(seed % contents.size()));
 
     map.LoadLevelForChoice(&choice);
-    Await("the level stands", [] { return LevelManager::Instance()->ready; });
+    Await("the level stands", [] { return LevelManager::Instance()->IsBuilt(); });
     map.UnloadBaseScene();
     Await("the next one may come",
-          [&] { return map.baseScene && !LevelManager::Instance()->begun; });
+          [&] { return map.baseScene && !LevelManager::Instance()->HasBegun(); });
     map.LoadLevelForChoice({});
     world.Run(0.5f);
 

@@ -109,7 +109,10 @@ void File::Write(const std::string& linkOrPath, std::string_view content) {
     unlink(unfinished.c_str());  // on a full disk it would take what room is left
     throw;
   }
-  // The new name itself is safe only once its folder is on disk.
+  SyncFolderOf(path);
+}
+
+void File::SyncFolderOf(const std::string& path) {
   if (const Descriptor folder(FolderOf(path), O_RDONLY | O_DIRECTORY); folder) fsync(folder);
 }
 

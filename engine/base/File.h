@@ -22,7 +22,9 @@ struct File {
   /// there before stays until the new content is safe on disk. Makes missing folders and follows
   /// links. Throws FileError.
   static void Write(const std::string& path, std::string_view content);
-  /// The same under a free name beside the path, which it gives.
+  /// A new name is safe only once its folder is on disk.
+  static void SyncFolderOf(const std::string& path);
+  /// The same as Write under a free name beside the path, which it gives.
   static std::string WriteBeside(const std::string& path, std::string_view content);
   /// Where the path leads if it is a link, else the path itself.
   static std::string Follow(const std::string& path);

@@ -31,15 +31,14 @@ Routine LevelPreview::Build() {
 
   if (showPlan) GameSettings::Instance()->debugSwitches.logLayout = true;
   level.GenerateLayout();
-  level.PlaceModules();
-  co_await Until([&level] { return level.placementDone; });
+  co_await level.PlaceModules();
 
   for (const Room& room : Alive(level.levelRooms))
     for (const Ref<Doorway> doorway : room.doorways) level.levelDoorways.push_back(doorway);
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.Connect();
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.PlaceDoorOrWall();
   for (Room& room : Alive(level.levelRooms)) room.Activate();
-  level.built = true;
+  level.stage = LevelManager::Stage::Ready;
   const auto spot = level.levelRooms.front()->itemSpawnPoints.front();
   if (const auto player = PlayerCharacter::Instance())
     player->motor->SetPosition(spot->transform->Position() + Vector3::Up);

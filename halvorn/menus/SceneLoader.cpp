@@ -120,11 +120,11 @@ Routine SceneLoader::LoadRoutine() {
     const auto map = RunMapManager::Instance();
     const auto level = LevelManager::Instance();
     return (map && (!map->baseScene || !map->baseScene->isLoaded || map->levelLoading)) ||
-           (level && level->begun && !level->built);
+           (level && level->HasBegun() && !level->IsFilled());
   };
   while (isAwaited() && Time::unscaledTime < giveUpAt) {
     const auto level = LevelManager::Instance();
-    const float built = level && level->begun ? level->buildProgress : 0;
+    const float built = level && level->HasBegun() ? level->buildProgress : 0;
     const float share = loadsScene ? progressShare : 0;
     progressFill->SetFillAmount(
         Mathf::Max(progressFill->FillAmount(), share + (1 - share) * built));

@@ -45,11 +45,11 @@ void GameOptions::ApplyVolumes(float masterFactor) const {
   const auto send = [](std::string_view parameter, int volume, float factor = 1) {
     SoundEngine::SetParameter(parameter, static_cast<float>(volume) * factor);
   };
-  send("EffectsVolume", volume1);
-  send("AmbienceVolume", volume1);
-  send("MasterVolume", volume2, masterFactor);
-  send("MusicVolume", volume3);
-  send("VoiceVolume", volume4);
+  send("EffectsVolume", EffectsVolume());
+  send("AmbienceVolume", EffectsVolume());
+  send("MasterVolume", MasterVolume(), masterFactor);
+  send("MusicVolume", MusicVolume());
+  send("VoiceVolume", VoiceVolume());
 }
 
 void GameOptions::ApplyLoaded() const {

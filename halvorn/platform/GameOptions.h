@@ -42,6 +42,15 @@ struct GameOptions : KeyedIntRecord {
   bool showCrosshair = true;
   bool cameraShake = true;  ///< the view is kicked by shots and hits
 
+  // What the older names stand for. Those of marks are read by HudIndicatorSettings.
+  bool HasAimAssist() const { return optionToggleB; }
+  float AimAssist() const { return static_cast<float>(optionValueA) / 60; }  ///< 1 pulls fully
+  bool SmoothsLook() const { return optionToggleC; }
+  int EffectsVolume() const { return volume1; }
+  int MasterVolume() const { return volume2; }
+  int MusicVolume() const { return volume3; }
+  int VoiceVolume() const { return volume4; }
+
   static inline GameEvent OptionsApplied;
   static inline GameEvent OptionsLoaded;  ///< a record from disk is in use
 

@@ -100,7 +100,7 @@ void FlyingAgent::UpdateMode() {
   if (mode_ != FlyingMode::ReturnHome) return;
   FindPath(home_);
   // It has followed somebody out of the level, and the way in has closed behind it.
-  if (path.empty() && LevelManager::Instance()->built && !RoomArea::FindContaining(transform))
+  if (path.empty() && LevelManager::Instance()->IsFilled() && !RoomArea::FindContaining(transform))
     body_->SetPosition(home_);
 }
 

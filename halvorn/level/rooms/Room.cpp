@@ -113,8 +113,8 @@ void Room::Deactivate(bool force) {
   const auto player = PlayerCharacter::Instance();
   const bool seenFromOutside = !player || !player->HasCurrentRoom();
   for (Doorway& doorway : Alive(doorways)) {
-    if (!doorway.door || doorway.door->deviceType == 2) continue;
-    if (doorway.door->deviceType == 1 && seenFromOutside) continue;
+    if (!doorway.door || doorway.door->deviceType == InteractableDevice::Type::WayOut) continue;
+    if (doorway.door->deviceType == InteractableDevice::Type::Wall && seenFromOutside) continue;
     doorway.door->HideLinkedObject();
   }
   SetAllActive(awakeObjects, false);

@@ -158,7 +158,7 @@ void RunFlowController::Descend() {
   const auto map = RunMapManager::Instance();
   const auto level = LevelManager::Instance();
   const bool isNextKnown = !Run().runOver && !Run().segmentComplete;
-  if (isNextKnown && level && !level->begun && map->baseScene && map->levelScene)
+  if (isNextKnown && level && !level->HasBegun() && map->baseScene && map->levelScene)
     level->BeginLevel();
 
   const float slide = RunResultsPresenter::SlideDuration();

@@ -49,7 +49,7 @@ void RunStatsScreen::Open() {
   MenuScreenSet::EffectsOn();
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmed);
   const auto level = LevelManager::Instance();
-  if (level && level->begun) level->CountLoss();  // it can't be undone now
+  if (level && level->HasBegun()) level->CountLoss();  // it can't be undone now
   unlocked->Show();
   nextText->text = DescribeNextRun();
 }

@@ -121,6 +121,7 @@ void FileStorage::WriteTextAtomic(const std::string& linkOrPath, const std::stri
       File::SetAside(path);
   }
   Move(unfinished, path);
+  File::SyncFolderOf(path);
   Log::Info(Text("Stored ", path));
 }
 
@@ -147,7 +148,8 @@ void FileStorage::Delete(const std::string& path) {
 bool FileStorage::ReadRecord(const std::string& linkOrPath, const Kind& kind, void* record) {
   const std::string path = File::Follow(linkOrPath);
   bool isDamaged = false;
-  for (const std::string& file : {path, Text(path, kBackup), Text(path, kTemporary)}) {
+  for (const std::string& file :
+       {path, Text(path, kTemporary), Text(path, kBackup)}) {  // newest first
     try {
       const auto text = File::Read(file);
       if (!text) continue;

@@ -30,7 +30,7 @@ static Vector2 ScreenSize() {
 }
 
 bool ScreenTargetSelector::IsAimAssistActive() {
-  return SaveManager::Options().optionToggleB && InputManager::IsUsingJoystick();
+  return SaveManager::Options().HasAimAssist() && InputManager::IsUsingJoystick();
 }
 
 void ScreenTargetSelector::ResetTarget() {
@@ -119,7 +119,7 @@ Vector2 ScreenTargetSelector::CenterOnTarget(Vector2 input) const {
   const auto pull = [&](float way, float size) {
     if (size <= 0) return 0.f;
     return std::copysign(centeringCurve.Evaluate(std::fabs(way / size)), way) *
-           static_cast<float>(SaveManager::Options().optionValueA) / 60;
+           SaveManager::Options().AimAssist();
   };
   return input + Vector2(pull(off.x, target_.rect.width), pull(off.y, target_.rect.height));
 }

@@ -108,7 +108,7 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   // No turning while the game stands still. A mouse tells ways, a stick how fast to go.
   const Vector2 sample =
       LookAxes() * (InputManager::IsUsingJoystick() ? Time::deltaTime * 60 : Time::timeScale);
-  look_ = SaveManager::Options().optionToggleC ? Smoothed(sample) : sample;
+  look_ = SaveManager::Options().SmoothsLook() ? Smoothed(sample) : sample;
 
   float acceleration = 0;
   if (lookAcceleration && FrameDelta() > 0) {

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engine/physics/Physics.h"
+#include "halvorn/Layers.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 
 namespace engine {
@@ -62,8 +63,11 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float CarriedYaw() const { return carriedYaw_; }  ///< degrees, by a platform in the last step
   Ref<Transform> GroundTransform() const { return groundHit_.transform; }
   float SkinWidth() const { return kSkinWidth; }
-  /// What the body's probes see.
-  static constexpr std::uint32_t kCollisionMask = 0x9636FFEB;
+  /// What the body's probes see: all but what is his own, flies out of weapons or is held apart.
+  static constexpr LayerMask kCollisionMask =
+      ~(1u << Layer::IgnoreRaycast | 1u << Layer::DeflectedShot | 1u << Layer::Debris |
+        1u << Layer::PlayerBody | 1u << Layer::ThrownWeapon | 1u << Layer::HiddenSegment |
+        1u << Layer::Shell | 1u << Layer::Player);
 
   /// Puts the body somewhere else, without any motion being inferred from it.
   virtual void SetPosition(Vector3 position);

@@ -159,7 +159,7 @@ bool LevelAlertManager::AlarmVisualsEnabled() {
 
 bool LevelAlertManager::ModulesPlaced() {
   const auto level = LevelManager::Instance();
-  return level && level->modulesPlaced;
+  return level && level->stage >= LevelManager::Stage::Placed && !level->IsLevelOver();
 }
 
 }  // namespace halvorn

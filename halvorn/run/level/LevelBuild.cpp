@@ -235,7 +235,7 @@ void FindReachableRooms(const LevelManager& level) {
   for (std::size_t i = 0; i < reached.size(); ++i) {
     const auto connections = reached[i]->connections;
     for (const Ref<InteractableDevice>& door : connections)
-      if (isOpen(door) && door->deviceType == 0)
+      if (isOpen(door) && door->deviceType == InteractableDevice::Type::Passage)
         for (const Ref<Room>& room : door->rooms) reach(room);
   }
 }
@@ -396,7 +396,6 @@ Routine LevelManager::SpawnActors() {
 }
 
 Routine LevelManager::Build() {
-  building = true;
   GatherSpots(*this);
   if (const auto player = PlayerCharacter::Instance()) player->keyCount = 0;
   Random::InitState(levelChoice->seed);
@@ -448,18 +447,17 @@ Routine LevelManager::Build() {
       co_await Pause();
     }
   }
-  built = true;
+  stage = Stage::Filled;
   PutRoomsToSleep(*this);
   ReportLonelyRooms(*this);
 
   buildProgress = 1;
   Time::timeScale = 1;
   co_await Seconds(0.25f);
-  building = false;
   const auto saves = SaveManager::Instance();
   if (saves && !PopupRequestQueue::Exists()) saves->MarkRunInProgress();
   if (RunMapManager::Instance()) PlaySounds();
-  ready = true;
+  stage = Stage::Ready;
   LevelReady.Raise();
 }
 

@@ -103,13 +103,9 @@ void LevelManager::GenerateLayout() {
     for (const LayoutCell* next : cell->neighbours) slot->neighbours.push_back(slots[next]);
 }
 
-void LevelManager::PlaceModules() {
-  if (const auto board = RunEndSequence::Instance()) board->ShowPendingPopups();
-  StartCoroutine(PlaceRooms());
-}
-
-Routine LevelManager::PlaceRooms() {
+Routine LevelManager::PlaceModules() {
   constexpr int kRounds = 200, kRoundsToCut = 10, kRoundsToFlatten = 20;
+  if (const auto board = RunEndSequence::Instance()) board->ShowPendingPopups();
   Random::InitState(levelChoice->seed);
   SeededRandom::GenerateSeeds(kRounds);
   std::erase_if(moduleList, [&](const Ref<Room> module) {
@@ -126,7 +122,7 @@ Routine LevelManager::PlaceRooms() {
     SeededRandom::NextSeed();
   }
   if (const auto player = PlayerCharacter::Instance()) player->ClearKillHeight();
-  modulesPlaced = true;
+  stage = Stage::Placed;
   co_await InstantiateModules();
 }
 
@@ -175,7 +171,7 @@ Routine LevelManager::InstantiateModules() {
     SeededRandom::NextSeed();
     buildProgress = 0.1f + 0.3f * static_cast<float>(i + 1) / count;
   }
-  placementDone = true;
+  stage = Stage::Standing;
 }
 
 }  // namespace halvorn

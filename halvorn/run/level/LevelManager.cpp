@@ -50,7 +50,7 @@ bool LevelManager::CanAct() {
 }
 
 bool LevelManager::IsBuilt() const {
-  return PopupRequestQueue::IsEnabled() || (built && !building);
+  return PopupRequestQueue::IsEnabled() || stage == Stage::Ready;
 }
 
 Vector3 LevelManager::AverageRoomPosition() const {
@@ -98,24 +98,25 @@ void LevelManager::BeginLevel() {
   if (RunRecord* run = SaveManager::CurrentRun(); run && run->foundCurrency > 0)
     SaveManager::Instance()->AddCurrency(-std::exchange(run->foundCurrency, 0));
   GenerateLayout();
-  begun = true;
+  stage = Stage::Planned;
+  StartCoroutine(Arise());
   refreshActivation = true;
   const auto loader = SceneLoader::Instance();
   if (loader && !loader->isLoading) loader->LoadWithoutFirstElement();
 }
 
+Routine LevelManager::Arise() {
+  co_await NextFrame();
+  ListContents();
+  if (!PopupRequestQueue::IsEnabled()) co_await PlaceModules();
+  stage = Stage::Standing;
+  co_await NextFrame();
+  PrepareRooms();
+  co_await Build();
+}
+
 void LevelManager::Update() {
-  if (!begun) return;
-  if (!modulesListed) {
-    ListContents();
-    if (PopupRequestQueue::IsEnabled())
-      modulesPlaced = placementDone = true;
-    else
-      PlaceModules();
-  } else if (std::exchange(placementDone, false)) {
-    PrepareRooms();
-    StartCoroutine(Build());
-  }
+  if (!HasBegun()) return;
   if (timeRunning && CanAct()) {
     levelTime += Time::deltaTime;
     RunModifierDispatcher::NotifyTime();
@@ -154,13 +155,11 @@ void LevelManager::ListContents() {
   });
   deviceRate = levelChoice->content->deviceRate;
   buildProgress = 0.1f;
-  modulesListed = true;
 }
 
 void LevelManager::PrepareRooms() {
   std::erase_if(levelRooms, [](const Ref<Room>& room) { return !room; });
   for (const Ref<Room>& room : levelRooms) room->CacheBounds();
-  roomsPrepared = true;
   if (CheatCommands::trackedObjectRefreshDisabled) return;
   for (const Ref<Room>& room : levelRooms) room->TrimExteriorObjects();
 }
@@ -182,7 +181,6 @@ static Routine ReturnToMenu() {
 void LevelManager::AbortLevel() {
   if (std::exchange(levelCleared, true)) return;
   Log::Info("The level is cleared");
-  modulesPlaced = false;
   if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();
   SoundEventManager::PostEvent("Level_Won");
   EndAlert();
@@ -219,8 +217,7 @@ void LevelManager::CountLoss() {
 void LevelManager::FinishRun() {
   if (std::exchange(runLost, true)) return;
   Log::Info("The run is lost");
-  if (!begun) MoveToStage();
-  modulesPlaced = false;
+  if (!HasBegun()) MoveToStage();
   EndAlert();
   if (PopupRequestQueue::Exists()) return MainMenuController::ReturnToMainMenu();
   CountLoss();

@@ -34,8 +34,7 @@ struct ContentRoller;
 
 /// The level that is being played, from its first wall to its end. There is a new one for each.
 ///
-/// It stands in five steps, each spread over frames: the floor plan (GenerateLayout), rooms for it
-/// (PlaceModules), the rooms themselves, what is in them (LevelBuild.cpp), and then it is `ready`.
+/// It comes about in steps, each spread over frames: see Stage.
 class LevelManager : public SingletonBehaviour<LevelManager> {
  public:
   // Prefabs.
@@ -53,15 +52,16 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
 
   Ref<ContentRoller> levelChoice;  ///< what the level is made from
 
-  // How far it has come.
-  bool begun = false;
-  bool modulesListed = false;  ///< it is known which rooms and items there may be
-  bool modulesPlaced = false;  ///< each slot has its room
-  bool placementDone = false;  ///< the rooms stand; set for one frame
-  bool roomsPrepared = false;
-  bool building = false;
-  bool built = false;
-  bool ready = false;
+  /// How far it has come.
+  enum class Stage {
+    Empty,     ///< it hasn't begun
+    Planned,   ///< there is a floor plan; LevelLayout.cpp
+    Placed,    ///< each place in it has its room
+    Standing,  ///< the rooms are there
+    Filled,    ///< and so is what is in them; LevelBuild.cpp
+    Ready,     ///< it can be played
+  };
+  Stage stage = Stage::Empty;
   float buildProgress = 0;      ///< 0 to 1
   bool gameplayActive = false;  ///< the player has left the dock
   bool musicStarted = false;
@@ -116,7 +116,10 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   /// and not after the end.
   static bool CanAct();
   bool IsLevelOver() const { return runLost || levelCleared; }
-  bool IsBuilt() const;
+  bool HasBegun() const { return stage >= Stage::Planned; }
+  bool Stands() const { return stage >= Stage::Standing; }
+  bool IsFilled() const { return stage >= Stage::Filled; }
+  bool IsBuilt() const;  ///< it can be played, or needn't be built
   Vector3 AverageRoomPosition() const;
   float RemainingTrackedRatio() const;  ///< 1 while no actor is gone, 0 when all are
 
@@ -131,7 +134,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
 
   // The floor plan and its rooms; LevelLayout.cpp.
   void GenerateLayout();
-  void PlaceModules();
+  Routine PlaceModules();
 
   // Who is awake.
   void UpdateRoomActivation();
@@ -160,7 +163,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void EndAlert();
   Routine PayOut();
 
-  Routine PlaceRooms();
+  Routine Arise();
   std::vector<Ref<ModulePlacer>> PlaceRound();  ///< gives those without a room
   Routine InstantiateModules();
 

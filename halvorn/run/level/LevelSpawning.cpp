@@ -35,7 +35,7 @@ static bool IsOpen(const Room& room) {
 }
 
 void LevelManager::UpdateRoomActivation() {
-  if (!built || CheatCommands::roomCullingDisabled) return;
+  if (!IsFilled() || CheatCommands::roomCullingDisabled) return;
   refreshActivation = false;
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
@@ -49,7 +49,8 @@ void LevelManager::UpdateRoomActivation() {
   passageDevices.clear();
   if (here)
     for (const Doorway& doorway : Alive(here->doorways))
-      if (doorway.door && doorway.door->deviceType == 0) passageDevices.push_back(doorway.door);
+      if (doorway.door && doorway.door->deviceType == InteractableDevice::Type::Passage)
+        passageDevices.push_back(doorway.door);
   if (!currentArea)
     for (const Doorway& doorway : Alive(levelDoorways))
       if (doorway.door && doorway.door->restoreLinkedOnActivate)

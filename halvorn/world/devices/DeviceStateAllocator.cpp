@@ -46,7 +46,7 @@ void SealAround(const std::vector<Ref<WorldItem>>& items, int (&sealed)[3]) {
     for (Doorway& doorway : Alive(room->doorways)) {
       const auto device = doorway.door;
       if (!doorway.connected || doorway.forceDoor || !device) continue;
-      if (device->deviceType == 1 || device->IsSpent()) continue;
+      if (device->deviceType == InteractableDevice::Type::Wall || device->IsSpent()) continue;
       device->ShowSpent();
       ++sealed[device->deviceType];
     }
@@ -69,7 +69,7 @@ void SealSome(const Devices& devices, int sealed, float wanted, Condition maySea
 void DeviceStateAllocator::Start() { LevelAlertManager::ClearAlert(); }
 
 void DeviceStateAllocator::Update() {
-  if (const auto level = LevelManager::Instance(); level && level->built) AssignDeviceStates();
+  if (const auto level = LevelManager::Instance(); level && level->IsFilled()) AssignDeviceStates();
 }
 
 void DeviceStateAllocator::AssignDeviceStates() {

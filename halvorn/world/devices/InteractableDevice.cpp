@@ -46,8 +46,8 @@ static void ForEachList(int deviceType, Use use) {
   const auto level = LevelManager::Instance();
   if (!level) return;
   use(level->devices);
-  if (deviceType == 0) use(level->typeZeroDevices);
-  if (deviceType == 2) use(level->typeTwoDevices);
+  if (deviceType == InteractableDevice::Type::Passage) use(level->typeZeroDevices);
+  if (deviceType == InteractableDevice::Type::WayOut) use(level->typeTwoDevices);
 }
 
 void InteractableDevice::Awake() {
@@ -55,7 +55,7 @@ void InteractableDevice::Awake() {
   probe_ = GetComponentInChildren<AimProbe>();
   ForEachList(deviceType, [this](auto& list) { list.push_back(this); });
   Show(normalLook);
-  usable_ = deviceType == 2;
+  usable_ = deviceType == Type::WayOut;
   if (usable_) return;
   Block(false);
   navNode = GetComponentInChildren<NavNode>();
@@ -139,7 +139,7 @@ void InteractableDevice::ShowSpent() {
 }
 
 void InteractableDevice::ShowNormal(bool keepLocked) {
-  if (deviceType == 1 || (!spent_ && !locked_)) return;
+  if (deviceType == Type::Wall || (!spent_ && !locked_)) return;
   spent_ = false;
   if (keepLocked) return;
   locked_ = false;

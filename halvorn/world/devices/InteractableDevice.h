@@ -33,7 +33,11 @@ struct DeviceLook {
 /// Its animator has the states Opening and Closing.
 class InteractableDevice : public Behaviour {
  public:
-  int deviceType = 0;  ///< 0 leads from room to room, 2 outside; 1 is none, but a piece of wall
+  /// Where it leads.
+  struct Type {
+    enum Number : int { Passage = 0, Wall = 1, WayOut = 2 };  ///< a wall leads nowhere
+  };
+  int deviceType = Type::Passage;
   Ref<Collider> useVolume;                       ///< who stands in it uses the device
   std::vector<Ref<Collider>> blockingColliders;  ///< on while it is closed
   std::vector<Ref<Room>> rooms;                  ///< that it touches

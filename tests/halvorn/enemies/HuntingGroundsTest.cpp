@@ -45,7 +45,7 @@ struct HuntingGrounds : testing::TestWithParam<int> {
     level = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
     level->levelChoice = choice.get();
     level->BeginLevel();
-    for (int frame = 0; frame < 3000 && !level->ready; ++frame) world.Step();
+    for (int frame = 0; frame < 3000 && !level->IsBuilt(); ++frame) world.Step();
     level->gameplayActive = level->timeRunning = true;
     for (Room& room : Alive(level->levelRooms)) room.Activate(true);
   }
@@ -67,7 +67,7 @@ struct HuntingGrounds : testing::TestWithParam<int> {
 };
 
 TEST_P(HuntingGrounds, HoldWhoHuntsInThem) {
-  ASSERT_TRUE(level->ready);
+  ASSERT_TRUE(level->IsBuilt());
   ASSERT_EQ(Astray(), "");
   for (const Room& room : Alive(level->levelRooms)) {
     if (room.actorSpawnPoints.empty()) continue;

@@ -46,8 +46,8 @@ struct Level {
       if (const auto room = prefab->GetComponent<Room>()) manager->moduleList.push_back(room);
 
     manager->GenerateLayout();
-    manager->PlaceModules();
-    for (int frame = 0; !manager->placementDone && frame < 1000; ++frame) {
+    manager->StartCoroutine(manager->PlaceModules());
+    for (int frame = 0; !manager->Stands() && frame < 1000; ++frame) {
       if (othersDraw) Random::value();
       world.Step();
     }

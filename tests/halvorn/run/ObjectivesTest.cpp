@@ -37,7 +37,7 @@ struct Objective : Arena {
     world.Create<RunInventory>();
     world.Create<ItemPoolManager>();
     world.Create<LevelAlertManager>();
-    level->begun = level->modulesListed = true;
+    level->stage = LevelManager::Stage::Ready;
     player->AcquireItem(finch);
 
     choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");

@@ -70,11 +70,11 @@ TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
     else
       File::Write(file, damaged[how % std::size(damaged)]);
   };
-  const std::string files[] = {path_, path_ + ".old", path_ + ".next"};
+  const std::string files[] = {path_, path_ + ".next", path_ + ".old"};
   enum State { kMissing, kWhole, kDamaged, kStates };
   for (int code = 0; code < kStates * kStates * kStates; ++code) {
     const int states[] = {code % kStates, code / kStates % kStates, code / kStates / kStates};
-    SCOPED_TRACE(Text("target ", states[0], ", old ", states[1], ", new ", states[2]));
+    SCOPED_TRACE(Text("target ", states[0], ", new ", states[1], ", old ", states[2]));
     std::filesystem::remove_all(folder_);
     int expected = -1, aside = 0;
     for (int i = 0; i < 3; ++i) {

@@ -44,7 +44,7 @@ struct BuiltLevel {
     level = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
     level->levelChoice = choice.get();
     level->BeginLevel();
-    for (int frame = 0; frame < 3000 && !level->ready; ++frame) {
+    for (int frame = 0; frame < 3000 && !level->IsBuilt(); ++frame) {
       if (othersDraw) Random::value();
       world.Step();
     }
@@ -78,7 +78,8 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
   for (int seed = 1; seed <= 8; ++seed) {
     const BuiltLevel built(seed, 1 + seed % 6, "levels/kiln");
     const InteractableDevice& way = *built.level->startDoorway->door;
-    EXPECT_TRUE(way.deviceType == 2 && !way.IsSpent()) << "seed " << seed;
+    EXPECT_TRUE(way.deviceType == InteractableDevice::Type::WayOut && !way.IsSpent())
+        << "seed " << seed;
   }
 }
 
@@ -132,7 +133,7 @@ TEST(LevelBuild, GoesWithoutWhatIsMissingAndNamesIt) {
 
   LogCapture log;
   const BuiltLevel built(5, 1, "levels/kiln");
-  EXPECT_TRUE(built.level->ready);
+  EXPECT_TRUE(built.level->IsBuilt());
   EXPECT_GE(built.level->levelRooms.size(), 4u);
   for (const char* file : damaged) EXPECT_TRUE(log.Contains(Text(file, ": line 1: "))) << file;
   for (const char* file : missing) EXPECT_TRUE(log.Contains(Text('"', file, '"'))) << file;
