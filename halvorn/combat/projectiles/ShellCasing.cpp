@@ -14,6 +14,7 @@ DESCRIBE(ShellCasing, FIELDS(fuseTime, launchForce, spinScale))
 void ShellCasing::OnEnable() {
   NamedHandlerRegistry::Register<void(Ref<Transform>)>(transform, MessageNames::kOwner,
                                                        Bind<&ShellCasing::SetOwner>(this));
+  TimerScheduler::Schedule(fuseTime, Bind<&ShellCasing::BurnDown>(this), &fuse_);
 }
 
 void ShellCasing::OnDisable() {
@@ -23,7 +24,6 @@ void ShellCasing::OnDisable() {
 }
 
 void ShellCasing::Start() {
-  TimerScheduler::Schedule(fuseTime, Bind<&ShellCasing::BurnDown>(this), &fuse_);
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   if (launchForce != 0) body->AddForce(transform->Forward() * launchForce, ForceMode::Impulse);

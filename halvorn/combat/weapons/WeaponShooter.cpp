@@ -17,6 +17,7 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/objects/DebugMarker.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -150,11 +151,13 @@ void WeaponShooter::EjectShell() {
   const Vector3 position = shellEjectPoint
                                ? shellEjectPoint->Position()
                                : firePosition_ + from.TransformDirection(shellEjectPosition);
-  const auto shell = FrameworkUtility::Instantiate(shellPrefab, position, from.Rotation());
+  const auto shell = ObjectPool::SpawnAt(shellPrefab, position, from.Rotation());
   shell->transform->SetLocalScale(Vector3::One * shellScale);
   LayerUtility::SetLayerRecursive(*shell, Layer::Shell, false);
   const auto body = shell->GetComponent<Rigidbody>();
   if (!body) return;
+  body->SetVelocity({});  // it may have flown before
+  body->SetAngularVelocity({});
   const Vector3 way = shellEjectPoint ? shellEjectPoint->Forward()
                                       : transform->TransformDirection(shellEjectDirection);
   body->AddForce(way.Normalized() * shellEjectVelocity, ForceMode::Impulse);

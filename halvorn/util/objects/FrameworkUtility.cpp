@@ -10,6 +10,7 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
 #include "halvorn/util/pools/FrameworkPool.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
@@ -26,7 +27,7 @@ Ref<GameObject> FrameworkUtility::Instantiate(Ref<GameObject> prefab, Vector3 po
 }
 
 void FrameworkUtility::Destroy(Ref<GameObject> object, float delay) {
-  if (!HasPool()) return Object::Destroy(object, delay);
+  if (!HasPool()) return delay > 0 ? Object::Destroy(object, delay) : ObjectPool::End(object);
   NamedEventRegistry::Send<FrameworkPool::DespawnEvent>(EventNames::kDespawn, object, delay);
 }
 

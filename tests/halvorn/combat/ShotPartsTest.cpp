@@ -30,15 +30,16 @@ class ShotParts : public ShootingRange {
 
 TEST_F(ShotParts, CasingsFlyOutFallAndVanish) {
   Take("weapons/finch");
-  Fire(0.05f);
-  const auto casing = Object::FindObjectOfType<ShellCasing>();
-  ASSERT_TRUE(casing);
-  const float height = casing->transform->Position().y;
-  EXPECT_GT(height, 1.2f);
-  world.Run(1.2f);
-  EXPECT_LT(casing->transform->Position().y, 0.1f);
-  world.Run(1);
-  EXPECT_FALSE(casing);
+  for (const char* shot : {"the first", "one whose casing has served before"}) {
+    Fire(0.05f);
+    const auto casing = Object::FindObjectOfType<ShellCasing>();
+    ASSERT_TRUE(casing) << shot;
+    EXPECT_GT(casing->transform->Position().y, 1.2f) << shot;
+    world.Run(1.2f);
+    EXPECT_LT(casing->transform->Position().y, 0.1f) << shot;
+    world.Run(1);
+    EXPECT_EQ(Count<ShellCasing>(), 0) << shot;
+  }
   Take("weapons/hoopoe");
   Fire(0.2f);
   EXPECT_EQ(Count<ShellCasing>(), 0) << "light has none";
