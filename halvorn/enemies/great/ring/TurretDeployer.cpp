@@ -1,5 +1,7 @@
 #include "halvorn/enemies/great/ring/TurretDeployer.h"
 
+#include <iterator>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Gizmos.h"
 #include "engine/scene/Describe.h"
@@ -9,43 +11,60 @@
 
 namespace halvorn {
 
-DESCRIBE(TurretDeployer, FIELDS(turret, step1, step2, step3, folded1, folded2, folded3, firstWait,
-                                stepWait, finalWait, turnTime, separation))
+DESCRIBE(TurretDeployer,
+         FIELDS(turret, separation, step1, step2, step3, firstWait, stepWait, finalWait, slerpValue,
+                follower, followed, parentA, parentB, piecesA, piecesB),
+         CALLS(SkipDeploy))
 DESCRIBE(TurretHeadAim, FIELDS(owner, turnSpeed, coneAngle, coneAxis))
 
 void TurretDeployer::OnDisable() { std::erase(*deployers_, Ref<TurretDeployer>(this)); }
 
-void TurretDeployer::Fold() {
-  const auto fold = [](const auto& joints, const auto& poses) {
-    for (std::size_t i = 0; i < joints.size(); ++i)
-      joints[i]->transform->SetLocalRotation(poses[i]->LocalRotation());
-  };
-  fold(step1, folded1);
-  fold(step2, folded2);
-  fold(step3, folded3);
-}
+// ---- Unfolding ---------------------------------------------------------------------------------
 
-Routine TurretDeployer::Deploy() {
-  co_await Seconds(firstWait);
+void TurretDeployer::Step() {
+  if (finished_) return;
+  if (follower && followed) follower->SetPosition(followed->Position());
   const std::vector<Ref<LocalRotationSlerp>>* const steps[] = {&step1, &step2, &step3};
-  for (const auto* step : steps) {
-    co_await Seconds(stepWait);
-    for (LocalRotationSlerp& joint : Alive(*step)) joint.ReturnToRest(turnTime);
-  }
-  co_await Seconds(finalWait);
-  finished_ = true;
+  const int last = std::size(steps);
+  const float wait = step_ < 0 ? firstWait : step_ < last ? stepWait : finalWait;
+  timer_ += Time::fixedDeltaTime;
+  if (timer_ <= wait) return;
+  timer_ = 0;
+  if (step_ == last) return SkipDeploy();
+  if (step_ >= 0) SetStepTargets(*steps[step_]);
+  ++step_;
 }
 
-Vector3 TurretDeployer::KeepApart(Vector3 place) const {
-  for (const TurretDeployer& other : Alive(*deployers_)) {
-    if (&other == this || !other.turret || other.turret->IsDead()) continue;
-    const Vector3 there = other.turret->transform->Position();
-    const Vector3 away(place.x - there.x, 0, place.z - there.z);
-    if (away.Magnitude() >= separation) continue;
-    const Vector3 way = away.Normalized() * separation;
-    return {there.x + way.x, place.y, there.z + way.z};
+void TurretDeployer::SetStepTargets(const std::vector<Ref<LocalRotationSlerp>>& joints) {
+  for (LocalRotationSlerp& joint : Alive(joints)) joint.ReturnToRest(slerpValue);
+}
+
+void TurretDeployer::SkipDeploy() {
+  finished_ = true;
+  for (Transform& piece : Alive(piecesA)) piece.SetParent(parentA, true);
+  for (Transform& piece : Alive(piecesB)) piece.SetParent(parentB, true);
+}
+
+// ---- Two of them -------------------------------------------------------------------------------
+
+void TurretDeployer::ChooseOther() {
+  for (TurretDeployer& each : Alive(*deployers_)) {
+    if (&each == this) continue;
+    other_ = &each;
+    paired_ = true;
+    return;
   }
-  return place;
+}
+
+void TurretDeployer::KeepApart() {
+  if (!paired_) ChooseOther();
+  otherGone_ = otherGone_ || (paired_ && (!other_ || !other_->turret || other_->turret->IsDead()));
+  if (!paired_ || otherGone_) return;
+  const Vector3 there = other_->turret->eye->Position(), here = turret->hoverBody->Position();
+  const Vector3 way(there.x - here.x, 0, there.z - here.z);
+  if (way.Magnitude() >= separation) return;
+  const Vector3 apart = way.Normalized() * separation;
+  turret->hoverBody->SetPosition({there.x - apart.x, turret->HoverHeight(), there.z - apart.z});
 }
 
 void TurretDeployer::OnDrawGizmos() {

@@ -16,18 +16,23 @@ class TurretArmEnemy;
 class TurretDeployer : public Behaviour {
  public:
   Ref<TurretArmEnemy> turret;
-  std::vector<Ref<LocalRotationSlerp>> step1, step2, step3;  ///< joints that turn to their rest
-  std::vector<Ref<Transform>> folded1, folded2, folded3;     ///< how those are turned before
+  float separation = 10;  ///< metres between two of them, at least, seen from above
 
+  std::vector<Ref<LocalRotationSlerp>> step1, step2, step3;   ///< joints that turn to their rest
   float firstWait = 0.3f, stepWait = 0.5f, finalWait = 0.8f;  ///< seconds
-  float turnTime = 2;                                         ///< seconds that a joint has
-  float separation = 10;  ///< metres between two of them, at least
+  float slerpValue = 2;                                       ///< seconds that a joint has
 
-  void Fold();
-  Routine Deploy();
+  // While it unfolds some pieces hang on another one than later.
+  Ref<Transform> follower, followed;  ///< the first goes along with the second; may be none
+  Ref<Transform> parentA, parentB;    ///< get the next ones in the end
+  std::vector<Ref<Transform>> piecesA, piecesB;
+
+  /// Each physics step until it is done.
+  void Step();
+  void SkipDeploy();
   bool IsDeploying() const { return !finished_; }
-  /// The nearest place that is far enough from the other one.
-  Vector3 KeepApart(Vector3 place) const;
+  /// Moves the place where its half ring hovers.
+  void KeepApart();
 
  protected:
   void OnEnable() override { deployers_->push_back(this); }
@@ -35,9 +40,16 @@ class TurretDeployer : public Behaviour {
   void OnDrawGizmos() override;
 
  private:
+  void SetStepTargets(const std::vector<Ref<LocalRotationSlerp>>& joints);
+  void ChooseOther();
+
   static inline Static<std::vector<Ref<TurretDeployer>>> deployers_;
 
+  Ref<TurretDeployer> other_;
+  bool paired_ = false, otherGone_ = false;
   bool finished_ = false;
+  float timer_ = 0;  ///< seconds
+  int step_ = -1;    ///< before the first wait is over
 
   TYPE(TurretDeployer, Behaviour)
 };
