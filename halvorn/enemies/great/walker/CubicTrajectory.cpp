@@ -28,6 +28,8 @@ void CubicTrajectory::Start() {
           cumulativeLengths_[i - 1] +
           std::max(Vector3::Distance(nodes[i - 1]->Position(), nodes[i]->Position()), kShortest);
       restEulerAngles_[i] = nodes[i]->LocalEulerAngles();
+      places_[i] = nodes[i]->Position();
+      localPlaces_[i] = nodes[i]->LocalPosition();
     }
     const float t = cumulativeLengths_[i];
     powers(i, 0) = t * t * t;
@@ -100,12 +102,26 @@ Vector3 CubicTrajectory::Place(std::size_t joint) const {
   return (probeParent ? probeParent : nodes[0])->TransformPoint({bow.x, bow.y, 0});
 }
 
+/// Where its last step left it: what it hangs on may have moved since, and it along with that.
+Vector3 CubicTrajectory::LeftBehind(std::size_t joint) const {
+  constexpr float kPutElsewhere = 3;  // metres in one step
+  const Vector3 place = nodes[joint]->Position();
+  const bool wasCarried = nodes[joint]->LocalPosition() == localPlaces_[joint] &&
+                          Vector3::Distance(place, places_[joint]) < kPutElsewhere;
+  return wasCarried ? places_[joint] : place;
+}
+
 void CubicTrajectory::Follow() {
   constexpr float kSlower = 0.4f;  // on its way to set B
   const float rate = followSpeed * (useTargetSetB ? kSlower : 1);
   const float share = snapToTargets ? 1 : Mathf::Clamp01(Time::fixedDeltaTime * rate);
-  for (std::size_t i = 1; i < nodes.size(); ++i)
-    nodes[i]->SetPosition(Vector3::Lerp(nodes[i]->Position(), Place(i), share));
+  std::array<Vector3, 4> from;
+  for (std::size_t i = 1; i < nodes.size(); ++i) from[i] = LeftBehind(i);
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    places_[i] = Vector3::Lerp(from[i], Place(i), share);
+    nodes[i]->SetPosition(places_[i]);
+    localPlaces_[i] = nodes[i]->LocalPosition();
+  }
 }
 
 void CubicTrajectory::Slide() {

@@ -54,9 +54,11 @@ class CubicTrajectory : public Behaviour {
   void Slide();
   void Sway();
   Vector3 Place(std::size_t joint) const;
+  Vector3 LeftBehind(std::size_t joint) const;
 
   std::array<float, 4> cumulativeLengths_{};  ///< metres to each joint, along the limb
   std::array<Vector3, 4> restEulerAngles_, moveStart_;
+  std::array<Vector3, 4> places_, localPlaces_;  ///< of the joints after its last step
   Matrix4x4 inversePowerMatrix_ = Matrix4x4::Identity;
   Vector4 coefficientsX_, coefficientsY_, coefficientsZ_;
   float coefficientTime_ = -1;  ///< game time at which they were worked out
