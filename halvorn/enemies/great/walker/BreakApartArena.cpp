@@ -12,6 +12,7 @@
 #include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/time/TweenUtility.h"
 
@@ -53,8 +54,19 @@ std::vector<Ref<Transform>> BreakApartArena::RandomSubset(int count) const {
 }
 
 void BreakApartArena::SetDoorShut(bool shut) {
-  if (std::exchange(isShut_, shut) == shut || !door) return;
-  shut ? door->Reverse() : door->BeginMove();
+  isToShut_ = shut;
+  if (shut || !std::exchange(isShut_, false)) return;
+  if (door) door->BeginMove();
+}
+
+void BreakApartArena::Update() {
+  constexpr float kInside = 52;  // metres from its middle
+  const auto player = PlayerCharacter::Instance();
+  if (!isToShut_ || isShut_ || !door || !player) return;
+  const Vector3 way = player->transform->Position() - transform->Position();
+  if (Vector3(way.x, 0, way.z).Magnitude() > kInside) return;
+  isShut_ = true;
+  door->Reverse();
 }
 
 // ---- Its end -----------------------------------------------------------------------------------

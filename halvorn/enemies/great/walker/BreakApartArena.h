@@ -41,10 +41,14 @@ class BreakApartArena : public EnemyArena {
   Vector3 RandomPointInBox() const;
   /// So many of its candidate points, in their order; all if there are no more.
   std::vector<Ref<Transform>> RandomSubset(int count) const;
+  /// It shuts behind the player, once he is well inside: it neither locks him out nor crushes him.
   void SetDoorShut(bool shut);
 
+ protected:
+  void Update() override;
+
  private:
-  bool isShut_ = false;
+  bool isToShut_ = false, isShut_ = false;
 
   TYPE(BreakApartArena, EnemyArena)
 };
