@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-DESCRIBE(SpringSlide, FIELDS(dampingRatio, frequency, slideHeight), CALLS(Begin))
+DESCRIBE(SpringSlide, FIELDS(dampingRatio, frequency, slideHeight, linkedDriver), CALLS(Begin))
 
 void SpringSlide::Begin(float seconds) {
   start_ = transform->LocalPosition();

@@ -12,6 +12,8 @@ class SpringSlide : public Behaviour {
   float dampingRatio = 0.5f;  ///< below 1 it goes too far at first
   float frequency = 8;        ///< stiffness, radians a second
   float slideHeight = 0;      ///< metres, local
+  Ref<Behaviour>
+      linkedDriver;  ///< lets it swing once it is up; whoever it belongs to switches it on
 
   /// It is there when the time is over, wherever it swings.
   void Begin(float seconds);

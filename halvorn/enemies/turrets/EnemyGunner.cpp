@@ -73,7 +73,7 @@ void EnemyGunner::TryToFire(float distance) {
   weapon->UpdateSpread();
   const bool isReady =
       Time::time >= weapon->nextFireTime && distance < range && Time::time >= readyAt_;
-  if (!isReady || holdFire || !(tracker_->lineClear || forceFire_)) return EndCharge();
+  if (!isReady || holdFire || !weapon->enabled() || !(tracker_->lineClear || forceFire_)) return EndCharge();
   if (!Charge()) return;
   Fire();
   const auto item = weapon->HeldWeapon();

@@ -115,7 +115,7 @@ TEST_P(Great, OutlivesThePlayerAndWaitsForWhoeverComesBack) {
   EXPECT_FALSE(machine->IsDead());
 }
 
-/// However an attack ends, nothing of it stays.
+/// However an attack ends, nothing of it stays; what is in the air comes down first.
 TEST_P(Great, TakesBackWhatWasCutShort) {
   WakeUp();
   const auto parts = machine->GetComponentsInChildren<EnemyPart>();
@@ -127,8 +127,10 @@ TEST_P(Great, TakesBackWhatWasCutShort) {
       machine->queuedPart = parts[0];
       machine->UpdatePartActivation();
       Step();
-      for (const auto& mark : Object::FindObjectsOfType<GroundStrike>())
-        EXPECT_TRUE(mark->HasStruck()) << part->Name() << " after " << after;
+      const auto marks = Object::FindObjectsOfType<GroundStrike>();
+      for (float now = 0; now < 2; now += 1 / 30.f) Step();
+      for (const auto& mark : marks)
+        EXPECT_TRUE(!mark || mark->HasStruck()) << part->Name() << " after " << after;
     }
 }
 

@@ -1,19 +1,23 @@
 #include "halvorn/enemies/great/ball/GravityToggleEnemy.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/animation/InverseKinematics.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/tints/RendererTint.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
@@ -21,20 +25,19 @@ namespace halvorn {
 
 DESCRIBE(GravityToggleTarget, FIELDS(ceilingMarker, floorMarker))
 DESCRIBE(GravityToggleEnemy,
-         FIELDS(core, armourBodies, exposedMaterials, coveredMaterials, muzzle, glow, landPrefab,
-                target, leashRadius, tintDelay, awakenDelay, asleepSlide, openSlide, aimSlide))
-
-constexpr float kMuzzle = 8.2f;  // metres from its middle: before an eye that has come out
+         FIELDS(core, armourBodies, exposedMaterials, coveredMaterials, ikComponents, eyeAngle,
+                front, landPrefab, target, leashRadius, tints, tintDelay, awakenDelay, introObject,
+                deathObject, asleepSlide, openSlide, aimSlide))
 
 void GravityToggleEnemy::Start() {
   agent_ = GetComponent<FlyingAgent>();
-  driver_ = GetComponent<PidRotationDriver>();
+  pidDriver_ = GetComponent<PidRotationDriver>();
   body_ = GetComponent<Rigidbody>();
-  defaultGains_ = {driver_->proportionalGain, driver_->integralGain, driver_->derivativeGain};
-  for (const DamageableBody& eye : Alive(armourBodies)) maxHealth_ += eye.maxHealth;
-  maxHealth_ -= 1;  // which it began with
+  defaultGains_ = {pidDriver_->proportionalGain, pidDriver_->integralGain,
+                   pidDriver_->derivativeGain};
   core->AddDeathCallback(Bind<&GravityToggleEnemy::Die>(this));
   Initialise();
+  maxHealth_ = CurrentHealth();
 }
 
 void GravityToggleEnemy::OnInitialised() {
@@ -43,6 +46,7 @@ void GravityToggleEnemy::OnInitialised() {
   EnemyBase::OnInitialised();
   SetFlying(false);
   body_->SetConstraints(Rigidbody::kFreezeAll);
+  for (RendererTint& tint : Alive(tints)) tint.SetColor(Color::Black);
 }
 
 Ref<EnemyTarget> GravityToggleEnemy::PrimaryTarget() const {
@@ -58,41 +62,54 @@ float GravityToggleEnemy::CurrentHealth() const {
 void GravityToggleEnemy::SetFlying(bool flies) {
   if (gunner_) gunner_->SetEnabled(flies);
   agent_->SetEnabled(flies);
-  driver_->SetEnabled(flies);
+  agent_->altitudeLimited = flies && target && target->floorMarker && target->ceilingMarker;
+  pidDriver_->SetEnabled(flies);
   body_->useGravity = !flies;
+  for (InverseKinematics& solver : Alive(ikComponents)) {
+    solver.weight = 0;  // it looks up by and by
+    solver.SetEnabled(flies);
+  }
 }
 
 // ---- Waking and dying --------------------------------------------------------------------------
 
 /// It drops like a stone and opens its lids on the floor.
-Routine GravityToggleEnemy::Wake() {
+void GravityToggleEnemy::Announce() {
   constexpr float kThrow = 8;  // metres a second
+  EnemyBase::Announce();
   body_->SetConstraints(Rigidbody::kFreezeNone);
   body_->SetVelocity(Vector3::Down * kThrow);
   GroundStrike::Place(landPrefab, transform->Position(), stunnableBody_);
-  co_await Seconds(tintDelay);
-  if (!std::exchange(litUp_, true)) litAt_ = Time::time;
-  co_await Seconds(awakenDelay - tintDelay);
+  if (introObject) introObject->SetActive(true);
+}
+
+void GravityToggleEnemy::WhileAnnounced() {
+  announceTimer_ += Time::fixedDeltaTime;
+  if (announceTimer_ > tintDelay && !std::exchange(tintsStarted_, true))
+    for (RendererTint& tint : Alive(tints)) tint.FadeIn();
+  if (announceTimer_ <= awakenDelay) return;
+  Awaken();
+  Engage();
 }
 
 void GravityToggleEnemy::Awaken() {
   EnemyBase::Awaken();
   SetFlying(true);
-  if (target && target->floorMarker && target->ceilingMarker) {
-    agent_->altitudeLimited = true;
+  if (agent_->altitudeLimited)
     agent_->altitudeRange = {target->floorMarker->Position().y,
                              target->ceilingMarker->Position().y};
-  }
+  if (gunner_) gunner_->ForceFire();
   ChooseExposedBody();
 }
 
 void GravityToggleEnemy::Die() {
   if (dead_) return;
+  EnemyBase::Die();
   SetFlying(false);
   body_->useGravity = false;
   body_->SetConstraints(Rigidbody::kFreezeAll);
-  TakeAim(false);
-  EnemyBase::Die();
+  for (RendererTint& tint : Alive(tints)) tint.SetEnabled(false);
+  if (deathObject) deathObject->SetActive(true);
 }
 
 void GravityToggleEnemy::OnBodyDestroyed() {
@@ -106,8 +123,7 @@ void GravityToggleEnemy::OnAllBodiesDestroyed() {
 
 // ---- Its eyes ----------------------------------------------------------------------------------
 
-void GravityToggleEnemy::Paint(const DamageableBody& eye,
-                               const std::vector<Ref<Material>>& materials) const {
+static void Paint(const DamageableBody& eye, const std::vector<Ref<Material>>& materials) {
   if (const auto lid = eye.GetComponentInChildren<Renderer>()) lid->SetMaterials(materials);
   if (eye.tintGroup) eye.tintGroup->CaptureAll();  // what it goes back to when it was hit
 }
@@ -122,55 +138,30 @@ void GravityToggleEnemy::ChooseExposedBody() {
   exposed_ = armourBodies[Random::Range(0, static_cast<int>(armourBodies.size()))];
   exposed_->invulnerable = false;
   Paint(*exposed_, exposedMaterials);
-  if (stunnableBody_) stunnableBody_->aimAnchor = muzzle;
+  const float aside = Random::value() < 0.5f ? eyeAngle : -eyeAngle;
+  pidDriver_->front = exposed_->transform->LocalRotation() * Quaternion::Euler(0, aside, 0);
+  front->SetLocalRotation(pidDriver_->front);
+  if (stunnableBody_) stunnableBody_->aimAnchor = exposed_->transform->GetChild(0);
   if (!indicators.empty() && indicators[0])  // a frame on the HUD
     indicators[0]->renderers = {exposed_->GetComponentInChildren<Renderer>()};
-  muzzle->SetParent(exposed_->transform, false);
-  muzzle->SetLocalPosition(Vector3::Forward * kMuzzle);
-  muzzle->SetLocalRotation(Quaternion::Identity);
-  HideEye();
 }
 
-void GravityToggleEnemy::LookWithEye(float aside) {
-  if (exposed_)
-    driver_->front =
-        exposed_->transform->LocalRotation() * Quaternion::Inverse(Quaternion::Euler(0, aside, 0));
-}
-
-void GravityToggleEnemy::HideEye() { LookWithEye(180); }
-
-void GravityToggleEnemy::TakeAim(bool aims) {
-  aims_ = aims;
-  if (glow) glow->gameObject->SetActive(aims);
-}
-
-bool GravityToggleEnemy::SeesPlayer() const {
-  constexpr float kView = 25;  // degrees to each side
-  const auto player = PlayerCharacter::Instance();
-  if (!player || !exposed_) return false;
-  const Vector3 way = player->transform->Position() - transform->Position();
-  return Vector3::Angle(exposed_->transform->Forward(), way) < kView;
-}
-
-/// One after another where all move.
+/// One after another when it wakes.
 void GravityToggleEnemy::SlideLids() {
   constexpr float kDelay = 0.05f, kSpeed = 9;  // seconds; a second
-  float turn = litAt_;
+  const bool aims = gunner_ && gunner_->IsCharging();
+  float turn = tintDelay;
   for (const DamageableBody& eye : Alive(armourBodies)) {
     turn += kDelay;
     Transform& lid = *eye.transform->GetChild(0);
     const float now = lid.LocalPosition().z;
-    float goal = 0;
-    if (!litUp_ || Time::time < turn)
+    float goal = aims ? aimSlide : 0;
+    if (announceTimer_ < turn)
       goal = asleepSlide;
     else if (Ref<const DamageableBody>(&eye) == exposed_)
-      goal = aims_ ? aimSlide : openSlide;
-    if (goal != asleepSlide && now == asleepSlide) Paint(eye, coveredMaterials);
-    if (goal != now)
-      lid.SetLocalPosition(
-          {0, 0,
-           Mathf::MoveTowards(now, goal,
-                              std::max(std::abs(goal - now) * kSpeed, 0.3f) * Time::deltaTime)});
+      goal = openSlide;
+    const float speed = std::max(std::abs(goal - now) * kSpeed, 0.3f);
+    lid.SetLocalPosition({0, 0, Mathf::MoveTowards(now, goal, speed * Time::deltaTime)});
   }
 }
 
@@ -181,9 +172,9 @@ void GravityToggleEnemy::Update() {
 // ---- Flying ------------------------------------------------------------------------------------
 
 void GravityToggleEnemy::SetGains(Vector3 gains) {
-  driver_->proportionalGain = gains.x;
-  driver_->integralGain = gains.y;
-  driver_->derivativeGain = gains.z;
+  pidDriver_->proportionalGain = gains.x;
+  pidDriver_->integralGain = gains.y;
+  pidDriver_->derivativeGain = gains.z;
 }
 
 void GravityToggleEnemy::ApplyCurrentPart() {

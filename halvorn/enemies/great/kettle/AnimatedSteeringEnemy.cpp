@@ -1,85 +1,141 @@
 #include "halvorn/enemies/great/kettle/AnimatedSteeringEnemy.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/kit/Followers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/effects/debris/Debris.h"
+#include "halvorn/effects/movers/LocalRotationSlerp.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/movers/SpringSlide.h"
+#include "halvorn/enemies/Switchable.h"
 #include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/kettle/Hatches.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
+// A part says one name as it begins, and the same with "End" after it as it ends.
 DESCRIBE(AnimatedSteeringEnemy,
          FIELDS(health, mainBody, phaseOneDamageFactor, phaseTwoDamageFactor,
-                phaseTwoHealthFraction, damageChunk, chunksForSpecialPart, reactionPart,
-                specialPart, phaseTwoOpeningPart, corePart, head, hatchCycler, legs, coverObject,
-                coreSlide, springSlides, announceDelay, announceLength, standOffDistance,
-                followRate, turnRate, phaseTwoFollowRate, phaseTwoTurnRate, legAmplitude,
-                legPeriod),
-         CALLS(BeginPursuit, StopMoving, Open, Close, Glare, GlareEnd))
+                phaseTwoHealthFraction, coreObject, damageChunk, chunksForSpecialPart, reactionPart,
+                specialPart, phaseTwoStages, phaseTwoOpeningPart, phaseOneModel, phaseTwoModel,
+                hatchCycler, body, aimDriver, coverObject, head, weapons, linkedBehaviours, legs,
+                slideObject, slideHeightA, slideHeightB, slideDuration, landPrefab, stampPrefab,
+                springSlides, announceDelay, announceEffect, announceRotator, announceLength,
+                awakenRotatorA, awakenRotatorB, awakenTargetA, awakenTargetB, followRate, turnRate,
+                standOffDistance, minPitch, maxPitch, phaseTwoFollowRate, phaseTwoTurnRate,
+                stepHeight, riseHeight, riseDuration, lungeHeight, lungeDuration, lungeForce,
+                hopInterval, hopForce, spinKickInterval, spinKickForce, spinSpeed, legAmplitude,
+                legPeriod, legRetractDuration, chargeSound),
+         CALLS(BeginPursuit, StopMoving, BeginSpin, EndSpin, Rise, Lunge, ReturnToBase, SlideToA,
+               SlideToB, SlideToMinusB, BeginPulse, EndPulse, Open, Close),
+         ALIAS(BeginPursuitEnd, StopMoving), ALIAS(BeginSpinEnd, EndSpin),
+         ALIAS(RiseEnd, ReturnToBase), ALIAS(LungeEnd, ReturnToBase), ALIAS(SlideToAEnd, SlideToB),
+         ALIAS(SlideToBEnd, SlideToA), ALIAS(BeginPulseEnd, EndPulse), ALIAS(OpenEnd, Close))
 
 void AnimatedSteeringEnemy::Awake() {
   EnemyBase::Awake();
-  for (DamageableBody& body : Alive(bodies))
-    body.AddDamagedCallback(Bind<&AnimatedSteeringEnemy::CountDamageChunk>(this));
+  for (DamageableBody& part : Alive(bodies))
+    part.AddDamagedCallback(Bind<&AnimatedSteeringEnemy::CountDamageChunk>(this));
+  if (std::ranges::find(bodies, mainBody) == bodies.end())
+    mainBody->AddDamagedCallback(Bind<&AnimatedSteeringEnemy::OnBodyDamaged>(this));
+  coreObject->AddDeathCallback(Bind<&AnimatedSteeringEnemy::Die>(this));
 }
 
 void AnimatedSteeringEnemy::Start() {
+  body->SetParent(nullptr, true);
   Initialise();
   arena_ = EnemyArena::Around(transform->Position());
-  baseHeight_ = transform->Position().y;
-  maxHealth_ = health + mainBody->maxHealth;
-  mainBody->invulnerable = true;
-  mainBody->AddDeathCallback(Bind<&AnimatedSteeringEnemy::Die>(this));
+  baseHeight_ = body->Position().y;
+  fullHealth_ = health;
+  maxHealth_ = health + coreObject->maxHealth;
   head->active = false;
 }
 
 float AnimatedSteeringEnemy::CurrentHealth() const {
-  if (!mainBody || dead_) return 0;
-  return std::max(health, 0.f) + (bare_ ? std::max(mainBody->health, 0.f) : mainBody->maxHealth);
+  if (!coreObject || dead_) return 0;
+  const bool isBare = coreObject->gameObject->activeSelf();
+  return std::max(health, 0.f) +
+         (isBare ? std::max(coreObject->health, 0.f) : coreObject->maxHealth);
 }
 
-// ---- Its life ----------------------------------------------------------------------------------
+void AnimatedSteeringEnemy::OnDestroy() {
+  EnemyBase::OnDestroy();
+  if (body) Destroy(body->gameObject);
+}
 
-/// Its head shoots up and looks about.
-Routine AnimatedSteeringEnemy::Wake() {
-  for (SpringSlide& slide : Alive(springSlides)) slide.Begin(2);
-  co_await Seconds(announceDelay);
+// ---- Waking ------------------------------------------------------------------------------------
+
+void AnimatedSteeringEnemy::WhileAnnounced() {
+  constexpr float kRiseTime = 2;  // seconds
+  if (announceTimer_ == 0)
+    for (SpringSlide& slide : Alive(springSlides)) slide.Begin(kRiseTime);
+  announceTimer_ += Time::fixedDeltaTime;
+  if (announceTimer_ <= announceDelay) return;
+  if (!std::exchange(revealDone_, true)) return Reveal();
+  if (announceTimer_ <= announceDelay + announceLength) return;
+  Awaken();
+  Engage();
+}
+
+void AnimatedSteeringEnemy::Reveal() {
+  constexpr float kTurnTime = 1;  // seconds
+  if (auto* effect = dynamic_cast<Switchable*>(announceEffect.Get())) effect->SwitchOn();
+  if (announceRotator) announceRotator->ReturnToRest(kTurnTime);
   head->active = true;
-  co_await Seconds(announceLength);
+  head->EndPulse();
 }
 
 void AnimatedSteeringEnemy::Awaken() {
+  constexpr float kTurnTime = 2;  // seconds
   EnemyBase::Awaken();
   SetVulnerable(false);  // behind their hatches
+  head->active = true;
+  if (awakenRotatorA) awakenRotatorA->SetTarget(awakenTargetA, kTurnTime);
+  if (awakenRotatorB) awakenRotatorB->SetTarget(awakenTargetB, kTurnTime);
   if (gunner_) gunner_->ForceFire();
 }
 
-/// What hurts it comes from behind its hatches.
+void AnimatedSteeringEnemy::Engage() {
+  EnemyBase::Engage();
+  aimDriver->SetEnabled(true);
+  for (SpringSlide& slide : Alive(springSlides))
+    if (slide.linkedDriver) slide.linkedDriver->SetEnabled(true);
+}
+
+// ---- What hurts it -----------------------------------------------------------------------------
+
 void AnimatedSteeringEnemy::OnBodyDamaged(float amount) {
+  if (dead_) return;
   EnemyBase::OnBodyDamaged(amount);
-  if (dead_ || bare_) return;
-  const float full = maxHealth_ - mainBody->maxHealth;
-  health -= amount * (phase_ == 1 ? phaseOneDamageFactor : phaseTwoDamageFactor);
-  if (health <= 0)
-    BareCore();
-  else if (phase_ == 1 && health < phaseTwoHealthFraction * full)
-    BeginPhaseTwo();
+  TakeScaledDamage(amount, phase_ == 1 ? phaseOneDamageFactor : phaseTwoDamageFactor);
+}
+
+void AnimatedSteeringEnemy::TakeScaledDamage(float amount, float scale) {
+  health -= amount * scale;
+  if (phase_ == 1 && health < phaseTwoHealthFraction * fullHealth_) BeginPhaseTwo();
+  if (health <= 0 && !coreObject->gameObject->activeSelf()) BareCore();
 }
 
 /// It shuts what was hit and does something about it.
 void AnimatedSteeringEnemy::CountDamageChunk(float amount) {
   damageTotal_ += amount;
-  if (damageTotal_ <= damageChunk || dead_ || bare_) return;
+  if (damageTotal_ <= damageChunk || dead_) return;
   damageTotal_ = 0;
-  const bool isSpecial = phase_ == 1 && ++chunkCount_ >= chunksForSpecialPart;
+  const bool isSpecial = ++chunkCount_ >= chunksForSpecialPart && phase_ == 1;
   if (isSpecial) chunkCount_ = 0;
   const auto answer = isSpecial ? specialPart : reactionPart;
   if (!answer) return;
@@ -92,113 +148,268 @@ void AnimatedSteeringEnemy::ApplyCurrentPart() {
   EnemyBase::ApplyCurrentPart();
 }
 
-/// Beyond its rim: what came to lie on it would hang in the air when it jumps.
 static void FlyOff(Ref<GameObject> piece) {
   constexpr float kForce = 3.5f;
   if (!piece) return;
-  Debris::Scatter(*piece, piece->transform->Position(), kForce);
+  if (piece->activeInHierarchy()) Debris::Scatter(*piece, piece->transform->Position(), kForce);
   Object::Destroy(piece);
 }
 
 void AnimatedSteeringEnemy::BeginPhaseTwo() {
+  activeStages_ = phaseTwoStages;
+  queuedPart = phaseTwoOpeningPart;
   phase_ = 2;
+  FlyOff(std::exchange(coverObject, nullptr));
+  mainBody->invulnerable = false;
+  UpdatePartActivation();
   followRate = phaseTwoFollowRate;
   turnRate = phaseTwoTurnRate;
-  FlyOff(std::exchange(coverObject, nullptr));
-  if (arena_ && arena_->slideMover) arena_->slideMover->Reverse();
-  queuedPart = phaseTwoOpeningPart;
-  UpdatePartActivation();
   if (hatchCycler) hatchCycler->SwitchOn();
+  if (phaseOneModel && phaseTwoModel) {
+    phaseTwoModel->transform->SetParent(nullptr, true);
+    phaseTwoModel->transform->SetPositionAndRotation(phaseOneModel->transform->Position(),
+                                                     phaseOneModel->transform->Rotation());
+    phaseOneModel->SetActive(false);
+    phaseTwoModel->SetActive(true);
+  }
+  if (arena_ && arena_->slideMover) arena_->slideMover->Reverse();
 }
 
+/// Its fires are out; what is left comes out where its head was.
 void AnimatedSteeringEnemy::BareCore() {
-  bare_ = true;
-  if (phase_ == 1) FlyOff(std::exchange(coverObject, nullptr));
-  phase_ = 2;
-  if (hatchCycler) hatchCycler->SwitchOff();
-  queuedPart = corePart;
-  UpdatePartActivation();
-  if (head && head->mount) FlyOff(head->mount->gameObject);
-  if (coreSlide) coreSlide->Begin(2);
-  if (stunnableBody_) stunnableBody_->aimAnchor = mainBody->transform;
+  constexpr float kRiseTime = 2;  // seconds
+  mainBody->gameObject->SetActive(false);
+  if (hatchCycler) std::exchange(hatchCycler, nullptr)->SwitchOff();
+  coreObject->gameObject->SetActive(true);
+  if (const auto slide = coreObject->GetComponent<SpringSlide>()) slide->Begin(kRiseTime);
+  if (stunnableBody_) stunnableBody_->aimAnchor = coreObject->transform;
+  StopCoroutine(slideRoutine_);  // it may have moved its neck
+  if (head) FlyOff(head->mount->gameObject);
 }
 
 void AnimatedSteeringEnemy::Die() {
   if (dead_) return;
   EnemyBase::Die();
+  aimDriver->SetEnabled(false);
+  if (mark_) Destroy(mark_->gameObject);
   if (hatchCycler) hatchCycler->SwitchOff();
   if (arena_ && arena_->slideMover) arena_->slideMover->BeginMove();
 }
 
-// ---- What its attacks move ---------------------------------------------------------------------
+// ---- What its parts ask for --------------------------------------------------------------------
+
+void AnimatedSteeringEnemy::BeginSpin() {
+  if (head) head->ResetForScan();
+  state_ = State::Spin;
+  stepTimer_ = 0;
+  SoundEventManager::PostEvent(chargeSound, gameObject);
+}
+
+void AnimatedSteeringEnemy::EndSpin() {
+  if (head) head->EndScan();
+  state_ = State::Idle;
+}
+
+void AnimatedSteeringEnemy::Rise() { BeginMove(VerticalMove::Rise, riseHeight, riseDuration); }
+
+void AnimatedSteeringEnemy::Lunge() {
+  BeginMove(VerticalMove::Lunge, lungeHeight, lungeDuration, lungeForce);
+}
+
+void AnimatedSteeringEnemy::ReturnToBase() {
+  if (IsInAir()) SoundEventManager::PostEvent(chargeSound, gameObject);  // it ends as it lands
+  BeginMove(VerticalMove::Return, 0, riseDuration);
+}
+
+void AnimatedSteeringEnemy::Slide(float height) {
+  if (!slideObject) return;
+  StopCoroutine(slideRoutine_);
+  slideRoutine_ = StartCoroutine(TweenUtility::MoveRoutine(slideObject, {0, height, 0}, true, false,
+                                                           slideDuration, {}, Easing::InOutCubic));
+}
+
+void AnimatedSteeringEnemy::BeginPulse() {
+  if (head) head->BeginPulse();
+  if (phase_ == 1) mainBody->invulnerable = false;
+}
+
+void AnimatedSteeringEnemy::EndPulse() {
+  if (head) head->EndPulse();
+  if (phase_ == 1) mainBody->invulnerable = true;
+}
 
 void AnimatedSteeringEnemy::Open() {
   opened_ = true;
   if (head) head->ResetForScan();
-  if (!hatchCycler || hatchCycler->IsRunning()) return;
-  for (HatchDoor& hatch : Alive(hatchCycler->hatches)) hatch.SwitchOn();
+  if (coverObject) coverObject->SetActive(false);
+  mainBody->invulnerable = false;
+  if (hatchCycler && !hatchCycler->IsRunning()) hatchCycler->OpenAll();
 }
 
 void AnimatedSteeringEnemy::Close() {
   opened_ = false;
   if (head) head->EndScan();
-  if (!hatchCycler || hatchCycler->IsRunning()) return;
-  for (HatchDoor& hatch : Alive(hatchCycler->hatches)) hatch.SwitchOff();
+  if (coverObject) coverObject->SetActive(true);
+  if (phase_ == 1) mainBody->invulnerable = true;
+  if (hatchCycler && !hatchCycler->IsRunning()) hatchCycler->CloseAll();
 }
 
-void AnimatedSteeringEnemy::Glare() {
-  if (head) head->BeginPulse();
-}
-
-void AnimatedSteeringEnemy::GlareEnd() {
-  if (head) head->EndPulse();
-}
-
-void AnimatedSteeringEnemy::PullLegs(float metres) {
-  for (Transform& leg : Alive(legs)) leg.SetLocalPosition(Vector3::Up * metres);
-}
-
-void AnimatedSteeringEnemy::PumpLegs(float phase) {
-  for (std::size_t i = 0; i < legs.size(); ++i) {
-    const float wave = std::sin((phase + (i == 0 || i == 3 ? 0 : 0.5f)) * 2 * Mathf::kPi);
-    if (legs[i]) legs[i]->SetLocalPosition(Vector3::Up * (std::max(wave, 0.f) * legAmplitude));
+void AnimatedSteeringEnemy::SwitchWeapons() {
+  const bool on = head && head->IsLockedOn() && !opened_;
+  if (std::exchange(weaponsOn_, on) == on) return;
+  for (WeaponController& weapon : Alive(weapons)) {
+    weapon.SetEnabled(on);
+    if (on) weapon.ResetVolley();
   }
+  for (Behaviour& behaviour : Alive(linkedBehaviours)) behaviour.SetEnabled(on);
 }
 
-Vector3 AnimatedSteeringEnemy::Inside(Vector3 place) const {
-  return arena_ ? arena_->Inside(place) : place;
-}
-
-// ---- Walking -----------------------------------------------------------------------------------
+// ---- How its place moves -----------------------------------------------------------------------
 
 void AnimatedSteeringEnemy::FixedUpdate() {
   BaseFixedStep();
-  // Its guns follow its head.
-  if (gunner_ && head) gunner_->holdFire = opened_ || !head->IsLockedOn();
+  if (!engaged_ || dead_) return;
+  if (verticalMove_ != VerticalMove::None) MoveVertically();
+  if (state_ == State::Pursue) Pursue();
+  if (state_ == State::Hop) Kick(hopInterval, hopForce);
+  if (state_ == State::Spin) Spin();
+  if (arena_) arena_->ClampInside(*body);
+  KeepInside();
+  if (IsInAir()) LeadMark();
 }
 
-void AnimatedSteeringEnemy::Update() {
-  if (awake_ && pursues_ && !dead_) Pursue();
+void AnimatedSteeringEnemy::BeginMove(VerticalMove move, float height, float duration,
+                                      float force) {
+  verticalMove_ = move;
+  moveStartHeight_ = body->Position().y;
+  moveTargetHeight_ = baseHeight_ + height;
+  moveDuration_ = duration;
+  moveForceFactor_ = force;
+  moveTimer_ = 0;
+  if (move != VerticalMove::Return && !mark_)
+    mark_ = GroundStrike::Place(landPrefab, transform->Position(), stunnableBody_);
+}
+
+void AnimatedSteeringEnemy::MoveVertically() {
+  moveTimer_ += Time::fixedDeltaTime;
+  const float share = moveDuration_ > 0 ? std::min(moveTimer_ / moveDuration_, 1.f) : 1;
+  Vector3 place = body->Position();
+  place.y = Mathf::Lerp(moveStartHeight_, moveTargetHeight_,
+                        TweenUtility::Ease01(share, Easing::InOutCubic));
+  body->SetPosition(place);
+  aimDriver->velocity.y -= moveForceFactor_ * Mathf::Clamp01(1 - moveTimer_) * Time::fixedDeltaTime;
+  if (share < 1) return;
+  if (std::exchange(verticalMove_, VerticalMove::None) == VerticalMove::Lunge && opened_)
+    state_ = State::Hop;
 }
 
 void AnimatedSteeringEnemy::Pursue() {
-  constexpr float kSettle = 6;  // metres a second, back to its height
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
-  const Vector3 here = transform->Position(), prey = player->transform->Position();
-  const Vector3 way(prey.x - here.x, 0, prey.z - here.z);
-  if (way.SqrMagnitude() > 1)
-    transform->SetRotation(Quaternion::RotateTowards(
-        transform->Rotation(), Quaternion::LookRotation(way), turnRate * Time::deltaTime));
+  const float step = Time::fixedDeltaTime;
+  const Vector3 prey = player->transform->Position(), here = body->Position();
+  Vector3 way = prey - transform->Position();
+  if (way.SqrMagnitude() > 1) {
+    Vector3 angles = Quaternion::LookRotation(way).EulerAngles();
+    angles.x = Mathf::Clamp(Mathf::DeltaAngle(0, angles.x), minPitch, maxPitch);
+    body->SetRotation(
+        Quaternion::RotateTowards(body->Rotation(), Quaternion::Euler(angles), turnRate * step));
+  }
+  if (verticalMove_ == VerticalMove::Return) return;  // it comes down where its mark is
+  way.y = 0;
+  const Vector3 goal = prey - way.Normalized() * (IsInAir() ? 0 : standOffDistance);
+  body->SetPosition(
+      Vector3::Lerp(here, {goal.x, here.y, goal.z}, Mathf::Clamp01(step * followRate)));
+}
 
-  const Vector3 goal = Inside(here + way - way.Normalized() * standOffDistance);
-  Vector3 next = Vector3::MoveTowards(here, {goal.x, here.y, goal.z}, followRate * Time::deltaTime);
-  const bool walks = Vector3::Distance(next, here) > followRate * Time::deltaTime / 2;
-  const float step = step_ + Time::deltaTime / legPeriod;
-  step_ = walks ? step : std::min(step, std::ceil(step_));  // it sets all down
-  PumpLegs(step_);
-  next.y = Mathf::MoveTowards(here.y, baseHeight_, kSettle * Time::deltaTime);
-  transform->SetPosition(next);
+void AnimatedSteeringEnemy::Spin() {
+  const float step = Time::fixedDeltaTime;
+  const float before = stepTimer_;
+  body->SetRotation(Quaternion::Euler(0, body->EulerAngles().y + spinSpeed * step, 0));
+  stepTimer_ += step / legPeriod;
+  Kick(spinKickInterval, spinKickForce);
+  // Half of its legs come down each half period; the first as soon as they have been up.
+  if (std::floor(stepTimer_ * 2) == std::floor(before * 2) || stepTimer_ < 1) return;
+  if (const auto stamp = GroundStrike::Place(stampPrefab, transform->Position(), stunnableBody_))
+    stamp->Strike();
+}
+
+/// By turns down and up.
+void AnimatedSteeringEnemy::Kick(float interval, float force) {
+  kickTimer_ += Time::fixedDeltaTime;
+  if (interval <= 0 || kickTimer_ <= interval) return;
+  kickTimer_ = std::min(kickTimer_ - interval, interval);
+  const Vector3 way(chance_.Range(-0.5f, 0.5f), 1, chance_.Range(-0.5f, 0.5f));
+  aimDriver->velocity += way.Normalized() * (kickUpward_ ? force : -force);
+  kickUpward_ = !kickUpward_;
+}
+
+/// However it is kicked, it flies no higher than its place lets it, and not into the floor.
+void AnimatedSteeringEnemy::KeepInside() {
+  constexpr float kAbove = 2;  // metres
+  Vector3 place = transform->Position();
+  const float highest = std::max(baseHeight_, body->Position().y) + kAbove;
+  const float lowest = arena_ && arena_->floor ? arena_->floor->Position().y : -Mathf::kInfinity;
+  const float kept = std::max(std::min(place.y, highest), lowest);
+  if (kept == place.y) return;
+  place.y = kept;
+  transform->SetPosition(place);
+  aimDriver->velocity.y = 0;
+}
+
+/// The mark goes with it until it begins to fall, and then it lands there.
+void AnimatedSteeringEnemy::LeadMark() {
+  constexpr float kTouches = 0.4f;  // metres
+  const Vector3 place =
+      verticalMove_ == VerticalMove::Return ? body->Position() : transform->Position();
+  mark_->MoveTo({place.x, baseHeight_, place.z});
+  const bool falls = moveTargetHeight_ == baseHeight_;
+  if (falls && transform->Position().y < baseHeight_ + kTouches)
+    std::exchange(mark_, nullptr)->Strike();
+}
+
+// ---- What one sees of it -----------------------------------------------------------------------
+
+void AnimatedSteeringEnemy::Update() {
+  if (!awake_ || dead_) return;
+  SwitchWeapons();
+}
+
+void AnimatedSteeringEnemy::LateUpdate() {
+  if (engaged_ && !dead_) MoveLegs();
+}
+
+/// They stand on the floor however it bobs on them, hang in the air, and step by turns.
+void AnimatedSteeringEnemy::MoveLegs() {
+  constexpr float kHang = 0.5f, kSlow = 0.5f;  // metres; metres a second
+  constexpr float kStep = 0.9f;                // seconds that a step of all takes as it walks
+  const float dt = Time::deltaTime;
+  const Vector3 speed = aimDriver->velocity;
+  float reach = 0;
+  if (state_ == State::Spin) {
+    reach = legAmplitude;
+  } else if (!IsInAir()) {
+    if (Vector3(speed.x, 0, speed.z).Magnitude() > kSlow) reach = stepHeight;
+    stepTimer_ += dt / kStep;
+  }
+  legReach_ =
+      Mathf::MoveTowards(legReach_, reach, legAmplitude * dt / std::max(legRetractDuration, dt));
+  const float give = std::max(baseHeight_ - transform->Position().y, -kHang);
+  const auto wave = [&](float at) { return (std::cos(at * 2 * Mathf::kPi) + 1) / 2; };
+  const float waves[] = {stepTimer_ < 0.5f ? 0 : wave(stepTimer_), wave(stepTimer_ + 0.5f)};
+  for (std::size_t i = 0; i < legs.size(); ++i)
+    if (legs[i]) legs[i]->SetLocalPosition(Vector3::Up * (give + legReach_ * waves[i % 2]));
+}
+
+/// Whoever comes back finds it on the ground.
+void AnimatedSteeringEnemy::OnDisable() {
+  if (mark_) Destroy(std::exchange(mark_, nullptr)->gameObject);
+  verticalMove_ = VerticalMove::None;
+  if (!engaged_ || dead_ || !body) return;
+  const Vector3 place = body->Position();
+  body->SetPosition({place.x, baseHeight_, place.z});
+  transform->SetPosition(body->Position());
+  aimDriver->velocity = {};
 }
 
 }  // namespace halvorn

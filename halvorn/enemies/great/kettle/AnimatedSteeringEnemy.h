@@ -2,87 +2,171 @@
 
 #include <vector>
 
+#include "engine/base/Random.h"
+#include "engine/scene/Routine.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 
 namespace halvorn {
 
 class EnemyArena;
+class GroundStrike;
 class HatchCycler;
+class LocalRotationSlerp;
 class SentryHead;
 class SpringSlide;
+class SpringTargetFollower;
+class WeaponController;
 
-/// The kettle: a drum on short legs with hatches round it and a head on top. It follows you with
-/// its eye and fires at whom it has seen for two seconds: keep behind something. What shines behind
-/// open hatches can be hurt. At last its cover flies off, then its head, and the core is bare.
+/// The kettle: a drum on short legs with hatches round it and a head on top. Its parts tell it what
+/// to do by name. It follows you with its eye and fires at whom it has seen for two seconds: keep
+/// behind something. What shines can be hurt. It comes down where its mark stands still.
+///
+/// Its place (`body`) moves as it wants to; what one sees hangs on that by a spring, is kicked
+/// about and gives way on its legs.
 class AnimatedSteeringEnemy : public EnemyBase {
  public:
-  // What can be hurt.
-  float health = 300;            ///< hit points of all behind its hatches
-  Ref<DamageableBody> mainBody;  ///< the core, which is bare after that
+  // What can be hurt: what is behind its hatches, and the fire below it.
+  float health = 40;             ///< hit points
+  Ref<DamageableBody> mainBody;  ///< the fire; in the first phase only while it is open or glares
   float phaseOneDamageFactor = 2, phaseTwoDamageFactor = 0.75f;
   float phaseTwoHealthFraction = 0.4f;  ///< 0 to 1; below it the second phase begins
+  Ref<DamageableBody> coreObject;       ///< appears when its health is used up; the last to break
 
   // How it answers, each time that it has taken so much.
-  float damageChunk = 40;                    ///< hit points
-  int chunksForSpecialPart = 3;              ///< every so manieth time, in the first phase
+  float damageChunk = 0;                     ///< hit points
+  int chunksForSpecialPart = 0;              ///< every so manieth time, in the first phase
   Ref<EnemyPart> reactionPart, specialPart;  ///< may be none
-  Ref<EnemyPart> phaseTwoOpeningPart, corePart;
+
+  // The second phase.
+  std::vector<PartStage> phaseTwoStages;
+  Ref<EnemyPart> phaseTwoOpeningPart;
+  Ref<GameObject> phaseOneModel, phaseTwoModel;  ///< the second takes the place of the first
+  Ref<HatchCycler> hatchCycler;                  ///< runs then
 
   // Its pieces.
+  Ref<Transform> body;
+  Ref<SpringTargetFollower> aimDriver;  ///< the spring on which all of it hangs
+  Ref<GameObject> coverObject;          ///< over the fire while it is shut; may be none
   Ref<SentryHead> head;
-  Ref<HatchCycler> hatchCycler;                ///< runs in the second phase
-  std::vector<Ref<Transform>> legs;            ///< slide along y
-  Ref<GameObject> coverObject;                 ///< flies off in the second phase
-  Ref<SpringSlide> coreSlide;                  ///< lifts the core out of it at last
-  std::vector<Ref<SpringSlide>> springSlides;  ///< rise when it wakes
-  float announceDelay = 1,
-        announceLength = 1.6f;  ///< seconds until its head looks up, and it fights
+  std::vector<Ref<WeaponController>> weapons;    ///< on while its head has found you
+  std::vector<Ref<Behaviour>> linkedBehaviours;  ///< the same
+  std::vector<Ref<Transform>> legs;              ///< slide along y; by turns the odd and the even
+  Ref<GameObject> slideObject;                   ///< goes up and down, as its parts say
+  float slideHeightA = 0, slideHeightB = 0;      ///< metres, local
+  float slideDuration = 1;                       ///< seconds
+  Ref<GameObject> landPrefab, stampPrefab;       ///< GroundStrikes that wait
+  std::string chargeSound;                       ///< an event, as long as its fall
 
-  // Walking.
-  float standOffDistance = 14;  ///< metres that it wants between you and itself
-  float followRate = 2.5f;      ///< metres a second
-  float turnRate = 35;          ///< degrees a second
-  float phaseTwoFollowRate = 4, phaseTwoTurnRate = 50;
-  float legAmplitude = 1.2f, legPeriod = 0.9f;  ///< metres; seconds a step takes
+  // Waking.
+  std::vector<Ref<SpringSlide>> springSlides;              ///< rise at once
+  float announceDelay = 0;                                 ///< seconds until it looks up
+  Ref<Behaviour> announceEffect;                           ///< a Switchable; on from then
+  Ref<LocalRotationSlerp> announceRotator;                 ///< turns to its rest then
+  float announceLength = 0;                                ///< seconds from there until it fights
+  Ref<LocalRotationSlerp> awakenRotatorA, awakenRotatorB;  ///< turn as it begins to fight
+  Ref<Transform> awakenTargetA, awakenTargetB;
 
-  float CurrentHealth() const override;
+  // Following.
+  float followRate = 0;        ///< share of the way that it goes in a second
+  float turnRate = 0;          ///< degrees a second
+  float standOffDistance = 0;  ///< metres that it wants between you and itself on the ground
+  float minPitch = -30, maxPitch = 30;  ///< degrees that it leans back and forward
+  float phaseTwoFollowRate = 0, phaseTwoTurnRate = 0;
+  float stepHeight = 1.2f;  ///< metres that it lifts its legs as it walks
+
+  // Up and down.
+  float riseHeight = 7, riseDuration = 1;  ///< metres; seconds, also of the way back
+  float lungeHeight = 16, lungeDuration = 1;
+  float lungeForce = 0;  ///< metres per second squared by which it ducks first
+
+  // Hopping and whirling; kicks in metres a second.
+  float hopInterval = 0.25f, hopForce = 5;
+  float spinKickInterval = 0, spinKickForce = 0;
+  float spinSpeed = 0;                       ///< degrees a second
+  float legAmplitude = 4, legPeriod = 0.6f;  ///< metres; seconds a step of all takes
+  float legRetractDuration = 1;              ///< seconds
+
+  AnimatedSteeringEnemy() { wakesBySteps_ = true; }
+
+  float CurrentHealth() const override;  ///< with the core
   void Awaken() override;
+  void Engage() override;
   void Die() override;
 
-  // For its attacks, which give back what they take.
-  void BeginPursuit() { pursues_ = true; }
-  void StopMoving() { pursues_ = false; }
-  void Open();  ///< all hatches
+  // What its parts ask for.
+  void StopMoving() { state_ = State::Idle; }
+  void BeginPursuit() { state_ = State::Pursue; }
+  void BeginSpin();  ///< whirls round and stamps
+  void EndSpin();
+  void Rise();
+  void Lunge();  ///< the same, higher; if it is open it hops up there
+  void ReturnToBase();
+  void SlideToA() { Slide(slideHeightA); }
+  void SlideToB() { Slide(slideHeightB); }
+  void SlideToMinusB() { Slide(-slideHeightB); }
+  void BeginPulse();  ///< its head has found you, wherever you are
+  void EndPulse();
+  void Open();
   void Close();
-  void PullLegs(float metres);  ///< all of them, into the drum
-  void PumpLegs(float phase);   ///< by pairs; 1 is a whole step of both
-  void Glare();                 ///< its head has found you, wherever you are
-  void GlareEnd();
-  Vector3 Inside(Vector3 place) const;  ///< its hall
-  float BaseHeight() const { return baseHeight_; }
 
  protected:
   void Awake() override;
   void Start() override;
-  void Update() override;
   void FixedUpdate() override;
-  Routine Wake() override;
+  void Update() override;
+  void LateUpdate() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+  void WhileAnnounced() override;
   void OnBodyDamaged(float amount) override;
   void ApplyCurrentPart() override;
 
  private:
+  enum class State { Idle, Pursue, Hop, Spin };
+  enum class VerticalMove { None, Rise, Lunge, Return };
+
+  void Reveal();
+  void TakeScaledDamage(float amount, float scale);
   void CountDamageChunk(float amount);
   void BeginPhaseTwo();
   void BareCore();
-  void Pursue();
+  void SwitchWeapons();
+  void Slide(float height);
 
-  Ref<EnemyArena> arena_;
-  float baseHeight_ = 0;  ///< metres, in the world
+  void BeginMove(VerticalMove move, float height, float duration, float force = 0);
+  void MoveVertically();
+  void Pursue();
+  void Spin();
+  void Kick(float interval, float force);
+  void KeepInside();
+  void LeadMark();
+  void MoveLegs();
+  bool IsInAir() const { return bool(mark_); }
+
+  State state_{};
   int phase_ = 1;
-  bool pursues_ = true, opened_ = false, bare_ = false;
-  float step_ = 0;         ///< how far its legs are in their steps
+  float fullHealth_ = 0;  ///< without the core
+  float baseHeight_ = 0;  ///< metres, in the world
+  Ref<EnemyArena> arena_;
+
+  VerticalMove verticalMove_{};
+  float moveStartHeight_ = 0, moveTargetHeight_ = 0;  ///< metres, in the world
+  float moveDuration_ = 0, moveTimer_ = 0;            ///< seconds
+  float moveForceFactor_ = 0;
+  Ref<GroundStrike> mark_;  ///< where it will come down
+
+  float kickTimer_ = 0;  ///< seconds
+  bool kickUpward_ = false;
+  float stepTimer_ = 0;  ///< in periods of its legs
+  float legReach_ = 0;   ///< metres that they are lifted at most
+  RandomStream chance_;
+
+  float announceTimer_ = 0;  ///< seconds
+  bool revealDone_ = false;
+  bool opened_ = false, weaponsOn_ = true;
   float damageTotal_ = 0;  ///< towards the next answer
   int chunkCount_ = 0;
+  RoutineHandle slideRoutine_;
 
   TYPE(AnimatedSteeringEnemy, EnemyBase)
 };

@@ -1,23 +1,34 @@
 #include "halvorn/enemies/great/kettle/Hatches.h"
 
+#include <utility>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 
 namespace halvorn {
 
-DESCRIBE(HatchDoor, FIELDS(blocker, animator, guardedBody, openState, closeState),
+DESCRIBE(HatchDoor, FIELDS(blocker, animator, guardedBody, indicator, openState, closeState),
          CALLS(SwitchOn, SwitchOff))
-DESCRIBE(HatchCycler, FIELDS(closedTime, openTime, atOnce, hatches, shownObjects),
+DESCRIBE(HatchCycler, FIELDS(closedTime, openTime, atOnce, hatches, shownObjects, guardedBody),
          CALLS(SwitchOn, SwitchOff))
 
 void HatchDoor::SetOpen(bool open) {
   if (std::exchange(open_, open) == open) return;
   if (animator) animator->Play(open ? openState : closeState);
   if (blocker) blocker->SetEnabled(!open);
-  if (guardedBody) guardedBody->invulnerable = !open;
+  if (!guardedBody) return;
+  guardedBody->invulnerable = !open;
+  const auto shown = guardedBody->GetComponent<Renderer>();
+  if (!indicator) return;
+  if (open)
+    indicator->renderers.push_back(shown);
+  else
+    std::erase(indicator->renderers, shown);
 }
 
 void HatchCycler::Switch(bool on) {
@@ -27,8 +38,13 @@ void HatchCycler::Switch(bool on) {
   CloseAll();
 }
 
+void HatchCycler::OpenAll() {
+  for (HatchDoor& hatch : Alive(hatches)) hatch.SwitchOn();
+}
+
 void HatchCycler::CloseAll() {
   for (HatchDoor& hatch : Alive(hatches)) hatch.SwitchOff();
+  if (running_ && guardedBody) guardedBody->invulnerable = true;
 }
 
 /// Across from one another, and round.
@@ -37,6 +53,7 @@ void HatchCycler::OpenNext() {
   for (int i = 0; i < atOnce && count > 0; ++i)
     if (const auto hatch = hatches[(next_ + i * count / atOnce) % count]) hatch->SwitchOn();
   ++next_;
+  if (guardedBody) guardedBody->invulnerable = false;
 }
 
 void HatchCycler::Update() {

@@ -14,6 +14,7 @@ class Collider;
 namespace halvorn {
 
 class DamageableBody;
+class IndicatorTarget;
 
 /// A lid over something that can be hurt while it is open.
 class HatchDoor : public Behaviour, public Switchable {
@@ -21,11 +22,11 @@ class HatchDoor : public Behaviour, public Switchable {
   Ref<Collider> blocker;  ///< stops shots while it is shut
   Ref<Animator> animator;
   Ref<DamageableBody> guardedBody;
+  Ref<IndicatorTarget> indicator;  ///< frames what it guards while it is open; may be none
   std::string openState = "Open", closeState = "Closed";  ///< of the animator
 
   void SwitchOn() override { SetOpen(true); }
   void SwitchOff() override { SetOpen(false); }
-  bool IsOpen() const { return open_; }
 
  private:
   void SetOpen(bool open);
@@ -42,10 +43,13 @@ class HatchCycler : public Behaviour, public Switchable {
   int atOnce = 2;                         ///< that are open
   std::vector<Ref<HatchDoor>> hatches;
   std::vector<Ref<GameObject>> shownObjects;  ///< while it is on
+  Ref<DamageableBody> guardedBody;            ///< can be hurt while some are open; may be none
 
   void SwitchOn() override { Switch(true); }
   void SwitchOff() override { Switch(false); }
   bool IsRunning() const { return running_; }
+  void OpenAll();
+  void CloseAll();
 
  protected:
   void Update() override;
@@ -53,7 +57,6 @@ class HatchCycler : public Behaviour, public Switchable {
  private:
   void Switch(bool on);
   void OpenNext();
-  void CloseAll();
 
   bool running_ = false, closedPhase_ = true;
   float timer_ = 0;

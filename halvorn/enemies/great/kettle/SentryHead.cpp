@@ -113,9 +113,13 @@ void SentryHead::TurnTo(Vector3 way, float rate) {
       transform->Rotation(), Quaternion::LookRotation(way), rate * Time::deltaTime));
 }
 
+float SentryHead::CurrentTurnRate() const {
+  if (!pulsing_) return trackTurnRate;
+  return Time::time < frozenUntil_ ? 0 : pulseTurnRate;
+}
+
 void SentryHead::Follow(Vector3 way) {
-  if (Time::time < frozenUntil_) return;
-  TurnTo(way, pulsing_ ? pulseTurnRate : trackTurnRate);
+  TurnTo(way, CurrentTurnRate());
   if (coneLimit == 0) return;
   const Vector3 ahead = Vector3::RotateTowards(mount->Forward(), transform->Forward(),
                                                coneLimit * Mathf::kDeg2Rad, 0);

@@ -28,7 +28,7 @@ class SentryHead : public Behaviour {
   // Turning, in degrees and degrees a second.
   float coneLimit = 0;  ///< that it may turn from its mount; 0 for no limit
   float trackTurnRate = 30, idleTurnRate = 30, pulseTurnRate = 30;
-  float freezeDuration = 0.3f;               ///< seconds that it stands still
+  float freezeDuration = 0.3f;               ///< seconds that it stands still, if it glares
   float scanRollRate = 30, scanJitter = 50;  ///< while its machine is open
 
   float lockOnTime = 2;                        ///< seconds in its sight
@@ -56,6 +56,7 @@ class SentryHead : public Behaviour {
   void Follow(Vector3 way);
   void Wander();
   void TurnTo(Vector3 way, float rate);
+  float CurrentTurnRate() const;
 
   Ref<Material> eye_;
   Ref<Transform> tiltChild_;
@@ -69,7 +70,7 @@ class SentryHead : public Behaviour {
   TYPE(SentryHead, Behaviour)
 };
 
-/// Beside a weapon: the head that aims it stands still after each shot. Step aside then.
+/// Beside a weapon: a head that glares stands still after each shot. Step aside then.
 class HeadTurnFreeze : public Behaviour {
  public:
   Ref<SentryHead> head;
