@@ -1,0 +1,161 @@
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/ball/GravityToggleEnemy.h"
+#include "halvorn/enemies/great/ball/RotationHoldPulse.h"
+#include "halvorn/enemies/great/kettle/AnimatedSteeringEnemy.h"
+#include "halvorn/enemies/great/kettle/SentryHead.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// One of them in its hall, and somebody who doesn't die.
+template <class Machine>
+struct Duel : Arena {
+  Ref<GameObject> hall;
+  Ref<Machine> machine;
+
+  Duel(const char* hallPrefab, const char* item) : hall(world.Spawn(hallPrefab, {0, 28, 0})) {
+    player->motor->SetPosition({0, 0.2f, -18});
+    machine = world.Spawn(item)->template GetComponentInChildren<Machine>();
+    machine->targets = {hall->GetComponentInChildren<EnemyTarget>()};
+    Fight(0.1f);
+  }
+  void Fight(float seconds) {
+    for (float now = 0; now < seconds; now += 1 / 50.f) {
+      player->damageHandler->ResetHealth();
+      world.Step(1 / 50.f);
+    }
+  }
+  void Begin(const char* part) {
+    for (const auto& each : machine->template GetComponentsInChildren<EnemyPart>())
+      if (each->Name() == part) machine->queuedPart = each;
+    ASSERT_TRUE(machine->queuedPart);
+    machine->UpdatePartActivation();
+  }
+  int OpenBodies() {
+    int open = 0;
+    for (const auto& body : machine->bodies) open += body && body->IsIntact() && !body->IsBroken();
+    return open;
+  }
+};
+
+struct Kettle : Duel<AnimatedSteeringEnemy> {
+  Kettle() : Duel("great/kettle/hall", "great/kettle/kettle") {
+    machine->Announce();
+    Fight(3);
+  }
+};
+
+/// Whoever leaves the mark when it stops is safe.
+TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
+  const float ground = machine->transform->Position().y;
+  Begin("Lunge");
+  Fight(0.15f);
+  EXPECT_LT(machine->transform->Position().y, ground);  // it ducks
+  Fight(2);
+  EXPECT_GT(machine->transform->Position().y, ground + 14);
+  const auto mark = Object::FindObjectOfType<GroundStrike>();
+  while (machine->CurrentPart()->Name() == "Lunge") Fight(0.02f);
+  const Vector3 place = mark->transform->Position();
+  player->motor->SetPosition({0, 0.2f, 18});
+  Fight(0.5f);
+  EXPECT_FALSE(mark->HasStruck());
+  Fight(1);
+  EXPECT_TRUE(mark->HasStruck());
+  EXPECT_LT(Vector3::Distance(mark->transform->Position(), place), 1);
+  EXPECT_NEAR(machine->transform->Position().y, ground, 1.5f);
+}
+
+TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
+  const float full = machine->health;
+  EXPECT_EQ(OpenBodies(), 0);
+  EXPECT_FALSE(machine->mainBody->IsIntact());
+  Begin("Gasp");
+  EXPECT_EQ(OpenBodies(), 6);
+  machine->bodies[0]->TakeDamage(10);
+  EXPECT_FLOAT_EQ(machine->health, full - 10 * machine->phaseOneDamageFactor);
+  Begin("Follow");
+  EXPECT_EQ(OpenBodies(), 0);
+
+  Begin("Gasp");
+  machine->bodies[0]->TakeDamage(machine->health * 0.35f);  // counts twice
+  EXPECT_FALSE(machine->coverObject);
+  EXPECT_TRUE(machine->mainBody->IsIntact());
+  Fight(1);
+  EXPECT_EQ(OpenBodies(), 0);
+  Fight(1);
+  EXPECT_EQ(OpenBodies(), 3);
+  const float left = machine->health;
+  machine->mainBody->TakeDamage(10);
+  EXPECT_FLOAT_EQ(machine->health, left - 10 * machine->phaseTwoDamageFactor);
+
+  machine->mainBody->TakeDamage(1000);
+  EXPECT_TRUE(machine->coreObject->gameObject->activeSelf());
+  EXPECT_FALSE(machine->IsDead());
+  machine->coreObject->Kill();
+  EXPECT_TRUE(machine->IsDead());
+}
+
+TEST_F(Kettle, FiresOnlyAtWhomItsHeadHasFound) {
+  const auto gun = machine->weapons[0];
+  Begin("Glare");
+  Fight(0.1f);
+  EXPECT_TRUE(gun->enabled());
+  Begin("Spin");
+  Fight(0.1f);
+  EXPECT_FALSE(machine->head->IsLockedOn());
+  EXPECT_FALSE(gun->enabled());
+}
+
+struct Ball : Duel<GravityToggleEnemy> {
+  Ball() : Duel("great/ball/hall", "great/ball/ball") {}
+};
+
+TEST_F(Ball, DropsAndThenFliesWithOneEyeOpen) {
+  const float asleep = machine->transform->Position().y;
+  Fight(1);
+  EXPECT_EQ(machine->transform->Position().y, asleep);
+  machine->Announce();
+  Fight(2.8f);
+  EXPECT_LT(machine->transform->Position().y, asleep - 8);
+  EXPECT_EQ(OpenBodies(), 0);
+  Fight(5);
+  EXPECT_GT(machine->transform->Position().y, machine->target->floorMarker->Position().y - 2);
+  for (std::size_t left = 11; left > 0; --left) {
+    ASSERT_EQ(OpenBodies(), 1);
+    for (const auto& eye : machine->bodies)
+      if (eye && eye->IsIntact() && !eye->IsBroken()) {
+        eye->Kill();
+        break;
+      }
+    Fight(0.1f);
+    EXPECT_EQ(machine->armourBodies.size(), left);
+  }
+  EXPECT_FALSE(machine->IsDead());
+}
+
+/// Near by it turns loosely for a moment, again and again.
+TEST_F(Ball, LosesItsHoldWhileSomebodyIsNear) {
+  const auto driver = machine->GetComponent<PidRotationDriver>();
+  const auto hold = machine->GetComponentInChildren<RotationHoldPulse>();
+  const Vector3 gains = hold->part->ownerVector;
+  hold->SwitchOn();
+  hold->range = 100;
+  const std::pair<float, float> cycle[] = {{0.5f, 0.5f}, {0.6f, 0}, {0.3f, 1}, {0.7f, 0.5f}};
+  for (const auto& [after, share] : cycle) {
+    Fight(after);
+    EXPECT_NEAR(driver->proportionalGain / gains.x, share, 0.12f);
+  }
+  hold->range = 1;
+  Fight(0.1f);
+  EXPECT_EQ(driver->proportionalGain, gains.x);
+}
+
+}  // namespace
+}  // namespace halvorn
