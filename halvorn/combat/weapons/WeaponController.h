@@ -94,6 +94,7 @@ class WeaponController : public Behaviour {
     Vector3 start;
     Quaternion rotation;
   };
+  Vector3 BeforeWalls() const;
   AimLine Aim() const;
 
   /// Fires once, if it may. A `followUp` doesn't wait for the time between two shots. True when the

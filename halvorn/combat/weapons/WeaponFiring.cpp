@@ -214,9 +214,19 @@ static Vector3 AimedAt(const Transform& eye) {
   return eye.Position() + eye.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
 }
 
+/// Where a machine's shot begins: its barrel may reach through a wall, the shot doesn't.
+Vector3 WeaponController::BeforeWalls() const {
+  constexpr float kBefore = 0.5f;  // metres; a thick shot wouldn't see what it begins in
+  const Vector3 muzzle = firePoint->Position();
+  if (!ownerBody) return muzzle;
+  const Vector3 body = ownerBody->GetAimTransform()->Position(), arm = muzzle - body;
+  const RaycastHit wall = Physics::Raycast(body, arm, arm.Magnitude(), kSolidLayers);
+  return wall ? body + arm.Normalized() * Mathf::Max(wall.distance - kBefore, 0.f) : muzzle;
+}
+
 WeaponController::AimLine WeaponController::Aim() const {
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
-  if (!isPlayer_ || !camera) return {firePoint->Position(), firePoint->Rotation()};
+  if (!isPlayer_ || !camera) return {BeforeWalls(), firePoint->Rotation()};
   const Transform& eye = *camera->transform;
   Vector3 start = (muzzlePoint ? muzzlePoint : firePoint)->Position();
   const Vector3 arm = start - eye.Position(), target = AimedAt(eye), way = target - start;

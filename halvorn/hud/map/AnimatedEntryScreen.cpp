@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -188,7 +187,7 @@ void AnimatedEntryScreen::FocusOnKind(WorldItemKind kind) {
   const auto& items = LevelManager::Instance()->ItemsOf(kind);
   Ref<WorldItem> item = chosen_.item;
   if (!item || item->kind != kind) item = items.empty() ? nullptr : items.front();
-  if (!item) return Log::Error("The level has no such thing to show", this);
+  if (!item) return CentreOnLevel();  // it was beaten before its caption could tell of it
   const auto& body = item->containerSwitch;
   target_ = body ? body->GetAimTransform()->Position() : item->transform->Position();
   badgeImage->sprite = item->icon;

@@ -1,6 +1,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/AnimatorStateActor.h"
 #include "halvorn/enemies/PlateLoss.h"
@@ -55,6 +56,17 @@ TEST_F(Gunner, SeesNobodyBehindAWall) {
   const auto tracker = Meet({0, 0, 18})->GetComponent<TargetTracker>();
   world.Run(3);
   EXPECT_FALSE(tracker->HasTarget());
+  EXPECT_EQ(player->HealthFraction(), 1);
+}
+
+TEST_F(Gunner, HitsTheWallThatItsBarrelReachesThrough) {
+  const auto gunner = Meet({0, 0, 18})->GetComponent<EnemyGunner>();
+  world.Run(0.5f);
+  const float muzzle = gunner->weapon->firePoint->Position().z;
+  Box({0, 3, muzzle + 0.1f}, {30, 6, 0.1f});
+  gunner->ForceFire();
+  world.Run(6);
+  EXPECT_GT(gunner->weapon->lastFireTime, 0);
   EXPECT_EQ(player->HealthFraction(), 1);
 }
 
