@@ -49,11 +49,10 @@ void OffscreenIndicatorManager::ApplyMode(IndicatorMode mode) {
   edgeArea->gameObject->SetActive(mode == IndicatorMode::Edge);
 }
 
-/// Only who plays has something to find.
 void OffscreenIndicatorManager::FollowPlayer() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const bool isOut = player.outOfPlay && HudIndicatorSettings::Instance()->hideInActiveState;
-  const bool isHidden = isOut || !player.runMode || player.IsDead();
+  const bool isHidden = isOut || player.IsDead();
   if (std::exchange(hidden_, isHidden) == isHidden) return;
   StopCoroutine(fade_);
   fade_ = TweenUtility::FadeCanvasGroup(this, canvasGroup, 0.3f, isHidden ? 0 : 1);
@@ -113,10 +112,12 @@ void OffscreenIndicatorManager::GatherTargets() {
       if (entry->target && entry->target->persistent) AddTarget(*entry->target);
     return;
   }
-  const auto area = PlayerCharacter::Instance()->currentArea;
-  for (IndicatorTarget& target : Alive(IndicatorTarget::FreeStanding()))
-    if (target.GetRoom() == area && HudIndicatorSettings::ShowStaticTarget(target))
-      AddTarget(target);
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const auto area = player.currentArea;
+  for (IndicatorTarget& target : Alive(IndicatorTarget::FreeStanding())) {
+    const bool isHere = player.runMode ? target.GetRoom() == area : target.persistent;
+    if (isHere && HudIndicatorSettings::ShowStaticTarget(target)) AddTarget(target);
+  }
   if (area)
     for (const StunnableBody& body : Alive(area->bodies)) AddBody(body);
   const auto level = LevelManager::Instance();

@@ -20,7 +20,6 @@ DESCRIBE(IconTextGroup, FIELDS(icon, label, dimColour),
                ApplyPaletteColorD))
 
 constexpr std::string_view kTexts = "Hud";
-constexpr float kRing = 4;  ///< canvas units of line round nothing
 
 void IconTextGroup::Awake() { graphics_ = GetComponentsInChildren<Graphic>(); }
 

@@ -23,6 +23,7 @@ class IconTextGroup : public Behaviour {
   Ref<Image> icon;
   Ref<Label> label;  ///< may be none
   Color dimColour{1, 1, 1, 100 / 255.f};
+  static constexpr float kRing = 4;  ///< canvas units of line round nothing
 
   /// Nothing, or the item of an empty hand, shows an empty place. Without a sprite the item's own
   /// icon is shown.

@@ -7,11 +7,13 @@
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/Selectable.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
@@ -43,7 +45,8 @@ DESCRIBE(CollectionViewer,
                 descriptionText, statusText, lockedOverlay, priceText, nextArrow, previousArrow,
                 firstRowIcons, secondRowIcons, thirdRowIcons, featuredIcon, itemsGroup,
                 holdProgressObject, holdFill, holdDuration, lockedMaterial, unlockEffectPrefab,
-                lockedIcon, buyPrompt, previewHolder, partPopDuration, partPopStartScale))
+                lockedIcon, buyPrompt, previewHolder, partPopDuration, partPopStartScale),
+         CALLS(StepTo))
 
 constexpr int kIconsPerRow = 4;
 constexpr float kPurseFade = 0.5f;  // seconds
@@ -126,11 +129,17 @@ bool CollectionViewer::IsOwned(const ContentCatalog& kit) {
 void CollectionViewer::BuildIcons() {
   HierarchyUtility::DestroyChildren(*iconParent);
   icons_.clear();
+  WiredEvent::Call choose;
+  choose.target = this;
+  choose.operation = "StepTo";
+  choose.hasConstant = true;
   for (const auto& kit : kits_) {
     const bool isOwned = IsOwned(*kit);
     const auto icon = Instantiate(iconPrefab, iconParent);
     icon->icon->sprite = isOwned || !lockedIcon ? kit->icon : lockedIcon;
     isOwned ? icon->ApplyPaletteColorB() : icon->ApplyPaletteColorC();
+    choose.number = static_cast<double>(icons_.size());
+    icon->GetComponent<Button>()->onClick.calls = {choose};
     icons_.push_back(icon);
   }
 }
@@ -158,10 +167,13 @@ void CollectionViewer::ShowKit(int index) {
 
   const bool isOwned = IsOwned(*kit);
   lockedOverlay->SetActive(!isOwned && available_);
-  buyPrompt->SetActive(isOwned || available_);
+  buyPrompt->SetActive(isOwned || CanBuy());
   priceText->text = TextFormat::FormatNonZero(kit->valueA);
   if (!isOwned) previewMaterials_.SetAll(lockedMaterial);
-  statusText->text = Translate(isOwned ? "Take it" : available_ ? "Hold to buy" : "Not yet");
+  statusText->text = Translate(isOwned       ? "Take it"
+                               : !available_ ? "Not yet"
+                               : CanBuy()    ? "Hold to buy"
+                                             : "Too dear");
   ShowKitItems(*kit);
 }
 
@@ -208,9 +220,10 @@ void CollectionViewer::BuildPreview(Ref<ContentCatalog> kit) {
 
 void CollectionViewer::Update() {
   if (!IsCurrent()) return;
-  if (InputManager::GetButtonDown(InputActionId::NavigateLeft))
+  const float wheel = Input::mouseScrollDelta();
+  if (wheel > 0 || InputManager::GetButtonDown(InputActionId::NavigateLeft))
     StepTo(index_ - 1);
-  else if (InputManager::GetButtonDown(InputActionId::NavigateRight))
+  else if (wheel < 0 || InputManager::GetButtonDown(InputActionId::NavigateRight))
     StepTo(index_ + 1);
   else if (InputManager::GetButtonDown(InputActionId::Confirm))
     Confirm();

@@ -66,6 +66,7 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   void Open() override;
   void Back() override;
   void ShowKit(int index);
+  void StepTo(int index);  ///< as far as there are any
   static bool IsOwned(const ContentCatalog& kit);
 
   int Index() const { return index_; }
@@ -82,7 +83,6 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   void BuildPreview(Ref<ContentCatalog> kit);
   void ClearPreview();
   void RefreshCurrency();
-  void StepTo(int index);
   void Confirm();
   void Refuse();
   void SelectKit();

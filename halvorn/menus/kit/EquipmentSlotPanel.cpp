@@ -22,7 +22,7 @@
 
 namespace halvorn {
 
-DESCRIBE(EquipmentSlotPanel, FIELDS(iconGroup, nameText, infoText, frame),
+DESCRIBE(EquipmentSlotPanel, FIELDS(iconGroup, nameText, infoText, infoPlate, frame),
          CALLS(SelectThis, ShowNormalColours, ShowHighlightColours, RefreshOnChange))
 DESCRIBE(SlotHint, FIELDS(group, text, key), CALLS(LocalizeText, Hide))
 DESCRIBE(HealthPipsPanel, FIELDS(captionText, pips, fullColour, emptyColour), CALLS(Refresh))
@@ -57,6 +57,7 @@ void EquipmentSlotPanel::Show(Ref<WeaponController> holder) {
   iconGroup->SetIcon(item);
   nameText->text = isEmpty ? "" : item->DisplayName();
   infoText->text = isEmpty || IsSpent() ? empty : item->ShowsAmmo() ? shown->GetAmmoText() : "";
+  infoPlate->gameObject->SetActive(!infoText->text.empty());
   nameText->gameObject->SetActive(selected_);
   if (isEmpty) return;
   IsSpent() ? ShowHighlightColours() : ShowNormalColours();
@@ -123,7 +124,7 @@ void SlotHint::AttachTo(Ref<EquipmentSlotPanel> panel) {
   group->SetAlpha(canChange);
   if (!canChange) return;
   constexpr float kGap = 25;  // canvas units
-  const auto info = RectTransform::Of(*panel->infoText);
+  const auto info = panel->infoPlate;
   LayoutRebuilder::ForceRebuildLayoutImmediate(*info);
   const float width = panel->infoText->text.empty() ? 0 : info->Width() + kGap;
   const auto place = RectTransform::Of(*this);

@@ -12,6 +12,7 @@ class Image;
 class Label;
 class Outline;
 class RectTransform;
+class RectTransform;
 }  // namespace engine
 
 namespace halvorn {
@@ -24,9 +25,10 @@ class WeaponController;
 class EquipmentSlotPanel : public PanelLookupHelper {
  public:
   Ref<IconTextGroup> iconGroup;
-  Ref<Label> nameText;  ///< there while it is selected
-  Ref<Label> infoText;  ///< its ammunition
-  Ref<Graphic> frame;   ///< pale while it isn't selected
+  Ref<Label> nameText;           ///< there while it is selected
+  Ref<Label> infoText;           ///< its ammunition
+  Ref<RectTransform> infoPlate;  ///< what that stands on; there while it says something
+  Ref<Graphic> frame;            ///< pale while it isn't selected
 
   Ref<WeaponController> shown;  ///< holds it for the player; may be none
 

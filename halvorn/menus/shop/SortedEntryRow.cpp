@@ -76,6 +76,7 @@ void SortedEntryGroup::RefreshCount() {
   count = static_cast<int>(items.size());
   if (countText) countText->text = Text(count);
   if (!icon->sprite && count > 0) icon->sprite = dynamic_cast<Sprite*>(items[0]->Icon().Get());
+  icon->lineWidth = IsSpecial() ? IconTextGroup::kRing : 0;
 }
 
 void SortedEntryGroup::ShowFull() {

@@ -9,10 +9,11 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 
 namespace halvorn {
 
-DESCRIBE(ShopCounter, FIELDS(probe, station, lamp, stand))
+DESCRIBE(ShopCounter, FIELDS(probe, station, lamp, mark, stand))
 
 void ShopCounter::Start() { probe->condition = Bind<&ShopCounter::IsOpen>(this); }
 
@@ -32,8 +33,10 @@ void ShopCounter::Update() {
   const auto viewer = CollectionViewer::Instance();
   stand->SetActive(!viewer || !viewer->IsCurrent());
   const auto offers = ItemPoolManager::Instance()->FindOffers();
-  lamp->SetActive(!offers.empty() &&
-                  offers.front()->unlockPrice <= SaveManager::Instance()->profile.currency);
+  const bool hasNews =
+      !offers.empty() && offers.front()->unlockPrice <= SaveManager::Instance()->profile.currency;
+  lamp->SetActive(hasNews);
+  mark->hidden = !hasNews || !IsOpen();
 }
 
 }  // namespace halvorn

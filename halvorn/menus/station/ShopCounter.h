@@ -5,6 +5,7 @@
 namespace halvorn {
 
 class AimProbe;
+class IndicatorTarget;
 class PageViewStation;
 
 /// The pedestal at the base where coins are spent, between two levels. Its lamp burns while they
@@ -14,6 +15,7 @@ class ShopCounter : public SingletonBehaviour<ShopCounter> {
   Ref<AimProbe> probe;
   Ref<PageViewStation> station;
   Ref<GameObject> lamp;
+  Ref<IndicatorTarget> mark;  ///< leads him here as long as the lamp burns
   Ref<GameObject> stand;  ///< all of it; out of the way while he chooses who to be
 
   /// He stands before it, so that nothing else there is meant.

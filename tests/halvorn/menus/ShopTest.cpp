@@ -13,6 +13,7 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/PointerAction.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
@@ -51,6 +52,28 @@ struct Base {
     world.Run(0.1f);
   }
   void Tap(KeyCode key) { Hold(key, 0.05f); }
+  /// With nothing but the mouse.
+  void Click(const Component& thing, float seconds = 0.05f) {
+    const auto corners = RectTransform::Of(thing)->WorldCorners();
+    InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+    world.Run(0.1f);
+    Hold(KeyCode::Mouse0, seconds);
+  }
+  /// On the keys' line of a page.
+  void Click(const MenuPage& page, InputActionId action, float seconds = 0.05f) {
+    for (const auto& line : page.GetComponentsInChildren<PointerAction>())
+      if (line->action == action && !line->GetComponent<PanelLookupHelper>())
+        return Click(*line, seconds);
+    FAIL() << "Nothing there does that";
+  }
+  /// With nothing but a controller.
+  void Push(std::string_view button, float seconds = 0.05f) {
+    const int id = InputElement::Find(ControllerKind::Joystick, button)->id;
+    InputEvents::Set(pad, id, 1);
+    world.Run(seconds);
+    InputEvents::Set(pad, id, 0);
+    world.Run(0.1f);
+  }
 
   /// With nothing but keys.
   void GoTo(const char* id) {
@@ -62,10 +85,24 @@ struct Base {
     }
     FAIL() << "There is no " << id;
   }
-  void OpenShop() {
-    RewardPresentation::Instance()->OpenPage();
-    world.Run(0.5f);
+  void Open(Ref<MenuPage> page) {
+    page->OpenPage();
+    world.Run(0.6f);
   }
+  void OpenShop() { Open(RewardPresentation::Instance()); }
+  /// With a third weapon, as if he had found one.
+  void BeginLevel() {
+    LevelManager::Instance()->gameplayActive = true;
+    Player().SetupForMode(true);
+    Player().AcquireItem(Item("jay"));
+  }
+  std::vector<std::string> Held() {
+    std::vector<std::string> names;
+    for (const auto& slot : Player().equipSlots) names.push_back(slot->heldItem->Name());
+    return names;
+  }
+
+  Ref<Controller> pad;
 };
 
 class ShopDeathTest : public testing::Test {
@@ -109,53 +146,100 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
 }
 
-TEST_F(ShopDeathTest, CanBeUsedWithTheMouseAlone) {
+TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
   Base base;
   base.Profile().currency = kCoins;
-  base.OpenShop();
-  const auto& list = *RewardPresentation::Instance()->entryScreen;
-  const auto press = [&](const Component& thing, float seconds) {
-    const auto corners = RectTransform::Of(thing)->WorldCorners();
-    InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
-    base.world.Run(0.1f);
-    base.Hold(KeyCode::Mouse0, seconds);
-  };
-  const auto kinds = list.GetComponentsInChildren<SortedEntryGroup>();
-  press(*kinds.at(2), 0.05f);
+  const auto shop = RewardPresentation::Instance();
+  base.Open(shop);
+  const auto& list = *shop->entryScreen;
+  base.Click(*list.GetComponentsInChildren<SortedEntryGroup>().at(2));
   EXPECT_EQ(list.CurrentGroup()->key, "Gadgets");
   const auto& rows = list.CurrentGroup()->rows;
   const auto pigeon = std::ranges::find(rows, base.Item("pigeon"), &SortedEntryRow::item);
   ASSERT_LT(pigeon - rows.begin(), 8) << "it can be seen";
-  press(**pigeon, 1.3f);
-  EXPECT_EQ(base.Profile().currency, kCoins - base.Item("pigeon")->unlockPrice);
-  for (const auto& line : RewardPresentation::Instance()->GetComponentsInChildren<PointerAction>())
-    if (line->action == InputActionId::Back) press(*line, 0.05f);
+  base.Click(**pigeon, 1.3f);
+  const int coins = kCoins - base.Item("pigeon")->unlockPrice;
+  EXPECT_EQ(base.Profile().currency, coins);
+  base.Click(*shop, InputActionId::Back);
   base.world.Run(0.5f);
-  EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
+  EXPECT_FALSE(shop->IsCurrent());
+
+  const auto viewer = CollectionViewer::Instance();
+  base.Open(viewer);
+  base.Click(*viewer, InputActionId::NavigateRight);
+  EXPECT_EQ(viewer->Index(), 1);
+  base.world.Run(0.5f);
+  base.Click(*viewer->iconParent->GetChild(2));
+  EXPECT_EQ(viewer->Kits()[viewer->Index()]->Name(), "Fencer");
+  base.Click(*viewer, InputActionId::Confirm, 1.3f);
+  EXPECT_EQ(base.Profile().currency, coins - 100);
+  base.Click(*viewer, InputActionId::Confirm);
+  EXPECT_EQ(base.Profile().currentRun.definitionId, "Fencer");
+
+  base.BeginLevel();
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  const auto before = base.Held();
+  base.Click(*page->weaponSlots[0]);
+  ASSERT_TRUE(page->IsListOpen());
+  const auto& mine = *page->entryScreen;
+  base.Click(*mine.GetComponentsInChildren<SortedEntryGroup>().at(0));
+  const auto jay =
+      std::ranges::find(mine.CurrentGroup()->rows, base.Item("jay"), &SortedEntryRow::item);
+  base.Click(**jay);
+  EXPECT_FALSE(page->IsListOpen());
+  EXPECT_EQ(base.Held()[0], "jay");
+  EXPECT_THAT(base.Held(), testing::UnorderedElementsAreArray(before))
+      << "they have changed places";
+  base.world.Run(0.2f);
+  base.Click(*page, InputActionId::Back);
+  base.world.Run(0.5f);
+  EXPECT_FALSE(ScrollMenuScreen::IsOpen());
 }
 
-TEST_F(ShopDeathTest, CanBeUsedWithAControllerAlone) {
+TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
   Base base;
   base.Profile().currency = kCoins;
-  base.OpenShop();
-  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
-  const auto hold = [&](std::string_view element, float seconds) {
-    const int id = InputElement::Find(ControllerKind::Joystick, element)->id;
-    InputEvents::Set(pad, id, 1);
-    base.world.Run(seconds);
-    InputEvents::Set(pad, id, 0);
-    base.world.Run(0.1f);
-  };
-  const auto& list = *RewardPresentation::Instance()->entryScreen;
-  hold("D-Pad Down", 0.05f);
+  base.pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto shop = RewardPresentation::Instance();
+  base.Open(shop);
+  const auto& list = *shop->entryScreen;
+  base.Push("D-Pad Down");
   EXPECT_EQ(list.CurrentItem(), list.CurrentGroup()->items[1]);
   const auto item = list.CurrentItem();
-  hold("A", 1.3f);
-  EXPECT_EQ(base.Profile().currency, kCoins - item->unlockPrice);
+  base.Push("A", 1.3f);
+  const int coins = kCoins - item->unlockPrice;
+  EXPECT_EQ(base.Profile().currency, coins);
   EXPECT_TRUE(base.Player().SequenceContains(item));
-  hold("B", 0.05f);
+  base.Push("B");
   base.world.Run(0.5f);
-  EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
+  EXPECT_FALSE(shop->IsCurrent());
+
+  const auto viewer = CollectionViewer::Instance();
+  base.Open(viewer);
+  base.Push("D-Pad Right");
+  base.Push("D-Pad Right");
+  base.Push("A", 1.3f);
+  EXPECT_EQ(base.Profile().currency, coins - 100);
+  base.Push("A");
+  EXPECT_EQ(base.Profile().currentRun.definitionId, "Fencer");
+
+  base.BeginLevel();
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  const auto before = base.Held();
+  base.Push("D-Pad Down");
+  base.Push("A");
+  ASSERT_TRUE(page->IsListOpen());
+  base.Push("D-Pad Right");
+  const auto chosen = page->entryScreen->CurrentItem()->Name();
+  ASSERT_NE(chosen, before[1]);
+  base.Push("A");
+  EXPECT_EQ(base.Held()[1], chosen);
+  base.world.Run(0.2f);
+  base.Push("B");
+  base.world.Run(0.5f);
+  EXPECT_FALSE(ScrollMenuScreen::IsOpen());
 }
 
 /// Is killed so many frames after he began to hold the button.
@@ -213,18 +297,10 @@ TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
 
 TEST_F(ShopDeathTest, ChangesHands) {
   Base base;
-  LevelManager::Instance()->gameplayActive = true;
-  base.Player().SetupForMode(true);
-  base.Player().AcquireItem(base.Item("jay"));
-  const auto held = [&] {
-    std::vector<std::string> names;
-    for (const auto& slot : base.Player().equipSlots) names.push_back(slot->heldItem->Name());
-    return names;
-  };
-  ASSERT_THAT(held(), testing::ElementsAre("finch", "flock", "jay", "EmptyHand"));
+  base.BeginLevel();
+  ASSERT_THAT(base.Held(), testing::ElementsAre("finch", "flock", "jay", "EmptyHand"));
   const auto page = ScrollMenuScreen::Instance();
-  page->OpenPage();
-  base.world.Run(0.6f);
+  base.Open(page);
   EXPECT_EQ(Time::timeScale, 0) << "the level waits";
   base.Tap(KeyCode::DownArrow);  // the second hand
   base.Tap(KeyCode::Return);
@@ -235,7 +311,7 @@ TEST_F(ShopDeathTest, ChangesHands) {
   EXPECT_EQ(page->entryScreen->CurrentItem(), base.Item("finch"));
   base.Tap(KeyCode::Return);
   EXPECT_FALSE(page->IsListOpen());
-  EXPECT_THAT(held(), testing::ElementsAre("flock", "finch", "jay", "EmptyHand"));
+  EXPECT_THAT(base.Held(), testing::ElementsAre("flock", "finch", "jay", "EmptyHand"));
   base.world.Run(0.2f);
   base.Tap(KeyCode::Escape);
   base.world.Run(0.5f);
