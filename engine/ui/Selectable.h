@@ -104,6 +104,7 @@ class Slider : public Selectable {
  protected:
   void OnPointerDown(const PointerEventData& event) override;
   void OnDrag(const PointerEventData& event) override;
+  void OnPointerClick(const PointerEventData&) override {}  ///< isn't meant for what lies behind
   void OnFieldsChanged() override;
 
  private:

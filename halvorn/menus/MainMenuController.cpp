@@ -9,6 +9,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/pages/RectLayoutHelper.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -24,9 +25,9 @@
 namespace halvorn {
 
 DESCRIBE(MainMenuController,
-         FIELDS(startButtonLabel, newRunRow, difficultyPage, shortcutPage, messagePage,
-                confirmDialog, consoleButtonA, consoleButtonB, firstWebRow, secondWebRow,
-                startDelay),
+         FIELDS(startButtonLabel, newRunRow, layoutFitter, difficultyPage, shortcutPage,
+                messagePage, confirmDialog, consoleButtonA, consoleButtonB, firstWebRow,
+                secondWebRow, startDelay),
          CALLS(Play, StartGame, RefreshButtons, ShowNewRunDialog, ShowResetProfileDialog,
                ShowQuitDialog, OpenFirstWebPage, OpenSecondWebPage))
 
@@ -106,6 +107,7 @@ void MainMenuController::RefreshButtons() {
   if (newRunRow) newRunRow->SetActive(!isFresh);
   if (startButtonLabel)
     startButtonLabel->text = Localizer::Translate(isFresh ? "Start a run" : "Continue the run");
+  if (layoutFitter) layoutFitter->Layout();
 }
 
 // ---- Into the game and back --------------------------------------------------------------------

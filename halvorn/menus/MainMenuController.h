@@ -4,19 +4,21 @@
 
 namespace engine {
 class Label;
-}
+}  // namespace engine
 
 namespace halvorn {
 
 class ConfirmDialogPage;
 class MessagePage;
+class RectLayoutHelper;
 class SceneLoader;
 
 /// The menu that the game starts with.
 class MainMenuController : public SingletonPage<MainMenuController> {
  public:
   Ref<Label> startButtonLabel;
-  Ref<GameObject> newRunRow;  ///< is there while there is an old run
+  Ref<GameObject> newRunRow;           ///< is there while there is an old run
+  Ref<RectLayoutHelper> layoutFitter;  ///< makes room for the rows that are there; may be none
   Ref<MenuPage> difficultyPage;
   Ref<MenuPage> shortcutPage;  ///< opens and closes with a button of its own; may be none
   Ref<MessagePage> messagePage;

@@ -20,15 +20,10 @@ const std::map<std::string_view, std::string_view> kUnmet = {
     {"AnimatedHudElement", "PlayerDockStation leads to the only seat by itself"},
     {"CloneRing", "ObjectPool hands out all effects"},
     {"CubicBezierCurve", "all ways are a BezierSpline, which may have a single curve, too"},
-    {"DescribableIcon", "boxes that describe something draw its picture by themselves"},
     {"FixedRoomPlacer", "for scenes that try a single room within a run"},
     {"FrameworkPool", "ObjectPool is the game's own"},
     {"LevelFlagSetter", "playtests put it into the runs that they play"},
     {"MeshBakeGroup", "what must stay apart in a room isn't static"},
-    {"RectLayoutHelper", "layout groups stack all pages"},
-    {"Slider", "settings are rows with steps, which need no pointer; part of the engine's set"},
-    {"TabbedPage", "the records turn their pages by themselves"},
-    {"Toggle", "the same as for Slider"},
     {"VideoPlayer", "nothing decodes films; the introduction is played by the game itself"},
 };
 

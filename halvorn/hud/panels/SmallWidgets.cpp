@@ -13,7 +13,7 @@ DESCRIBE(DescribableIcon, FIELDS(image))
 DESCRIBE(ShadowColourSetter, FIELDS(colour))
 DESCRIBE(CurrencyLabel, FIELDS(text))
 
-void DescribableIcon::SetSource(Ref<IDescribable> source) { image->sprite = source->Icon(); }
+void DescribableIcon::SetSource(const IDescribable& source) { image->sprite = source.Icon(); }
 
 void ShadowColourSetter::Start() {
   for (const Ref<Shadow>& shadow : GetComponentsInChildren<Shadow>()) shadow->effectColor = colour;

@@ -28,7 +28,7 @@ class DescribableIcon : public Behaviour {
  public:
   Ref<Image> image;
 
-  void SetSource(Ref<IDescribable> source);
+  void SetSource(const IDescribable& source);
 
   TYPE(DescribableIcon, Behaviour)
 };

@@ -7,6 +7,7 @@
 #include "engine/scene/Transform.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -33,6 +34,8 @@ void SelectableElement::Awake() {
 void SelectableElement::Initialise() {
   const Ref<Transform> row = transform->Parent() ? transform->Parent() : Ref<Transform>(transform);
   for (const Ref<Graphic>& graphic : row->GetComponentsInChildren<Graphic>()) {
+    if (graphic->GetComponentInParent<BindingGlyphIcon>())
+      continue;  // stands on a plate of its own
     const Ref<Image> image = dynamic_cast<Image*>(graphic.Get());
     if (image && image->Name().find(kHighlight) != std::string::npos)
       highlightImage_ = image;

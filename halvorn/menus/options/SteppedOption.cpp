@@ -5,7 +5,10 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/ui/Selectable.h"
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
+#include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -27,6 +30,15 @@ DESCRIBE(LineWidthOption)
 
 void SteppedOption::Start() {
   OptionBase::Start();
+  const Scale scale = GetScale();
+  bar_ = scale.isAmount ? GetComponentInChildren<Slider>(true) : nullptr;
+  if (bar_) {
+    bar_->gameObject->SetActive(true);
+    if (element_) element_->Initialise();  // it looks as the row does
+    bar_->minValue = static_cast<float>(scale.lowest);
+    bar_->maxValue = static_cast<float>(scale.highest);
+    bar_->onValueChanged.AddListener(Bind<&SteppedOption::Follow>(this));
+  }
   Reload();
 }
 
@@ -35,7 +47,21 @@ void SteppedOption::Reload() {
   Refresh();
 }
 
-void SteppedOption::Refresh() { Show(GetScale().key, Describe(Read(SaveManager::Options()))); }
+void SteppedOption::Refresh() {
+  const int value = Read(SaveManager::Options());
+  Show(GetScale().key, Describe(value));
+  if (bar_) bar_->SetValue(static_cast<float>(value));
+}
+
+void SteppedOption::Follow() {
+  const Scale scale = GetScale();
+  const float steps = (bar_->Value() - bar_->minValue) / static_cast<float>(scale.step);
+  const int value = scale.lowest + static_cast<int>(std::lround(steps)) * scale.step;
+  if (value != Read(SaveManager::Options())) {
+    Set(value);
+    SoundLibrary::PlayOptionCue();
+  }
+}
 
 void SteppedOption::ResetToDefault() { Set(Read(GameOptions())); }
 

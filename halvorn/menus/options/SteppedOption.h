@@ -5,11 +5,16 @@
 
 #include "halvorn/menus/options/OptionBase.h"
 
+namespace engine {
+class Slider;
+}
+
 namespace halvorn {
 
 struct GameOptions;
 
-/// A number of the options that goes up and down in even steps; past its end it begins anew.
+/// A number of the options that goes up and down in even steps; past its end it begins anew. An
+/// amount can also be dragged along the bar below it.
 class SteppedOption : public OptionBase {
  public:
   void Decrease() override { Step(-1); }
@@ -22,6 +27,7 @@ class SteppedOption : public OptionBase {
   struct Scale {
     std::string_view key;  ///< its name, in the base language
     int lowest, highest, step = 1;
+    bool isAmount = true;  ///< and not one of several kinds
   };
 
   void Start() override;
@@ -34,6 +40,9 @@ class SteppedOption : public OptionBase {
  private:
   void Step(int direction);
   void Set(int value);
+  void Follow();  ///< the bar
+
+  Ref<Slider> bar_;  ///< may be none
 
   TYPE(SteppedOption, OptionBase)
 };
@@ -67,10 +76,10 @@ class SensitivityOption : public SteppedOption {
   TYPE(SensitivityOption, SteppedOption)
 };
 
-/// How large the HUD and the menus are.
+/// How large the HUD and the menus are. A bar would move away under the pointer.
 class InterfaceScaleOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Size of the display", 5, 15}; }  // tenths
+  Scale GetScale() const override { return {"Size of the display", 5, 15, 1, false}; }  // tenths
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
@@ -81,7 +90,7 @@ class InterfaceScaleOption : public SteppedOption {
 /// Holds from the moment the ApplyDisplayButton is pressed.
 class FrameCapOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Frames a second", 0, 2}; }
+  Scale GetScale() const override { return {"Frames a second", 0, 2, 1, false}; }
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
@@ -102,7 +111,7 @@ class RenderScaleOption : public SteppedOption {
 /// The film that the player sees the game on: MultiModeFilterEffect.
 class FilmOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Film", 0, 7}; }
+  Scale GetScale() const override { return {"Film", 0, 7, 1, false}; }
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
@@ -114,7 +123,7 @@ class FilmOption : public SteppedOption {
 
 class IndicatorModeOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Marks", 0, 2}; }
+  Scale GetScale() const override { return {"Marks", 0, 2, 1, false}; }
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
@@ -123,7 +132,7 @@ class IndicatorModeOption : public SteppedOption {
 
 class IndicatorScaleOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Size of marks", 0, 4}; }
+  Scale GetScale() const override { return {"Size of marks", 0, 4, 1, false}; }
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
@@ -132,7 +141,7 @@ class IndicatorScaleOption : public SteppedOption {
 
 class LineWidthOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Lines of marks", 0, 3}; }
+  Scale GetScale() const override { return {"Lines of marks", 0, 3, 1, false}; }
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;

@@ -1,6 +1,8 @@
 #include "halvorn/menus/options/ToggleOptions.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/scene/GameObject.h"
+#include "engine/ui/Selectable.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -25,7 +27,16 @@ DESCRIBE(VSyncToggle)
 
 void ToggleOption::Start() {
   OptionBase::Start();
+  switch_ = GetComponentInChildren<engine::Toggle>(true);
+  if (switch_) {
+    switch_->gameObject->SetActive(true);
+    switch_->onValueChanged.AddListener(Bind<&ToggleOption::Follow>(this));
+  }
   Reload();
+}
+
+void ToggleOption::Follow() {
+  if (switch_->IsOn() != value) Toggle();
 }
 
 void ToggleOption::Toggle() {
@@ -60,6 +71,9 @@ static void SwitchOff(const ToggleOption& option) {
 void FullscreenToggle::Store() { SwitchOff<WindowedToggle>(*this); }
 void WindowedToggle::Store() { SwitchOff<FullscreenToggle>(*this); }
 
-void ToggleOption::Refresh() { Show(Key(), Localizer::Translate(value ? "on" : "off")); }
+void ToggleOption::Refresh() {
+  Show(Key(), Localizer::Translate(value ? "on" : "off"));
+  if (switch_) switch_->SetIsOn(value);
+}
 
 }  // namespace halvorn

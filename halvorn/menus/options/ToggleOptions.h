@@ -5,6 +5,10 @@
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/platform/GameOptions.h"
 
+namespace engine {
+class Toggle;
+}
+
 namespace halvorn {
 
 /// A setting that is on or off.
@@ -24,6 +28,11 @@ class ToggleOption : public OptionBase {
   virtual std::string_view Key() const = 0;  ///< its name, in the base language
   virtual bool& Flag(GameOptions& options) const = 0;
   virtual void Store();  ///< writes the setting
+
+ private:
+  void Follow();  ///< the switch
+
+  Ref<engine::Toggle> switch_;  ///< may be none
 
   TYPE(ToggleOption, OptionBase)
 };

@@ -36,8 +36,8 @@ void DescriptionBox::Refresh() {
   if (auto* picture = dynamic_cast<GridIcon*>(target.Get())) {
     const TextDescription subject = picture->Describe();
     icon->gameObject->SetActive(true);
-    icon->sprite = subject.icon;
-    ShowText(subject.name, subject.description);
+    icon->SetSource(subject);
+    ShowText(subject.Name(), subject.Description());
     screen_->HighlightEntry(*picture);
   } else {
     const auto& row = dynamic_cast<const InfoRow&>(*target);

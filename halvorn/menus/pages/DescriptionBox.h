@@ -7,13 +7,13 @@
 
 namespace engine {
 class CanvasGroup;
-class Image;
 class Label;
 class RectTransform;
 }  // namespace engine
 
 namespace halvorn {
 
+class DescribableIcon;
 class GridIcon;
 class GridScreenBuilder;
 class InfoRow;
@@ -24,7 +24,7 @@ class DescriptionBox : public Behaviour {
  public:
   Ref<CanvasGroup> canvasGroup;
   Ref<RectTransform> panel;  ///< stands level with what is chosen, as high as its texts
-  Ref<Image> icon;
+  Ref<DescribableIcon> icon;
   Ref<Label> title, body;
   float padding = 20;  ///< canvas units, above and below the texts
 

@@ -28,8 +28,8 @@ DESCRIBE(CountedEntryRow,
          FIELDS(iconImage, nameText, valueText, secondText, secondGroup, separator))
 RECORD(EntryListPanel::List, parent, content, handle, indicator, totalText)
 DESCRIBE(EntryListPanel,
-         FIELDS(hideTween, tabGroups, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB,
-                pageSize, rowHeight),
+         FIELDS(hideTween, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB, pageSize,
+                rowHeight),
          CALLS(NextTab, PreviousTab, ScrollUp, ScrollDown))
 
 // ---- A row -------------------------------------------------------------------------------------
@@ -128,7 +128,7 @@ void EntryListPanel::Build() {
 // ---- The page ----------------------------------------------------------------------------------
 
 void EntryListPanel::Open() {
-  GameplayMenuPage::Open();
+  TabbedPage::Open();
   tab = 0;
   Build();
   RefreshTab();
@@ -139,7 +139,7 @@ void EntryListPanel::Open() {
 }
 
 void EntryListPanel::Back() {
-  GameplayMenuPage::Back();
+  TabbedPage::Back();
   if (const auto hud = HudManager::Instance()) {
     hud->HideSidePanel(0.15f);
     hud->HidePanelA(0.5f);
@@ -147,12 +147,12 @@ void EntryListPanel::Back() {
 }
 
 void EntryListPanel::Hide() {
-  GameplayMenuPage::Hide();
+  TabbedPage::Hide();
   if (hideTween) hideTween->Play();
 }
 
 void EntryListPanel::Update() {
-  GameplayMenuPage::Update();
+  TabbedPage::Update();
   if (!IsCurrent() || !group || group->Alpha() != 1) return;
   using enum InputActionId;
   if (InputManager::GetButtonDown(NavigateLeft))
@@ -166,8 +166,8 @@ void EntryListPanel::Update() {
     ScrollDown();
 }
 
-void EntryListPanel::ShowTab(int index) {
-  const int count = static_cast<int>(tabGroups.size());
+void EntryListPanel::TurnTo(int index) {
+  const int count = static_cast<int>(panels.size());
   if (count == 0) return;
   tab = (index + count) % count;
   SoundLibrary::PlayOptionCue();
@@ -175,10 +175,7 @@ void EntryListPanel::ShowTab(int index) {
 }
 
 void EntryListPanel::RefreshTab() {
-  for (int i = 0; i < static_cast<int>(tabGroups.size()); ++i) {
-    tabGroups[i]->SetAlpha(i == tab ? 1 : 0);
-    tabGroups[i]->blocksRaycasts = i == tab;
-  }
+  ShowTab(tab);
   if (tab < static_cast<int>(tabTitleKeys.size()))
     tabTitle->text = Localizer::Translate(tabTitleKeys[tab]);
   scroll = 0;

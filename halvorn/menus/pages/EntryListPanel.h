@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/menus/pages/SettingsPages.h"
 
 namespace engine {
 class Label;
@@ -42,7 +42,7 @@ class CountedEntryRow : public Behaviour {
 };
 
 /// The records: what the player has done and met in all his runs, on four tabs.
-class EntryListPanel : public GameplayMenuPage {
+class EntryListPanel : public TabbedPage {
  public:
   /// Counted entries of which some show at a time.
   struct List {
@@ -55,7 +55,6 @@ class EntryListPanel : public GameplayMenuPage {
   };
 
   Ref<CurveTween> hideTween;  ///< plays when the page goes; may be none
-  std::vector<Ref<CanvasGroup>> tabGroups;
   std::vector<std::string> tabTitleKeys;
   Ref<Label> tabTitle;
   std::vector<Ref<Label>> statTexts;  ///< ten
@@ -72,8 +71,8 @@ class EntryListPanel : public GameplayMenuPage {
   void Back() override;
   void Hide() override;
 
-  void NextTab() { ShowTab(tab + 1); }
-  void PreviousTab() { ShowTab(tab - 1); }
+  void NextTab() { TurnTo(tab + 1); }
+  void PreviousTab() { TurnTo(tab - 1); }
   void ScrollUp() { Scroll(-1); }
   void ScrollDown() { Scroll(1); }
 
@@ -84,13 +83,13 @@ class EntryListPanel : public GameplayMenuPage {
   void Build();
   void Fill(List& list, const std::vector<DiscoveryEntry>& entries, bool machines);
   void FillStatistics();
-  void ShowTab(int index);
+  void TurnTo(int index);
   void RefreshTab();
   void RefreshScroll();
   void Scroll(int direction);
   List* CurrentList();  ///< null on the first two tabs
 
-  TYPE(EntryListPanel, GameplayMenuPage)
+  TYPE(EntryListPanel, TabbedPage)
 };
 
 }  // namespace halvorn

@@ -5,6 +5,7 @@
 #include "engine/base/Color.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 
 namespace engine {
 class Graphic;
@@ -74,9 +75,17 @@ class ModifierRow : public InfoRow {
 };
 
 /// What an entry tells about itself.
-struct TextDescription {
-  std::string name, description;
-  Ref<Sprite> icon;
+class TextDescription : public IDescribable {
+ public:
+  TextDescription(std::string name, std::string description, Ref<Sprite> icon)
+      : name_(std::move(name)), description_(std::move(description)), icon_(icon) {}
+  std::string Name() const override { return name_; }
+  std::string Description() const override { return description_; }
+  Ref<Sprite> Icon() const override { return icon_; }
+
+ private:
+  std::string name_, description_;
+  Ref<Sprite> icon_;
 };
 
 /// The picture of a thing, a machine or a stand.

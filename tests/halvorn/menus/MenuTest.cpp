@@ -25,6 +25,7 @@
 #include "halvorn/menus/options/DisplayOptions.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/options/SteppedOption.h"
+#include "halvorn/menus/options/ToggleOptions.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/PageScaler.h"
 #include "halvorn/menus/pages/ProfileSlotPage.h"
@@ -199,6 +200,14 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
   EXPECT_EQ(click("Less"), "90 %");
   EXPECT_EQ(click("More"), "100 %");
   EXPECT_EQ(click("Value"), "110 %");
+  EXPECT_EQ(click("Bar"), "160 %") << "its middle";
+  const auto smoothing = Object::FindObjectsOfType<MouseSmoothingToggle>().front();
+  const bool was = smoothing->value;
+  const Vector3 place = smoothing->transform->Find("Switch")->Position();
+  InputEvents::PointMouse({place.x, place.y});
+  world.Run(0.1f);
+  Press(KeyCode::Mouse0);
+  EXPECT_NE(smoothing->value, was);
 }
 
 /// In both languages every text has its translation, and room enough.

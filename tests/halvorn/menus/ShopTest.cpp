@@ -9,6 +9,7 @@
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -243,13 +244,19 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
 }
 
 /// Is killed so many frames after he began to hold the button.
-[[noreturn]] void BuyAndCrash(int frames, bool isWritten) {
+[[noreturn]] void BuyAndCrash(bool isKit, int frames, bool isWritten) {
   Base base;
   base.Profile().currency = kCoins;
   SaveManager::Instance()->WriteProfile();
   BackgroundWorker::FinishWrites();
-  base.OpenShop();
-  base.GoTo("pigeon");
+  if (isKit) {
+    base.Open(CollectionViewer::Instance());
+    base.Tap(KeyCode::RightArrow);
+    base.Tap(KeyCode::RightArrow);
+  } else {
+    base.OpenShop();
+    base.GoTo("pigeon");
+  }
   InputEvents::Press(KeyCode::Return);
   for (int i = 0; i < frames; ++i) base.world.Step();
   if (isWritten) BackgroundWorker::FinishWrites();
@@ -261,7 +268,7 @@ TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
   constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {62, true}, {64, true}};
   for (const auto& [frames, isWritten] : kMoments) {
     std::filesystem::remove_all(folder_);
-    EXPECT_EXIT(BuyAndCrash(frames, isWritten), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(BuyAndCrash(false, frames, isWritten), testing::ExitedWithCode(0), "");
     Base base;
     const auto pigeon = base.Item("pigeon");
     const bool isBought = !ItemPoolManager::IsLocked(pigeon);
@@ -269,6 +276,18 @@ TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
     LevelManager::Instance()->gameplayActive = true;
     base.Player().SetupForMode(true);
     EXPECT_EQ(base.Player().SequenceContains(pigeon), isBought) << "he takes it along all the same";
+  }
+}
+
+TEST_F(ShopDeathTest, LosesNoKitWhenTheGameIsKilled) {
+  constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {64, true}};
+  for (const auto& [frames, isWritten] : kMoments) {
+    std::filesystem::remove_all(folder_);
+    EXPECT_EXIT(BuyAndCrash(true, frames, isWritten), testing::ExitedWithCode(0), "");
+    Base base;
+    const auto fencer = Resources::Load<ContentCatalog>("characters/Fencer");
+    const bool isBought = CollectionViewer::IsOwned(*fencer);
+    EXPECT_EQ(base.Profile().currency, kCoins - isBought * fencer->valueA) << frames;
   }
 }
 
