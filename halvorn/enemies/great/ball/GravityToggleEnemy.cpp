@@ -26,8 +26,8 @@ namespace halvorn {
 DESCRIBE(GravityToggleTarget, FIELDS(ceilingMarker, floorMarker))
 DESCRIBE(GravityToggleEnemy,
          FIELDS(core, armourBodies, exposedMaterials, coveredMaterials, ikComponents, eyeAngle,
-                front, landPrefab, target, leashRadius, tints, tintDelay, awakenDelay, introObject,
-                deathObject, asleepSlide, openSlide, aimSlide))
+                shine, front, landPrefab, target, leashRadius, tints, tintDelay, awakenDelay,
+                introObject, deathObject, asleepSlide, openSlide, aimSlide))
 
 void GravityToggleEnemy::Start() {
   agent_ = GetComponent<FlyingAgent>();
@@ -109,6 +109,7 @@ void GravityToggleEnemy::Die() {
   body_->useGravity = false;
   body_->SetConstraints(Rigidbody::kFreezeAll);
   for (RendererTint& tint : Alive(tints)) tint.SetEnabled(false);
+  shine->gameObject->SetActive(false);
   if (deathObject) deathObject->SetActive(true);
 }
 
@@ -130,6 +131,7 @@ static void Paint(const DamageableBody& eye, const std::vector<Ref<Material>>& m
 
 /// Another one opens; it may be the same again.
 void GravityToggleEnemy::ChooseExposedBody() {
+  constexpr float kBeforeEye = 9.5f;  // metres from its middle
   std::erase_if(armourBodies,
                 [](const auto& eye) { return !eye || eye->IsBroken() || eye->health <= 0; });
   SetVulnerable(false);
@@ -141,6 +143,8 @@ void GravityToggleEnemy::ChooseExposedBody() {
   const float aside = Random::value() < 0.5f ? eyeAngle : -eyeAngle;
   pidDriver_->front = exposed_->transform->LocalRotation() * Quaternion::Euler(0, aside, 0);
   front->SetLocalRotation(pidDriver_->front);
+  shine->SetLocalPosition(exposed_->transform->LocalRotation() * Vector3::Forward * kBeforeEye);
+  shine->gameObject->SetActive(true);
   if (stunnableBody_) stunnableBody_->aimAnchor = exposed_->transform->GetChild(0);
   if (!indicators.empty() && indicators[0])  // a frame on the HUD
     indicators[0]->renderers = {exposed_->GetComponentInChildren<Renderer>()};

@@ -33,8 +33,9 @@ class GravityToggleEnemy : public EnemyBase {
   std::vector<Ref<DamageableBody>> armourBodies;  ///< the eyes; each looks out along its z
   std::vector<Ref<Material>> exposedMaterials, coveredMaterials;  ///< of their lids
   std::vector<Ref<InverseKinematics>> ikComponents;               ///< from its awakening on
-  float eyeAngle = 100;        ///< degrees from you that it holds the open eye
+  float eyeAngle = 125;        ///< degrees from you that it holds the open eye
   Ref<Transform> front;        ///< turns to the side that looks at you then; its gun is below it
+  Ref<Transform> shine;        ///< a light before the open eye: one sees on which side it is
   Ref<GameObject> landPrefab;  ///< a GroundStrike, where it drops
   Ref<GravityToggleTarget> target;  ///< none for the one of its hall
   float leashRadius = 30;           ///< metres from there that it may fly
