@@ -139,6 +139,7 @@ void BreakApartEnemy::FixedUpdate() {
   if (startsDormant && WaitsDormant()) return;
   if (dead_) return PushDown();
   if (nextRevealTime_ != 0 && Time::time > nextRevealTime_) RevealWeakPoint();
+  if (!PlayerCharacter::Instance()) return;
   if (IsHoverAssault()) return HoverStep();
   if (IsGrabbing()) return GrabStep();
   WalkStep();
@@ -147,7 +148,7 @@ void BreakApartEnemy::FixedUpdate() {
 /// True as long as nothing else happens.
 bool BreakApartEnemy::WaitsDormant() {
   dormantTimer_ += Time::deltaTime;
-  if (!prepared_) {
+  if (!jointsRelinked_) {
     if (dormantTimer_ > unlinkDelay) PrepareFight();
     return true;
   }
@@ -161,7 +162,7 @@ bool BreakApartEnemy::WaitsDormant() {
 }
 
 void BreakApartEnemy::PrepareFight() {
-  prepared_ = true;
+  jointsRelinked_ = true;
   std::vector<Ref<Rigidbody>> savedConnectedBodies;
   for (const Ref<Joint>& joint : relinkedJoints)
     savedConnectedBodies.push_back(std::exchange(joint->connectedBody, nullptr));

@@ -246,6 +246,7 @@ class BreakApartEnemy : public EnemyBase {
 
   // How it moves; in BreakApartSteps.cpp, as all that follows.
   void PlaceBody(const Transform& at);
+  void HoldBody(const Transform& at);
   void SetBodyHeight(float height);
   void SetRootHeight(const Transform& reference);
   void PutRootBelowBody();
@@ -288,7 +289,7 @@ class BreakApartEnemy : public EnemyBase {
   Ref<Transform> ground_;  ///< the object above its root
 
   bool woken_ = false;  ///< it needn't wait any more
-  bool prepared_ = false;
+  bool jointsRelinked_ = false;
   float dormantTimer_ = 0, announceTimer_ = 0;  ///< seconds
   bool announceOpened_ = false;
   Vector3 wobbleEuler_;

@@ -22,6 +22,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
@@ -35,6 +36,12 @@ static float Step() { return Time::fixedDeltaTime; }
 void BreakApartEnemy::PlaceBody(const Transform& at) {
   body->SetPosition(at.Position());
   body->SetRotation(at.Rotation());
+}
+
+/// Neither its own pieces nor shots push it away.
+void BreakApartEnemy::HoldBody(const Transform& at) {
+  body->SetPosition(at.Position());
+  body->SetVelocity({});
 }
 
 void BreakApartEnemy::SetBodyHeight(float height) {
@@ -180,7 +187,6 @@ void BreakApartEnemy::GrabApproachStep() {
 
 void BreakApartEnemy::SnapToGrabPoint() {
   PlaceBody(*arena_->homePoint);
-  body->SetVelocity({});
   if (reparentedPart) reparentedPart->SetParent(reparentTarget, true);
   state = BreakApartState::GrabHold;
   head->SetPositionAndRotation(grabAnchor->Position(), grabAnchor->Rotation());
@@ -189,6 +195,7 @@ void BreakApartEnemy::SnapToGrabPoint() {
 
 void BreakApartEnemy::GrabHoldStep() {
   stateTimer_ += Step();
+  HoldBody(*arena_->homePoint);
   if (stateTimer_ < grabWait) return;
   head->SetPosition(grabAnchor->Position());
   const Vector3 way = PlayersPlace() - head->Position();
@@ -229,15 +236,14 @@ void BreakApartEnemy::TurnHeadBack() {
 
 void BreakApartEnemy::BeginSettle() {
   stateTimer_ = phaseTimer_ = 0;
-  body->SetPosition(arena_->returnPoint->Position());
-  body->SetVelocity({});
   state = BreakApartState::Settle;
+  HoldBody(*arena_->returnPoint);
   PutRootBelowBody();
 }
 
 void BreakApartEnemy::SettleStep() {
   stateTimer_ += Step();
-  body->SetPosition(arena_->returnPoint->Position());
+  HoldBody(*arena_->returnPoint);
   if (stateTimer_ <= settleTime) return;
   RestoreLimbPoses();
   EnterIdle();
@@ -286,7 +292,7 @@ void BreakApartEnemy::LiftStep() {
   } else {
     const float roll = std::sin(shaken * 2 * Mathf::kPi / rollWobblePeriod) * rollWobbleAmplitude;
     rollRotation =
-        Quaternion::Euler(0, 0, roll * Random::Range(rollRandomRange.x, rollRandomRange.y));
+        Quaternion::Euler(0, 0, roll * Looks::Chance().Range(rollRandomRange.x, rollRandomRange.y));
     if (shaken < liftShakeTime) {
       SetRootHeight(*liftHeightRefLate);
       if (body->Position().y > bodyRoot->Position().y)

@@ -1,0 +1,184 @@
+#include <set>
+
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/effects/movers/LocalSlideMover.h"
+#include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/walker/BreakApartArena.h"
+#include "halvorn/enemies/great/walker/BreakApartEnemy.h"
+#include "halvorn/enemies/great/walker/WalkerParts.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+using enum BreakApartState;
+
+/// The walker in its hall, awake.
+struct BreakApart : Arena {
+  Ref<GameObject> hall = world.Spawn("great/walker/hall", {0, 28, 0});
+  Ref<BreakApartArena> arena = hall->GetComponentInChildren<BreakApartArena>();
+  Ref<BreakApartEnemy> walker;
+
+  BreakApart() {
+    player->motor->SetPosition({0, 0.2f, -18});
+    const auto item = world.Spawn("great/walker/walker");
+    walker = item->GetComponentInChildren<BreakApartEnemy>();
+    walker->targets = {hall->GetComponentInChildren<EnemyTarget>()};
+    world.Run(0.3f);
+    if (!walker->IsHalted()) walker->Announce();
+    for (int frame = 0; frame < 600 && !walker->CurrentPart(); ++frame) Step();
+    world.Run(1);
+  }
+  void Step() {
+    player->damageHandler->ResetHealth();
+    world.Step(1 / 30.f);
+  }
+  void Begin(std::string_view name) {
+    for (const auto& part : walker->GetComponentsInChildren<EnemyPart>())
+      if (part->Name() == name) walker->queuedPart = part;
+    walker->UpdatePartActivation();
+  }
+  std::vector<Ref<DamageableBody>> Shown() const {
+    std::vector<Ref<DamageableBody>> shown;
+    for (const auto& point : walker->weakPoints)
+      if (point && !point->invulnerable) shown.push_back(point);
+    return shown;
+  }
+};
+
+TEST_F(BreakApart, ShowsItsWeakPointsOneAtATime) {
+  const float each = walker->MaxHealth() / 5;
+  for (int left = 5; left > 0; --left) {
+    ASSERT_EQ(Shown().size(), 1u) << left;
+    EXPECT_NEAR(walker->CurrentHealth(), each * left, 0.1f);
+    world.Run(1.2f);
+    EXPECT_NEAR(Shown()[0]->transform->LocalScale().x, 1, 0.01f);
+    Shown()[0]->TakeDamage(each * 2);  // the rest is lost, no other point pays for it
+    EXPECT_EQ(walker->IsDead(), left == 1);
+    world.Run(2.5f);
+    EXPECT_EQ(Shown().size(), 0u);
+    world.Run(0.8f);
+  }
+}
+
+TEST_F(BreakApart, FallsOnWhomItHangsOverUntilItGoesHome) {
+  Begin("Hover");
+  std::vector<BreakApartState> states;
+  Ref<GroundStrike> mark;
+  float seen = 0, shortest = 99;
+  int strikes = 0;
+  for (float now = 0; now < 40 && (now < 2 || walker->state != Idle); now += 1 / 30.f) {
+    Step();
+    if (states.empty() || states.back() != walker->state) states.push_back(walker->state);
+    for (const auto& strike : Object::FindObjectsOfType<GroundStrike>())
+      if (!mark && !strike->HasStruck()) mark = strike;
+    if (!mark) continue;
+    seen += 1 / 30.f;
+    if (!mark->HasStruck()) continue;
+    shortest = std::min(shortest, std::exchange(seen, 0.f));
+    mark = nullptr;
+    ++strikes;
+  }
+  ASSERT_GT(states.size(), 8u);
+  EXPECT_EQ(std::vector(states.begin(), states.begin() + 6),
+            (std::vector{Idle, Lift, Rise, Chase, Slam, Rise}));
+  EXPECT_EQ(std::vector(states.end() - 4, states.end()),
+            (std::vector{Slam, ReturnHome, Settle, Idle}));
+  EXPECT_GE(strikes, 2);
+  EXPECT_GT(shortest, 0.5f);
+  EXPECT_LT(Vector3::Distance(walker->transform->Position(), arena->returnPoint->Position()), 1.5f);
+}
+
+TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
+  Begin("Grab");
+  std::vector<BreakApartState> states;
+  float burnsAt = 0, held = 0;
+  for (float now = 0; now < 40 && (now < 2 || walker->state != Idle); now += 1 / 30.f) {
+    Step();
+    if (states.empty() || states.back() != walker->state) states.push_back(walker->state);
+    if (walker->state != GrabHold) continue;
+    EXPECT_LT(Vector3::Distance(walker->transform->Position(), arena->homePoint->Position()), 0.5f);
+    held += 1 / 30.f;
+    if (burnsAt == 0 && walker->beam->IsBurning()) burnsAt = held;
+  }
+  EXPECT_EQ(states, (std::vector{Idle, GrabApproach, GrabHold, GrabReturn, Settle, Idle}));
+  EXPECT_GT(burnsAt, walker->flapTime + walker->grabOpenTime + 0.5f);
+  EXPECT_FALSE(walker->beam->IsBurning());
+}
+
+/// Wherever the player runs.
+TEST_F(BreakApart, StaysInItsHall) {
+  const Vector3 home = walker->transform->Position();
+  for (const char* part : {"Legs", "Sweep", "Hover"}) {
+    Begin(part);
+    for (int frame = 0; frame < 240; ++frame) {
+      player->motor->SetPosition({90, 0.2f, frame % 2 ? 90.f : 80.f});
+      Step();
+      const Vector3 way = walker->transform->Position() - home;
+      ASSERT_LT(Vector3(way.x, 0, way.z).Magnitude(), 26) << part;
+    }
+  }
+}
+
+TEST_F(BreakApart, ShutsItsHallBehindWhoeverIsInsideAndOpensItAtItsDeath) {
+  EXPECT_TRUE(arena->door->atB || arena->door->IsRunning());
+  world.Run(3);
+  EXPECT_TRUE(arena->door->atB);
+  walker->mainBody->Kill();
+  world.Run(3);
+  EXPECT_FALSE(arena->door->atB);
+  player->motor->SetPosition({0, 8.2f, -60});  // in the doorway
+  arena->SetDoorShut(true);
+  world.Run(3);
+  EXPECT_FALSE(arena->door->atB);
+}
+
+TEST(BreakApartDeathSequence, TakesOnePieceOfEachGroupAtATimeAndLeavesTheRest) {
+  World world;
+  const auto sequence = world.Create<BreakApartDeathSequence>();
+  const auto fading = world.Create("Body");
+  sequence->fadingBody = fading->transform;
+  sequence->firstDelay = 0;
+  sequence->pieceInterval = 0.5f;
+  for (int i = 0; i < 2; ++i) sequence->pieceGroup1.push_back(world.Create("Leg"));
+  for (int i = 0; i < 3; ++i) sequence->pieceGroup4.push_back(world.Create("Plate"));
+  const auto left = [](const auto& pieces) {
+    return std::count_if(pieces.begin(), pieces.end(), [](const auto& it) { return bool(it); });
+  };
+  sequence->Trigger();
+  world.Run(0.4f);
+  EXPECT_EQ(left(sequence->pieceGroup1), 2);
+  world.Run(0.2f);
+  EXPECT_EQ(left(sequence->pieceGroup1), 1);
+  EXPECT_EQ(left(sequence->pieceGroup4), 2);
+  world.Run(sequence->Duration() - 0.8f);
+  EXPECT_EQ(left(sequence->pieceGroup4), 1);
+  EXPECT_TRUE(fading);
+  world.Run(0.4f);
+  EXPECT_FALSE(fading);
+}
+
+TEST(PullToTarget, FliesToItsGoalAndComesToRestWithoutOne) {
+  World world;
+  const auto pull = world.Create<PullToTarget>();
+  pull->pulledBody = pull->gameObject->AddComponent<Rigidbody>();
+  pull->pulledBody->useGravity = false;
+  pull->pulledBody->drag = 0.8f;
+  pull->useFixedPoint = true;
+  pull->fixedPoint = {12, 3, 0};
+  float nearest = 99;
+  for (int frame = 0; frame < 300; ++frame) {
+    world.Step();
+    nearest = std::min(nearest, Vector3::Distance(pull->transform->Position(), pull->fixedPoint));
+  }
+  EXPECT_LT(nearest, 1.5f);
+  pull->useFixedPoint = false;
+  world.Run(4);
+  EXPECT_LT(pull->pulledBody->Velocity().Magnitude(), 0.1f);
+}
+
+}  // namespace
+}  // namespace halvorn
