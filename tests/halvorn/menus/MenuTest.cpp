@@ -17,6 +17,7 @@
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
@@ -375,6 +376,21 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   EXPECT_TRUE(saves->HasRunInProgress());
   EXPECT_EQ(SaveManager::Run().floor, 3);
   EXPECT_EQ(saves->profile.currency, 5);
+}
+
+/// The run waits, and nothing of the fight is part of it.
+TEST_F(Menu, LeadsToAGreatMachineAndBackWhenItHasFallen) {
+  Choose("Extras");
+  Choose("Machines");
+  Choose("Half ring");
+  WaitForScene();
+  ASSERT_EQ(EnemyBase::LiveEnemies().size(), 1u);
+  const auto machine = EnemyBase::LiveEnemies().front();
+  machine->Die();
+  for (int i = 0; i < 40 && PlayerCharacter::Instance(); ++i) world.Run(0.5f);
+  WaitForScene();
+  ASSERT_FALSE(PlayerCharacter::Instance());
+  EXPECT_EQ(Selected(), "Play");
 }
 
 TEST_F(Menu, AsksTestersWhatTheyThink) {
