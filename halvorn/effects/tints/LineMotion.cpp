@@ -10,7 +10,8 @@
 namespace halvorn {
 
 DESCRIBE(LineTextureScroller, FIELDS(scroll, fitTiling, tilingPerUnit, scrollSpeed, offsetBase))
-DESCRIBE(TextureOffsetScroller, FIELDS(materialIndex, duration, delay, interval), CALLS(Run, Back))
+DESCRIBE(TextureOffsetScroller,
+         FIELDS(materialIndex, minDelay, maxDelay, slideTime, holdTime, revealed), CALLS(Reveal))
 DESCRIBE(LightningArc, FIELDS(arcTarget, tilingPerTenUnits, offsetSpeed, pointCount, arcHeight))
 DESCRIBE(ShaderTimePulse)
 
@@ -57,42 +58,44 @@ void LightningArc::LateUpdate() {
 
 // ---- Surfaces ----------------------------------------------------------------------------------
 
-void TextureOffsetScroller::OnEnable() {
-  if (interval > 0) StartCoroutine(Repeat());
+void TextureOffsetScroller::Start() {
+  renderer_ = GetComponent<Renderer>();
+  delay_ = Looks::Chance().Range(minDelay, maxDelay);
+  SetOffset(revealed ? 0 : 0.5f);
 }
 
-Routine TextureOffsetScroller::Repeat() {
-  while (true) {
-    co_await Seconds(interval);
-    Run();
-  }
+void TextureOffsetScroller::SetOffset(float offset) {
+  if (renderer_ && materialIndex < std::ssize(renderer_->sharedMaterials()))
+    renderer_->materials()[materialIndex]->SetTextureOffset(kPicture, {offset, 0});
 }
 
-void TextureOffsetScroller::Run() { Begin(true); }
-void TextureOffsetScroller::Back() { Begin(false); }
+void TextureOffsetScroller::Reveal() { StartCoroutine(Open()); }
 
-void TextureOffsetScroller::Begin(bool forward) {
-  StopCoroutine(running_);
-  done_ = false;
-  running_ = StartCoroutine(Round(forward));
-}
-
-Routine TextureOffsetScroller::Round(bool forward) {
-  if (forward) {
-    co_await Slide(0, 0.5f);
-    co_await Seconds(delay);
-  }
+Routine TextureOffsetScroller::Open() {
   co_await Slide(0.5f, 0);
-  done_ = true;
+  revealed = true;
+}
+
+void TextureOffsetScroller::Update() {
+  if (!revealed || !armed_) return;
+  timer_ += Time::deltaTime;
+  if (timer_ < delay_) return;
+  armed_ = false;
+  StartCoroutine(Blink());
+}
+
+Routine TextureOffsetScroller::Blink() {
+  co_await Slide(0, 0.5f);
+  co_await Seconds(holdTime);
+  co_await Slide(0.5f, 0);
+  timer_ = 0;
+  armed_ = true;
 }
 
 Routine TextureOffsetScroller::Slide(float from, float to) {
-  const auto renderer = GetComponent<Renderer>();
-  if (!renderer || materialIndex >= std::ssize(renderer->sharedMaterials())) co_return;
-  for (float elapsed = 0; elapsed < duration;) {
+  for (float elapsed = 0; elapsed < slideTime;) {
     elapsed += Time::deltaTime;
-    const float at = Mathf::Lerp(from, to, elapsed / duration);
-    renderer->materials()[materialIndex]->SetTextureOffset(kPicture, {at, 0});
+    SetOffset(Mathf::Lerp(from, to, elapsed / slideTime));
     co_await EndOfFrame();
   }
 }

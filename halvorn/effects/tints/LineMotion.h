@@ -34,29 +34,31 @@ class LineTextureScroller : public Behaviour {
   TYPE(LineTextureScroller, Behaviour)
 };
 
-/// Slides a surface's picture by half of it, holds it there, and slides it back.
+/// An eye with a lid: a surface that shows one half of its picture, and slides over to the other.
+/// Once it has opened it blinks now and then.
 class TextureOffsetScroller : public Behaviour {
  public:
   int materialIndex = 0;
-  float duration = 1;  ///< seconds for each way
-  float delay = 0;     ///< seconds in between
-  float interval = 0;  ///< seconds from one round to the next; 0 runs when told
+  float minDelay = 1, maxDelay = 1;  ///< seconds from one blink to the next, drawn once
+  float slideTime = 1;               ///< seconds in which it opens, or closes
+  float holdTime = 0;                ///< seconds that it stays closed
+  bool revealed = false;             ///< it is open
 
-  void Run();   ///< there and back
-  void Back();  ///< back alone
-  bool IsDone() const { return done_; }
+  void Reveal();  ///< it opens
 
  protected:
-  void OnEnable() override;
+  void Start() override;
+  void Update() override;
 
  private:
-  Routine Repeat();
-  Routine Round(bool forward);
+  Routine Open();
+  Routine Blink();
   Routine Slide(float from, float to);
-  void Begin(bool forward);
+  void SetOffset(float offset);
 
-  RoutineHandle running_;
-  bool done_ = true;
+  Ref<Renderer> renderer_;
+  float timer_ = 0, delay_ = 0;  ///< seconds
+  bool armed_ = true;            ///< it doesn't blink just now
 
   TYPE(TextureOffsetScroller, Behaviour)
 };

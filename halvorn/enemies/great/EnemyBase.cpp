@@ -120,7 +120,8 @@ float EnemyBase::HealthFraction() const { return Mathf::Clamp01(CurrentHealth() 
 
 void EnemyBase::Announce() {
   announced_ = true;
-  if (!announceSound.empty()) SoundEventManager::PostEvent(announceSound, gameObject);
+  if (!announceSound.empty())
+    SoundEventManager::PostEvent(announceSound, DistanceReference()->gameObject);
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowIcon(this);
   OnEnable();
 }
@@ -144,7 +145,8 @@ void EnemyBase::Awaken() {
   awake_ = true;
   SetVulnerable(true);
   HideIndicators(false);
-  if (!awakeSound.empty()) SoundEventManager::PostEvent(awakeSound, gameObject);
+  if (!awakeSound.empty())
+    SoundEventManager::PostEvent(awakeSound, DistanceReference()->gameObject);
   for (Behaviour& behaviour : Alive(awakenBehaviours)) behaviour.SetEnabled(true);
   if (awakenObject) awakenObject->SetActive(true);
 }
@@ -203,8 +205,8 @@ Routine EnemyBase::Fall() {
 }
 
 void EnemyBase::GoToPieces(Ref<GameObject> wreck, Ref<TransformPoseSet> pose) {
-  const auto left =
-      Instantiate(wreck ? wreck : wreckPrefab, transform->Position(), transform->Rotation());
+  const auto place = DistanceReference();
+  const auto left = Instantiate(wreck ? wreck : wreckPrefab, place->Position(), place->Rotation());
   const auto taken = left ? left->GetComponentInChildren<TransformPoseSet>(true) : nullptr;
   if (!pose) pose = GetComponentInChildren<TransformPoseSet>(true);
   if (pose && taken) taken->CopyPoseFrom(pose);
@@ -218,7 +220,7 @@ void EnemyBase::OnBodyDamaged(float) {
   constexpr float kPause = 1.2f;  // seconds; under steady fire it would cry all the time
   if (hurtSound.empty() || Time::time < nextHurtSound_) return;
   nextHurtSound_ = Time::time + kPause;
-  SoundEventManager::PostEvent(hurtSound, gameObject);
+  SoundEventManager::PostEvent(hurtSound, DistanceReference()->gameObject);
 }
 
 void EnemyBase::OnBodyDestroyed() {

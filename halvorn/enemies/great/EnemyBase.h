@@ -128,8 +128,9 @@ class EnemyBase : public LiveActorRegistry {
   void SetVulnerable(bool vulnerable);  ///< all its bodies; they are from its awakening on
   virtual void OnInitialised();
   virtual Ref<EnemyTarget> PrimaryTarget() const;
-  virtual Ref<Transform> DistanceReference() const { return transform; }
+  virtual Ref<Transform> DistanceReference() const { return transform; }  ///< where it is
   virtual void RefreshPart();
+  void ResetPartStartTime() { partStartTime_ = 0; }  ///< the part that waits never shows itself
   virtual void ApplyCurrentPart();
   virtual void OnBodyDestroyed();
   virtual void OnAllBodiesDestroyed();

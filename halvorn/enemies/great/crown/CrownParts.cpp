@@ -1,50 +1,172 @@
 #include "halvorn/enemies/great/crown/CrownParts.h"
 
+#include <utility>
+
+#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
-#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
+#include "halvorn/animation/kit/TargetHandle.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
-DESCRIBE(HingedFlap, FIELDS(flapA, flapB, guardedBody, openAngleA, openAngleB))
-DESCRIBE(GunnerGroup, FIELDS(gunners, tracker), CALLS(SwitchOn, SwitchOff, Unleash))
+DESCRIBE(WeakPoint, FIELDS(linked, offset))
+DESCRIBE(HingedFlap, FIELDS(owner, flapA, flapB))
+ENUM(SteeringCommand::Kind, Run, Hover, Chase, Sway, Fire, Aim)
+DESCRIBE(SteeringCommand, FIELDS(owner, kind, minRuns, maxRuns, value))
+DESCRIBE(SweepDevice, FIELDS(line, beam, warnTime, warnSound))
+DESCRIBE(GunnerGroup, FIELDS(gunners, behaviours, collider, tracker),
+         CALLS(SwitchOn, SwitchOff, Unleash))
 DESCRIBE(DamageThresholdActivator, FIELDS(objects, threshold))
 
-void HingedFlap::Turn(float openness, float seconds) {
-  goal_ = openness;
-  rate_ = seconds > 0 ? 1 / seconds : Mathf::kInfinity;
+// ---- Weak points -------------------------------------------------------------------------------
+
+void WeakPoint::Start() {
+  enemy_ = transform->Root()->GetComponentInChildren<SlerpSteeringEnemy>();
+  body_ = GetComponent<DamageableBody>();
+  if (linked) lifted_ = linked->target;
+  body_->AddDeathCallback(Bind<&WeakPoint::OnDeath>(this));
+  enemy_->weakPoints.push_back(this);
+}
+
+void WeakPoint::OnDeath() { enemy_->OnWeakPointLost(this); }
+
+void WeakPoint::Kill() { body_->Kill(); }
+
+void WeakPoint::Press() {
+  if (linked) linked->localRotation = Quaternion::Euler(offset);
+}
+
+void WeakPoint::Arm() {
+  Press();
+  pending_ = true;
+}
+
+void WeakPoint::Show() {
+  pending_ = timing_ = false;
+  if (linked) linked->target = lifted_;
+}
+
+void WeakPoint::Update() {
+  if (std::exchange(pending_, false)) {
+    Press();
+    timing_ = true;
+    timer_ = 0;
+  }
+  if (!timing_) return;
+  timer_ += Time::deltaTime;
+  if (timer_ <= enemy_->weakPointFlashTime) return;
+  timing_ = false;
+  if (linked) linked->target = nullptr;
+}
+
+// ---- Petals ------------------------------------------------------------------------------------
+
+void HingedFlap::Start() {
+  if (!owner) owner = GetComponentInParent<SlerpSteeringEnemy>();
+  Return();
+}
+
+void HingedFlap::Return() {
+  flapA->SetParent(transform, true);
+  flapB->SetParent(transform, true);
+  opening_ = closing_ = false;
+}
+
+void HingedFlap::Reattach() {
+  flapA->SetParent(owner->belly, true);
+  flapB->SetParent(flapA, true);
+}
+
+void HingedFlap::Open() {
+  Reattach();
+  const auto lifted = [](const Transform& flap, float angle) {
+    const Vector3 angles = flap.LocalEulerAngles();
+    return Quaternion::Euler(angles.x, angles.y, angle);
+  };
+  closedA_ = flapA->LocalRotation();
+  closedB_ = flapB->LocalRotation();
+  openA_ = lifted(*flapA, openAngleA);
+  openB_ = lifted(*flapB, openAngleB);
+  opening_ = true;
+  closing_ = false;
+  timer_ = 0;
+}
+
+void HingedFlap::Close() {
+  closing_ = true;
+  opening_ = false;
+  timer_ = 0;
 }
 
 void HingedFlap::Update() {
-  constexpr float kOpen = 0.5f;  // from there on shots get in
-  openness_ = rate_ == Mathf::kInfinity
-                  ? goal_
-                  : Mathf::MoveTowards(openness_, goal_, rate_ * Time::deltaTime);
-  if (guardedBody) guardedBody->invulnerable = openness_ < kOpen;
-  const float shown = TweenUtility::Ease01(openness_, Easing::InOutCubic);
-  if (flapA) flapA->SetLocalEulerAngles({0, 0, shown * openAngleA});
-  if (flapB) flapB->SetLocalEulerAngles({0, 0, shown * openAngleB});
+  if (!opening_ && !closing_) return;
+  timer_ += Time::deltaTime;
+  const float duration = opening_ ? owner->hoverLeadIn : owner->settleDuration;
+  const float share = duration > 0 ? Mathf::Clamp01(timer_ / duration) : 1;
+  Turn(opening_ ? share : 1 - share);
+  if (share == 1) opening_ = closing_ = false;
 }
 
-void HingedFlap::BreakOff() {
-  constexpr float kLies = 6;  // seconds
-  for (const Ref<Transform>& flap : {flapB, flapA}) {
-    if (!flap) continue;
-    flap->SetParent(nullptr, true);
-    flap->gameObject->layer = Layer::Debris;
-    const auto body = flap->gameObject->AddComponent<Rigidbody>();
-    body->SetVelocity((flap->Position() - transform->Position()).Normalized() * 6 +
-                      Vector3::Up * 4);
-    Destroy(Ref<Object>(flap->gameObject), kLies);
-  }
-  SetEnabled(false);
+void HingedFlap::Turn(float openness) {
+  flapA->SetLocalRotation(Quaternion::Slerp(closedA_, openA_, openness));
+  flapB->SetLocalRotation(Quaternion::Slerp(closedB_, openB_, openness));
 }
+
+// ---- Commands ----------------------------------------------------------------------------------
+
+namespace {
+
+struct Mode {
+  void (SlerpSteeringEnemy::*begin)(), (SlerpSteeringEnemy::*end)();
+};
+
+/// By SteeringCommand::Kind.
+constexpr Mode kModes[] = {{&SlerpSteeringEnemy::BeginAttackRun, &SlerpSteeringEnemy::EndAttackRun},
+                           {&SlerpSteeringEnemy::BeginHover, &SlerpSteeringEnemy::EndHover},
+                           {&SlerpSteeringEnemy::BeginChase, &SlerpSteeringEnemy::EndChase},
+                           {&SlerpSteeringEnemy::BeginSway, &SlerpSteeringEnemy::EndSway},
+                           {&SlerpSteeringEnemy::BeginFiring, &SlerpSteeringEnemy::EndFiring},
+                           {&SlerpSteeringEnemy::BeginAim, &SlerpSteeringEnemy::EndAim}};
+
+}  // namespace
+
+void SteeringCommand::SwitchOn() {
+  if (kind == Kind::Run) owner->SetAttackRuns(Random::Range(minRuns, maxRuns));
+  if (kind == Kind::Sway) owner->swayCentre = value;
+  (owner.Get()->*kModes[static_cast<int>(kind)].begin)();
+}
+
+void SteeringCommand::SwitchOff() { (owner.Get()->*kModes[static_cast<int>(kind)].end)(); }
+
+// ---- Its turret's ray --------------------------------------------------------------------------
+
+void SweepDevice::SetSweeping(bool sweeping) {
+  if (std::exchange(sweeping_, sweeping) == sweeping) return;
+  elapsed_ = 0;
+  if (!sweeping) {
+    line->SwitchOff();
+    return beam->SwitchOff();
+  }
+  line->SwitchOn();
+  if (!warnSound.empty()) SoundEventManager::PostEvent(warnSound, gameObject);
+}
+
+void SweepDevice::Update() {
+  if (!sweeping_ || beam->IsOn()) return;
+  elapsed_ += Time::deltaTime;
+  if (elapsed_ < warnTime) return;
+  line->SwitchOff();
+  beam->SwitchOn();
+}
+
+// ---- Gunners -----------------------------------------------------------------------------------
 
 void GunnerGroup::Start() {
   for (EnemyGunner& gunner : Alive(gunners)) gunner.SetTracker(tracker);
@@ -52,17 +174,27 @@ void GunnerGroup::Start() {
 }
 
 void GunnerGroup::Switch(bool on) {
+  SetGunners(on);
+  for (Behaviour& behaviour : Alive(behaviours)) behaviour.SetEnabled(on);
+  if (!collider) collider = GetComponent<Collider>();
+  if (collider) collider->SetEnabled(on);
+}
+
+void GunnerGroup::SetGunners(bool on) {
   for (EnemyGunner& gunner : Alive(gunners)) gunner.SetEnabled(on);
 }
 
 void GunnerGroup::Unleash() {
   constexpr float kAnywhere = 5000;  // metres
+  Switch(true);
+  if (collider) collider->SetEnabled(false);
   for (EnemyGunner& gunner : Alive(gunners)) {
     gunner.range = kAnywhere;
     gunner.ForceFire();
   }
-  SwitchOn();
 }
+
+// ---- Damage that shows -------------------------------------------------------------------------
 
 void DamageThresholdActivator::Start() {
   body_ = GetComponent<DamageableBody>();
@@ -70,8 +202,8 @@ void DamageThresholdActivator::Start() {
 }
 
 void DamageThresholdActivator::OnDamaged(float) {
-  if (!enabled() || body_->HealthFraction() >= threshold) return;
-  SetEnabled(false);  // once
+  if (done_ || body_->HealthFraction() >= threshold) return;
+  done_ = true;
   for (GameObject& object : Alive(objects)) object.SetActive(true);
 }
 

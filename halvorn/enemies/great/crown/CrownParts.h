@@ -1,46 +1,132 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
+#include "engine/base/Quaternion.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/enemies/Switchable.h"
+
+namespace engine {
+class Collider;
+}
 
 namespace halvorn {
 
+class BeamEmitter;
 class DamageableBody;
 class EnemyGunner;
+class SlerpSteeringEnemy;
+class TargetHandle;
 class TargetTracker;
 
-/// Two plates before a weak point, like an awning: the upper one lifts, the lower one folds out.
-class HingedFlap : public Behaviour {
+/// One of the discs. Its petal is lifted while it has somewhere to reach for, and else lies over
+/// it.
+class WeakPoint : public Behaviour {
  public:
-  Ref<Transform> flapA, flapB;             ///< the second hangs on the first
-  Ref<DamageableBody> guardedBody;         ///< can be hurt while they are open; may be gone
-  float openAngleA = 40, openAngleB = 90;  ///< degrees about their z axes
+  Ref<TargetHandle> linked;  ///< its petal
+  Vector3 offset;            ///< degrees that the petal is pressed down in the fight
 
-  void Open(float seconds) { Turn(1, seconds); }
-  void Close(float seconds) { Turn(0, seconds); }
-  void BreakOff();  ///< both fall, and nothing guards any more
+  /// The petal falls shut, a moment later.
+  void Arm();
+  /// It is lifted again, until the next Arm.
+  void Show();
+  void Kill();
 
  protected:
+  void Start() override;
   void Update() override;
 
  private:
-  void Turn(float openness, float seconds);
+  void Press();
+  void OnDeath();
 
-  float openness_ = 0, goal_ = 0, rate_ = 0;
+  Ref<SlerpSteeringEnemy> enemy_;
+  Ref<DamageableBody> body_;
+  Ref<Transform> lifted_;  ///< what the petal reaches for then
+  bool pending_ = false, timing_ = false;
+  float timer_ = 0;  ///< seconds
+
+  TYPE(WeakPoint, Behaviour)
+};
+
+/// The two halves of a petal. While the machine hovers they hang below its belly and fold out like
+/// an awning.
+class HingedFlap : public Behaviour {
+ public:
+  static constexpr float openAngleA = 40, openAngleB = 90;  ///< degrees about their z axes
+
+  Ref<SlerpSteeringEnemy> owner;  ///< none for the one above it
+  Ref<Transform> flapA, flapB;
+
+  void Reattach();  ///< the upper one to the belly, the lower one to that
+  void Return();    ///< both to the petal
+  void Open();
+  void Close();
+
+ protected:
+  void Start() override;
+  void Update() override;
+
+ private:
+  void Turn(float openness);
+
+  float timer_ = 0;  ///< seconds
+  bool opening_ = false, closing_ = false;
+  Quaternion closedA_, closedB_, openA_, openB_;
 
   TYPE(HingedFlap, Behaviour)
 };
 
-/// Small gunners that share their machine's eyes and fire together.
+/// Lets a part of the chandelier say what it does meanwhile.
+class SteeringCommand : public Behaviour, public Switchable {
+ public:
+  enum class Kind { Run, Hover, Chase, Sway, Fire, Aim };
+
+  Ref<SlerpSteeringEnemy> owner;
+  Kind kind{};
+  int minRuns = 4, maxRuns = 6;  ///< flights; the second is excluded
+  float value = 30;              ///< degrees down, about which its turret sways
+
+  void SwitchOn() override;
+  void SwitchOff() override;
+
+ private:
+  TYPE(SteeringCommand, Behaviour)
+};
+
+/// The turret's ray: a thin line that harms nobody, and a moment later what burns.
+class SweepDevice : public Behaviour {
+ public:
+  Ref<BeamEmitter> line, beam;
+  float warnTime = 1.2f;  ///< seconds of the line
+  std::string warnSound;  ///< an event, as long as that
+
+  void SetSweeping(bool sweeping);
+
+ protected:
+  void Update() override;
+  void OnDisable() override { SetSweeping(false); }
+
+ private:
+  bool sweeping_ = false;
+  float elapsed_ = 0;  ///< seconds
+
+  TYPE(SweepDevice, Behaviour)
+};
+
+/// Small gunners that fire together, and what shields the turret until they are let loose.
 class GunnerGroup : public Behaviour {
  public:
   std::vector<Ref<EnemyGunner>> gunners;
-  Ref<TargetTracker> tracker;
+  std::vector<Ref<Behaviour>> behaviours;  ///< one for each of them, on while it is
+  Ref<Collider> collider;                  ///< none for the one beside it
+  Ref<TargetTracker> tracker;              ///< the eyes that they share
 
   void SwitchOn() { Switch(true); }
   void SwitchOff() { Switch(false); }
+  void SetGunners(bool on);
   void Unleash();  ///< they fire at any distance, whatever is between
 
  protected:
@@ -65,6 +151,7 @@ class DamageThresholdActivator : public Behaviour {
   void OnDamaged(float amount);
 
   Ref<DamageableBody> body_;
+  bool done_ = false;
 
   TYPE(DamageThresholdActivator, Behaviour)
 };

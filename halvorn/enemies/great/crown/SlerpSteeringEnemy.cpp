@@ -3,251 +3,381 @@
 #include <algorithm>
 
 #include "engine/base/Time.h"
-#include "engine/physics/Physics.h"
+#include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/animation/kit/Followers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/enemies/great/EnemyArena.h"
-#include "halvorn/enemies/great/EnemyAttack.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/effects/tints/LineMotion.h"
+#include "halvorn/effects/tints/RendererTint.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SteeringArena.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudPopup.h"
+#include "halvorn/lighting/beams/VolumetricLightRenderer.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/util/Looks.h"
-#include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
 DESCRIBE(SlerpSteeringEnemy,
-         FIELDS(core, yawPivot, pitchPivot, armourBodies, flaps, coreBody, blinkLights,
-                blinkInterval, thread, gunnerGroup, collapseStages, phaseTwoPart, revealDelay,
-                revealTurnTime, revealHoldTime, revealAwakenTime, revealImpulse, hoverHeight,
-                travelSpeed, chaseFollowRate, chaseMinDistance, chaseTurnRate, driftSpeed, yawRate,
-                pitchRate, minPitch, maxPitch, fallSeconds, downedTime, riseSeconds, lowHeight,
-                landingPrefab))
+         FIELDS(core, belly, body, rigidbody, aimRig, aimBehaviour, armourBodies, bodyHealth,
+                coreBody, blinkLights, blinkInterval, gunnerGroup, weakPointFlashTime, revealPivot,
+                revealDelay, revealTurnTime, revealHoldTime, revealAwakenTime, revealImpulse,
+                revealObject, revealBehaviour, glowSwitch, scroller, travelSpeed, faceTurnRate,
+                slowTurnFactor, attackTurnFactor, minHopDistance, arriveDistance, hoverHeight,
+                lowHeight, dropHeight, descendDelay, descendTime, dropDelay, dropInterval,
+                recoverTime, dropPrefab, minDrops, maxDrops, groundTolerance, chaseTurnRate,
+                chaseFollowRate, chaseMinDistance, chaseTurnTime, chasePauseTime, hoverTime,
+                hoverLeadIn, hoverForce, hoverDownPush, settleDuration, liftForce, aimOrigin,
+                yawPivot, pitchPivot, yawRate, pitchRate, minPitch, maxPitch, sweepDevice,
+                swayPeriod, swayAmplitude, alertObject, downedObject, landingPrefab, emitters,
+                downedTime, uprightRate, riseForce, airDamping, landSpeed, collapseStages,
+                phaseTwoPart, layerTargets, phaseTwoEnabled, phaseTwoColliders, phaseTwoDestroyed,
+                phaseTwoShown, phaseTwoMass, phaseTwoDrag, phaseTwoAngularDrag, light,
+                aimLightValue, weapon, chargeTime, fireTime, driftSpeed, driftInterval,
+                chargeSound),
+         CALLS(BeginAttackRun, EndAttackRun, BeginHover, BeginSway, BeginFiring, EndFiring,
+               BeginAim, EndAim, TriggerArenaAlarm))
 
 // ---- Its life ----------------------------------------------------------------------------------
 
+SlerpSteeringEnemy::SlerpSteeringEnemy() { wakesBySteps_ = true; }
+
 void SlerpSteeringEnemy::Start() {
-  home_ = goal_ = transform->Position();
-  hanging_ = transform->Rotation();
+  arena_ = SteeringArena::Around(transform->Position());
   coreRest_ = core->LocalPosition();
-  const auto floor = Physics::Raycast(home_, Vector3::Down, 100, 1 << Layer::Solid);
-  floor_ = floor ? floor.point.y : home_.y - hoverHeight;
-  arena_ = SteeringArena::Around(home_);
-  maxHealth_ = 0;
-  for (const auto& disc : armourBodies) {
-    maxHealth_ += disc->maxHealth;
-    disc->AddDestroyedCallback(Bind<&SlerpSteeringEnemy::OnDiscLost>(this));
-  }
-  coreBody->AddDeathCallback(Bind<&SlerpSteeringEnemy::Die>(this));
+  flaps_ = GetComponentsInChildren<HingedFlap>();
+  for (const auto& follower : GetComponentsInChildren<SpringTargetFollower>())
+    if (follower != aimRig) limbSolvers_.push_back(follower);
   Initialise();
+  for (const auto& disc : armourBodies) {
+    disc->maxHealth = disc->health = bodyHealth;
+    disc->AddDestroyedCallback(Bind<&SlerpSteeringEnemy::TriggerArenaAlarm>(this));
+  }
+  maxHealth_ = health_ = bodyHealth * static_cast<float>(armourBodies.size());
+  coreBody->invulnerable = true;
+  coreBody->AddDeathCallback(Bind<&SlerpSteeringEnemy::Die>(this));
+  gunnerGroup->SwitchOff();
+  savedLightA_ = light->intensity;
+  savedLightB_ = light->extinction;
+}
+
+void SlerpSteeringEnemy::OnInitialised() {
+  EnemyBase::OnInitialised();
+  revealPivot->SetParent(transform->Parent(), true);
+  transform->SetParent(revealPivot, true);
+  if (glowSwitch) glowSwitch->SetColor(Color::Black);
+  LightLamps(0);
+  SaveEmissionRates();
+}
+
+void SlerpSteeringEnemy::SaveEmissionRates() {
+  for (const auto& emitter : emitters) {
+    savedEmissionRates_.push_back(SceneObjectUtility::GetEmissionRate(emitter));
+    SceneObjectUtility::SetEmissionRate(emitter, 0);
+  }
+}
+
+void SlerpSteeringEnemy::Announce() {
+  EnemyBase::Announce();
+  pivotRestEuler_ = revealPivot->LocalEulerAngles();
 }
 
 float SlerpSteeringEnemy::CurrentHealth() const {
-  if (phase_ == 2) return coreBody ? coreBody->health : 0;
-  float sum = 0;
-  for (const DamageableBody& disc : Alive(armourBodies)) sum += std::max(disc.health, 0.f);
-  return sum;
+  if (collapseState_ == CollapseState::None) return health_;
+  return coreBody && collapseState_ != CollapseState::Downed ? coreBody->health : 0;
 }
 
-/// Its lamps light one by one, it turns over, falls out of its thread and claps its flaps.
-Routine SlerpSteeringEnemy::Wake() {
-  transform->SetPosition(home_);
-  transform->SetRotation(hanging_);
-  for (GameObject& light : Alive(blinkLights)) light.SetActive(false);
-  for (GameObject& light : Alive(blinkLights)) {
-    light.SetActive(true);
-    co_await Seconds(revealDelay / static_cast<float>(blinkLights.size()));
-  }
-  for (TweenClock clock(revealTurnTime, false, Easing::InOutCubic); clock.IsRunning();
-       clock.Advance()) {
-    transform->SetRotation(Quaternion::Slerp(
-        hanging_, Quaternion::Euler(0, hanging_.EulerAngles().y, 0), clock.Progress()));
-    co_await NextFrame();
-  }
-  if (thread) thread->SetActive(false);
-  if (const auto player = PlayerCharacter::Instance(); player && player->hub)
-    player->hub->SmallShake.Send(revealImpulse);
-  co_await FallTo(home_.y - 3, revealHoldTime);
-  OpenFlaps(0.2f);
-  co_await Seconds(revealAwakenTime / 2);
-  CloseFlaps(0.2f);
-  co_await Seconds(revealAwakenTime / 2);
+void SlerpSteeringEnemy::OnBodyDamaged(float amount) {
+  constexpr float kShare = 7;  // most of it is lost when a disc breaks
+  EnemyBase::OnBodyDamaged(amount);
+  if (collapseState_ == CollapseState::None) health_ -= amount / kShare;
 }
 
-void SlerpSteeringEnemy::Awaken() {
-  EnemyBase::Awaken();
-  Chase();
-  CloseFlaps(0);
-  coreBody->invulnerable = true;
-  if (gunner_) gunner_->ForceFire();  // cover takes the shots, it doesn't end the attack
+void SlerpSteeringEnemy::OnBodyDestroyed() {
+  EnemyBase::OnBodyDestroyed();
+  if (collapseState_ == CollapseState::None)
+    health_ -= maxHealth_ / static_cast<float>(armourBodies.size());
 }
 
-void SlerpSteeringEnemy::OnDiscLost() {
-  if (phase_ != 1 || collapsing_ || dead_) return;
+void SlerpSteeringEnemy::OnAllBodiesDestroyed() {
+  if (collapseState_ == CollapseState::PhaseTwo || dead_) return;
+  if (alertObject) alertObject->SetActive(true);
+  gunnerGroup->SwitchOff();
+}
+
+void SlerpSteeringEnemy::TriggerArenaAlarm() {
   if (arena_) arena_->TriggerAlarm();
-  const bool isLeft = std::any_of(armourBodies.begin(), armourBodies.end(),
-                                  [](const auto& disc) { return disc && !disc->IsBroken(); });
-  if (isLeft) return;
-  collapsing_ = partsStopped_ = true;
-  if (const auto part = CurrentPart()) part->End();
-  if (gunner_) gunner_->weapon = nullptr;
-  if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // it doesn't sleep in mid-fall
-  StartCoroutine(Collapse());
-}
-
-Routine SlerpSteeringEnemy::Collapse() {
-  constexpr float kLies = 3.2f;  // metres above the floor that its middle is then
-  for (HingedFlap& flap : Alive(flaps)) flap.BreakOff();
-  for (GameObject& light : Alive(blinkLights)) light.SetActive(false);
-  aims_ = false;
-  const auto strike = GroundStrike::Place(landingPrefab, transform->Position(), stunnableBody_);
-  co_await FallTo(floor_ + kLies + 4, fallSeconds);
-  if (strike) strike->Strike();
-  phase_ = 2;
-  maxHealth_ = coreBody->maxHealth;
-  coreBody->ResetHealth();
-  coreBody->invulnerable = false;
-  co_await Seconds(downedTime);
-
-  for (GameObject& light : Alive(blinkLights)) light.SetActive(true);
-  co_await FallTo(floor_ + lowHeight, riseSeconds);
-  if (dead_) co_return;
-  if (stunnableBody_) stunnableBody_->dormancyDisabled = false;
-  collapsing_ = partsStopped_ = false;
-  aims_ = true;
-  Chase();
-  if (gunnerGroup) gunnerGroup->Unleash();
-  activeStages_ = collapseStages;
-  queuedPart = phaseTwoPart;
-  UpdatePartActivation();
-}
-
-Routine SlerpSteeringEnemy::FallTo(float height, float seconds) {
-  return EnemyAttack::MoveTo(transform, height, seconds, Easing::InQuad);
 }
 
 void SlerpSteeringEnemy::Die() {
   if (dead_) return;
-  aims_ = false;
-  if (gunnerGroup) gunnerGroup->SwitchOff();
-  fallFrom_ = transform->Position().y;
   EnemyBase::Die();
+  collapseState_ = CollapseState::Dead;
+  SetFollowing(false);
+  rigidbody->SetKinematic(false);
+  rigidbody->SetConstraints(Rigidbody::kFreezeNone);
+  rigidbody->useGravity = true;
+  light->SetEnabled(false);
+  if (sweepDevice) sweepDevice->SetEnabled(false);
+  gunnerGroup->SwitchOff();
+  TakeBackDrops();
+  if (arena_) arena_->ResetAlarm();
 }
 
-void SlerpSteeringEnemy::WhileFalling(float progress) {
-  constexpr float kLies = 5, kLean = 20;  // metres, degrees
-  const Vector3 place = transform->Position();
-  transform->SetPosition(
-      {place.x, Mathf::Lerp(fallFrom_, floor_ + kLies, progress * progress), place.z});
-  transform->SetEulerAngles({kLean * progress, transform->EulerAngles().y, 0});
+// ---- How it wakes ------------------------------------------------------------------------------
+
+void SlerpSteeringEnemy::WhileAnnounced() {
+  revealTimer_ += Time::fixedDeltaTime;
+  const float awake = revealTimer_ - revealDelay;
+  if (awake < 0) return;
+  LightLamps(awake / (revealTurnTime + revealHoldTime));
+  if (awake < revealTurnTime) {
+    const float turned = TweenUtility::Ease01(awake / revealTurnTime, Easing::InOutCubic);
+    const Vector3 rest = pivotRestEuler_;
+    return revealPivot->SetLocalRotation(
+        Quaternion::Slerp(Quaternion::Euler(rest), Quaternion::Euler(rest.x, rest.y, 0), turned));
+  }
+  if (!std::exchange(revealTurned_, true)) TurnOver();
+  if (awake > revealTurnTime + revealHoldTime && !combatStarted) Reveal();
+  if (awake <= revealTurnTime + revealHoldTime + revealAwakenTime) return;
+  Awaken();
+  Engage();
 }
 
-// ---- Flight ------------------------------------------------------------------------------------
-
-void SlerpSteeringEnemy::FlyTo(Vector3 goal, float speed) {
-  chases_ = false;
-  goal_ = goal;
-  speed_ = speed;
+/// One after the other.
+void SlerpSteeringEnemy::LightLamps(float share) {
+  const auto count = static_cast<float>(blinkLights.size());
+  for (std::size_t i = 0; i < blinkLights.size(); ++i)
+    if (blinkLights[i]) blinkLights[i]->SetActive(share * count > static_cast<float>(i));
 }
 
-void SlerpSteeringEnemy::Chase() {
-  chases_ = true;
-  speed_ = chaseFollowRate;
+/// It falls out of its thread, down to where it fights.
+void SlerpSteeringEnemy::TurnOver() {
+  if (!announceSound.empty()) SoundEventManager::PostEvent(announceSound, core->gameObject);
+  revealPivot->SetLocalEulerAngles({pivotRestEuler_.x, pivotRestEuler_.y, 0});
+  transform->SetParent(revealPivot->Parent(), true);
+  const auto player = PlayerCharacter::Instance();
+  if (player && SaveManager::Options().cameraShake) player->hub->SmallShake.Send(revealImpulse);
+  SetBodyHeight(hoverHeight);
+  rigidbody->SetKinematic(false);
+  SetFollowing(true);
 }
 
-bool SlerpSteeringEnemy::HasArrived() const {
-  constexpr float kNear = 1.5f;  // metres
-  return Vector3::Distance(SpatialMath::Flatten(goal_),
-                           SpatialMath::Flatten(transform->Position())) < kNear;
+void SlerpSteeringEnemy::Reveal() {
+  combatStarted = true;
+  if (revealObject) revealObject->SetActive(true);
+  HideIndicators(false);
+  if (revealBehaviour) revealBehaviour->SetEnabled(true);
+  if (glowSwitch) glowSwitch->FadeIn();
+  if (scroller) scroller->Reveal();
 }
+
+void SlerpSteeringEnemy::Awaken() {
+  EnemyBase::Awaken();
+  gunnerGroup->SwitchOn();
+}
+
+void SlerpSteeringEnemy::Engage() {
+  rigidbody->SetKinematic(false);
+  rigidbody->SetConstraints(Rigidbody::kFreezePositionY);
+  SetFollowing(true);
+  for (WeakPoint& point : Alive(weakPoints)) point.Arm();
+  EnemyBase::Engage();
+}
+
+/// What is seen of it follows what leads it, and its petals swing; or both are left alone.
+void SlerpSteeringEnemy::SetFollowing(bool on) {
+  aimRig->runsInFixedUpdate = on;
+  for (MotionKitBehaviour& limb : Alive(limbSolvers_)) limb.runsInUpdate = on;
+  if (aimBehaviour) aimBehaviour->SetEnabled(on);
+}
+
+// ---- What it does in each step -----------------------------------------------------------------
 
 void SlerpSteeringEnemy::FixedUpdate() {
   BaseFixedStep();
-  if (!awake_ || dead_ || collapsing_) return;
-  Fly();
-  Face();
-}
-
-void SlerpSteeringEnemy::Fly() {
-  constexpr float kResponse = 3, kClimb = 2.5f, kBreath = 0.3f, kBreathTime = 4;
-  const float dt = Time::fixedDeltaTime;
-  const auto player = PlayerCharacter::Instance();
-  if (chases_ && player) {
-    const Vector3 way = SpatialMath::Flatten(player->transform->Position() - transform->Position());
-    goal_ = transform->Position() + way - way.Normalized() * chaseMinDistance;
-    if (const auto bounds = EnemyArena::Around(home_)) goal_ = bounds->Inside(goal_);
-  }
-  const Vector3 place = transform->Position();
-  const Vector3 wanted =
-      Vector3::ClampMagnitude(SpatialMath::Flatten(goal_ - place) * kResponse, speed_);
-  velocity_ = Vector3::Lerp(velocity_, wanted, Mathf::Clamp01(kResponse * dt));
-  const float height = Height() + kBreath * std::sin(Time::time * 2 * Mathf::kPi / kBreathTime);
-  transform->SetPosition({place.x + velocity_.x * dt,
-                          Mathf::Lerp(place.y, height, Mathf::Clamp01(kClimb * dt)),
-                          place.z + velocity_.z * dt});
-}
-
-/// It turns to the player and leans into its way.
-void SlerpSteeringEnemy::Face() {
-  constexpr float kLean = 0.8f;  // degrees for each metre a second
-  const auto player = PlayerCharacter::Instance();
-  if (!player) return;
-  const Vector3 way = SpatialMath::Flatten(player->transform->Position() - transform->Position());
-  if (way.SqrMagnitude() < 1) return;
-  const Vector3 axis = Vector3::Cross(Vector3::Up, velocity_).Normalized();
-  const Quaternion lean =
-      Quaternion::AngleAxis(std::min(velocity_.Magnitude() * kLean, 12.f), axis);
-  transform->SetRotation(Quaternion::Slerp(transform->Rotation(),
-                                           lean * Quaternion::LookRotation(way),
-                                           Mathf::Clamp01(chaseTurnRate * Time::fixedDeltaTime)));
-}
-
-// ---- Its turret and its lamps ------------------------------------------------------------------
-
-void SlerpSteeringEnemy::Update() {
-  if (!awake_ || dead_) return;
-  if (!collapsing_) Blink();
-  if (aims_) AimTurret();
-  if (phase_ == 2 && gunner_ && gunner_->IsCharging()) Tremble();
-}
-
-void SlerpSteeringEnemy::AimTurret() {
-  const auto player = PlayerCharacter::Instance();
-  if (!player || !yawPivot || !pitchPivot) return;
-  const Vector3 way = player->transform->Position() + Vector3::Up - pitchPivot->Position();
-  Vector3 angles = Quaternion::LookRotation(way).EulerAngles();
-  if (angles.x > 180) angles.x -= 360;
-  yawPivot->SetRotation(Quaternion::Slerp(yawPivot->Rotation(), Quaternion::Euler(0, angles.y, 0),
-                                          Mathf::Clamp01(yawRate * Time::deltaTime)));
-  pitchPivot->SetLocalRotation(
-      Quaternion::Slerp(pitchPivot->LocalRotation(),
-                        Quaternion::Euler(Mathf::Clamp(angles.x, minPitch, maxPitch), 0, 0),
-                        Mathf::Clamp01(pitchRate * Time::deltaTime)));
-}
-
-void SlerpSteeringEnemy::Tremble() {
-  constexpr float kWidth = 0.12f;  // metres
-  core->SetLocalPosition(coreRest_ + Looks::Chance().onUnitSphere() * (kWidth * driftSpeed));
+  if (!awake_) return;
+  stepTimer_ += Time::fixedDeltaTime;
+  if (!dead_) StepTurret();
+  if (collapseState_ != CollapseState::None) return StepCollapse();
+  Blink();
+  StepMovement();
 }
 
 void SlerpSteeringEnemy::Blink() {
-  const int beat = static_cast<int>(Time::time / blinkInterval);
-  for (std::size_t i = 0; i < blinkLights.size(); ++i)
-    if (blinkLights[i]) blinkLights[i]->SetActive((beat + static_cast<int>(i)) % 2 == 0);
+  blinkTimer_ += Time::fixedDeltaTime;
+  if (blinkTimer_ <= blinkInterval) return;
+  blinkTimer_ -= blinkInterval;
+  blinkPhase_ = (blinkPhase_ + 1) % 2;
+  for (int i = 0; i < std::ssize(blinkLights); ++i)
+    if (blinkLights[i]) blinkLights[i]->SetActive((blinkPhase_ + i) % 2 == 0);
 }
 
-void SlerpSteeringEnemy::OpenFlaps(float seconds) {
-  for (HingedFlap& flap : Alive(flaps)) flap.Open(seconds);
+// ---- Without its discs -------------------------------------------------------------------------
+
+void SlerpSteeringEnemy::OnWeakPointLost(Ref<WeakPoint> point) {
+  if (collapsing_ || collapseState_ != CollapseState::None) return;
+  std::erase(weakPoints, point);
+  if (++weakPointsLost_ < std::ssize(armourBodies)) return;
+  Log::Info(Text(Name(), " falls"));
+  Collapse();
+  OnAllBodiesDestroyed();
 }
-void SlerpSteeringEnemy::CloseFlaps(float seconds) {
-  for (HingedFlap& flap : Alive(flaps)) flap.Close(seconds);
+
+void SlerpSteeringEnemy::Collapse() {
+  collapsing_ = true;
+  for (WeakPoint& point : Alive(weakPoints)) point.Kill();
+  LightLamps(0);
+  if (hovering_) StandUp();
+  for (HingedFlap& flap : Alive(flaps_)) flap.Reattach();
+  for (MotionKitBehaviour& limb : Alive(limbSolvers_)) limb.gameObject->SetActive(false);
+  SetFollowing(false);
+
+  partsStopped_ = true;
+  if (const auto part = CurrentPart()) part->End();
+  if (gunner_) gunner_->weapon = nullptr;
+  ResetPartStartTime();
+  attackRun_ = chasing_ = swaying_ = aimAtPlayer_ = false;
+  if (sweepDevice) sweepDevice->SetEnabled(false);
+  TakeBackDrops();
+
+  light->overrideHeightFog = light->overrideHeightFogBase = light->overrideHeightFogLevel = true;
+  light->heightFog = true;
+  if (arena_) light->heightFogBase = light->heightFogLevel = arena_->dropLevel->Position().y;
+
+  stepTimer_ = 0;
+  collapseState_ = CollapseState::Downed;
+  maxHealth_ = coreBody->maxHealth;
+  activeStages_ = collapseStages;
+  if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // it doesn't sleep in mid-fall
+  rigidbody->SetConstraints(Rigidbody::kFreezeNone);
+  rigidbody->useGravity = true;
+  GroundStrike::Place(landingPrefab, core->Position(), stunnableBody_);
+  if (downedObject) downedObject->SetActive(true);
+  for (std::size_t i = 0; i < emitters.size(); ++i)
+    SceneObjectUtility::SetEmissionRate(emitters[i], savedEmissionRates_[i]);
+}
+
+void SlerpSteeringEnemy::StepCollapse() {
+  switch (collapseState_) {
+    case CollapseState::Downed: {
+      if (stepTimer_ < downedTime) return;
+      stepTimer_ = 0;
+      collapseState_ = CollapseState::Recovering;
+      rigidbody->useGravity = false;
+      coreBody->ResetHealth();
+      if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->RestartTimer();
+      return;
+    }
+    case CollapseState::Recovering:
+      return Recover();
+    case CollapseState::PhaseTwo:
+      return StepFiring();
+    default:
+      return;
+  }
+}
+
+void SlerpSteeringEnemy::Recover() {
+  const float step = Time::fixedDeltaTime;
+  const Quaternion upright = Quaternion::Euler(0, rigidbody->Rotation().EulerAngles().y, 0);
+  rigidbody->SetAngularVelocity({});
+  rigidbody->SetRotation(
+      Quaternion::Slerp(rigidbody->Rotation(), upright, Mathf::Clamp01(uprightRate * step)));
+  if (arena_ && core->Position().y <= arena_->floor->Position().y)
+    return rigidbody->AddForce(Vector3::Up * riseForce, ForceMode::Acceleration);
+  rigidbody->SetVelocity(rigidbody->Velocity() * (1 - step * airDamping));
+  if (rigidbody->Velocity().y < landSpeed) BeginPhaseTwo();
+}
+
+/// Flies off, and lies there for a while.
+static void Shed(GameObject& piece, Vector3 middle) {
+  constexpr float kLies = 6, kSpeed = 6, kLift = 4;  // seconds, metres a second
+  piece.transform->SetParent(nullptr, true);
+  piece.layer = Layer::Debris;
+  const auto body = piece.AddComponent<Rigidbody>();
+  body->SetVelocity((piece.transform->Position() - middle).Normalized() * kSpeed +
+                    Vector3::Up * kLift);
+  Object::Destroy(Ref<Object>(&piece), kLies);
+}
+
+void SlerpSteeringEnemy::BeginPhaseTwo() {
+  stepTimer_ = 0;
+  collapseState_ = CollapseState::PhaseTwo;
+  if (stunnableBody_) stunnableBody_->dormancyDisabled = false;
+  aimAtPlayer_ = true;
+  rigidbody->SetVelocity({});
+  rigidbody->SetMass(phaseTwoMass);
+  rigidbody->drag = phaseTwoDrag;
+  rigidbody->angularDrag = phaseTwoAngularDrag;
+  for (Behaviour& behaviour : Alive(phaseTwoEnabled)) behaviour.SetEnabled(true);
+  for (GameObject& object : Alive(phaseTwoDestroyed)) Shed(object, core->Position());
+  for (GameObject& object : Alive(phaseTwoShown)) object.SetActive(true);
+  for (Collider& collider : Alive(phaseTwoColliders)) collider.SetEnabled(true);
+  LightLamps(1);
+  coreBody->invulnerable = false;
+  if (!layerTargets.empty()) layerTargets.front()->layer = gameObject->layer;
+  gunnerGroup->Unleash();
+  if (sweepDevice) sweepDevice->SetEnabled(true);
+
+  partsStopped_ = false;
+  queuedPart = phaseTwoPart;
+  UpdatePartActivation();
+}
+
+// ---- How it fires then -------------------------------------------------------------------------
+
+void SlerpSteeringEnemy::BeginFiring() {
+  firing_ = true;
+  charging_ = fired_ = false;
+  driftTimer_ = stepTimer_ = 0;
+}
+
+void SlerpSteeringEnemy::EndFiring() {
+  firing_ = false;
+  core->SetLocalPosition(coreRest_);
+  light->intensity = savedLightA_;
+}
+
+/// It pales, trembles, and fires once.
+void SlerpSteeringEnemy::StepFiring() {
+  if (!firing_) return;
+  if (stepTimer_ < fireTime) {
+    light->intensity *= 1 - Time::fixedDeltaTime;
+    if (stepTimer_ < chargeTime) return;
+    if (!std::exchange(charging_, true) && !chargeSound.empty())
+      SoundEventManager::PostEvent(chargeSound, core->gameObject);
+    return JitterCore();
+  }
+  light->intensity = std::min(light->intensity * (1 + Time::fixedDeltaTime), savedLightA_);
+  if (std::exchange(fired_, true)) return;
+  core->SetLocalPosition(coreRest_);
+  weapon->TryFire();
+}
+
+void SlerpSteeringEnemy::BeginAim() {
+  light->extinction = 0;
+  light->intensity = aimLightValue;
+  light->volumetricEnabled = true;
+}
+
+void SlerpSteeringEnemy::EndAim() {
+  light->extinction = savedLightB_;
+  light->intensity = savedLightA_;
+  light->volumetricEnabled = false;
 }
 
 }  // namespace halvorn

@@ -1,95 +1,241 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "halvorn/enemies/great/EnemyBase.h"
 
+namespace engine {
+class ParticleSystem;
+class Rigidbody;
+}  // namespace engine
+
 namespace halvorn {
 
+class GroundStrike;
 class GunnerGroup;
 class HingedFlap;
+class MotionKitBehaviour;
+class RendererTint;
+class SpringTargetFollower;
 class SteeringArena;
+class SweepDevice;
+class TextureOffsetScroller;
+class VolumetricLightRenderer;
+class WeakPoint;
+class WeaponController;
 
-/// The chandelier: it hangs as a lamp and fights as a crown. It flies from stone to stone and drops
-/// what burns; three discs under its flaps are its health. Without them it falls, rises once more
-/// and is a turret that trembles before each shot.
+/// The chandelier: it hangs as a lamp and fights as a crown.
+///
+/// Its own object stays in the middle of the hall. `body` leads: it flies where the machine should
+/// be, and what one sees and hits follows it on springs. Only while it hovers nothing leads it, and
+/// it drifts. Three discs under its petals are its health; without them it falls, rises once more
+/// and is a turret that trembles before each shot. Its parts tell it what to do by
+/// SteeringCommands.
 class SlerpSteeringEnemy : public EnemyBase {
  public:
-  Ref<Transform> core;                            ///< what trembles and hangs below the crown
-  Ref<Transform> yawPivot, pitchPivot;            ///< its turret
+  SlerpSteeringEnemy();
+
+  // What it is built of.
+  Ref<Transform> core;               ///< its middle, which trembles
+  Ref<Transform> belly;              ///< what it drops falls from here, and its petals hang on it
+  Ref<Transform> body;               ///< leads
+  Ref<Rigidbody> rigidbody;          ///< follows
+  Ref<SpringTargetFollower> aimRig;  ///< lets it follow
+  Ref<Behaviour> aimBehaviour;       ///< on together with that; may be none
   std::vector<Ref<DamageableBody>> armourBodies;  ///< the discs
-  std::vector<Ref<HingedFlap>> flaps;
-  Ref<DamageableBody> coreBody;              ///< its health in the second phase
-  std::vector<Ref<GameObject>> blinkLights;  ///< six, by turns
-  float blinkInterval = 5;                   ///< seconds
-  Ref<GameObject> thread;                    ///< it hangs on this until it wakes
-  Ref<GunnerGroup> gunnerGroup;              ///< fires in the second phase
-  std::vector<PartStage> collapseStages;     ///< of that phase
-  Ref<EnemyPart> phaseTwoPart;               ///< begins it
+  float bodyHealth = 10;                          ///< of each of them
+  Ref<DamageableBody> coreBody;                   ///< its health in the second phase
+  std::vector<Ref<GameObject>> blinkLights;       ///< six, by turns
+  float blinkInterval = 5;                        ///< seconds
+  Ref<GunnerGroup> gunnerGroup;
+  float weakPointFlashTime = 0.3f;  ///< seconds that a disc is still seen when its petal falls shut
 
-  // The four stages of its waking, in seconds, and how the player's view is shaken.
-  float revealDelay = 1, revealTurnTime = 0.6f, revealHoldTime = 0.4f, revealAwakenTime = 1;
-  float revealImpulse = 1.5f;
+  // Its waking, in four stages of so many seconds.
+  Ref<Transform> revealPivot;  ///< it hangs on this, turned about z
+  float revealDelay = 0, revealTurnTime = 0, revealHoldTime = 0, revealAwakenTime = 0;
+  float revealImpulse = 10;             ///< how the player's view is shaken when it has turned over
+  Ref<GameObject> revealObject;         ///< shown before the last stage, as the rest of these
+  Ref<Behaviour> revealBehaviour;       ///< switched on
+  Ref<RendererTint> glowSwitch;         ///< was dark until then
+  Ref<TextureOffsetScroller> scroller;  ///< its eye, which opens
 
-  // Flight.
-  float hoverHeight = 14;       ///< metres above the floor
-  float travelSpeed = 15;       ///< metres a second
-  float chaseFollowRate = 5;    ///< metres a second
-  float chaseMinDistance = 12;  ///< metres, level
-  float chaseTurnRate = 1.5f;   ///< share of its turn a second
-  float driftSpeed = 1;         ///< metres a second that its core trembles
+  // Attack runs: it flies to one of the hall's points, sinks, drops something, rises and rests.
+  float travelSpeed = 0;                              ///< metres a second
+  float faceTurnRate = 0;                             ///< share of its turn a second
+  float slowTurnFactor = 0.2f, attackTurnFactor = 1;  ///< of that, before it drops and from then on
+  float minHopDistance = 6;                           ///< metres
+  float arriveDistance = 6;                           ///< metres
+  float hoverHeight = 1.25f;  ///< metres above its own object, as the next two
+  float lowHeight = 0, dropHeight = 0;
+  float descendDelay = 2, descendTime = 2, dropDelay = 0.5f, dropInterval = 0.5f,
+        recoverTime = 0.5f;        ///< seconds
+  Ref<GameObject> dropPrefab;      ///< a GroundStrike
+  int minDrops = 3, maxDrops = 6;  ///< each time; the second is excluded
+  float groundTolerance = 0.1f;    ///< metres below its height at which it counts as risen
+
+  // Chasing: it keeps near the player and turns to him by fits and starts.
+  float chaseTurnRate = 0, chaseFollowRate = 0;    ///< shares of its turn and its way a second
+  float chaseMinDistance = 0;                      ///< metres, level
+  float chaseTurnTime = 0.4f, chasePauseTime = 0;  ///< seconds
+
+  // Hovering: its petals open, and it drifts. Pushes are in metres per second squared.
+  float hoverTime = 22;                     ///< seconds
+  float hoverLeadIn = 0;                    ///< seconds in which they open
+  float hoverForce = 0, hoverDownPush = 0;  ///< level, and the share of it downwards
+  float settleDuration = 0;                 ///< seconds in which they close and it finds its place
+  float liftForce = 0;
 
   // Its turret.
-  float yawRate = 4, pitchRate = 4;     ///< share of the way a second
-  float minPitch = -30, maxPitch = 80;  ///< degrees down
+  Ref<Transform> aimOrigin, yawPivot, pitchPivot;
+  float yawRate = 1, pitchRate = 1;         ///< share of the way a second
+  float minPitch = -30, maxPitch = 30;      ///< degrees down
+  Ref<SweepDevice> sweepDevice;             ///< burns while it sways; may be none
+  float swayPeriod = 0;                     ///< seconds of a whole turn
+  float swayCentre = 0, swayAmplitude = 0;  ///< degrees down
 
-  // Its fall between the phases.
-  float fallSeconds = 0.9f, downedTime = 1.6f, riseSeconds = 1.4f;
-  float lowHeight = 7.5f;         ///< metres above the floor, from then on
-  Ref<GameObject> landingPrefab;  ///< a GroundStrike
+  // Its fall, without discs.
+  Ref<GameObject> alertObject, downedObject;  ///< shown
+  Ref<GameObject> landingPrefab;              ///< a GroundStrike where it comes down
+  std::vector<Ref<ParticleSystem>> emitters;  ///< silent until then
+  float downedTime = 1;                       ///< seconds
+  float uprightRate = 1;                      ///< share of the way a second
+  float riseForce = 4;                        ///< metres per second squared
+  float airDamping = 3;                       ///< share of its speed a second, above the floor
+  float landSpeed = 1;                        ///< metres a second at which it has risen
+
+  // The second phase.
+  std::vector<PartStage> collapseStages;
+  Ref<EnemyPart> phaseTwoPart;                ///< begins it
+  std::vector<Ref<GameObject>> layerTargets;  ///< the first can be hit from now on
+  std::vector<Ref<Behaviour>> phaseTwoEnabled;
+  std::vector<Ref<Collider>> phaseTwoColliders;    ///< on from now on
+  std::vector<Ref<GameObject>> phaseTwoDestroyed;  ///< fall off
+  std::vector<Ref<GameObject>> phaseTwoShown;
+  float phaseTwoMass = 120, phaseTwoDrag = 0, phaseTwoAngularDrag = 0.2f;
+  Ref<VolumetricLightRenderer> light;  ///< what its turret looks at; off unless it aims
+  float aimLightValue = 5;             ///< how bright it is then
+  Ref<WeaponController> weapon;
+  float chargeTime = 1.2f, fireTime = 0;  ///< seconds until the core trembles, and until it fires
+  float driftSpeed = 1;                   ///< metres a second that it trembles
+  float driftInterval = 0.1f;             ///< seconds each way
+  std::string chargeSound;                ///< an event: before it drops something and before a shot
+
+  std::vector<Ref<WeakPoint>> weakPoints;  ///< those that are left; they enter themselves
 
   float CurrentHealth() const override;
+  void Announce() override;
   void Awaken() override;
+  void Engage() override;
   void Die() override;
 
-  // For its attacks, which read from top to bottom.
-  void FlyTo(Vector3 goal, float speed);
-  bool HasArrived() const;
-  void Chase();  ///< it keeps near the player until it is sent elsewhere
-  void SinkBy(float metres) { sunk_ = metres; }
-  void OpenFlaps(float seconds);
-  void CloseFlaps(float seconds);
-  void SetAiming(bool aims) { aims_ = aims; }  ///< its turret, at the player
-  void Tremble();                              ///< in this frame
-  Ref<SteeringArena> Arena() const { return arena_; }
-  Vector3 Home() const { return home_; }
-  int Phase() const { return phase_; }
+  // What its parts tell it, and take back.
+  void SetAttackRuns(int runs) { attackRunsLeft_ = runs; }
+  void BeginAttackRun();
+  void EndAttackRun();
+  void BeginHover();
+  void EndHover();
+  void BeginChase();
+  void EndChase();
+  void BeginSway();
+  void EndSway();
+  void BeginFiring();  ///< one shot
+  void EndFiring();
+  void BeginAim();
+  void EndAim();
+  void TriggerArenaAlarm();
+
+  void OnWeakPointLost(Ref<WeakPoint> point);
 
  protected:
   void Start() override;
-  Routine Wake() override;
   void FixedUpdate() override;
-  void Update() override;
-  void WhileFalling(float progress) override;
+  void OnInitialised() override;
+  void WhileAnnounced() override;
+  void OnBodyDamaged(float amount) override;
+  void OnBodyDestroyed() override;
+  void OnAllBodiesDestroyed() override;
+  Ref<Transform> DistanceReference() const override { return core; }
 
  private:
-  void OnDiscLost();
-  Routine Collapse();
-  Routine FallTo(float height, float seconds);
-  void Fly();
-  void Face();
-  void AimTurret();
+  enum class CollapseState { None, Downed, Recovering, PhaseTwo, Dead };
+  enum class AttackStep { Choose, Fly, Hang, Sink, Drop, Rise, Return, Done };
+
+  // Its life, in SlerpSteeringEnemy.cpp.
+  void LightLamps(float share);
+  void TurnOver();
+  void Reveal();
+  void SaveEmissionRates();
   void Blink();
-  float Height() const { return floor_ + (phase_ == 1 ? hoverHeight : lowHeight) - sunk_; }
+  void Collapse();
+  void StepCollapse();
+  void Recover();
+  void BeginPhaseTwo();
+  void StepFiring();
+  void SetFollowing(bool on);
+
+  // How it moves, in SteeringFlight.cpp.
+  void StepTurret();
+  void Aim();
+  void Sway();
+  void Pitch(float degrees);
+  void StepMovement();
+  void StepRun();
+  void Enter(AttackStep step);
+  void ChooseDestination();
+  void SetOut(AttackStep step);  ///< for its destination
+  bool Fly();                    ///< true when it is there
+  void Arrive();
+  void BeginDrops();
+  void DropOne();
+  void Rise();
+  void TakeBackDrops();
+  void StepHover();
+  void Settle();
+  void StepChase();
+  void StandDown();
+  void StandUp();
+  void SetBodyHeight(float height);
+  void Face(Vector3 place, float rate);
+  void JitterCore();
+  float FlightHeight() const;
 
   Ref<SteeringArena> arena_;
-  Vector3 home_, goal_, velocity_;
-  Vector3 coreRest_;  ///< local
-  Quaternion hanging_;
-  float floor_ = 0;  ///< height
-  float speed_ = 0, sunk_ = 0, fallFrom_ = 0;
-  int phase_ = 1;
-  bool aims_ = true, chases_ = false, collapsing_ = false;
+  std::vector<Ref<MotionKitBehaviour>> limbSolvers_;
+  std::vector<Ref<HingedFlap>> flaps_;
+
+  float health_ = 0;  ///< in the first phase
+  float revealTimer_ = 0;
+  bool revealTurned_ = false;
+  Vector3 pivotRestEuler_;
+  float blinkTimer_ = 0;
+  int blinkPhase_ = 0;
+
+  bool attackRun_ = false, hovering_ = false, chasing_ = false;
+  bool aimAtPlayer_ = true, swaying_ = false, firing_ = false, charging_ = false, fired_ = false;
+  float stepTimer_ = 0;  ///< seconds in what it does now
+
+  AttackStep attackStep_{};
+  int attackRunsLeft_ = 0, dropsThisRun_ = 0, dropsMade_ = 0;
+  Vector3 destination_, travelStart_;
+  float travelDistance_ = 0;
+  std::vector<Vector2> usedDropSpots_;
+  std::vector<Ref<GroundStrike>> drops_;
+
+  float chaseTimer_ = 0, chasePauseEnd_ = 0;
+  Vector3 push_;
+  bool settling_ = false;
+  float settleStart_ = 0;  ///< game time
+  Quaternion savedRotation_;
+
+  Vector3 driftDirection_, coreRest_;
+  float driftTimer_ = 0;
+
+  CollapseState collapseState_{};
+  bool collapsing_ = false;
+  int weakPointsLost_ = 0;
+  std::vector<float> savedEmissionRates_;
+  float savedLightA_ = 0, savedLightB_ = 0;
 
   TYPE(SlerpSteeringEnemy, EnemyBase)
 };

@@ -1,13 +1,14 @@
 #include "halvorn/enemies/great/crown/SteeringArena.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "engine/scene/Describe.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/FlashToggler.h"
 
 namespace halvorn {
 
-DESCRIBE(SteeringArena, FIELDS(points, alarmLights, alarmTime))
+DESCRIBE(SteeringArena, FIELDS(points, floor, dropLevel, corners, alarmLights))
 
 Ref<SteeringArena> SteeringArena::Around(Vector3 place) {
   Ref<SteeringArena> nearest;
@@ -21,33 +22,60 @@ Ref<SteeringArena> SteeringArena::Around(Vector3 place) {
   return nearest;
 }
 
-Ref<Transform> SteeringArena::PickPoint(Vector3 from, float minDistance, Vector3 to) {
-  if (remaining_.empty() && points)
-    for (Transform* point : points->Children()) remaining_.push_back(point);
+// ---- Where it flies ----------------------------------------------------------------------------
+
+void SteeringArena::Start() {
+  remaining_ = points;
+  Measure();
+}
+
+void SteeringArena::Measure() {
+  bounds_ = {};
+  for (const Transform& corner : Alive(corners)) bounds_.Include(corner.Position());
+  lastPosition_ = transform->Position();
+}
+
+void SteeringArena::MeasureIfMoved() {
+  if (Vector3::Distance(transform->Position(), lastPosition_) > 1) Measure();
+}
+
+bool SteeringArena::IsOutside(const Transform& body) {
+  MeasureIfMoved();
+  const Vector3 place = body.Position();
+  return place != bounds_.Clamp(place);
+}
+
+void SteeringArena::ClampInside(Transform& body) {
+  MeasureIfMoved();
+  body.SetPosition(bounds_.Clamp(body.Position()));
+}
+
+Ref<Transform> SteeringArena::PickPoint(Vector3 from, float minDistance) {
+  if (remaining_.empty()) {
+    remaining_ = points;
+    Measure();
+  }
   auto candidates = remaining_;
   std::erase_if(candidates, [&](const Ref<Transform>& point) {
     return Vector3::Distance(point->Position(), from) < minDistance;
   });
-  if (candidates.empty()) candidates = remaining_;
-  if (candidates.empty()) return {};
-  // Of two drawn, the one that is nearer to whom it hunts.
-  const auto one = SharedHelpers::RandomElement(candidates);
-  const auto other = SharedHelpers::RandomElement(candidates);
-  const auto chosen =
-      Vector3::Distance(one->Position(), to) < Vector3::Distance(other->Position(), to) ? one
-                                                                                        : other;
+  const auto chosen = SharedHelpers::RandomElement(candidates.empty() ? remaining_ : candidates);
   std::erase(remaining_, chosen);
   return chosen;
 }
 
-void SteeringArena::TriggerAlarm() { StartCoroutine(Flash()); }
+// ---- Its alarm ---------------------------------------------------------------------------------
 
-Routine SteeringArena::Flash() {
-  constexpr int kFlashes = 3;
-  for (int i = 0; i < kFlashes * 2; ++i) {
-    for (GameObject& light : Alive(alarmLights)) light.SetActive(i % 2 == 0);
-    co_await Seconds(alarmTime / (kFlashes * 2));
+void SteeringArena::TriggerAlarm() {
+  if (std::exchange(alarmed_, true)) return;
+  for (FlashToggler& light : Alive(alarmLights)) {
+    light.TurnOn();
+    light.flash.Trigger();
   }
+}
+
+void SteeringArena::ResetAlarm() {
+  for (FlashToggler& light : Alive(alarmLights)) light.flash.ResetColour();
 }
 
 }  // namespace halvorn

@@ -2,30 +2,44 @@
 
 #include <vector>
 
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/enemies/great/EnemyArena.h"
 
 namespace halvorn {
 
-/// The chandelier's hall: stones that it flies to one after the other, and lamps on the walls that
-/// flash when it loses a disc.
+class FlashToggler;
+
+/// The chandelier's hall: stones that it flies to one after the other, a rectangle that it is
+/// pushed back into, and lamps on the walls that flash once it has lost a disc.
 class SteeringArena : public Behaviour {
  public:
-  Ref<Transform> points;                     ///< its children
-  std::vector<Ref<GameObject>> alarmLights;  ///< shown for a while by the alarm
-  float alarmTime = 1.5f;                    ///< seconds
+  std::vector<Ref<Transform>> points;
+  Ref<Transform> floor;                 ///< it comes to rest above this without its discs
+  Ref<Transform> dropLevel;             ///< what it drops comes down here
+  std::vector<Ref<Transform>> corners;  ///< of the rectangle
+  std::vector<Ref<FlashToggler>> alarmLights;
 
-  /// One that it hasn't been to in this round, at least so far from `from` if there is any, and
-  /// rather near `to`.
-  Ref<Transform> PickPoint(Vector3 from, float minDistance, Vector3 to);
-  void TriggerAlarm();
+  /// The nearest; none where there is none.
+  static Ref<SteeringArena> Around(Vector3 place);
 
-  static Ref<SteeringArena> Around(Vector3 place);  ///< the nearest
+  bool IsOutside(const Transform& body);
+  void ClampInside(Transform& body);
+  /// One that hasn't been chosen in this round, at least so far away if there is any.
+  Ref<Transform> PickPoint(Vector3 from, float minDistance);
+
+  void TriggerAlarm();  ///< once
+  void ResetAlarm();
+
+ protected:
+  void Start() override;
 
  private:
-  Routine Flash();
+  void MeasureIfMoved();
+  void Measure();
 
   std::vector<Ref<Transform>> remaining_;
+  ArenaBounds bounds_;
+  Vector3 lastPosition_;
+  bool alarmed_ = false;
 
   TYPE(SteeringArena, Behaviour)
 };
