@@ -39,11 +39,11 @@ DESCRIBE(SlerpSteeringEnemy,
                 slowTurnFactor, attackTurnFactor, minHopDistance, arriveDistance, hoverHeight,
                 lowHeight, dropHeight, descendDelay, descendTime, dropDelay, dropInterval,
                 recoverTime, dropPrefab, minDrops, maxDrops, groundTolerance, chaseTurnRate,
-                chaseFollowRate, chaseMinDistance, chaseTurnTime, chasePauseTime, hoverTime,
-                hoverLeadIn, hoverForce, hoverDownPush, settleDuration, liftForce, aimOrigin,
-                yawPivot, pitchPivot, yawRate, pitchRate, minPitch, maxPitch, sweepDevice,
-                swayPeriod, swayAmplitude, alertObject, downedObject, landingPrefab, emitters,
-                downedTime, uprightRate, riseForce, airDamping, landSpeed, collapseStages,
+                chaseFollowRate, chaseMinDistance, chaseTurnTime, chasePauseTime, keepDistance,
+                keepDistanceRate, hoverTime, hoverLeadIn, hoverForce, hoverDownPush, settleDuration,
+                liftForce, aimOrigin, yawPivot, pitchPivot, yawRate, pitchRate, minPitch, maxPitch,
+                sweepDevice, swayPeriod, swayAmplitude, alertObject, downedObject, landingPrefab,
+                emitters, downedTime, uprightRate, riseForce, airDamping, landSpeed, collapseStages,
                 phaseTwoPart, layerTargets, phaseTwoEnabled, phaseTwoColliders, phaseTwoDestroyed,
                 phaseTwoShown, phaseTwoMass, phaseTwoDrag, phaseTwoAngularDrag, light,
                 aimLightValue, weapon, chargeTime, fireTime, driftSpeed, driftInterval,
@@ -231,6 +231,7 @@ void SlerpSteeringEnemy::Blink() {
 void SlerpSteeringEnemy::OnWeakPointLost(Ref<WeakPoint> point) {
   if (collapsing_ || collapseState_ != CollapseState::None) return;
   std::erase(weakPoints, point);
+  if (hovering_) stepTimer_ = std::max(stepTimer_, hoverTime);  // it shuts the others
   if (++weakPointsLost_ < std::ssize(armourBodies)) return;
   Log::Info(Text(Name(), " falls"));
   Collapse();

@@ -78,6 +78,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   float chaseTurnRate = 0, chaseFollowRate = 0;    ///< shares of its turn and its way a second
   float chaseMinDistance = 0;                      ///< metres, level
   float chaseTurnTime = 0.4f, chasePauseTime = 0;  ///< seconds
+  float keepDistance = 0, keepDistanceRate = 0;  ///< metres, level, and the share of its way there
 
   // Hovering: its petals open, and it drifts. Pushes are in metres per second squared.
   float hoverTime = 22;                     ///< seconds
@@ -193,7 +194,9 @@ class SlerpSteeringEnemy : public EnemyBase {
   void StepHover();
   void Settle();
   void StepChase();
+  void KeepDistance();
   void StandDown();
+  void CloseFlaps();
   void StandUp();
   void SetBodyHeight(float height);
   void Face(Vector3 place, float rate);

@@ -25,6 +25,7 @@ void SlerpSteeringEnemy::StepMovement() {
   if (attackRun_) return StepRun();
   if (hovering_) return StepHover();
   if (chasing_) StepChase();
+  if (chasing_ || swaying_) KeepDistance();
 }
 
 // ---- Its turret --------------------------------------------------------------------------------
@@ -268,6 +269,19 @@ void SlerpSteeringEnemy::StepChase() {
   if (arena_) arena_->ClampInside(*body);
 }
 
+/// Whoever stands right below it wouldn't see what it does.
+void SlerpSteeringEnemy::KeepDistance() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return;
+  const Vector3 prey = player->transform->Position();
+  const Vector3 way = SpatialMath::Flatten(core->Position() - prey);
+  if (way.Magnitude() >= keepDistance) return;
+  Vector3 place = prey + way.Normalized() * keepDistance;
+  place.y = FlightHeight();
+  body->SetPosition(Vector3::Lerp(body->Position(), place, Step(keepDistanceRate)));
+  if (arena_) arena_->ClampInside(*body);
+}
+
 // ---- Hovering ----------------------------------------------------------------------------------
 
 void SlerpSteeringEnemy::BeginHover() {
@@ -285,6 +299,10 @@ void SlerpSteeringEnemy::EndHover() {
 void SlerpSteeringEnemy::StandDown() {
   SetFollowing(false);
   for (HingedFlap& flap : Alive(flaps_)) flap.Open();
+}
+
+void SlerpSteeringEnemy::CloseFlaps() {
+  for (HingedFlap& flap : Alive(flaps_)) flap.Close();
 }
 
 /// What leads it goes on from where it has drifted to.
@@ -305,8 +323,8 @@ void SlerpSteeringEnemy::StepHover() {
   const bool isOutside = arena_ && arena_->IsOutside(*core);
   if (player && (isOutside || push_ == Vector3::Zero)) {  // or it would hang still
     push_ = SpatialMath::Flatten(player->transform->Position() - core->Position()).Normalized();
-    push_.y = -hoverDownPush;
   }
+  push_.y = core->Position().y > FlightHeight() ? -hoverDownPush : 0;  // shots lift it
   if (stepTimer_ > hoverTime && !isOutside) return Settle();
   rigidbody->AddForce(push_ * hoverForce, ForceMode::Acceleration);
 }
@@ -320,7 +338,7 @@ void SlerpSteeringEnemy::Settle() {
     settling_ = true;
     settleStart_ = Time::time;
     savedRotation_ = rigidbody->Rotation();
-    for (HingedFlap& flap : Alive(flaps_)) flap.Close();
+    CloseFlaps();
   }
   const float elapsed = Time::time - settleStart_;
   if (elapsed > settleDuration + kStands) {

@@ -1,0 +1,157 @@
+#include <set>
+
+#include "engine/scene/SceneManager.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/crown/CrownParts.h"
+#include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
+#include "halvorn/enemies/great/crown/SteeringArena.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// In its own hall, whose floor lies where the arena's is.
+struct Chandelier : Arena {
+  Ref<GameObject> hall = world.Spawn("great/crown/hall", {0, 28, 0});
+  Ref<SlerpSteeringEnemy> crown;
+
+  Chandelier() {
+    level->musicStarted = true;
+    player->motor->SetPosition({0, 0.2f, -18});
+    crown = world.Spawn("great/crown/chandelier")->GetComponentInChildren<SlerpSteeringEnemy>();
+    crown->targets = {hall->GetComponentInChildren<EnemyTarget>()};
+    world.Run(0.1f);
+  }
+  /// Nobody dies meanwhile. True if it came to that in time.
+  template <class Reached>
+  bool RunUntil(Reached reached, float seconds) {
+    for (float now = 0; now < seconds; now += 1 / 50.f) {
+      if (reached()) return true;
+      player->damageHandler->ResetHealth();
+      world.Step(1 / 50.f);
+    }
+    return reached();
+  }
+  void WakeUp() {
+    crown->Announce();
+    ASSERT_TRUE(RunUntil([&] { return bool(crown->CurrentPart()); }, 10));
+  }
+  void Begin(const char* name) {
+    for (const auto& part : crown->GetComponentsInChildren<EnemyPart>())
+      if (part->Name() == name) crown->queuedPart = part;
+    crown->UpdatePartActivation();
+  }
+  std::string Part() const { return crown->CurrentPart()->Name(); }
+  float Height() const { return crown->core->Position().y; }
+  /// Whether a shot from below meets the disc.
+  static bool IsOpen(const DamageableBody& disc) {
+    const Transform& place = *disc.transform;
+    const Vector3 way = place.Up() * 6 - place.Right() * 9;
+    const auto hit = Physics::Raycast(place.Position() - way, way, way.Magnitude());
+    return hit && hit.collider->transform == disc.transform;
+  }
+  std::size_t Open() const {
+    return std::ranges::count_if(crown->armourBodies,
+                                 [&](const auto& disc) { return IsOpen(*disc); });
+  }
+};
+
+TEST_F(Chandelier, TurnsOverShowsItsDiscsAndCoversThem) {
+  const float hangs = Height();
+  EXPECT_LT(crown->core->Up().y, -0.99f);
+  crown->Announce();
+  EXPECT_TRUE(RunUntil([&] { return Open() == 3; }, 4));
+  EXPECT_FALSE(crown->CurrentPart());
+  EXPECT_TRUE(RunUntil([&] { return crown->CurrentPart() && Open() == 0; }, 4));
+  EXPECT_EQ(Part(), "Run");
+  EXPECT_GT(crown->core->Up().y, 0.95f);
+  EXPECT_LT(Height(), hangs - 8);
+}
+
+/// Over each of its points; its petals lift for as long as it does.
+TEST_F(Chandelier, DropsSeedsApartFromOneAnother) {
+  WakeUp();
+  std::vector<Vector3> seeds;
+  std::set<Ref<GroundStrike>> seen;
+  std::size_t open = 0;
+  ASSERT_TRUE(RunUntil(
+      [&] {
+        for (const auto& seed : Object::FindObjectsOfType<GroundStrike>())
+          if (seen.insert(seed).second) seeds.push_back(seed->transform->Position());
+        open = std::max(open, Open());
+        return Part() != "Run";
+      },
+      60));
+  EXPECT_EQ(open, 3u);
+  EXPECT_GE(seeds.size(), 3u * 3);
+  EXPECT_LE(seeds.size(), 4u * 5);
+  for (std::size_t i = 1; i < seeds.size(); ++i)
+    EXPECT_GT(Vector3::Distance(seeds[i], seeds[i - 1]), 1.9f);
+}
+
+TEST_F(Chandelier, DriftsWithOpenPetalsUntilADiscBreaks) {
+  WakeUp();
+  Begin("Hover");
+  ASSERT_TRUE(RunUntil([&] { return Open() == 3; }, 3));
+  crown->armourBodies[0]->Kill();
+  EXPECT_TRUE(RunUntil([&] { return Part() != "Hover"; }, 8));
+  EXPECT_NEAR(crown->HealthFraction(), 2 / 3.f, 0.01f);
+}
+
+/// Whatever it is torn from, it flies on.
+TEST_F(Chandelier, FliesOnAfterAnythingThatWasCutShort) {
+  WakeUp();
+  for (const char* part : {"Hover", "Chase", "Sway", "Run"})
+    for (const float after : {0.3f, 3.f}) {
+      Begin(part);
+      RunUntil([] { return false; }, after);
+      Begin("Run");
+      std::size_t open = 0;
+      EXPECT_TRUE(RunUntil([&] { return (open = Open()) == 3; }, 9)) << part << open;
+    }
+}
+
+TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
+  WakeUp();
+  const float flies = Height();
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  EXPECT_TRUE(RunUntil([&] { return Height() < flies - 5; }, 3));
+  EXPECT_EQ(crown->CurrentHealth(), 0);
+  crown->coreBody->TakeDamage(1000);  // not while it lies
+  EXPECT_FALSE(crown->IsDead());
+
+  ASSERT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
+  EXPECT_EQ(crown->HealthFraction(), 1);
+  EXPECT_GT(crown->core->Up().y, 0.95f);
+
+  // One shot each time, after it has trembled.
+  const auto shots = [] { return Object::FindObjectsOfType<Projectile>().size(); };
+  crown->gunnerGroup->SwitchOff();
+  RunUntil([&] { return shots() == 0; }, 4);
+  crown->BeginFiring();
+  EXPECT_FALSE(RunUntil([&] { return shots() > 0; }, 1.2f));
+  EXPECT_TRUE(RunUntil([&] { return shots() == 1; }, 1));
+  crown->coreBody->Kill();
+  EXPECT_TRUE(crown->IsDead());
+}
+
+TEST(SteeringArena, OffersEachPointOnceARound) {
+  World world;
+  const auto arena = world.Create<SteeringArena>();
+  for (const float x : {0.f, 4.f, 20.f, 30.f})
+    arena->points.push_back(world.Create("Point", {x, 0, 0})->transform);
+  world.Step();
+  EXPECT_GE(arena->PickPoint({}, 10)->Position().x, 20);
+  std::set<Ref<Transform>> round;
+  for (int i = 0; i < 3; ++i) round.insert(arena->PickPoint({}, 100));  // none is so far away
+  EXPECT_EQ(round.size(), 3u);
+  for (int i = 0; i < 4; ++i) round.insert(arena->PickPoint({}, 0));
+  EXPECT_EQ(round.size(), 4u);
+}
+
+}  // namespace
+}  // namespace halvorn
