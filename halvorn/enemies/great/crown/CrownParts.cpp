@@ -70,14 +70,23 @@ void WeakPoint::Update() {
 
 void HingedFlap::Start() {
   if (!owner) owner = GetComponentInParent<SlerpSteeringEnemy>();
-  Return();
+  restA_ = flapA->LocalPosition();
+  restB_ = flapB->LocalPosition();
 }
 
 void HingedFlap::Return() {
-  flapA->SetParent(transform, true);
-  flapB->SetParent(transform, true);
+  const auto hang = [&](Transform& flap, Vector3 place) {
+    flap.SetParent(transform, false);
+    flap.SetLocalPosition(place);
+    flap.SetLocalRotation(Quaternion::Identity);
+  };
+  hang(*flapA, restA_);
+  hang(*flapB, restB_);
   opening_ = closing_ = false;
 }
+
+/// What lets it swing takes the pose in which it wakes for its rest.
+void HingedFlap::OnDisable() { transform->SetLocalRotation(Quaternion::Identity); }
 
 void HingedFlap::Reattach() {
   flapA->SetParent(owner->belly, true);

@@ -61,13 +61,14 @@ class HingedFlap : public Behaviour {
   Ref<Transform> flapA, flapB;
 
   void Reattach();  ///< the upper one to the belly, the lower one to that
-  void Return();    ///< both to the petal
+  void Return();    ///< both to the petal, shut
   void Open();
   void Close();
 
  protected:
   void Start() override;
   void Update() override;
+  void OnDisable() override;
 
  private:
   void Turn(float openness);
@@ -75,6 +76,7 @@ class HingedFlap : public Behaviour {
   float timer_ = 0;  ///< seconds
   bool opening_ = false, closing_ = false;
   Quaternion closedA_, closedB_, openA_, openB_;
+  Vector3 restA_, restB_;  ///< where they hang on the petal
 
   TYPE(HingedFlap, Behaviour)
 };

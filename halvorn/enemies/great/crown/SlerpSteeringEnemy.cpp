@@ -169,6 +169,7 @@ void SlerpSteeringEnemy::TurnOver() {
   if (!announceSound.empty()) SoundEventManager::PostEvent(announceSound, core->gameObject);
   revealPivot->SetLocalEulerAngles({pivotRestEuler_.x, pivotRestEuler_.y, 0});
   transform->SetParent(revealPivot->Parent(), true);
+  Destroy(revealPivot->gameObject);
   const auto player = PlayerCharacter::Instance();
   if (player && SaveManager::Options().cameraShake) player->hub->SmallShake.Send(revealImpulse);
   SetBodyHeight(hoverHeight);
@@ -239,15 +240,16 @@ void SlerpSteeringEnemy::OnWeakPointLost(Ref<WeakPoint> point) {
 }
 
 void SlerpSteeringEnemy::Collapse() {
+  constexpr float kTopple = 0.7f;  // radians a second
   collapsing_ = true;
   for (WeakPoint& point : Alive(weakPoints)) point.Kill();
   LightLamps(0);
-  if (hovering_) StandUp();
   for (HingedFlap& flap : Alive(flaps_)) flap.Reattach();
   for (MotionKitBehaviour& limb : Alive(limbSolvers_)) limb.gameObject->SetActive(false);
   SetFollowing(false);
 
   partsStopped_ = true;
+  hovering_ = false;
   if (const auto part = CurrentPart()) part->End();
   if (gunner_) gunner_->weapon = nullptr;
   ResetPartStartTime();
@@ -266,6 +268,7 @@ void SlerpSteeringEnemy::Collapse() {
   if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // it doesn't sleep in mid-fall
   rigidbody->SetConstraints(Rigidbody::kFreezeNone);
   rigidbody->useGravity = true;
+  rigidbody->AddTorque(core->Right() * kTopple, ForceMode::VelocityChange);
   GroundStrike::Place(landingPrefab, core->Position(), stunnableBody_);
   if (downedObject) downedObject->SetActive(true);
   for (std::size_t i = 0; i < emitters.size(); ++i)

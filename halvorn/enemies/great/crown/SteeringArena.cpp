@@ -35,19 +35,9 @@ void SteeringArena::Measure() {
   lastPosition_ = transform->Position();
 }
 
-void SteeringArena::MeasureIfMoved() {
+Vector3 SteeringArena::Inside(Vector3 place) {
   if (Vector3::Distance(transform->Position(), lastPosition_) > 1) Measure();
-}
-
-bool SteeringArena::IsOutside(const Transform& body) {
-  MeasureIfMoved();
-  const Vector3 place = body.Position();
-  return place != bounds_.Clamp(place);
-}
-
-void SteeringArena::ClampInside(Transform& body) {
-  MeasureIfMoved();
-  body.SetPosition(bounds_.Clamp(body.Position()));
+  return bounds_.Clamp(place);
 }
 
 Ref<Transform> SteeringArena::PickPoint(Vector3 from, float minDistance) {

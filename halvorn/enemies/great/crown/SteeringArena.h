@@ -21,8 +21,9 @@ class SteeringArena : public Behaviour {
   /// The nearest; none where there is none.
   static Ref<SteeringArena> Around(Vector3 place);
 
-  bool IsOutside(const Transform& body);
-  void ClampInside(Transform& body);
+  Vector3 Inside(Vector3 place);  ///< the nearest place that is
+  bool IsOutside(const Transform& body) { return body.Position() != Inside(body.Position()); }
+  void ClampInside(Transform& body) { body.SetPosition(Inside(body.Position())); }
   /// One that hasn't been chosen in this round, at least so far away if there is any.
   Ref<Transform> PickPoint(Vector3 from, float minDistance);
 
@@ -33,7 +34,6 @@ class SteeringArena : public Behaviour {
   void Start() override;
 
  private:
-  void MeasureIfMoved();
   void Measure();
 
   std::vector<Ref<Transform>> remaining_;

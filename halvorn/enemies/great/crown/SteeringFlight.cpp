@@ -322,7 +322,9 @@ void SlerpSteeringEnemy::StepHover() {
   const auto player = PlayerCharacter::Instance();
   const bool isOutside = arena_ && arena_->IsOutside(*core);
   if (player && (isOutside || push_ == Vector3::Zero)) {  // or it would hang still
-    push_ = SpatialMath::Flatten(player->transform->Position() - core->Position()).Normalized();
+    const Vector3 prey = player->transform->Position();
+    const Vector3 goal = arena_ ? arena_->Inside(prey) : prey;
+    push_ = SpatialMath::Flatten(goal - core->Position()).Normalized();
   }
   push_.y = core->Position().y > FlightHeight() ? -hoverDownPush : 0;  // shots lift it
   if (stepTimer_ > hoverTime && !isOutside) return Settle();
