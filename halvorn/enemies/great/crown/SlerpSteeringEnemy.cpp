@@ -257,8 +257,7 @@ void SlerpSteeringEnemy::Collapse() {
   if (sweepDevice) sweepDevice->SetEnabled(false);
   TakeBackDrops();
 
-  light->overrideHeightFog = light->overrideHeightFogBase = light->overrideHeightFogLevel = true;
-  light->heightFog = true;
+  light->heightFog = true;  // none below the floor
   if (arena_) light->heightFogBase = light->heightFogLevel = arena_->dropLevel->Position().y;
 
   stepTimer_ = 0;
