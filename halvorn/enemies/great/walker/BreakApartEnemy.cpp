@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
@@ -76,8 +77,11 @@ constexpr int kHeldUpright = Rigidbody::kFreezeRotationX | Rigidbody::kFreezeRot
 // ---- Its life ----------------------------------------------------------------------------------
 
 void BreakApartEnemy::Start() {
-  const Vector3 place = transform->Position();
-  arena_ = BreakApartArena::Around(place);
+  arena_ = BreakApartArena::Around(transform->Position());
+  if (!arena_) {
+    Log::Error("The walker has no hall to fight in", this);
+    return SetEnabled(false);
+  }
   ground_ = bodyRoot->Parent();
   ground_->SetParent(nullptr, true);
   mainBody->maxHealth = 0;
@@ -87,9 +91,11 @@ void BreakApartEnemy::Start() {
   SaveBodyPose();
   Initialise();
 
-  for (const CubicTrajectory& mover : Alive(movers))
+  for (CubicTrajectory& mover : Alive(movers)) {
+    mover.owner = this;
     for (const auto& runner : mover.GetComponentsInChildren<CurveStepMover>())
       moverBehaviours_.push_back(runner);
+  }
   if (rendererRoot) renderers_ = rendererRoot->GetComponentsInChildren<Renderer>();
   allBodies_ = GetComponentsInChildren<Rigidbody>();
   PassThroughItself();
@@ -368,7 +374,7 @@ void BreakApartEnemy::SetPhysicsMode(bool on) {
   SaveBodyPose();
 }
 
-/// In the air they will.
+/// As soon as they hang.
 void BreakApartEnemy::LetLimbsTrail() {
   for (CubicTrajectory& mover : Alive(movers)) mover.useTargetSetA = true;
 }
@@ -406,7 +412,7 @@ void BreakApartEnemy::SetSpringMode(bool on) {
   if (std::exchange(springMode_, on) == on) return;
   for (CubicTrajectory& mover : Alive(movers)) {
     mover.followSpeed = on ? moverSpringSpeed : moverSpeed;
-    mover.swayB = true;
+    mover.swayB = on;
   }
   for (SpringJoint& spring : Alive(springs)) spring.spring = on ? springTense : springNormal;
   SetRollAngle(on ? rollTense : rollNormal);
@@ -552,6 +558,7 @@ void BreakApartEnemy::BreakOff() {
   chaseZone->SetEnabled(false);
   slamZone->SetEnabled(false);
   RemoveMark();
+  Destroy(puller_);
   LegsLower();
   SwingFlapsClosed();
   PutRootBelowBody();

@@ -79,14 +79,13 @@ class BreakApartEnemy : public EnemyBase {
   Ref<SpringTargetFollower> bodyFollower;  ///< brings the body to the root
   Ref<DamageableBody> mainBody;            ///< has as much health as all `bodies` together
   std::vector<Ref<KeyframedLimb>> legs;
-  std::vector<Ref<PosedLimb>> limbs;
-  std::vector<Ref<CubicTrajectory>> movers;     ///< its cables
-  float moverSpeed = 7, moverSpringSpeed = 14;  ///< share of their way a second; in the air
+  std::vector<Ref<PosedLimb>> limbs;            ///< what they do on the ground
+  std::vector<Ref<CubicTrajectory>> movers;     ///< and in the air, where they trail behind
+  float moverSpeed = 7, moverSpringSpeed = 14;  ///< share of their way a second; tense
   float swayPeriod = 3;                         ///< seconds in which they rock
   Vector2 swayAmplitudesA{8, 12};               ///< degrees, of their two inner joints
-  Vector2 swayAmplitudesB{3, 5};                ///< the same in the air
-  Ref<Component>
-      rendererRoot;  ///< nothing but solid things and shots meets what is below, in the air
+  Vector2 swayAmplitudesB{3, 5};                ///< the same when they are tense
+  Ref<Component> rendererRoot;                  ///< what is seen below it has two layers
   std::vector<Ref<AnimatorStateActor>> animatedParts;
   std::vector<Ref<Behaviour>> fightBehaviours;  ///< on from its first fight on
   std::vector<Ref<TintGroup>> rendererGroups;   ///< off at its death; the first is hidden, too

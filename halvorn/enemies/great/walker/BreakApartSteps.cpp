@@ -238,6 +238,7 @@ void BreakApartEnemy::BeginSettle() {
   stateTimer_ = phaseTimer_ = 0;
   state = BreakApartState::Settle;
   HoldBody(*arena_->returnPoint);
+  Destroy(puller_);
   PutRootBelowBody();
 }
 
