@@ -193,10 +193,9 @@ void KeyframedLimb::Sway(float dt) {
 // ---- Its attack --------------------------------------------------------------------------------
 
 void KeyframedLimb::StartAttack() {
-  if (IsAttackRunning()) return;
+  if (IsAttackRunning() || !CanTurnToPlayer()) return;
   LeavePose();
   called_ = true;
-  transform->SetLocalRotation(restRotation_);
   Enter(Phase::Extending);
   strike_ = GroundStrike::Place(strikePrefab, Mark(), owner->GetComponent<StunnableBody>());
 }
@@ -272,6 +271,16 @@ void KeyframedLimb::Attack(float dt) {
       break;
   }
   if ((phase_ == Phase::Swinging || phase_ == Phase::Holding) && !attackShakeDone_) ShakeGround();
+}
+
+/// From how it rests, and before it hangs still.
+bool KeyframedLimb::CanTurnToPlayer() {
+  constexpr float kBeside = 15;  // degrees that it may miss him by
+  transform->SetLocalRotation(restRotation_);
+  const Vector3 place = transform->Position(), ahead = transform->Forward();
+  return Vector3::Angle(SpatialMath::Flatten(ahead),
+                        SpatialMath::Flatten(PlayersPlace(place + ahead) - place)) <
+         turnRate * extendTime + kBeside;
 }
 
 void KeyframedLimb::TurnToPlayer(float dt) {

@@ -61,7 +61,7 @@ class KeyframedLimb : public MotionKitBehaviour {
   float swayRaiseTime = 0.8f, swayPeriod = 3;  ///< seconds
   float swayAmplitude = 10;                    ///< degrees
 
-  void StartAttack();
+  void StartAttack();    ///< if the player is on its side of the hull
   void RestartAttack();  ///< the next one, if it has struck before and wasn't called back
   void ResetAttack();
   void BeginRaiseAndAim();
@@ -103,6 +103,7 @@ class KeyframedLimb : public MotionKitBehaviour {
   void LeavePose();
 
   void Attack(float dt);
+  bool CanTurnToPlayer();
   void TurnToPlayer(float dt);
   void Swing(float share);
   void Retract(float share);
