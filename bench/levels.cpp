@@ -2,12 +2,15 @@
 // second of processor time, no frame of which may take over 20 ms. A frame with a hundred machines
 // costs at most 2 ms, however many rooms there are, drawing aside.
 //
+// MeetNewRooms tells how much of a player's tenth level is still new to him: a fifth at least.
+//
 // DrawALevel turns round in each of twenty rooms: as they are built, and with all merged that never
 // moves.
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <ctime>
+#include <set>
 
 #include "engine/World.h"
 #include "engine/graphics/Light.h"
@@ -17,6 +20,7 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/level/rooms/RoomMeshBaker.h"
@@ -24,6 +28,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -32,6 +37,13 @@
 
 namespace halvorn {
 namespace {
+
+/// Milliseconds that this thread has worked: what others do meanwhile doesn't count.
+double ProcessorTime() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
 
 /// A level of the last floor of a run's first part, or of the first.
 struct Level {
@@ -47,11 +59,9 @@ struct Level {
     manager->GetComponent<RoomMeshBaker>()->SetEnabled(merged);
     manager->BeginLevel();
     while (!manager->IsFilled()) {
-      const auto begin = std::chrono::steady_clock::now();
+      const double begin = ProcessorTime();
       world.Step();
-      const std::chrono::duration<double, std::milli> time =
-          std::chrono::steady_clock::now() - begin;
-      longestFrame = std::max(longestFrame, time.count());
+      longestFrame = std::max(longestFrame, ProcessorTime() - begin);
     }
   }
   ~Level() { Object::DestroyImmediate(manager->gameObject); }
@@ -76,6 +86,37 @@ void BuildALargeLevel(benchmark::State& state, bool merged) {
 }
 BENCHMARK_CAPTURE(BuildALargeLevel, AsBuilt, false)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(BuildALargeLevel, Merged, true)->Unit(benchmark::kMillisecond);
+
+/// Players who come to the sixth floor in each of their runs.
+void MeetNewRooms(benchmark::State& state) {
+  constexpr int kPlayers = 100, kLevels = 10, kFloors = 6;
+  World world;
+  Prepare(world);
+  const auto settings = ContentRollSettings::Instance();
+  double rooms = 0, fresh = 0;
+  for (auto _ : state)
+    for (int player = 1; player <= kPlayers; ++player) {
+      std::set<Ref<Room>> known;
+      for (int level = 0; level < kLevels; ++level) {
+        const int seed = player * 1000 + level, floor = level % kFloors;
+        ContentRoller choice(seed, floor + 1, settings->floorDefinitions[floor],
+                             settings->contentPool[seed * 7 % settings->contentPool.size()]);
+        const auto manager = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
+        manager->levelChoice = &choice;
+        manager->BeginLevel();
+        while (manager->stage < LevelManager::Stage::Placed) world.Step();
+        for (const ModulePlacer& slot : Alive(manager->moduleSlots)) {
+          const bool isNew = known.insert(slot.chosenModule).second;
+          if (level + 1 < kLevels) continue;
+          ++rooms;
+          fresh += isNew;
+        }
+        Object::DestroyImmediate(manager->gameObject);
+      }
+    }
+  state.counters["new, %"] = 100 * fresh / rooms;
+}
+BENCHMARK(MeetNewRooms)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 /// A player among a hundred machines.
 void PlayALevel(benchmark::State& state, const char* floor) {

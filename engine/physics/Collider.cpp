@@ -5,8 +5,11 @@
 #include <LinearMath/btConvexHullComputer.h>
 
 #include <algorithm>
+#include <chrono>
+#include <cstdint>
+#include <future>
 #include <map>
-#include <numeric>
+#include <mutex>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/Mesh.h"
@@ -64,44 +67,51 @@ struct ScaledMesh {
         for (const std::size_t at : {i, i + (isMirrored ? 2 : 1), i + (isMirrored ? 1 : 2)})
           indices.push_back(static_cast<int>(all[at]));
     }
-    const auto isSound = [&](int i) {
+    const auto isCorner = [&](int i) {
       return i < static_cast<int>(corners.size()) && std::isfinite(corners[i].length2());
     };
-    if (indices.empty() || !std::all_of(indices.begin(), indices.end(), isSound)) return;
+    if (indices.empty() || !std::all_of(indices.begin(), indices.end(), isCorner)) return;
+    isSound = true;
+  }
+
+  /// Builds the search tree, in whichever thread comes first. It takes a millisecond for a thousand
+  /// triangles.
+  void Finish() {
+    if (isSound) std::call_once(finished_, [this] { Build(); });
+  }
+
+  bool isSound = false, isClosed = false;
+  Seams seams;  ///< needed as soon as a body touches one
+
+ private:
+  std::once_flag finished_;
+
+  void Build() {
     triangles = std::make_unique<btTriangleIndexVertexArray>(indices.size() / 3, indices.data(),
                                                              3 * sizeof(int), corners.size(),
                                                              corners[0].m_floats, sizeof(Vec));
+    Vec low = corners[indices[0]], high = low;
+    for (const int i : indices) low.setMin(corners[i]), high.setMax(corners[i]);
+    triangles->setPremadeAabb(low, high);  // each shape would look for it anew, six times
     shape = std::make_unique<btBvhTriangleMeshShape>(triangles.get(), true);
     isClosed = FindClosed();
   }
 
-  bool isClosed = false;
-  btTriangleInfoMap seams;  ///< filled when a body first touches one
-
- private:
   /// Whether each edge is passed as often one way as the other way. Corners in the same place are
-  /// one.
+  /// one, so edges go by their places: each way there adds what the way back takes away.
   bool FindClosed() const {
-    const auto isLess = [&](int a, int b) {
-      const Vec &p = corners[a], &q = corners[b];
-      return std::tuple(p.x(), p.y(), p.z()) < std::tuple(q.x(), q.y(), q.z());
+    std::vector<std::uint64_t> places;
+    for (const Vec& corner : corners) places.push_back(VectorHash()(FromBullet(corner)));
+    const auto pass = [](std::uint64_t from, std::uint64_t to) {  // no two sums of these are alike
+      const std::uint64_t edge = (from ^ from >> 29) * 0xbf58476d1ce4e5b9 + to;
+      return (edge ^ edge >> 32) * (edge | 1);
     };
-    std::vector<int> order(corners.size()), place(corners.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(), isLess);
-    for (std::size_t i = 1; i < order.size(); ++i)
-      place[order[i]] = place[order[i - 1]] + isLess(order[i - 1], order[i]);
-
-    std::vector<std::pair<int, int>> there, back;
+    std::uint64_t open = 0;
     for (std::size_t i = 0; i < indices.size(); ++i) {
-      const int a = place[indices[i]], b = place[indices[i % 3 == 2 ? i - 2 : i + 1]];
-      if (a == b) continue;
-      there.push_back({a, b});
-      back.push_back({b, a});
+      const auto a = places[indices[i]], b = places[indices[i % 3 == 2 ? i - 2 : i + 1]];
+      open += pass(a, b) - pass(b, a);
     }
-    std::sort(there.begin(), there.end());
-    std::sort(back.begin(), back.end());
-    return there == back;
+    return open == 0;
   }
 };
 
@@ -110,13 +120,15 @@ struct ScaledMesh {
 std::shared_ptr<ScaledMesh> Scaled(const Mesh& mesh, Vector3 scale) {
   using Key = std::tuple<Handle, std::uint32_t, float, float, float>;
   static std::map<Key, std::shared_ptr<ScaledMesh>> all;
-  std::shared_ptr<ScaledMesh>& known = all[{mesh.Id(), mesh.Version(), scale.x, scale.y, scale.z}];
+  std::shared_ptr<ScaledMesh>& known =
+      all[{mesh.Id(), mesh.ShapeVersion(), scale.x, scale.y, scale.z}];
   if (known) return known;
   const auto scaled = known = std::make_shared<ScaledMesh>(mesh, scale);
   std::erase_if(all, [](const auto& entry) {
     const auto& [id, version, x, y, z] = entry.first;
     const auto mesh = Ref<Mesh>::From(id);
-    const bool mayComeBack = mesh && mesh->Version() == version && Vector3(x, y, z) == Vector3::One;
+    const bool mayComeBack =
+        mesh && mesh->ShapeVersion() == version && Vector3(x, y, z) == Vector3::One;
     return entry.second.use_count() == 1 && !mayComeBack;
   });
   return scaled;
@@ -197,8 +209,9 @@ Form MeshCollider::MakeForm() const {
   if (std::min({extent.x, extent.y, extent.z}) < kThinnest)
     return LeftOut(*this, "it has no extent");
   const auto scaled = Scaled(*mesh, transform->LossyScale());
-  if (!scaled->shape) return LeftOut(*this, "its mesh has no sound triangles");
+  if (!scaled->isSound) return LeftOut(*this, "its mesh has no sound triangles");
   if (!convex_) {
+    scaled->Finish();
     // Bullet hangs the owner on the shape, so each collider needs one; the tree is shared.
     const std::shared_ptr<btBvhTriangleMeshShape> shape(
         new btBvhTriangleMeshShape(scaled->triangles.get(), true, false),
@@ -218,6 +231,22 @@ Form MeshCollider::MakeForm() const {
       shape->getConvexPolyhedron()->m_faces.size() < 4)
     return LeftOut(*this, "its hull is flat");
   return {shape};
+}
+
+void MeshCollider::Prepare(const GameObject& prefab) {
+  std::vector<std::shared_ptr<ScaledMesh>> meshes;
+  for (const Ref<MeshCollider> collider : prefab.GetComponentsInChildren<MeshCollider>(true))
+    if (const Mesh* mesh = collider->mesh_.Get(); mesh && !collider->convex_)
+      meshes.push_back(Scaled(*mesh, collider->transform->LossyScale()));
+  static std::vector<std::future<void>> works;
+  std::erase_if(works, [](const std::future<void>& work) {
+    return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+  });
+  works.push_back(std::async(std::launch::async, [meshes = std::move(meshes)] {
+    for (const auto& mesh : meshes) mesh->Finish();
+    for (const auto& mesh : meshes)
+      if (mesh->isSound) mesh->seams.Find(*mesh->shape);
+  }));
 }
 
 void TerrainCollider::SetHeights(std::vector<float> heights, int columns, Vector3 size) {

@@ -120,6 +120,10 @@ class MeshCollider : public Collider {
   void SetSharedMesh(Ref<Mesh> mesh) { mesh_ = mesh, Changed(); }
   void SetConvex(bool convex) { convex_ = convex, Changed(); }
 
+  /// Works out in the background what copies of a prefab will need, so that they come into the
+  /// world without delay.
+  static void Prepare(const GameObject& prefab);
+
  private:
   Form MakeForm() const override;
 

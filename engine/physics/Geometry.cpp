@@ -1,5 +1,6 @@
 #include "engine/physics/Geometry.h"
 
+#include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/CollisionShapes/btHeightfieldTerrainShape.h>
 #include <BulletCollision/CollisionShapes/btPolyhedralConvexShape.h>
@@ -255,6 +256,13 @@ Vec Middle(const Facets& facets) {
 }
 
 }  // namespace
+
+void Seams::Find(btBvhTriangleMeshShape& shape) {
+  std::call_once(found_, [&] {
+    shape.setTriangleInfoMap(nullptr);  // Bullet takes one that is there for finished
+    btGenerateInternalEdgeInfo(&shape, this);
+  });
+}
 
 void AddPieces(const Solid* solid, const btCollisionShape& shape, const btTransform& pose,
                const Box& space, const Vec& way, std::vector<Piece>& pieces) {

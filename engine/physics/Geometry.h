@@ -5,8 +5,10 @@
 // that begins to leave a piece never meets it again.
 #pragma once
 
+#include <BulletCollision/CollisionShapes/btTriangleInfoMap.h>
 #include <btBulletCollisionCommon.h>
 
+#include <mutex>
 #include <vector>
 
 #include "engine/base/Quaternion.h"
@@ -30,6 +32,15 @@ inline btTransform ToBullet(Vector3 position, Quaternion rotation) {
 }
 inline Vector3 FromBullet(const Vec& v) { return {v.x(), v.y(), v.z()}; }
 inline Quaternion FromBullet(const btQuaternion& q) { return {q.x(), q.y(), q.z(), q.w()}; }
+
+/// How the triangles of a mesh meet, so that bodies slide over the seams in a plane. It takes long
+/// to find, and is found once, in whichever thread comes first.
+struct Seams : btTriangleInfoMap {
+  void Find(btBvhTriangleMeshShape& shape);
+
+ private:
+  std::once_flag found_;
+};
 
 struct Box {
   Vec low, high;

@@ -46,12 +46,7 @@ bool LevelSeams(btManifoldPoint& point, const btCollisionObjectWrapper* body, in
                 const btCollisionObjectWrapper* mesh, int part, int triangle) {
   auto* shape = const_cast<btBvhTriangleMeshShape*>(
       static_cast<const btBvhTriangleMeshShape*>(mesh->getCollisionObject()->getCollisionShape()));
-  btTriangleInfoMap* seams = shape->getTriangleInfoMap();
-  if (seams->size() == 0) {
-    shape->setTriangleInfoMap(nullptr);  // Bullet takes one that is there for finished
-    btGenerateInternalEdgeInfo(shape, seams);
-    seams->insert(-1, {});  // this one is finished, even without seams
-  }
+  static_cast<Seams*>(shape->getTriangleInfoMap())->Find(*shape);
   btAdjustInternalEdgeContacts(point, mesh, body, part, triangle);
   return true;
 }

@@ -122,7 +122,7 @@ Mesh* MakePrimitive(PrimitiveType type) {
 
 void Mesh::Changed(bool keepBounds) {
   if (!keepBounds) RecalculateBounds();
-  ++version_;
+  ++version_, ++shapeVersion_;
 }
 
 void Mesh::Clear() {

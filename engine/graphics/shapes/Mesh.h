@@ -64,8 +64,11 @@ class Mesh : public Asset {
   /// Must follow writes to the lists: what is drawn and the bounds are brought up to date. With
   /// `keepBounds` those set by hand stay.
   void Changed(bool keepBounds = false);
+  /// The same if only `colors` have been written to: whoever knows the shape needn't look again.
+  void Repainted() { ++version_; }
   /// Goes up with every change.
   std::uint32_t Version() const { return version_; }
+  std::uint32_t ShapeVersion() const { return shapeVersion_; }
 
   /// Makes it empty, for refilling.
   void Clear();
@@ -105,7 +108,7 @@ class Mesh : public Asset {
   mutable std::shared_ptr<DeviceMesh> device;
 
  private:
-  std::uint32_t version_ = 0;
+  std::uint32_t version_ = 0, shapeVersion_ = 0;
 
   TYPE(Mesh, Asset)
 };

@@ -21,9 +21,11 @@ namespace {
 
 Static<std::string> currentKey;
 Static<int> version;
+Static<Ref<Palette>> inUse;  ///< looked up once: each colour of each mesh asks for it
 
 bool FindNamed(std::string_view name, Color& color) {
-  const Palette* palette = Resources::Load<Palette>("Palette").Get();
+  if (!*inUse) *inUse = Resources::Load<Palette>("Palette");
+  const Palette* palette = inUse->Get();
   if (!palette) return false;
   const auto key = palette->keys.find(*currentKey);
   for (const auto* colors : {key != palette->keys.end() ? &key->second : nullptr, &palette->colors})

@@ -30,8 +30,12 @@ static float Longest(Vector3 size) { return std::max({size.x, size.y, size.z}); 
 constexpr float kDensity = 15;  // kilograms a cubic metre: heavier pieces push crates about
 
 void Debris::Prepare(const GameObject& thing) {
+  const auto debris = Instance();
+  if (!debris) return;
+  auto& wholes = debris->wholes_;
   for (const auto& shown : thing.GetComponentsInChildren<MeshRenderer>())
-    if (shown->sharedMesh()) PiecesOf(*shown->sharedMesh());
+    if (std::ranges::find(wholes, shown->sharedMesh()) == wholes.end())
+      wholes.push_back(shown->sharedMesh());
 }
 
 void Debris::Scatter(const GameObject& thing, Vector3 blow, float force) {
@@ -161,6 +165,8 @@ void Debris::Land(Piece& piece) {
 }
 
 void Debris::Update() {
+  if (prepared_ < wholes_.size())
+    if (const Ref<Mesh> next = wholes_[prepared_++]) PiecesOf(*next);
   std::erase_if(flying_, [&](Piece& piece) {
     if (!piece.object) return true;
     if (!IsStill(piece) && Time::time - piece.since < longestFlight) return false;

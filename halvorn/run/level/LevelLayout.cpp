@@ -8,6 +8,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Sort.h"
 #include "engine/base/Text.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/layout/LayoutGenerator.h"
 #include "halvorn/level/modules/FixedRoomPlacer.h"
@@ -123,6 +124,11 @@ Routine LevelManager::PlaceModules() {
   }
   if (const auto player = PlayerCharacter::Instance()) player->ClearKillHeight();
   stage = Stage::Placed;
+  for (std::size_t i = 0; i < moduleSlots.size(); ++i) {
+    if (const auto module = moduleSlots[i]->chosenModule)
+      MeshCollider::Prepare(*module->gameObject);
+    co_await NextFrame();
+  }
   co_await InstantiateModules();
 }
 

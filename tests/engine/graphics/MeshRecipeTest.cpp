@@ -132,8 +132,10 @@ TEST_F(MeshFile, TakesItsColoursFromThePaletteInTheKeyInUse) {
   ASSERT_TRUE(gate);
   EXPECT_EQ(gate->colors[0], Color32(255, 0, 0));
 
+  const auto shape = gate->ShapeVersion();
   Palette::UseKey("sea");
   EXPECT_EQ(gate->colors[0], Color32(0, 0, 255));
+  EXPECT_EQ(gate->ShapeVersion(), shape) << "what it is made of would be worked out anew";
   EXPECT_EQ(Palette::Find("deep"), Color::Black);  // the key leaves it as it is
 
   Palette::UseKey("");

@@ -98,9 +98,10 @@ ClosedMesh Slab(const Contour& shape, float depth, float bevel) {
 
 ClosedMesh Lathe(const Loop& profile, int sides, float bevel, float from, float to) {
   if (profile.size() < 2) throw std::invalid_argument("a lathe needs two points or more");
-  Loop loop = profile;  // from axis to axis
-  if (loop.front().x > 0) loop.insert(loop.begin(), {0, loop.front().y});
-  if (loop.back().x > 0) loop.push_back({0, loop.back().y});
+  Loop loop = profile;  // from axis to axis, or round the section of a ring
+  const bool isRing = loop.front() == loop.back();
+  if (!isRing && loop.front().x > 0) loop.insert(loop.begin(), {0, loop.front().y});
+  if (!isRing && loop.back().x > 0) loop.push_back({0, loop.back().y});
   const std::vector<Piece> pieces = CutCorners(loop, bevel, true);
 
   const bool isWhole = to - from >= 360;

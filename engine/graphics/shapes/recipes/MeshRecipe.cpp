@@ -1,9 +1,9 @@
 #include "engine/graphics/shapes/recipes/MeshRecipe.h"
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <map>
+#include <optional>
 #include <stdexcept>
 #include <unordered_map>
 
@@ -37,12 +37,55 @@ struct MeshRecipe {
 };
 RECORD(MeshRecipe, parts, shapes)
 
+/// What bevels of a colour have, so that edges show in shade too.
+Color Lighter(Color color) {
+  const auto lighten = [](float value) {
+    const float linear = std::pow(value, 2.2f);
+    return std::pow(Mathf::Min(linear + 0.8f * (0.6f * linear + 0.16f), 1.0f), 1 / 2.2f);
+  };
+  return {lighten(color.r), lighten(color.g), lighten(color.b), color.a};
+}
+
+/// A colour as a recipe asks for it.
+struct Hue {
+  std::string name;
+  float alpha = 1;  ///< below 1 it glows
+  bool isLighter = false;
+
+  auto operator<=>(const Hue&) const = default;
+  Color Mix(const Mesh& user) const {
+    const Color color = Palette::Find(name, &user).WithAlpha(alpha);
+    return isLighter ? Lighter(color) : color;
+  }
+};
+
+/// The vertices that wear each colour, so that a new key of the palette needn't shape them anew.
+using Coats = std::map<Hue, std::vector<std::uint32_t>>;
+
+/// Colours that have been mixed already.
+using Paintbox = std::map<Hue, Color32>;
+
+void PaintMesh(Mesh& mesh, const Coats& coats, Paintbox& mixed) {
+  mesh.colors.resize(mesh.vertices.size());
+  for (const auto& [hue, vertices] : coats) {
+    const auto [color, isNew] = mixed.try_emplace(hue);
+    if (isNew) color->second = hue.Mix(mesh);
+    for (const std::uint32_t vertex : vertices) mesh.colors[vertex] = color->second;
+  }
+  mesh.Repainted();
+}
+
+/// What a thing breaks into, and how its pieces are painted.
+struct Broken {
+  std::vector<MeshPiece> pieces;
+  std::vector<std::pair<Hue, Coats>> paints;
+};
+
 struct Built {
   Ref<Mesh> mesh;
+  Coats coats;
   std::vector<MeshPart> parts;
-  std::map<std::string, std::vector<MeshPart>> shapes;
-  std::vector<MeshPiece> pieces;  ///< made when first asked for
-  std::uint32_t piecesOf = 0;     ///< the version of the mesh that they belong to
+  std::optional<Broken> broken;  ///< made when first asked for
 };
 Static<std::vector<Built>> built;
 
@@ -74,18 +117,6 @@ void BuildShapes(Mesh& mesh, const std::map<std::string, std::vector<MeshPart>>&
     mesh.blendShapes.push_back(std::move(shape));
   }
 }
-
-void ReadRecipe(Asset& asset, const std::string& text) {
-  MeshRecipe recipe;
-  JsonReader reader;
-  reader.refuseUnknown = true;
-  reader.Read(Json::Parse(text), recipe);
-  Mesh& mesh = static_cast<Mesh&>(asset);
-  BuildMesh(mesh, recipe.parts);
-  BuildShapes(mesh, recipe.shapes);
-  built->push_back({&mesh, std::move(recipe.parts), std::move(recipe.shapes), {}, 0});
-}
-const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
 
 constexpr float kShard = 0.9f;   ///< metres: what is longer breaks further
 constexpr int kShardSides = 16;  ///< corners are what pieces cost when they are drawn
@@ -185,36 +216,29 @@ std::vector<Matrix4x4> Places(const MeshPart& part) {
   return places;
 }
 
-/// What the bevels of a colour have, so that edges show in shade too.
-Color Lighter(Color color) {
-  const auto lighten = [](float value) {
-    const float linear = std::pow(value, 2.2f);
-    return std::pow(Mathf::Min(linear + 0.8f * (0.6f * linear + 0.16f), 1.0f), 1 / 2.2f);
-  };
-  return {lighten(color.r), lighten(color.g), lighten(color.b), color.a};
-}
+/// The ways that faces look which meet at each point, each once.
+struct Facing {
+  Vector3 normal;
+  bool bevel;
 
-/// The faces that meet at each point.
-using Meetings =
-    std::unordered_map<Vector3, std::vector<const Triangle*>, VectorHash, ExactlyEqual>;
+  bool operator==(const Facing& other) const = default;
+};
+using Meetings = std::unordered_map<Vector3, std::vector<Facing>, VectorHash, ExactlyEqual>;
 
 /// That of the face, or a mean with neighbours that lean almost the same way: curves look round,
 /// and all that is meant to be an edge stays one.
 Vector3 NormalAt(Vector3 corner, const Triangle& face, const Meetings& meetings) {
-  const float alike = std::cos(12 * Mathf::kDeg2Rad);
-  std::vector<Vector3> normals{face.normal};
-  for (const Triangle* other : meetings.at(corner))
-    if (other->bevel == face.bevel && Vector3::Dot(other->normal, face.normal) > alike &&
-        std::ranges::find(normals, other->normal) == normals.end())
-      normals.push_back(other->normal);
+  static const float alike = std::cos(12 * Mathf::kDeg2Rad);
   Vector3 sum;
-  for (const Vector3 normal : normals) sum += normal;
+  for (const Facing& other : meetings.at(corner))
+    if (other.bevel == face.bevel && Vector3::Dot(other.normal, face.normal) > alike)
+      sum += other.normal;
   return sum.Normalized();
 }
 
 /// How a body is painted.
 struct Paint {
-  Color color, bevel;
+  Hue color, bevel;
   int slot = 0;
   float shard = 0;
 };
@@ -227,8 +251,7 @@ class Walk {
       std::function<void(const ClosedMesh&, const std::vector<Matrix4x4>&, const Paint&)>;
 
   /// Round bodies get so many sides at most.
-  Walk(const Mesh& mesh, Visitor visit, int sides = kMost)
-      : mesh_(mesh), visit_(std::move(visit)), sides_(sides) {}
+  explicit Walk(Visitor visit, int sides = kMost) : visit_(std::move(visit)), sides_(sides) {}
 
   void Through(const std::vector<MeshPart>& parts) {
     for (std::size_t i = 0; i < parts.size(); ++i) {
@@ -262,10 +285,8 @@ class Walk {
       return;
     }
     const float alpha = 1 - Mathf::Clamp01(part.glow / kMostGlow);
-    const Color color = Palette::Find(name, &mesh_).WithAlpha(alpha);
-    const Color bevel = part.bevelColor.empty()
-                            ? Lighter(color)
-                            : Palette::Find(part.bevelColor, &mesh_).WithAlpha(alpha);
+    const bool isLighter = part.bevelColor.empty();
+    const Hue color{name, alpha}, bevel{isLighter ? name : part.bevelColor, alpha, isLighter};
     if (part.cuts.empty()) part.sides = Mathf::Min(part.sides, sides_);  // holes might meet edges
     const ClosedMesh solid = MakeSolid(part);
     triangles_ += std::ssize(places) * (std::ssize(solid) + 1);
@@ -274,7 +295,6 @@ class Walk {
     visit_(solid, places, {color, bevel, slot, shard});
   }
 
-  const Mesh& mesh_;
   Visitor visit_;
   int sides_;
   int depth_ = 0;  ///< of groups within groups
@@ -291,16 +311,18 @@ class Builder {
       for (const Vector3 corner : face.corners) {
         if (!std::isfinite(corner.SqrMagnitude()))
           throw std::invalid_argument("its numbers are too large");
-        meetings[corner].push_back(&face);
+        const Facing facing{face.normal, face.bevel};
+        std::vector<Facing>& known = meetings[corner];
+        if (std::ranges::find(known, facing) == known.end()) known.push_back(facing);
       }
     for (const Triangle& face : solid)
       for (const Vector3 corner : face.corners)
         IndicesOf(paint.slot)
             .push_back(Vertex(corner, NormalAt(corner, face, meetings),
-                              face.bevel ? paint.bevel : paint.color));
+                              coats_[face.bevel ? paint.bevel : paint.color]));
   }
 
-  void Finish() {
+  Coats Finish() {
     mesh_.RecalculateBounds();
     const Vector3 low = mesh_.bounds.Min(), size = mesh_.bounds.Size();
     for (const Vector3 at : mesh_.vertices)
@@ -308,7 +330,10 @@ class Builder {
                             (at.y - low.y) / Mathf::Max(size.y, 1e-4f));
     for (std::size_t slot = 0; slot < indices_.size(); ++slot)
       mesh_.SetTriangles(std::move(indices_[slot]), static_cast<int>(slot));
+    Paintbox mixed;
+    PaintMesh(mesh_, coats_, mixed);
     mesh_.Changed();
+    return std::move(coats_);
   }
 
  private:
@@ -318,44 +343,70 @@ class Builder {
     return indices_[index];
   }
 
-  std::uint32_t Vertex(Vector3 at, Vector3 normal, Color32 color) {
-    const std::array<float, 10> key{at.x,           at.y,          at.z,           normal.x,
-                                    normal.y,       normal.z,      float(color.r), float(color.g),
-                                    float(color.b), float(color.a)};
-    const auto [entry, isNew] = known_.try_emplace(key, mesh_.vertices.size());
+  std::uint32_t Vertex(Vector3 at, Vector3 normal, std::vector<std::uint32_t>& coat) {
+    const auto [entry, isNew] = known_.try_emplace({&coat, at, normal}, mesh_.vertices.size());
     if (isNew) {
       mesh_.vertices.push_back(at);
       mesh_.normals.push_back(normal);
-      mesh_.colors.push_back(color);
+      coat.push_back(entry->second);
     }
     return entry->second;
   }
 
+  struct Corner {
+    const void* coat;
+    Vector3 at, normal;
+
+    bool operator==(const Corner& other) const {
+      const ExactlyEqual equal;
+      return coat == other.coat && equal(at, other.at) && equal(normal, other.normal);
+    }
+  };
+  struct CornerHash {
+    std::size_t operator()(const Corner& corner) const {
+      return VectorHash()(corner.at) + 3 * VectorHash()(corner.normal);
+    }
+  };
+
   Mesh& mesh_;
   std::vector<std::vector<std::uint32_t>> indices_{1};  ///< by slot
-  std::map<std::array<float, 10>, std::uint32_t> known_;
+  Coats coats_;
+  std::unordered_map<Corner, std::uint32_t, CornerHash> known_;
 };
 
-}  // namespace
-
-void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts) {
+Coats Build(Mesh& mesh, const std::vector<MeshPart>& parts) {
   Builder builder(mesh);
   const auto add = [&](const ClosedMesh& solid, const auto& places, const Paint& paint) {
     ClosedMesh placed;
     for (const Matrix4x4& place : places) Append(placed, solid, place);
     builder.Add(placed, paint);
   };
-  Walk(mesh, add).Through(parts);
-  builder.Finish();
+  Walk(add).Through(parts);
+  return builder.Finish();
 }
+
+void ReadRecipe(Asset& asset, const std::string& text) {
+  MeshRecipe recipe;
+  JsonReader reader;
+  reader.refuseUnknown = true;
+  reader.Read(Json::Parse(text), recipe);
+  Mesh& mesh = static_cast<Mesh&>(asset);
+  Coats coats = Build(mesh, recipe.parts);
+  BuildShapes(mesh, recipe.shapes);
+  built->push_back({&mesh, std::move(coats), std::move(recipe.parts), {}});
+}
+const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
+
+}  // namespace
+
+void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts) { Build(mesh, parts); }
 
 std::span<const MeshPiece> PiecesOf(const Mesh& mesh) {
   const auto entry =
       std::ranges::find_if(*built, [&](const Built& it) { return it.mesh.Get() == &mesh; });
   if (entry == built->end()) return {};
-  if (entry->piecesOf == mesh.Version()) return entry->pieces;
-  entry->piecesOf = mesh.Version();
-  entry->pieces.clear();
+  if (entry->broken) return entry->broken->pieces;
+  auto& [pieces, paints] = entry->broken.emplace();
   RandomStream chance(1);  // the same thing always has the same cracks
   const auto add = [&](const ClosedMesh& solid, const auto& places, const Paint& paint) {
     for (const Matrix4x4& place : places) {
@@ -365,24 +416,30 @@ std::span<const MeshPiece> PiecesOf(const Mesh& mesh) {
         const Vector3 middle = BoundsOf(shard).center;
         for (Triangle& face : shard)
           for (Vector3& corner : face.corners) corner -= middle;
-        MeshPiece piece{new Mesh,   middle,      VolumeOf(shard),
-                        paint.slot, paint.color, paint.shard > 0};
+        MeshPiece piece{new Mesh,       middle, VolumeOf(shard), paint.slot, paint.color.Mix(mesh),
+                        paint.shard > 0};
         Builder builder(*piece.mesh);
         builder.Add(shard, {paint.color, paint.bevel});
-        builder.Finish();
-        entry->pieces.push_back(std::move(piece));
+        paints.emplace_back(paint.color, builder.Finish());
+        pieces.push_back(std::move(piece));
       }
     }
   };
-  Walk(mesh, add, kShardSides).Through(entry->parts);
-  return entry->pieces;
+  Walk(add, kShardSides).Through(entry->parts);
+  return pieces;
 }
 
 void RepaintMeshes() {
   std::erase_if(*built, [](const Built& entry) { return !entry.mesh; });
-  for (const Built& entry : *built) {
-    BuildMesh(*entry.mesh, entry.parts);
-    BuildShapes(*entry.mesh, entry.shapes);
+  Paintbox mixed;
+  for (Built& entry : *built) {
+    PaintMesh(*entry.mesh, entry.coats, mixed);
+    for (std::size_t i = 0; entry.broken && i < entry.broken->pieces.size(); ++i) {
+      const auto& [hue, coats] = entry.broken->paints[i];
+      MeshPiece& piece = entry.broken->pieces[i];
+      PaintMesh(*piece.mesh, coats, mixed);
+      piece.color = hue.Mix(*entry.mesh);
+    }
   }
 }
 

@@ -15,7 +15,8 @@ enum class MeshShape {
   Disc,    ///< an upright ellipse: `size` is width, height and depth
   Slab,    ///< `outline` in x and y, `size.z` deep
   Stairs,  ///< as large as `size`, rising towards z in `steps`; starts at its lower front edge
-  Lathe,   ///< `outline` as (radius, height) from the bottom up, turned about the y axis
+  Lathe,   ///< `outline` as (radius, height) from the bottom up, turned about the y axis; a hollow
+           ///< ring or shell if it ends where it began
   Tube,    ///< round, `size.x` wide and `size.y` high, along `path`
   Band,    ///< the same with a square section
 };
