@@ -15,6 +15,8 @@ void LayerUtility::IgnoreLayerPairs() {
   Physics::IgnoreLayerCollision(Layer::Player, Layer::Shell);
   Physics::IgnoreLayerCollision(Layer::Shell, Layer::Shell);
   Physics::IgnoreLayerCollision(Layer::Debris, Layer::PlayerBody);
+  for (int other = 0; other < Layers::kCount; ++other)
+    Physics::IgnoreLayerCollision(Layer::HiddenSegment, other);
 }
 
 void LayerUtility::SetLayerRecursive(GameObject& object, int layer, bool recursive) {

@@ -105,7 +105,7 @@ class EnemyBase : public LiveActorRegistry {
   bool IsHalted() const { return announced_ || awake_; }  ///< somebody has **met** it
 
   // Something that hangs on it, which protects it until it is gone.
-  Ref<GameObject> AttachEffect(Ref<GameObject> prefab);
+  virtual Ref<GameObject> AttachEffect(Ref<GameObject> prefab);
   void ClearEffects();
   static void ScaleEffect(Ref<GameObject> effect, float scale);
 

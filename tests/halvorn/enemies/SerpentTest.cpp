@@ -1,7 +1,12 @@
+#include <algorithm>
+
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
+#include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -39,6 +44,7 @@ struct Serpent : Arena {
     serpent->Announce();
     return RunUntil([&] { return bool(serpent->CurrentPart()); }, 30);
   }
+  int EnemiesLeft() { return static_cast<int>(Object::FindObjectsOfType<FlyingAgent>().size()); }
   void Hurt(float points) {
     for (; points > 0; points -= serpent->damageCap)
       serpent->coreBody->TakeDamage(serpent->damageCap);
@@ -101,18 +107,77 @@ TEST_F(Serpent, SleepsAndLeavesWithAllItsJoints) {
   EXPECT_FALSE(joint);
 }
 
-TEST_F(Serpent, LosesPlatesThenHeartsThenTheJoint) {
+TEST_F(Serpent, LosesPlatesInTheAirAndJointsOnTheGround) {
   ASSERT_TRUE(WakeUp());
-  const auto joint = serpent->allSegments[4], before = serpent->allSegments[3];
-  const float health = serpent->CurrentHealth();
+  const auto before = serpent->allSegments[3], joint = serpent->allSegments[4];
+  const float inTheAir = serpent->CurrentHealth();
   serpent->phaseOneBodies[3]->Kill();
   world.Run(0.05f);
-  EXPECT_NEAR(serpent->CurrentHealth(), health - 2.5f, 0.01f);
-  EXPECT_TRUE(joint->heart->activeInHierarchy());
-  serpent->phaseTwoBodies[3]->Kill();
-  world.Run(0.1f);
-  EXPECT_EQ(before->next, serpent->allSegments[4]);
-  EXPECT_NE(before->next, joint);
+  EXPECT_NEAR(serpent->CurrentHealth(), inTheAir - 2.5f, 0.01f);
+  EXPECT_EQ(before->next, joint);
+
+  Hurt(1000);
+  ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
+  const float onTheGround = serpent->CurrentHealth();
+  const auto weapon = joint->breakLink->weapon;
+  const int shooters = weapon->EntryCount();
+  serpent->phaseTwoBodies[4]->Kill();
+  world.Run(0.05f);
+  EXPECT_NEAR(serpent->CurrentHealth(), onTheGround - 1.333f, 0.01f);
+  EXPECT_EQ(weapon->EntryCount(), shooters - 1);
+  EXPECT_EQ(before->next, serpent->allSegments[5]);
+  EXPECT_TRUE(RunUntil([&] { return before->DistanceToNext() < before->RestLength() * 1.6f; }, 6));
+}
+
+TEST_F(Serpent, DivesIntoADiscAndComesBackWithOthers) {
+  ASSERT_TRUE(WakeUp());
+  const auto isHidden = [](const auto& segment) { return segment->IsHidden(); };
+  const auto& all = serpent->allSegments;
+  serpent->DiveIntoPortal();
+  ASSERT_TRUE(RunUntil([&] { return std::all_of(all.begin(), all.end(), isHidden); }, 12));
+  Hurt(100);
+  EXPECT_EQ(serpent->HealthFraction(), 1);
+  EXPECT_TRUE(RunUntil([&] { return EnemiesLeft() > 0; }, 4));
+  EXPECT_TRUE(RunUntil([&] { return std::none_of(all.begin(), all.end(), isHidden); }, 12));
+  EXPECT_TRUE(RunUntil([&] { return serpent->State() != TetherState::Approach; }, 8));
+}
+
+TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
+  ASSERT_TRUE(WakeUp());
+  Box({0, 10, -12}, {40, 40, 2});  // the player stands behind it
+  serpent->target->areaMax = serpent->target->areaMin;
+  serpent->transform->SetPosition({0, 6, 6});
+  const float health = serpent->CurrentHealth();
+  for (const auto& part : serpent->GetComponentsInChildren<EnemyPart>())
+    if (part->Name() == "Dash") serpent->queuedPart = part;
+  serpent->UpdatePartActivation();
+  EXPECT_TRUE(RunUntil([&] { return serpent->CurrentPart() == serpent->wallHitPart; }, 4));
+  EXPECT_NEAR(serpent->CurrentHealth(), health - serpent->wallSelfDamage, 0.01f);
+}
+
+/// Neither too near nor too far, and rather ahead than aside.
+TEST(TetherTarget, ChoosesWhereToFlyNext) {
+  World world;
+  const auto target = world.Create<TetherTarget>();
+  const auto machine = world.Create("Machine");
+  struct Case {
+    std::vector<Vector3> points;
+    int chosen, phase = 1;
+  };
+  const Case cases[] = {{{{0, 0, 15}, {0, 40, 17}, {0, 0, 20}}, 1},  // heights don't count
+                        {{{17, 0, -4}, {3, 0, 17}}, 1},
+                        {{{17, 0, -4}, {0, 0, -17}}, 0},
+                        {{{0, 0, -30}, {0, 0, 9}}, 1},  // none fits: the nearest
+                        {{{0, 0, 17}, {0, 0, -25}}, 1, 2}};
+  for (const Case& c : cases) {
+    target->phaseOnePoints.clear();
+    for (const Vector3 place : c.points)
+      target->phaseOnePoints.push_back(world.Create("Point", place)->transform);
+    target->phaseTwoPoints = target->phaseOnePoints;
+    for (int time = 0; time < 5; ++time)
+      EXPECT_EQ(target->SelectPoint(*machine->transform, c.phase),
+                target->phaseOnePoints[c.chosen]);
+  }
 }
 
 }  // namespace

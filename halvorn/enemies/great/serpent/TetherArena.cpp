@@ -1,6 +1,7 @@
 #include "halvorn/enemies/great/serpent/TetherArena.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
@@ -12,17 +13,18 @@
 
 namespace halvorn {
 
-DESCRIBE(SinkingPart, FIELDS(floorHeight, speed, hideObjects, colliderRoot))
+DESCRIBE(SinkingPart, FIELDS(floorHeight, speed, hideObjects, colliderRoot), CALLS(StartSinking))
 DESCRIBE(HingeTween,
          FIELDS(hinges, duration, angleA, angleB, angleC, wobbleAmplitude, wobblePeriod),
          CALLS(ToFirstAngle, ToSecondAngle, ToThirdAngle, SetAngle, SetAngleNow))
-DESCRIBE(TetherTarget, FIELDS(phaseOnePoints, phaseTwoPoints, path, segmentAnchors, launchPoint,
-                              ringMin, ringMax, frontAngle, sideAngle, shownObjects, sinkingParts,
-                              sinkSpeed, heightReference, areaMin, areaMax))
+DESCRIBE(TetherPath, FIELDS(points))
+DESCRIBE(TetherTarget, FIELDS(phaseTwoPoints, phaseOnePoints, launchPoint, ringMin, ringMax, path,
+                              segmentAnchors, shownObjects, sinkingParts, heightReference,
+                              dropParent, areaMin, areaMax, frontAngle, sideAngle, sinkSpeed))
 
 // ---- What gives way ----------------------------------------------------------------------------
 
-void SinkingPart::Sink(float metresPerSecond) {
+void SinkingPart::StartSinking(float metresPerSecond) {
   speed = metresPerSecond;
   sinking_ = true;
 }
@@ -42,61 +44,103 @@ void SinkingPart::FixedUpdate() {
 
 // ---- Its jaw -----------------------------------------------------------------------------------
 
+std::vector<Vector3> HingeTween::Angles() const {
+  std::vector<Vector3> angles;
+  for (const auto& hinge : hinges)
+    angles.push_back(hinge ? hinge->LocalEulerAngles() : Vector3::Zero);
+  return angles;
+}
+
 void HingeTween::Start() {
-  if (!hinges.empty() && to_ == 0) SetAngleNow(hinges[0]->LocalEulerAngles().x);
+  if (toAngles_.empty()) toAngles_ = Angles();
 }
 
 void HingeTween::SetAngle(float degrees) {
-  from_ = Mathf::Lerp(
-      from_, to_, TweenUtility::Ease01(Mathf::Clamp01(elapsed_ / duration), Easing::InOutCubic));
-  to_ = degrees;
-  elapsed_ = 0;
+  SetAngleNow(degrees);
+  tweening_ = true;
+  timer_ = 0;
 }
 
 void HingeTween::SetAngleNow(float degrees) {
-  from_ = to_ = degrees;
-  elapsed_ = duration;
+  toAngles_ = fromAngles_ = Angles();
+  for (Vector3& angles : toAngles_) angles.x = degrees;
 }
 
 void HingeTween::FixedUpdate() {
-  elapsed_ = std::min(elapsed_ + Time::fixedDeltaTime, duration);
-  const float share = duration > 0 ? elapsed_ / duration : 1;
-  const float angle = Mathf::Lerp(from_, to_, TweenUtility::Ease01(share, Easing::InOutCubic)) +
-                      std::sin(Time::time * 2 * Mathf::kPi / wobblePeriod) * wobbleAmplitude;
-  for (Transform& hinge : Alive(hinges)) hinge.SetLocalEulerAngles({angle, 0, 0});
+  if (tweening_) timer_ += Time::fixedDeltaTime;
+  if (timer_ > duration) {
+    tweening_ = false;
+    timer_ = 0;
+  }
+  const float share = tweening_ ? TweenUtility::Ease01(timer_ / duration, Easing::InOutCubic) : 1.f;
+  const float wobble = std::sin(Time::time * 6.28f / wobblePeriod) * wobbleAmplitude;
+  for (std::size_t i = 0; i < std::min(hinges.size(), toAngles_.size()); ++i) {
+    if (!hinges[i]) continue;
+    Vector3 current = toAngles_[i];
+    if (tweening_)
+      current =
+          Quaternion::Lerp(Quaternion::Euler(fromAngles_[i]), Quaternion::Euler(current), share)
+              .EulerAngles();
+    hinges[i]->SetLocalEulerAngles(current + Vector3::Right * wobble);
+  }
 }
 
 // ---- The arena ---------------------------------------------------------------------------------
 
-Ref<Transform> TetherTarget::SelectPoint(const Transform& from, int phase) const {
-  const auto points = phase == 1 ? phaseOnePoints : phaseTwoPoints;
-  if (!points) return {};
+/// Its own plates, past which it can't fly.
+static bool IsBlocked(Vector3 from, Vector3 to) {
+  constexpr std::string_view kBlocker = "Plates";
+  const Vector3 way = to - from;
+  const auto hits =
+      Physics::SphereCastAll(from, 1, way.Normalized(), way.Magnitude(), 1 << Layer::Actor);
+  return std::any_of(hits.begin(), hits.end(),
+                     [&](const RaycastHit& hit) { return hit.collider->Name() == kBlocker; });
+}
+
+static float FlatDistance(const Transform& a, const Transform& b) {
+  return SpatialMath::Flatten(a.Position() - b.Position()).Magnitude();
+}
+
+Ref<Transform> TetherTarget::SelectPoint(const Transform& origin, int mode) const {
+  constexpr float kFar = 19, kHere = 8;  // metres
+  auto points = mode == 2 ? phaseTwoPoints : phaseOnePoints;
+  Ref<Transform> point;
+  if (mode == 2) {
+    std::erase_if(points, [&](const auto& p) { return FlatDistance(*p, origin) < kFar; });
+    point = SharedHelpers::RandomElement(points);
+  } else {
+    point = AheadOf(origin);
+  }
+  if (point) return point;
+  float nearest = Mathf::kInfinity;
+  for (const auto& other : mode == 2 ? phaseTwoPoints : phaseOnePoints) {
+    const float distance = FlatDistance(*other, origin);
+    if (distance < kHere || distance >= nearest) continue;
+    nearest = distance;
+    point = other;
+  }
+  return point;
+}
+
+Ref<Transform> TetherTarget::AheadOf(const Transform& origin) const {
   std::vector<Ref<Transform>> front, side;
-  Ref<Transform> nearest;
-  float nearestDistance = Mathf::kInfinity;
-  for (Transform* point : points->Children()) {
-    const Vector3 way = SpatialMath::Flatten(point->Position() - from.Position());
-    const float distance = way.Magnitude();
-    if (distance > 1 && distance < nearestDistance) {
-      nearest = point;
-      nearestDistance = distance;
-    }
+  for (const auto& point : phaseOnePoints) {
+    const float distance = FlatDistance(*point, origin);
     if (distance <= ringMin || distance >= ringMax) continue;
-    const float angle = Vector3::Angle(SpatialMath::Flatten(from.Forward()), way);
+    const float angle = Vector3::Angle(SpatialMath::Flatten(origin.Forward()),
+                                       SpatialMath::Flatten(point->Position() - origin.Position()));
     if (angle < frontAngle)
       front.push_back(point);
     else if (angle < sideAngle)
       side.push_back(point);
   }
   auto& candidates = front.empty() ? side : front;
-  while (!candidates.empty()) {
-    const auto point = SharedHelpers::TakeRandomElement(candidates);
-    const Vector3 way = point->Position() - from.Position();
-    if (!Physics::SphereCast(from.Position(), 1, way.Normalized(), way.Magnitude(), kSolidLayers))
-      return point;
-    nearest = point;
+  const auto fallback = SharedHelpers::RandomElement(candidates);
+  while (const auto point = SharedHelpers::TakeRandomElement(candidates)) {
+    if (candidates.empty()) break;
+    if (!IsBlocked(origin.Position(), point->Position())) return point;
   }
-  return nearest;
+  return fallback;
 }
 
 bool TetherTarget::IsInArea(const Transform& place) const {
@@ -115,7 +159,7 @@ void TetherTarget::ShowObjects() {
 
 void TetherTarget::StartSinking() {
   if (std::exchange(sinkingStarted_, true)) return;
-  for (SinkingPart& part : Alive(sinkingParts)) part.Sink(sinkSpeed);
+  for (SinkingPart& part : Alive(sinkingParts)) part.StartSinking(sinkSpeed);
 }
 
 }  // namespace halvorn

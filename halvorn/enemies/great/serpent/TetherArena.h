@@ -14,7 +14,7 @@ class SinkingPart : public Behaviour {
   std::vector<Ref<GameObject>> hideObjects;  ///< gone when it has arrived
   Ref<Transform> colliderRoot;               ///< nothing touches what hangs on it then; may be none
 
-  void Sink(float metresPerSecond);
+  void StartSinking(float metresPerSecond);
 
  protected:
   void FixedUpdate() override;
@@ -45,37 +45,51 @@ class HingeTween : public Behaviour {
   void FixedUpdate() override;
 
  private:
-  float from_ = 0, to_ = 0;  ///< degrees
-  float elapsed_ = 0;
+  std::vector<Vector3> Angles() const;
+
+  std::vector<Vector3> fromAngles_, toAngles_;  ///< degrees, of each hinge
+  float timer_ = 0;                             ///< seconds
+  bool tweening_ = false;
 
   TYPE(HingeTween, Behaviour)
+};
+
+/// Points flown through one after the other. They are laid out before whoever begins.
+class TetherPath : public Behaviour {
+ public:
+  std::vector<Ref<Transform>> points;
+
+  Ref<Transform> LastPoint() const { return points.empty() ? nullptr : points.back(); }
+
+  TYPE(TetherPath, Behaviour)
 };
 
 /// The serpent's arena: where it flies, dives, comes out and hangs, and what gives way.
 class TetherTarget : public EnemyTarget {
  public:
-  // The points are the children of these.
-  Ref<Transform> phaseOnePoints, phaseTwoPoints;
-  Ref<Transform> path;            ///< flown in order
-  Ref<Transform> segmentAnchors;  ///< one for each segment
-
-  Ref<Transform> launchPoint;                 ///< where it comes out, upwards
-  float ringMin = 15, ringMax = 20;           ///< metres from where it is to the next point
-  float frontAngle = 91, sideAngle = 140;     ///< degrees from where it looks: first, second choice
-  std::vector<Ref<GameObject>> shownObjects;  ///< there from its first moment
+  std::vector<Ref<Transform>> phaseTwoPoints;
+  std::vector<Ref<Transform>> phaseOnePoints;  ///< others come out of them, too
+  Ref<Transform> launchPoint;                  ///< where it comes out
+  float ringMin = 15, ringMax = 20;            ///< metres from where it is to the next point
+  Ref<TetherPath> path;
+  std::vector<Ref<Transform>> segmentAnchors;  ///< one for each segment
+  std::vector<Ref<GameObject>> shownObjects;   ///< there from its first moment
   std::vector<Ref<SinkingPart>> sinkingParts;
-  float sinkSpeed = 5;              ///< metres a second
-  Ref<Transform> heightReference;   ///< whoever stands higher gets things dropped on him
-  Ref<Transform> areaMin, areaMax;  ///< corners of the open floor
+  Ref<Transform> heightReference;          ///< whoever stands higher gets things dropped on him
+  Ref<Transform> dropParent;               ///< holds them
+  Ref<Transform> areaMin, areaMax;         ///< corners of the open floor
+  float frontAngle = 91, sideAngle = 140;  ///< degrees from where it looks: first, second choice
+  float sinkSpeed = 5;                     ///< metres a second
 
-  /// The next point to fly to in that phase: ahead, not too near, and with nothing between; if
-  /// there is none, the nearest that isn't here.
-  Ref<Transform> SelectPoint(const Transform& from, int phase) const;
+  /// The next point to fly to in that phase; if none fits, the nearest that isn't here.
+  Ref<Transform> SelectPoint(const Transform& origin, int mode) const;
   bool IsInArea(const Transform& place) const;
   void ShowObjects();
   void StartSinking();  ///< once
 
  private:
+  Ref<Transform> AheadOf(const Transform& origin) const;
+
   bool sinkingStarted_ = false;
 
   TYPE(TetherTarget, EnemyTarget)

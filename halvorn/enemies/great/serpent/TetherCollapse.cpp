@@ -1,82 +1,108 @@
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
-#include "engine/physics/Rigidbody.h"
+#include "engine/physics/Joint.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/great/serpent/TetherArena.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 
 namespace halvorn {
 
-DESCRIBE(TetherCollapse, FIELDS(shatterDelay, shatterInterval, fadeDelay, fadeDuration, holdTime))
-DESCRIBE(SegmentBreakLink, FIELDS(keepChain), CALLS(Break))
-DESCRIBE(TetherLine, FIELDS(owner))
+DESCRIBE(TetherCollapse,
+         FIELDS(marker, shatterDelay, shatterInterval, fadeDelay, fadeDuration, holdTime))
+DESCRIBE(SegmentBreakLink, FIELDS(body, weapon, weaponKey, keepChain), CALLS(Break, DestroyBody))
+DESCRIBE(TetherLine, FIELDS(owner, drawing, line))
 
 // ---- The end -----------------------------------------------------------------------------------
 
 float TetherCollapse::Duration(std::size_t segments) const {
-  return shatterDelay + shatterInterval * static_cast<float>(segments) + fadeDelay + fadeDuration +
-         holdTime;
+  return shatterDelay + shatterInterval * static_cast<float>(segments - 1) + fadeDelay +
+         fadeDuration + holdTime;
 }
 
 void TetherCollapse::Begin(TetherEnemy& owner) {
-  std::vector<Ref<TetherSegment>> tailFirst(owner.allSegments.rbegin(), owner.allSegments.rend());
-  for (TetherSegment& segment : Alive(tailFirst)) segment.Detach();
-  StartCoroutine(Collapse(std::move(tailFirst)));
+  shatterPoint_ = marker ? marker->transform : owner.transform;
+  Destroy(Ref<Object>(marker));
+  queue_.assign(owner.allSegments.rbegin(), owner.allSegments.rend());
+  for (TetherSegment& segment : Alive(queue_)) {
+    if (segment.visual) segment.visual->SetActive(false);
+    segment.Detach();
+  }
 }
 
-Routine TetherCollapse::Collapse(std::vector<Ref<TetherSegment>> segments) {
-  co_await Seconds(shatterDelay);
-  const Ref<TetherSegment> head = segments.back();
-  segments.pop_back();
-  for (const Ref<TetherSegment>& segment : segments) {
-    co_await Seconds(shatterInterval);
-    if (!segment) continue;
-    Instantiate(segment->debrisPrefab, segment->transform->Position(),
-                segment->transform->Rotation());
+void TetherCollapse::Shatter(const TetherSegment& segment, const Transform& place) const {
+  Instantiate(segment.debrisPrefab, place.Position(), place.Rotation());
+}
+
+void TetherCollapse::FixedUpdate() {
+  if (queue_.empty()) return;
+  timer_ += Time::fixedDeltaTime;
+  const Ref<TetherSegment> segment = queue_.front();
+  if (queue_.size() == 1) return segment ? FadeHead(*segment) : queue_.clear();
+  if (timer_ <= shatterDelay + shatterInterval) return;
+  timer_ -= shatterInterval;
+  if (segment) {
+    Shatter(*segment, *segment->transform);
     Destroy(segment->gameObject);
   }
-  co_await Seconds(fadeDelay);
-  const auto tint = head ? head->GetComponentInChildren<TintGroup>() : nullptr;
-  if (tint) co_await TintGroup::PaleRoutine(tint, fadeDuration);
+  queue_.erase(queue_.begin());
+  if (queue_.size() == 1) timer_ = 0;
+}
+
+/// What is left of the machine goes by itself.
+void TetherCollapse::FadeHead(TetherSegment& head) {
+  if (timer_ < fadeDelay) return;
+  const auto tint = head.GetComponentInChildren<TintGroup>();
+  if (!std::exchange(fadePrepared_, true) && tint)
+    StartCoroutine(TintGroup::PaleRoutine(tint, fadeDuration));
+  if (timer_ <= fadeDelay + fadeDuration + holdTime) return;
+  Shatter(head, shatterPoint_ ? *shatterPoint_ : *head.transform);
+  queue_.clear();
 }
 
 // ---- A segment that goes before the others -----------------------------------------------------
 
-void SegmentBreakLink::Start() {
-  segment_ = GetComponentInParent<TetherSegment>();
-  if (const auto body = GetComponent<DamageableBody>())
-    body->AddDestroyedCallback(Bind<&SegmentBreakLink::Break>(this));
+void SegmentBreakLink::Break() {
+  const auto segment = GetComponent<TetherSegment>();
+  if (!segment || !segment->owner) return;
+  if (!keepChain) LeaveChain(*segment);
+  segment->Detach();
+  if (weapon) weapon->RemoveModel(weaponKey);
 }
 
-void SegmentBreakLink::Break() {
-  constexpr float kLies = 6;  // seconds
-  if (!segment_ || !segment_->owner) return;
-  if (!keepChain) {
-    for (TetherSegment& before : Alive(segment_->owner->allSegments)) {
-      if (before.next != segment_) continue;
-      before.next = segment_->next;
-      if (before.next) before.state = TetherSegmentState::Reel;
-      break;
-    }
-    segment_->next = nullptr;
-  }
-  std::erase(segment_->owner->allSegments, segment_);
-  segment_->Detach();
-  Destroy(segment_->gameObject, kLies);
+void SegmentBreakLink::LeaveChain(TetherSegment& segment) const {
+  segment.owner->rootSegment->ForChain([&](TetherSegment& before) {
+    if (before.next != Ref(&segment)) return;
+    before.next = std::exchange(segment.next, nullptr);
+    if (!before.next) return Destroy(Ref<Object>(std::exchange(before.joint, nullptr)));
+    if (before.joint) before.joint->connectedBody = segment.ConnectedBody();
+    before.SetStateForChain(TetherSegmentState::Reel);
+  });
+}
+
+void SegmentBreakLink::DestroyBody() {
+  if (!std::exchange(bodyDestroyed_, true) && body) body->Kill();
 }
 
 // ---- The thread --------------------------------------------------------------------------------
 
+void TetherLine::Start() {
+  if (!line) line = GetComponent<LineRenderer>();
+}
+
 void TetherLine::LateUpdate() {
-  const auto line = GetComponent<LineRenderer>();
-  if (!line || !owner) return;
+  if (!drawing || !line || !owner) return;
   points_.clear();
   if (!owner->IsDead() && owner->rootSegment)
     owner->rootSegment->ForChain([&](const TetherSegment& segment) {
-      if (!segment.IsHidden()) points_.push_back(segment.transform->Position());
+      if (!segment.IsHidden() && segment.IsOnThread())
+        points_.push_back(segment.transform->Position());
     });
   line->SetEnabled(points_.size() > 1);
   line->SetPositions(points_);

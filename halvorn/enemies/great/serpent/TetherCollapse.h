@@ -5,15 +5,24 @@
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class LineRenderer;
+}
+
 namespace halvorn {
 
 class DamageableBody;
+class HingeTween;
+class ItemViewModel;
 class TetherEnemy;
 class TetherSegment;
+class WeaponController;
 
 /// The serpent's end: its segments burst from the tail on, its head pales and bursts last.
 class TetherCollapse : public Behaviour {
  public:
+  Ref<HingeTween>
+      marker;  ///< moves the head; gone when it begins, and the head bursts where it was
   // Seconds.
   float shatterDelay = 0.6f, shatterInterval = 0.2f;
   float fadeDelay = 0.4f, fadeDuration = 1.2f;  ///< of the head, after the others
@@ -22,35 +31,49 @@ class TetherCollapse : public Behaviour {
   float Duration(std::size_t segments) const;
   void Begin(TetherEnemy& owner);
 
+ protected:
+  void FixedUpdate() override;
+
  private:
-  Routine Collapse(std::vector<Ref<TetherSegment>> segments);
+  void Shatter(const TetherSegment& segment, const Transform& place) const;
+  void FadeHead(TetherSegment& head);
+
+  Ref<Transform> shatterPoint_;
+  std::vector<Ref<TetherSegment>> queue_;  ///< the tail first
+  float timer_ = 0;
+  bool fadePrepared_ = false;
 
   TYPE(TetherCollapse, Behaviour)
 };
 
-/// On a segment's heart: when that breaks, the segment leaves the chain and what is behind it
-/// closes up.
+/// Cuts its segment out of the chain when the heart of it breaks; what is behind it closes up.
 class SegmentBreakLink : public Behaviour {
  public:
-  bool keepChain = false;  ///< nobody closes up
+  Ref<DamageableBody> body;      ///< its plates
+  Ref<WeaponController> weapon;  ///< fires from the segments by turns; may be none
+  Ref<ItemViewModel> weaponKey;  ///< where that is on this one
+  bool keepChain = false;        ///< nobody closes up
 
   void Break();
-
- protected:
-  void Start() override;
+  void DestroyBody();  ///< bursts its plates, once
 
  private:
-  Ref<TetherSegment> segment_;
+  void LeaveChain(TetherSegment& segment) const;
+
+  bool bodyDestroyed_ = false;
 
   TYPE(SegmentBreakLink, Behaviour)
 };
 
-/// The thread through all segments that are seen; its object has the LineRenderer.
+/// The thread through all segments that are seen.
 class TetherLine : public Behaviour {
  public:
   Ref<TetherEnemy> owner;
+  bool drawing = false;
+  Ref<LineRenderer> line;  ///< none for the one beside it
 
  protected:
+  void Start() override;
   void LateUpdate() override;
 
  private:

@@ -4,10 +4,12 @@
 
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
@@ -18,28 +20,37 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
 DESCRIBE(TetherEnemy,
-         FIELDS(rootSegment, jaw, contactDamage, collapse, coreBody, phaseOneBodies, phaseTwoBodies,
-                target, phaseOneHealth, phaseTwoHealth, phaseOneBodyShare, phaseTwoBodyShare,
-                damageCap, damageShare, phaseTwoStages, wallHitPart, introDelay, activationDelay,
-                portalPrefab, launchDrive, launchSpeedCap, minionPrefab, mostMinions, spawnInterval,
-                spawnDelay, spawnTail, minSpawnCount, maxSpawnCount, segmentEffectPrefab,
+         FIELDS(introDelay, combatDelay, activeDelay, activationDelay, portalPrefab, launchDrive,
+                launchSpeedCap, diveFollowFraction, diveNearDistance, diveVelocityBlend,
+                skipSpawning, minionPrefab, mostMinions, spawnInterval, spawnDelay, spawnTail,
+                minSpawnCount, maxSpawnCount, rootSegment, jaw, contactDamage, collapse, coreBody,
+                phaseOneBodies, phaseTwoBodies, target, chainFollowFraction, chainSpring,
+                phaseOneHealth, phaseTwoHealth, phaseOneBodyShare, phaseTwoBodyShare, damageCap,
+                damageShare, phaseOneStages, phaseTwoStages, wallHitPart, segmentEffectPrefab,
                 phaseSwitchDelay, phaseSwitchInterval, phaseTwoDelay, contactSpeed, turnSpeed,
                 approachDrive, huntMaxDrive, huntDriveRamp, huntTurnSpeed, huntDriveReset,
                 nearDistance, velocityBlend, dashWindup, dashTurnSpeed, liftForce, dashMaxDrive,
                 dashDriveRamp, dashSteer, wallProbeFactor, wallSelfDamage, wallFeedback,
-                cruiseSpeed, cruiseDrive, cruiseTurnSpeed, cruiseRadius, orbitRadius,
+                cruiseSpeed, cruiseDrive, cruiseTurnSpeed, cruiseRadius, heightBlend, orbitRadius,
                 orbitTurnSpeed, orbitFollowRate, orbitBobForce, orbitBobPeriod, shakeForce,
                 shakeInterval, dropPrefab, dropCooldown, chargeSound),
          CALLS(EnterIdle, EnterApproach, EnterHunt, EnterDash, EnterCruise, EnterShake, EnterOrbit,
-               DiveIntoPortal, FlattenVelocity, JawToFirstAngle, JawToSecondAngle, JawToThirdAngle))
+               DiveIntoPortal, FlattenVelocity, ResetChainFollow, JawToFirstAngle, JawToSecondAngle,
+               JawToThirdAngle, DropIfPlayerAbove),
+         // What a part opens is shut when it ends.
+         ALIAS(JawToSecondAngleEnd, JawToFirstAngle), ALIAS(JawToThirdAngleEnd, JawToFirstAngle))
+
+constexpr int kUpright = Rigidbody::kFreezeRotationX | Rigidbody::kFreezeRotationZ;
 
 // ---- It is made, and comes out -----------------------------------------------------------------
 
 void TetherEnemy::Awake() {
+  wakesBySteps_ = true;
   const auto damaged = Bind<&TetherEnemy::OnBodyDamaged>(this);
   if (coreBody) {
     coreBody->AddDamagedCallback(damaged);
@@ -57,9 +68,16 @@ void TetherEnemy::Awake() {
 
 void TetherEnemy::Start() {
   body_ = GetComponent<Rigidbody>();
+  if (contactDamage) contactDamage->AddTriggeredListener(Bind<&TetherEnemy::OnContact>(this));
+  engagedStages = phaseOneStages;
   maxHealth_ = health_ = phaseOneHealth;
   Initialise();
   SetOpen(false);
+}
+
+/// It has what it wanted.
+void TetherEnemy::OnContact() {
+  if (state_ == TetherState::Dash) UpdatePartActivation();
 }
 
 Ref<EnemyTarget> TetherEnemy::PrimaryTarget() const { return target; }
@@ -69,54 +87,88 @@ void TetherEnemy::OnInitialised() {
     if (const Ref<TetherTarget> arena = dynamic_cast<TetherTarget*>(place.Get()); arena && !target)
       target = arena;
   EnemyBase::OnInitialised();
-  rootSegment->ForChain([&](TetherSegment& segment) {
-    segment.owner = this;
-    if (target && target->segmentAnchors &&
-        static_cast<int>(allSegments.size()) < target->segmentAnchors->ChildCount())
-      segment.anchor = target->segmentAnchors->GetChild(static_cast<int>(allSegments.size()));
-    allSegments.push_back(&segment);
+  velocityBlendNow_ = velocityBlend;
+  rootSegment->SetFollowFractionForChain(chainFollowFraction);
+  rootSegment->SetStateForChain(TetherSegmentState::Follow);
+  rootSegment->SetUseGravityForChain(false);
+  rootSegment->SetOwnerForChain(this);
+  Enter(TetherState::Approach);
+  rootSegment->ForChain([&](TetherSegment& segment) { allSegments.push_back(&segment); });
+  for (std::size_t i = 0; i < allSegments.size(); ++i) {
+    TetherSegment& segment = *allSegments[i];
+    segment.body->SetVelocity({});
+    if (target && i < target->segmentAnchors.size()) segment.anchor = target->segmentAnchors[i];
     segment.Prepare();
-    segment.Hide();
-  });
+    if (i > 0 && i <= phaseOneBodies.size())
+      segment.stunnableBody->damageBody = phaseOneBodies[i - 1];
+  }
+  PassThroughItself();
+  // Only now they don't hang on one another any more.
+  for (const auto& segment : allSegments) segment->Hide(true);
   if (target) target->ShowObjects();
 }
 
-void TetherEnemy::OnEnable() {
-  WakeSegments(true);
-  EnemyBase::OnEnable();
+/// Or it would tie itself into knots.
+void TetherEnemy::PassThroughItself() {
+  for (std::size_t i = 0; i < allSegments.size(); ++i)
+    for (const auto& own : allSegments[i]->GetComponentsInChildren<Collider>(true))
+      for (std::size_t j = 0; j < i; ++j)
+        for (const auto& other : allSegments[j]->GetComponentsInChildren<Collider>(true))
+          Physics::IgnoreCollision(own, other);
 }
 
-/// Its last joint awakens it.
-Routine TetherEnemy::Wake() {
-  co_await Seconds(introDelay);
-  if (!std::exchange(launched_, true)) Launch(4);
-  co_await Until([this] { return awake_; });
+void TetherEnemy::WhileAnnounced() {
+  introTimer_ += Time::fixedDeltaTime;
+  if (introTimer_ <= introDelay) return;
+  combatStarted |= introTimer_ > introDelay + combatDelay;
+  active_ |= introTimer_ > introDelay + activeDelay;
+  if (!std::exchange(introDone_, true)) return LaunchFromPortal();
+  if (activationPending_) Awaken();
+}
+
+void TetherEnemy::Engage() {
+  EnemyBase::Engage();
+  rootSegment->SetChildFlagForChain(false);
+  SetOpen(true);
 }
 
 void TetherEnemy::Launch(float factor) {
   if (!target || !target->launchPoint) return;
-  active_ = true;
-  diving_ = false;
+  aimUntilRootHidden_ = false;
   Enter(TetherState::Launch);
+  rootSegment->RestorePoseForChain();
+  rootSegment->EnableCollidersForChain();
+  body_->SetConstraints(kUpright);
   drivePerStep_ = factor * launchDrive;
-  OpenPortal(target->launchPoint, false);
+  currentPoint_ = target->launchPoint;
+  OpenPortal(currentPoint_->Position(), currentPoint_->Rotation(), false);
+  launchDirection_ = (currentPoint_->Position() - transform->Position()).Normalized();
+  body_->SetVelocity(launchDirection_ * launchSpeedCap);
 }
 
-void TetherEnemy::OpenPortal(Ref<Transform> place, bool hideMode) {
-  currentPoint_ = place ? place : transform;
-  const auto object = place
-                          ? Instantiate(portalPrefab, place)
-                          : Instantiate(portalPrefab, transform->Position(), transform->Rotation());
-  const auto portal = object ? object->GetComponent<TetherPortal>() : nullptr;
-  if (!portal) return hideMode ? StartSpawning() : Release();
-  portal->owner = this;
-  portal->hideMode = hideMode;
+void TetherEnemy::OpenPortal(Vector3 place, Quaternion rotation, bool hideMode) {
+  if (portal_) portal_->Close();
+  const auto object = Instantiate(portalPrefab, place, rotation);
+  portal_ = object ? object->GetComponent<TetherPortal>() : nullptr;
+  if (!portal_) return;
+  portal_->owner = this;
+  portal_->hideMode = hideMode;
 }
 
 void TetherEnemy::Release() {
   EnterApproach();
+  SelectPoint();
+  rootSegment->SetSpringForChain(chainSpring);
+  rootSegment->SetFollowFractionForChain(chainFollowFraction);
   activationPending_ = true;
-  if (awake_) SetOpen(true);
+  StopBody();
+  if (engaged_) SetOpen(true);
+}
+
+void TetherEnemy::StopBody() {
+  body_->SetVelocity({});
+  body_->SetAngularVelocity({});
+  rootSegment->StopConnectedBody();
 }
 
 void TetherEnemy::WakeSegments(bool on) {
@@ -130,35 +182,52 @@ void TetherEnemy::OnDestroy() {
     if (segment.transform != transform) Destroy(segment.gameObject);
 }
 
+Ref<GameObject> TetherEnemy::AttachEffectToSegments(Ref<GameObject> prefab) {
+  Ref<GameObject> first;
+  rootSegment->ForChain([&](TetherSegment& segment) {
+    const auto effect = EnemyBase::AttachEffect(prefab);
+    if (!effect) return;
+    if (!first) first = effect;
+    effect->transform->SetParent(segment.effectParent ? segment.effectParent : segment.transform,
+                                 false);
+    if (const auto light = effect->GetComponentInChildren<Light>())
+      light->intensity *= std::min(effectScale, 1.f);
+    if (segment.IsHidden()) segment.Hide(false);
+  });
+  return first;
+}
+
 // ---- What its parts ask for --------------------------------------------------------------------
 
 void TetherEnemy::Enter(TetherState state) {
-  if (changing_ && state != TetherState::PhaseSwitch && state != TetherState::Rebuild) return;
   state_ = state;
-  stateTime_ = 0;
+  stateTimer_ = 0;
 }
 
 void TetherEnemy::EnterApproach() {
   Enter(TetherState::Approach);
+  nearDistanceNow_ = nearDistance;
+  velocityBlendNow_ = velocityBlend;
   drivePerStep_ = approachDrive;
-  SelectPoint();
+  capSpeed_ = false;
 }
 
 void TetherEnemy::EnterHunt() {
   Enter(TetherState::Hunt);
+  nearDistanceNow_ = nearDistance;
+  velocityBlendNow_ = velocityBlend;
   currentPoint_ = nullptr;
 }
 
 void TetherEnemy::EnterDash() {
   Enter(TetherState::Dash);
-  charging_ = false;
-  drive_ = 0;
+  turnSpeedNow_ = cruiseTurnSpeed;
   SoundEventManager::PostEvent(chargeSound, gameObject);
 }
 
 void TetherEnemy::EnterCruise() {
   Enter(TetherState::Cruise);
-  waypoint_ = 0;
+  waypointIndex_ = 0;
   onPath_ = false;
 }
 
@@ -175,17 +244,32 @@ void TetherEnemy::EnterOrbit() {
 
 void TetherEnemy::DiveIntoPortal() {
   SelectPoint();
-  heldTime_ = 0;
-  diving_ = true;
+  if (currentPoint_) DiveAt(*currentPoint_);
+}
+
+void TetherEnemy::DiveAt(Transform& place) {
+  partsStopped_ = true;
   Enter(TetherState::Launch);
-  drivePerStep_ = approachDrive;
+  currentPoint_ = &place;
+  rootSegment->SetFollowFractionForChain(diveFollowFraction);
+  rootSegment->SetSpringForChain(0);
+  OpenPortal(place.Position(), Quaternion::LookRotation(transform->Position() - place.Position()),
+             true);
+  velocityBlendNow_ = diveVelocityBlend;
+  nearDistanceNow_ = diveNearDistance;
+  drive_ = drivePerStep_ = launchDrive;
+  aimUntilRootHidden_ = capSpeed_ = true;
   SetOpen(false);
-  OpenPortal(currentPoint_, true);
 }
 
 void TetherEnemy::FlattenVelocity() {
   const Vector3 velocity = body_->Velocity();
   body_->SetVelocity({velocity.x, 0, velocity.z});
+}
+
+void TetherEnemy::ResetChainFollow() {
+  rootSegment->SetFollowFractionForChain(chainFollowFraction);
+  drive_ = approachDrive;
 }
 
 void TetherEnemy::JawToFirstAngle() {
@@ -201,45 +285,41 @@ void TetherEnemy::JawToThirdAngle() {
 // ---- While it is away, others come -------------------------------------------------------------
 
 void TetherEnemy::StartSpawning() {
-  Enter(TetherState::Idle);
+  Enter(TetherState::Approach);
+  StopBody();
   spawning_ = true;
-  spawnTime_ = 0;
-  spawned_ = 0;
+  spawnTimer_ = 0;
+  spawnedCount_ = 0;
   std::erase(minions_, nullptr);
-  toSpawn_ = minionPrefab ? std::min(Random::Range(minSpawnCount, maxSpawnCount),
-                                     mostMinions - static_cast<int>(minions_.size()))
-                          : 0;
-  spawnPoints_.clear();
-  if (target && target->phaseOnePoints)
-    for (Transform* point : target->phaseOnePoints->Children()) spawnPoints_.push_back(point);
+  spawnTarget_ = std::min(Random::Range(minSpawnCount, maxSpawnCount),
+                          mostMinions - static_cast<int>(minions_.size()));
+  spawnPoints_ = target->phaseOnePoints;
 }
 
-void TetherEnemy::Spawn() {
-  spawnTime_ += Time::deltaTime;
-  if (spawned_ < toSpawn_) {
-    if (spawnTime_ <= spawnDelay + spawnInterval) return;
-    spawnTime_ -= spawnInterval;
-    ++spawned_;
+void TetherEnemy::SpawnMinions() {
+  spawnTimer_ += Time::deltaTime;
+  if (spawnedCount_ < spawnTarget_) {
+    if (spawnTimer_ <= spawnDelay + spawnInterval) return;
+    spawnTimer_ -= spawnInterval;
+    ++spawnedCount_;
     if (const auto point = SharedHelpers::TakeRandomElement(spawnPoints_)) {
-      PlaceDisc(point->Position());
+      Instantiate(segmentEffectPrefab, point->Position(), Quaternion::Identity);
       minions_.push_back(Instantiate(minionPrefab, point->Position(), point->Rotation()));
     }
     return;
   }
-  if (spawnTime_ <= spawnDelay + spawnTail) return;
-  spawning_ = false;
-  Launch(1);
+  spawning_ = spawnTimer_ <= spawnDelay + spawnTail;
 }
 
 void TetherEnemy::Update() {
-  if (dead_ || changing_ || Time::timeScale == 0) return;
-  if (spawning_) Spawn();
-  if (!activationPending_ || stateTime_ <= activationDelay) return;
-  activationPending_ = false;
-  if (awake_) return UpdatePartActivation();
-  Awaken();
-  SetOpen(true);
-  Engage();
+  if (Time::timeScale == 0 || !awake_ || dead_) return;
+  if (spawning_) {
+    skipSpawning ? void(spawning_ = false) : SpawnMinions();
+    if (!spawning_) Launch(1);
+  }
+  if (!activationPending_ || stateTimer_ <= activationDelay) return;
+  activationPending_ = partsStopped_ = false;
+  engaged_ ? UpdatePartActivation() : Engage();
 }
 
 // ---- What hurts it -----------------------------------------------------------------------------
@@ -256,53 +336,72 @@ void TetherEnemy::OnBodyDamaged(float amount) {
 }
 
 void TetherEnemy::Lose(float points) {
-  if (dead_ || changing_) return;
+  if (dead_ || IsChanging()) return;
   health_ -= points;
+  CheckDeath();
+}
+
+void TetherEnemy::CheckDeath() {
   if (health_ > 0) return;
   phase == 1 ? BeginPhaseSwitch() : Die();
 }
 
 void TetherEnemy::BeginPhaseSwitch() {
-  SetOpen(false);
   partsStopped_ = true;
   if (const auto part = CurrentPart()) part->End();
   if (gunner_) gunner_->weapon = nullptr;
-  activationPending_ = spawning_ = diving_ = false;
-  JawToFirstAngle();
+  activationPending_ = false;
+  SetOpen(false);
   Enter(TetherState::PhaseSwitch);
-  changing_ = true;
-  toVanish_ = allSegments;
-  for (TetherSegment& segment : Alive(allSegments))
-    if (!segment.IsHidden()) segment.Detach();
+  for (TetherSegment& segment : Alive(allSegments)) {
+    segment.Detach();
+    if (!segment.breakLink) continue;
+    segment.breakLink->keepChain = true;
+    segment.breakLink->DestroyBody();
+  }
+}
+
+void TetherEnemy::ReportAnchored(Ref<TetherSegment> segment) {
+  anchoredSegments_.push_back(segment);
+  if (anchoredSegments_.size() == allSegments.size()) Enter(TetherState::Rebuild);
 }
 
 void TetherEnemy::EnterPhaseTwo() {
+  constexpr float kPullGravity = 0.5f, kJointMass = 100;
+  constexpr float kFirm = 1;  // follow fraction; with less the ground would hold them
   phase = 2;
-  changing_ = partsStopped_ = false;
   maxHealth_ = health_ = phaseTwoHealth;
-  for (TetherSegment& segment : Alive(allSegments)) segment.Reattach();
+  velocityBlendNow_ = velocityBlend;
+  nearDistanceNow_ = nearDistance;
+  rootSegment->SetFollowFractionForChain(kFirm);
+  rootSegment->SetUseGravityForChain(true);
+  rootSegment->SetSpringForChain(chainSpring);
+  rootSegment->SetPullGravityForChain(kPullGravity);
+  rootSegment->SetStateForChain(TetherSegmentState::Pull);
+  for (std::size_t i = 1; i < allSegments.size(); ++i) {
+    TetherSegment& segment = *allSegments[i];
+    segment.body->SetMass(kJointMass);
+    segment.body->continuous = false;  // what is pressed to the ground so hard would stick to it
+    segment.body->SetConstraints(Rigidbody::kFreezeNone);
+    if (i < phaseTwoBodies.size()) segment.stunnableBody->damageBody = phaseTwoBodies[i];
+  }
+  body_->SetConstraints(kUpright);
   SetOpen(true);
-  EnterIdle();
-  currentPoint_ = nullptr;
+  partsStopped_ = false;
   activeStages_ = engagedStages = phaseTwoStages;
+  if (!phaseTwoStages.empty()) queuedPart = phaseTwoStages[0].entries[0].part;
   UpdatePartActivation();
 }
 
 void TetherEnemy::Die() {
   if (dead_) return;
-  EnterIdle();
   SetOpen(false);
   fallTime = collapse ? collapse->Duration(allSegments.size()) : 0;
-  if (contactDamage) contactDamage->SetEnabled(false);
   for (GameObject& minion : Alive(minions_))
     if (const auto body = minion.GetComponent<DamageableBody>()) body->Kill();
   EnemyBase::Die();
+  EnterIdle();
   if (collapse) collapse->Begin(*this);
-}
-
-Ref<ScalePulseSequence> TetherEnemy::PlaceDisc(Vector3 place) const {
-  const auto disc = Instantiate(segmentEffectPrefab, place, Quaternion::Identity);
-  return disc ? disc->GetComponent<ScalePulseSequence>() : nullptr;
 }
 
 }  // namespace halvorn

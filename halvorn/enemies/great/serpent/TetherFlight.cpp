@@ -1,11 +1,12 @@
 // How the serpent moves in each of its states.
 #include <algorithm>
+#include <cmath>
 
+#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/Layers.h"
-#include "halvorn/enemies/great/EnemyAttack.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
@@ -18,73 +19,59 @@
 #include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
-namespace {
 
-Vector3 PlayersEye() {
+static Vector3 PlayersEye() {
   const auto player = PlayerCharacter::Instance();
   return player ? player->transform->Position() + Vector3::Up : Vector3::Zero;
 }
 
-}  // namespace
-
 void TetherEnemy::FixedUpdate() {
   BaseFixedStep();
-  if (!active_ || dead_) return;
-  stateTime_ += Time::fixedDeltaTime;
+  if (!active_) return HoldStill();
+  stateTimer_ += Time::fixedDeltaTime;
   if (contactDamage) contactDamage->SetEnabled(Hurts(*rootSegment));
   StepState();
   FreeItself();
   rootSegment->StepChain();
 }
 
+void TetherEnemy::HoldStill() {
+  rootSegment->ForChain([](TetherSegment& segment) { segment.body->SetVelocity({}); });
+}
+
+bool TetherEnemy::Hurts(const TetherSegment& segment) const {
+  return awake_ && !dead_ && !segment.IsHidden() && segment.IsOnThread() &&
+         SpatialMath::Flatten(segment.body->Velocity()).Magnitude() > contactSpeed;
+}
+
+void TetherEnemy::StepState() {
+  // In the order of the states; none for Idle.
+  static constexpr void (TetherEnemy::*kSteps[])() = {nullptr,
+                                                      &TetherEnemy::StepApproach,
+                                                      &TetherEnemy::StepHunt,
+                                                      &TetherEnemy::StepDash,
+                                                      &TetherEnemy::StepCruise,
+                                                      &TetherEnemy::StepShake,
+                                                      &TetherEnemy::StepOrbit,
+                                                      &TetherEnemy::StepLaunch,
+                                                      &TetherEnemy::StepPhaseSwitch,
+                                                      &TetherEnemy::StepRebuild};
+  if (const auto step = kSteps[static_cast<int>(state_)]) (this->*step)();
+}
+
 void TetherEnemy::FreeItself() {
   constexpr float kSlow = 2, kLongest = 1.5f;  // metres a second, seconds
-  const bool wantsToMove = state_ == TetherState::Approach || state_ == TetherState::Hunt ||
-                           state_ == TetherState::Cruise ||
-                           (state_ == TetherState::Launch && diving_);
   const Vector3 place = transform->Position();
   const float moved = Vector3::Distance(std::exchange(lastPlace_, place), place);
+  const bool wantsToMove =
+      state_ == TetherState::Hunt || (state_ == TetherState::Launch && aimUntilRootHidden_);
   const bool isHeld =
       wantsToMove && !rootSegment->IsHidden() && moved < kSlow * Time::fixedDeltaTime;
   heldTime_ = isHeld ? heldTime_ + Time::fixedDeltaTime : 0;
   if (heldTime_ < kLongest) return;
   heldTime_ = 0;
-  activationPending_ = false;
-  diving_ = true;
-  Enter(TetherState::Launch);
-  SetOpen(false);
-  OpenPortal({}, true);
-}
-
-bool TetherEnemy::Hurts(const TetherSegment& segment) const {
-  return awake_ && !changing_ && !dead_ && !segment.IsHidden() &&
-         SpatialMath::Flatten(segment.body->Velocity()).Magnitude() > contactSpeed;
-}
-
-void TetherEnemy::StepState() {
-  switch (state_) {
-    case TetherState::Idle:
-      return;
-    case TetherState::Approach:
-      return StepApproach();
-    case TetherState::Hunt:
-      return StepHunt();
-    case TetherState::Dash:
-      return StepDash();
-    case TetherState::Cruise:
-      return StepCruise();
-    case TetherState::Shake:
-      return StepShake();
-    case TetherState::Orbit:
-      return StepOrbit();
-    case TetherState::Launch:
-      return StepLaunch();
-    case TetherState::PhaseSwitch:
-      return StepPhaseSwitch();
-    case TetherState::Rebuild:
-      if (stateTime_ > phaseTwoDelay) EnterPhaseTwo();
-      return;
-  }
+  if (phase == 2) return SelectPoint();
+  DiveAt(*transform);
 }
 
 // ---- Steering ----------------------------------------------------------------------------------
@@ -113,13 +100,12 @@ void TetherEnemy::Bend(Vector3 way, float share) {
   const Vector3 velocity = body_->Velocity();
   const float speed = velocity.Magnitude();
   if (speed < 0.001f) return;
-  const Vector3 bent =
-      Vector3::Lerp(velocity / speed, way.Normalized(), Mathf::Clamp01(share)).Normalized();
-  body_->SetVelocity(bent * speed);
+  body_->SetVelocity(Vector3::Lerp(velocity / speed, way.Normalized(), Mathf::Clamp01(share)) *
+                     speed);
 }
 
-void TetherEnemy::Push(float drive) {
-  body_->AddForce(transform->Forward() * drive, ForceMode::VelocityChange);
+void TetherEnemy::Push(Vector3 way, float drive) {
+  body_->AddForce(way * drive, ForceMode::VelocityChange);
 }
 
 // ---- From point to point -----------------------------------------------------------------------
@@ -127,17 +113,20 @@ void TetherEnemy::Push(float drive) {
 void TetherEnemy::StepApproach() {
   if (!currentPoint_) SelectPoint();
   if (!currentPoint_) return;
-  Vector3 way = currentPoint_->Position() - transform->Position();
-  if (way.Magnitude() < nearDistance) {
+  const Vector3 way = currentPoint_->Position() - transform->Position();
+  drive_ = drivePerStep_;
+  if (way.Magnitude() < nearDistanceNow_) {
     constexpr float kBend = 0.7f;  // at once towards the next one
+    const float speed = body_->Velocity().Magnitude();
     SelectPoint();
-    if (currentPoint_) Bend(currentPoint_->Position() - transform->Position(), kBend);
-    return;
+    Bend(currentPoint_->Position() - transform->Position(), kBend);
+    return body_->SetVelocity(body_->Velocity().Normalized() * speed);
   }
-  way = Around(way);
-  Turn(way, turnSpeed);
-  Bend(way, velocityBlend);
-  Push(drivePerStep_);
+  const Vector3 free = Around(way);
+  Turn(free, turnSpeed);
+  Bend(free, velocityBlendNow_);
+  if (!capSpeed_) return Push(transform->Forward(), drive_);
+  body_->SetVelocity(Vector3::ClampMagnitude(body_->Velocity(), launchSpeedCap));
 }
 
 void TetherEnemy::StepHunt() {
@@ -146,160 +135,177 @@ void TetherEnemy::StepHunt() {
   if (!currentPoint_) return;
   const float dt = Time::fixedDeltaTime;
   if (drive_ < huntMaxDrive) drive_ += dt * huntDriveRamp;
-  Vector3 way = currentPoint_->Position() - transform->Position();
-  if (phase == 2) way.y = 0;  // the ground holds it
-  if (SpatialMath::Flatten(way).Magnitude() < nearDistance) {
+  const Vector3 way = SpatialMath::Flatten(currentPoint_->Position() - transform->Position());
+  if (way.Magnitude() < nearDistanceNow_) {
     SelectPoint();
     drive_ = huntDriveReset * huntMaxDrive;
     return;
   }
-  way = Around(way);
-  Turn(way, huntTurnSpeed);
-  Bend(way, velocityBlend);
-  Push(drive_);
+  const Vector3 free = Around(way);
+  Turn(free, huntTurnSpeed);
+  Bend(free, velocityBlendNow_);
+  Push(transform->Forward(), drive_);
   if (drive_ > huntMaxDrive) drive_ *= 1 - dt;
 }
 
 void TetherEnemy::DropIfPlayerAbove() {
   const auto player = PlayerCharacter::Instance();
-  if (!player || !target || !target->heightReference || !dropPrefab) return;
+  if (!player || !target || !target->heightReference) return;
   if (Time::time - lastDropTime_ <= dropCooldown ||
       player->transform->Position().y <= target->heightReference->Position().y)
     return;
   lastDropTime_ = Time::time;
-  GroundStrike::Place(dropPrefab, player->transform->Position(), stunnableBody_);
+  const auto strike =
+      GroundStrike::Place(dropPrefab, player->transform->Position(), stunnableBody_);
+  if (strike && target->dropParent) strike->transform->SetParent(target->dropParent, true);
 }
 
 // ---- Straight at you ---------------------------------------------------------------------------
 
 void TetherEnemy::StepDash() {
   const float dt = Time::fixedDeltaTime;
-  const Vector3 way = PlayersEye() - transform->Position();
-  if (stateTime_ < dashWindup) {  // like a cobra: up, jaws open, its eye on you
-    stateTime_ < dashWindup / 2 ? JawToSecondAngle() : JawToThirdAngle();
-    body_->SetVelocity(
-        Vector3::Lerp(body_->Velocity(),
-                      Vector3::Up * (phase == 1 ? liftForce : 0) - way.Normalized() * 4, dt * 6));
-    return Turn(way, turnSpeed);
+  constexpr float kOverGround = 1.6f;  // metres above his eye, or it would scrape along
+  constexpr float kLock = 0.25f;  // seconds before it runs in which it doesn't follow him any more
+  const Vector3 way = PlayersEye() + Vector3::Up * kOverGround - transform->Position();
+  if (stateTimer_ < dashWindup) {  // like a cobra: up, jaws open, its eye on you
+    body_->AddForce(Vector3::Up * (liftForce * dt));
+    body_->SetAngularVelocity({});
+    if (stateTimer_ < dashWindup - kLock) Turn(way, turnSpeedNow_);
+    return;
   }
-  if (!std::exchange(charging_, true)) body_->SetVelocity(transform->Forward() * 10);
   if (drive_ < dashMaxDrive) drive_ += dt * dashDriveRamp;
-  // Once it is past you it only runs on.
-  if (Vector3::Dot(transform->Forward(), way) > 0) {
+  turnSpeedNow_ = dashTurnSpeed;
+  const bool isPast = Vector3::Dot(transform->Forward(), way) < 0;
+  if (!isPast) {  // later it only runs on
+    Turn(way, turnSpeedNow_);
     Bend(way, dt * dashSteer);
-    Turn(body_->Velocity(), dashTurnSpeed);
   }
-  Push(drive_);
+  Push(transform->Forward(), drive_);
+  if (target && target->IsInArea(*transform)) return;
   if (HasRunIntoSomething()) return HitWall();
-  if (target && !target->IsInArea(*transform) && Vector3::Dot(body_->Velocity(), way) < 0) {
-    body_->SetVelocity(body_->Velocity() * 0.4f);  // it has missed him, and comes round
-    UpdatePartActivation();
-  }
+  if (isPast) UpdatePartActivation();  // it has missed him, and comes round
 }
 
 bool TetherEnemy::HasRunIntoSomething() const {
-  constexpr float kSteepest = 0.5f;  // floors don't count
+  constexpr float kWidth = 3, kSteepest = 0.5f;  // floors don't count
   const Vector3 way = SpatialMath::Flatten(body_->Velocity()).Normalized();
   const auto hit =
-      Physics::SphereCast(transform->Position(), 2, way,
+      Physics::SphereCast(transform->Position(), kWidth, way,
                           rootSegment->WorldRadius() * wallProbeFactor, 1 << Layer::Solid);
   return hit && hit.normal.y < kSteepest;
 }
 
 void TetherEnemy::HitWall() {
   body_->SetVelocity(SpatialMath::Flatten(body_->Velocity()) * -0.2f);
-  JawToFirstAngle();
   if (const auto player = PlayerCharacter::Instance(); player && player->hub)
     player->hub->SmallShake.Send(wallFeedback);
-  EnterIdle();
   queuedPart = wallHitPart;
   Lose(wallSelfDamage);
   UpdatePartActivation();
 }
 
-// ---- Along its path, and round you -------------------------------------------------------------
+// ---- Along its path, and near you --------------------------------------------------------------
 
 void TetherEnemy::StepCruise() {
-  const auto path = target ? target->path : nullptr;
-  if (!path) return StepOrbit();
-  const Vector3 here = transform->Position();
-  const auto points = static_cast<std::size_t>(path->ChildCount());
-  if (!std::exchange(onPath_, true)) {  // begins at the nearest one
-    const auto distance = [&](std::size_t i) {
-      return Vector3::Distance(path->GetChild(static_cast<int>(i))->Position(), here);
-    };
-    for (std::size_t i = 0; i < points; ++i)
-      if (distance(i) < distance(waypoint_)) waypoint_ = i;
+  constexpr float kNearly = 1, kShare = 0.01f;  // metres a second; of what is missing, each step
+  if (!target || !target->path || target->path->points.empty()) return StepOrbit();
+  TetherPath& path = *target->path;
+  const Vector3 velocity = body_->Velocity();
+  const float speed = velocity.Magnitude();
+  body_->SetAngularVelocity({});
+  const bool isLooping = onPath_ && waypointIndex_ < path.points.size();
+  Turn(isLooping ? velocity : PlayersEye() - transform->Position(), cruiseTurnSpeed);
+  if (onPath_ || std::abs(speed - cruiseSpeed) <= kNearly) {
+    if (!std::exchange(onPath_, true)) LayOutPath(path);
+    waypointIndex_ < path.points.size() ? FollowPath(path) : StayNear(path);
+  } else if (speed < cruiseSpeed) {
+    Push(SpatialMath::Flatten(transform->Forward()).Normalized(), cruiseDrive);
+  } else {
+    body_->SetVelocity(velocity * (1 + (cruiseSpeed / speed - 1) * kShare));
   }
-  const Vector3 way = path->GetChild(static_cast<int>(waypoint_ % points))->Position() - here;
-  if (way.Magnitude() < nearDistance) ++waypoint_;
-  Turn(Around(way), cruiseTurnSpeed);
-  const float speed = Mathf::MoveTowards(body_->Velocity().Magnitude(), cruiseSpeed, cruiseDrive);
-  body_->SetVelocity(transform->Forward() * speed);
+}
+
+void TetherEnemy::LayOutPath(TetherPath& path) const {
+  const Vector3 here = transform->Position();
+  path.transform->SetPosition({here.x, path.transform->Position().y, here.z});
+  path.transform->SetEulerAngles({0, transform->EulerAngles().y, 0});
+}
+
+void TetherEnemy::FollowPath(const TetherPath& path) {
+  const Vector3 way = path.points[waypointIndex_]->Position() - transform->Position();
+  // It mustn't jump over a point.
+  if (way.Magnitude() < std::max(0.5f, cruiseSpeed * Time::fixedDeltaTime)) ++waypointIndex_;
+  body_->SetVelocity(way.Normalized() * cruiseSpeed);
+}
+
+void TetherEnemy::StayNear(const TetherPath& path) {
+  const Vector3 way = SpatialMath::Flatten(PlayersEye() - transform->Position());
+  if (way.Magnitude() > cruiseRadius)
+    Push(SpatialMath::Flatten(transform->Forward()).Normalized(), cruiseDrive);
+  Vector3 place = body_->Position();
+  place.y = Mathf::Lerp(place.y, path.LastPoint()->Position().y, Mathf::Clamp01(heightBlend));
+  body_->SetPosition(place);
 }
 
 void TetherEnemy::StepOrbit() {
-  const float dt = Time::fixedDeltaTime;
-  orbitPoint_ = Vector3::Lerp(orbitPoint_, PlayersEye(), Mathf::Clamp01(dt * orbitFollowRate));
+  body_->SetAngularVelocity({});
+  orbitPoint_ = Vector3::Lerp(orbitPoint_, PlayersEye(),
+                              Mathf::Clamp01(Time::fixedDeltaTime * orbitFollowRate));
   const Vector3 way = orbitPoint_ - transform->Position();
-  if (SpatialMath::Flatten(way).Magnitude() > orbitRadius) {
-    Push(drivePerStep_);
-    body_->AddForce(
-        Vector3::Up * (std::sin(stateTime_ * 2 * Mathf::kPi / orbitBobPeriod) * orbitBobForce),
-        ForceMode::Acceleration);
-  }
+  if (SpatialMath::Flatten(way).Magnitude() > orbitRadius)
+    Push(SpatialMath::Flatten(transform->Forward()).Normalized(), drivePerStep_);
+  body_->AddForce(Vector3::Up *
+                  (std::sin(stateTimer_ * 2 * Mathf::kPi / orbitBobPeriod) * orbitBobForce));
   Turn(way, orbitTurnSpeed);
 }
 
 void TetherEnemy::StepShake() {
-  if (stateTime_ <= shakeInterval) return;
-  stateTime_ -= shakeInterval;
-  shakeSign_ = -shakeSign_;
+  if (stateTimer_ <= shakeInterval) return;
+  stateTimer_ -= shakeInterval;
   const auto shove = [&](Rigidbody& body) {
     const Vector3 way = Random::onUnitSphere();
     body.AddForce(Vector3(way.x, 1, way.z).Normalized() * (shakeForce * shakeSign_),
-                  ForceMode::VelocityChange);
+                  ForceMode::Acceleration);
   };
-  for (std::size_t i = 0; i < allSegments.size(); i += 2)
-    if (allSegments[i]) shove(*allSegments[i]->body);
+  shove(*body_);
+  shakeSign_ = -shakeSign_;
+  for (std::size_t i = 2; i < allSegments.size(); i += 2)
+    if (allSegments[i]->IsOnThread()) shove(*allSegments[i]->body);
 }
 
 // ---- Through discs -----------------------------------------------------------------------------
 
 void TetherEnemy::StepLaunch() {
-  if (rootSegment->IsHidden() || !currentPoint_) return;
-  if (!diving_) {
-    constexpr float kStraight = 13, kBending = 60;  // metres, degrees a second
-    const Vector3 risen = transform->Position() - currentPoint_->Position();
-    const bool isOut = risen.Magnitude() > kStraight;
-    // Then it leans over and looks down at you while its joints follow.
-    Turn(isOut ? PlayersEye() + Vector3::Up * kStraight - transform->Position()
-               : currentPoint_->Forward(),
-         isOut ? kBending : turnSpeed);
-    const Vector3 way = transform->Forward();
-    const float speed = std::min(body_->Velocity().Magnitude() + drivePerStep_, launchSpeedCap);
-    return body_->SetVelocity(way * speed);
-  }
-  const Vector3 way = Around(currentPoint_->Position() - transform->Position());
-  Turn(way, turnSpeed);
-  Bend(way, 0.2f);
-  Push(drivePerStep_);
+  if (rootSegment->IsHidden() != aimUntilRootHidden_ && currentPoint_)
+    launchDirection_ = (currentPoint_->Position() - transform->Position()).Normalized();
+  Turn(launchDirection_, turnSpeed);
+  const float speed = body_->Velocity().Magnitude() + drivePerStep_;
+  body_->SetVelocity(launchDirection_ * std::min(speed, launchSpeedCap));
 }
 
 // ---- Between its phases ------------------------------------------------------------------------
 
 void TetherEnemy::StepPhaseSwitch() {
-  if (stateTime_ <= phaseSwitchDelay + phaseSwitchInterval) return;
-  if (!toVanish_.empty()) {
-    stateTime_ -= phaseSwitchInterval;
-    if (const auto segment = SharedHelpers::TakeRandomElement(toVanish_)) segment->BeginVanish();
+  if (stateTimer_ <= phaseSwitchDelay + phaseSwitchInterval) return;
+  auto waiting = allSegments;
+  std::erase_if(waiting, [&](const auto& segment) {
+    return std::count(launchedSegments_.begin(), launchedSegments_.end(), segment) > 0;
+  });
+  if (waiting.empty()) {
+    if (target) target->StartSinking();
     return;
   }
-  if (target) target->StartSinking();
-  const bool allStand =
-      std::all_of(allSegments.begin(), allSegments.end(),
-                  [](const auto& segment) { return !segment || segment->IsAnchored(); });
-  if (allStand) Enter(TetherState::Rebuild);
+  stateTimer_ -= phaseSwitchInterval;
+  launchedSegments_.push_back(SharedHelpers::RandomElement(waiting));
+  launchedSegments_.back()->BeginVanish();
+}
+
+void TetherEnemy::StepRebuild() {
+  if (stateTimer_ <= phaseTwoDelay) return;
+  EnterIdle();
+  for (const auto& segment : allSegments) segment->Reattach();
+  currentPoint_ = nullptr;
+  EnterPhaseTwo();
 }
 
 }  // namespace halvorn

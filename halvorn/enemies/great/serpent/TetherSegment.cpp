@@ -4,159 +4,352 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/core/LayerUtility.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
 
-DESCRIBE(TetherSegment, FIELDS(next, followFraction, pullGravity, dropGravity, reelSpeed, reelRamp,
-                               visual, heart, touch, debrisPrefab, effectParent))
+DESCRIBE(TetherSegment, FIELDS(shortenByRadii, followFraction, pullGravity, dropGravity, reelRamp,
+                               breakLink, visual, heart, visualDamage, debrisPrefab, effectParent))
+
+constexpr float kChainSpring = 50000;  // newtons per metre, once it has been reeled in
+
+// ---- What it remembers -------------------------------------------------------------------------
+
+void TetherSegmentPose::Apply(Rigidbody& body) const {
+  body.SetPosition(position);
+  body.SetRotation(rotation);
+  body.SetVelocity({});
+  body.SetAngularVelocity({});
+}
+
+/// Either is a joint; the other one its record.
+template <class From, class To>
+static void CopySettings(const From& from, To& to) {
+  to.damper = from.damper;
+  to.maxDistance = from.maxDistance;
+  to.minDistance = from.minDistance;
+  to.spring = from.spring;
+  to.tolerance = from.tolerance;
+  to.anchor = from.anchor;
+  to.autoConfigureConnectedAnchor = from.autoConfigureConnectedAnchor;
+  to.axis = from.axis;
+  to.breakForce = from.breakForce;
+  to.breakTorque = from.breakTorque;
+  to.connectedAnchor = from.connectedAnchor;
+  to.connectedBody = from.connectedBody;
+  to.enableCollision = from.enableCollision;
+  to.enablePreprocessing = from.enablePreprocessing;
+}
+
+SpringJointSettings SpringJointSettings::Capture(const SpringJoint& joint) {
+  SpringJointSettings settings;
+  CopySettings(joint, settings);
+  return settings;
+}
+
+Ref<SpringJoint> SpringJointSettings::Apply(GameObject& object) const {
+  const auto joint = object.AddComponent<SpringJoint>();
+  CopySettings(*this, *joint);
+  return joint;
+}
+
+// ---- It is made --------------------------------------------------------------------------------
 
 void TetherSegment::Awake() {
-  body = GetComponent<Rigidbody>();
+  joint = GetComponent<SpringJoint>();
+  if (!ConnectedBody()) joint = nullptr;  // of the last one
   sphere_ = GetComponent<SphereCollider>();
+  body = GetComponent<Rigidbody>();
+  stunnableBody = GetComponent<StunnableBody>();
+  if (const auto other = ConnectedBody()) next = other->GetComponent<TetherSegment>();
   restLength_ = DistanceToNext();
+  if (joint) joint->maxDistance = restLength_;
 }
 
-void TetherSegment::Start() {
-  if (const auto plates = visual ? visual->GetComponent<DamageableBody>() : nullptr)
-    plates->AddDestroyedCallback(Bind<&TetherSegment::Open>(this));
-}
-
-void TetherSegment::Open() {
-  if (heart) heart->SetActive(true);
+Ref<Rigidbody> TetherSegment::ConnectedBody() const {
+  return joint ? joint->connectedBody : nullptr;
 }
 
 float TetherSegment::WorldRadius() const {
-  return sphere_ ? sphere_->Radius() * transform->LossyScale().x : 0;
+  return sphere_ ? sphere_->Radius() * transform->LocalScale().x : 0;
 }
 
 float TetherSegment::DistanceToNext() const {
   return next ? Vector3::Distance(transform->Position(), next->transform->Position()) : 0;
 }
 
+void TetherSegment::Start() {
+  const auto body = heart ? heart->GetComponent<DamageableBody>() : nullptr;
+  if (body && breakLink)
+    body->AddDestroyedCallback(Bind<&SegmentBreakLink::Break>(breakLink.Get()));
+}
+
 void TetherSegment::Prepare() {
-  if (owner && owner->transform != transform) transform->SetParent(nullptr, true);
-  body->useGravity = false;
-  body->SetConstraints(Rigidbody::kFreezeRotation);  // the thread turns it
+  if (shortenByRadii && next)
+    joint->maxDistance = DistanceToNext() - WorldRadius() - next->WorldRadius();
+  transform->SetParent(nullptr, true);
+  if (joint) savedJoint_ = SpringJointSettings::Capture(*joint);
+  savedPose_ = {transform->Position(), transform->Rotation()};
+  if (stunnableBody) stunnableBody->body = nullptr;  // a stun doesn't change how it falls
+}
+
+// ---- All of them -------------------------------------------------------------------------------
+
+void TetherSegment::SetOwnerForChain(Ref<TetherEnemy> enemy) {
+  ForChain([&](TetherSegment& segment) { segment.owner = enemy; });
+}
+
+void TetherSegment::SetFollowFractionForChain(float fraction) {
+  ForChain([&](TetherSegment& segment) { segment.followFraction = fraction; });
+}
+
+void TetherSegment::SetPullGravityForChain(float gravity) {
+  ForChain([&](TetherSegment& segment) { segment.pullGravity = gravity; });
+}
+
+void TetherSegment::SetStateForChain(TetherSegmentState newState) {
+  ForChain([&](TetherSegment& segment) { segment.state = newState; });
+}
+
+void TetherSegment::SetUseGravityForChain(bool falls) {
+  ForChain([&](TetherSegment& segment) { segment.body->useGravity = falls; });
+}
+
+void TetherSegment::SetSpringForChain(float spring) {
+  ForChain([&](TetherSegment& segment) { segment.SetSpring(spring); });
+}
+
+void TetherSegment::SetChildFlagForChain(bool hidden) {
+  ForChain([&](TetherSegment& segment) { segment.SetChildFlag(hidden); });
+}
+
+void TetherSegment::RestorePoseForChain() {
+  ForChain([](TetherSegment& segment) { segment.savedPose_.Apply(*segment.body); });
+}
+
+void TetherSegment::EnableCollidersForChain() {
+  ForChain([](TetherSegment& segment) { segment.sphere_->SetEnabled(true); });
+}
+
+void TetherSegment::StepChain() {
+  ForChain([](TetherSegment& segment) { segment.Step(); });
 }
 
 // ---- In and out of sight -----------------------------------------------------------------------
 
-void TetherSegment::SetSeen(bool seen) {
-  if (seen) {
-    for (Behaviour& part : Alive(toggled_)) part.SetEnabled(true);
-    toggled_.clear();
-    return;
-  }
+void TetherSegment::SetIndicatorHidden(bool hidden) {
+  if (stunnableBody && stunnableBody->indicatorAnchor)
+    stunnableBody->indicatorAnchor->hidden = hidden;
+}
+
+void TetherSegment::SetChildFlag(bool hidden) {
+  const auto icon = GetComponentInChildren<MapIconView>();
+  if (icon && icon->GetTint()) icon->GetTint()->hidden = hidden;
+}
+
+static void Toggle(Component& part, bool on) {
+  if (auto* particles = dynamic_cast<ParticleSystem*>(&part))
+    on ? particles->Play() : particles->Stop();
+  else
+    static_cast<Behaviour&>(part).SetEnabled(on);
+}
+
+/// While it comes out of the floor, that mustn't hold it.
+void TetherSegment::BecomeSolid() {
+  const bool comesOut = owner && owner->State() == TetherState::Launch;
+  std::erase_if(toggled_, [&](const Ref<Component>& part) {
+    if (!part) return true;
+    auto& collider = static_cast<Collider&>(*part);
+    const Bounds bounds = collider.WorldBounds();
+    if (comesOut && Physics::CheckSphere(bounds.center, bounds.extents.y, 1 << Layer::Solid))
+      return false;
+    collider.SetEnabled(true);
+    return true;
+  });
+}
+
+void TetherSegment::Hide(bool disableCollider) {
+  hidden_ = true;
+  toggled_.clear();
   const auto gather = [&](const auto& parts) {
-    for (const auto& part : parts)
-      if (part->enabled()) toggled_.push_back(part);
+    toggled_.insert(toggled_.end(), parts.begin(), parts.end());
   };
   gather(GetComponentsInChildren<Renderer>());
+  gather(GetComponentsInChildren<ParticleSystem>());
   gather(GetComponentsInChildren<Collider>());
-  for (Behaviour& part : Alive(toggled_)) part.SetEnabled(false);
+  for (Component& part : Alive(toggled_))
+    if (disableCollider || Ref(&part) != Ref<Component>(sphere_)) Toggle(part, false);
+  SetIndicatorHidden(true);
+  SetChildFlag(true);
+  if (visualDamage) visualDamage->SetEnabled(false);
+  LayerUtility::SetLayerRecursive(*gameObject, Layer::HiddenSegment, false);
 }
 
-void TetherSegment::Hide() {
-  if (std::exchange(hidden_, true)) return;
-  SetSeen(false);
-  body->SetVelocity({});
-  body->SetKinematic(true);
-}
-
-void TetherSegment::Show(Vector3 place, Quaternion rotation) {
-  transform->SetPosition(place);
-  transform->SetRotation(rotation);
-  if (!std::exchange(hidden_, false)) return;
-  SetSeen(true);
-  body->SetKinematic(false);
+void TetherSegment::Show() {
+  hidden_ = false;
+  SetIndicatorHidden(false);
+  SetChildFlag(false);
+  std::erase_if(toggled_, [](const Ref<Component>& part) {
+    const bool isCollider = dynamic_cast<Collider*>(part.Get());
+    if (part) Toggle(*part, !isCollider);
+    return !isCollider;
+  });
+  LayerUtility::SetLayerRecursive(*gameObject, Layer::Actor, false);
 }
 
 // ---- Between the phases ------------------------------------------------------------------------
 
+void TetherSegment::SetSpring(float spring) {
+  if (joint) joint->spring = spring;
+}
+
+void TetherSegment::StopConnectedBody() {
+  const auto other = ConnectedBody();
+  if (!next || !other) return;
+  other->SetVelocity({});
+  other->SetAngularVelocity({});
+}
+
 void TetherSegment::Detach() {
+  SetSpring(0);
   state = TetherSegmentState::Dropped;
+  Destroy(std::exchange(joint, nullptr));
+  SetIndicatorHidden(true);
   body->useGravity = true;
   body->SetConstraints(Rigidbody::kFreezeNone);
 }
 
-void TetherSegment::BeginVanish() {
-  state = TetherSegmentState::Vanishing;
-  const auto disc = owner->PlaceDisc(transform->Position());
-  if (!disc) return Stand();
-  disc->onSettled = Bind<&TetherSegment::Stand>(this);
+Ref<ScalePulseSequence> TetherSegment::PlaceEffect() {
+  timer_ = 0;
+  const auto disc =
+      Instantiate(owner->segmentEffectPrefab, transform->Position(), Quaternion::Identity);
+  return disc ? disc->GetComponent<ScalePulseSequence>() : nullptr;
 }
 
-void TetherSegment::Stand() {
-  Hide();
-  if (visual) visual->SetActive(false);
-  Open();
-  Show(anchor ? anchor->Position() : transform->Position(), Quaternion::Identity);
-  body->useGravity = false;
-  body->SetVelocity({});
+void TetherSegment::BeginVanish() {
+  effect_ = PlaceEffect();
+  if (effect_)
+    effect_->onSettled = Bind<&TetherSegment::OnVanished>(this);
+  else
+    OnVanished();
+  state = TetherSegmentState::Vanishing;
+}
+
+void TetherSegment::Vanish() {
+  constexpr float kAnchorDelay = 0.4f;  // seconds after the disc has gone
+  if (effect_) return effect_->transform->SetPosition(transform->Position());
+  timer_ += Time::fixedDeltaTime;
+  if (timer_ > kAnchorDelay) Anchor();
+}
+
+void TetherSegment::Anchor() {
+  if (anchor) {
+    transform->SetPosition(anchor->Position());
+    transform->SetRotation(anchor->Rotation());
+  }
   body->SetConstraints(Rigidbody::kFreezeAll);
-  owner->PlaceDisc(transform->Position());
-  anchored_ = true;
+  state = TetherSegmentState::Anchored;
+  effect_ = PlaceEffect();
+  if (!effect_) return OnAnchored();
+  effect_->onSettled = Bind<&TetherSegment::OnAnchored>(this);
+}
+
+void TetherSegment::OnAnchored() {
+  Show();
+  if (owner) owner->ReportAnchored(this);
 }
 
 void TetherSegment::Reattach() {
-  state = TetherSegmentState::Pull;
-  anchored_ = false;
-  body->useGravity = true;
+  if (savedJoint_) joint = savedJoint_->Apply(*gameObject);
   body->SetVelocity({});
-  body->SetConstraints(Rigidbody::kFreezeRotation);
+  body->SetAngularVelocity({});
+  body->SetConstraints(Rigidbody::kFreezeRotationY);
+  state = TetherSegmentState::Pull;
+  if (heart) heart->SetActive(true);
+  if (breakLink) breakLink->keepChain = false;
 }
 
 // ---- The thread --------------------------------------------------------------------------------
 
-void TetherSegment::StepChain() {
-  ForChain([](TetherSegment& segment) {
-    const float extra = segment.state == TetherSegmentState::Dropped ? segment.dropGravity
-                        : segment.state == TetherSegmentState::Pull  ? segment.pullGravity
-                                                                     : 0;
-    if (segment.touch && segment.owner) segment.touch->SetEnabled(segment.owner->Hurts(segment));
-    if (extra != 0 && !segment.hidden_)
-      segment.body->AddForce(*Physics::gravity * extra, ForceMode::Acceleration);
-    if (segment.next && !segment.next->hidden_) segment.DragNext();
-  });
+void TetherSegment::Weigh(float gravity) {
+  body->SetVelocity(body->Velocity() +
+                    Vector3::Down * (body->Mass() * gravity * Time::fixedDeltaTime));
 }
 
-/// Sets the next one's speed so that it keeps its distance, however fast this one is.
-void TetherSegment::DragNext() {
-  constexpr float kFastest = 70;      // metres a second; something may hold it back for a while
-  constexpr float kSlackReel = 1.5f;  // of its length, at which it has been drawn in
-  if (state == TetherSegmentState::Dropped || state == TetherSegmentState::Vanishing) return;
-  const bool isHeavy = state == TetherSegmentState::Pull;
-  Rigidbody& other = *next->body;
-  Vector3 way = body->Position() + body->Velocity() * Time::fixedDeltaTime - other.Position();
-  if (isHeavy) way.y = 0;
-  const float distance = way.Magnitude();
-  if (distance < 0.01f) return;
-  way /= distance;
-  if (way.SqrMagnitude() > 0)
-    other.SetRotation(Quaternion::Slerp(other.Rotation(), Quaternion::LookRotation(way), 0.3f));
+void TetherSegment::Step() {
+  if (!hidden_ && !toggled_.empty()) BecomeSolid();
+  if (visualDamage && owner) visualDamage->SetEnabled(owner->Hurts(*this));
+  if (state == TetherSegmentState::Dropped) Weigh(dropGravity);
+  if (state == TetherSegmentState::Vanishing) Vanish();
+  if (!IsOnThread() || !next || !ConnectedBody()) return;
+  const Vector3 way = transform->Position() - next->transform->Position();
+  Lead(way);
+  if (state == TetherSegmentState::Reel && ReelIn(way)) return;
+  state == TetherSegmentState::Pull ? DragOverGround(way) : Drag(way);
+}
 
-  if (state == TetherSegmentState::Reel) {
-    if (distance > restLength_ * kSlackReel) {
-      reeled_ += Time::fixedDeltaTime;
-      other.SetVelocity(way *
-                        (reelSpeed * (1 + reeled_ / reelRamp) + body->Velocity().Magnitude()));
-      return;
-    }
-    state = owner && owner->phase == 2 ? TetherSegmentState::Pull : TetherSegmentState::Follow;
-    reeled_ = 0;
+/// The other one looks at this one.
+void TetherSegment::Lead(Vector3 way) {
+  constexpr float kShare = 0.3f;  // of the turn, each step
+  if (way.SqrMagnitude() < 0.01f) return;
+  Rigidbody& other = *ConnectedBody();
+  other.SetAngularVelocity({});
+  other.SetRotation(Quaternion::Slerp(other.Rotation(), Quaternion::LookRotation(way), kShare));
+}
+
+void TetherSegment::Drag(Vector3 way) {
+  Rigidbody& other = *ConnectedBody();
+  if (followFraction < 1 && way.Magnitude() <= restLength_) return;
+  const Vector3 dragged = way.Normalized() * body->Velocity().Magnitude();
+  other.SetVelocity(Vector3::Lerp(other.Velocity(), dragged, Mathf::Clamp01(followFraction)));
+}
+
+/// The other one keeps its fall, and follows before the spring pulls: that would hold this one
+/// back.
+void TetherSegment::DragOverGround(Vector3 way) {
+  constexpr float kTaut = 0.9f, kCloseUp = 15;  // of its length; metres a second for each metre
+  Weigh(pullGravity);
+  const float excess = way.Magnitude() - kTaut * restLength_;
+  if (excess <= 0) return;
+  const float speed = body->Velocity().Magnitude() + excess * kCloseUp;
+  Rigidbody& other = *ConnectedBody();
+  const Vector3 velocity = other.Velocity();
+  const Vector3 dragged = Vector3::Lerp(velocity, SpatialMath::Flatten(way).Normalized() * speed,
+                                        Mathf::Clamp01(followFraction));
+  other.SetVelocity({dragged.x, velocity.y, dragged.z});
+}
+
+/// False when the thread has its length again.
+bool TetherSegment::ReelIn(Vector3 way) {
+  constexpr float kSlack = 1.5f;  // of its length
+  if (way.Magnitude() > kSlack * restLength_) {
+    timer_ += Time::fixedDeltaTime;
+    SetSpring(0);
+    ConnectedBody()->SetVelocity(way.Normalized() *
+                                 (body->Velocity().Magnitude() * (timer_ / reelRamp + 1)));
+    return true;
   }
-  if (distance <= restLength_) return;
-  Vector3 wanted = way * std::min((distance - restLength_) / Time::fixedDeltaTime, kFastest);
-  if (isHeavy) wanted.y = other.Velocity().y;  // it keeps its fall
-  other.SetVelocity(Vector3::Lerp(other.Velocity(), wanted, Mathf::Clamp01(followFraction)));
+  state = owner && owner->phase == 2 ? TetherSegmentState::Pull : TetherSegmentState::Follow;
+  SetSpring(kChainSpring);
+  timer_ = 0;
+  return false;
 }
 
 }  // namespace halvorn
