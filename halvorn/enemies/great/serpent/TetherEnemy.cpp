@@ -50,7 +50,6 @@ constexpr int kUpright = Rigidbody::kFreezeRotationX | Rigidbody::kFreezeRotatio
 // ---- It is made, and comes out -----------------------------------------------------------------
 
 void TetherEnemy::Awake() {
-  wakesBySteps_ = true;
   const auto damaged = Bind<&TetherEnemy::OnBodyDamaged>(this);
   if (coreBody) {
     coreBody->AddDamagedCallback(damaged);
@@ -244,7 +243,7 @@ void TetherEnemy::EnterOrbit() {
 
 void TetherEnemy::DiveIntoPortal() {
   SelectPoint();
-  if (currentPoint_) DiveAt(*currentPoint_);
+  DiveAt(currentPoint_ ? *currentPoint_ : *transform);
 }
 
 void TetherEnemy::DiveAt(Transform& place) {
@@ -298,25 +297,23 @@ void TetherEnemy::StartSpawning() {
 
 void TetherEnemy::SpawnMinions() {
   spawnTimer_ += Time::deltaTime;
-  if (spawnedCount_ < spawnTarget_) {
-    if (spawnTimer_ <= spawnDelay + spawnInterval) return;
-    spawnTimer_ -= spawnInterval;
-    ++spawnedCount_;
-    if (const auto point = SharedHelpers::TakeRandomElement(spawnPoints_)) {
-      Instantiate(segmentEffectPrefab, point->Position(), Quaternion::Identity);
-      minions_.push_back(Instantiate(minionPrefab, point->Position(), point->Rotation()));
-    }
-    return;
+  if (skipSpawning || spawnedCount_ >= spawnTarget_) {
+    if (!skipSpawning && spawnTimer_ <= spawnDelay + spawnTail) return;
+    spawning_ = false;
+    return Launch(1);
   }
-  spawning_ = spawnTimer_ <= spawnDelay + spawnTail;
+  if (spawnTimer_ <= spawnDelay + spawnInterval) return;
+  spawnTimer_ -= spawnInterval;
+  ++spawnedCount_;
+  const auto point = SharedHelpers::TakeRandomElement(spawnPoints_);
+  if (!point) return;
+  Instantiate(segmentEffectPrefab, point->Position(), Quaternion::Identity);
+  minions_.push_back(Instantiate(minionPrefab, point->Position(), point->Rotation()));
 }
 
 void TetherEnemy::Update() {
   if (Time::timeScale == 0 || !awake_ || dead_) return;
-  if (spawning_) {
-    skipSpawning ? void(spawning_ = false) : SpawnMinions();
-    if (!spawning_) Launch(1);
-  }
+  if (spawning_) SpawnMinions();
   if (!activationPending_ || stateTimer_ <= activationDelay) return;
   activationPending_ = partsStopped_ = false;
   engaged_ ? UpdatePartActivation() : Engage();

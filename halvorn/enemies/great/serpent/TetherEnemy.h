@@ -102,6 +102,7 @@ class TetherEnemy : public EnemyBase {
   std::vector<Ref<TetherSegment>> allSegments;  ///< its head first
   int phase = 1;
 
+  TetherEnemy() { wakesBySteps_ = true; }
   float CurrentHealth() const override { return health_; }
   void Engage() override;
   void Die() override;
@@ -206,6 +207,7 @@ class TetherEnemy : public EnemyBase {
   Ref<TetherPortal> portal_;  ///< the last one
   float drive_ = 0, drivePerStep_ = 0;
   float turnSpeedNow_ = 0, velocityBlendNow_ = 0, nearDistanceNow_ = 0;
+  bool isPushed_ = false;            ///< in this step
   bool capSpeed_ = false;            ///< it approaches without a drive, and not too fast
   bool aimUntilRootHidden_ = false;  ///< on its way into a disc; otherwise until it is seen
   Vector3 launchDirection_, orbitPoint_, lastPlace_;

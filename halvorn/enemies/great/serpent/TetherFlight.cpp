@@ -64,7 +64,7 @@ void TetherEnemy::FreeItself() {
   const Vector3 place = transform->Position();
   const float moved = Vector3::Distance(std::exchange(lastPlace_, place), place);
   const bool wantsToMove =
-      state_ == TetherState::Hunt || (state_ == TetherState::Launch && aimUntilRootHidden_);
+      std::exchange(isPushed_, false) || (state_ == TetherState::Launch && aimUntilRootHidden_);
   const bool isHeld =
       wantsToMove && !rootSegment->IsHidden() && moved < kSlow * Time::fixedDeltaTime;
   heldTime_ = isHeld ? heldTime_ + Time::fixedDeltaTime : 0;
@@ -105,6 +105,7 @@ void TetherEnemy::Bend(Vector3 way, float share) {
 }
 
 void TetherEnemy::Push(Vector3 way, float drive) {
+  isPushed_ = true;
   body_->AddForce(way * drive, ForceMode::VelocityChange);
 }
 
@@ -119,6 +120,7 @@ void TetherEnemy::StepApproach() {
     constexpr float kBend = 0.7f;  // at once towards the next one
     const float speed = body_->Velocity().Magnitude();
     SelectPoint();
+    if (!currentPoint_) return;
     Bend(currentPoint_->Position() - transform->Position(), kBend);
     return body_->SetVelocity(body_->Velocity().Normalized() * speed);
   }
@@ -235,13 +237,13 @@ void TetherEnemy::FollowPath(const TetherPath& path) {
   const Vector3 way = path.points[waypointIndex_]->Position() - transform->Position();
   // It mustn't jump over a point.
   if (way.Magnitude() < std::max(0.5f, cruiseSpeed * Time::fixedDeltaTime)) ++waypointIndex_;
+  isPushed_ = true;
   body_->SetVelocity(way.Normalized() * cruiseSpeed);
 }
 
 void TetherEnemy::StayNear(const TetherPath& path) {
   const Vector3 way = SpatialMath::Flatten(PlayersEye() - transform->Position());
-  if (way.Magnitude() > cruiseRadius)
-    Push(SpatialMath::Flatten(transform->Forward()).Normalized(), cruiseDrive);
+  if (way.Magnitude() > cruiseRadius) Push(Around(way).Normalized(), cruiseDrive);
   Vector3 place = body_->Position();
   place.y = Mathf::Lerp(place.y, path.LastPoint()->Position().y, Mathf::Clamp01(heightBlend));
   body_->SetPosition(place);
@@ -252,8 +254,8 @@ void TetherEnemy::StepOrbit() {
   orbitPoint_ = Vector3::Lerp(orbitPoint_, PlayersEye(),
                               Mathf::Clamp01(Time::fixedDeltaTime * orbitFollowRate));
   const Vector3 way = orbitPoint_ - transform->Position();
-  if (SpatialMath::Flatten(way).Magnitude() > orbitRadius)
-    Push(SpatialMath::Flatten(transform->Forward()).Normalized(), drivePerStep_);
+  const Vector3 level = SpatialMath::Flatten(way);
+  if (level.Magnitude() > orbitRadius) Push(Around(level).Normalized(), drivePerStep_);
   body_->AddForce(Vector3::Up *
                   (std::sin(stateTimer_ * 2 * Mathf::kPi / orbitBobPeriod) * orbitBobForce));
   Turn(way, orbitTurnSpeed);

@@ -314,7 +314,18 @@ void TetherSegment::Lead(Vector3 way) {
   other.SetRotation(Quaternion::Slerp(other.Rotation(), Quaternion::LookRotation(way), kShare));
 }
 
+/// In the air it never folds back on itself.
+void TetherSegment::Unfold() {
+  constexpr float kStraight = 1.5f, kShare = 0.15f;  // of its length; of what is missing, each step
+  if (!next->next) return;
+  Rigidbody& last = *next->next->body;
+  const Vector3 way = last.Position() - transform->Position();
+  const float missing = kStraight * restLength_ - way.Magnitude();
+  if (missing > 0) last.SetVelocity(last.Velocity() + way.Normalized() * (missing * kShare));
+}
+
 void TetherSegment::Drag(Vector3 way) {
+  Unfold();
   Rigidbody& other = *ConnectedBody();
   if (followFraction < 1 && way.Magnitude() <= restLength_) return;
   const Vector3 dragged = way.Normalized() * body->Velocity().Magnitude();

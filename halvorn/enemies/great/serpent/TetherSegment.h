@@ -132,6 +132,7 @@ class TetherSegment : public Behaviour {
   void Vanish();
   void DragOverGround(Vector3 way);
   void Lead(Vector3 way);
+  void Unfold();
   void Drag(Vector3 way);
   bool ReelIn(Vector3 way);
   void Weigh(float gravity);
