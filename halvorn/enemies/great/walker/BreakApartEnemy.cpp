@@ -342,6 +342,8 @@ void BreakApartEnemy::FallApart() {
   const Vector3 centre = slamZone->transform->Position();
   for (Rigidbody& each : Alive(allBodies_)) {
     SetLoose(each);
+    // Its feet are solid only now: they went through whomever they struck.
+    for (const auto& collider : each.GetComponents<Collider>()) collider->SetEnabled(true);
     const float blast = &each == body.Get() ? deathBlastMain : deathBlast;
     each.AddForce((each.Position() - centre).Normalized() * blast, ForceMode::VelocityChange);
   }
