@@ -326,7 +326,7 @@ void AnimatedSteeringEnemy::Spin() {
   const float step = Time::fixedDeltaTime;
   const float before = stepTimer_;
   body->SetRotation(Quaternion::Euler(0, body->EulerAngles().y + spinSpeed * step, 0));
-  stepTimer_ += step / legPeriod;
+  stepTimer_ += step / std::max(legPeriod, step);
   Kick(spinKickInterval, spinKickForce);
   // Half of its legs come down each half period; the first as soon as they have been up.
   if (std::floor(stepTimer_ * 2) == std::floor(before * 2) || stepTimer_ < 1) return;
@@ -371,8 +371,7 @@ void AnimatedSteeringEnemy::LeadMark() {
 // ---- What one sees of it -----------------------------------------------------------------------
 
 void AnimatedSteeringEnemy::Update() {
-  if (!awake_ || dead_) return;
-  SwitchWeapons();
+  if (awake_ && !dead_) SwitchWeapons();
 }
 
 void AnimatedSteeringEnemy::LateUpdate() {
@@ -405,7 +404,7 @@ void AnimatedSteeringEnemy::MoveLegs() {
 void AnimatedSteeringEnemy::OnDisable() {
   if (mark_) Destroy(std::exchange(mark_, nullptr)->gameObject);
   verticalMove_ = VerticalMove::None;
-  if (!engaged_ || dead_ || !body) return;
+  if (!engaged_ || dead_ || !body || !aimDriver) return;
   const Vector3 place = body->Position();
   body->SetPosition({place.x, baseHeight_, place.z});
   transform->SetPosition(body->Position());
