@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "engine/World.h"
+#include "engine/physics/Joint.h"
+#include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/enemies/great/walker/CubicTrajectory.h"
+#include "halvorn/enemies/great/walker/JointLeash.h"
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
 #include "tests/halvorn/Arena.h"
 
@@ -49,6 +54,24 @@ TEST_F(JointedLimb, SlidesToOtherPlacesInTimeOrAtOnce) {
   limb->StartFromFourPoints(0);
   world.Run(0.05f);
   EXPECT_EQ(limb->nodes[3]->Position(), limb->targetSetB[3]->Position());
+}
+
+TEST(JointLeash, PullsBackOnlyWhatHangsTooFar) {
+  World world;
+  const auto lamp = world.Create<Rigidbody>({0, 2, 0});
+  lamp->useGravity = false;
+  const auto joint = world.Create<SpringJoint>();
+  joint->connectedBody = lamp;
+  joint->spring = 0;
+  const auto leash = joint->gameObject->AddComponent<JointLeash>();
+  leash->stretchTolerance = 0.5f;
+  leash->pullSpeed = 10;
+  world.Step();
+  for (const auto& [from, to] : {std::pair(2.9f, 2.9f), std::pair(4.f, 3.f)}) {
+    lamp->SetPosition({0, from, 0});
+    world.Run(0.5f);
+    EXPECT_NEAR(lamp->Position().y, to, 0.25f);
+  }
 }
 
 /// The walker in its hall, standing still, and the player before it.

@@ -566,6 +566,7 @@ void BreakApartEnemy::BreakOff() {
   PutRootBelowBody();
   SetSpringMode(false);
   SetPhysicsMode(false);
+  RestoreLimbPoses();
 }
 
 void BreakApartEnemy::LegsRaiseAndAim() {
