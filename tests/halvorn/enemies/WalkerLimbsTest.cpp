@@ -82,7 +82,7 @@ struct WalkerLeg : Arena {
   Ref<KeyframedLimb> leg = machine->legs[0];
 
   WalkerLeg() {
-    world.Run(0.1f);
+    world.Run(0.3f);
     machine->SetEnabled(false);
     player->motor->SetPosition({-6, 0.2f, -12});
     world.Run(0.5f);

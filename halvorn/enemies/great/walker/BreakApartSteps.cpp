@@ -148,7 +148,7 @@ void BreakApartEnemy::EngageLegsInTurn() {
     nextLegTime_ = Time::time + legInterval;
   }
   for (std::size_t i = 0; i < legsEngaged_; ++i)
-    if (legs[i] && !legs[i]->IsEngaged() && !legs[i]->IsAttackRunning()) legs[i]->StartAttack();
+    if (legs[i] && !legs[i]->IsAttackRunning()) legs[i]->StartAttack();
 }
 
 void BreakApartEnemy::WanderAndShoot() {

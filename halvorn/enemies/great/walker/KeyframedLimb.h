@@ -33,9 +33,8 @@ class KeyframedLimb : public MotionKitBehaviour {
   std::vector<Ref<Transform>> extendFrom, extendTo;
   std::vector<Ref<Transform>> swingJoint1, swingJoint2, swingJoint3;
   std::vector<Ref<Transform>> retractMid;
-  std::vector<float> segmentEnds{0.3f, 0.65f,
-                                 1};  ///< shares of the swing, for each part of the way
-  float retractSplit = 0.5f;          ///< the same for the middle of its way back
+  std::vector<float> segmentEnds{0.3f, 0.65f, 1};  ///< shares of the swing, at each place
+  float retractSplit = 0.5f;                       ///< the same for the middle of its way back
   float extendTime = 0.6f, waitTime = 0.6f, swingTime = 0.3f, holdTime = 1.4f,
         retractTime = 0.8f;      ///< seconds
   float damageOffTime = 0.15f;   ///< seconds of the hold in which it still hurts
@@ -70,7 +69,6 @@ class KeyframedLimb : public MotionKitBehaviour {
   void EndRaiseAndSway();
   void SetDamage(bool on);
 
-  bool IsEngaged() const { return IsAttackRunning(); }
   bool IsAttackRunning() const { return phase_ != Phase::Idle; }
   /// From when its mark lies still until its foot is out of the ground: the hull stands still, too.
   bool HoldsHull() const { return phase_ >= Phase::Waiting && phase_ <= Phase::Holding; }
