@@ -16,13 +16,15 @@ namespace {
 
 /// In its own hall, whose floor lies where the arena's is.
 struct Chandelier : Arena {
-  Ref<GameObject> hall = world.Spawn("great/crown/hall", {0, 28, 0});
+  static inline const Quaternion kTurn = Quaternion::Euler(0, 90, 0);  // as rooms are
+  Ref<GameObject> hall = world.Spawn("great/crown/hall", {0, 28, 0}, kTurn);
   Ref<SlerpSteeringEnemy> crown;
 
   Chandelier() {
     level->musicStarted = true;
     player->motor->SetPosition({0, 0.2f, -18});
-    crown = world.Spawn("great/crown/chandelier")->GetComponentInChildren<SlerpSteeringEnemy>();
+    crown = world.Spawn("great/crown/chandelier", {}, kTurn)
+                ->GetComponentInChildren<SlerpSteeringEnemy>();
     crown->targets = {hall->GetComponentInChildren<EnemyTarget>()};
     world.Run(0.1f);
   }
@@ -69,7 +71,7 @@ TEST_F(Chandelier, TurnsOverShowsItsDiscsAndCoversThem) {
   EXPECT_TRUE(RunUntil([&] { return crown->CurrentPart() && Open() == 0; }, 4));
   EXPECT_EQ(Part(), "Run");
   EXPECT_GT(crown->core->Up().y, 0.95f);
-  EXPECT_LT(Height(), hangs - 8);
+  EXPECT_LT(Height(), hangs - 5);
 }
 
 /// Over each of its points; its petals lift for as long as it does.

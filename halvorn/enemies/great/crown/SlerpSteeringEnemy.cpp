@@ -288,21 +288,26 @@ void SlerpSteeringEnemy::StepCollapse() {
     case CollapseState::Recovering:
       return Recover();
     case CollapseState::PhaseTwo:
+      KeepUpright();
       return StepFiring();
     default:
       return;
   }
 }
 
-void SlerpSteeringEnemy::Recover() {
-  const float step = Time::fixedDeltaTime;
+/// Nothing holds it; hits would turn it over.
+void SlerpSteeringEnemy::KeepUpright() {
   const Quaternion upright = Quaternion::Euler(0, rigidbody->Rotation().EulerAngles().y, 0);
   rigidbody->SetAngularVelocity({});
-  rigidbody->SetRotation(
-      Quaternion::Slerp(rigidbody->Rotation(), upright, Mathf::Clamp01(uprightRate * step)));
+  rigidbody->SetRotation(Quaternion::Slerp(rigidbody->Rotation(), upright,
+                                           Mathf::Clamp01(uprightRate * Time::fixedDeltaTime)));
+}
+
+void SlerpSteeringEnemy::Recover() {
+  KeepUpright();
   if (arena_ && core->Position().y <= arena_->floor->Position().y)
     return rigidbody->AddForce(Vector3::Up * riseForce, ForceMode::Acceleration);
-  rigidbody->SetVelocity(rigidbody->Velocity() * (1 - step * airDamping));
+  rigidbody->SetVelocity(rigidbody->Velocity() * (1 - Time::fixedDeltaTime * airDamping));
   if (rigidbody->Velocity().y < landSpeed) BeginPhaseTwo();
 }
 

@@ -171,6 +171,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   void Collapse();
   void StepCollapse();
   void Recover();
+  void KeepUpright();
   void BeginPhaseTwo();
   void StepFiring();
   void SetFollowing(bool on);
