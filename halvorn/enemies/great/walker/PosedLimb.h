@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/base/Quaternion.h"
-#include "engine/scene/Transform.h"
+#include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
