@@ -14,8 +14,8 @@
 namespace halvorn {
 
 DESCRIBE(EnemyGunner,
-         FIELDS(muzzle, pivot, turnSpeed, range, aimCone, muzzles, chargeTime, chargeLight,
-                chargeLightStartRange, chargeLightGrowth, holdFire, weapon, aimRig),
+         FIELDS(muzzle, pivot, turnSpeed, range, aimCone, muzzles, chargeTime, chargesOnce,
+                chargeLight, chargeLightStartRange, chargeLightGrowth, holdFire, weapon, aimRig),
          CALLS(ForceFire))
 
 static constexpr float kAligned = 3;        // degrees
@@ -73,7 +73,8 @@ void EnemyGunner::TryToFire(float distance) {
   weapon->UpdateSpread();
   const bool isReady =
       Time::time >= weapon->nextFireTime && distance < range && Time::time >= readyAt_;
-  if (!isReady || holdFire || !weapon->enabled() || !(tracker_->lineClear || forceFire_)) return EndCharge();
+  if (!isReady || holdFire || !weapon->enabled() || !(tracker_->lineClear || forceFire_))
+    return EndCharge();
   if (!Charge()) return;
   Fire();
   const auto item = weapon->HeldWeapon();
@@ -81,8 +82,15 @@ void EnemyGunner::TryToFire(float distance) {
     StunnableBody::AlertActorsWithin(tracker_->ownBody, item->alertRadius);
 }
 
+/// Its last shot was just before.
+bool EnemyGunner::IsInVolley() const {
+  constexpr float kLate = 0.1f;  // seconds
+  const auto item = weapon->HeldWeapon();
+  return item && Time::time < weapon->lastFireTime + item->fireInterval + kLate;
+}
+
 bool EnemyGunner::Charge() {
-  if (chargeTime <= 0) return true;
+  if (chargeTime <= 0 || (chargesOnce && IsInVolley())) return true;
   if (chargeUntil_ == 0) {
     chargeUntil_ = Time::time + chargeTime;
     if (chargeLight) {

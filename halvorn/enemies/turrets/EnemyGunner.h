@@ -31,6 +31,7 @@ class EnemyGunner : public StunPart {
   float aimCone = 0;                    ///< degrees that it turns from where it rests; 0 is free
   std::vector<Ref<Transform>> muzzles;  ///< shots leave from these in turn, if there are any
   double chargeTime = 0;                ///< seconds that a shot announces itself
+  bool chargesOnce = false;             ///< before a volley, not before each of its shots
   Ref<Light> chargeLight;               ///< grows meanwhile; may be none
   float chargeLightStartRange = 0.1f;   ///< metres
   float chargeLightGrowth = 0.2f;       ///< metres a second
@@ -59,6 +60,7 @@ class EnemyGunner : public StunPart {
   Vector3 WithinCone(Vector3 way) const;
   void Aim(Vector3 way);
   void TryToFire(float distance);
+  bool IsInVolley() const;
   bool Charge();  ///< true when it is done
   void EndCharge();
   void AdvanceMuzzle();
