@@ -18,6 +18,7 @@
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/bodies/StunnableBody.h"
@@ -164,6 +165,14 @@ void TetherSegment::SetChildFlag(bool hidden) {
   if (icon && icon->GetTint()) icon->GetTint()->hidden = hidden;
 }
 
+/// Nobody looks for a joint that is under the floor. Its head stays known: the level counts it.
+void TetherSegment::SetKnown(bool known) {
+  const auto level = LevelManager::Instance();
+  if (!level || !stunnableBody || !breakLink) return;
+  level->UnregisterObject(stunnableBody);
+  if (known) level->RegisterObject(stunnableBody);
+}
+
 static void Toggle(Component& part, bool on) {
   if (auto* particles = dynamic_cast<ParticleSystem*>(&part))
     on ? particles->Play() : particles->Stop();
@@ -196,6 +205,7 @@ void TetherSegment::Hide(bool disableCollider) {
   gather(GetComponentsInChildren<Collider>());
   for (Component& part : Alive(toggled_))
     if (disableCollider || Ref(&part) != Ref<Component>(sphere_)) Toggle(part, false);
+  SetKnown(false);
   SetIndicatorHidden(true);
   SetChildFlag(true);
   if (visualDamage) visualDamage->SetEnabled(false);
@@ -204,6 +214,7 @@ void TetherSegment::Hide(bool disableCollider) {
 
 void TetherSegment::Show() {
   hidden_ = false;
+  SetKnown(true);
   SetIndicatorHidden(false);
   SetChildFlag(false);
   std::erase_if(toggled_, [](const Ref<Component>& part) {

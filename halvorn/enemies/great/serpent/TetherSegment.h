@@ -122,6 +122,7 @@ class TetherSegment : public Behaviour {
  private:
   void SetIndicatorHidden(bool hidden);
   void SetChildFlag(bool hidden);
+  void SetKnown(bool known);
   void BecomeSolid();
   Ref<ScalePulseSequence> PlaceEffect();
   void OnVanished() { Hide(true); }
