@@ -155,6 +155,18 @@ TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
   EXPECT_NEAR(serpent->CurrentHealth(), health - serpent->wallSelfDamage, 0.01f);
 }
 
+TEST_F(Serpent, IsProtectedByWhatHangsOnEachOfItsJoints) {
+  ASSERT_TRUE(WakeUp());
+  serpent->AttachEffect(world.Create("Ward"));
+  for (const auto& segment : serpent->allSegments) EXPECT_EQ(segment->effectParent->ChildCount(), 1);
+  const float health = serpent->CurrentHealth();
+  Hurt(20);
+  EXPECT_EQ(serpent->CurrentHealth(), health);
+  serpent->ClearEffects();
+  Hurt(20);
+  EXPECT_LT(serpent->CurrentHealth(), health);
+}
+
 /// Neither too near nor too far, and rather ahead than aside.
 TEST(TetherTarget, ChoosesWhereToFlyNext) {
   World world;
