@@ -123,21 +123,6 @@ void EnemyBase::Announce() {
   if (!announceSound.empty())
     SoundEventManager::PostEvent(announceSound, DistanceReference()->gameObject);
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowIcon(this);
-  OnEnable();
-}
-
-void EnemyBase::OnEnable() {
-  if (announced_ && !dead_ && !wakesBySteps_ && gameObject->activeInHierarchy())
-    StartCoroutine(WakeAndFight());
-}
-
-Routine EnemyBase::Wake() { co_await Seconds(1); }
-
-Routine EnemyBase::WakeAndFight() {
-  co_await Wake();
-  if (dead_ || awake_) co_return;
-  Awaken();
-  Engage();
 }
 
 void EnemyBase::Awaken() {

@@ -111,18 +111,15 @@ class EnemyBase : public LiveActorRegistry {
 
  protected:
   void Awake() override;
-  void OnEnable() override;
   void FixedUpdate() override { BaseFixedStep(); }
   void OnDestroy() override;
 
   void Initialise();
-  /// What one sees from its announcement until it fights, at least a second. Begins anew for
-  /// whoever ran away meanwhile and came back. Not for those that wake step by step.
-  virtual Routine Wake();
   /// What each physics step does for a machine of any kind; whoever has a FixedUpdate begins with
   /// it.
   void BaseFixedStep();
-  /// Each physics step from its announcement until it calls Awaken, for those that `wakesBySteps_`.
+  /// Each physics step from its announcement until it calls Awaken and Engage: at least a second in
+  /// which one sees it wake.
   virtual void WhileAnnounced() {}
   void HideIndicators(bool hidden);
   void SetVulnerable(bool vulnerable);  ///< all its bodies; they are from its awakening on
@@ -139,14 +136,12 @@ class EnemyBase : public LiveActorRegistry {
 
   float maxHealth_ = 1;
   bool awake_ = false, engaged_ = false, dead_ = false;
-  bool wakesBySteps_ = false;
   bool partsStopped_ = false;            ///< no part follows
   std::vector<PartStage> activeStages_;  ///< those in force
   Ref<EnemyGunner> gunner_;
   Ref<StunnableBody> stunnableBody_;
 
  private:
-  Routine WakeAndFight();
   Routine Fall();
   void FindTargets();
   void HookWeapons();

@@ -51,8 +51,6 @@ class GravityToggleEnemy : public EnemyBase {
   float asleepSlide = -1.3f, openSlide = 0.8f;
   float aimSlide = 1.6f;  ///< of all that are shut, while it is about to fire
 
-  GravityToggleEnemy() { wakesBySteps_ = true; }
-
   float CurrentHealth() const override;
   void Announce() override;
   void Awaken() override;

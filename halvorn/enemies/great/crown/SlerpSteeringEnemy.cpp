@@ -53,8 +53,6 @@ DESCRIBE(SlerpSteeringEnemy,
 
 // ---- Its life ----------------------------------------------------------------------------------
 
-SlerpSteeringEnemy::SlerpSteeringEnemy() { wakesBySteps_ = true; }
-
 void SlerpSteeringEnemy::Start() {
   arena_ = SteeringArena::Around(transform->Position());
   coreRest_ = core->LocalPosition();

@@ -34,8 +34,6 @@ class WeaponController;
 /// SteeringCommands.
 class SlerpSteeringEnemy : public EnemyBase {
  public:
-  SlerpSteeringEnemy();
-
   // What it is built of.
   Ref<Transform> core;               ///< its middle, which trembles
   Ref<Transform> belly;              ///< what it drops falls from here, and its petals hang on it

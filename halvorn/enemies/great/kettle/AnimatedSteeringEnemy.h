@@ -86,8 +86,6 @@ class AnimatedSteeringEnemy : public EnemyBase {
   float legAmplitude = 4, legPeriod = 0.6f;  ///< metres; seconds a step of all takes
   float legRetractDuration = 1;              ///< seconds
 
-  AnimatedSteeringEnemy() { wakesBySteps_ = true; }
-
   float CurrentHealth() const override;  ///< with the core
   void Awaken() override;
   void Engage() override;

@@ -102,7 +102,6 @@ class TetherEnemy : public EnemyBase {
   std::vector<Ref<TetherSegment>> allSegments;  ///< its head first
   int phase = 1;
 
-  TetherEnemy() { wakesBySteps_ = true; }
   float CurrentHealth() const override { return health_; }
   void Engage() override;
   void Die() override;

@@ -123,7 +123,6 @@ void BreakApartEnemy::OnInitialised() {
 
 /// Routines end when it falls asleep, and its hall is open meanwhile.
 void BreakApartEnemy::OnEnable() {
-  EnemyBase::OnEnable();
   if (dead_ || !IsHalted()) return;
   arena_->SetDoorShut(true);
   if (shownPoint_) GrowWeakPoint();

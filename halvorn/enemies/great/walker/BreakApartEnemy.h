@@ -69,8 +69,6 @@ struct BreakApartDamper {
 /// by the operations below; BreakApartSteps.cpp has what happens in each of them.
 class BreakApartEnemy : public EnemyBase {
  public:
-  BreakApartEnemy() { wakesBySteps_ = true; }
-
   BreakApartState state{};
 
   // What it is made of.
