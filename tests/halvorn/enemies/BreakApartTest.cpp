@@ -22,10 +22,12 @@ struct BreakApart : Arena {
   Ref<BreakApartArena> arena = hall->GetComponentInChildren<BreakApartArena>();
   Ref<BreakApartEnemy> walker;
 
-  BreakApart() {
+  BreakApart() { WakeUp(true); }
+  void WakeUp(bool sleptBefore) {
     player->motor->SetPosition({0, 0.2f, -18});
     const auto item = world.Spawn("great/walker/walker");
     walker = item->GetComponentInChildren<BreakApartEnemy>();
+    walker->startsDormant = sleptBefore;
     walker->targets = {hall->GetComponentInChildren<EnemyTarget>()};
     world.Run(0.3f);
     if (!walker->IsHalted()) walker->Announce();
@@ -107,6 +109,15 @@ TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
   EXPECT_EQ(states, (std::vector{Idle, GrabApproach, GrabHold, GrabReturn, Settle, Idle}));
   EXPECT_GT(burnsAt, walker->flapTime + walker->grabOpenTime + 0.5f);
   EXPECT_FALSE(walker->beam->IsBurning());
+}
+
+TEST_F(BreakApart, BeginsWithAnotherPartIfItNeverSlept) {
+  Object::DestroyImmediate(walker->gameObject);
+  WakeUp(false);
+  ASSERT_EQ(walker->openingParts.size(), 2u);
+  for (int frame = 0; frame < 90; ++frame) Step();
+  EXPECT_EQ(walker->CurrentPart(), walker->openingParts[0]);
+  EXPECT_EQ(walker->CurrentPart()->Name(), "Legs");
 }
 
 /// Wherever the player runs.

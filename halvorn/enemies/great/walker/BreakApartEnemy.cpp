@@ -382,7 +382,10 @@ void BreakApartEnemy::LetLimbsTrail() {
 
 /// They trail behind, or stand on their feet.
 void BreakApartEnemy::LetLimbsHang(bool hang) {
-  for (PosedLimb& limb : Alive(limbs)) limb.solverChain->SetEnabled(!hang);
+  for (PosedLimb& limb : Alive(limbs)) {
+    limb.solverChain->SetEnabled(!hang);
+    if (!hang) limb.Hold();
+  }
   for (CubicTrajectory& mover : Alive(movers)) {
     mover.StartFromWaypoints();
     mover.following = hang;
