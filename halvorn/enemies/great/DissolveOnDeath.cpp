@@ -62,8 +62,9 @@ void RendererDissolveOnDeath::TakeMaterials() {
       if (!material || !material->HasProperty("color")) continue;
       Ref<Material>& copy = copies[material.Get()];
       if (!copy) {
-        copy = new Material("dissolve");
-        copy->SetColor(material->color());
+        copy = new Material;
+        copy->CopyPropertiesFromMaterial(*material);  // its lights shine on
+        copy->SetShader(Shader::Find("dissolve"));
         copy->SetColor(kColourProperty, Color::Black);
         if (dissolveTexture) copy->SetTexture(kTextureProperty, dissolveTexture);
         materials_.push_back(copy);
