@@ -1,7 +1,6 @@
 #include "halvorn/platform/GameOptions.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Screen.h"
@@ -65,7 +64,7 @@ void GameOptions::Clamp() {
   const auto keep = [&](auto GameOptions::*option, auto low, auto high) {
     if (!(this->*option >= low && this->*option <= high)) this->*option = usual.*option;
   };
-  keep(&GameOptions::saveSlot, 0, std::numeric_limits<int>::max());
+  keep(&GameOptions::saveSlot, 0, SaveFiles::kSlots - 1);
   keep(&GameOptions::optionValueA, 0, 100);
   keep(&GameOptions::fieldOfView, 60, 110);
   keep(&GameOptions::qualityLevel, -1, static_cast<int>(QualitySettings::names().size()) - 1);

@@ -79,7 +79,7 @@ void WeaponController::RefreshHud() {
   if (!hudPanel) return;
   if (IsHoldingNothing()) return hudPanel->Clear();
   hudPanel->ShowFull();
-  hudPanel->SetNameText(heldItem->shortName);
+  hudPanel->SetNameText(heldItem->ShortName());
   hudPanel->SetIcon(heldItem->Icon());
   if (weapon) return ShowWeaponOnHud(*weapon);
   if (const auto gadget = HeldGadget(); gadget && !gadget->statFlag)

@@ -3,6 +3,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/effects/tints/IconAtlas.h"
 
 namespace halvorn {
 
@@ -22,10 +23,22 @@ void PropertyBlockTint::Awake() {
   renderer_ = GetComponent<Renderer>();
   if (auto* shape = dynamic_cast<MeshRenderer*>(renderer_.Get()); shape && !shape->sharedMesh())
     shape->SetSharedMesh(Mesh::Primitive(PrimitiveType::Quad));
+  IconAtlas::Instance().Packed.Add(engine::Bind<&PropertyBlockTint::OnAtlasPacked>(this));
 }
 
 void PropertyBlockTint::Bind(Ref<Texture> texture) {
-  Change(*renderer_, [&](auto& block) { block.SetTexture("mainTexture", texture); });
+  iconTexture_ = dynamic_cast<Texture2D*>(texture.Get());
+  if (Rect rect; iconTexture_ && IconAtlas::Instance().Register(iconTexture_, rect))
+    OnAtlasPacked(IconAtlas::Instance().Atlas());
+}
+
+void PropertyBlockTint::OnAtlasPacked(Ref<Texture2D> atlas) {
+  Rect rect;
+  if (!iconTexture_ || !IconAtlas::Instance().TryGetRect(iconTexture_, rect)) return;
+  Change(*renderer_, [&](auto& block) {
+    block.SetTexture("mainTexture", atlas);
+    block.SetVector("mainTextureTiling", Vector4(rect.width, rect.height, rect.x, rect.y));
+  });
 }
 
 void PropertyBlockTint::SetColor(Color color) {

@@ -11,12 +11,14 @@
 namespace engine {
 class Renderer;
 class Texture;
+class Texture2D;
 }  // namespace engine
 
 namespace halvorn {
 
-/// An icon that floats above something for those who look from above. Many share one material: its
-/// picture and colour are the renderer's own. It is gone when its target is.
+/// An icon that floats above something for those who look from above. All share one material and
+/// the IconAtlas: only their part of it and their colour are their own. It is gone when its target
+/// is.
 class PropertyBlockTint : public Behaviour {
  public:
   bool isStatic = false;  ///< it stays where it is
@@ -43,8 +45,10 @@ class PropertyBlockTint : public Behaviour {
 
  private:
   Quaternion Facing() const;
+  void OnAtlasPacked(Ref<Texture2D> atlas);
 
   Ref<Renderer> renderer_;
+  Ref<Texture2D> iconTexture_;
   Ref<Transform> placedOver_;
   std::uint32_t seenMoves_ = 0;  ///< of that target; see Transform::ChangeCount
 

@@ -5,6 +5,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 
@@ -26,8 +27,8 @@ static std::string NameKeys(std::string text) {
   for (; input && end != std::string::npos;
        begin = text.find('{', begin), end = text.find('}', begin)) {
     const std::string action = text.substr(begin + 1, end - begin - 1);
-    const std::string key =
-        input->GetBindingLabel(action, InputManager::LastActiveControllerType()).label;
+    const std::string key = BindingGlyph::NameOf(
+        input->GetBindingLabel(action, InputManager::LastActiveControllerType()));
     text.replace(begin, end + 1 - begin, key);
     begin += key.size();
   }

@@ -13,6 +13,7 @@
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/effects/tints/IconAtlas.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
@@ -72,6 +73,7 @@ void MapViewCamera::LateUpdate() {
 
 void MapViewCamera::Draw(Vector3 above, float size, bool withSigns,
                          const Ref<RenderTexture>& target) const {
+  if (withSigns) IconAtlas::Instance().Pack();
   for (Camera* camera : {levelCamera.Get(), signCamera.Get()}) {
     if (!camera) continue;
     camera->SetEnabled(withSigns || camera != signCamera.Get());

@@ -14,6 +14,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
@@ -172,7 +173,7 @@ std::string ScrollMenuScreen::PromptText() const {
   if (CheatCommands::uiHidden) return "...";
   const BindingLabel& binding = lastUsingJoystick_ ? joystickPrompt_ : keyboardPrompt_;
   return Format(Localizer::Translate("Choose a place. {0} changes what you have there."),
-                Localizer::Translate(binding.label));
+                BindingGlyph::NameOf(binding));
 }
 
 void ScrollMenuScreen::RefreshDevice() {

@@ -74,7 +74,7 @@ void MenuScreenSet::Close() {
 bool MenuScreenSet::CanKeepRun() {
   const auto level = LevelManager::Instance();
   if (!level || level->levelCleared) return true;
-  return !level->runLost && !level->timeRunning && !PresentationSequencer::IsSpecialLevelKind();
+  return !level->runLost && !PresentationSequencer::IsSpecialLevelKind();
 }
 
 void MenuScreenSet::OpenEquipment() {
@@ -92,17 +92,25 @@ void MenuScreenSet::GiveUp() {
   PlayerCharacter::Instance()->damageHandler->EndRunWithoutDeath();
 }
 
+/// However he leaves, what he has done in this level is lost, and the run isn't.
+static std::string AskToLeave(std::string_view question) {
+  const auto level = LevelManager::Instance();
+  std::string text = Localizer::Translate(question);
+  if (level && level->timeRunning && !level->levelCleared)
+    text += Text("\n", Localizer::Translate("This level begins anew next time."));
+  return text;
+}
+
 void MenuScreenSet::ShowEndRunDialog() {
   if (PopupRequestQueue::Exists())
     confirmDialog->ShowNotice(Localizer::Translate("Leave this level?"),
                               Bind<&MainMenuController::ReturnToMainMenu>());
   else if (CanKeepRun())
-    confirmDialog->ShowNotice(Localizer::Translate("Go to the menu? The run waits for you."),
+    confirmDialog->ShowNotice(AskToLeave("Go to the menu? The run waits for you."),
                               Bind<&MenuScreenSet::KeepRun>(this));
   else
-    confirmDialog->ShowNotice(
-        Localizer::Translate("Go to the menu? In the middle of a level, that ends the run."),
-        Bind<&MenuScreenSet::AbandonRun>(this));
+    confirmDialog->ShowNotice(Localizer::Translate("Go to the menu? That ends the run."),
+                              Bind<&MenuScreenSet::AbandonRun>(this));
 }
 void MenuScreenSet::KeepRun() {
   SaveManager::Instance()->MarkRunInProgress();
@@ -115,10 +123,7 @@ void MenuScreenSet::AbandonRun() {
 }
 
 void MenuScreenSet::ShowQuitDialog() {
-  std::string question = Localizer::Translate("Leave the game?");
-  if (LevelManager::Instance() && LevelManager::Instance()->timeRunning)
-    question += Text("\n", Localizer::Translate("This level begins anew next time."));
-  confirmDialog->ShowNotice(question, Bind<&CheatCommands::Quit>());
+  confirmDialog->ShowNotice(AskToLeave("Leave the game?"), Bind<&CheatCommands::Quit>());
 }
 
 // ---- The picture behind it ---------------------------------------------------------------------

@@ -31,6 +31,11 @@ std::string ContentDefinition::DisplayName() const {
   return Localizer::Translate(Name(), kCategory, displayNameFallback);
 }
 
+std::string ContentDefinition::ShortName() const {
+  std::string name;
+  return Localizer::TryTranslate(Name(), kCategory, name) ? ToUpper(name) : shortName;
+}
+
 std::string ContentDefinition::Description() const {
   return TranslateIfAny(Name() + kDescriptionSuffix, descriptionFallback);
 }

@@ -19,7 +19,7 @@ class ContentDefinition : public Asset {
 
   std::string id;  ///< what saved games call it; the asset's name when empty
   std::string displayNameFallback;
-  std::string shortName;  ///< for the weapon panel
+  std::string shortName;  ///< for the weapon panel, in the base language
   std::string descriptionFallback;
   std::string subtitleFallback;
   Ref<Asset> caption;  ///< tells of it when the player meets it for the first time
@@ -50,6 +50,7 @@ class ContentDefinition : public Asset {
   virtual int Compare(const ContentDefinition* other) const;
   virtual std::string FallbackName() const { return displayNameFallback; }
   virtual std::string Label() const { return DisplayName(); }
+  std::string ShortName() const;
   virtual std::string SubtitleText() const { return Subtitle(); }
 
   /// Of its kind; without one the texture beside it under its name. May be none.

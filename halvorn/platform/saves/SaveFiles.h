@@ -17,7 +17,8 @@ class SaveFiles : public SingletonBehaviour<SaveFiles> {
   /// There from the moment SaveFiles wakes.
   static PlatformService& Platform() { return *Service(); }
 
-  static inline Static<int> CurrentSlot;  ///< the profile in use
+  static constexpr int kSlots = 3;        ///< profiles that a player can have
+  static inline Static<int> CurrentSlot;  ///< the one in use
 
   /// Stores a copy of the record as it is now, a moment later. Costs no more than the copy.
   template <class T>

@@ -1,3 +1,4 @@
+#include "halvorn/effects/tints/IconAtlas.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "tests/halvorn/Arena.h"
@@ -33,6 +34,20 @@ TEST_F(Map, IsUncoveredAsOneWalks) {
   EXPECT_FALSE(cover->IsRevealed(ahead));
   cover->SetVisible(false);
   EXPECT_TRUE(cover->IsRevealed(ahead));
+}
+
+TEST(IconAtlas, GivesEachIconAPartOfItsOwn) {
+  World world;
+  IconAtlas& atlas = IconAtlas::Instance();
+  const Ref<Texture2D> first(new Texture2D(8, 8)), second(new Texture2D(8, 8));
+  Rect a, b;
+  EXPECT_FALSE(atlas.Register(first, a));
+  atlas.Pack();
+  EXPECT_TRUE(atlas.Register(first, a)) << "whoever shows it later needn't wait";
+  EXPECT_FALSE(atlas.Register(second, b));
+  atlas.Pack();
+  ASSERT_TRUE(atlas.TryGetRect(first, a) && atlas.TryGetRect(second, b));
+  EXPECT_FALSE(a.Overlaps(b));
 }
 
 }  // namespace

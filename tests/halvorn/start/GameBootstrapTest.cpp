@@ -99,11 +99,13 @@ TEST(GameBootstrap, GoesOnWhenAStepFails) {
 }
 
 TEST(GameBootstrap, TakesTheProfileFromTheOptions) {
-  World world;
-  File::Write(OptionsPath(), "{ \"saveSlot\": 2 }");
-  ASSERT_TRUE(SceneManager::LoadSceneNow("start"));
-  EXPECT_EQ(*SaveFiles::CurrentSlot, 2);
-  EXPECT_EQ(SaveManager::Instance()->options.saveSlot, 2);
+  for (const auto& [stored, slot] : {std::pair(2, 2), std::pair(7, 0)}) {  // no page lists that one
+    World world;
+    File::Write(OptionsPath(), Text("{ \"saveSlot\": ", stored, " }"));
+    ASSERT_TRUE(SceneManager::LoadSceneNow("start"));
+    EXPECT_EQ(*SaveFiles::CurrentSlot, slot);
+    EXPECT_EQ(SaveManager::Instance()->options.saveSlot, slot);
+  }
 }
 
 }  // namespace
