@@ -14,7 +14,9 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/RunStartPage.h"
+#include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
@@ -136,6 +138,23 @@ TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   EnterLevel();
   BeatMachines();
   Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
+}
+
+TEST_F(Road, WaitsForWhoGoesToTheMenu) {
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  const int seed = RunMapManager::Instance()->selectedChoice->seed;
+  Hold(KeyCode::Escape, 0.1f);
+  const auto pause = MenuScreenSet::Instance();
+  pause->ShowEndRunDialog();
+  pause->confirmDialog->Confirm();
+  Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
+  world.Run(1);
+  MainMenuController::Instance()->Play();
+  Until("he is back", 20, [] { return bool(PlayerCharacter::Instance()); });
+  EnterLevel();
+  EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
 }
 
 TEST_F(Road, BeginsAnewForWhoDies) {
