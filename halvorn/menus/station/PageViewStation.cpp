@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/movers/CurveTween.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -25,6 +26,12 @@ void PageViewStation::Activate() {
   if (tween) tween->Hide();
 }
 
+/// What somebody tells meanwhile would lie under the page.
+static void Detach(bool detached) {
+  PlayerCharacter::Instance()->SetCameraDetached(detached);  // or it goes back to him
+  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = detached;
+}
+
 void PageViewStation::Update() {
   if (!page) return;
   if (openTime_ != 0 && Time::time > openTime_) {
@@ -35,12 +42,12 @@ void PageViewStation::Update() {
   if (page->IsCurrent())
     HoldPlayer();
   else if (std::exchange(holding_, false))
-    PlayerCharacter::Instance()->SetCameraDetached(false);
+    Detach(false);
 }
 
 void PageViewStation::HoldPlayer() {
   const auto player = PlayerCharacter::Instance();
-  if (!std::exchange(holding_, true)) player->SetCameraDetached(true);  // or it goes back to him
+  if (!std::exchange(holding_, true)) Detach(true);
   player->TeleportToTransform(standPoint, viewPoint);
   player->cameraRig->transform->SetLocalPosition(cameraOffset);
   player->cameraRig->transform->SetRotation(viewPoint->Rotation());
