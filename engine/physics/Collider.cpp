@@ -16,6 +16,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -233,12 +234,16 @@ Form MeshCollider::MakeForm() const {
   return {shape};
 }
 
+/// What prepares shapes beside the game. A copy of this process has no such threads, so none stays
+/// when a game is over.
+static std::vector<std::future<void>> works;
+static const bool finished = Frame::On(Frame::kReset, [] { works.clear(); });
+
 void MeshCollider::Prepare(const GameObject& prefab) {
   std::vector<std::shared_ptr<ScaledMesh>> meshes;
   for (const Ref<MeshCollider> collider : prefab.GetComponentsInChildren<MeshCollider>(true))
     if (const Mesh* mesh = collider->mesh_.Get(); mesh && !collider->convex_)
       meshes.push_back(Scaled(*mesh, collider->transform->LossyScale()));
-  static std::vector<std::future<void>> works;
   std::erase_if(works, [](const std::future<void>& work) {
     return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
   });

@@ -74,7 +74,10 @@ void EntryDetailPanel::Refresh() {
     return panelGroup->SetAlpha(0);
   }
   if (!notYetInRun_) return Show(translate("You have it with you"), false, false);
-  Show(translate(affordable_ ? "Hold to buy" : "Too dear"), affordable_, true);
+  Show(translate(!affordable_                      ? "Too dear"
+                 : ItemPoolManager::IsLocked(item) ? "Hold to buy"
+                                                   : "Hold to take it along"),
+       affordable_, true);
   if (!affordable_) panelGroup->SetAlpha(CurrentHost()->DimAlpha());
 }
 

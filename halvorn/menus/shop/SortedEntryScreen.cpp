@@ -168,6 +168,15 @@ void SortedEntryScreen::OpenCatalogue() {
   currentBar_ = catalogueBar;
   cataloguePanel->SetAlpha(1);
   groupIndex_ = rowIndex_ = 0;
+  const auto offers = ItemPoolManager::Instance()->FindOffers();
+  if (!offers.empty() && offers[0]->unlockPrice <= SaveManager::Instance()->profile.currency)
+    for (std::size_t i = 0; i < catalogueGroups_.size(); ++i) {
+      const auto& items = catalogueGroups_[i]->items;
+      const auto place = std::ranges::find(items, offers[0]);
+      if (place == items.end()) continue;
+      groupIndex_ = static_cast<int>(i);
+      rowIndex_ = static_cast<int>(place - items.begin());
+    }
   ShowCurrentGroup();
   SoundLibrary::PlayMenuCueC();
 }

@@ -205,9 +205,11 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
   const auto shop = RewardPresentation::Instance();
   base.Open(shop);
   const auto& list = *shop->entryScreen;
-  base.Push("D-Pad Down");
-  EXPECT_EQ(list.CurrentItem(), list.CurrentGroup()->items[1]);
+  const auto first = list.CurrentItem();
+  EXPECT_TRUE(ItemPoolManager::IsLocked(first)) << "something new";
+  base.Push("D-Pad Up");
   const auto item = list.CurrentItem();
+  EXPECT_NE(item, first);
   base.Push("A", 1.3f);
   const int coins = kCoins - item->unlockPrice;
   EXPECT_EQ(base.Profile().currency, coins);
