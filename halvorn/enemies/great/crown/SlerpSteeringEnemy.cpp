@@ -11,6 +11,7 @@
 #include "halvorn/animation/kit/Followers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/core/LayerUtility.h"
 #include "halvorn/effects/tints/LineMotion.h"
 #include "halvorn/effects/tints/RendererTint.h"
 #include "halvorn/enemies/great/EnemyPart.h"
@@ -313,7 +314,7 @@ void SlerpSteeringEnemy::Recover() {
 static void Shed(GameObject& piece, Vector3 middle) {
   constexpr float kLies = 6, kSpeed = 6, kLift = 4;  // seconds, metres a second
   piece.transform->SetParent(nullptr, true);
-  piece.layer = Layer::Debris;
+  LayerUtility::SetLayerRecursive(piece, Layer::Debris, true);
   const auto body = piece.AddComponent<Rigidbody>();
   body->SetVelocity((piece.transform->Position() - middle).Normalized() * kSpeed +
                     Vector3::Up * kLift);

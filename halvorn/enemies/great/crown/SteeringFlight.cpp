@@ -185,11 +185,14 @@ void SlerpSteeringEnemy::SetOut(AttackStep step) {
 }
 
 bool SlerpSteeringEnemy::Fly() {
+  constexpr float kPatience = 3;  // seconds, where something is in its way
   const float flown = travelSpeed * stepTimer_;
   const float share = flown < travelDistance_ ? flown / travelDistance_ : 1;
   body->SetPosition(Vector3::Lerp(travelStart_, destination_, share));
   SetBodyHeight(hoverHeight);
-  return SpatialMath::Flatten(core->Position() - destination_).Magnitude() < arriveDistance;
+  const bool isHeld = flown > travelDistance_ + travelSpeed * kPatience;
+  return isHeld ||
+         SpatialMath::Flatten(core->Position() - destination_).Magnitude() < arriveDistance;
 }
 
 /// Over a point. It looks for the next one already.
