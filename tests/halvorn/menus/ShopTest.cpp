@@ -10,15 +10,17 @@
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
-#include "engine/scene/SceneManager.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/indicators/IndicatorElement.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/PointerAction.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
@@ -26,6 +28,8 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -36,7 +40,7 @@ constexpr int kCoins = 500;
 struct Base {
   World world;
   Base() {
-    SceneManager::LoadSceneNow("run");
+    BeginRun();
     world.Run(1);
   }
 
@@ -115,6 +119,20 @@ class ShopDeathTest : public testing::Test {
   }
   const std::string folder_ = Text(testing::TempDir(), "shop", getpid());
 };
+
+TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
+  Base base;
+  const auto isMarked = [&] {
+    base.world.Run(0.5f);
+    const auto& entry = ShopCounter::Instance()->mark->entry;
+    return entry && entry->element && entry->element->gameObject->activeInHierarchy();
+  };
+  EXPECT_FALSE(isMarked());
+  base.Profile().currency = kCoins;
+  EXPECT_TRUE(isMarked()) << "it stands behind him";
+  base.OpenShop();
+  EXPECT_FALSE(isMarked());
+}
 
 TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   Base base;
