@@ -64,7 +64,7 @@ void SortedEntryScreen::Build() {
     return Sort(catalogueGroups_);
   }
   for (const RunItemEntry& entry : SaveManager::Run().items) {
-    const auto item = pools->Find(entry.itemId);
+    const auto item = pools ? pools->Find(entry.itemId) : nullptr;  // scenes to try things in
     if (!item || item->HasKind()) continue;
     const auto* gadget = dynamic_cast<StatModifierDefinition*>(item.Get());
     if (gadget && gadget->statFlag) continue;  // needs no place
