@@ -24,7 +24,8 @@ RECORD(OverlayEntry, key, root, picture)
 DESCRIBE(OverlayCaptionPanel,
          FIELDS(mainGroup, panel, openGroup, titleText, lineText, captionPanel, overlays,
                 overlayRoot, overlayPicture, backdropGroup, coverGroup, noiseImage, coverAlpha,
-                labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, pausedGroup),
+                labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, pausedGroup,
+                coveredGroup),
          FIELDS(plainMode, voiceSource, openSoundSource, openSoundVolume, easeType, fadeTime,
                 openTime, openHold, minLineTime, charTime))
 
@@ -61,6 +62,7 @@ void OverlayCaptionPanel::ClearTexts() {
     if (text) text->text.clear();
   SetAlpha(labelGroup, 0);
   SetAlpha(pausedGroup, 0);
+  SetAlpha(coveredGroup, 1);
 }
 
 void OverlayCaptionPanel::StopPausing() {
@@ -337,6 +339,7 @@ void OverlayCaptionPanel::SetOpenness(float openness) {
 
 void OverlayCaptionPanel::ApplyLayout(bool paused) {
   SetAlpha(pausedGroup, paused ? 1 : 0);
+  SetAlpha(coveredGroup, paused ? 0 : 1);
   if (captionPanel) paused ? captionPanel->SnapToTarget() : captionPanel->RestorePosition();
   const Ref<RectTransform>& anchor = paused ? pausedAnchor : normalAnchor;
   if (!anchor || !panel) return;

@@ -58,6 +58,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
 
   Ref<RectTransform> normalAnchor, pausedAnchor;  ///< where it stands, and while the game waits
   Ref<CanvasGroup> pausedGroup;                   ///< seen while the game waits
+  Ref<CanvasGroup> coveredGroup;                  ///< seen while it doesn't; may be none
 
   bool plainMode = false;  ///< lines wait for nothing that the player should do, and have no box
   Ref<AudioSource> voiceSource;
