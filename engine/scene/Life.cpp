@@ -1,6 +1,9 @@
 #include "engine/scene/Life.h"
 
 #include <algorithm>
+#include <iterator>
+#include <typeinfo>
+#include <unordered_map>
 
 #include "engine/base/Kind.h"
 #include "engine/base/Time.h"
@@ -17,7 +20,16 @@ struct Condemned {
 };
 
 // Never destroyed, since objects may be left, or end, after the statics of this library.
-auto& everything = *new std::vector<Component*>;  // living components, in no order
+using Kin = std::vector<Component*>;  // living components of one class, in no order
+auto& everything = *new std::unordered_map<const std::type_info*, Kin>;
+std::size_t componentCount = 0;
+
+// Whoever looks for a type asks each class once.
+struct Search {
+  std::vector<Kin*> found;
+  std::vector<Kin*> open;  // not asked yet
+};
+auto& searches = *new std::unordered_map<bool (*)(Component*), Search>;
 auto& assets = *new std::vector<Asset*>;
 std::uint64_t nextSerial = 1;
 std::vector<Condemned> condemned;
@@ -55,15 +67,21 @@ void GatherObjects(GameObject& root, std::vector<GameObject*>& found) {
 void Life::Add(Component& component) {
   component.messages_ = component.Type().messages;
   component.serial_ = nextSerial++;
-  component.place_ = static_cast<std::uint32_t>(everything.size());
-  everything.push_back(&component);
+  const auto [entry, isNew] = everything.try_emplace(&typeid(component));
+  Kin& kin = entry->second;
+  if (isNew)
+    for (auto& [isMeant, search] : searches) search.open.push_back(&kin);
+  component.place_ = static_cast<std::uint32_t>(kin.size());
+  kin.push_back(&component);
+  ++componentCount;
 }
 
 void Life::Remove(Component& component) {
-  Component* last = everything.back();
-  everything[component.place_] = last;
-  last->place_ = component.place_;
-  everything.pop_back();
+  Kin& kin = everything[&typeid(component)];
+  kin[component.place_] = kin.back();
+  kin.back()->place_ = component.place_;
+  kin.pop_back();
+  --componentCount;
 }
 
 void Life::Add(Asset& asset) {
@@ -77,15 +95,32 @@ void Life::Remove(Asset& asset) {
   assets.pop_back();
 }
 
-std::size_t Object::ComponentCount() { return everything.size(); }
+/// Of those that are last in their classes, the youngest; null when nobody is left.
+static const Component* LastOfAll() {
+  const Component* last = nullptr;
+  for (const auto& [type, kin] : everything)
+    if (!kin.empty() && (!last || Life::IsOlder(*last, *kin.back()))) last = kin.back();
+  return last;
+}
 
-std::vector<Component*> Object::AllComponents(bool includeInactive) {
+std::size_t Object::ComponentCount() { return componentCount; }
+
+std::vector<Component*> Object::AllComponents(bool (*isMeant)(Component*), bool includeInactive) {
+  const auto [entry, isNew] = searches.try_emplace(isMeant);
+  Search& search = entry->second;
+  if (isNew)
+    for (auto& [type, kin] : everything) search.open.push_back(&kin);
+  std::erase_if(search.open, [&](Kin* kin) {
+    if (!kin->empty() && isMeant(kin->front())) search.found.push_back(kin);
+    return !kin->empty();
+  });
+
   std::vector<Component*> found;
-  for (Component* component : everything) {
-    const GameObject& object = *component->gameObject;
-    if (object.IsPrefab() || !(includeInactive || object.activeInHierarchy())) continue;
-    found.push_back(component);
-  }
+  for (const Kin* kin : search.found)
+    std::copy_if(kin->begin(), kin->end(), std::back_inserter(found), [&](Component* component) {
+      const GameObject& object = *component->gameObject;
+      return !object.IsPrefab() && (includeInactive || object.activeInHierarchy());
+    });
   std::sort(found.begin(), found.end(), [](auto* a, auto* b) { return Life::IsOlder(*a, *b); });
   return found;
 }
@@ -324,8 +359,8 @@ void Life::FreeDead() {
 
 void Life::KillAll() {
   isOver = true;
-  while (!everything.empty())
-    KillTree(*everything.back()->gameObject->transform->Root()->gameObject);
+  while (const Component* last = LastOfAll())
+    KillTree(*last->gameObject->transform->Root()->gameObject);
   isOver = false;
   condemned.clear();
   waitingForStart.clear();

@@ -51,15 +51,14 @@ class Object : public Tracked {
   template <class T>
   static std::vector<Ref<T>> FindObjectsOfType(bool includeInactive = false) {
     std::vector<Ref<T>> found;
-    for (Component* component : AllComponents(includeInactive))
-      if (T* match = dynamic_cast<T*>(component)) found.push_back(match);
+    for (Component* component : AllComponents(IsA<T>, includeInactive))
+      found.push_back(dynamic_cast<T*>(component));
     return found;
   }
   template <class T>
   static Ref<T> FindObjectOfType(bool includeInactive = false) {
-    for (Component* component : AllComponents(includeInactive))
-      if (T* match = dynamic_cast<T*>(component)) return match;
-    return {};
+    const std::vector<Component*> found = AllComponents(IsA<T>, includeInactive);
+    return found.empty() ? nullptr : dynamic_cast<T*>(found.front());
   }
   /// Of all there are, prefabs' included.
   static std::size_t ComponentCount();
@@ -73,7 +72,12 @@ class Object : public Tracked {
   }
   static Object* Copy(Ref<Object> original, Ref<Transform> parent, bool keepWorldPose,
                       const Vector3* position, const Quaternion* rotation);
-  static std::vector<Component*> AllComponents(bool includeInactive);
+  template <class T>
+  static bool IsA(Component* component) {
+    return dynamic_cast<T*>(component);
+  }
+  /// Asks once for each class.
+  static std::vector<Component*> AllComponents(bool (*isMeant)(Component*), bool includeInactive);
 };
 
 /// Data without a place in a scene: materials, meshes, settings, sounds. Derive, add TYPE and
