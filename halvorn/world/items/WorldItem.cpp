@@ -184,7 +184,8 @@ void WorldItem::Collect() {
   if (substitute) {
     TakePlaceOf(*substitute, *link);
   } else {
-    ShowNotice(Format(Localizer::Translate("{0} taken", kTexts), GetLocalizedName()), kNoticeTime);
+    const char* notice = kind == WorldItemKind::Machine ? "{0} is beaten" : "{0} taken";
+    ShowNotice(Format(Localizer::Translate(notice, kTexts), GetLocalizedName()), kNoticeTime);
     if (kind != WorldItemKind::Objective) SoundEventManager::PostEvent(takenSound);
   }
   TellOthers();
