@@ -726,6 +726,13 @@ void Wanderer::FindWay() {
   way_ = path.places;
   if (door_ && path.arrives) way_.push_back(beyond);
   if (way_.empty() && !isNear) way_.push_back(goal);
+  if (way_.empty() && !foe_) {  // no better place near by: he looks from elsewhere
+    const Vector3 least = within.Min(), most = within.Max();
+    const Vector3 spot{dice_.Range(least.x, most.x), dice_.Range(least.y, most.y),
+                       dice_.Range(least.z, most.z)};
+    way_ = Footpath::Find(Feet(), spot, within).places;
+    if (way_.empty()) way_.push_back(spot);  // he struggles out of wherever he stands
+  }
 }
 
 /// Over all roofs, unless the way is free.
