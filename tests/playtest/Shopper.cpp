@@ -84,7 +84,8 @@ void Shopper::Buy(Hands& hands) {
   const auto& wish = offers.front();
   if (list.CurrentItem() == wish) {
     for (const KeyCode step : {KeyCode::DownArrow, KeyCode::RightArrow}) hands.Hold(step, false);
-    return hands.Hold(KeyCode::Return);
+    constexpr float kLook = 0.5f;  // seconds; a page that just opens misses the key
+    return hands.Hold(KeyCode::Return, Time::unscaledTime - pageStart_ > kLook);
   }
   hands.Hold(KeyCode::Return, false);
   hands.Tap(list.CurrentGroup()->key == wish->kind ? KeyCode::DownArrow : KeyCode::RightArrow,
