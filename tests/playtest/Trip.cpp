@@ -69,7 +69,11 @@ void Prepare(const TripPlan& plan) {
   wishes->actorListA = wishes->actorListB = wishes->actorListC =
       FindAll<ModuleIdentity>(plan.machines);
   wishes->items = FindAll<WorldItem>(plan.items);
-  if (!plan.kit.empty()) ItemRegistry::Instance()->characters = {Find<ContentCatalog>(plan.kit)};
+  if (!plan.kit.empty()) {
+    const auto kit = Find<ContentCatalog>(plan.kit);
+    ItemRegistry::Instance()->characters = {kit};
+    SaveManager::Instance()->profile.discoveredNames.push_back(kit->Name());  // it is his
+  }
   if (!plan.weapons.empty())
     for (const auto& character : ContentCatalog::GetAll())
       character->startingItems = FindAll<WeaponItem>(plan.weapons);
