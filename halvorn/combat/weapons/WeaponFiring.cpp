@@ -214,14 +214,16 @@ static Vector3 AimedAt(const Transform& eye) {
   return eye.Position() + eye.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
 }
 
-/// Where a machine's shot begins: its barrel may reach through a wall, the shot doesn't.
+/// Where a machine's shot begins. Its barrel may reach into a wall or a floor, and what a shot
+/// begins in doesn't stop it.
 Vector3 WeaponController::BeforeWalls() const {
-  constexpr float kBefore = 0.5f;  // metres; a thick shot wouldn't see what it begins in
   const Vector3 muzzle = firePoint->Position();
   if (!ownerBody) return muzzle;
-  const Vector3 body = ownerBody->GetAimTransform()->Position(), arm = muzzle - body;
-  const RaycastHit wall = Physics::Raycast(body, arm, arm.Magnitude(), kSolidLayers);
-  return wall ? body + arm.Normalized() * Mathf::Max(wall.distance - kBefore, 0.f) : muzzle;
+  constexpr float kThick = 0.3f;  // metres
+  const Vector3 body = ownerBody->GetAimTransform()->Position();
+  const bool isBarred = Physics::CheckSphere(muzzle, kThick, kSolidLayers) ||
+                        Physics::Linecast(body, muzzle, kSolidLayers);
+  return isBarred ? body : muzzle;
 }
 
 WeaponController::AimLine WeaponController::Aim() const {
