@@ -4,7 +4,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/enemies/great/walker/CubicTrajectory.h"
+#include "halvorn/enemies/limbs/CubicTrajectory.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/Looks.h"
 

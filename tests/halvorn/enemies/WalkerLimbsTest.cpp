@@ -9,9 +9,9 @@
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
-#include "halvorn/enemies/great/walker/CubicTrajectory.h"
 #include "halvorn/enemies/great/walker/JointLeash.h"
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
+#include "halvorn/enemies/limbs/CubicTrajectory.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

@@ -1,4 +1,4 @@
-#include "halvorn/enemies/great/walker/CubicTrajectory.h"
+#include "halvorn/enemies/limbs/CubicTrajectory.h"
 
 #include <algorithm>
 #include <cmath>

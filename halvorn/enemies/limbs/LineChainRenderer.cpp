@@ -1,10 +1,10 @@
-#include "halvorn/enemies/great/walker/LineChainRenderer.h"
+#include "halvorn/enemies/limbs/LineChainRenderer.h"
 
 #include <algorithm>
 
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/enemies/great/walker/CubicTrajectory.h"
+#include "halvorn/enemies/limbs/CubicTrajectory.h"
 
 namespace halvorn {
 
