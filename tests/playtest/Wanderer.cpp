@@ -104,9 +104,10 @@ bool IsKey(const AnimatedSwitchable& thing) {
   return dynamic_cast<const TimedTargetToggler*>(&thing);
 }
 
-/// Whether what the level asks for wants an item broken, and nothing wants it whole.
+/// Whether an item calls machines or undoes what he does, or what the level asks for wants it
+/// broken, and nothing wants it whole.
 bool IsWanted(const WorldItem& item) {
-  bool isWanted = false;
+  bool isWanted = item.kind == WorldItemKind::Spawner || item.kind == WorldItemKind::Restorer;
   for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers) {
     if (!goal.IsPending()) continue;
     const auto* event = dynamic_cast<const LevelEventDefinition*>(goal.definition.Get());
@@ -133,7 +134,9 @@ std::vector<Ref<StunnableBody>> FindPrey() {
     const auto body = item.containerSwitch;
     const bool canBreak = body && body->damageBody &&
                           (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
-    if (canBreak && !item.HasLinkedObject() && IsWanted(item)) prey.push_back(body);
+    if (!canBreak || item.HasLinkedObject() || !IsWanted(item)) continue;
+    if (item.kind == WorldItemKind::Restorer) return {body};  // first, or the others come back
+    prey.push_back(body);
   }
   for (const RunModifier& goal : level->levelChoice->modifiers) {
     const auto* about = dynamic_cast<const ActorTypeDefinition*>(goal.definition.Get());
@@ -461,7 +464,7 @@ void Wanderer::ChooseFoe() {
   nextLook_ = Time::time + 0.25f;
   foe_ = FindFoe();
   if (foe_ && foe_ != lastFoe_) {
-    missing_ = 0;
+    if (!lastFoe_) missing_ = 0;  // it is beaten
     sight_ = kFarSight;
     lastFoe_ = foe_;
   }
@@ -778,6 +781,8 @@ void Wanderer::OpenSeal() {
 }
 
 void Wanderer::PassPlaces() {
+  constexpr float kFallen = 3;  // metres below or above his way
+  if (!way_.empty() && std::abs(way_.front().y - Feet().y) > kFallen) way_.clear();
   const auto passes = [&](Vector3 place) { return Level(place - Feet()).Magnitude() < 0.7f; };
   // Corners may be cut within a few steps.
   for (std::size_t i = std::min<std::size_t>(way_.size(), 3); i > 0; --i)
