@@ -67,12 +67,16 @@ bool JumpAbility::CanHold(const RaycastHit& wall) const {
          !object->GetComponent<NoLedgeGrab>() && !object->GetComponentInParent<NoLedgeGrabArea>();
 }
 
+/// Nothing may stand between him and his place up there, nor reach into it.
 bool JumpAbility::HasRoomOnTop() const {
   const CharacterController& body = *motor_->Controller();
   const Vector3 place = ledgeTop_ + transform->TransformDirection(climbOffset);
-  const float room = body.radius * probeRadiusFactor, reach = body.height - body.radius + 0.01f;
-  return !Physics::Raycast(place + Vector3::Up * reach, transform->Forward(), room, ~0u) &&
-         !Physics::SphereCast(place, room, Vector3::Up, reach, kSeen);
+  const Vector3 head = place + Vector3::Up * (body.height - body.radius + 0.01f);
+  const Vector3 feet = transform->Position(), before{feet.x, head.y, feet.z};
+  const float room = body.radius * probeRadiusFactor;
+  return !Physics::Linecast(before, head + transform->Forward() * room, kSeen) &&
+         !Physics::CheckSphere(head, body.radius, kSeen) &&
+         !Physics::SphereCast(place, room, Vector3::Up, head.y - place.y, kSeen);
 }
 
 // ---- Grabbing it -------------------------------------------------------------------------------

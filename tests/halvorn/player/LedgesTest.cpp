@@ -97,5 +97,11 @@ TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
   EXPECT_FALSE(JumpAgainstIt(0.5f));
 }
 
+TEST_F(Ledges, AreLeftAloneWhereOneWouldStandInAWall) {
+  Ledge(3.5f);
+  Box({0, 5, 2.7f}, {8, 3, 0.8f});
+  EXPECT_FALSE(JumpAgainstIt());
+}
+
 }  // namespace
 }  // namespace halvorn
