@@ -221,6 +221,15 @@ std::vector<Ref<AnimatedSwitchable>> ThingsToUse() {
   return things;
 }
 
+/// Metres from which the weapon in this hand hits; 0 for those that shoot.
+float ReachOf(int hand) {
+  const auto slot = hand < 0 ? nullptr : Player().GetEquipSlot(hand);
+  const auto weapon = slot ? slot->HeldWeapon() : nullptr;
+  if (!weapon || weapon->projectilePrefab || weapon->grapple || weapon->spawnedObjectPrefab)
+    return 0;
+  return weapon->contactZone ? 3.5f : 2.2f;
+}
+
 /// Into a room, level.
 Vector3 WayInto(const Room& room, const InteractableDevice& door) {
   const Vector3 way = door.transform->Forward();
@@ -511,7 +520,7 @@ void Wanderer::Circle(Vector3 way) {
   const Vector3 ahead = Level(way).Normalized();
   const float distance = Level(way).Magnitude();
   Vector3 step = Vector3(ahead.z, 0, -ahead.x) * sideways_;
-  const float reach = Reach();
+  const float reach = ReachOf(used_);
   if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
   if ((distance < 7 || IsNearGreat()) && reach == 0) step -= ahead;
   UseGadgetOrDash(distance);
@@ -563,21 +572,13 @@ void Wanderer::ComeNearer() {
   FindWay();
 }
 
-/// Metres from which the weapon in use hits; 0 for those that shoot.
-float Wanderer::Reach() const {
-  const auto slot = used_ < 0 ? nullptr : Player().GetEquipSlot(used_);
-  const auto weapon = slot ? slot->HeldWeapon() : nullptr;
-  if (!weapon || weapon->projectilePrefab || weapon->grapple || weapon->spawnedObjectPrefab)
-    return 0;
-  return weapon->contactZone ? 3.5f : 2.2f;
-}
-
 /// Whether something stands so near before him that a blast there would hurt him.
 bool Wanderer::IsAtBlast() const {
-  constexpr float kBlast = 8;
+  constexpr float kBlast = 8, kWidth = 1;  // it may turn aside on its way
+  constexpr LayerMask kTargets = 1 << Layer::Breakable | 1 << Layer::Actor;
   const Vector3 ahead = Player().cameraRig->transform->Forward();
-  return (foe_ && Vector3::Distance(Eye(), foe_->GetAimTransform()->Position()) < kBlast) ||
-         Physics::Raycast(Eye(), ahead, kBlast, kSolidLayers);
+  return Physics::CheckSphere(Eye() + ahead * 2, kWidth, kSolidLayers | kTargets) ||
+         Physics::SphereCast(Eye(), kWidth, ahead, kBlast, kSolidLayers | kTargets);
 }
 
 /// In turn, so that each has its time.
@@ -598,6 +599,12 @@ void Wanderer::Fire(bool aims) {
     if (!weapon || (weapon->ammoPerShot > 0 && slot->ammo <= 0)) continue;
     if (!weapon->detonationEffectPrefab || !IsAtBlast()) slots.push_back(i);
   }
+  // No blade against what hangs in the air, unless he has nothing else.
+  if (foe_ && foe_->kind == BodyKind::GreatMachine)
+    if (const auto blades =
+            std::partition(slots.begin(), slots.end(), [](int hand) { return ReachOf(hand) == 0; });
+        blades != slots.begin())
+      slots.erase(blades, slots.end());
   const int used = used_ =
       slots.empty() ? -1 : slots[static_cast<int>(Time::time / 4) % slots.size()];
   for (int i = 0; i < 4; ++i) {
@@ -662,6 +669,7 @@ void Wanderer::FindErrand() {
         return room && room != here && !FindDoor(here, room);
       });
   const bool isHurt = Player().HealthFraction() < 0.7f;
+  constexpr float kLast = 300;  // metres; before a great machine he does all else
   const auto things = ThingsToUse();
   for (AnimatedSwitchable& thing : Alive(things))
     if ((IsKey(thing)      ? needsKey
@@ -683,7 +691,7 @@ void Wanderer::FindErrand() {
                 body->transform->Position(),
                 {},
                 body},
-               Refuses(*body) ? 100 : 30);
+               (Refuses(*body) ? 100 : 30) + (body->kind == BodyKind::GreatMachine ? kLast : 0));
   for (const auto& body : FindPrey())
     if (!Refuses(*body))
       consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);

@@ -76,7 +76,6 @@ class Wanderer {
   bool IsNearGreat() const;
   void Circle(Vector3 way);
   Ref<StunnableBody> FindFoe();
-  float Reach() const;
   bool IsAtBlast() const;
   void UseGadgetOrDash(float distance);
   void Fire(bool aims);
