@@ -145,7 +145,7 @@ void GravityToggleEnemy::ChooseExposedBody() {
   front->SetLocalRotation(pidDriver_->front);
   shine->SetLocalPosition(exposed_->transform->LocalRotation() * Vector3::Forward * kBeforeEye);
   shine->gameObject->SetActive(true);
-  if (stunnableBody_) stunnableBody_->aimAnchor = exposed_->transform->GetChild(0);
+  if (stunnableBody_) stunnableBody_->aimAnchor = exposed_->transform->Find("Aim");
   if (!indicators.empty() && indicators[0])  // a frame on the HUD
     indicators[0]->renderers = {exposed_->GetComponentInChildren<Renderer>()};
 }
