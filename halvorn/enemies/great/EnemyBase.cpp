@@ -197,6 +197,8 @@ void EnemyBase::GoToPieces(Ref<GameObject> wreck, Ref<TransformPoseSet> pose) {
   if (pose && taken) taken->CopyPoseFrom(pose);
   for (const auto& part : GetComponentsInChildren<Renderer>()) part->SetEnabled(false);
   for (const auto& part : GetComponentsInChildren<Collider>()) part->SetEnabled(false);
+  // No floor holds it now.
+  if (const auto body = GetComponent<Rigidbody>()) body->SetKinematic(true);
   for (const auto& body : GetComponentsInChildren<DamageableBody>(true)) Destroy(Ref<Object>(body));
   Destroy(Ref<Object>(gameObject), wreckTime);
 }

@@ -64,14 +64,16 @@ TEST_F(Serpent, FightsInTheAirThenOnTheGroundAndPaysBeforeItEndsTheLevel) {
 
   Hurt(1000);
   EXPECT_TRUE(serpent->IsDead());
-  float paid = 0, over = 0;
+  float paid = 0, over = 0, lowest = 0;
   for (float now = 0; now < 15 && over == 0; now += 1 / 60.f) {
     world.Step();
     if (!item && paid == 0) paid = now;
+    if (serpent) lowest = std::min(lowest, serpent->transform->Position().y);
     if (level->levelCleared) over = now;
   }
   EXPECT_GT(paid, 2);
   EXPECT_GT(over, paid + 2);
+  EXPECT_EQ(lowest, 0) << "it fell through the floor";
 }
 
 TEST_F(Serpent, KeepsItsJointsOnTheThreadHoweverFastItFlies) {
