@@ -8,6 +8,7 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/PlayerNear.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -59,6 +60,7 @@ void HomingPhysicsObject::OnDisable() {
 void HomingPhysicsObject::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!armed || !player || !player->body || player->outOfPlay || !LevelManager::CanAct()) return;
+  if (const auto back = WayBack()) return Chase(*back);
   const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
   const float distance = way.Magnitude();
   const bool notices = distance < activationRadius && !IsPlayerHidden();
@@ -92,6 +94,15 @@ void HomingPhysicsObject::CalmDown() {
 }
 
 // ---- Its flight --------------------------------------------------------------------------------
+
+/// It has followed somebody out of the level.
+std::optional<Vector3> HomingPhysicsObject::WayBack() {
+  if (!homing) return {};
+  const Vector3 place = transform->Position();
+  if (RoomArea::FindContaining(transform)) lastInside_ = place;
+  if (!lastInside_ || *lastInside_ == place) return {};
+  return (*lastInside_ - place).Normalized();
+}
 
 void HomingPhysicsObject::Chase(Vector3 way) {
   heading_ = Vector3::RotateTowards(heading_, way, turnRate * Mathf::kDeg2Rad, turnRate);

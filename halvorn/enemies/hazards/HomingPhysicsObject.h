@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "engine/base/Color.h"
@@ -54,6 +55,7 @@ class HomingPhysicsObject : public StunPart {
   void Wake(Vector3 way);
   void CalmDown();
   void Chase(Vector3 way);
+  std::optional<Vector3> WayBack();
   void Push();
   void BurstWhenShot();
   void ShowBlink(bool lit);
@@ -64,6 +66,7 @@ class HomingPhysicsObject : public StunPart {
   bool active_ = false;
   float speed_ = 0;  ///< 0 to maxSpeed
   Vector3 heading_;
+  std::optional<Vector3> lastInside_;  ///< none where there are no rooms
   Ref<Rigidbody> body_;
   Ref<TintGroup> tint_;
 

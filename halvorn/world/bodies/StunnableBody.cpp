@@ -146,7 +146,7 @@ void StunnableBody::SpawnStunEffect() {
   stunEffect_->transform->SetLocalScale(Vector3::One * stunEffectScale);
 }
 
-/// For some seconds it has been outside, where it can't fly, or stuck in a wall.
+/// For some seconds it has been stuck in a wall, or outside without a way to fly back.
 bool StunnableBody::IsOutOfReach() {
   constexpr int kLost = 4;  // seconds
   if (transform->Position().y < kAbyss) return true;
@@ -155,8 +155,8 @@ bool StunnableBody::IsOutOfReach() {
     return false;
   nextCheck_ = Time::time + 1;
   const auto level = LevelManager::Instance();
-  const bool isOutside = body->useGravity && level && !level->levelRooms.empty() &&
-                         !RoomArea::FindContaining(transform);
+  const bool isOutside = (body->useGravity || !flyingAgent) && level &&
+                         !level->levelRooms.empty() && !RoomArea::FindContaining(transform);
   const Vector3 place = GetCentre()->Position() + Vector3::Up * 0.3f;  // above its feet
   secondsLost_ = isOutside || SceneObjectUtility::IsBuried(place) ? secondsLost_ + 1 : 0;
   return secondsLost_ > kLost;

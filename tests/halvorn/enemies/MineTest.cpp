@@ -1,7 +1,11 @@
+#include <algorithm>
+
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Collider.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/hazards/HomingPhysicsObject.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
@@ -54,6 +58,26 @@ TEST_F(Mine, FollowsThePlayerAndBurstsBesideHim) {
   world.Run(6);
   EXPECT_FALSE(mine);
   EXPECT_TRUE(IsHurt());
+}
+
+TEST_F(Mine, FollowsNobodyOutOfTheLevel) {
+  const auto hall = world.Create<Room>({0, 10, 0});
+  const auto volume = hall->gameObject->AddComponent<BoxCollider>();
+  volume->SetSize({40, 40, 40});
+  volume->SetEnabled(false);
+  hall->volume = volume;
+  level->levelRooms = {hall};
+  const auto mine = Lay("enemies/burr/stray", {0, 2, 14});
+  GoTo({0, 0, 30});
+  float furthest = 0;
+  for (int frame = 0; frame < 600 && mine; ++frame) {
+    world.Step();
+    if (mine) furthest = std::max(furthest, mine->transform->Position().z);
+  }
+  EXPECT_TRUE(mine);
+  EXPECT_FALSE(IsHurt());
+  EXPECT_GT(furthest, 18);
+  EXPECT_LT(furthest, 27);
 }
 
 /// Whoever shoots one hurts what stands beside it; the next one bursts, too.
