@@ -66,9 +66,10 @@ void Referee::WatchMachines() {
         IsWallBetween(before->second, place, root))
       Blame(*root, "came through a wall", place);
     if (Time::frameCount % kLookInterval != 0) continue;
-    const char* fault = !RoomAt(place) ? "left its level"
-                        : SceneObjectUtility::IsBuried(place + Vector3::Up * 0.3f) ? "is in a wall"
-                                                                                   : nullptr;
+    const Vector3 middle = body.GetCentre()->Position() + Vector3::Up * 0.3f;  // above its feet
+    const char* fault = !RoomAt(place)                         ? "left its level"
+                        : SceneObjectUtility::IsBuried(middle) ? "is in a wall"
+                                                               : nullptr;
     int& looks = astray_[&body];
     looks = fault ? looks + 1 : 0;
     if (looks == kPatience) Blame(*root, fault, place);
@@ -102,7 +103,9 @@ void Referee::OnHurt(DamageInfo damage) {
   if (!damage.source || !damage.instigator || damage.source->GetComponent<Projectile>()) return;
   const auto root = damage.instigator->Root();
   const Vector3 feet = PlayerCharacter::Instance()->transform->Position();
-  for (const Vector3 from : {damage.source->Position(), damage.instigator->Position()}) {
+  const auto body = root->GetComponentInChildren<StunnableBody>();
+  const auto eye = body ? body->GetAimTransform() : damage.instigator;  // its feet are in the floor
+  for (const Vector3 from : {damage.source->Position(), eye->Position()}) {
     const Vector3 aside = Vector3::Cross(Vector3::Up, feet - from).Normalized() * 0.35f;
     for (const Vector3 part : {feet, feet + aside, feet - aside})
       for (const float height : {0.2f, 1.f, 1.6f})
