@@ -102,6 +102,7 @@ ClosedMesh Lathe(const Loop& profile, int sides, float bevel, float from, float 
   const bool isRing = loop.front() == loop.back();
   if (!isRing && loop.front().x > 0) loop.insert(loop.begin(), {0, loop.front().y});
   if (!isRing && loop.back().x > 0) loop.push_back({0, loop.back().y});
+  if (SignedArea(loop) < 0) std::ranges::reverse(loop);  // or it would be inside out
   const std::vector<Piece> pieces = CutCorners(loop, bevel, true);
 
   const bool isWhole = to - from >= 360;
