@@ -38,6 +38,7 @@
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
+#include "halvorn/world/items/UsablePickup.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/level/Walk.h"
 #include "tests/playtest/Danger.h"
@@ -417,6 +418,15 @@ void Wanderer::PlayLevel() {
     way_.clear();
   }
   if (Player().jumpAbility->Hanging()) return hands_.Walk(Player().transform->Forward());
+  if (const auto help = FindHelp()) {
+    if (errand_.thing != help) {
+      errand_ = {"running for Health", help->transform->Position(), help, {}};
+      errand_.until = Time::time + kErrandTime;
+      way_.clear();
+    }
+    Fire(false);
+    return Travel();
+  }
   if (Player().outOfPlay || !Fight()) Travel();
 }
 
@@ -424,6 +434,19 @@ bool Wanderer::Refuses(const Object& thing) const {
   return std::any_of(refused_.begin(), refused_.end(), [&](const auto& entry) {
     return entry.first.Get() == &thing && Time::time < entry.second;
   });
+}
+
+/// Healing near by that he needs more than to go on against a great machine.
+Ref<AnimatedSwitchable> Wanderer::FindHelp() const {
+  constexpr float kBadlyHurt = 0.5f, kNear = 70;  // of his health; metres
+  const bool isInNeed = foe_ && foe_->kind == BodyKind::GreatMachine && !Player().outOfPlay &&
+                        Player().HealthFraction() < kBadlyHurt;
+  if (!isInNeed) return {};
+  for (const auto& help : Object::FindObjectsOfType<UsablePickup>())
+    if (!help->used && !Refuses(*help) && RoomAt(help->transform->Position()) == RoomAt(Feet()) &&
+        Vector3::Distance(help->transform->Position(), Feet()) < kNear)
+      return help;
+  return {};
 }
 
 Ref<StunnableBody> Wanderer::FindFoe() {
@@ -669,7 +692,7 @@ void Wanderer::FindErrand() {
         return room && room != here && !FindDoor(here, room);
       });
   const bool isHurt = Player().HealthFraction() < 0.7f;
-  constexpr float kLast = 300;  // metres; before a great machine he does all else
+  constexpr float kLast = 600;  // metres; before a great machine he does all else
   const auto things = ThingsToUse();
   for (AnimatedSwitchable& thing : Alive(things))
     if ((IsKey(thing)      ? needsKey

@@ -75,6 +75,7 @@ class Wanderer {
   void RunBefore(Vector3 spot);
   bool IsNearGreat() const;
   void Circle(Vector3 way);
+  Ref<AnimatedSwitchable> FindHelp() const;
   Ref<StunnableBody> FindFoe();
   bool IsAtBlast() const;
   void UseGadgetOrDash(float distance);
