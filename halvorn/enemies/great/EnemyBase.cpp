@@ -80,6 +80,7 @@ void EnemyBase::Initialise() {
     stunnableBody_->deactivateWholeObject = stunnableBody_->stayPutWhileAsleep = true;
   for (const auto& body : GetComponentsInChildren<Rigidbody>()) body->continuous = true;
   gunner_ = gunnerOverride ? gunnerOverride : GetComponent<EnemyGunner>();
+  parts_ = GetComponentsInChildren<DamageableBody>(true);
   FindTargets();
   OnInitialised();
   HideIndicators(true);
@@ -285,6 +286,8 @@ void EnemyBase::DrawPart() {
 void EnemyBase::BaseFixedStep() {
   if (dead_) return;
   if (announced_) WhileAnnounced();
+  for (DamageableBody& part : Alive(parts_))
+    part.homingExcluded = part.indestructible || !part.IsIntact();
   std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
   if (partStartTime_ == 0 || Time::time <= partStartTime_ || !busyObjects.empty()) return;
   partStartTime_ = 0;

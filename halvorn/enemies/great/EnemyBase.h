@@ -149,6 +149,7 @@ class EnemyBase : public LiveActorRegistry {
 
   static inline Static<std::vector<Ref<EnemyBase>>> liveEnemies_;
 
+  std::vector<Ref<DamageableBody>> parts_;  ///< homing shots look for those that can be hurt
   bool announced_ = false;
   Ref<EnemyPart> currentPart_;
   float partStartTime_ = 0;  ///< game time at which the next part shows itself; 0 for none
