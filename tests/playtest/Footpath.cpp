@@ -33,7 +33,7 @@ struct Visit {
 /// Ends at the first place found that will do, or else at the nearest one.
 template <class Condition>
 Footpath Search(Vector3 from, Vector3 to, const engine::Bounds& within, Condition isThere) {
-  constexpr std::size_t kMostPlaces = 20000;
+  constexpr std::size_t kMostPlaces = 45000;
   const Vector3 ways[] = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
                           {1, 0, 1}, {1, 0, -1}, {-1, 0, 1}, {-1, 0, -1}};
   const auto distance = [&](Vector3 place) {

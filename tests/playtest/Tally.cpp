@@ -128,7 +128,9 @@ void Scorer::CountCoins() {
 void Scorer::OnHurt(DamageInfo damage) {
   if (damage.amount <= 0 || !goesOn_) return;
   NoteBlow();
-  Count("hurt by " + (damage.instigator ? NameOf(*damage.instigator->Root()) : "falls and touch"),
+  Count("hurt by " + (damage.instigator ? NameOf(*damage.instigator->Root())
+                      : damage.source   ? "touch of " + NameOf(*damage.source)
+                                        : "falls"),
         damage.amount);
 }
 

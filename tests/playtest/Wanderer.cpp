@@ -49,6 +49,7 @@ namespace {
 
 constexpr float kPatience = 240;    // seconds in which he must get on somehow
 constexpr float kErrandTime = 60;   // for one errand
+constexpr float kPerRoom = 40;      // and longer if it leads him through many rooms
 constexpr float kRefusalTime = 40;  // before he tries it again
 constexpr float kSight = 55;
 constexpr float kFarSight = 30, kNearSight = 5;
@@ -415,6 +416,7 @@ void Wanderer::PlayLevel() {
   const auto room = Player().GetCurrentRoom();
   if (room != wayFrom_ && (room || Player().outOfPlay)) {
     if (room && seen_.insert(room).second) GoOn(NameOf(*room));
+    errand_.until = std::min(std::max(errand_.until, Time::time + kPerRoom), errand_.latest);
     way_.clear();
   }
   if (Player().jumpAbility->Hanging()) return hands_.Walk(Player().transform->Forward());
@@ -496,8 +498,10 @@ void Wanderer::ChooseFoe() {
   nextLook_ = Time::time + 0.25f;
   foe_ = FindFoe();
   if (foe_ && foe_ != lastFoe_) {
-    if (!lastFoe_) missing_ = 0;  // it is beaten
-    sight_ = kFarSight;
+    if (!lastFoe_) {  // it is beaten
+      missing_ = 0;
+      sight_ = kFarSight;
+    }
     lastFoe_ = foe_;
   }
   miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * Mathf::kDeg2Rad);
@@ -683,6 +687,7 @@ void Wanderer::FindErrand() {
     if (cost >= least) return;
     least = cost;
     errand.until = Time::time + kErrandTime;
+    errand.latest = Time::time + 4 * kErrandTime;
     errand_ = std::move(errand);
   };
   const auto& machines = LiveActorRegistry::LiveActors();
@@ -754,7 +759,7 @@ void Wanderer::FindWay() {
   const Footpath path = isNear ? Footpath::FindView(Feet(), *errand_.foe->GetAimTransform(),
                                                     std::max(sight_, kNearSight), within)
                                : Footpath::Find(Feet(), goal, within);
-  constexpr float kPause = 0.5f;  // a search in vain takes its time
+  constexpr float kPause = 1;  // a search in vain takes its time
   if (!path.arrives) nextWay_ = Time::time + kPause;
   if (!path.arrives && isNear) sight_ = kSight;  // perhaps from afar
   way_ = path.places;
@@ -792,6 +797,7 @@ void Wanderer::FlyTo(const InteractableDevice& exit) {
 }
 
 void Wanderer::Fly() {
+  errand_.until += Time::deltaTime;  // it is a long way
   const Vector3 way = way_.front() - Feet();
   constexpr float kNear = 3.5f;  // there may be an edge beside it
   if (way.Magnitude() < kNear) {

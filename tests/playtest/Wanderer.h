@@ -59,6 +59,7 @@ class Wanderer {
     Ref<ScriptedSequenceController> terminal = {};  ///< whose signs he enters there
     bool tried = false;                             ///< he has been there
     float until = 0;                                ///< game time; then he gives up
+    float latest = Mathf::kInfinity;                ///< so long it may become from room to room
   };
 
   void Watch();
