@@ -43,10 +43,12 @@ TEST_F(ItemTricks, ALockLosesABoltFirst) {
 }
 
 TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
+  Box({0, 7, 12}, {8, 6, 8});  // around the highest place
   const Ref<Transform> body = Put("props/cricket")->mainBody->transform;
   Vector3 last = body->Position();
-  for (int hop = 0; hop < 5; ++hop) {
+  for (int hop = 0; hop < 8; ++hop) {
     world.Run(2.6f);
+    EXPECT_LT(body->Position().y, 4) << "it sits in something";
     EXPECT_GT(Vector3::Distance(body->Position(), last), 1);
     EXPECT_EQ(body->LocalScale(), Vector3::One);
     last = body->Position();
