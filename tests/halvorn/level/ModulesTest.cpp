@@ -94,6 +94,11 @@ TEST(Modules, CanBeWalkedThrough) {
     EXPECT_GE(extent.x, 64);
     EXPECT_EQ(room.Bounds(), Bounds(Vector3::Zero, extent));
     EXPECT_FALSE(room.awakeObjects.empty());
+    for (const Ref<GameObject> object : room.awakeObjects)
+      for (const Ref<Collider> part : object->GetComponentsInChildren<Collider>())
+        EXPECT_TRUE(!kSolidLayers.Contains(part->gameObject->layer) ||
+                    part->WorldBounds().Size().y < 3.5f)
+            << part->Name() << " would come back around a machine";
 
     std::vector<Vector3> thresholds;
     for (const ConnectionPoint& point : room.ConnectionPoints()) {
@@ -127,6 +132,11 @@ TEST(Modules, CanBeWalkedThrough) {
             << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
     }
     ExpectSpots<NavNode>(room);
+    for (const Ref<NavNode> node : room.GetComponentsInChildren<NavNode>()) {
+      const Vector3 at = node->transform->Position();
+      EXPECT_FALSE(Physics::CheckSphere(at, 0.7f, kSolidLayers))
+          << "a dart would begin in something at " << at.x << " " << at.y << " " << at.z;
+    }
     ExpectSpots<MountSpawnPoint>(room);
     Object::DestroyImmediate(object);
   }
