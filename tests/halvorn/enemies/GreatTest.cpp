@@ -147,6 +147,14 @@ TEST(EnemyArena, KeepsWhoFightsInARectangleAndACircle) {
 }
 
 /// Whoever is in its sight for two seconds is locked on; behind its back he is lost.
+/// Or the level could never be won.
+TEST_P(Great, IsBackOrBeatenWhenItHasFallenOutOfTheLevel) {
+  WakeUp();
+  machine->transform->SetPosition({0, -400, 0});
+  Step();
+  if (machine->transform->Position().y < -300) ExpectThatItPaysBeforeTheLevelEnds();
+}
+
 TEST_F(Arena, AHeadLocksOnWhomItHasSeenForAWhile) {
   const auto mount = world.Create("Mount", {0, 3, 12});
   mount->transform->SetEulerAngles({0, 180, 0});
