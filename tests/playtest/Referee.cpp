@@ -108,7 +108,7 @@ void Referee::OnHurt(DamageInfo damage) {
   for (const Vector3 from : {damage.source->Position(), eye->Position()}) {
     const Vector3 aside = Vector3::Cross(Vector3::Up, feet - from).Normalized() * 0.35f;
     for (const Vector3 part : {feet, feet + aside, feet - aside})
-      for (const float height : {0.2f, 1.f, 1.6f})
+      for (const float height : {0.2f, 1.f, 1.75f})
         if (!IsWallBetween(from, part + Vector3::Up * height, root)) return;
   }
   Blame(*root, "hurt him through a wall", damage.source->Position());

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "engine/base/Text.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
@@ -18,6 +17,7 @@
 #include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/spots/SpawnPoints.h"
+#include "tests/playtest/Referee.h"
 
 namespace halvorn {
 namespace {
@@ -46,37 +46,25 @@ struct HuntingGrounds : testing::TestWithParam<int> {
     level->levelChoice = choice.get();
     level->BeginLevel();
     for (int frame = 0; frame < 3000 && !level->IsBuilt(); ++frame) world.Step();
-    level->gameplayActive = level->timeRunning = true;
+    level->gameplayActive = level->timeRunning = level->musicStarted = true;
     for (Room& room : Alive(level->levelRooms)) room.Activate(true);
-  }
-
-  std::string Astray() const {
-    std::string astray;
-    for (const StunnableBody& body : Alive(level->allBodies)) {
-      const Vector3 place = body.transform->Position() + Vector3::Up;
-      const auto& rooms = level->levelRooms;
-      const bool isInside = std::any_of(rooms.begin(), rooms.end(), [&](const auto& room) {
-        Bounds bounds = room->cachedBounds;
-        bounds.Expand(3);  // doorways lie between
-        return bounds.Contains(place);
-      });
-      if (!isInside) astray += Text(body.Name(), " at ", place.x, ' ', place.y, ' ', place.z, '\n');
-    }
-    return astray;
   }
 };
 
 TEST_P(HuntingGrounds, HoldWhoHuntsInThem) {
   ASSERT_TRUE(level->IsBuilt());
-  ASSERT_EQ(Astray(), "");
+  Referee referee;
   for (const Room& room : Alive(level->levelRooms)) {
     if (room.actorSpawnPoints.empty()) continue;
     player->motor->SetPosition(room.actorSpawnPoints.front()->transform->Position() + Vector3::Up);
     world.Step();
     StunnableBody::AlertActorsWithin(player->body, 150);
-    world.Run(5);
+    for (int frame = 0; frame < 300; ++frame) {
+      world.Step();
+      referee.Watch();
+    }
   }
-  EXPECT_EQ(Astray(), "");
+  EXPECT_EQ(referee.Faults(), std::vector<std::string>());
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, HuntingGrounds, testing::Values(1, 2, 3));
 
