@@ -109,6 +109,9 @@ bool IsKey(const AnimatedSwitchable& thing) {
 /// Whether an item calls machines or undoes what he does, or what the level asks for wants it
 /// broken, and nothing wants it whole.
 bool IsWanted(const WorldItem& item) {
+  constexpr float kPatient = 400;  // seconds that he bears a horn for a wish's sake
+  if (item.kind == WorldItemKind::Spawner && LevelManager::Instance()->levelTime > kPatient)
+    return true;
   bool isWanted = item.kind == WorldItemKind::Spawner || item.kind == WorldItemKind::Restorer;
   for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers) {
     if (!goal.IsPending()) continue;
