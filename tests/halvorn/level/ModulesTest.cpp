@@ -29,7 +29,7 @@ void ExpectSpots(const Room& room, const Walk* walk = nullptr) {
   const auto spots = room.GetComponentsInChildren<T>();
   EXPECT_FALSE(spots.empty()) << "no " << T::Info().name;
   for (const Ref<T> spot : spots) {
-    Vector3 place = spot->transform->Position() + Vector3::Up * 0.5f;
+    Vector3 place = spot->transform->Position() + Vector3::Up * 0.3f;
     EXPECT_FALSE(SceneObjectUtility::IsBuried(place)) << T::Info().name << " inside something";
     const bool stands = !walk || (FindFloor(place, 2) && HasRoomToStand(place));
     const bool isReached = !walk || walk->Reaches(place) || room.HasAnyTag({"lifts"});
