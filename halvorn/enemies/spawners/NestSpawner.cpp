@@ -89,11 +89,19 @@ bool NestSpawner::IsFull() {
   return static_cast<int>(brood_.size()) >= mostAlive || bred_ >= mostEver;
 }
 
+/// There, or in its middle where a wall is in the way.
+Vector3 NestSpawner::FreePlace(Vector3 place) const {
+  constexpr float kSize = 0.5f;  // metres
+  const Vector3 middle(transform->Position().x, place.y, transform->Position().z);
+  const Vector3 end = place + (place - middle).Normalized() * kSize;
+  return SceneObjectUtility::IsLineBlocked(middle, end) ? middle : place;
+}
+
 void NestSpawner::SpawnOne() {
   if (freePoints_.empty()) freePoints_ = spawnPoints;
   const auto point = SharedHelpers::TakeRandomElement(freePoints_);
-  const Transform& place = point ? *point : *transform;
-  const auto child = Instantiate(prefab, place.Position(), place.Rotation());
+  const Transform& way = point ? *point : *transform;
+  const auto child = Instantiate(prefab, FreePlace(way.Position()), way.Rotation());
   if (!child) return;
   SceneObjectUtility::IgnoreCollisions(gameObject, child);
   child->SetActive(true);

@@ -52,6 +52,7 @@ class NestSpawner : public StunPart, public IStunPartListener {
   void Breed();
   bool IsFull();
   void SpawnOne();
+  Vector3 FreePlace(Vector3 place) const;
 
   State state_{};
   float clock_ = 0;  ///< its own; the times below are by it

@@ -198,6 +198,20 @@ TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
   EXPECT_FALSE(body->IsFull());
 }
 
+TEST_F(Machines, ANestBreedsNobodyIntoAWallBesideIt) {
+  Box({0, 2, 34}, {12, 4, 6.6f});
+  Meet<NestSpawner>("enemies/nest/nest", {0, 0, 30});
+  std::size_t hatched = 0;
+  const auto isInWall = [&] {
+    const auto brood = Object::FindObjectsOfType<WanderingCreature>();
+    hatched = std::max(hatched, brood.size());
+    return std::any_of(brood.begin(), brood.end(),
+                       [](const auto& child) { return child->transform->Position().z > 30.9f; });
+  };
+  EXPECT_GE(Until(isInWall), 20);
+  EXPECT_GE(hatched, 3u);
+}
+
 TEST_F(Machines, ALidIsOnlyHurtWhileItIsOpen) {
   const auto lid = Meet<AnimatorProp>("enemies/lid/lid", {0, 0, 30});
   const auto body = lid->GetComponent<DamageableBody>();
