@@ -16,11 +16,13 @@ Cell CellOf(Vector3 place) {
           Mathf::RoundToInt(place.z)};
 }
 
+constexpr float kDrop = 6;  // metres that he jumps down
+
 bool StepTo(Vector3& place, Vector3 way) {
   if (Physics::Raycast(place + Vector3::Up * kChest, way, way.Magnitude(), kSolidLayers))
     return false;
   place += way + Vector3::Up * kStep;
-  return FindFloor(place, 2 * kStep);
+  return FindFloor(place, 2 * kStep + kDrop);
 }
 
 struct Visit {
@@ -62,7 +64,9 @@ Footpath Search(Vector3 from, Vector3 to, const engine::Bounds& within, Conditio
       Vector3 next = here;
       if (!StepTo(next, way / 2) || !StepTo(next, way / 2) || !within.Contains(next)) continue;
       const Cell cell = CellOf(next);
-      const float walked = visits[index].walked + way.Magnitude();
+      constexpr float kHardship = 5;  // metres he would rather walk than drop by one
+      const float drop = std::max(0.f, here.y - next.y - 2 * kStep);
+      const float walked = visits[index].walked + way.Magnitude() + drop * kHardship;
       const auto [entry, isNew] = known.try_emplace(cell, static_cast<int>(visits.size()));
       if (isNew) {
         if (!HasRoomToWalk(next)) {

@@ -15,7 +15,7 @@ bool HasRoomToWalk(Vector3 floor);
 /// Whether nothing solid stands before that part of a thing, but the thing itself.
 bool IsInSight(Vector3 eye, const Transform& part);
 
-/// A way over solid floors, without a jump.
+/// A way over solid floors; the only jumps are down.
 struct Footpath {
   std::vector<Vector3> places;  ///< a metre apart, the first one ahead
   bool arrives = false;         ///< or it ends where one gets nearest

@@ -821,8 +821,8 @@ void Wanderer::OpenSeal() {
 }
 
 void Wanderer::PassPlaces() {
-  constexpr float kFallen = 3;  // metres below or above his way
-  if (way_.size() > 1 && std::abs(way_.front().y - Feet().y) > kFallen) way_.clear();
+  constexpr float kFallen = 3;  // metres below his way
+  if (way_.size() > 1 && way_.front().y - Feet().y > kFallen) way_.clear();
   const auto passes = [&](Vector3 place) { return Level(place - Feet()).Magnitude() < 0.7f; };
   // Corners may be cut within a few steps.
   for (std::size_t i = std::min<std::size_t>(way_.size(), 3); i > 0; --i)
