@@ -10,6 +10,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
@@ -59,9 +60,20 @@ void AreaDamageActor::Touch(Collider& other) {
   if (const auto own = GetComponentInChildren<DamageableBody>()) own->TakeDamage(kDeadlyBlow);
 }
 
+/// It may reach through a wall or a floor; what it does ends there. Nobody is hidden whose head,
+/// middle or feet aren't.
+static bool IsHidden(const Collider& victim, Vector3 from) {
+  const Bounds bounds = victim.WorldBounds();
+  for (const float part : {0.f, 0.8f, -0.8f})
+    if (!SceneObjectUtility::IsLineBlocked(from,
+                                           bounds.center + Vector3::Up * (part * bounds.extents.y)))
+      return false;
+  return true;
+}
+
 bool AreaDamageActor::HitPlayer(Collider& other) {
   const auto player = Victims::AsPlayer(other);
-  if (!player) return false;
+  if (!player || IsHidden(other, transform->Position())) return false;
   const auto body = player->GetComponent<StunnableBody>();
   if (skipFirstCounter && body && body->HasFirstCounter()) return false;
   if (!victims_.Hit(*player, hitCooldown)) return false;

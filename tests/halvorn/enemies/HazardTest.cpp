@@ -50,6 +50,20 @@ TEST_F(Hazard, ClawsHurtHimAndNotHisWeaponsReach) {
   EXPECT_GT(Lost(), 0);
 }
 
+TEST_F(Hazard, AWallHoldsWhatReachesThroughIt) {
+  const auto wall = Box(Position() + Vector3(1.2f, 1, 0), {0.4f, 6, 6});
+  const auto zone = world.Create("Zone", Position() + Vector3(2.5f, 1, 0));
+  const auto ball = zone->AddComponent<SphereCollider>();
+  ball->SetRadius(3);
+  ball->SetTrigger(true);
+  zone->AddComponent<AreaDamageActor>()->damage = 1;
+  world.Run(0.5f);
+  EXPECT_EQ(Lost(), 0);
+  Object::Destroy(wall->gameObject);
+  world.Run(0.5f);
+  EXPECT_GT(Lost(), 0);
+}
+
 TEST_F(Hazard, ABodyThatRunsIntoThePlayerHurtsHimOnlyWhileItIsFast) {
   const auto ram = [&](float speed) {
     const auto object = world.Create("Ram", {0, 1, 3});
