@@ -106,7 +106,8 @@ void Referee::OnHurt(DamageInfo damage) {
   const auto body = root->GetComponentInChildren<StunnableBody>();
   const auto eye = body ? body->GetAimTransform() : damage.instigator;  // its feet are in the floor
   for (const Vector3 from : {damage.source->Position(), eye->Position()}) {
-    const Vector3 aside = Vector3::Cross(Vector3::Up, feet - from).Normalized() * 0.6f;  // shots scatter
+    constexpr float kAside = 0.6f;  // metres; shots scatter
+    const Vector3 aside = Vector3::Cross(Vector3::Up, feet - from).Normalized() * kAside;
     for (const Vector3 part : {feet, feet + aside, feet - aside})
       for (const float height : {0.2f, 1.f, 1.75f})
         if (!IsWallBetween(from, part + Vector3::Up * height, root)) return;
