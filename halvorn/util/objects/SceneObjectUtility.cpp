@@ -91,7 +91,7 @@ bool SceneObjectUtility::IsLineBlocked(Vector3 from, Vector3 to) {
 }
 
 /// Rays only meet faces from before. Whoever is inside something solid doesn't meet it, but is met
-/// from nearly wherever he looks.
+/// from where he looks, unless it touches something else there.
 bool SceneObjectUtility::IsBuried(Vector3 place) {
   constexpr float kFar = 80, kGap = 0.02f;
   int met = 0;
@@ -101,7 +101,7 @@ bool SceneObjectUtility::IsBuried(Vector3 place) {
     const float free = (ahead ? ahead.distance : kFar) - kGap;
     met += bool(Physics::Raycast(place + way * free, -way, free, kSolidLayers));
   }
-  return met > 3;
+  return met > 1;
 }
 
 }  // namespace halvorn

@@ -63,6 +63,18 @@ TEST(SceneObjectUtility, FindsWhatStandsInTheWay) {
   EXPECT_EQ(pairs, (std::vector<Utility::ColliderPair>{{wall, cloud}}));
 }
 
+TEST(SceneObjectUtility, KnowsWhatIsInsideSomethingSolid) {
+  World world;
+  world.Spawn("modules/shaft/shaft");
+  const std::pair<Vector3, bool> cases[] = {
+      {{25, 14, 0}, false},    // on its gallery
+      {{25, 11.4f, 0}, true},  // in it
+      {{25, -14, 25}, true},   // in an arcade, which touches floor, gallery and wall
+      {{17, -14, 25}, false}};
+  for (const auto& [place, isBuried] : cases)
+    EXPECT_EQ(SceneObjectUtility::IsBuried(place), isBuried) << place.x << ' ' << place.y;
+}
+
 TEST(SceneObjectUtility, CountsMissingOnesInTheMean) {
   World world;
   const std::vector<Ref<Transform>> places = {world.Create("A", {2, 0, 0})->transform, {}};
