@@ -470,6 +470,12 @@ Ref<StunnableBody> Wanderer::FindFoe() {
   for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) consider(BodyOf(actor));
   if (!nearest)
     for (const auto& body : FindPrey()) consider(body);
+  constexpr float kHeedsLines = 20;  // metres; before he runs into one
+  least = std::min(least, kHeedsLines);
+  if (!nearest)
+    for (StunnableBody& body : Alive(LevelManager::Instance()->firstKindBodies))
+      if (body.nameKey == "Tripwire")
+        consider(&body);
   return nearest;
 }
 
