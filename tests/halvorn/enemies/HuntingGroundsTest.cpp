@@ -3,6 +3,7 @@
 #include "engine/World.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -16,6 +17,7 @@
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/world/spots/NavNode.h"
 #include "halvorn/world/spots/SpawnPoints.h"
 #include "tests/playtest/Referee.h"
 
@@ -66,6 +68,28 @@ TEST_P(HuntingGrounds, HoldWhoHuntsInThem) {
   }
   EXPECT_EQ(referee.Faults(), std::vector<std::string>());
 }
+
+/// Or the level could never be won.
+TEST_P(HuntingGrounds, GetBackOrLoseWhoHasLeftThem) {
+  Bounds whole = level->levelRooms.front()->cachedBounds;
+  for (const Room& room : Alive(level->levelRooms)) whole.Encapsulate(room.cachedBounds);
+  const Vector3 outside = whole.Max() + Vector3::One * 15;
+  const Vector3 inside = level->levelRooms.front()->navNodes.front()->transform->Position();
+  player->motor->SetPosition(inside);
+  for (const char* kind : {"enemies/runner/runner", "enemies/dart/dart", "enemies/burr/stray"})
+    for (const bool seesPlayer : {false, true}) {
+      const auto machine = world.Spawn(kind, inside)->GetComponent<StunnableBody>();
+      if (machine->tracker) machine->tracker->alwaysSeesPlayer = seesPlayer;
+      world.Run(0.1f);
+      machine->transform->SetPosition(outside);
+      const auto isOutside = [&] {
+        return machine && !RoomArea::FindContaining(machine->transform);
+      };
+      for (int frame = 0; frame < 1800 && isOutside(); ++frame) world.Step();
+      EXPECT_FALSE(isOutside()) << kind;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Seeds, HuntingGrounds, testing::Values(1, 2, 3));
 
 }  // namespace
