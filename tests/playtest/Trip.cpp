@@ -122,9 +122,10 @@ double MegabytesInUse() {
 /// Megabytes that each level leaves behind. How much is in use depends on the last level, so the
 /// least of each half counts.
 double Growth(const std::vector<double>& megabytes) {
-  constexpr std::size_t kFewest = 8;
+  constexpr std::ptrdiff_t kAllSeen = 24;  // levels; rooms that are new to him stay in use
+  constexpr std::size_t kFewest = kAllSeen + 8;
   if (megabytes.size() < kFewest) return 0;
-  const auto first = megabytes.begin() + 1;  // before it there was no level yet
+  const auto first = megabytes.begin() + kAllSeen;
   const auto middle = first + (megabytes.end() - first) / 2;
   return (*std::min_element(middle, megabytes.end()) - *std::min_element(first, middle)) /
          static_cast<double>(middle - first);
