@@ -13,6 +13,15 @@ namespace {
 class Hazard : public Arena {
  protected:
   float Lost() const { return player->damageHandler->maxHealth - player->damageHandler->health; }
+  /// What hurts by touch, so far from him.
+  Ref<GameObject> Claws(Vector3 away, float radius) {
+    const auto claws = world.Create("Claws", Position() + away);
+    const auto ball = claws->AddComponent<SphereCollider>();
+    ball->SetRadius(radius);
+    ball->SetTrigger(true);
+    claws->AddComponent<AreaDamageActor>()->damage = 1;
+    return claws;
+  }
 };
 
 TEST_F(Hazard, AGrowingSphereReachesThePlayerInTimeAndHitsHimOnceInAWhile) {
@@ -38,11 +47,7 @@ TEST_F(Hazard, AGrowingSphereReachesThePlayerInTimeAndHitsHimOnceInAWhile) {
 
 TEST_F(Hazard, ClawsHurtHimAndNotHisWeaponsReach) {
   player->GetComponentInChildren<ContactDamageZone>(true)->gameObject->SetActive(true);
-  const auto claws = world.Create("Claws", Position() + Vector3(0, 1.3f, 1.4f));
-  const auto ball = claws->AddComponent<SphereCollider>();
-  ball->SetRadius(0.3f);
-  ball->SetTrigger(true);
-  claws->AddComponent<AreaDamageActor>()->damage = 1;
+  const auto claws = Claws({0, 1.3f, 1.4f}, 0.3f);
   world.Run(0.5f);
   EXPECT_EQ(Lost(), 0);
   claws->transform->Translate(Vector3::Back);
@@ -52,11 +57,7 @@ TEST_F(Hazard, ClawsHurtHimAndNotHisWeaponsReach) {
 
 TEST_F(Hazard, AWallHoldsWhatReachesThroughIt) {
   const auto wall = Box(Position() + Vector3(1.2f, 1, 0), {0.4f, 6, 6});
-  const auto zone = world.Create("Zone", Position() + Vector3(2.5f, 1, 0));
-  const auto ball = zone->AddComponent<SphereCollider>();
-  ball->SetRadius(3);
-  ball->SetTrigger(true);
-  zone->AddComponent<AreaDamageActor>()->damage = 1;
+  Claws({2.5f, 1, 0}, 3);
   world.Run(0.5f);
   EXPECT_EQ(Lost(), 0);
   Object::Destroy(wall->gameObject);
