@@ -12,6 +12,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -79,6 +80,7 @@ void Scorer::Look() {
   CountCoins();
   if (!goesOn_) return;
   CountHits();
+  WatchDuel();
   const auto alerts = LevelAlertManager::Instance();
   if (!std::exchange(wasAlarm_, alerts && alerts->HasAlertTime()) && wasAlarm_) Count("alarms");
   if (Time::time < nextSecond_) return;
@@ -128,10 +130,11 @@ void Scorer::CountCoins() {
 void Scorer::OnHurt(DamageInfo damage) {
   if (damage.amount <= 0 || !goesOn_) return;
   NoteBlow();
-  Count("hurt by " + (damage.instigator ? NameOf(*damage.instigator->Root())
-                      : damage.source   ? "touch of " + NameOf(*damage.source)
-                                        : "falls"),
-        damage.amount);
+  const std::string who = damage.instigator ? NameOf(*damage.instigator->Root())
+                          : damage.source   ? "touch of " + NameOf(*damage.source)
+                                            : "falls";
+  Count("hurt by " + who, damage.amount);
+  duel_.hurt[who] += damage.amount;
 }
 
 /// The one he has fired last.
@@ -164,6 +167,37 @@ void Scorer::CountHits() {
     Count("beaten " + entry.second.name);
     return true;
   });
+}
+
+/// From its announcement until one of them falls; of a pair the better counts.
+void Scorer::WatchDuel() {
+  const float health = PlayerCharacter::Instance()->HealthFraction();
+  float left = 0;
+  for (EnemyBase& enemy : Alive(EnemyBase::LiveEnemies())) {
+    if (!enemy.IsHalted()) continue;
+    if (duel_.name.empty())
+      duel_ = {.name = NameOf(enemy),
+               .begin = Time::time,
+               .before = health,
+               .others = LiveActorRegistry::LiveActors().size() - EnemyBase::LiveEnemies().size()};
+    if (enemy.IsDead()) continue;
+    left = std::max(left, enemy.HealthFraction());
+    duel_.end = Time::time;
+    duel_.after = health;
+  }
+  duel_.left = left;
+}
+
+std::string Scorer::DescribeDuel() const {
+  if (duel_.name.empty()) return "";
+  const auto percent = [](float part) { return Text(Mathf::RoundToInt(part * 100), " %"); };
+  std::string text =
+      Text(duel_.name, " met with ", percent(duel_.before), " and ", duel_.others,
+           " others; after ", Mathf::RoundToInt(duel_.end - duel_.begin), " s he had ",
+           percent(duel_.after), ", it ", percent(duel_.left), "; hurt by");
+  for (const auto& [who, amount] : duel_.hurt)
+    text += Text(' ', who, ' ', Mathf::RoundToInt(static_cast<float>(amount)));
+  return text;
 }
 
 /// What he does in it: fight, fly, or walk where no machine is in the room.

@@ -35,9 +35,21 @@ class Scorer : public Tracked {
  public:
   void Look();  ///< after each frame
 
+  /// How the fight against a great machine went, and how he was when it began; empty without one.
+  std::string DescribeDuel() const;
+
   Tally tally;
 
  private:
+  struct Duel {
+    std::string name;
+    float begin = 0, end = 0;              ///< game time
+    float before = 0, after = 0;           ///< his health, 0 to 1
+    float left = 1;                        ///< of the machine's, 0 to 1
+    std::size_t others = 0;                ///< machines that lived when it began
+    std::map<std::string, double> hurt{};  ///< by whom, in points
+  };
+
   struct Machine {
     std::string name;
     float health = 0;
@@ -49,6 +61,7 @@ class Scorer : public Tracked {
   void CountCoins();
   void CountHits();
   void CountSecond();
+  void WatchDuel();
   void NoteBlow();
   void OnHurt(DamageInfo damage);
 
@@ -62,6 +75,7 @@ class Scorer : public Tracked {
   bool wasAlarm_ = false;
   Ref<PlayerEventHub> hub_;
   std::map<Ref<StunnableBody>, Machine> machines_;
+  Duel duel_;
 };
 
 }  // namespace halvorn

@@ -17,6 +17,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
@@ -142,6 +143,10 @@ static TripReport Duel(const TripPlan& plan) {
   world.Run(0.2f);
   const auto player = PlayerCharacter::Instance();
   player->runMode = true;
+  const auto weapons = FindAll<WeaponItem>(plan.weapons);
+  for (int hand = 0; !weapons.empty() && hand < 4; ++hand)
+    if (const auto slot = player->GetEquipSlot(hand))
+      slot->Equip(hand < static_cast<int>(weapons.size()) ? weapons[hand] : nullptr);
   const float begin = Time::time;
   const auto health = player->GetComponent<HealthComponent>();
   std::map<std::string, float> hurt;
@@ -268,6 +273,8 @@ TripReport Travel(const TripPlan& plan) {
     report.stuck = wanderer.trouble;
     report.faults = referee.Faults();
     report.tally = scorer.tally;
+    if (const std::string duel = scorer.DescribeDuel(); !duel.empty())
+      std::printf("duel seed %d: %s, %s\n", plan.seed, report.won ? "won" : "lost", duel.c_str());
     Frame::Quit();  // or the last machine to go would win the level
   }
 
