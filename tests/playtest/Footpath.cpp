@@ -16,7 +16,7 @@ Cell CellOf(Vector3 place) {
           Mathf::RoundToInt(place.z)};
 }
 
-constexpr float kDrop = 6;  // metres that he jumps down
+constexpr float kDrop = 9;  // metres that he jumps down
 
 bool StepTo(Vector3& place, Vector3 way) {
   if (Physics::Raycast(place + Vector3::Up * kChest, way, way.Magnitude(), kSolidLayers))
