@@ -120,8 +120,8 @@ TEST_F(PlayerDamage, ShowsOneMarkForEachAttacker) {
   EXPECT_EQ(hud->FlashStrength(), 0);
 }
 
-TEST_F(PlayerDamage, HurtsWhoFallsAStoreyOrMore) {
-  for (const auto& [height, left] : {std::pair{6.f, 10.f}, {18.f, 9.f}}) {
+TEST_F(PlayerDamage, HurtsWhoFallsMoreThanAStorey) {
+  for (const auto& [height, left] : {std::pair{16.f, 10.f}, {24.f, 9.f}}) {
     player->motor->SetPosition({0, height, 0});
     world.Run(4);
     EXPECT_NEAR(health->health, left, 0.01f) << "from " << height;
