@@ -474,8 +474,7 @@ Ref<StunnableBody> Wanderer::FindFoe() {
   least = std::min(least, kHeedsLines);
   if (!nearest)
     for (StunnableBody& body : Alive(LevelManager::Instance()->firstKindBodies))
-      if (body.nameKey == "Tripwire")
-        consider(&body);
+      if (body.nameKey == "Tripwire") consider(&body);
   return nearest;
 }
 

@@ -90,8 +90,8 @@ bool SceneObjectUtility::IsLineBlocked(Vector3 from, Vector3 to) {
   return bool(Physics::Linecast(from, to, kSolidLayers));
 }
 
-/// Rays only meet faces from before. Whoever is inside something solid doesn't meet it, but is met
-/// from where he looks, unless it touches something else there.
+/// Rays only meet faces from before. Whoever is inside something solid doesn't meet it on his way
+/// out, but a ray back to him does. Two ways tell: on others it may lean on something else.
 bool SceneObjectUtility::IsBuried(Vector3 place) {
   constexpr float kFar = 80, kGap = 0.02f;
   int met = 0;

@@ -146,7 +146,6 @@ TEST(EnemyArena, KeepsWhoFightsInARectangleAndACircle) {
     EXPECT_LT(Vector3::Distance(arena->Inside(place), kept), 0.01f);
 }
 
-/// Whoever is in its sight for two seconds is locked on; behind its back he is lost.
 /// Or the level could never be won.
 TEST_P(Great, IsBackOrBeatenWhenItHasFallenOutOfTheLevel) {
   WakeUp();
@@ -155,6 +154,7 @@ TEST_P(Great, IsBackOrBeatenWhenItHasFallenOutOfTheLevel) {
   if (machine->transform->Position().y < -300) ExpectThatItPaysBeforeTheLevelEnds();
 }
 
+/// Whoever is in its sight for two seconds is locked on; behind its back he is lost.
 TEST_F(Arena, AHeadLocksOnWhomItHasSeenForAWhile) {
   const auto mount = world.Create("Mount", {0, 3, 12});
   mount->transform->SetEulerAngles({0, 180, 0});

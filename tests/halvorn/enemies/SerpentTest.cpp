@@ -160,7 +160,8 @@ TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
 TEST_F(Serpent, IsProtectedByWhatHangsOnEachOfItsJoints) {
   ASSERT_TRUE(WakeUp());
   serpent->AttachEffect(world.Create("Ward"));
-  for (const auto& segment : serpent->allSegments) EXPECT_EQ(segment->effectParent->ChildCount(), 1);
+  for (const auto& segment : serpent->allSegments)
+    EXPECT_EQ(segment->effectParent->ChildCount(), 1);
   const float health = serpent->CurrentHealth();
   Hurt(20);
   EXPECT_EQ(serpent->CurrentHealth(), health);
