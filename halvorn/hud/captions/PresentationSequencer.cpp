@@ -14,7 +14,9 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/AnimatorBoolSwitch.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -106,7 +108,17 @@ void PresentationSequencer::OnFilmEnded(bool skipped) {
   filmDone_ = true;
   readyTime_ = Time::time + 1;
   PlayerCharacter::Instance()->SetViewLocked(false);
-  if (skipped) Skip();
+  if (!skipped) return;
+  Skip();
+  BringToLevel();
+}
+
+/// As every later run begins. The first level is built behind the film, with nobody held there.
+void PresentationSequencer::BringToLevel() {
+  const auto level = LevelManager::Instance();
+  level->holdPlayer = true;
+  if (level->IsFilled()) PlayerStartAnchor::Instance()->HoldPlayerForBuild();
+  RunResultsPresenter::Instance()->PlaceForMode();
 }
 
 void PresentationSequencer::Complete() {

@@ -44,6 +44,7 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
   void OnKeySeen(const std::string& key);
   void Complete();
   void OnFilmEnded(bool skipped);
+  void BringToLevel();
   bool IsBusy() const;
   void TeachNextStep();
   void WatchAlarm();

@@ -304,7 +304,9 @@ void RunMapManager::LoadLevelForChoice(Ref<ContentRoller> choice) {
   selectedChoice = choice;
   if (choice) Log::Info(Text("Loading the level of ", choice->floorDefinition->Name()));
   if (choice && levelScene && levelScene->name == choice->content->SceneName()) {
-    if (baseScene) LevelManager::Instance()->BeginLevel();
+    const auto level = LevelManager::Instance();
+    // A new player's first level stands before he is brought to it.
+    if (baseScene && !level->HasBegun()) level->BeginLevel();
     return;
   }
   const auto loader = SceneLoader::Instance();

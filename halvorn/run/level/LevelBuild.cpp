@@ -438,8 +438,6 @@ Routine LevelManager::Build() {
   trackedTotalZero = static_cast<int>(kindZeroTrackers.size());
   trackedTotalOne = static_cast<int>(kindOneTrackers.size());
   startPoint = FindStartPoint(*this);
-  const auto anchor = PlayerStartAnchor::Instance();
-  if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
   if (const auto baker = GetComponent<RoomMeshBaker>(); baker && baker->enabled()) {
     baker->BakePalette(levelRooms);
     for (Room& room : Alive(levelRooms)) {
@@ -447,6 +445,8 @@ Routine LevelManager::Build() {
       co_await Pause();
     }
   }
+  const auto anchor = PlayerStartAnchor::Instance();
+  if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
   stage = Stage::Filled;
   PutRoomsToSleep(*this);
   ReportLonelyRooms(*this);

@@ -8,6 +8,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/playtest/Trip.h"
@@ -58,6 +59,9 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
     world.Step();
   }
   EXPECT_TRUE(hasWon()) << player.trouble << " " << player.Describe();
+  const auto level = LevelManager::Instance();
+  EXPECT_EQ(level->levelRooms.size(), level->moduleSlots.size()) << "each hall stands once";
+  EXPECT_EQ(PlayerStartAnchor::Instance()->transform->Position(), level->startPoint);
   EXPECT_TRUE(SaveManager::Instance()->profile.introductionDone) << "and never comes back";
   for (const char* action : {"Dash", "Fire1", "Fire2", "Overview"}) {
     world.Run(1);
