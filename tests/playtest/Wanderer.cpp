@@ -28,6 +28,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifier.h"
@@ -814,8 +815,10 @@ void Wanderer::Fly() {
   }
   hands_.LookAlong(way);
   hands_.Walk(Level(way).Magnitude() > 1 ? Level(way) : Vector3::Zero);
-  hands_.Hold(KeyCode::Space, way.y > 1);
-  hands_.Hold(KeyCode::C, way.y < -1);
+  constexpr float kGlide = 0.5f;  // seconds that he goes on when he lets go
+  const float rise = way.y - Player().motor->Velocity().y * kGlide;
+  hands_.Hold(KeyCode::Space, rise > 0.5f);
+  hands_.Hold(KeyCode::C, rise < -0.5f);
   OpenSeal();
 }
 
@@ -852,8 +855,21 @@ void Wanderer::Follow() {
   const Vector3 view = Level(way_[std::min<std::size_t>(way_.size() - 1, 3)] - Feet());
   hands_.LookAlong(view);
   hands_.Walk(way);
+  if (IsFreeRun()) hands_.Tap(KeyCode::LeftShift, 1.2f);
   OpenSeal();
   Struggle();
+}
+
+/// Nobody walks through an empty hall when he can dash: straight on, and where it is level.
+bool Wanderer::IsFreeRun() const {
+  constexpr std::size_t kRun = 12;           // places, a metre apart
+  constexpr float kAside = 1, kStep = 0.5f;  // metres
+  if (way_.size() < kRun) return false;
+  const Vector3 run = Level(way_[kRun - 1] - Feet()).Normalized();
+  return std::all_of(way_.begin(), way_.begin() + kRun, [&](Vector3 place) {
+    const Vector3 way = place - Feet();
+    return std::abs(way.y) < kStep && Vector3::Cross(run, Level(way)).Magnitude() < kAside;
+  });
 }
 
 /// He jumps aside where he doesn't get on.

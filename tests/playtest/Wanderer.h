@@ -88,6 +88,7 @@ class Wanderer {
   void Fly();
   void OpenSeal();
   void Follow();
+  bool IsFreeRun() const;
   Vector3 Dodge();
   void RunTo(Vector3 place);
   void Press();
