@@ -708,10 +708,14 @@ void Wanderer::FindErrand() {
   const bool isHurt = Player().HealthFraction() < 0.7f;
   constexpr float kLast = 600;  // metres; before a great machine he does all else
   const auto things = ThingsToUse();
+  const auto knows = [](const AnimatedSwitchable& thing) {
+    const auto room = RoomAt(thing.transform->Position());
+    return room && room->entered;
+  };
   for (AnimatedSwitchable& thing : Alive(things))
     if ((IsKey(thing)      ? needsKey
          : IsHealth(thing) ? isHurt
-                           : curious_) &&
+                           : curious_ && knows(thing)) &&
         !thing.used && !Refuses(thing))
       consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
   if (curious_)

@@ -12,6 +12,8 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
@@ -33,7 +35,10 @@ bool RandomPrefabSpawner::CanSpawn() {
 }
 
 const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {
-  return ownList.empty() && ItemRoster::Instance() ? ItemRoster::Instance()->actorListA : ownList;
+  if (!ownList.empty()) return ownList;
+  const auto choice = LevelManager::Instance()->levelChoice;
+  const auto& ofFloor = choice ? choice->floorDefinition->called : ownList;
+  return ofFloor.empty() && ItemRoster::Instance() ? ItemRoster::Instance()->actorListA : ofFloor;
 }
 
 Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,

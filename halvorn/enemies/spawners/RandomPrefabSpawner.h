@@ -15,7 +15,7 @@ class SpatialGridTag;
 class RandomPrefabSpawner : public Behaviour {
  public:
   float interval = 5;                        ///< seconds from one to the next
-  std::vector<Ref<ModuleIdentity>> ownList;  ///< whom it brings; none for the roster's first list
+  std::vector<Ref<ModuleIdentity>> ownList;  ///< whom it brings; none for those of the floor
   Ref<Transform> spawnPoint;                 ///< where the next one is announced
   Ref<GameObject> markerPrefab;              ///< by this
   float markerAt = 0.5f;                     ///< of the interval

@@ -43,6 +43,14 @@ bool IsFree(Vector3 from, Vector3 to) {
                               way.Magnitude() - kBeside, kSolidLayers);
 }
 
+/// Out of what he comes from, to where he sees the way go up.
+Vector3 Ahead(Vector3 from) {
+  constexpr float kFar = 18, kWidth = 2.5f;
+  const Vector3 way = PlayerCharacter::Instance()->transform->Forward();
+  const RaycastHit wall = Physics::SphereCast(from, kWidth, way, kFar, kSolidLayers);
+  return from + way * (wall ? wall.distance : kFar);
+}
+
 }  // namespace
 
 void WayIn::Start() { PlayerCharacter::LevelStarted.AddListener(Bind<&WayIn::Begin>(this)); }
@@ -80,7 +88,8 @@ void WayIn::FindWay(Vector3 from) {
     float top = from.y;
     for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
       top = std::max(top, room.cachedBounds.Max().y + kAbove);
-    way_ = {{from.x, top, from.z}, {before.x, top, before.z}};
+    const Vector3 ahead = Ahead(from);
+    way_ = {ahead, {ahead.x, top, ahead.z}, {before.x, top, before.z}};
   }
   way_.insert(way_.end(), {before, place - Outwards(*nearest) * kBehind});
   ShowSigns(from);
@@ -119,7 +128,8 @@ void WayIn::Carry() {
   const float step = speed * Time::deltaTime;
   player->hub->MotorThrottle.Set(Vector3::Zero);  // it is stronger than he
   player->hub->Move.Send(way.Magnitude() > step ? way.Normalized() * step : way);
-  const float covered = Vector3::Distance(before, player->transform->Position());
+  // Since the last time: what he stands on may take him back in between.
+  const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
   if (stuckTime_ > kPatience) player->MoveToPosition(way_.front());
   if (way.Magnitude() <= step || stuckTime_ > kPatience) way_.erase(way_.begin());

@@ -35,6 +35,7 @@ class WayIn : public Behaviour {
 
   bool isOutside_ = false;
   bool carrying_ = false;
+  Vector3 lastPlace_;         ///< of the player, while he is carried
   float stuckTime_ = 0;       ///< seconds; a door may take a moment to open
   std::vector<Vector3> way_;  ///< what is left of it
   std::vector<Ref<GameObject>> signs_;

@@ -10,7 +10,7 @@
 namespace halvorn {
 
 DESCRIBE(FloorDefinition,
-         FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
+         FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB, called,
                 tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
                 entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
                 layoutParameters, fixedContent, fixedWeapons, fixedItemsA, fixedItemsB,

@@ -26,6 +26,8 @@ class FloorDefinition : public Asset {
   int countD = 0;  ///< only grows with the depth
   /// The second group, in place of the roster's: who is new on this floor, several times.
   std::vector<Ref<ModuleIdentity>> actorListB;
+  /// Whom horns call, some of them several times; none for the roster's first group.
+  std::vector<Ref<ModuleIdentity>> called;
   int tripwires = 0;  ///< across ways from room to room
   float crowd = 1;    ///< factor on all these counts
   float escort = 1;   ///< another one, where a great machine waits

@@ -32,6 +32,17 @@ TEST(Wanderer, GetsThroughRunsAndTheSameWayEachTime) {
   }
 }
 
+/// The air carries him over the roofs where a hall stands right before the lift.
+TEST(Wanderer, IsBroughtIntoAHallWhateverStandsBeforeTheLift) {
+  for (const int seed : {5110, 5123}) {
+    TripPlan plan;
+    plan.seed = seed;
+    plan.floor = 5;
+    plan.longest = 60;
+    EXPECT_EQ(Travel(plan).stuck.find("outside"), std::string::npos) << seed;
+  }
+}
+
 /// A new player, who is told how it goes or skips that.
 class FirstRun : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(Introduction, FirstRun, testing::Bool(),
