@@ -65,7 +65,7 @@ void Referee::WatchMachines() {
     if (before != machines_.end() && Vector3::Distance(before->second, place) < kLeap &&
         IsWallBetween(before->second, place, root))
       Blame(*root, "came through a wall", place);
-    if (Time::frameCount % kLookInterval != 0) continue;
+    if (body.kind != BodyKind::Machine || Time::frameCount % kLookInterval != 0) continue;
     const Vector3 middle = body.GetCentre()->Position() + Vector3::Up * 0.3f;  // above its feet
     const char* fault = !RoomAt(place)                         ? "left its level"
                         : SceneObjectUtility::IsBuried(middle) ? "is in a wall"

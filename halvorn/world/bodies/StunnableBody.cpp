@@ -5,9 +5,11 @@
 #include "engine/animation/InverseKinematics.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -23,6 +25,7 @@
 #include "halvorn/world/bodies/ColourHighlightSwitch.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/spots/NavNode.h"
+#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 
@@ -147,9 +150,8 @@ void StunnableBody::SpawnStunEffect() {
 }
 
 /// For some seconds it has been stuck in a wall, or outside without a way to fly back.
-bool StunnableBody::IsOutOfReach() {
-  constexpr int kLost = 4;  // seconds
-  if (transform->Position().y < kAbyss) return true;
+bool StunnableBody::IsLost() {
+  constexpr int kLost = 2;  // seconds
   // Great ones go through floors.
   if (kind != BodyKind::Machine || !body || body->IsKinematic() || Time::time < nextCheck_)
     return false;
@@ -162,13 +164,45 @@ bool StunnableBody::IsOutOfReach() {
   return secondsLost_ > kLost;
 }
 
+/// To the nearest spot where it could have begun. Whether there is one.
+bool StunnableBody::ComeBack() {
+  constexpr float kSize = 0.9f;  // metres to each side
+  const auto level = LevelManager::Instance();
+  if (!level) return false;
+  const Vector3 here = transform->Position();
+  float nearest = Mathf::kInfinity;
+  Vector3 place;
+  const auto consider = [&](const auto& spots) {
+    for (const SpatialGridTag& spot : Alive(spots)) {
+      const Vector3 there = spot.transform->Position() + Vector3::Up * kSize;
+      const float distance = Vector3::Distance(here, there);
+      if (distance >= nearest || Physics::CheckSphere(there, kSize, kSolidLayers) ||
+          SceneObjectUtility::IsBuried(there))
+        continue;
+      nearest = distance;
+      place = there;
+    }
+  };
+  flyingAgent ? consider(level->navNodes) : consider(level->actorSpawnPoints);
+  if (nearest == Mathf::kInfinity) return false;
+  body->SetVelocity(Vector3::Zero);
+  transform->SetPosition(place);
+  secondsLost_ = 0;
+  return true;
+}
+
+/// A level could never be won with a machine that nobody reaches.
+void StunnableBody::StayInReach() {
+  if (isPlayerBody || !damageBody || !IsAlive()) return;
+  if (transform->Position().y < kAbyss || (IsLost() && !ComeBack())) damageBody->Kill();
+}
+
 // ---- Sleep -------------------------------------------------------------------------------------
 
 void StunnableBody::FixedUpdate() {
   appearFraction = std::min(appearFraction + Time::fixedDeltaTime * appearRate, 1.f);
   if (isStunned && stunEndTime_ != 0 && !heldDown_ && Time::time > stunEndTime_) EndStun();
-  if (!isPlayerBody && damageBody && IsAlive() && IsOutOfReach())
-    return damageBody->Kill();  // or the level could never be won
+  StayInReach();
 
   if (CheatCommands::bodiesFrozen || !flyingAgent) return;
   const auto player = PlayerCharacter::Instance();

@@ -114,7 +114,9 @@ class StunnableBody : public DormancySwitch {
   bool MaySleep(const NavNode& next) const;
   bool IsNearPassage() const;
   void SwitchRoomBehaviours(bool on);
-  bool IsOutOfReach();
+  void StayInReach();
+  bool IsLost();
+  bool ComeBack();
 
   bool heldDown_ = false;     ///< no time ends the stun, and no further one counts
   bool usesGravity_ = false;  ///< when it isn't stunned
