@@ -131,6 +131,16 @@ bool IsWanted(const WorldItem& item) {
 
 bool IsHealth(const AnimatedSwitchable& thing) { return NameOf(thing) == "Health"; }
 
+/// Part of his health below which he looks for more: late when he is paid for doing without.
+float HurtBelow() {
+  const auto choice = LevelManager::Instance()->levelChoice;
+  const auto forbidsIt = [](const RunModifier& goal) {
+    const auto* event = dynamic_cast<const CounterEventDefinition*>(goal.definition.Get());
+    return event && event->counterType == 1 && goal.IsPending();
+  };
+  return choice && std::ranges::any_of(choice->modifiers, forbidsIt) ? 0.25f : 0.7f;
+}
+
 /// What he breaks or hunts because the level asks for it.
 std::vector<Ref<StunnableBody>> FindPrey() {
   std::vector<Ref<StunnableBody>> prey;
@@ -446,7 +456,7 @@ bool Wanderer::Refuses(const Object& thing) const {
 Ref<AnimatedSwitchable> Wanderer::FindHelp() const {
   constexpr float kBadlyHurt = 0.5f, kNear = 70;  // of his health; metres
   const bool isInNeed = foe_ && foe_->kind == BodyKind::GreatMachine && !Player().outOfPlay &&
-                        Player().HealthFraction() < kBadlyHurt;
+                        Player().HealthFraction() < std::min(kBadlyHurt, HurtBelow());
   if (!isInNeed) return {};
   for (const auto& help : Object::FindObjectsOfType<UsablePickup>())
     if (!help->used && !Refuses(*help) && RoomAt(help->transform->Position()) == RoomAt(Feet()) &&
@@ -705,7 +715,7 @@ void Wanderer::FindErrand() {
         const auto room = RoomAt(it->transform->Position());
         return room && room != here && !FindDoor(here, room);
       });
-  const bool isHurt = Player().HealthFraction() < 0.7f;
+  const bool isHurt = Player().HealthFraction() < HurtBelow();
   constexpr float kLast = 600;  // metres; before a great machine he does all else
   const auto things = ThingsToUse();
   const auto knows = [](const AnimatedSwitchable& thing) {
