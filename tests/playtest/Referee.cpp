@@ -19,7 +19,7 @@
 namespace halvorn {
 namespace {
 
-constexpr float kDeep = 0.3f;      // metres behind a face that count as beyond it
+constexpr float kDeep = 0.35f;     // metres behind a face that count as beyond it: of a door
 constexpr int kLookInterval = 30;  // frames
 constexpr int kPatience = 5;       // looks at something wrong that may pass
 
@@ -104,6 +104,8 @@ void Referee::OnHurt(DamageInfo damage) {
   const auto root = damage.instigator->Root();
   const Vector3 feet = PlayerCharacter::Instance()->transform->Position();
   const auto body = root->GetComponentInChildren<StunnableBody>();
+  // Great ones strike the ground wherever he stands, and reach through floors.
+  if (body && body->kind == BodyKind::GreatMachine) return;
   const auto eye = body ? body->GetAimTransform() : damage.instigator;  // its feet are in the floor
   for (const Vector3 from : {damage.source->Position(), eye->Position()}) {
     constexpr float kAside = 0.6f;  // metres; shots scatter
