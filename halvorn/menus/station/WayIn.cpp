@@ -45,7 +45,7 @@ bool IsFree(Vector3 from, Vector3 to) {
 
 /// Out of what he comes from, to where he sees the way go up.
 Vector3 Ahead(Vector3 from) {
-  constexpr float kFar = 18, kWidth = 2.5f;
+  constexpr float kFar = 10, kWidth = 2.5f;
   const Vector3 way = PlayerCharacter::Instance()->transform->Forward();
   const RaycastHit wall = Physics::SphereCast(from, kWidth, way, kFar, kSolidLayers);
   return from + way * (wall ? wall.distance : kFar);
