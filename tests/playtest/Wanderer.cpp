@@ -202,6 +202,16 @@ float HealthOf(const StunnableBody& body) {
   return body.damageBody ? body.damageBody->health : 0;
 }
 
+/// As far as a dash takes him, or he would fall from where he stands.
+bool HasGround(Vector3 way) {
+  constexpr float kDash = 9, kStep = 1.5f;  // metres
+  for (float far = kStep; far < kDash; far += kStep) {
+    Vector3 place = Feet() + way.Normalized() * far + Vector3::Up;
+    if (!FindFloor(place, 2.5f)) return false;
+  }
+  return true;
+}
+
 /// The same way, or one beside it that is free.
 Vector3 WayRound(Vector3 way) {
   for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
@@ -569,7 +579,7 @@ void Wanderer::Circle(Vector3 way) {
   const float reach = ReachOf(used_);
   if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
   if ((distance < 7 || IsNearGreat()) && reach == 0) step -= ahead;
-  UseGadgetOrDash(distance);
+  UseGadgetOrDash(distance, step);
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
     sideways_ = -sideways_;
@@ -582,7 +592,8 @@ void Wanderer::Circle(Vector3 way) {
 void Wanderer::RunTo(Vector3 place) {
   const Vector3 way = Level(place - Feet()).Normalized();
   hands_.Walk(WayRound(way));
-  if (Level(place - Feet()).Magnitude() > 8) hands_.Tap(KeyCode::LeftShift, 2.5f);
+  const bool isFar = Level(place - Feet()).Magnitude() > 8;
+  hands_.Tap(KeyCode::LeftShift, isFar && HasGround(way) ? 2.5f : Mathf::kInfinity);
 }
 
 /// He sees what comes a moment late, and now and then not at all.
@@ -628,11 +639,12 @@ bool Wanderer::IsAtBlast() const {
 }
 
 /// In turn, so that each has its time.
-void Wanderer::UseGadgetOrDash(float distance) {
+void Wanderer::UseGadgetOrDash(float distance, Vector3 way) {
   const auto holder = Player().slotContainer;
   const bool helps = holder && !holder->IsHoldingNothing() && distance > 10 && distance < 25;
   const bool itsTurn = std::fmod(Time::time, 8) < 2.6f;
-  hands_.Tap(helps && itsTurn ? KeyCode::R : KeyCode::LeftShift, 2.5f);
+  if (helps && itsTurn) return hands_.Tap(KeyCode::R, 2.5f);
+  hands_.Tap(KeyCode::LeftShift, HasGround(way) ? 2.5f : Mathf::kInfinity);
 }
 
 /// Uses whatever weapon he has in turn, each as it is meant.
