@@ -56,7 +56,8 @@ constexpr float kSight = 55;
 constexpr float kFarSight = 30, kNearSight = 5;
 constexpr float kFloorBelowWay = 3.8f;
 constexpr float kMissing = 4, kUseless = 25;  // seconds without hurting his foe
-constexpr float kBeforeGreat = 17;            // metres; from nearer one sees nothing of it
+constexpr std::string_view kPreyErrand = "going for ";
+constexpr float kBeforeGreat = 17;  // metres; from nearer one sees nothing of it
 
 PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
 Vector3 Feet() { return Player().transform->Position(); }
@@ -200,16 +201,6 @@ Vector3 OpenSpot(const StunnableBody& machine) {
 float HealthOf(const StunnableBody& body) {
   if (const auto machine = body.GetComponentInParent<EnemyBase>()) return machine->CurrentHealth();
   return body.damageBody ? body.damageBody->health : 0;
-}
-
-/// As far as a dash takes him, or he would fall from where he stands.
-bool HasGround(Vector3 way) {
-  constexpr float kDash = 9, kStep = 1.5f;  // metres
-  for (float far = kStep; far < kDash; far += kStep) {
-    Vector3 place = Feet() + way.Normalized() * far + Vector3::Up;
-    if (!FindFloor(place, 2.5f)) return false;
-  }
-  return true;
 }
 
 /// The same way, or one beside it that is free.
@@ -579,7 +570,7 @@ void Wanderer::Circle(Vector3 way) {
   const float reach = ReachOf(used_);
   if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
   if ((distance < 7 || IsNearGreat()) && reach == 0) step -= ahead;
-  UseGadgetOrDash(distance, step);
+  UseGadgetOrDash(distance);
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
     sideways_ = -sideways_;
@@ -592,8 +583,7 @@ void Wanderer::Circle(Vector3 way) {
 void Wanderer::RunTo(Vector3 place) {
   const Vector3 way = Level(place - Feet()).Normalized();
   hands_.Walk(WayRound(way));
-  const bool isFar = Level(place - Feet()).Magnitude() > 8;
-  hands_.Tap(KeyCode::LeftShift, isFar && HasGround(way) ? 2.5f : Mathf::kInfinity);
+  if (Level(place - Feet()).Magnitude() > 8) hands_.Tap(KeyCode::LeftShift, 2.5f);
 }
 
 /// He sees what comes a moment late, and now and then not at all.
@@ -639,12 +629,11 @@ bool Wanderer::IsAtBlast() const {
 }
 
 /// In turn, so that each has its time.
-void Wanderer::UseGadgetOrDash(float distance, Vector3 way) {
+void Wanderer::UseGadgetOrDash(float distance) {
   const auto holder = Player().slotContainer;
   const bool helps = holder && !holder->IsHoldingNothing() && distance > 10 && distance < 25;
   const bool itsTurn = std::fmod(Time::time, 8) < 2.6f;
-  if (helps && itsTurn) return hands_.Tap(KeyCode::R, 2.5f);
-  hands_.Tap(KeyCode::LeftShift, HasGround(way) ? 2.5f : Mathf::kInfinity);
+  hands_.Tap(helps && itsTurn ? KeyCode::R : KeyCode::LeftShift, 2.5f);
 }
 
 /// Uses whatever weapon he has in turn, each as it is meant.
@@ -693,6 +682,9 @@ void Wanderer::Travel() {
           {errand_.thing,
            Time::time + (errand_.tried && !IsKey(*errand_.thing) ? 600 : kRefusalTime)});
     if (errand_.terminal) refused_.push_back({errand_.terminal, Time::time + 600});
+    constexpr float kLaterOn = 200;  // seconds; what one needn't beat can wait
+    if (errand_.foe && errand_.name.starts_with(kPreyErrand))
+      refused_.push_back({errand_.foe, Time::time + kLaterOn});
     errand_ = {};
     way_.clear();
     if (Time::time < nextSearch_) return hands_.Walk({});
@@ -757,7 +749,7 @@ void Wanderer::FindErrand() {
                (Refuses(*body) ? 100 : 30) + (body->kind == BodyKind::GreatMachine ? kLast : 0));
   for (const auto& body : FindPrey())
     if (!Refuses(*body))
-      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
+      consider({Text(kPreyErrand, body->nameKey), body->transform->Position(), {}, body}, 0);
   for (Room& room : Alive(LevelManager::Instance()->levelRooms))
     if (!room.entered)
       consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);

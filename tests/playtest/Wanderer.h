@@ -79,7 +79,7 @@ class Wanderer {
   Ref<AnimatedSwitchable> FindHelp() const;
   Ref<StunnableBody> FindFoe();
   bool IsAtBlast() const;
-  void UseGadgetOrDash(float distance, Vector3 way);
+  void UseGadgetOrDash(float distance);
   void Fire(bool aims);
   void Travel();
   void FindErrand();
