@@ -151,7 +151,7 @@ void StunnableBody::SpawnStunEffect() {
 
 /// For some seconds it has been stuck in a wall, or outside without a way to fly back.
 bool StunnableBody::IsLost() {
-  constexpr int kLost = 2;  // seconds
+  constexpr int kInWall = 2, kOutside = 4;  // seconds; from outside some find back
   // Great ones go through floors.
   if (kind != BodyKind::Machine || !body || body->IsKinematic() || Time::time < nextCheck_)
     return false;
@@ -161,7 +161,7 @@ bool StunnableBody::IsLost() {
                          !level->levelRooms.empty() && !RoomArea::FindContaining(transform);
   const Vector3 place = GetCentre()->Position() + Vector3::Up * 0.3f;  // above its feet
   secondsLost_ = isOutside || SceneObjectUtility::IsBuried(place) ? secondsLost_ + 1 : 0;
-  return secondsLost_ > kLost;
+  return secondsLost_ > (isOutside ? kOutside : kInWall);
 }
 
 /// To the nearest spot where it could have begun. Whether there is one.

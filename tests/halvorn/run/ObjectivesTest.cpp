@@ -194,8 +194,8 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"first", PLAY(ShootSun), false},
       {"two-at-once", PLAY(ShootBells), true},
       {"two-at-once", PLAY(ShootBellsSlowly), false},
-      {"keeper", PLAY(ShootBell), true},
-      {"keeper", PLAY(ShootBells), false},
+      {"keeper", PLAY(Nothing), true},
+      {"keeper", PLAY(ShootBell), false},
       {"old-friend", PLAY(Nothing), true},
       {"old-friend", PLAY(PutAwayFinch), false},
   };
