@@ -56,8 +56,7 @@ constexpr float kSight = 55;
 constexpr float kFarSight = 30, kNearSight = 5;
 constexpr float kFloorBelowWay = 3.8f;
 constexpr float kMissing = 4, kUseless = 25;  // seconds without hurting his foe
-constexpr std::string_view kPreyErrand = "going for ";
-constexpr float kBeforeGreat = 17;  // metres; from nearer one sees nothing of it
+constexpr float kBeforeGreat = 17;            // metres; from nearer one sees nothing of it
 
 PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
 Vector3 Feet() { return Player().transform->Position(); }
@@ -134,10 +133,11 @@ bool IsHealth(const AnimatedSwitchable& thing) { return NameOf(thing) == "Health
 
 /// Part of his health below which he looks for more: late when he is paid for doing without.
 float HurtBelow() {
+  constexpr int kHealing = 1;  // as RunInventory counts it
   const auto choice = LevelManager::Instance()->levelChoice;
   const auto forbidsIt = [](const RunModifier& goal) {
     const auto* event = dynamic_cast<const CounterEventDefinition*>(goal.definition.Get());
-    return event && event->counterType == 1 && goal.IsPending();
+    return event && event->counterType == kHealing && goal.IsPending();
   };
   return choice && std::ranges::any_of(choice->modifiers, forbidsIt) ? 0.25f : 0.7f;
 }
@@ -683,7 +683,7 @@ void Wanderer::Travel() {
            Time::time + (errand_.tried && !IsKey(*errand_.thing) ? 600 : kRefusalTime)});
     if (errand_.terminal) refused_.push_back({errand_.terminal, Time::time + 600});
     constexpr float kLaterOn = 200;  // seconds; what one needn't beat can wait
-    if (errand_.foe && errand_.name.starts_with(kPreyErrand))
+    if (errand_.foe && !errand_.foe->GetComponentInParent<LiveActorRegistry>())
       refused_.push_back({errand_.foe, Time::time + kLaterOn});
     errand_ = {};
     way_.clear();
@@ -749,7 +749,7 @@ void Wanderer::FindErrand() {
                (Refuses(*body) ? 100 : 30) + (body->kind == BodyKind::GreatMachine ? kLast : 0));
   for (const auto& body : FindPrey())
     if (!Refuses(*body))
-      consider({Text(kPreyErrand, body->nameKey), body->transform->Position(), {}, body}, 0);
+      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
   for (Room& room : Alive(LevelManager::Instance()->levelRooms))
     if (!room.entered)
       consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);

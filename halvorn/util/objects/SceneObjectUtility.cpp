@@ -104,4 +104,8 @@ bool SceneObjectUtility::IsBuried(Vector3 place) {
   return met > 1;
 }
 
+bool SceneObjectUtility::IsTaken(Vector3 place, float radius) {
+  return Physics::CheckSphere(place, radius, kSolidLayers) || IsBuried(place);
+}
+
 }  // namespace halvorn

@@ -62,6 +62,8 @@ struct SceneObjectUtility {
   static bool IsLineBlocked(Vector3 from, Vector3 to);
   /// Whether a place lies within a wall or floor.
   static bool IsBuried(Vector3 place);
+  /// Whether a ball of this radius has no room there.
+  static bool IsTaken(Vector3 place, float radius);
 
   /// Missing ones count as if they were at zero.
   template <class T>

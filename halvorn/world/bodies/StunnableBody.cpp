@@ -5,11 +5,9 @@
 #include "engine/animation/InverseKinematics.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -176,9 +174,7 @@ bool StunnableBody::ComeBack() {
     for (const SpatialGridTag& spot : Alive(spots)) {
       const Vector3 there = spot.transform->Position() + Vector3::Up * kSize;
       const float distance = Vector3::Distance(here, there);
-      if (distance >= nearest || Physics::CheckSphere(there, kSize, kSolidLayers) ||
-          SceneObjectUtility::IsBuried(there))
-        continue;
+      if (distance >= nearest || SceneObjectUtility::IsTaken(there, kSize)) continue;
       nearest = distance;
       place = there;
     }

@@ -4,9 +4,7 @@
 
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
-#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/effects/movers/RotationWobble.h"
 #include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -65,15 +63,12 @@ void MarkerProp::PlaceMarker(Vector3 position) const {
 
 // ---- Hopping -----------------------------------------------------------------------------------
 
-/// By what its room has there.
-static bool IsTaken(Vector3 place) {
-  constexpr float kSize = 0.5f;  // metres
-  return Physics::CheckSphere(place, kSize, kSolidLayers) || SceneObjectUtility::IsBuried(place);
-}
-
 void HoppingProp::Start() {
   spinner_ = GetComponentInChildren<SimpleRotator>();
-  std::erase_if(hopPoints, [](const auto& place) { return place && IsTaken(place->Position()); });
+  std::erase_if(hopPoints, [](const auto& place) {
+    constexpr float kSize = 0.5f;  // metres
+    return place && SceneObjectUtility::IsTaken(place->Position(), kSize);
+  });
   if (hopObject && !hopPoints.empty() && hopPoints[0])
     hopObject->transform->SetPosition(hopPoints[0]->Position());
 }
