@@ -175,9 +175,7 @@ void RunFlowController::Descend() {
 void RunFlowController::BeginSegment() {
   const auto board = RunResultsPresenter::Instance();
   board->PlaceLeft();
-  Run().segmentComplete = false;
-  Run().visitedLevelIds.clear();
-  Run().columns.clear();
+  Run().BeginSegment();
   RunMapManager::Instance()->LoadSelectedLevel();
   RunMapManager::Instance()->BuildRunMap();
   timer_ = 0;

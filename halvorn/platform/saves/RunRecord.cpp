@@ -84,6 +84,12 @@ void RunRecord::NewSeed() {
   seed = Random::Range(1, 10000);
 }
 
+void RunRecord::BeginSegment() {
+  segmentComplete = false;
+  visitedLevelIds.clear();
+  columns.clear();
+}
+
 std::string RunRecord::DescribeForLog() const {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   return Text("Floor ", floor, ", ", difficulty ? difficulty->name : "", ", ",

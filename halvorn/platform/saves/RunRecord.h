@@ -100,6 +100,7 @@ struct RunRecord {
   void RemoveEntry(Ref<ContentDefinition> item);
 
   void NewSeed();
+  void BeginSegment();  ///< its map is to be drawn
   std::string DescribeForLog() const;
 
  private:

@@ -34,7 +34,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   static const DifficultyLevel* CurrentDifficulty();
   /// Whether the player wants to go on with his run.
   static bool ProfileFlag();
-  bool HasRunInProgress() const { return profile.runInProgress; }
+  bool HasRunInProgress() const { return profile.runInProgress && !profile.currentRun.runOver; }
   /// The character of the run; none when there is none of that name.
   Ref<ContentCatalog> FindRunDefinition() const;
 

@@ -69,6 +69,9 @@ void RunMapManager::Awake() {
 
 void RunMapManager::Start() {
   RunRecord& run = Run();
+  // Whoever left before the lift could bring him on finds what it would have brought him to.
+  if (run.runOver) SaveManager::Instance()->StartNewRun();
+  if (run.segmentComplete) run.BeginSegment();
   if (run.seed == 0) run.NewSeed();
   Log::Info(Text("The seed of this run is ", run.seed));
   BuildRunMap();

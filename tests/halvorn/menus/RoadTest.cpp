@@ -234,5 +234,39 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EnterLevel();
 }
 
+TEST_F(LeftRoad, BeginsAnewForWhoLeavesWhenHeHasLost) {
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  world.Spawn("props/coins", Player().transform->Position());
+  world.Run(0.5f);
+  const int money = SaveManager::Instance()->profile.currency;
+  Until("he is dead", 20, [] {
+    Player().GetComponent<HealthComponent>()->TakeDamage(1000);
+    return Player().IsDead();
+  });
+  world.Run(2);
+  CloseWindow();
+  EXPECT_FALSE(SaveManager::CurrentRun()->runOver);
+  EXPECT_FALSE(SaveManager::CurrentRun()->HasSelectedLevel()) << "he would play the lost level";
+  EXPECT_EQ(SaveManager::Instance()->profile.currency, money);
+}
+
+TEST_F(LeftRoad, OffersTheNextSegmentToWhoLeavesBeforeIt) {
+  RunRecord& run = *SaveManager::CurrentRun();
+  run.floor = run.SegmentLength();
+  run.columns.clear();
+  RunMapManager::Instance()->BuildRunMap();
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  BeatMachines();
+  world.Run(1);
+  EXPECT_TRUE(SaveManager::CurrentRun()->segmentComplete);
+  CloseWindow();
+  EXPECT_FALSE(SaveManager::CurrentRun()->segmentComplete);
+  EXPECT_FALSE(SaveManager::CurrentRun()->HasSelectedLevel()) << "he may choose";
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+}
+
 }  // namespace
 }  // namespace halvorn
