@@ -72,6 +72,7 @@ void RunMapManager::Start() {
   // Whoever left before the lift could bring him on finds what it would have brought him to.
   if (run.runOver) SaveManager::Instance()->StartNewRun();
   if (run.segmentComplete) run.BeginSegment();
+  run.newestDiscovery = {};  // or the next level's end would tell of it
   if (run.seed == 0) run.NewSeed();
   Log::Info(Text("The seed of this run is ", run.seed));
   BuildRunMap();
