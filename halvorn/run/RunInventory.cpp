@@ -14,6 +14,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/bodies/DormancySwitch.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -59,6 +60,12 @@ bool Count(std::vector<DiscoveryEntry>& tally, const std::string& name) {
   else
     ++found->count;
   return isNew;
+}
+
+/// Whether he only tries something that the menu offers, outside any level.
+bool IsTrial() {
+  const auto saves = SaveManager::Instance();
+  return saves && saves->IsRunAside() && !RunMapManager::Instance();
 }
 
 void CountEventTime() {
@@ -119,7 +126,7 @@ void RunInventory::KeepDeeds() {
 
 void RunInventory::ReportBodyDestroyed(Ref<DormancySwitch> body) {
   const auto inventory = Instance();
-  if (!body || !inventory) return;
+  if (!body || !inventory || IsTrial()) return;
   if (body->kind == BodyKind::Machine) inventory->RecordKill(body);
   if (body->kind == BodyKind::Prop)
     inventory->RecordBreak(body->transform->Root()->GetComponentInChildren<WorldItem>());
@@ -144,7 +151,7 @@ void RunInventory::RecordBreak(Ref<WorldItem> item) {
 
 void RunInventory::ReportDefeat(Ref<WorldItem> identity) {
   const auto inventory = Instance();
-  if (identity && inventory) inventory->RecordDefeat(identity);
+  if (identity && inventory && !IsTrial()) inventory->RecordDefeat(identity);
 }
 
 void RunInventory::RecordDefeat(Ref<WorldItem> identity) {

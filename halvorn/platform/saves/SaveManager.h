@@ -49,6 +49,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   // While a level is played by itself it has a run of its own, which is never stored.
   void SetRunAside();
   void TakeRunBack();
+  bool IsRunAside() const { return aside_.has_value(); }
 
   void NewProfile();    ///< forgets everything, also what was collected
   void ResetProfile();  ///< keeps what was collected

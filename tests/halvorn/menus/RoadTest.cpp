@@ -12,6 +12,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
@@ -23,6 +24,7 @@
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/RewardDefinition.h"
@@ -93,6 +95,7 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   Hold(KeyCode::F, 0.1f);
   EnterLevel();
   ASSERT_FALSE(LiveActorRegistry::LiveActors().empty());
+  const auto choice = RunMapManager::Instance()->selectedChoice;
 
   EXPECT_FALSE(ScreenFeedback::Instance()->speedFeedbackActive) << "the way in is over";
 
@@ -108,7 +111,11 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   Until(
       "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Mouse0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
-  EXPECT_GT(SaveManager::Instance()->profile.currency, money);
+  int pay = static_cast<int>(choice->BaseReward());
+  for (const RunModifier& objective : choice->modifiers)
+    if (objective.IsAchieved()) pay += static_cast<int>(objective.reward);
+  EXPECT_TRUE(std::ranges::any_of(choice->modifiers, &RunModifier::failed)) << "one is unpaid";
+  EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay);
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
 }
@@ -170,6 +177,7 @@ TEST_F(Road, BeginsAnewForWhoDies) {
   Until(
       "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
       KeyCode::Return);
+  EXPECT_EQ(RunInventory::Instance()->record.runsLost, 1);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EXPECT_EQ(Player().HealthFraction(), 1);
   world.Run(2);
@@ -266,6 +274,34 @@ TEST_F(LeftRoad, OffersTheNextSegmentToWhoLeavesBeforeIt) {
   EXPECT_FALSE(SaveManager::CurrentRun()->HasSelectedLevel()) << "he may choose";
   Hold(KeyCode::F, 0.1f);
   EnterLevel();
+}
+
+TEST_F(LeftRoad, UnlocksNothingByATrial) {
+  const auto names = [] { return SaveManager::Instance()->profile.ownedNames; };
+  const auto owned = names();
+  const auto beaten = RunInventory::Instance()->GetDiscoveries().size();
+  SaveManager::Instance()->SetRunAside();  // as the menu does
+  SceneManager::LoadSceneNow("great/duel");
+  world.Run(1);
+  const auto machines = EnemyBase::LiveEnemies();
+  for (EnemyBase& machine : Alive(machines)) machine.Die();
+  world.Run(1);
+  const auto expectNothing = [&] {
+    EXPECT_EQ(names(), owned);
+    EXPECT_EQ(RunInventory::Instance()->GetDiscoveries().size(), beaten);
+  };
+  MainMenuController::ReturnToMainMenu();
+  Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
+  world.Run(1);
+  expectNothing();
+  EndByForce();
+  expectNothing();
+
+  SceneManager::LoadSceneNow("great/duel");  // as a part of his run
+  world.Run(1);
+  EnemyBase::LiveEnemies().front()->Die();
+  world.Run(1);
+  EXPECT_GT(RunInventory::Instance()->GetDiscoveries().size(), beaten);
 }
 
 }  // namespace
