@@ -9,6 +9,8 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
@@ -181,6 +183,20 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   EXPECT_EQ(renderer->sharedMaterial(), light);
   world.Run(0.1f);
   EXPECT_EQ(renderer->sharedMaterial(), paint);
+}
+
+TEST_F(Body, IsHurtLessTheHarderTheRunIs) {
+  world.Create<SaveFiles>();
+  const auto saves = world.Create<SaveManager>();
+  std::vector<float> left;
+  for (int difficulty = 0; difficulty < 3; ++difficulty) {
+    saves->profile.difficultyIndex = difficulty;
+    const auto body = Make<DamageableBody>(10);
+    Hit(*body, 2);
+    left.push_back(body->health);
+  }
+  EXPECT_LT(left[0], left[1]);
+  EXPECT_LT(left[1], left[2]);
 }
 
 }  // namespace

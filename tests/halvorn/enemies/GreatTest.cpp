@@ -190,7 +190,9 @@ TEST_F(Arena, APairOfHalfRingsPaysWhenBothHaveFallen) {
   EXPECT_FALSE(machines[0]);
   EXPECT_TRUE(item);
   EXPECT_FALSE(level->levelCleared);
-  machines[1]->GetComponent<StunnableBody>()->damageBody->Kill();
+  const auto last = machines[1]->GetComponent<StunnableBody>();
+  last->damageBody->Kill();
+  last->Sleep();  // he runs away while it falls
   world.Run(6);
   EXPECT_FALSE(item);
   EXPECT_TRUE(level->levelCleared);

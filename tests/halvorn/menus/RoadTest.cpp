@@ -11,6 +11,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
@@ -233,9 +234,11 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
 
   const int reward = RunMapManager::Instance()->selectedChoice->Earnings();
+  Player().damageHandler->health = 6;
   BeatMachines();
   world.Run(0.1f);
   EndByForce();  // before he has seen the result
+  EXPECT_EQ(Player().damageHandler->health, 6) << "leaving heals nobody";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
   EXPECT_GE(SaveManager::Instance()->profile.currency, 5 + reward);
   Hold(KeyCode::F, 0.1f);

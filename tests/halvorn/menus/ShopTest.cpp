@@ -141,6 +141,11 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   base.GoTo("pigeon");
   const int price = base.Item("pigeon")->unlockPrice;
 
+  base.Profile().currency = price - 1;
+  base.Hold(KeyCode::Return, 1.5f);
+  EXPECT_EQ(base.Profile().currency, price - 1) << "he has too little";
+  base.Profile().currency = kCoins;
+
   base.Hold(KeyCode::Return, 0.8f);
   EXPECT_EQ(base.Profile().currency, kCoins) << "let go too early";
   InputEvents::Press(KeyCode::Return);
