@@ -110,6 +110,7 @@ class WeaponController : public Behaviour {
   /// When it has rested after a volley.
   void AddVolleyReadyListener(Delegate<void()> callback) { volleyReady_.Add(callback); }
   void ResetVolley() { volleyShots_ = 0; }
+  bool IsResting() const { return volleyReadyTime_ > 0; }  ///< after a volley
   void UpdateSpread();  ///< warms up by a frame of firing; TryFire does it, too
 
   /// Places the gadget's device, or sets off the one that waits for it.

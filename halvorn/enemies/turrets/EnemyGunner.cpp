@@ -71,8 +71,8 @@ void EnemyGunner::Aim(Vector3 way) {
 
 void EnemyGunner::TryToFire(float distance) {
   weapon->UpdateSpread();
-  const bool isReady =
-      Time::time >= weapon->nextFireTime && distance < range && Time::time >= readyAt_;
+  const bool isReady = Time::time >= weapon->nextFireTime && !weapon->IsResting() &&
+                       distance < range && Time::time >= readyAt_;
   if (!isReady || holdFire || !weapon->enabled() || !(tracker_->lineClear || forceFire_))
     return EndCharge();
   if (!Charge()) return;
@@ -82,10 +82,9 @@ void EnemyGunner::TryToFire(float distance) {
     StunnableBody::AlertActorsWithin(tracker_->ownBody, item->alertRadius);
 }
 
-/// Its last shot was just before.
 bool EnemyGunner::IsInVolley() const {
   constexpr float kLate = 0.1f;  // seconds
-  const auto item = weapon->HeldWeapon();
+  const auto item = weapon ? weapon->HeldWeapon() : nullptr;
   return item && Time::time < weapon->lastFireTime + item->fireInterval + kLate;
 }
 

@@ -49,6 +49,7 @@ class EnemyGunner : public StunPart {
   bool IsAligned() const { return aligned_; }  ///< points at its target
   int MuzzleIndex() const { return muzzleIndex_; }
   bool IsCharging() const;
+  bool IsInVolley() const;  ///< its last shot was just before
   bool IsArmed() const;
 
  protected:
@@ -60,7 +61,6 @@ class EnemyGunner : public StunPart {
   Vector3 WithinCone(Vector3 way) const;
   void Aim(Vector3 way);
   void TryToFire(float distance);
-  bool IsInVolley() const;
   bool Charge();  ///< true when it is done
   void EndCharge();
   void AdvanceMuzzle();
