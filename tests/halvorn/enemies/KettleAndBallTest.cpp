@@ -9,6 +9,7 @@
 #include "halvorn/enemies/great/ball/RotationHoldPulse.h"
 #include "halvorn/enemies/great/kettle/AnimatedSteeringEnemy.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -54,6 +55,8 @@ struct Kettle : Duel<AnimatedSteeringEnemy> {
 
 /// Whoever leaves the mark when it stops is safe.
 TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
+  Begin("Gasp");  // or it would still be in the air from its first leap
+  Fight(3);
   const float ground = machine->transform->Position().y;
   Begin("Lunge");
   Fight(0.15f);
@@ -138,6 +141,27 @@ TEST_F(Ball, DropsAndThenFliesWithOneEyeOpen) {
     EXPECT_EQ(machine->armourBodies.size(), left);
   }
   EXPECT_FALSE(machine->IsDead());
+}
+
+/// It never swells in vain, and one sees its open eye when it fires.
+TEST_F(Ball, LooksWithItsOpenEyeAtWhomItFiresAt) {
+  machine->Announce();
+  Fight(5);
+  const auto gunner = machine->GetComponent<EnemyGunner>();
+  int charges = 0, volleys = 0;
+  for (int frame = 0; frame < 900; ++frame) {
+    const bool charged = gunner->IsCharging(), fired = gunner->IsInVolley();
+    Fight(1 / 50.f);
+    charges += !charged && gunner->IsCharging();
+    if (fired || !gunner->IsInVolley()) continue;
+    ++volleys;
+    const auto eye = std::find_if(machine->bodies.begin(), machine->bodies.end(),
+                                  [](const auto& it) { return it->IsIntact(); });
+    const Vector3 way = player->transform->Position() - machine->transform->Position();
+    EXPECT_LT(Vector3::Angle((*eye)->transform->Forward(), way), 60);
+  }
+  EXPECT_GT(volleys, 2);
+  EXPECT_LE(charges, volleys + 1);
 }
 
 /// Near by it turns loosely for a moment, again and again.

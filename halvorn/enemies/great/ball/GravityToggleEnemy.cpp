@@ -26,15 +26,15 @@ namespace halvorn {
 DESCRIBE(GravityToggleTarget, FIELDS(ceilingMarker, floorMarker))
 DESCRIBE(GravityToggleEnemy,
          FIELDS(core, armourBodies, exposedMaterials, coveredMaterials, ikComponents, eyeAngle,
-                shine, front, landPrefab, target, leashRadius, tints, tintDelay, awakenDelay,
-                introObject, deathObject, asleepSlide, openSlide, aimSlide))
+                eyeSpeed, aimGains, shine, front, landPrefab, target, leashRadius, tints, tintDelay,
+                awakenDelay, introObject, deathObject, asleepSlide, openSlide, aimSlide))
 
 void GravityToggleEnemy::Start() {
   agent_ = GetComponent<FlyingAgent>();
   pidDriver_ = GetComponent<PidRotationDriver>();
   body_ = GetComponent<Rigidbody>();
-  defaultGains_ = {pidDriver_->proportionalGain, pidDriver_->integralGain,
-                   pidDriver_->derivativeGain};
+  gains_ = defaultGains_ = {pidDriver_->proportionalGain, pidDriver_->integralGain,
+                            pidDriver_->derivativeGain};
   core->AddDeathCallback(Bind<&GravityToggleEnemy::Die>(this));
   Initialise();
   maxHealth_ = CurrentHealth();
@@ -140,14 +140,25 @@ void GravityToggleEnemy::ChooseExposedBody() {
   exposed_ = armourBodies[Random::Range(0, static_cast<int>(armourBodies.size()))];
   exposed_->invulnerable = false;
   Paint(*exposed_, exposedMaterials);
-  const float aside = Random::value() < 0.5f ? eyeAngle : -eyeAngle;
-  pidDriver_->front = exposed_->transform->LocalRotation() * Quaternion::Euler(0, aside, 0);
-  front->SetLocalRotation(pidDriver_->front);
+  angle_ = restAngle_ = Random::value() < 0.5f ? eyeAngle : -eyeAngle;
+  RollEye();
   shine->SetLocalPosition(exposed_->transform->LocalRotation() * Vector3::Forward * kBeforeEye);
   shine->gameObject->SetActive(true);
   if (stunnableBody_) stunnableBody_->aimAnchor = exposed_->transform->Find("Aim");
   if (!indicators.empty() && indicators[0])  // a frame on the HUD
     indicators[0]->renderers = {exposed_->GetComponentInChildren<Renderer>()};
+}
+
+bool GravityToggleEnemy::IsFiring() const {
+  return gunner_ && (gunner_->IsCharging() || gunner_->IsInVolley());
+}
+
+/// It looks at you with the open eye while it fires; the side that looks at you has the gun.
+void GravityToggleEnemy::RollEye() {
+  if (!exposed_) return;
+  angle_ = Mathf::MoveTowards(angle_, IsFiring() ? 0 : restAngle_, eyeSpeed * Time::fixedDeltaTime);
+  pidDriver_->front = exposed_->transform->LocalRotation() * Quaternion::Euler(0, angle_, 0);
+  front->SetLocalRotation(pidDriver_->front);
 }
 
 /// One after another when it wakes.
@@ -175,7 +186,8 @@ void GravityToggleEnemy::Update() {
 
 // ---- Flying ------------------------------------------------------------------------------------
 
-void GravityToggleEnemy::SetGains(Vector3 gains) {
+void GravityToggleEnemy::HoldFirmly() {
+  const Vector3 gains = IsFiring() ? aimGains : gains_;
   pidDriver_->proportionalGain = gains.x;
   pidDriver_->integralGain = gains.y;
   pidDriver_->derivativeGain = gains.z;
@@ -188,7 +200,10 @@ void GravityToggleEnemy::ApplyCurrentPart() {
 
 void GravityToggleEnemy::FixedUpdate() {
   BaseFixedStep();
-  if (!dead_ && target) KeepNear();
+  if (dead_) return;
+  RollEye();
+  HoldFirmly();
+  if (target) KeepNear();
 }
 
 void GravityToggleEnemy::KeepNear() {

@@ -25,15 +25,18 @@ class GravityToggleTarget : public EnemyTarget {
 };
 
 /// The ball: twelve eyes round a core, of which one is open. It hangs asleep, drops when somebody
-/// comes, and then flies by force and keeps the open eye turned aside. Come near, where it turns
-/// loosely, and run round it.
+/// comes, and then flies by force. It fires with the open eye: stand in its way and shoot into it.
+/// Between its volleys it keeps that turned aside: come near, where it turns loosely, and run
+/// round.
 class GravityToggleEnemy : public EnemyBase {
  public:
   Ref<DamageableBody> core;                       ///< nothing hurts it; breaks with the last eye
   std::vector<Ref<DamageableBody>> armourBodies;  ///< the eyes; each looks out along its z
   std::vector<Ref<Material>> exposedMaterials, coveredMaterials;  ///< of their lids
   std::vector<Ref<InverseKinematics>> ikComponents;               ///< from its awakening on
-  float eyeAngle = 125;        ///< degrees from you that it holds the open eye
+  float eyeAngle = 125;            ///< degrees from you that it holds the open eye between volleys
+  float eyeSpeed = 320;            ///< degrees a second that it rolls it to you and back
+  Vector3 aimGains{30, 0, 0.08f};  ///< how firmly it looks at you while it fires, however near
   Ref<Transform> front;        ///< turns to the side that looks at you then; its gun is below it
   Ref<Transform> shine;        ///< a light before the open eye: one sees on which side it is
   Ref<GameObject> landPrefab;  ///< a GroundStrike, where it drops
@@ -55,7 +58,7 @@ class GravityToggleEnemy : public EnemyBase {
   void Announce() override;
   void Awaken() override;
   void Die() override;
-  void SetGains(Vector3 gains) override;
+  void SetGains(Vector3 gains) override { gains_ = gains; }
   void RestoreGains() override { SetGains(defaultGains_); }
 
  protected:
@@ -72,15 +75,19 @@ class GravityToggleEnemy : public EnemyBase {
  private:
   void ChooseExposedBody();
   void SlideLids();
+  void RollEye();
+  void HoldFirmly();
+  bool IsFiring() const;
   void KeepNear();
   void SetFlying(bool flies);
 
   Ref<FlyingAgent> agent_;
   Ref<PidRotationDriver> pidDriver_;
   Ref<Rigidbody> body_;
-  Vector3 defaultGains_;
+  Vector3 defaultGains_, gains_;  ///< the latter as its part wants it
   Ref<DamageableBody> exposed_;
-  float announceTimer_ = 0;  ///< seconds
+  float restAngle_ = 0, angle_ = 0;  ///< degrees from you, of the open eye
+  float announceTimer_ = 0;          ///< seconds
   bool tintsStarted_ = false;
 
   TYPE(GravityToggleEnemy, EnemyBase)
