@@ -11,7 +11,7 @@
 namespace engine {
 
 ENUM(ParticleRenderMode, Billboard, Stretch, Mesh)
-DESCRIBE(ParticleRenderer, FIELDS(renderMode, lengthScale, velocityScale, mesh))
+DESCRIBE(ParticleRenderer, FIELDS(renderMode, lengthScale, velocityScale, mesh, mostPerMetre))
 
 ParticleRenderer::ParticleRenderer() : drawn_(std::make_unique<Mesh>()) {
   shadowCastingMode = ShadowCastingMode::Off;
@@ -75,7 +75,7 @@ void ParticleRenderer::Prepare(const Camera& camera) {
   if (!system || system->Particles().empty())
     drawn_->Clear();
   else if (renderMode == ParticleRenderMode::Mesh)
-    DrawMeshes(*system);
+    DrawMeshes(*system, camera.transform->Position());
   else
     DrawSquares(*system, camera);
   if (!sharedMaterial()) SetMaterial(Resources::Load<Material>("spark"));
@@ -133,7 +133,7 @@ void ParticleRenderer::DrawSquares(const ParticleSystem& system, const Camera& c
   }
 }
 
-void ParticleRenderer::DrawMeshes(const ParticleSystem& system) {
+void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
   drawn_->Clear();
   if (!mesh) return;
   const Look look(system);
@@ -145,9 +145,10 @@ void ParticleRenderer::DrawMeshes(const ParticleSystem& system) {
   const bool textured = mesh->uv.size() == mesh->vertices.size();
   for (const Particle& particle : system.Particles()) {
     const int step = Look::Step(particle);
-    const float size = particle.startSize * look.size[step];
     const Color32 shade = Look::Times(particle.startColor, look.color[step]);
     const Vector3 middle = toWorld.MultiplyPoint3x4(particle.position);
+    float size = particle.startSize * look.size[step];
+    if (mostPerMetre > 0) size = Mathf::Min(size, Vector3::Distance(middle, eye) * mostPerMetre);
     // Each tumbles about an axis of its own.
     const auto part = [&](int shift) {
       return static_cast<float>(particle.randomSeed >> shift & 255) / 127.5f - 1;

@@ -21,6 +21,7 @@ class ParticleRenderer : public Renderer {
   float lengthScale = 1;        ///< Stretch: length against size
   float velocityScale = 0.05f;  ///< Stretch: metres longer for each metre a second
   Ref<Mesh> mesh;
+  float mostPerMetre = 0;  ///< Mesh: no larger for each metre from the eye; 0 for no limit
 
   Bounds localBounds() const override;
   void Prepare(const Camera& camera) override;
@@ -33,7 +34,7 @@ class ParticleRenderer : public Renderer {
  private:
   struct Look;
   void DrawSquares(const ParticleSystem& system, const Camera& camera);
-  void DrawMeshes(const ParticleSystem& system);
+  void DrawMeshes(const ParticleSystem& system, Vector3 eye);
 
   std::unique_ptr<Mesh> drawn_;
   mutable Bounds bounds_;
