@@ -89,8 +89,8 @@ TEST_F(Chandelier, DropsSeedsApartFromOneAnother) {
       },
       60));
   EXPECT_EQ(open, 3u);
-  EXPECT_GE(seeds.size(), 3u * 3);
-  EXPECT_LE(seeds.size(), 4u * 5);
+  EXPECT_GE(seeds.size(), 3u * 2);
+  EXPECT_LE(seeds.size(), 4u * 3);
   for (std::size_t i = 1; i < seeds.size(); ++i)
     EXPECT_GT(Vector3::Distance(seeds[i], seeds[i - 1]), 1.9f);
 }
