@@ -1,2 +1,2 @@
 // Hit a moment ago.
-{ "CustomPostEffect06": { "across": 0.008, "up": 0.003 } }
+{ "CustomPostEffect06": { "across": 0.0025, "up": 0.001 } }
