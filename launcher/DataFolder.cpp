@@ -6,9 +6,11 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <thread>
 
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
@@ -46,6 +48,18 @@ std::string FindFault(const fs::path& folder) {
   return fault;
 }
 
+/// Takes it for this game alone. Whoever starts it again right after closing it waits for the old
+/// one, which may still save.
+bool Lock(const fs::path& folder) {
+  using namespace std::chrono_literals;
+  const int lock = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  for (int tries = 0; flock(lock, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK; ++tries) {
+    if (tries == 50) return false;
+    std::this_thread::sleep_for(100ms);
+  }
+  return true;
+}
+
 /// What can be read of it, for this game alone.
 void PlayOnCopy(const fs::path& folder) {
   Application::forgetsData = true;
@@ -67,11 +81,7 @@ void PlayOnCopy(const fs::path& folder) {
 void OpenDataFolder(const std::string& wish, const std::string& name) {
   const fs::path folder = fs::absolute(wish.empty() ? UserFolder() / name : fs::path(wish));
   std::string fault = FindFault(folder);
-  if (fault.empty()) {
-    const int lock = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (flock(lock, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK)
-      fault = Text("another game is using ", folder.string());
-  }
+  if (fault.empty() && !Lock(folder)) fault = Text("another game is using ", folder.string());
   if (fault.empty()) {
     Application::SetPersistentDataPath(folder);
     return;

@@ -51,6 +51,8 @@ Static<Ending> ending;
 
 }  // namespace
 
+bool Application::forgetsData = false;
+
 const std::string& Application::dataPath() { return dataFolder; }
 void Application::SetDataPath(std::string folder) { dataFolder = std::move(folder); }
 

@@ -23,8 +23,8 @@ struct Application {
   static const std::string& persistentDataPath();
   static void SetPersistentDataPath(std::string folder);
   /// Set by the launcher when that folder will vanish with the game, since the player's can't be
-  /// used.
-  static inline bool forgetsData = false;
+  /// used. Not inline: the launcher and the game, which it loads later, would have one each.
+  static bool forgetsData;
 
   /// Ends the program after this frame.
   static void Quit(int exitCode = 0);

@@ -12,13 +12,15 @@ namespace halvorn {
 DESCRIBE(SaveFiles)
 
 constexpr std::string_view kNotSaved = "Your progress could not be saved. Is the disk full?";
-constexpr std::string_view kNothingSaved = "Nothing will be saved this time.";
+constexpr std::string_view kNothingSaved =
+    "Nothing will be saved this time. Is the game open twice?";
 
 void SaveFiles::Awake() {
   SingletonBehaviour::Awake();
   BackgroundWorker::Create();
   service_ = PlatformService::Create();
-  Log::Info(Text("Records are stored in ", Platform().BasePath()));
+  Log::Info(Text("Records are stored in ", Platform().BasePath(),
+                 Application::forgetsData ? " until the game ends" : ""));
   if (Application::forgetsData) SaveNotices::Add(kNothingSaved);
 }
 
