@@ -55,13 +55,13 @@ static bool MeetsMachine(const PlayerCharacter& player) {
 }
 
 const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
-    {"IntroductionDash", &CaptionSettings::introductionDash,
-     [](const PlayerCharacter&) { return true; },
-     [](const PlayerCharacter& player) { return player.IsDashGliding(); }},
     {"IntroductionFire", &CaptionSettings::introductionFire, MeetsMachine,
      [](const PlayerCharacter&) { return Fires("Fire1"); }},
     {"IntroductionOtherHand", &CaptionSettings::introductionOtherHand, MeetsMachine,
      [](const PlayerCharacter&) { return Fires("Fire2"); }},
+    {"IntroductionDash", &CaptionSettings::introductionDash,
+     [](const PlayerCharacter&) { return true; },
+     [](const PlayerCharacter& player) { return player.IsDashGliding(); }},
     {"Overview", &CaptionSettings::introductionEnd,
      [](const PlayerCharacter&) {
        const auto level = LevelManager::Instance();

@@ -74,7 +74,7 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
   EXPECT_EQ(level->levelRooms.size(), level->moduleSlots.size()) << "each hall stands once";
   EXPECT_EQ(PlayerStartAnchor::Instance()->transform->Position(), level->startPoint);
   EXPECT_TRUE(SaveManager::Instance()->profile.introductionDone) << "and never comes back";
-  for (const char* action : {"Dash", "Fire1", "Fire2", "Overview"}) {
+  for (const char* action : {"Fire1", "Fire2", "Dash", "Overview"}) {
     world.Run(1);
     InputEvents::SetAction(action);
     world.Run(0.1f);
