@@ -153,7 +153,8 @@ void GridScreenBuilder::BuildFoot() {
   openCountRow->SetLabel(Translate("Half suns that heal"));
   openCountRow->SetValueText(Text(left));
   completionRow->SetLabel(Translate("Beaten so far"));
-  const float beaten = level->IsBuilt() ? 1 - level->RemainingTrackedRatio() : 0;
+  // Machines that were called later may be more than those that have gone.
+  const float beaten = level->IsBuilt() ? std::max(1 - level->RemainingTrackedRatio(), 0.f) : 0;
   completionRow->SetValueText(Text(std::lround(beaten * 100), " %"));
 }
 
