@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
@@ -29,6 +28,7 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 
@@ -152,7 +152,7 @@ bool PlayerDamageHandler::TakeDamage(float amount) {
   amount = std::min(amount, 1.f);
   if (amount >= health) UseLastChance(amount, GameSettings::Instance()->hurtValueB);
   const bool isShown = ApplyDamage({.amount = amount});  // which spares who was just saved
-  const float side = Random::value() < 0.5f ? 1 : -1;
+  const float side = Looks::Chance().value() < 0.5f ? 1 : -1;
   hub_->RollImpulse.Send(side * amount * impactKickScale);
   if (isShown) return true;
   hub_->DamageTaken.Send({.amount = amount});

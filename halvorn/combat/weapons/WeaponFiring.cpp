@@ -24,6 +24,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/maths/MathHelpers.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -302,7 +303,7 @@ void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
   flash->SetLocalPosition({});
   flash->SetLocalRotation(Quaternion::Identity);
   flash->SetLocalScale(weapon.muzzleEffectPrefab->transform->LocalScale() *
-                       Random::Range(0.6f, 1.2f));
+                       Looks::Chance().Range(0.6f, 1.2f));
 }
 
 void WeaponController::TellPlayer(const WeaponItem& weapon) {
@@ -318,7 +319,7 @@ void WeaponController::TellPlayer(const WeaponItem& weapon) {
   }
   if (weapon.alertRadius > 0) player.MakeNoise(weapon.alertRadius);
   if (weapon.shakePerShot > 0 && SaveManager::Options().cameraShake)
-    player.cameraRig->AddForce2(Random::onUnitSphere() *
+    player.cameraRig->AddForce2(Looks::Chance().onUnitSphere() *
                                 (weapon.shakePerShot * 0.75f + shakeHeat_));
 }
 

@@ -15,10 +15,11 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/objects/DebugMarker.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
-#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
@@ -111,7 +112,7 @@ int WeaponShooter::FireSeed() { return Random::Range(0, 100); }
 void WeaponShooter::PlayFireSound() {
   const auto speaker = CachedAudioSource();
   if (!speaker) return;
-  speaker->pitch = Random::Range(fireSoundPitch.x, fireSoundPitch.y) * Time::timeScale;
+  speaker->pitch = Looks::Chance().Range(fireSoundPitch.x, fireSoundPitch.y) * Time::timeScale;
   speaker->clip = fireSound;
   speaker->Play();
 }
@@ -163,8 +164,8 @@ void WeaponShooter::EjectShell() {
   body->AddForce(way.Normalized() * shellEjectVelocity, ForceMode::Impulse);
   if (controller_) body->AddForce(controller_->velocity, ForceMode::VelocityChange);
   if (shellEjectSpin <= 0) return;
-  const Vector3 spin = Random::rotation().EulerAngles() * shellEjectSpin;
-  body->AddRelativeTorque(Random::value() > 0.5f ? -spin : spin);
+  const Vector3 spin = Looks::Chance().rotation().EulerAngles() * shellEjectSpin;
+  body->AddRelativeTorque(Looks::Chance().value() > 0.5f ? -spin : spin);
 }
 
 // ---- For developers ----------------------------------------------------------------------------

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
@@ -13,6 +12,7 @@
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/motion/Noise.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -188,8 +188,8 @@ void CameraNoiseShaker::UpdateShake() {
   shakeOffset_.x = noise.x;
   shakeOffset_.y = 0;
   shakeOffset_.z = noise.z;
-  if (Random::value() < Time::timeScale * 0.3f)
-    shakeOffset_.y = Random::Range(0.f, shakeStrength_.y * 0.35f) * fade;
+  if (Looks::Chance().value() < Time::timeScale * 0.3f)
+    shakeOffset_.y = Looks::Chance().Range(0.f, shakeStrength_.y * 0.35f) * fade;
 }
 
 bool CameraNoiseShaker::OnEvent_ShakeRequest(float strength) {

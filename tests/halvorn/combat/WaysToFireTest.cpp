@@ -1,3 +1,4 @@
+#include "engine/base/Random.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
@@ -7,6 +8,8 @@
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/bodies/HeldPhysicsObject.h"
@@ -30,6 +33,22 @@ class WayToFire : public ShootingRange {
     return crate.GetComponent<HeldPhysicsObject>();
   }
 };
+
+/// Else a run would go another way for who has switched the shaking off.
+TEST_F(WayToFire, LeavesTheSameChanceHoweverTheViewShakes) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>();
+  Take("weapons/finch");
+  std::vector<float> chances;
+  for (const bool shakes : {true, false}) {
+    SaveManager::Instance()->options.cameraShake = shakes;
+    Random::InitState(1);
+    Fire(0.1f);
+    chances.push_back(Random::value());
+    world.Run(1);
+  }
+  EXPECT_EQ(chances[0], chances[1]);
+}
 
 TEST_F(WayToFire, GrabsCarriesAndThrowsThroughNoWall) {
   const auto hand = Take("weapons/pelican");

@@ -123,13 +123,14 @@ TEST_F(BreakApart, BeginsWithAnotherPartIfItNeverSlept) {
 /// Wherever the player runs.
 TEST_F(BreakApart, StaysInItsHall) {
   const Vector3 home = walker->transform->Position();
+  const Vector3 corner = arena->boxCornerB->Position() - home;  // of what it may fly through
   for (const char* part : {"Legs", "Sweep", "Hover"}) {
     Begin(part);
     for (int frame = 0; frame < 240; ++frame) {
       player->motor->SetPosition({90, 0.2f, frame % 2 ? 90.f : 80.f});
       Step();
       const Vector3 way = walker->transform->Position() - home;
-      ASSERT_LT(Vector3(way.x, 0, way.z).Magnitude(), 26) << part;
+      ASSERT_LT(std::hypot(way.x, way.z), std::hypot(corner.x, corner.z) + 1) << part;
     }
   }
 }

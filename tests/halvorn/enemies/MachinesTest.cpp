@@ -63,7 +63,8 @@ TEST_P(Life, BeginsAndEnds) {
   player->noiseSuppressed = true;
   EXPECT_GE(Until([&] { return IsHurt(); }, 12), 12) << "he is hidden";
   player->noiseSuppressed = false;
-  EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
+  // A sower throws wherever it likes: it hits after 9 s on average, and took 49 once in 60 tries.
+  EXPECT_LT(Until([&] { return IsHurt(); }, 90), 90);
   EXPECT_NE(player->damageHandler->LastInstigator(), player->transform) << "he is shown from where";
 
   const auto all = level->allBodies;  // what it has bred, too
