@@ -14,6 +14,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/level/Walk.h"
+#include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Wanderer.h"
 
 namespace halvorn {

@@ -21,6 +21,7 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Wanderer.h"
 
 namespace halvorn {

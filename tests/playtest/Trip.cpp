@@ -39,6 +39,7 @@
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/playtest/Referee.h"
+#include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Tally.h"
 #include "tests/playtest/Wanderer.h"
 

@@ -17,12 +17,6 @@ class Room;
 class ScriptedSequenceController;
 class StunnableBody;
 
-/// Without the number or the mark of a copy.
-std::string NameOf(const Object& object);
-std::string TextOf(Vector3 place);
-/// The room around a place, or whose way in it is; none outside.
-Ref<Room> RoomAt(Vector3 place);
-
 /// Somebody who plays by himself: from the base through level after level, as long as one lets him.
 /// He sees what the game knows, but acts with keyboard and mouse alone.
 ///
@@ -50,6 +44,9 @@ class Wanderer {
   bool atBoard = false;  ///< he may choose the next level
 
  private:
+  static constexpr float kErrandTime = 60;             ///< seconds for one errand
+  static constexpr float kSight = 55, kNearSight = 5;  ///< metres
+
   /// Something he walks to in a level.
   struct Errand {
     std::string name;  ///< empty for none

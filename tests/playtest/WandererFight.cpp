@@ -1,0 +1,310 @@
+// How he fights.
+#include "tests/playtest/Wanderer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/GameObject.h"
+#include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/bodies/BodyProps.h"
+#include "halvorn/world/bodies/HeldPhysicsObject.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/halvorn/level/Walk.h"
+#include "tests/playtest/Danger.h"
+#include "tests/playtest/Footpath.h"
+#include "tests/playtest/Surroundings.h"
+
+namespace halvorn {
+namespace {
+
+constexpr float kFarSight = 30;               // metres
+constexpr float kMissing = 4, kUseless = 25;  // seconds without hurting his foe
+constexpr float kBeforeGreat = 17;            // metres; from nearer one sees nothing of it
+
+/// Whether a great machine has turned what can be hurt away from him.
+bool HidesFrom(const StunnableBody& machine, Vector3 spot) {
+  if (machine.kind != BodyKind::GreatMachine) return false;
+  const Vector3 way = spot - Eye();
+  const RaycastHit hit = Physics::Raycast(Eye(), way, way.Magnitude(), 1 << Layer::Actor);
+  const auto body = hit ? hit.collider->GetComponentInParent<DamageableBody>() : nullptr;
+  return hit && hit.collider->transform->IsChildOf(*machine.transform) &&
+         !(body && body->IsIntact());
+}
+
+Vector3 MiddleOf(const DamageableBody& part) {
+  const auto collider = part.GetComponent<Collider>();
+  return collider ? collider->WorldBounds().center : part.transform->Position();
+}
+
+/// What of a great machine can be hurt now: its heart, or else what he sees best.
+Vector3 OpenSpot(const StunnableBody& machine) {
+  if (machine.damageBody && machine.damageBody->IsIntact()) return MiddleOf(*machine.damageBody);
+  constexpr float kHidden = 180;  // degrees that count against what is turned away
+  const Transform& eye = *Player().cameraRig->transform;
+  Vector3 spot = machine.GetAimTransform()->Position();
+  float least = Mathf::kInfinity;
+  for (const auto& part : machine.GetComponentsInChildren<DamageableBody>()) {
+    if (part->IsBroken() || !part->IsIntact()) continue;
+    const Vector3 place = MiddleOf(*part);
+    const float angle = Vector3::Angle(eye.Forward(), place - eye.Position()) +
+                        (HidesFrom(machine, place) ? kHidden : 0);
+    if (angle >= least) continue;
+    least = angle;
+    spot = place;
+  }
+  return spot;
+}
+
+/// Where it can be hurt.
+Vector3 WeakSpot(const StunnableBody& body) {
+  if (body.kind == BodyKind::GreatMachine) return OpenSpot(body);
+  if (const auto guarded = body.GetComponent<GuardedBody>(); guarded && guarded->IsClosed()) {
+    Vector3 nearest = body.transform->Position() + Vector3::Up * 1000;
+    for (const DamageableBody& guard : Alive(guarded->guards))
+      if (const Vector3 place = guard.transform->Position();
+          Vector3::Distance(Eye(), place) < Vector3::Distance(Eye(), nearest))
+        nearest = place;
+    return nearest;
+  }
+  if (const auto collider = body.GetComponent<Collider>(); collider && body.kind == BodyKind::Prop)
+    return collider->WorldBounds().center;
+  return body.GetAimTransform()->Position();
+}
+
+/// The same way, or one beside it that is free.
+Vector3 WayRound(Vector3 way) {
+  for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
+    const Vector3 step = Quaternion::Euler(0, turn, 0) * way;
+    Vector3 next = Feet() + step * 1.5f + Vector3::Up;
+    if (FindFloor(next, 2.5f) && HasRoomToWalk(next)) return step;
+  }
+  return way;
+}
+
+/// Metres from which the weapon in this hand hits; 0 for those that shoot.
+float ReachOf(int hand) {
+  const auto slot = hand < 0 ? nullptr : Player().GetEquipSlot(hand);
+  const auto weapon = slot ? slot->HeldWeapon() : nullptr;
+  if (!weapon || weapon->projectilePrefab || weapon->grapple || weapon->spawnedObjectPrefab)
+    return 0;
+  return weapon->contactZone ? 3.5f : 2.2f;
+}
+
+}  // namespace
+
+Ref<StunnableBody> Wanderer::FindFoe() {
+  Ref<StunnableBody> nearest;
+  float least = kSight;
+  const auto consider = [&](const Ref<StunnableBody>& body) {
+    if (!body || !body->gameObject->activeInHierarchy() || Refuses(*body)) return;
+    const auto held = body->transform->Root()->GetComponentInChildren<HeldPhysicsObject>();
+    if (held && held->IsHeld()) return;  // by himself
+    const Vector3 place = body->GetAimTransform()->Position();
+    const float distance = Vector3::Distance(Eye(), place);
+    if (distance >= least || !IsInSight(Eye(), *body->GetAimTransform())) return;
+    least = distance;
+    nearest = body;
+  };
+  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) consider(BodyOf(actor));
+  if (!nearest)
+    for (const auto& body : FindPrey()) consider(body);
+  constexpr float kHeedsLines = 20;  // metres; before he runs into one
+  least = std::min(least, kHeedsLines);
+  if (!nearest)
+    for (StunnableBody& body : Alive(LevelManager::Instance()->firstKindBodies))
+      if (body.nameKey == "Tripwire") consider(&body);
+  return nearest;
+}
+
+bool Wanderer::Fight() {
+  if (Time::time >= nextLook_ || !foe_) ChooseFoe();
+  if (!foe_) {
+    Fire(false);
+    return false;
+  }
+  hands_.Hold(KeyCode::F, false);  // no terminal is worth it
+  if (!KeepsAtIt()) return false;
+
+  const Vector3 spot = WeakSpot(*foe_), way = spot - Eye();
+  const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
+  Fire(left < 4);
+  hands_.Hold(KeyCode::Space, ComesAHoop(Feet()));
+  if (const Vector3 aside = Dodge(); aside != Vector3::Zero)
+    hands_.Walk(aside);
+  else if (HidesFrom(*foe_, spot))
+    RunBefore(spot);
+  else if (missing_ > kMissing && !IsNearGreat())
+    Press();
+  else
+    Circle(way);
+  return true;
+}
+
+void Wanderer::ChooseFoe() {
+  nextLook_ = Time::time + 0.25f;
+  foe_ = FindFoe();
+  if (foe_ && foe_ != lastFoe_) {
+    if (!lastFoe_) {  // it is beaten
+      missing_ = 0;
+      sight_ = kFarSight;
+    }
+    lastFoe_ = foe_;
+  }
+  miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * Mathf::kDeg2Rad);
+}
+
+/// Whom he doesn't hurt for long he has to meet from elsewhere, or later.
+bool Wanderer::KeepsAtIt() {
+  const float health = HealthOf(*foe_);
+  if (std::exchange(foeHealth_, health) > health) {
+    missing_ = 0;
+    sight_ = kFarSight;
+    GoOn(Text("hurting ", NameOf(*foe_->transform->Root())));
+  }
+  errand_.until += Time::deltaTime;  // it can wait
+  missing_ += Time::deltaTime;
+  if (missing_ <= kUseless) return true;
+  refused_.push_back({foe_, Time::time + 6});
+  missing_ = kMissing;
+  foe_ = {};
+  return false;
+}
+
+/// To where he sees a spot that its own machine hides.
+void Wanderer::RunBefore(Vector3 spot) {
+  constexpr float kBefore = 14, kOnTop = 2;  // metres
+  const Vector3 middle = foe_->transform->Position();
+  const bool isOnTop = Level(spot - middle).Magnitude() < kOnTop;
+  RunTo(middle + Level((isOnTop ? Feet() : spot) - middle).Normalized() *
+                     (isOnTop ? kBeforeGreat + 5 : kBefore));
+}
+
+bool Wanderer::IsNearGreat() const {
+  return foe_->kind == BodyKind::GreatMachine &&
+         Level(foe_->transform->Position() - Feet()).Magnitude() < kBeforeGreat;
+}
+
+/// He keeps his distance and goes to and fro.
+void Wanderer::Circle(Vector3 way) {
+  if (Time::time > nextTurn_) {
+    nextTurn_ = Time::time + dice_.Range(0.5f, 1.6f);
+    sideways_ = dice_.value() < 0.5f ? -1 : 1;
+  }
+  const Vector3 ahead = Level(way).Normalized();
+  const float distance = Level(way).Magnitude();
+  Vector3 step = Vector3(ahead.z, 0, -ahead.x) * sideways_;
+  const float reach = ReachOf(used_);
+  if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
+  if ((distance < 7 || IsNearGreat()) && reach == 0) step -= ahead;
+  UseGadgetOrDash(distance);
+  Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
+  if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
+    sideways_ = -sideways_;
+    step = {};
+  }
+  hands_.Walk(step);
+}
+
+/// Round what stands in his way.
+void Wanderer::RunTo(Vector3 place) {
+  const Vector3 way = Level(place - Feet()).Normalized();
+  hands_.Walk(WayRound(way));
+  if (Level(place - Feet()).Magnitude() > 8) hands_.Tap(KeyCode::LeftShift, 2.5f);
+}
+
+/// He sees what comes a moment late, and now and then not at all.
+Vector3 Wanderer::Dodge() {
+  const Vector3 way = WayOutOfDanger(Feet());
+  const bool isNew = way != Vector3::Zero && !inDanger_;
+  inDanger_ = way != Vector3::Zero;
+  if (isNew) {
+    constexpr float kOverlooked = 0.2f;
+    const bool overlooks = dice_.value() < kOverlooked;
+    dodgesFrom_ = Time::time + (overlooks ? 2 : dice_.Range(0.3f, 0.7f));
+  }
+  return inDanger_ && Time::time >= dodgesFrom_ ? WayRound(way) : Vector3::Zero;
+}
+
+/// Goes nearer and nearer to a foe he doesn't hit.
+void Wanderer::Press() {
+  if (errand_.foe != foe_) {
+    errand_ = {Text("meeting ", NameOf(*foe_->transform->Root())), {}, {}, foe_};
+    errand_.until = Time::time + kErrandTime;
+    way_.clear();
+  }
+  PassPlaces();
+  if (way_.empty()) ComeNearer();
+  hands_.Walk(way_.empty() ? Vector3::Zero : Level(way_.front() - Feet()));
+  OpenSeal();
+}
+
+void Wanderer::ComeNearer() {
+  if (Time::time < nextWay_) return;
+  sight_ = std::max(sight_ * 0.7f, kNearSight);
+  nextWay_ = Time::time + 0.5f;
+  FindWay();
+}
+
+/// Whether something stands so near before him that a blast there would hurt him.
+bool Wanderer::IsAtBlast() const {
+  constexpr float kBlast = 8, kWidth = 1;  // it may turn aside on its way
+  constexpr LayerMask kTargets = 1 << Layer::Breakable | 1 << Layer::Actor;
+  const Vector3 ahead = Player().cameraRig->transform->Forward();
+  return Physics::CheckSphere(Eye() + ahead * 2, kWidth, kSolidLayers | kTargets) ||
+         Physics::SphereCast(Eye(), kWidth, ahead, kBlast, kSolidLayers | kTargets);
+}
+
+/// In turn, so that each has its time.
+void Wanderer::UseGadgetOrDash(float distance) {
+  const auto holder = Player().slotContainer;
+  const bool helps = holder && !holder->IsHoldingNothing() && distance > 10 && distance < 25;
+  const bool itsTurn = std::fmod(Time::time, 8) < 2.6f;
+  hands_.Tap(helps && itsTurn ? KeyCode::R : KeyCode::LeftShift, 2.5f);
+}
+
+/// Uses whatever weapon he has in turn, each as it is meant.
+void Wanderer::Fire(bool aims) {
+  constexpr KeyCode kButtons[] = {KeyCode::Mouse0, KeyCode::Mouse1, KeyCode::Q, KeyCode::E};
+  std::vector<int> slots;
+  for (int i = 0; i < 4; ++i) {
+    const auto slot = Player().GetEquipSlot(i);
+    const auto weapon = slot ? slot->HeldWeapon() : nullptr;
+    if (!weapon || (weapon->ammoPerShot > 0 && slot->ammo <= 0)) continue;
+    if (!weapon->detonationEffectPrefab || !IsAtBlast()) slots.push_back(i);
+  }
+  // No blade against what hangs in the air, unless he has nothing else.
+  if (foe_ && foe_->kind == BodyKind::GreatMachine)
+    if (const auto blades =
+            std::partition(slots.begin(), slots.end(), [](int hand) { return ReachOf(hand) == 0; });
+        blades != slots.begin())
+      slots.erase(blades, slots.end());
+  const int used = used_ =
+      slots.empty() ? -1 : slots[static_cast<int>(Time::time / 4) % slots.size()];
+  for (int i = 0; i < 4; ++i) {
+    const auto hand = Player().GetEquipSlot(i);
+    if (hand && hand->heldObject) {  // away with it
+      hands_.Hold(kButtons[i], std::fmod(Time::time, 0.6f) < 0.3f);
+      continue;
+    }
+    bool pulls = aims && i == used;
+    if (pulls) {
+      const auto weapon = Player().GetEquipSlot(i)->HeldWeapon();
+      const float rhythm = weapon->fireOnRelease ? 0.8f : 0.16f;
+      pulls = weapon->automatic || std::fmod(Time::time, rhythm) < rhythm * 0.6f;
+    }
+    hands_.Hold(kButtons[i], pulls);
+  }
+}
+
+}  // namespace halvorn
