@@ -84,7 +84,8 @@ void BackgroundWorker::Add(Queue& queue, std::unique_ptr<WorkItem> item, bool on
   if (onThread) {
     try {
       queue.thread = std::thread([this, &queue] {
-        setpriority(PRIO_PROCESS, gettid(), 19);
+        // Not the last of all: it would hardly get a turn where drawing takes every core.
+        setpriority(PRIO_PROCESS, gettid(), 10);
         WorkOff(queue);
       });
       return;
