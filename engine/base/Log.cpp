@@ -84,16 +84,26 @@ LogCapture::~LogCapture() {
   capture = outer_;
 }
 
+std::vector<LogLine> LogCapture::Lines() const {
+  std::lock_guard guard(lock);
+  return lines_;
+}
+
 int LogCapture::Count(LogLevel level) const {
   int count = 0;
-  for (const Line& line : lines_) count += line.level == level;
+  for (const Line& line : Lines()) count += line.level == level;
   return count;
 }
 
 bool LogCapture::Contains(std::string_view words) const {
-  for (const Line& line : lines_)
+  for (const Line& line : Lines())
     if (line.text.find(words) != line.text.npos) return true;
   return false;
+}
+
+void LogCapture::Clear() {
+  std::lock_guard guard(lock);
+  lines_.clear();
 }
 
 }  // namespace engine

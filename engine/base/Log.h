@@ -52,10 +52,10 @@ class LogCapture {
   ~LogCapture();
   LogCapture(const LogCapture&) = delete;
 
-  const std::vector<Line>& Lines() const { return lines_; }
+  std::vector<Line> Lines() const;  ///< so far; other threads may go on
   int Count(LogLevel level) const;
   bool Contains(std::string_view words) const;
-  void Clear() { lines_.clear(); }
+  void Clear();
 
  private:
   friend struct Log;
