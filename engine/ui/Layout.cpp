@@ -28,9 +28,9 @@ static std::vector<RectTransform*> ActiveChildren(const Transform& transform) {
 float PreferredSize(const RectTransform& rectangle, Axis axis) {
   float size = -1;
   for (Component* component : rectangle.gameObject->Components()) {
-    if (const auto* group = dynamic_cast<LayoutGroup*>(component); group && group->enabled())
+    if (const auto* group = QuickCast<LayoutGroup>(*component); group && group->enabled())
       size = Mathf::Max(size, group->PreferredSize(axis));
-    else if (const auto* graphic = dynamic_cast<Graphic*>(component); graphic && graphic->enabled())
+    else if (const auto* graphic = QuickCast<Graphic>(*component); graphic && graphic->enabled())
       size = Mathf::Max(size, Along(graphic->PreferredSize(), axis));
   }
   return size < 0 ? Along(rectangle.Size(), axis) : size;
@@ -115,26 +115,20 @@ void ContentSizeFitter::SetLayoutVertical() {
     rectangle->SetSize(Axis::Vertical, PreferredSize(*rectangle, Axis::Vertical));
 }
 
-template <auto Pass>
-static void RunPass(Transform& transform, bool forGroups) {
-  if (!transform.gameObject->activeSelf()) return;
-  const auto runBelow = [&] {
-    for (Transform* child : transform.Children()) RunPass<Pass>(*child, forGroups);
-  };
-  if (!forGroups) runBelow();
-  for (Component* component : transform.gameObject->Components())
-    if (auto* controller = dynamic_cast<LayoutController*>(component);
-        controller && controller->enabled() &&
-        forGroups == (dynamic_cast<LayoutGroup*>(component) != nullptr))
-      Log::Guard("SetLayout", controller, [&] { (controller->*Pass)(); });
-  if (forGroups) runBelow();
-}
-
 void LayoutRebuilder::ForceRebuildLayoutImmediate(RectTransform& rectangle) {
-  for (const bool forGroups : {false, true})
-    RunPass<&LayoutController::SetLayoutHorizontal>(rectangle, forGroups);
-  for (const bool forGroups : {false, true})
-    RunPass<&LayoutController::SetLayoutVertical>(rectangle, forGroups);
+  if (!rectangle.gameObject->activeSelf()) return;
+  const auto groups = rectangle.gameObject->GetComponentsInChildren<LayoutController>();
+  const std::vector fitters(groups.rbegin(), groups.rend());
+  const auto run = [](const auto& controllers, bool forGroups, auto pass) {
+    for (LayoutController& controller : Alive(controllers))
+      if (controller.enabled() && forGroups == (QuickCast<LayoutGroup>(controller) != nullptr))
+        Log::Guard("SetLayout", &controller, [&] { (controller.*pass)(); });
+  };
+  for (const auto pass :
+       {&LayoutController::SetLayoutHorizontal, &LayoutController::SetLayoutVertical}) {
+    run(fitters, false, pass);
+    run(groups, true, pass);
+  }
 }
 
 }  // namespace engine
