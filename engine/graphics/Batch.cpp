@@ -4,10 +4,20 @@ namespace engine {
 
 void Batch::Add(std::span<const DrawVertex> vertices, std::span<const std::uint32_t> indices,
                 Ref<Texture> texture) {
-  const bool goesOn = !runs_.empty() && runs_.back().texture == texture &&
-                      runs_.back().material == material_ && runs_.back().clip == clip_;
-  if (!goesOn) runs_.push_back({texture, material_, clip_, {}, {}});
-  Run& run = runs_.back();
+  if (indices.empty()) return;
+  const auto goesOn = [&](const Run& last) {
+    return last.texture == texture && last.material == material_ && last.clip == clip_;
+  };
+  if (used_ == 0 || !goesOn(runs_[used_ - 1])) {
+    if (used_ == runs_.size()) runs_.emplace_back();
+    Run& next = runs_[used_++];
+    next.texture = texture;
+    next.material = material_;
+    next.clip = clip_;
+    next.vertices.clear();
+    next.indices.clear();
+  }
+  Run& run = runs_[used_ - 1];
   const auto first = static_cast<std::uint32_t>(run.vertices.size());
   run.vertices.insert(run.vertices.end(), vertices.begin(), vertices.end());
   for (const std::uint32_t index : indices) run.indices.push_back(first + index);

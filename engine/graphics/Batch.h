@@ -27,8 +27,9 @@ class Batch {
   void AddRect(Rect pixels, Rect uv, Color32 color, Ref<Texture> texture = {});
   void AddLine(Vector2 from, Vector2 to, float width, Color32 color);
 
-  void Clear() { runs_.clear(); }
-  bool IsEmpty() const { return runs_.empty(); }
+  /// Empties it. What is added next takes over its memory.
+  void Clear() { used_ = 0; }
+  bool IsEmpty() const { return used_ == 0; }
 
   struct Run {
     Ref<Texture> texture;
@@ -37,10 +38,11 @@ class Batch {
     std::vector<DrawVertex> vertices;
     std::vector<std::uint32_t> indices;
   };
-  const std::vector<Run>& Runs() const { return runs_; }
+  std::span<const Run> Runs() const { return {runs_.data(), used_}; }
 
  private:
   std::vector<Run> runs_;
+  std::size_t used_ = 0;
   std::optional<Rect> clip_;
   Ref<Material> material_;
 };

@@ -99,7 +99,7 @@ class Walk {
     const Color tint = graphic.Tint() * Color(1, 1, 1, alpha);
     if (tint.a <= 0 || graphic.color.a <= 0) return;
     const Matrix4x4 matrix = toTarget_ * graphic.transform->LocalToWorld();
-    sheet_.patches.clear();
+    sheet_.Clear();
     sheet_.isUpright = scale_ == 0 && matrix(1, 0) == 0 && matrix(0, 1) == 0 && matrix(0, 0) > 0 &&
                        matrix(0, 0) == matrix(1, 1);
     sheet_.scale = scale_ != 0 ? scale_ : Vector3(matrix.columns[0]).Magnitude();
@@ -124,6 +124,7 @@ class Walk {
 
   void Paint(Sheet::Patch& patch, Color tint, const Matrix4x4& matrix, Vector2 offset,
              const std::optional<Rect>& mask) {
+    if (patch.vertices.empty()) return;
     const bool isPlain = tint == Color::White;
     for (DrawVertex& vertex : patch.vertices) {
       vertex.position = matrix.MultiplyPoint3x4(vertex.position + Vector3(offset));
@@ -140,7 +141,8 @@ class Walk {
 };
 
 void DrawScreenCanvases() {
-  Batch batch;
+  static Batch batch;
+  batch.Clear();
   for (const Canvas* canvas : Canvas::OnScreen()) {
     Walk walk(Matrix4x4::Identity, 0,
               [&](const Sheet::Patch& patch, const std::optional<Rect>& mask) {

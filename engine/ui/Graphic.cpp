@@ -55,7 +55,9 @@ std::vector<Vector2> Rounded(Rect place, float radius, float scale) {
   radius = Mathf::Clamp(radius, 0.0f, Mathf::Min(place.width, place.height) / 2);
   const int pieces = radius * scale < 0.5f ? 0 : Mathf::CeilToInt(std::sqrt(radius * scale) * 2);
   const Vector2 reach = place.Size() / 2 - Vector2(radius, radius);
-  std::vector<Vector2> corners{place.Center() + Vector2(0, place.height / 2)};
+  std::vector<Vector2> corners;
+  corners.reserve(static_cast<std::size_t>(4 * pieces + 5));
+  corners.push_back(place.Center() + Vector2(0, place.height / 2));
   for (int corner = 0; corner < 4; ++corner) {
     const Vector2 middle =
         place.Center() +

@@ -8,7 +8,15 @@
 
 namespace engine {
 
+void Sheet::Clear() {
+  if (patches.empty()) return;
+  patches.resize(1);
+  patches[0].vertices.clear();
+  patches[0].indices.clear();
+}
+
 Sheet::Patch& Sheet::PatchFor(Ref<Texture> texture) {
+  if (!patches.empty() && patches.back().vertices.empty()) patches.back().texture = texture;
   if (patches.empty() || patches.back().texture != texture) patches.push_back({texture, {}, {}});
   return patches.back();
 }
@@ -36,6 +44,7 @@ void Sheet::AddRect(Rect place, Rect uv, Color32 color, Ref<Texture> texture) {
 static std::vector<Vector2> Sides(std::span<const Vector2> points, bool isClosed) {
   const std::size_t count = points.size();
   std::vector<Vector2> sides;
+  sides.reserve(count);
   for (std::size_t i = 0; i < count; ++i) {
     const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == count && !isClosed;
     const Vector2 after = (points[(i + 1) % count] - points[i]).Normalized();

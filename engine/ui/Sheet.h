@@ -33,6 +33,9 @@ struct Sheet {
   void AddText(const TextLayout& layout, const Font& font, Rect place, TextAnchor alignment,
                Color color, int visibleCharacters = 99999);
 
+  /// Empties it. The next shapes take over its memory.
+  void Clear();
+
  private:
   Patch& PatchFor(Ref<Texture> texture);
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/base/Static.h"
 #include "engine/base/Time.h"
 
 namespace engine {
@@ -121,8 +122,8 @@ void DrawList::RecordLamp(CommandBuffer& commands, const Bounds& reach, LayerMas
 }
 
 void DrawList::RecordDepth(CommandBuffer& commands, bool forShadows) const {
-  auto plain = std::make_shared<MaterialState>();
-  plain->shader = Shader::Find("depth");
+  static Static<Ref<Material>> plain;
+  if (!*plain) plain = Ref<Material>(new Material("depth"));
 
   // Where the plain pass serves, materials don't matter, so that more things are alike.
   std::vector<const Item*> items = PointersTo(items_);
@@ -138,7 +139,7 @@ void DrawList::RecordDepth(CommandBuffer& commands, bool forShadows) const {
     if (draw.pass < 0) {
       draw.pass = ShaderOf(item)->FindPass("depth");
     } else {
-      draw.material = plain;
+      draw.material = (*plain)->Snapshot();
       draw.properties = nullptr;
       if (forShadows) draw.pass += 2;
     }
