@@ -568,7 +568,9 @@ void PhysicsWorld::Catch(Body& body) {
   Touch first;
   for (const Piece& part : own) {
     if (part.kind == Piece::kTriangle) continue;  // the hull's core serves for all of it
+    const Box passed = part.bounds.Along(way).Grown(kNear);
     for (const Piece& piece : others) {
+      if (!passed.Meets(piece.bounds)) continue;
       if (!MayTouch(*part.solid, *piece.solid)) continue;
       if (!isFast && piece.kind != Piece::kTriangle) continue;
       if (Between(part, piece).distance < kNear) {

@@ -51,14 +51,25 @@ Rect Common(Rect rect, const std::optional<Rect>& mask) {
 }
 
 Sheet::Patch Within(const Rect& mask, const Sheet::Patch& patch) {
-  Sheet::Patch kept{patch.texture, {}, {}};
+  const Vector2 low = mask.Min(), high = mask.Max();
+  const auto beyond = [low, high](Vector3 at) {  // which of its sides, as bits
+    return (at.x < low.x) | (at.x > high.x) << 1 | (at.y < low.y) << 2 | (at.y > high.y) << 3;
+  };
+  Sheet::Patch kept{patch.texture, patch.vertices, {}};
   for (std::size_t i = 0; i + 2 < patch.indices.size(); i += 3) {
-    const std::vector<DrawVertex> corners =
-        CutTo(mask, {patch.vertices[patch.indices[i]], patch.vertices[patch.indices[i + 1]],
-                     patch.vertices[patch.indices[i + 2]]});
+    const std::uint32_t a = patch.indices[i], b = patch.indices[i + 1], c = patch.indices[i + 2];
+    const DrawVertex corners[] = {patch.vertices[a], patch.vertices[b], patch.vertices[c]};
+    const int sides[] = {beyond(corners[0].position), beyond(corners[1].position),
+                         beyond(corners[2].position)};
+    if (sides[0] & sides[1] & sides[2]) continue;  // hidden
+    if (!(sides[0] | sides[1] | sides[2])) {
+      kept.indices.insert(kept.indices.end(), {a, b, c});
+      continue;
+    }
+    const std::vector<DrawVertex> seen = CutTo(mask, {std::begin(corners), std::end(corners)});
     const auto first = static_cast<std::uint32_t>(kept.vertices.size());
-    kept.vertices.insert(kept.vertices.end(), corners.begin(), corners.end());
-    for (std::uint32_t corner = 2; corner < corners.size(); ++corner)
+    kept.vertices.insert(kept.vertices.end(), seen.begin(), seen.end());
+    for (std::uint32_t corner = 2; corner < seen.size(); ++corner)
       kept.indices.insert(kept.indices.end(), {first, first + corner - 1, first + corner});
   }
   return kept;
