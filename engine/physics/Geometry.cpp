@@ -236,16 +236,19 @@ struct Facets {
 };
 
 /// Two flat-sided bodies are apart when they are so along a normal of one of them or along a
-/// direction at right angles to an edge of each. Calls `visit` with each such direction.
+/// direction at right angles to an edge of each. Calls `visit` with each such direction, as long as
+/// it gives true.
 template <class Visit>
 void EachSeparation(const Facets& a, const Facets& b, Visit visit) {
-  for (const Vec& normal : a.normals) visit(normal);
-  for (const Vec& normal : b.normals) visit(normal);
+  for (const Vec& normal : b.normals)  // first: a triangle's one settles most cases
+    if (!visit(normal)) return;
+  for (const Vec& normal : a.normals)
+    if (!visit(normal)) return;
   for (const Vec& p : a.edges)
     for (const Vec& q : b.edges) {
       const Vec across = p.cross(q);
       const float length = across.length();
-      if (length > 1e-4f * p.length() * q.length()) visit(across / length);
+      if (length > 1e-4f * p.length() * q.length() && !visit(across / length)) return;
     }
 }
 
@@ -323,15 +326,17 @@ Touch Between(const Piece& body, const Piece& piece) {
     near.solid = piece.solid;
     return near;
   }
+  constexpr float kApart = 0.1f;  // metres; nobody asks how much farther it is
   const Facets a(body), b(piece);
   Touch near{-kNever};
   EachSeparation(a, b, [&](const Vec& along) {
     const auto [lowA, highA] = a.Span(along);
     const auto [lowB, highB] = b.Span(along);
     const float above = lowA - highB, below = lowB - highA;
-    if (std::max(above, below) <= near.distance) return;
+    if (std::max(above, below) <= near.distance) return true;
     near.distance = std::max(above, below);
     near.normal = above > below ? along : -along;
+    return near.distance < kApart;
   });
   near.point = Middle(a) - near.normal * near.normal.dot(Middle(a) - Middle(b)) / 2;
   near.solid = piece.solid;
@@ -358,14 +363,16 @@ bool SweepBox(const Piece& piece, const Piece& box, const Vec& way, Touch& first
     const float speed = along.dot(way);
     if (std::fabs(speed) < 1e-9f) {
       if (lowA >= highB || lowB >= highA) leave = -kNever;
-      return;
+      return enter < leave;
     }
     const float from = speed > 0 ? (lowB - highA) / speed : (highB - lowA) / speed;
     const float to = speed > 0 ? (highB - lowA) / speed : (lowB - highA) / speed;
     leave = std::min(leave, to);
-    if (from <= enter) return;
-    enter = from;
-    normal = speed > 0 ? -along : along;
+    if (from > enter) {
+      enter = from;
+      normal = speed > 0 ? -along : along;
+    }
+    return enter < leave;
   });
   if (enter >= leave || enter < -1e-4f) return false;
   const float time = std::max(enter, 0.f);
