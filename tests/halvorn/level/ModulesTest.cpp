@@ -79,15 +79,21 @@ std::vector<Ref<GameObject>> FurnishedRooms() {
   return rooms;
 }
 
+/// They take minutes, so processes share them: each test looks at one part.
+constexpr int kParts = 8;
+class EachRoom : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Part, EachRoom, testing::Range(0, kParts));
+
 }  // namespace
 
-TEST(Modules, CanBeWalkedThrough) {
+TEST_P(EachRoom, CanBeWalkedThrough) {
   World world;
-  Random::InitState(1);
-  int count = 0;
-  for (const Ref<GameObject> prefab : FurnishedRooms()) {
+  const std::vector<Ref<GameObject>> rooms = FurnishedRooms();
+  EXPECT_GE(rooms.size(), std::getenv("ROOM") ? 1u : 5u);
+  for (auto i = static_cast<std::size_t>(GetParam()); i < rooms.size(); i += kParts) {
+    const Ref<GameObject> prefab = rooms[i];
     SCOPED_TRACE(Resources::NameOf(*prefab));
-    ++count;
+    Random::InitState(static_cast<int>(i));
     const auto object = Object::Instantiate(prefab);
     Room& room = *object->GetComponent<Room>();
     const Vector3 extent = ModuleVolume::Extent(room.moduleVolume.size);
@@ -140,7 +146,6 @@ TEST(Modules, CanBeWalkedThrough) {
     ExpectSpots<MountSpawnPoint>(room);
     Object::DestroyImmediate(object);
   }
-  EXPECT_GE(count, std::getenv("ROOM") ? 1 : 5);
 }
 
 TEST(Modules, KeepOutWhoChargesAtAFloor) {

@@ -1,6 +1,6 @@
 // Every room seen from each of its ways in: somebody who looks round there never faces the dark.
 //
-//   ROOM_PICTURES=folder build/bin/game_tests --gtest_filter='RoomViews*'
+//   ROOM_PICTURES=folder build/bin/game_tests --gtest_filter='*RoomViews*'
 //
 // leaves a sheet of each room there: a row for each way, with the views ahead, left, right and
 // back. ROOM=dune names one of them, ROOM_PLACE=orchard a kind of level whose light and colours
@@ -34,7 +34,10 @@ namespace {
 constexpr int kWidth = 64, kHeight = 36;
 constexpr float kEyeHeight = 1.7f, kFloorBelowWay = 4;
 
-class RoomViews : public testing::Test {
+/// Processes share the rooms: each test looks at one part.
+constexpr int kParts = 4;
+
+class RoomViews : public testing::TestWithParam<int> {
  protected:
   void SetUp() override {
     pictures_ = std::getenv("ROOM_PICTURES");
@@ -105,11 +108,14 @@ class RoomViews : public testing::Test {
   const char* pictures_ = nullptr;
 };
 
+INSTANTIATE_TEST_SUITE_P(Part, RoomViews, testing::Range(0, kParts));
+
 }  // namespace
 
-TEST_F(RoomViews, AreNeverDark) {
+TEST_P(RoomViews, AreNeverDark) {
+  int number = 0;
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules")) {
-    if (!prefab->GetComponent<Room>()) continue;
+    if (!prefab->GetComponent<Room>() || number++ % kParts != GetParam()) continue;
     const std::string name = Resources::NameOf(*prefab);
     if (const char* only = std::getenv("ROOM"); only && name.find(only) == name.npos) continue;
     const auto object = Object::Instantiate(prefab);
