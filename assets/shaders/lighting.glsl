@@ -36,6 +36,7 @@ float OcclusionAt(vec2 at, float distance, float slope) {
 
 // Masked branches cost as much as taken ones, so what is rarely needed has a word of its own.
 #keywords SUN_COOKIE LAMP LAMP_SHADOWS LAMP_COOKIE
+#together LAMP LAMP_SHADOWS
 #ifdef SUN_COOKIE
 uniform sampler2D sunCookie;
 uniform mat4 sunCookieMatrix;

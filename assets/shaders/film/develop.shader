@@ -1,6 +1,8 @@
 // From light to the colours of the screen: glow, grading, tone curve, vignette.
 #include "effect.glsl"
 #keywords GRADE FRINGE CURVE SMOOTHED
+#together CURVE SMOOTHED
+#together GRADE CURVE SMOOTHED
 
 uniform sampler2D glowTexture;
 uniform float exposure = 1, fringe = 0;

@@ -721,6 +721,7 @@ bool OpenGLDevice::Compile(const Shader& shader, bool allKeywords) {
   if (allKeywords) {
     for (const std::string& word : shader.Keywords()) variants.push_back({word});
     variants.push_back(shader.Keywords());
+    variants.insert(variants.end(), shader.Companies().begin(), shader.Companies().end());
   }
   for (const std::vector<std::string>& keywords : variants)
     for (int pass = 0; pass < shader.passCount(); ++pass)

@@ -118,6 +118,7 @@ struct Parser {
   std::vector<Shader::Pass> passes;
   std::vector<Shader::Input> inputs;
   std::vector<std::string> keywords, files;
+  std::vector<std::vector<std::string>> companies;
   int renderQueue = 2000;
   PassState defaults;  // of the passes that follow
 
@@ -161,6 +162,8 @@ struct Parser {
       Include(words);
     } else if (words[0] == "#keywords") {
       keywords.insert(keywords.end(), words.begin() + 1, words.end());
+    } else if (words[0] == "#together") {
+      companies.emplace_back(words.begin() + 1, words.end());
     } else if (words[0] == "#queue" && words.size() == 2) {
       renderQueue = std::atoi(std::string(words[1]).c_str());
     } else if (words[0] == "#pass" || words[0] == "#defaults") {
@@ -229,6 +232,7 @@ void Shader::Parse(const std::string& text) {
   passes_ = std::move(parser.passes);
   inputs_ = std::move(parser.inputs);
   keywords_ = std::move(parser.keywords);
+  companies_ = std::move(parser.companies);
   files_ = std::move(parser.files);
   renderQueue_ = parser.renderQueue;
   device.reset();

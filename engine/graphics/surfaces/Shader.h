@@ -56,6 +56,8 @@ class Shader : public Asset {
   const Input* FindInput(PropertyId name) const;
   const std::vector<std::string>& Keywords() const { return keywords_; }
   bool HasKeyword(std::string_view word) const;
+  /// Which of them play switches on together, so that warming up readies that, too.
+  const std::vector<std::vector<std::string>>& Companies() const { return companies_; }
   int renderQueue() const { return renderQueue_; }
   /// The files it was read from, numbered as in its source.
   const std::vector<std::string>& Files() const { return files_; }
@@ -88,6 +90,7 @@ class Shader : public Asset {
   std::vector<Pass> passes_;
   std::vector<Input> inputs_;
   std::vector<std::string> keywords_, files_;
+  std::vector<std::vector<std::string>> companies_;
   int renderQueue_ = 2000;
 
   TYPE(Shader, Asset)
