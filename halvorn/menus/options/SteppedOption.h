@@ -111,7 +111,7 @@ class RenderScaleOption : public SteppedOption {
 /// The film that the player sees the game on: MultiModeFilterEffect.
 class FilmOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Film", 0, 7, 1, false}; }
+  Scale GetScale() const override { return {"Look of the picture", 0, 7, 1, false}; }
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
