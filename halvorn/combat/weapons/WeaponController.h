@@ -160,6 +160,7 @@ class WeaponController : public Behaviour {
   // The trigger, and what goes on between shots; WeaponUpkeep.cpp.
   bool MayPlayerFire() const;
   void ReadButton();
+  void ReadClick();
   void StopHoldSound();
   void Rumble(const WeaponItem& weapon) const;
   void BeginFiring();
@@ -203,6 +204,7 @@ class WeaponController : public Behaviour {
   float refillTime_ = 0;
   float nextMuzzleEffectTime_ = 0;
   float firingObjectHideTime_ = 0;
+  float earlyClick_ = -1;    ///< when it came, while it waits for the next shot; -1 for none
   float lastKickTime_ = -1;  ///< of the kicks while the trigger is held; -1 before the first
   bool isFiring_ = false;
   bool holdSoundPlaying_ = false;

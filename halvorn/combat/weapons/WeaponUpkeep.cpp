@@ -53,10 +53,11 @@ void WeaponController::Update() {
 void WeaponController::ReadButton() {
   const bool wasHeld = std::exchange(triggerHeld, false);
   if (!MayPlayerFire()) {
+    earlyClick_ = -1;
     if (wasHeld) ReleaseTrigger();
     return;
   }
-  if (InputService::GetButtonDown(fireActionName)) PressTrigger();
+  ReadClick();
   if (InputService::GetButton(fireActionName) || scriptTriggerHeld) HoldTrigger();
   const bool isReleased = InputService::GetButtonUp(fireActionName);
   if (isReleased) ReleaseTrigger();
@@ -64,6 +65,22 @@ void WeaponController::ReadButton() {
   if (!cloak) return;
   if (triggerHeld) cloak->DropCloak();
   if (isReleased) cloak->RearmAfterDelay();
+}
+
+/// Whoever clicks a little too early means the next shot; else quick hands would fire half as
+/// often.
+void WeaponController::ReadClick() {
+  constexpr float kEarly = 0.25f;  // seconds
+  const float now = Time::time;
+  if (InputService::GetButtonDown(fireActionName)) {
+    const bool isForLastShot = detonatable_.Target() || (thrown_ && thrown_->IsOut());
+    earlyClick_ = nextFireTime > now && !isForLastShot ? now : -1;
+    PressTrigger();
+  } else if (earlyClick_ >= 0 && nextFireTime <= now) {
+    if (now - std::exchange(earlyClick_, -1) > kEarly) return;
+    PressTrigger();
+    if (!InputService::GetButton(fireActionName)) EndFiring();
+  }
 }
 
 void WeaponController::PressTrigger() {

@@ -75,6 +75,19 @@ TEST_F(Weapon, FiresAsItsTriggerIsWorked) {
   }
 }
 
+TEST_F(Weapon, FiresAsOftenAsItCanForQuickHands) {
+  hand->Equip(item);
+  for (const int clicks : {4, 6, 7, 10}) {  // a second
+    const int before = fired.count;
+    for (int i = 0; i < 2 * clicks; ++i) {
+      Fire(0.03f);
+      world.Run(1.f / clicks - 0.03f);
+    }
+    EXPECT_NEAR(fired.count - before, 2 * std::min(clicks, 5), 1) << clicks;
+    EXPECT_LE(FiredWithin(1), 1) << "not all of them are kept";
+  }
+}
+
 TEST_F(Weapon, IsSilentWhileThePlayerMayNotFire) {
   hand->Equip(item);
   item->automatic = true;
