@@ -126,12 +126,22 @@ void Set(SDL_JoystickID id, int element, float value) {
     if (joystick.id == id) InputEvents::Set(joystick.controller, element, value);
 }
 
-void MoveStick(const SDL_ControllerAxisEvent& axis) {
-  const float raw = std::clamp(axis.value / 32767.f, -1.f, 1.f);
-  const float beyond = std::max(std::abs(raw) - kDeadZone, 0.f) / (1 - kDeadZone);
-  const bool upsideDown =
-      axis.axis == SDL_CONTROLLER_AXIS_LEFTY || axis.axis == SDL_CONTROLLER_AXIS_RIGHTY;
-  Set(axis.which, kFirstJoystickAxis + axis.axis, std::copysign(beyond, upsideDown ? -raw : raw));
+/// A stick rests anywhere in a small circle. Were each axis cut by itself, it would cling to the
+/// four main directions.
+void MoveStick(const SDL_ControllerAxisEvent& event) {
+  SDL_GameController* device = SDL_GameControllerFromInstanceID(event.which);
+  const auto read = [device](int axis) {
+    return SDL_GameControllerGetAxis(device, static_cast<SDL_GameControllerAxis>(axis)) / 32767.f;
+  };
+  const bool isTrigger = event.axis >= SDL_CONTROLLER_AXIS_TRIGGERLEFT;
+  const int first = isTrigger ? event.axis : event.axis & ~1;  // across, then down
+  const Vector2 way(read(first), isTrigger ? 0 : -read(first + 1));
+  const float far = way.Magnitude();
+  const Vector2 beyond = far > kDeadZone
+                             ? way * ((std::min(far, 1.f) - kDeadZone) / (1 - kDeadZone) / far)
+                             : Vector2();
+  Set(event.which, kFirstJoystickAxis + first, beyond.x);
+  if (!isTrigger) Set(event.which, kFirstJoystickAxis + first + 1, beyond.y);
 }
 
 void TellOfMachine(const SDL_Event& event) {

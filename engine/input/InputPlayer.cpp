@@ -28,6 +28,7 @@ bool InputPlayer::GetButtonDown(std::string_view action) const { return Find(act
 bool InputPlayer::GetButtonUp(std::string_view action) const { return Find(action).released; }
 float InputPlayer::GetAxis(std::string_view action) const { return Find(action).value; }
 float InputPlayer::GetAxisPrevious(std::string_view action) const { return Find(action).previous; }
+float InputPlayer::GetAxisWay(std::string_view action) const { return Find(action).way; }
 
 bool InputPlayer::GetAnyButton() const {
   const std::vector<InputAction>& actions = InputKit::Actions();
@@ -174,8 +175,8 @@ void InputPlayer::Update() {
     state.previous = state.value;
     const float keys = std::clamp(sum.keys, -1.f, 1.f) * behaviour.keySensitivity;
     const float sticks = std::clamp(sum.sticks, -1.f, 1.f) * behaviour.joystickSensitivity;
-    state.value = (std::abs(keys) > std::abs(sticks) ? keys : sticks) +
-                  sum.mouse * behaviour.mouseSensitivity + state.simulated;
+    state.way = sum.mouse * behaviour.mouseSensitivity;
+    state.value = (std::abs(keys) > std::abs(sticks) ? keys : sticks) + state.way + state.simulated;
 
     const bool wasHeld = state.held;
     state.held = sum.held || state.simulated > 0;

@@ -28,6 +28,8 @@ class InputPlayer : public Tracked {
   bool GetButtonTimedPressUp(std::string_view action) const;  ///< ended in this frame
   float GetAxis(std::string_view action) const;
   float GetAxisPrevious(std::string_view action) const;  ///< of the frame before
+  /// What of it is a way that a mouse went in this frame; the rest tells how far something is held.
+  float GetAxisWay(std::string_view action) const;
 
   // What the player has in hand.
   const std::vector<Ref<Controller>>& Controllers() const { return controllers_; }
@@ -61,6 +63,7 @@ class InputPlayer : public Tracked {
 
   struct ActionState {
     float value = 0, previous = 0;
+    float way = 0;  ///< of a mouse, part of the value
     bool held = false, pressed = false, released = false;
     float pressTime = 0;        ///< real time of the last press
     float simulated = 0;        ///< set by InputEvents

@@ -44,15 +44,14 @@ bool ActionInputReader::Active(std::string_view name) {
 float ActionInputReader::Axis(std::string_view name) {
   const InputPlayer& player = *InputKit::Player();
   float value = player.GetAxis(name);
-  if (name == lookYActionName_ && SaveManager::Options().invertLookY && MenuPage::IsAtRoot())
-    value = -value;
-  if (!scaleControllerLook || (name != lookXActionName_ && name != lookYActionName_)) return value;
-  const Ref<Controller> controller = player.LastActiveController();
-  if (!controller || controller->kind == ControllerKind::Keyboard ||
-      controller->kind == ControllerKind::Mouse)
-    return value;
-  return value * (useSmoothDeltaTime ? Time::smoothDeltaTime : Time::deltaTime) *
-         controllerLookScale;
+  if (scaleControllerLook && (name == lookXActionName_ || name == lookYActionName_)) {
+    // Both may move in the same frame, and a stick barely touched is no device in use yet.
+    const float way = player.GetAxisWay(name);
+    const float delta = useSmoothDeltaTime ? Time::smoothDeltaTime : Time::deltaTime;
+    value = way + (value - way) * delta * controllerLookScale;
+  }
+  const bool isInverted = name == lookYActionName_ && SaveManager::Options().invertLookY;
+  return isInverted && MenuPage::IsAtRoot() ? -value : value;
 }
 
 }  // namespace halvorn

@@ -11,6 +11,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/MainCameraHolder.h"
@@ -23,7 +24,7 @@ DESCRIBE(ScreenTargetSelector,
          FIELDS(debugDraw, rangeOrigin, searchRange, sightMask, slowdownEnabled, slowdownRadius,
                 slowdownMinScale, slowdownDotOffset, magnetEnabled, magnetStrength, magnetDotOffset,
                 centeringEnabled, centeringCurve, centeringInputZone, accelerationEnabled,
-                accelerationRate, accelerationMax))
+                accelerationInput, accelerationRate, accelerationMax))
 
 static Vector2 ScreenSize() {
   return {static_cast<float>(Screen::width()), static_cast<float>(Screen::height())};
@@ -125,12 +126,13 @@ Vector2 ScreenTargetSelector::CenterOnTarget(Vector2 input) const {
 }
 
 Vector2 ScreenTargetSelector::Accelerate(Vector2 input) {
-  if (std::fabs(input.x) < 1 && std::fabs(input.y) < 1) {
+  const float full = accelerationInput * InputSensitivityScaler::Multiplier();
+  if (std::fabs(input.x) < full && std::fabs(input.y) < full) {
     lookAcceleration_ = {};
     return input;
   }
   const auto grow = [&](float way, float& extra) {
-    if (std::fabs(way) >= 1 && std::fabs(extra) < accelerationMax)
+    if (std::fabs(way) >= full && std::fabs(extra) < accelerationMax)
       extra += std::copysign(Time::deltaTime * accelerationRate, way);
   };
   grow(input.x, lookAcceleration_.x);

@@ -37,7 +37,8 @@ class ScreenTargetSelector : public Behaviour {
   AnimationCurve centeringCurve;    ///< how much, by how far off it is; 0.5 is its edge
   float centeringInputZone = 0.5f;  ///< a stick this little moved rests
   bool accelerationEnabled = true;
-  float accelerationRate = 1;  ///< per second
+  float accelerationInput = 1;  ///< from which a stick is fully over, at usual sensitivity
+  float accelerationRate = 1;   ///< per second
   float accelerationMax = 2;
 
   static bool IsAimAssistActive();

@@ -77,11 +77,16 @@ void FirstPersonInputHandler::UpdateMoveInput() {
       {InputService::GetAxis(InputService::kMoveX), InputService::GetAxis(InputService::kMoveY)});
 }
 
+/// Whoever taps a little before he lands means the next jump.
 void FirstPersonInputHandler::UpdateJumpInput() {
-  if (InputManager::GetButton(InputActionId::Jump))
-    hub_->Jump.TryActivate(true);
-  else
-    hub_->Jump.Deactivate(0);
+  constexpr float kEarly = 0.12f;  // seconds
+  TimedToggle& jump = hub_->Jump;
+  if (InputManager::GetButtonDown(InputActionId::Jump) && !jump.IsActive()) jumpWish_ = Time::time;
+  const bool isWished = !jump.IsActive() && Time::time - jumpWish_ < kEarly;
+  if (!isWished && !InputManager::GetButton(InputActionId::Jump))
+    jump.Deactivate(0);
+  else if (jump.TryActivate(true))
+    jumpWish_ = -1;
 }
 
 void FirstPersonInputHandler::UpdateCursor() {
@@ -105,9 +110,9 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   if (lookNeedsLockedCursor && !FrameworkUtility::CursorLocked()) return {};
   if (std::exchange(lastLookFrame_, Time::frameCount) == Time::frameCount) return look_;
 
-  // No turning while the game stands still. A mouse tells ways, a stick how fast to go.
-  const Vector2 sample =
-      LookAxes() * (InputManager::IsUsingJoystick() ? Time::deltaTime * 60 : Time::timeScale);
+  // No turning while the game stands still; what a stick says has been measured by its time
+  // already.
+  const Vector2 sample = LookAxes() * (InputManager::IsUsingJoystick() ? 1 : Time::timeScale);
   look_ = SaveManager::Options().SmoothsLook() ? Smoothed(sample) : sample;
 
   float acceleration = 0;

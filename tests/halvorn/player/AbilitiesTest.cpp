@@ -64,6 +64,25 @@ TEST_F(Abilities, JumpsFromTheEdgeAsFromTheGround) {
   EXPECT_GT(Highest(0.7f), before + 1.5f);
 }
 
+TEST_F(Abilities, JumpsForWhoTapsShortlyBeforeHeLands) {
+  player->jumpAbility->SetJumpLimitSource(nullptr);
+  player->jumpAbility->jumpLimit = 0;
+  const auto jumpsAgain = [&](float early) {
+    player->motor->SetPosition({0, 5, 0});
+    world.Run(0.55f);  // since then there is no ground to jump from
+    player->jumpAbility->RefreshJumpLimit();
+    while (Position().y > early * 10) world.Step();
+    Press("Jump");
+    Release("Jump");
+    world.Run(early + 0.05f);  // he has landed
+    const bool jumps = Highest(0.4f) > 0.8f;
+    world.Run(1);
+    return jumps;
+  };
+  EXPECT_TRUE(jumpsAgain(0.06f));
+  EXPECT_FALSE(jumpsAgain(0.3f));
+}
+
 TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
   const auto dash = [&] {
     const Vector3 before = Position();

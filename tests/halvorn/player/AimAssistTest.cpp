@@ -36,11 +36,11 @@ TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
   Vector2 turn;
   for (int i = 0; i < 180; ++i) {
     world.Step();
-    turn = help->ModifyLookInput({1, 0});
+    turn = help->ModifyLookInput({2.5f, 0});
   }
-  EXPECT_NEAR(turn.x, 3, 0.1f);
-  help->ModifyLookInput({0.5f, 0});
-  EXPECT_NEAR(help->ModifyLookInput({1, 0}).x, 1, 0.1f);
+  EXPECT_NEAR(turn.x, 4.5f, 0.1f);
+  EXPECT_EQ(help->ModifyLookInput({1.5f, 0}).x, 1.5f) << "only where the stick is fully over";
+  EXPECT_NEAR(help->ModifyLookInput({2.5f, 0}).x, 2.5f, 0.1f);
 }
 
 }  // namespace

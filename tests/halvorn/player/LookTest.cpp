@@ -1,0 +1,39 @@
+#include "engine/input/InputKit.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+/// How hands turn the view.
+class Look : public Arena {
+ protected:
+  Look() { FrameworkUtility::SetCursorLocked(true); }
+  float Yaw() { return player->cameraRig->EulerAngles().y; }
+};
+
+TEST_F(Look, AStickTurnsItAsFastAtAnyFrameRate) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const int stick = InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id;
+  for (const float tilt : {0.2f, 0.7f})
+    for (const int rate : {30, 60, 144, 240}) {
+      InputEvents::MoveMouse({1, 0});  // was in his hand before
+      InputEvents::Set(pad, stick, tilt);
+      for (int frame = 0; frame < rate / 4; ++frame) world.Step(1.f / rate);
+      const float before = Yaw();
+      for (int frame = 0; frame < rate / 2; ++frame) world.Step(1.f / rate);
+      EXPECT_NEAR(Mathf::DeltaAngle(before, Yaw()), 75 * tilt, 1) << rate << " frames a second";
+    }
+}
+
+TEST_F(Look, TheMouseTurnsItInTheSameFrame) {
+  const float before = Yaw();
+  InputEvents::MoveMouse({100, 0});
+  world.Step();
+  const float atOnce = Mathf::DeltaAngle(before, Yaw());
+  world.Run(0.5f);
+  EXPECT_GT(atOnce, 0.8f * Mathf::DeltaAngle(before, Yaw()));
+}
+
+}  // namespace
+}  // namespace halvorn
