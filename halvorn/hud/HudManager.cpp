@@ -7,6 +7,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/Controller.h"
+#include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/SteamClient.h"
 #include "engine/ui/Canvas.h"
@@ -194,7 +195,10 @@ void HudManager::HandleInput() {
   if (TogglePauseOverlay() || ToggleScrollMenu()) return;
   if (!MenuScreenSet::IsMenuOpen()) {
     const auto menu = MenuScreenSet::Instance();
-    if (menu && hudPage.IsCurrent() && InputManager::GetButtonDown(Pause) &&
+    // Whose controller is gone, perhaps since its battery is empty, can't defend himself.
+    const bool isHelpless =
+        currentLayout_ == &joystickLayout && !InputManager::Player()->LastActiveController();
+    if (menu && hudPage.IsCurrent() && (isHelpless || InputManager::GetButtonDown(Pause)) &&
         !MenuScreenSet::IsGameplayBlocked())
       menu->OpenPage();
   } else if (!IMenuPage::Current()->IsSelectionLocked() && InputManager::GetButtonDown(Back)) {

@@ -136,6 +136,10 @@ TEST_F(Road, CanBeGoneWithAController) {
         [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); });
   hold("X", 0.6f);
   Until("he is in play", 10, [] { return Player().runMode; });
+  EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
+  InputKit::Disconnect(pad);
+  world.Run(0.1f);
+  EXPECT_TRUE(MenuScreenSet::IsMenuOpen()) << "nothing happens to him while he looks for another";
 }
 
 TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
