@@ -3,6 +3,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -42,6 +43,17 @@ void ObjectiveLine::Show(const RunModifier& objective, State state) {
   title->text = objective.title;
   if (description) description->text = objective.description;
   disc->gameObject->SetActive(state == State::Met);
+  Fit();
+}
+
+/// Its plate is as wide as the words need: names are longer in some languages.
+void ObjectiveLine::Fit() {
+  constexpr float kBetween = 16;
+  const auto plate = RectTransform::Of(*this);
+  if (width_ == 0) width_ = plate->Width();
+  const float edges = plate->Width() - RectTransform::Of(*title)->Width();
+  const float words = title->PreferredSize().x + kBetween + progress->PreferredSize().x;
+  plate->SetSize(Axis::Horizontal, Mathf::Max(width_, words + edges));
 }
 
 }  // namespace halvorn

@@ -32,9 +32,11 @@ class ObjectiveLine : public Behaviour {
   enum class State { None, Pending, Met, Failed };
   static State StateOf(const RunModifier* objective);
   void Show(const RunModifier& objective, State state);
+  void Fit();
 
   State state_ = State::None;
   std::string shown_;  ///< its title
+  float width_ = 0;    ///< of its plate, where the words don't need more
 
   TYPE(ObjectiveLine, Behaviour)
 };

@@ -52,12 +52,14 @@ void DescriptionBox::ShowText(const std::string& name, const std::string& text) 
   title->text = ToUpper(name);
   body->text = text;
   // Without a picture there is more room.
-  const float left = icon->gameObject->activeSelf() ? 104 : 28;
+  const float left = icon->gameObject->activeSelf() ? 104 : 28, right = 24;
   for (Label* label : {title.Get(), body.Get()}) {
     const auto place = RectTransform::Of(*label);
     place->SetAnchoredPosition({left, place->AnchoredPosition().y});
-    place->SetSizeDelta({-left - 24, place->SizeDelta().y});
+    place->SetSizeDelta({-left - right, place->SizeDelta().y});
   }
+  if (width_ == 0) width_ = panel->Width();
+  panel->SetSize(Axis::Horizontal, Mathf::Max(width_, title->PreferredSize().x + left + right));
   Place();
 }
 

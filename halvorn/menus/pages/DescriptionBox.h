@@ -23,7 +23,7 @@ class NavigableEntry;
 class DescriptionBox : public Behaviour {
  public:
   Ref<CanvasGroup> canvasGroup;
-  Ref<RectTransform> panel;  ///< stands level with what is chosen, as high as its texts
+  Ref<RectTransform> panel;  ///< stands level with what is chosen, as large as its texts
   Ref<DescribableIcon> icon;
   Ref<Label> title, body;
   float padding = 20;  ///< canvas units, above and below the texts
@@ -44,6 +44,7 @@ class DescriptionBox : public Behaviour {
   void Place() const;
 
   Ref<GridScreenBuilder> screen_;
+  float width_ = 0;  ///< where the title doesn't need more
 
   TYPE(DescriptionBox, Behaviour)
 };
