@@ -92,6 +92,7 @@ void PresentationSequencer::Awake() {
   if (!isOn_) return;
   PlayerCharacter::StationEntered.AddListener(Bind<&PresentationSequencer::OnStationEntered>(this));
   PlayerCharacter::LevelStarted.AddListener(Bind<&PresentationSequencer::OnLevelStarted>(this));
+  PlayerCharacter::LevelEnded.AddListener(Bind<&PresentationSequencer::OnLevelEnded>(this));
   FirstEncounterTracker::KeySeen.AddListener(Bind<&PresentationSequencer::OnKeySeen>(this));
 }
 
@@ -156,6 +157,13 @@ void PresentationSequencer::OnLevelStarted() {
   // He learns the same step by step.
   SaveManager::Instance()->profile.seenEncounterNames.push_back(
       CaptionSettings::Instance()->levelBegun->Name());
+}
+
+/// Captions that wait for what he hasn't tried would hold back all that comes now.
+void PresentationSequencer::OnLevelEnded() {
+  if (!isOn_) return;
+  for (const Step& step : kSteps) FirstEncounterTracker::MarkSeen(step.key);
+  Skip();
 }
 
 bool PresentationSequencer::IsBusy() const {

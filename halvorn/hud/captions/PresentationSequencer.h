@@ -41,6 +41,7 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
 
   void OnStationEntered();
   void OnLevelStarted();
+  void OnLevelEnded();
   void OnKeySeen(const std::string& key);
   void Complete();
   void OnFilmEnded(bool skipped);

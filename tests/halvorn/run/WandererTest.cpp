@@ -8,6 +8,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -43,13 +44,14 @@ TEST(Wanderer, IsBroughtIntoAHallWhateverStandsBeforeTheLift) {
   }
 }
 
-/// A new player, who is told how it goes or skips that.
-class FirstRun : public testing::TestWithParam<bool> {};
-INSTANTIATE_TEST_SUITE_P(Introduction, FirstRun, testing::Bool(),
-                         [](const auto& info) { return info.param ? "Skipped" : "Watched"; });
+/// A new player, who is told how it goes or skips that, or never opens the map as he is told.
+class FirstRun : public testing::TestWithParam<std::string> {};
+INSTANTIATE_TEST_SUITE_P(Introduction, FirstRun,
+                         testing::Values("Skipped", "Watched", "WithoutMap"),
+                         [](const auto& info) { return info.param; });
 
 TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
-  const bool skips = GetParam();
+  const bool skips = GetParam() == "Skipped", usesMap = GetParam() != "WithoutMap";
   World world;
   SceneManager::LoadSceneNow("run");
   SaveManager::Run().seed = 7;
@@ -74,13 +76,18 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
   EXPECT_EQ(level->levelRooms.size(), level->moduleSlots.size()) << "each hall stands once";
   EXPECT_EQ(PlayerStartAnchor::Instance()->transform->Position(), level->startPoint);
   EXPECT_TRUE(SaveManager::Instance()->profile.introductionDone) << "and never comes back";
-  for (const char* action : {"Fire1", "Fire2", "Dash", "Overview"}) {
+  for (const char* action : {"Fire1", "Fire2", "Dash", usesMap ? "Overview" : "Fire1"}) {
     world.Run(1);
     InputEvents::SetAction(action);
     world.Run(0.1f);
     InputEvents::SetAction(action, 0);
   }
-  EXPECT_FALSE(PresentationSequencer::IsTeaching()) << "he has done all there is to learn";
+  EXPECT_EQ(PresentationSequencer::IsTeaching(), !usesMap) << "until he has done all of it";
+  if (!usesMap) {
+    level->AbortLevel();
+    world.Run(20);
+    EXPECT_TRUE(RunEndSequence::Instance()->IsActive()) << "no lesson holds him back";
+  }
   Frame::Quit();
 }
 
