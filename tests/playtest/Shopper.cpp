@@ -19,10 +19,21 @@ constexpr float kPatience = 20;  // seconds on one page
 
 static int Coins() { return SaveManager::Instance()->profile.currency; }
 
-bool Shopper::WantsToBuy() const {
-  const auto offers = ItemPoolManager::Instance()->FindOffers();
-  return !hasShopped_ && !offers.empty() && offers.front()->unlockPrice <= Coins();
+/// The cheapest new thing. When all is his, the dearest that he can take along.
+static Ref<ContentDefinition> FindWish() {
+  const auto pools = ItemPoolManager::Instance();
+  const auto offers = pools->FindOffers();
+  if (!offers.empty()) return offers.front()->unlockPrice <= Coins() ? offers.front() : nullptr;
+  Ref<ContentDefinition> wish;
+  for (const Ref<ContentDefinition>& item : pools->pool) {
+    const bool canTake = !ItemPoolManager::IsLocked(item) && !SaveManager::Run().HasEntryFor(item);
+    if (canTake && item->unlockPrice <= Coins() && (!wish || item->unlockPrice > wish->unlockPrice))
+      wish = item;
+  }
+  return wish;
 }
+
+bool Shopper::WantsToBuy() const { return !hasShopped_ && FindWish(); }
 
 bool Shopper::WantsToSwap() {
   constexpr float kOften = 0.3f;
@@ -71,17 +82,15 @@ void Shopper::ChooseKit(Hands& hands) {
   hands.Hold(KeyCode::Return);
 }
 
-/// The cheapest new thing.
 void Shopper::Buy(Hands& hands) {
   hasShopped_ = true;
-  const auto offers = ItemPoolManager::Instance()->FindOffers();
+  const auto wish = FindWish();
   const SortedEntryScreen& list = *RewardPresentation::Instance()->entryScreen;
   if (std::exchange(coins_, Coins()) != Coins()) ++bought;
-  if (offers.empty() || offers.front()->unlockPrice > Coins()) {
+  if (!wish) {
     hands.Hold(KeyCode::Return, false);
     return hands.Tap(KeyCode::Escape);
   }
-  const auto& wish = offers.front();
   if (list.CurrentItem() == wish) {
     for (const KeyCode step : {KeyCode::DownArrow, KeyCode::RightArrow}) hands.Hold(step, false);
     constexpr float kLook = 0.5f;  // seconds; a page that just opens misses the key

@@ -44,7 +44,7 @@ void Tally::Read(const std::string& line) {
   if (words >> floor >> amount && std::getline(words >> std::ws, what)) Add(floor, what, amount);
 }
 
-std::string Tally::Describe() const {
+std::string Tally::Describe(const char* title) const {
   const auto levels = rows_.find(kLevels);
   if (levels == rows_.end()) return "";
   std::string text;
@@ -53,7 +53,7 @@ std::string Tally::Describe() const {
     std::snprintf(cell, sizeof cell, format, values...);
     text += cell;
   };
-  add("%-28s", "a level on floor");
+  add("%-28s", title);
   for (const auto& [floor, count] : levels->second) add("%8d", floor);
   for (const auto& [what, amounts] : rows_) {
     add("\n%-28s", what.c_str());
@@ -148,6 +148,13 @@ static std::string WeaponInUse() {
   return weapon ? weapon->displayNameFallback : "others";
 }
 
+static bool IsFiring() {
+  constexpr float kPause = 1.5f;  // seconds since the last shot
+  return std::ranges::any_of(PlayerCharacter::Instance()->equipSlots, [](const auto& hand) {
+    return hand->nextFireTime > Time::time - kPause;
+  });
+}
+
 void Scorer::CountHits() {
   for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) {
     const auto body = actor.GetComponentInParent<StunnableBody>();
@@ -206,6 +213,7 @@ void Scorer::CountSecond() {
   constexpr float kRest = 8;   // seconds that do one good
   constexpr float kFight = 4;  // between two blows
   if (Time::time - lastBlow_ < kFight) Count("seconds of fight");
+  if (IsFiring()) Count("seconds with " + WeaponInUse());
   if (PlayerCharacter::Instance()->outOfPlay) Count("seconds outside");
   if (machines_.size() <= 3) Count("seconds with the last three");
   const auto room = PlayerCharacter::Instance()->GetCurrentRoom();

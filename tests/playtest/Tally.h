@@ -22,7 +22,7 @@ class Tally {
   void Read(const std::string& line);  ///< adds it; without the word
 
   /// For people: a column for each floor, and what a level holds on average.
-  std::string Describe() const;
+  std::string Describe(const char* title) const;
 
   static constexpr const char* kLevels = "levels";  ///< they are counted in this row
 

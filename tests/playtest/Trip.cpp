@@ -38,6 +38,7 @@
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
+#include "tests/playtest/Career.h"
 #include "tests/playtest/Referee.h"
 #include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Tally.h"
@@ -218,7 +219,8 @@ TripReport Travel(const TripPlan& plan) {
   LogCapture log;
   {
     World world;
-    BeginRun();
+    FeatureSettings::Instance()->skipsIntroduction = plan.lives == 0;  // all is new to him
+    SceneManager::LoadSceneNow("run");
     Prepare(plan);
     RunRecord& run = SaveManager::Run();
     run.seed = plan.seed;
@@ -227,6 +229,7 @@ TripReport Travel(const TripPlan& plan) {
     Wanderer wanderer(plan.seed);
     Referee referee;
     Scorer scorer;
+    Career career(plan.seed);
     const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
     float nextTrace = 0, nextPicture = 0, levelBegin = 0;
     int pictures = 0, counted = 0;
@@ -236,13 +239,17 @@ TripReport Travel(const TripPlan& plan) {
     const auto isPaid = [&] {
       return wanderer.atBoard || isSettled || Time::unscaledTime - levelBegin > kRideHome;
     };
-    while (wanderer.trouble.empty() && !(levels() >= plan.levels && isPaid())) {
+    const auto isDone = [&] {
+      return plan.lives > 0 ? career.runs >= plan.lives : levels() >= plan.levels && isPaid();
+    };
+    while (wanderer.trouble.empty() && !isDone()) {
       wanderer.Act();
       const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
       if (draws) Screen::OpenOffscreen(960, 540);
       world.Step();
       referee.Watch();
       scorer.Look();
+      if (plan.lives > 0) career.Look();
       if (draws) {
         const std::string number = std::to_string(1000 + ++pictures).substr(1);
         Screen::SavePicture(Text(plan.pictures, "/", plan.seed, "-", number, ".png"));
@@ -274,6 +281,9 @@ TripReport Travel(const TripPlan& plan) {
     report.stuck = wanderer.trouble;
     report.faults = referee.Faults();
     report.tally = scorer.tally;
+    report.lives = career.lines;
+    report.clumsiness = wanderer.Clumsiness();
+    report.career = career.tally;
     if (const std::string duel = scorer.DescribeDuel(); !duel.empty())
       std::printf("duel seed %d: %s, %s\n", plan.seed, report.won ? "won" : "lost", duel.c_str());
     Frame::Quit();  // or the last machine to go would win the level

@@ -13,6 +13,7 @@ struct TripPlan {
   int seed = 1;    ///< of the run and of who plays it
   int floor = 1;   ///< on which he begins
   int levels = 2;  ///< that he plays, won or lost
+  int lives = 0;   ///< whole runs in their place, each with what the last ones have brought
   // Nothing else than these, as files below assets/; empty for what the run has.
   std::vector<std::string> machines, weapons, items, objectives;
   std::string level;            ///< such as levels/kiln
@@ -27,6 +28,7 @@ struct TripPlan {
 
 struct TripReport {
   int won = 0, lost = 0;
+  float clumsiness = 0;                 ///< degrees that he aims aside
   float seconds = 0;                    ///< of play
   std::string kit;                      ///< who he was
   int bought = 0, swapped = 0;          ///< things, and changes of hands
@@ -35,8 +37,10 @@ struct TripReport {
   std::vector<std::string> faults;  ///< what machines may not do; warnings and errors in the log
   /// Of all that moves, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
-  Tally tally;                    ///< what happened
-  std::vector<double> megabytes;  ///< in use each time he stands before the board
+  Tally tally;                     ///< what happened
+  std::vector<std::string> lives;  ///< how each whole run went
+  Tally career;                    ///< the same, with a column for each
+  std::vector<double> megabytes;   ///< in use each time he stands before the board
 };
 
 /// Lets a Wanderer play a new run in a game of its own.

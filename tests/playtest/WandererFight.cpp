@@ -300,7 +300,7 @@ void Wanderer::Fire(bool aims) {
     bool pulls = aims && i == used;
     if (pulls) {
       const auto weapon = Player().GetEquipSlot(i)->HeldWeapon();
-      const float rhythm = weapon->fireOnRelease ? 0.8f : 0.16f;
+      const float rhythm = weapon->fireOnRelease || weapon->grapple ? 0.8f : 0.16f;
       pulls = weapon->automatic || std::fmod(Time::time, rhythm) < rhythm * 0.6f;
     }
     hands_.Hold(kButtons[i], pulls);

@@ -27,6 +27,7 @@ constexpr const char* kHelp =
   --seeds 1-50        which runs; also 3,7,12
   --floor 1           where they begin
   --levels 2          how many levels are played, won or lost
+  --lives 20          whole runs in their place, with all that he earns, unlocks and buys
   --jobs 4            runs at a time
   --twice             plays each run twice: the same inputs must give the same run
   --machine FILE      only these machines, such as enemies/gunner/gunner; may be repeated,
@@ -110,6 +111,8 @@ Options Parse(int count, char** arguments) {
       plan.floor = std::stoi(value);
     else if (name == "--levels")
       plan.levels = std::stoi(value);
+    else if (name == "--lives")
+      plan.lives = std::stoi(value);
     else if (name == "--kit")
       plan.kit = value;
     else if (name == "--runs")
@@ -135,9 +138,11 @@ Options Parse(int count, char** arguments) {
 
 /// What another run reads back: a line each, with a word before it that says what it is.
 void Print(const TripReport& report) {
-  std::printf("result %d won, %d lost, %.0f s of play as %s, %d bought, %d changes of hands\n",
-              report.won, report.lost, report.seconds, report.kit.c_str(), report.bought,
-              report.swapped);
+  std::printf(
+      "result %d won, %d lost, %.0f s of play as %s, %d bought, %d changes of hands, "
+      "aims %.1f aside\n",
+      report.won, report.lost, report.seconds, report.kit.c_str(), report.bought, report.swapped,
+      report.clumsiness);
   std::vector<std::string> troubles = report.faults;
   if (!report.stuck.empty()) troubles.insert(troubles.begin(), report.stuck);
   for (std::string& trouble : troubles) {
@@ -146,7 +151,9 @@ void Print(const TripReport& report) {
   }
   for (const std::string& objective : report.objectives)
     std::printf("objective %s\n", objective.c_str());
+  for (const std::string& life : report.lives) std::printf("life %s\n", life.c_str());
   std::fputs(report.tally.Write("tally").c_str(), stdout);
+  std::fputs(report.career.Write("career").c_str(), stdout);
   std::printf("memory");
   for (const double megabytes : report.megabytes) std::printf(" %.1f", megabytes);
   std::printf("\ntrace");
@@ -219,7 +226,7 @@ int PlayAll(const Options& options) {
   std::vector<Run> running;
   std::map<int, std::string> traces;
   std::map<std::string, int> objectives;  ///< how often each was met or missed
-  Tally tally;
+  Tally tally, career;
   int troubled = 0;
   while (!waiting.empty() || !running.empty()) {
     while (!waiting.empty() && static_cast<int>(running.size()) < options.jobs) {
@@ -235,6 +242,7 @@ int PlayAll(const Options& options) {
     running.erase(found);
     Read(run, status);
     for (const std::string& line : run.lines["tally"]) tally.Read(line);
+    for (const std::string& line : run.lines["career"]) career.Read(line);
 
     auto& troubles = run.lines["trouble"];
     const std::string trace = run.lines["trace"].empty() ? "" : run.lines["trace"][0];
@@ -247,17 +255,17 @@ int PlayAll(const Options& options) {
                 run.lines["result"].empty() ? "no result" : run.lines["result"][0].c_str(),
                 took.count(),
                 run.lines["memory"].empty() ? "" : (" " + run.lines["memory"][0]).c_str());
-    for (const std::string& trouble : troubles) {
-      std::printf("  %s\n", trouble.c_str());
-    }
+    for (const std::string& life : run.lines["life"]) std::printf("  %s\n", life.c_str());
+    for (const std::string& trouble : troubles) std::printf("  %s\n", trouble.c_str());
     for (const std::string& objective : run.lines["objective"]) ++objectives[objective];
     std::fflush(stdout);
     troubled += !troubles.empty();
   }
   for (const auto& [objective, times] : objectives)
     std::printf("%s %d times\n", objective.c_str(), times);
-  std::printf("\n%s\n%zu runs, %d with trouble\n", tally.Describe().c_str(),
-              options.seeds.size() * (options.twice ? 2 : 1), troubled);
+  std::printf("\n%s\n%s\n%zu runs, %d with trouble\n", tally.Describe("a level on floor").c_str(),
+              career.Describe("in run").c_str(), options.seeds.size() * (options.twice ? 2 : 1),
+              troubled);
   return troubled ? 1 : 0;
 }
 
