@@ -51,14 +51,16 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   player->RemoveCarriedItem(gadget);  // which he hasn't got
   EXPECT_EQ(player->body->damageFactor, 1);
 
+  int place = 0;  // behind what his kit has brought
+  while (player->GetItemAt(place)) ++place;
   EXPECT_EQ(player->AcquireItem(gadget), 1);
-  EXPECT_EQ(player->GetItemAt(0)->HeldGadget(), gadget);
+  EXPECT_EQ(player->GetItemAt(place)->HeldGadget(), gadget);
   EXPECT_EQ(player->body->damageFactor, 1.5f);
   EXPECT_EQ(player->damageHandler->maxHealth, 14);
   EXPECT_EQ(player->NoiseFactor(), 0);
 
   player->RemoveCarriedItem(gadget);
-  EXPECT_FALSE(player->GetItemAt(0));
+  EXPECT_FALSE(player->GetItemAt(place));
   EXPECT_EQ(player->body->damageFactor, 1);
   EXPECT_EQ(player->damageHandler->maxHealth, 10);
   EXPECT_EQ(player->NoiseFactor(), 1);
