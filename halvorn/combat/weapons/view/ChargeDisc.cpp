@@ -13,6 +13,7 @@ DESCRIBE(ChargeDisc, FIELDS(sinkSpeed, turnTime))
 void ChargeDisc::Start() {
   model_ = GetComponentInParent<ItemViewModel>();
   face_ = GetComponent<Renderer>();
+  rest_ = transform->LocalRotation();
 }
 
 void ChargeDisc::LateUpdate() {
@@ -22,8 +23,8 @@ void ChargeDisc::LateUpdate() {
   if (charge == 1 && std::exchange(wasSpent_, false)) turnLeft_ = turnTime;
   if (turnLeft_ > 0) {
     turnLeft_ = Mathf::Max(0.f, turnLeft_ - Time::deltaTime);
-    transform->SetLocalRotation(
-        Quaternion::AngleAxis(360 * Mathf::SmoothStep(0, 1, turnLeft_ / turnTime), Vector3::Up));
+    const float angle = 360 * Mathf::SmoothStep(0, 1, turnLeft_ / turnTime);
+    transform->SetLocalRotation(rest_ * Quaternion::AngleAxis(angle, Vector3::Up));
   }
   if (shown_ == charge) return;
   shown_ = Mathf::Lerp(shown_, charge, Time::deltaTime * sinkSpeed);

@@ -25,6 +25,7 @@ class ChargeDisc : public Behaviour {
  private:
   Ref<ItemViewModel> model_;
   Ref<Renderer> face_;
+  Quaternion rest_;
   float shown_ = 1;
   bool wasSpent_ = false;
   float turnLeft_ = 0;  ///< seconds
