@@ -173,13 +173,14 @@ void PlayerCharacter::UpdateLastStand() {
   if (const auto music = AudioStateController::Instance()) music->SetStateA();
 }
 
-/// What he holds stays as large in the picture, however wide he sees.
+/// What he holds stays as large in the picture, however wide he sees, and at its lower edge.
 void PlayerCharacter::PlaceViewModel() {
   if (!viewModelHolder) return;
   const float degrees = SaveManager::Options().fieldOfView;
   const float z = degrees == 80 ? 0.07f : 0.25f - (degrees - 60) * 0.01f;
-  const Vector3 place = viewModelHolder->LocalPosition();
-  if (place.z != z) viewModelHolder->SetLocalPosition({place.x, place.y, z});
+  const float narrow = mainCamera ? Mathf::Max(0.f, 16 / 9.f / mainCamera->aspect() - 1) : 0;
+  const Vector3 place{0, -0.26f * narrow, z};
+  if (viewModelHolder->LocalPosition() != place) viewModelHolder->SetLocalPosition(place);
 }
 
 void PlayerCharacter::CountPlayTime() {

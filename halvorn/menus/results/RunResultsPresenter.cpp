@@ -1,10 +1,7 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 
-#include <algorithm>
-
 #include "engine/animation/Animator.h"
 #include "engine/base/Language.h"
-#include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
@@ -49,7 +46,6 @@ constexpr Vector3 kFirstPoint{0, -3.25f, 0};  // before the first column is reac
 constexpr Vector3 kBesideMap{20, 0, 0};
 constexpr Vector3 kAboveMap{0, 15, 0};  // during the introduction
 constexpr float kBelowNode = 0.75f;
-constexpr float kFullWidth = 16 / 9.f;  // of the picture by its height; the board fits into less
 
 }  // namespace
 
@@ -59,9 +55,6 @@ void RunResultsPresenter::ShowOutcome(Outcome outcome) {
   if (!std::exchange(isShown_, true))
     SoundEventManager::PostEventDelayed("Outcome", outcomeSoundDelay, boardAnimator->gameObject);
   boardAnimator->SetTrigger("Show");
-  const float width = float(Screen::width()) / std::max(Screen::height(), 1);
-  if (const auto panel = transform->Find("Panel"))
-    panel->SetLocalScale(Vector3::One * std::min(width / kFullWidth, 1.f));
   choicesGroup->SetAlpha(outcome == Outcome::Choices);
   levelResultsGroup->SetAlpha(outcome == Outcome::Level);
   eventGroup->SetAlpha(outcome == Outcome::Event);

@@ -186,10 +186,13 @@ float FirstPersonCameraRig::RenderingFieldOfView() {
   return fieldOfViewOverride ? fieldOfView : SaveManager::Options().fieldOfView;
 }
 
-/// Players know the angle across a wide picture, cameras the one from bottom to top.
+/// Players know the angle across a picture, cameras the one from bottom to top. A narrow picture
+/// shows more above and below instead of less at its sides, where boards and hands would be cut
+/// off.
 void FirstPersonCameraRig::SetLens(float degrees) {
   lens_ = degrees;
-  const float half = std::tan(degrees / 2 * Mathf::kDeg2Rad) * 9 / 16;
+  const float aspect = Mathf::Min(CachedCamera()->aspect(), 16 / 9.f);
+  const float half = std::tan(degrees / 2 * Mathf::kDeg2Rad) / aspect;
   CachedCamera()->fieldOfView = 2 * std::atan(half) * Mathf::kRad2Deg;
 }
 
@@ -200,7 +203,7 @@ void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOf
 void FirstPersonCameraRig::UpdateZoom() {
   const float left = zoomDuration > 0 ? (zoomEndTime_ - Time::time) / zoomDuration : 0;
   const float goal = RenderingFieldOfView() + fieldOfViewOffset - lookDownZoom;
-  if (lens_ != goal) SetLens(Mathf::Lerp(lens_, goal, Mathf::SmoothStep(0, 1, 1 - left)));
+  SetLens(Mathf::Lerp(lens_, goal, Mathf::SmoothStep(0, 1, 1 - left)));
 }
 
 // ---- The springs -------------------------------------------------------------------------------

@@ -1,3 +1,6 @@
+#include <cmath>
+
+#include "engine/graphics/Camera.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -51,6 +54,16 @@ TEST_F(Character, StandsWhereHeIsLocked) {
   player->UnlockControl();
   world.Run(1);
   EXPECT_TRUE(player->motor->Grounded());
+}
+
+TEST_F(Character, SeesAsMuchAcrossANarrowPicture) {
+  const auto width = [this](float aspect) {
+    player->mainCamera->SetAspect(aspect);
+    world.Step();
+    return std::tan(player->mainCamera->fieldOfView / 2 * Mathf::kDeg2Rad) * aspect;
+  };
+  EXPECT_NEAR(width(4 / 3.f), width(16 / 9.f), 0.001f);
+  EXPECT_GT(width(21 / 9.f), width(16 / 9.f));
 }
 
 TEST_F(Character, RisesOutsideTheHallsWithJetsToo) {
