@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/results/TextStyleSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -13,7 +14,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TimedPopupPanel, FIELDS(group, titleText, valueText, notifyAtOnce, showSign),
+DESCRIBE(TimedPopupPanel, FIELDS(group, titleText, valueText, disc, notifyAtOnce, showSign),
          CALLS(Dim, Hide, Show, BeginReveal, SkipFade, ResetFade, ApplyStyleAToTexts,
                ApplyStyleBToTexts))
 
@@ -54,6 +55,7 @@ void TimedPopupPanel::SetTitleAndCount(std::string title, int target) {
 void TimedPopupPanel::ShowModifier(const RunModifier& modifier) {
   SetTitleAndCount(modifier.title, modifier.EarnedReward());
   modifier.IsAchieved() ? ApplyStyleAToTexts() : ApplyStyleBToTexts();
+  if (disc) disc->lineWidth = modifier.IsAchieved() ? 0 : 4;
 }
 
 void TimedPopupPanel::ShowRecord(const RunModifier& modifier) {

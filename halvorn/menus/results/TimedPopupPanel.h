@@ -8,6 +8,7 @@
 
 namespace engine {
 class CanvasGroup;
+class Image;
 class Label;
 }  // namespace engine
 
@@ -28,6 +29,7 @@ class TimedPopupPanel : public Behaviour {
  public:
   Ref<CanvasGroup> group;
   Ref<Label> titleText, valueText;
+  Ref<Image> disc;            ///< of what was asked for: whole when it was done, else a ring
   bool notifyAtOnce = false;  ///< the next one doesn't wait for this one's end
   bool showSign = true;       ///< "+12"
   Ref<IPanelOwner> owner;
