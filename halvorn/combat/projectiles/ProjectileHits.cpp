@@ -165,7 +165,8 @@ Projectile::After Projectile::Hit(const Touch& touch) {
 
   if (leavesMark) LeaveMark(touch);
   if (ends) {
-    ShowHit(struck == Struck::HurtBody);
+    // On himself it would hide who fires; the ink at the picture's edge tells him enough.
+    if (layer != Layer::Player) ShowHit(struck == Struck::HurtBody);
     Expire();
   }
   if (ends || sticks) return After::Ends;
