@@ -18,6 +18,7 @@ DESCRIBE(CubicTrajectory,
 void CubicTrajectory::Start() {
   if (nodes.size() != 4) {
     Log::Error("A CubicTrajectory needs four joints", this);
+    active = false;  // it is there until the end of the frame
     return Destroy(Ref<Object>(this));
   }
   Matrix4x4 powers;
@@ -47,6 +48,7 @@ float CubicTrajectory::EvaluateCubic(Vector4 coefficients, float t) {
 }
 
 Vector3 CubicTrajectory::PointAt(float s) {
+  if (nodes.size() != 4) return transform->Position();
   if (coefficientTime_ != Time::time) {  // once a frame, however many ask
     coefficientTime_ = Time::time;
     const Vector3 a = nodes[0]->Position(), b = nodes[1]->Position(), c = nodes[2]->Position(),
@@ -76,7 +78,7 @@ void CubicTrajectory::StartSnappedFromWaypoints() {
 }
 
 void CubicTrajectory::StartFromFourPoints(float duration) {
-  if (targetSetB.size() != nodes.size()) return;
+  if (nodes.size() != 4 || targetSetB.size() != 4) return;
   following = snapToTargets = false;
   movingToPoints_ = true;
   moveDuration_ = duration;
@@ -94,8 +96,8 @@ void CubicTrajectory::FixedUpdate() {
 }
 
 Vector3 CubicTrajectory::Place(std::size_t joint) const {
-  if (useTargetSetA) return targetSetA[joint]->Position();
-  if (useTargetSetB) return targetSetB[joint]->Position();
+  const auto& places = useTargetSetA ? targetSetA : targetSetB;
+  if ((useTargetSetA || useTargetSetB) && joint < places.size()) return places[joint]->Position();
   constexpr Vector2 kRestCurveQuadratic(0.0112f, 0.0152f), kRestCurveLinear(0.42f, -0.83f);
   const float d = cumulativeLengths_[joint];
   const Vector2 bow = kRestCurveQuadratic * (d * d) + kRestCurveLinear * d;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/World.h"
+#include "engine/base/Log.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -54,6 +55,22 @@ TEST_F(JointedLimb, SlidesToOtherPlacesInTimeOrAtOnce) {
   limb->StartFromFourPoints(0);
   world.Run(0.05f);
   EXPECT_EQ(limb->nodes[3]->Position(), limb->targetSetB[3]->Position());
+}
+
+TEST(CubicTrajectory, HarmsNobodyWhenItsJointsAreMissing) {
+  for (const int joints : {0, 3, 9}) {
+    World world;
+    LogCapture log;
+    const auto limb = world.Create<CubicTrajectory>({1, 2, 3});
+    for (int i = 0; i < joints; ++i) limb->nodes.push_back(world.Create("Joint")->transform);
+    limb->following = limb->useTargetSetA = true;
+    const auto bead = world.Create("Bead")->transform;
+    limb->StepOnCurve(bead, 1);  // others may run along it before it has looked at itself
+    EXPECT_EQ(bead->Position(), Vector3(1, 2, 3));
+    world.Step();
+    EXPECT_EQ(log.Count(LogLevel::Error), 1) << joints;
+    EXPECT_FALSE(limb);
+  }
 }
 
 TEST(JointLeash, PullsBackOnlyWhatHangsTooFar) {
