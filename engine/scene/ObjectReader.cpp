@@ -114,9 +114,14 @@ GameObject& ObjectReader::Build(const Json& node, GameObject* parent, bool isRoo
 
 GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
   const std::string name = ReadText(*this, prefab);
-  for (const Scope* scope = scope_; scope; scope = scope->outer)
-    if (scope->path == Resources::Find("shared", name, "prefab"))
+  const std::string path = Resources::Find("shared", name, "prefab");
+  constexpr int kDeepest = 20;  // prefabs in prefabs; more could use up the stack
+  int depth = 0;
+  for (const Scope* scope = scope_; scope; scope = scope->outer) {
+    if (scope->path == path)
       throw JsonError(prefab, Text(prefab.Describe(), " is nested in itself"));
+    if (++depth > kDeepest) throw JsonError(prefab, "Too deeply nested");
+  }
   GameObject* object = BuildPrefab(name, parent);
   if (!object) throw JsonError(prefab, Text("There is no prefab ", prefab.Describe()));
   return *object;

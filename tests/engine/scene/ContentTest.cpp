@@ -222,6 +222,18 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
   }
 }
 
+/// Each is a file of its own, so that none of them is deep.
+TEST_F(Content, PrefabsInPrefabsNeverUseUpTheStack) {
+  for (int i = 0; i < 300; ++i) {
+    std::string text = Text(R"({ "prefab": "nest)", i + 1, R"(" })");
+    for (int level = 0; level < 80; ++level) text = Text(R"({ "children": [)", text, "] }");
+    Write(Text("nest", i, ".prefab"), text);
+  }
+  LogCapture log;
+  EXPECT_FALSE(Resources::Load<GameObject>("nest0"));
+  EXPECT_TRUE(log.Contains("Too deeply nested"));
+}
+
 TEST_F(Content, MissingShapesAndPicturesHaveStandIns) {
   LogCapture log;
   Write("stone.material", R"({ "values": {
