@@ -53,11 +53,17 @@ std::string FeedbackReport::Write(const std::string& folder) const {
 
   std::string text = Text(title, "\n\n", message, "\n");
   for (const Section& section : sections) text += Text("\n", section.title, "\n", section.text);
-  File::Write(own + "/report.txt", text);
-  for (const Attachment& attachment : attachments) {
-    // Names come from outside; they may not lead elsewhere.
-    const std::string name = std::filesystem::path(attachment.fileName).filename();
-    File::Write(Text(own, "/", name), attachment.bytes);
+  try {
+    File::Write(own + "/report.txt", text);
+    for (const Attachment& attachment : attachments) {
+      // Names come from outside; they may not lead elsewhere.
+      const std::string name = std::filesystem::path(attachment.fileName).filename();
+      File::Write(Text(own, "/", name), attachment.bytes);
+    }
+  } catch (const FileError&) {
+    std::error_code ignored;
+    std::filesystem::remove_all(own, ignored);  // no half reports
+    throw;
   }
   return own;
 }
@@ -72,9 +78,11 @@ void FeedbackForm::Open(std::string text) {
   report = {};
   report.message = std::move(text);
   isShown_ = justOpened_ = true;
+  hasFailed_ = false;
 }
 
 void FeedbackForm::Send() {
+  const FeedbackReport typed = report;
   const auto elements = GetComponentsInChildren<FeedbackElement>();
   for (FeedbackElement& element : Alive(elements)) {
     Log::Guard("A part of the report is missing", &element, [&] { element.FillReport(); });
@@ -84,6 +92,8 @@ void FeedbackForm::Send() {
         Text("The report is in ", report.Write(Application::persistentDataPath() + "/reports")));
   } catch (const FileError& error) {
     Log::Error(error.what(), this);
+    report = typed;  // he may try again
+    hasFailed_ = true;
     return;
   }
   Close();
@@ -106,7 +116,9 @@ void FeedbackForm::OnGUI() {
   GUI::DrawTexture(form, Texture2D::White());
   GUI::color = Color::White;
   GUI::Label({form.x + margin, form.y + margin, size.x, button},
-             Translated("What is on your mind?"), {.fontSize = 24 * unit});
+             Translated(hasFailed_ ? "This could not be kept. Is the disk full?"
+                                   : "What is on your mind?"),
+             {.fontSize = 24 * unit});
   GUI::Label({form.x + margin, form.y + margin + button, size.x - 2 * margin, size.y - 4 * button},
              report.message + "_", {.fontSize = 18 * unit, .wordWrap = true});
   const float y = form.y + size.y - margin - button, width = (size.x - 3 * margin) / 2;

@@ -56,6 +56,7 @@ class FeedbackForm : public Behaviour {
  private:
   bool isShown_ = false;
   bool justOpened_ = false;  ///< the key that has opened it isn't meant for it
+  bool hasFailed_ = false;   ///< to write the report
 
   TYPE(FeedbackForm, Behaviour)
 };

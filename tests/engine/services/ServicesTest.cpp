@@ -149,6 +149,24 @@ TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
   EXPECT_EQ(count, 2);
 }
 
+TEST(FeedbackForm, KeepsWhatWasTypedUntilItCanBeWritten) {
+  World world;
+  const auto form = world.Create<FeedbackForm>();
+  form->gameObject->AddComponent<Notes>();
+  LogCapture log;
+  const std::string reports = Application::persistentDataPath() + "/reports";
+  std::filesystem::remove_all(reports);
+  File::Write(reports, "in its place");
+  form->Open("It is too dark");
+  form->Send();
+  EXPECT_TRUE(form->IsShown());
+  std::filesystem::remove(reports);
+  form->Send();
+  EXPECT_FALSE(form->IsShown());
+  const auto written = std::filesystem::directory_iterator(reports)->path() / "report.txt";
+  EXPECT_EQ(File::Read(written), "\n\nIt is too dark\n\nRun\nFloor 3\n");
+}
+
 TEST(VideoPlayer, EndsInTimeAlsoWithoutAFilm) {
   World world;
   const auto player = world.Create<VideoPlayer>();
