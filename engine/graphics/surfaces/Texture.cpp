@@ -66,7 +66,7 @@ float SmoothNoise(Vector3 at, int cells, int seed) {
 float Noise(Vector3 at, int cells, int octaves, int seed) {
   float sum = 0, weight = 0;
   for (int octave = 0; octave < std::clamp(octaves, 1, 8); ++octave) {
-    const int fine = std::max(cells, 1) << octave;
+    const int fine = std::clamp(cells, 1, 4096) << octave;
     const float share = 1 / static_cast<float>(1 << octave);
     sum += share * SmoothNoise(at * static_cast<float>(fine), fine, seed + octave);
     weight += share;
