@@ -118,7 +118,12 @@ void File::SyncFolderOf(const std::string& path) {
 
 std::string File::WriteBeside(const std::string& path, std::string_view content) {
   const std::string name = TakeFreeName(path, false);
-  Write(name, content);
+  try {
+    Write(name, content);
+  } catch (const FileError&) {
+    unlink(name.c_str());
+    throw;
+  }
   return name;
 }
 

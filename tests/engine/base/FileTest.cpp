@@ -83,6 +83,19 @@ TEST_F(FileTest, SetsDamagedFilesAsideWithoutOverwritingAny) {
   EXPECT_TRUE(std::filesystem::is_directory(File::SetAside(path)));
 }
 
+TEST_F(FileTest, LeavesNoEmptyFilesOnAFullDisk) {
+  File::Write(path, "old");
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{0, before.rlim_max};
+  const auto usual = signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(File::WriteBeside(path, "x"), FileError);
+  setrlimit(RLIMIT_FSIZE, &before);
+  signal(SIGXFSZ, usual);
+  EXPECT_FALSE(std::filesystem::exists(path + ".damaged1"));
+}
+
 TEST(Gzip, GivesBackWhatWasPackedUpToTheLimit) {
   std::string text;
   for (int i = 0; i < 20000; ++i) text += std::to_string(i * i);
