@@ -55,6 +55,10 @@ void AudioSamples::Prepare() const {
   if (!ready_ && !work_.valid()) work_ = std::async(std::launch::async, [this] { Finish(); });
 }
 
+std::shared_ptr<const AudioSamples> AudioSamples::Anew() const {
+  return cook_ ? std::make_shared<const AudioSamples>(frames, channels, cook_) : nullptr;
+}
+
 std::vector<float>& AudioSamples::Values() const {
   Finish();
   return values_;
@@ -110,7 +114,14 @@ float AudioClip::JoinCrowd(float volume) const {
 }
 
 std::shared_ptr<const AudioSamples> AudioClip::Take(int index) const {
-  return samples_.empty() ? nullptr : samples_[index % samples_.size()];
+  if (samples_.empty()) return nullptr;
+  constexpr float kMusic = 15;  // seconds; shorter loops are sounds
+  const auto& take = samples_[index % samples_.size()];
+  if (!loop_ || takes_ > 1 || Length() < kMusic) return take;
+  auto music = music_.lock();
+  if (!music) music = take->Anew();
+  music_ = music;
+  return music ? music : take;
 }
 
 }  // namespace engine

@@ -58,6 +58,8 @@ class AudioSamples {
 
   /// Works them out in the background, if nobody has yet.
   void Prepare() const;
+  /// The same recipe, not yet worked out; none once it was.
+  std::shared_ptr<const AudioSamples> Anew() const;
   bool IsReady() const { return ready_; }
   /// Followed by the first frame again, to blend into. Waits for them.
   std::vector<float>& Values() const;
@@ -80,7 +82,8 @@ class AudioClip : public Asset {
   using TakeList = std::vector<std::shared_ptr<const AudioSamples>>;
 
   float Length() const;  ///< seconds
-  /// One of its takes; none if it is empty.
+  /// One of its takes; none if it is empty. Music takes much room: it is there while somebody holds
+  /// it, and worked out anew the next time.
   std::shared_ptr<const AudioSamples> Take(int index) const;
   int Takes() const { return static_cast<int>(samples_.size()); }
   bool IsLoop() const { return loop_; }
@@ -107,6 +110,7 @@ class AudioClip : public Asset {
   std::vector<SoundLayer> layers_;
 
   TakeList samples_;
+  mutable std::weak_ptr<const AudioSamples> music_;
 
   TYPE(AudioClip, Asset)
 };

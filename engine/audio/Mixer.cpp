@@ -62,6 +62,11 @@ Hearing Sane(Hearing hearing) {
   return hearing;
 }
 
+/// Drums of a fight that may never come needn't be worked out.
+void PrepareIfHeard(const AudioSamples& samples, const Hearing& hearing) {
+  if (device && hearing.left + hearing.right > 0) samples.Prepare();
+}
+
 /// The next free slot round the list, so that one that has just ended may ring out.
 std::uint32_t TakeSlot() {
   for (std::size_t tries = 0; tries < voices.size(); ++tries) {
@@ -112,6 +117,7 @@ void AddClear(float* output, int frames, Playing& it) {
     it.now.pitch = next.pitch;
   else
     next.left = next.right = 0;  // standing still: it dies away in this stretch
+  if (device && !it.samples->IsReady()) next.left = next.right = 0;
   const double end = static_cast<double>(it.samples->frames);
   const bool audible = it.now.left + it.now.right + next.left + next.right > 0;
   for (int done = 0; done < frames && it.now.pitch > 0;) {
@@ -170,15 +176,20 @@ void Tell() {
     Playing& it = playing[i];
     if (it.serial != voice.serial) {
       if (device && voice.samples && !voice.samples->IsReady()) {
-        it.wanted.left = it.wanted.right = 0;  // who had its place before
-        continue;
+        PrepareIfHeard(*voice.samples, voice.hearing);
+        if (!voice.hearing.loop) {
+          it.wanted.left = it.wanted.right = 0;  // who had its place before
+          continue;
+        }
       }
-      // What had to be worked out first is heard from its beginning, and a loop where it is by now.
+      // What had to be worked out first is heard from its beginning. A loop runs from now on,
+      // silently until it is ready, so that tracks that begin together stay together.
       const double at = voice.hearing.loop ? voice.position : voice.first;
       it = {voice.samples, at, voice.hearing, voice.hearing, voice.serial};
       // What begins in the middle of a sound swells up instead of clicking.
       if (voice.hearing.loop || at > 0) it.now.left = it.now.right = 0;
     } else if (voice.samples) {
+      PrepareIfHeard(*voice.samples, voice.hearing);
       it.wanted = voice.hearing;
     } else if (voice.stopped) {
       it.wanted.left = it.wanted.right = 0;
@@ -196,7 +207,7 @@ void Fill(void*, std::uint8_t* bytes, int size) {
 Sound Mixer::Start(std::shared_ptr<const AudioSamples> samples, const Hearing& hearing,
                    float atSeconds) {
   if (!samples || samples->frames == 0) return {};
-  if (device) samples->Prepare();
+  PrepareIfHeard(*samples, hearing);
   const std::uint32_t slot = TakeSlot();
   Voice& voice = voices[slot];
   const double last = static_cast<double>(samples->frames - 1);

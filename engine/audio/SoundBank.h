@@ -20,6 +20,7 @@ struct SoundAction {
   float reach = 40;  ///< metres to silence; 0 is heard everywhere alike
   std::string bus = "Effects";
   std::string state;  ///< "Music/Fight": heard only while the group Music is in Fight
+  std::string set;    ///< "Duel/Walker": brings the group Duel into that state
 
   // Sounds by the events that started them, on the same object; "Music*" means all that begin so.
   std::string stop, pause, resume;

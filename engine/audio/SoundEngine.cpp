@@ -18,8 +18,8 @@
 namespace engine {
 
 ENUM(SoundResult, Success, Failed, FileNotFound, BankAlreadyLoaded)
-RECORD(SoundAction, play, volume, pitch, loop, reach, bus, state, stop, pause, resume, everywhere,
-       delay, fade)
+RECORD(SoundAction, play, volume, pitch, loop, reach, bus, state, set, stop, pause, resume,
+       everywhere, delay, fade)
 DESCRIBE(SoundBank, FIELDS(events, states, parameters))
 
 static const bool kept = Resources::Keep<SoundBank>("shared", "bank");
@@ -60,6 +60,7 @@ struct State {
   std::vector<Delayed> delayed;
   std::map<std::string, Ref<AudioClip>> lastPlayed;  ///< by event
   std::set<std::string> unknown;
+  std::vector<std::shared_ptr<const AudioSamples>> prepared;
   RandomStream random;
 };
 Static<State> engineState;
@@ -69,6 +70,14 @@ bool Matches(std::string_view event, std::string_view pattern) {
   if (!pattern.ends_with('*')) return event == pattern;
   pattern.remove_suffix(1);
   return event.starts_with(pattern);
+}
+
+/// None when no bank knows it.
+const std::vector<SoundAction>* Find(const std::string& event) {
+  for (const SoundBank& bank : Alive(engineState->banks))
+    if (const auto found = bank.events.find(event); found != bank.events.end())
+      return &found->second;
+  return nullptr;
 }
 
 /// "Music/Fight" holds while the group Music is in Fight; nothing always holds.
@@ -143,6 +152,8 @@ void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on)
   std::erase_if(engineState->delayed, [&](const Delayed& it) {
     return (action.everywhere || it.on == on) && Matches(it.event, action.stop);
   });
+  if (const std::size_t slash = action.set.find('/'); slash != action.set.npos)
+    SoundEngine::SetState(action.set.substr(0, slash), action.set.substr(slash + 1));
   if (!action.play.empty()) Play(event, action, on);
 }
 
@@ -202,25 +213,36 @@ SoundResult SoundEngine::LoadBank(std::string_view name) {
   return SoundResult::Success;
 }
 
+void SoundEngine::Prepare(std::string_view event) {
+  engineState->prepared.clear();
+  const auto actions = Mixer::HasDevice() ? Find(std::string(event)) : nullptr;
+  if (!actions) return;
+  for (const SoundAction& action : *actions)
+    for (const AudioClip& clip : Alive(action.play))
+      if (const auto samples = clip.Take(0)) {
+        samples->Prepare();
+        engineState->prepared.push_back(samples);
+      }
+}
+
 void SoundEngine::PostEvent(std::string_view event, Ref<GameObject> on) {
   const std::string name(event);
   for (SoundCapture* it = capture; it; it = it->outer_)
     it->posts_.push_back({name, on, Time::time});
   if (on.IsLost()) return;
 
-  for (const SoundBank& bank : Alive(engineState->banks)) {
-    const auto found = bank.events.find(name);
-    if (found == bank.events.end()) continue;
-    for (const SoundAction& action : found->second) {
-      if (action.delay > 0)
-        engineState->delayed.push_back({action.delay, name, action, on});
-      else
-        Do(name, action, on);
-    }
+  const auto actions = Find(name);
+  if (!actions) {
+    if (!engineState->banks.empty() && engineState->unknown.insert(name).second)
+      Log::Warning(Text("No sound bank knows the event ", name), on.Get());
     return;
   }
-  if (!engineState->banks.empty() && engineState->unknown.insert(name).second)
-    Log::Warning(Text("No sound bank knows the event ", name), on.Get());
+  for (const SoundAction& action : *actions) {
+    if (action.delay > 0)
+      engineState->delayed.push_back({action.delay, name, action, on});
+    else
+      Do(name, action, on);
+  }
 }
 
 void SoundEngine::SetState(std::string_view group, std::string_view state) {

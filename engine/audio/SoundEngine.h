@@ -21,6 +21,9 @@ class SoundEngine {
  public:
   static SoundResult LoadBank(std::string_view name);
 
+  /// Works out in the background what an event will play, and keeps it until the next is prepared.
+  static void Prepare(std::string_view event);
+
   /// Without an object it is heard everywhere alike.
   static void PostEvent(std::string_view event, Ref<GameObject> on = {});
   static void SetState(std::string_view group, std::string_view state);

@@ -270,8 +270,9 @@ void Synth::AddRoom(float share, float seconds) {
   left_.resize(left_.size() + Echo(loop_, share, seconds));
   if (stereo_) right_.resize(left_.size());
   const std::vector<float> dryLeft = left_, dryRight = right_;
-  for (int pass = loop_ ? 0 : 1; pass < 2; ++pass) {  // a loop's echo must have built up first
-    for (std::size_t i = 0; i < left_.size(); ++i) {
+  const std::size_t ringing = std::min<std::size_t>(left_.size(), ToFrames(seconds));
+  for (int pass = loop_ ? 0 : 1; pass < 2; ++pass) {  // what rings over a loop's end comes first
+    for (std::size_t i = pass ? 0 : left_.size() - ringing; i < left_.size(); ++i) {
       float input = stereo_ ? (dryLeft[i] + dryRight[i]) / 2 : dryLeft[i];
       for (Diffuser& diffuse : diffusers) input = diffuse(input);
       std::array<float, kLines> out;

@@ -11,8 +11,12 @@ namespace halvorn {
 TEST(Sounds, AreHeardAndNeitherClipNorClick) {
   engine::World world;
   const auto clips = engine::Resources::LoadAll<engine::AudioClip>();
+  std::vector<std::shared_ptr<const engine::AudioSamples>> held;  // or music would be made twice
   for (const auto& clip : clips)
-    for (int take = 0; take < clip->Takes(); ++take) clip->Take(take)->Prepare();
+    for (int take = 0; take < clip->Takes(); ++take) {
+      held.push_back(clip->Take(take));
+      held.back()->Prepare();
+    }
   for (const auto& clip : clips) {
     SCOPED_TRACE(clip->Name());
     for (int take = 0; take < clip->Takes(); ++take) {

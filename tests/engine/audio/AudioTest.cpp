@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <functional>
+#include <utility>
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
@@ -204,15 +205,26 @@ TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
 
 TEST_F(Audio, WhatIsStillBeingMadeComesInLate) {
   Write("long.sound", R"({ "length": 60, "loop": true, "room": 0.5, "layers": [{}] })");
-  Write("test.bank", R"({ "events": { "Long": [{ "play": ["long"], "reach": 0 }] } })");
+  Write("test.bank", R"({ "events": {
+    "Long": [{ "play": ["long"], "reach": 0, "state": "Mood/Grave" }],
+    "Sigh": [{ "set": "Mood/Grave" }],
+    "Hush": [{ "stop": "Long" }] } })");
   setenv("SDL_AUDIODRIVER", "dummy", true);
   ASSERT_TRUE(Mixer::OpenDevice());
   SoundEngine::LoadBank("test");
   SoundEngine::PostEvent("Long");
-  world_.Step();
+  world_.Run(0.2f);
   EXPECT_TRUE(SoundEngine::IsPlaying("Long"));
-  Resources::Load<AudioClip>("long")->Take(0)->Values();  // waits for it
+  auto held = Resources::Load<AudioClip>("long")->Take(0);
+  EXPECT_FALSE(held->IsReady()) << "nobody hears it yet";
+  SoundEngine::PostEvent("Sigh");
+  held->Values();  // waits for it
+  const std::weak_ptr music = std::exchange(held, nullptr);
   EXPECT_GT(Listen(0.1f).first, 0);
+  SoundEngine::PostEvent("Hush");
+  Listen(0.1f);
+  world_.Step();
+  EXPECT_TRUE(music.expired()) << "music takes much room";
   Mixer::CloseDevice();
 }
 
