@@ -36,10 +36,16 @@ void AudioStateController::PlayMusic(std::string_view event) {
   if (!event.empty()) SoundEngine::PostEvent(event, gameObject);
 }
 
+std::string_view AudioStateController::LevelMusic() const {
+  const auto level = LevelManager::Instance();
+  return level && !level->musicEvent.empty() ? level->musicEvent : musicLevelEvent;
+}
+
+void AudioStateController::PrepareLevelMusic() { SoundEngine::Prepare(LevelMusic()); }
+
 void AudioStateController::PlayLevelMusic() {
   if (std::exchange(levelMusicStarted, true)) return;
-  const auto level = LevelManager::Instance();
-  PlayMusic(level && !level->musicEvent.empty() ? level->musicEvent : musicLevelEvent);
+  PlayMusic(LevelMusic());
   engaged_ = false;
 }
 

@@ -36,8 +36,9 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
   // Music goes on when it is asked for again.
   void PlayMusic(std::string_view event);
   void PlayMenuMusic() { PlayMusic(musicMenuEvent); }
-  void PlayLevelMusic();    ///< once, until PlayMusicAndReset
-  void PlayPendingMusic();  ///< of a great enemy, if the level has its music already
+  void PlayLevelMusic();     ///< once, until PlayMusicAndReset
+  void PrepareLevelMusic();  ///< while the level is built
+  void PlayPendingMusic();   ///< of a great enemy, if the level has its music already
   void PlayAlternateMusic() { PlayMusic(musicAlternateEvent); }
   void PlayMusicAndReset();
   void PlayEndMusic();
@@ -66,6 +67,7 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
   void Update() override;
 
  private:
+  std::string_view LevelMusic() const;
   void SetState(const std::string& group, const std::string& value);
   void PostEvents(const std::vector<std::string>& events);
 

@@ -27,11 +27,11 @@ static const bool spelled = SpellAs<ContentEntry, &ReadEntry<ContentEntry, World
                                     &WriteEntry<ActorTypeEntry, ModuleIdentity>>();
 
 DESCRIBE(RewardDefinition,
-         FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, skipSealing, noAlarm,
-                layoutKinds, actorTypes, mainEntry, fixedEntries, requiredEntries, optionalEntries,
-                leadPool, leadPoolFloorFive, spawnScale, itemPickScale, weaponPickScale,
-                entryBonusScale, deviceRate, timeScale, sealingScale, excludedModuleTags,
-                paletteKey, palette))
+         FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, musicEvent, skipSealing,
+                noAlarm, layoutKinds, actorTypes, mainEntry, fixedEntries, requiredEntries,
+                optionalEntries, leadPool, leadPoolFloorFive, spawnScale, itemPickScale,
+                weaponPickScale, entryBonusScale, deviceRate, timeScale, sealingScale,
+                excludedModuleTags, paletteKey, palette))
 
 constexpr std::string_view kLevels = "Levels", kDescription = " description";
 

@@ -48,7 +48,8 @@ class RewardDefinition : public Asset {
   std::string titleKey;
   bool textIsLiteral = false;  ///< shown as it is, without translation
   std::string descriptionFallback;
-  Color colour;  ///< of its node on the map
+  Color colour;            ///< of its node on the map
+  std::string musicEvent;  ///< of its levels; empty for the usual one
 
   bool skipSealing = false;  ///< no device is sealed
   bool noAlarm = false;      ///< alerts are not seen

@@ -154,6 +154,8 @@ void LevelManager::ListContents() {
     return first != second ? first : a->nameKey < b->nameKey;
   });
   deviceRate = levelChoice->content->deviceRate;
+  if (musicEvent.empty()) musicEvent = levelChoice->content->musicEvent;
+  if (const auto music = AudioStateController::Instance()) music->PrepareLevelMusic();
   buildProgress = 0.1f;
 }
 

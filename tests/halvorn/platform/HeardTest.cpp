@@ -1,13 +1,16 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/platform/GameOptions.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {
@@ -41,6 +44,27 @@ TEST_F(HeardTest, TheBaseHasMusicAndEverySettingGoesDownToNothing) {
   options.ApplyVolumes();
   Loudest(0.1f);
   EXPECT_EQ(Loudest(3), 0);
+}
+
+TEST_F(HeardTest, EveryPlaceAndEveryGreatMachineHasItsMusic) {
+  for (const char* bank : {"game", "levels/music", "great/music", "great/great"})
+    SoundEngine::LoadBank(bank);
+  std::set<std::string> pieces{"Music_Level"};
+  for (const auto& place : Resources::LoadAll<RewardDefinition>("levels"))
+    if (!place->musicEvent.empty()) pieces.insert(place->musicEvent);
+  EXPECT_EQ(pieces.size(), 6u);
+  for (const std::string& piece : pieces) {
+    SoundEngine::PostEvent("Stop_All");
+    Loudest(1);
+    SoundEngine::PostEvent(piece);
+    EXPECT_GT(Loudest(4), 0.02f) << piece;
+  }
+  for (const char* name : {"Serpent", "Walker", "Ball", "Half_Ring", "Kettle", "Chandelier"}) {
+    SoundEngine::PostEvent(Text(name, "_Announced"));
+    SoundEngine::PostEvent("Music_Duel");
+    Loudest(9);  // until its call is over
+    EXPECT_GT(Loudest(1), 0.05f) << name;
+  }
 }
 
 TEST_F(HeardTest, ManyPelletsAreNotLouderThanTheShot) {
