@@ -31,6 +31,7 @@ void TargetTracker::Start() {
   level->trackers.push_back(this);
   if (trackerKind == 0) level->kindZeroTrackers.push_back(this);
   if (trackerKind == 1) level->kindOneTrackers.push_back(this);
+  level->TellWhoIsLeft();
 }
 
 void TargetTracker::OnEnable() {
@@ -42,6 +43,7 @@ void TargetTracker::OnDestroy() {
   if (!level) return;
   for (auto* list : {&level->trackers, &level->kindZeroTrackers, &level->kindOneTrackers})
     std::erase(*list, Ref<TargetTracker>(this));
+  level->TellWhoIsLeft();
 }
 
 Ref<GameObject> TargetTracker::CurrentTarget() const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -61,6 +62,11 @@ Vector3 LevelManager::AverageRoomPosition() const {
     ++count;
   }
   return count ? sum / count : sum;
+}
+
+void LevelManager::TellWhoIsLeft() const {
+  const bool isLast = kindZeroTrackers.size() + kindOneTrackers.size() == 1;
+  SoundEngine::SetState("Machines", isLast ? "Last" : "Many");
 }
 
 float LevelManager::RemainingTrackedRatio() const {

@@ -122,6 +122,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   bool IsBuilt() const;  ///< it can be played, or needn't be built
   Vector3 AverageRoomPosition() const;
   float RemainingTrackedRatio() const;  ///< 1 while no actor is gone, 0 when all are
+  void TellWhoIsLeft() const;           ///< the music knows when it is one machine
 
   /// Its scenes are loaded. Outside a run there are none, and `levelChoice` is set by the caller.
   void BeginLevel();
