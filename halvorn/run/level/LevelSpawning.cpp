@@ -12,6 +12,7 @@
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
@@ -67,6 +68,11 @@ void LevelManager::UpdateRoomActivation() {
       room.Deactivate();
   }
   sleepOtherRooms = false;
+  // He is back from outside: what lies behind the ways beside him wakes, too.
+  for (const InteractableDevice& way : Alive(passageDevices))
+    if (Vector3::Distance(way.transform->Position(), player->transform->Position()) <
+        GameSettings::Instance()->useRangeMax)
+      for (Room& room : Alive(way.rooms)) room.Activate();
 }
 
 // ---- Bodies ------------------------------------------------------------------------------------

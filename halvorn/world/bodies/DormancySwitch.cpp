@@ -85,11 +85,17 @@ void DormancySwitch::Wake() {
     return;
   }
 
-  for (GameObject& child : Alive(sleptChildren_)) child.SetActive(true);
+  for (GameObject& child : Alive(sleptChildren_))
+    if (child.transform->Parent() == transform) child.SetActive(true);  // else it was only lent
   if (body) body->SetKinematic(savedKinematic_);
+  const auto* actor = dynamic_cast<const StunnableBody*>(this);
+  const bool stunned = actor && actor->isStunned;
   const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
   for (Behaviour& script : Alive(scripts)) {
     if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnWake();
+    // Its stun has switched off such parts, and will switch them on.
+    if (stunned && dynamic_cast<StunPart*>(&script) && !dynamic_cast<IStunPartListener*>(&script))
+      continue;
     if (!Holds(keepBehaviours, &script)) script.SetEnabled(true);
   }
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(true);

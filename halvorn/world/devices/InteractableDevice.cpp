@@ -108,7 +108,7 @@ void InteractableDevice::FinishOpening() {
   progress_ = 0;
   Block(false);
   if (probe_) probe_->HidePrompt();
-  PlayerCharacter::Instance()->linkedDevice = this;
+  if (IsPlayerInside()) PlayerCharacter::Instance()->linkedDevice = this;
   if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
 }
 
@@ -125,7 +125,7 @@ void InteractableDevice::CloseNow() {
 // ---- Locked and sealed -------------------------------------------------------------------------
 
 void InteractableDevice::ShowLocked() {
-  locked_ = true;
+  if (!std::exchange(locked_, true)) stoodOpen_ = !usable_ && !opening_;
   CloseNow();
   Show(lockedLook);
 }
@@ -142,7 +142,7 @@ void InteractableDevice::ShowNormal(bool keepLocked) {
   if (deviceType == Type::Wall || (!spent_ && !locked_)) return;
   spent_ = false;
   if (keepLocked) return;
-  locked_ = false;
+  if (std::exchange(locked_, false) && std::exchange(stoodOpen_, false) && usable_) BeginOpening();
   Show(normalLook);
   if (const auto inventory = RunInventory::Instance()) inventory->CountDeviceShown();
 }

@@ -101,6 +101,7 @@ class InteractableDevice : public Behaviour {
 
   bool usable_ = false, spent_ = false, locked_ = false;
   bool opening_ = false;
+  bool stoodOpen_ = false;  ///< before it was locked
   float progress_ = 0;
   float closeTime_ = 0;      ///< game time; 0 while it needn't close
   float coolDownUntil_ = 0;  ///< game time

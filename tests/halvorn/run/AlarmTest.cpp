@@ -56,6 +56,7 @@ TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
   world.Run(GameSettings::Level().alertDuration);
   EXPECT_FALSE(alerts->HasAlertTime());
   EXPECT_FALSE(near->IsLocked());
+  EXPECT_FALSE(near->IsUsable()) << "it stands open again";
   EXPECT_FALSE(Raise()) << "there is time to get out";
   EXPECT_TRUE(sealed->IsSpent()) << "as it was";
   world.Run(4);
