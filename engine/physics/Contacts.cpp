@@ -179,10 +179,13 @@ void Contacts::Tell(btCollisionDispatcher& dispatcher) {
     Solid* a = SolidOf(first, point.m_partId0, point.m_index0);
     Solid* b = SolidOf(second, point.m_partId1, point.m_index1);
     if (!Listens(*a, kCollisionMessages) && !Listens(*b, kCollisionMessages)) continue;
-    float nearest = point.getDistance();
-    for (int j = 1; j < manifold->getNumContacts(); ++j)
-      nearest = std::min(nearest, manifold->getContactPoint(j).getDistance());
-    if (nearest <= kTouching) Add(*a, *b, manifold, first.isActive() || second.isActive());
+    bool touches = false;
+    for (int j = 0; j < manifold->getNumContacts(); ++j) {
+      const btManifoldPoint& each = manifold->getContactPoint(j);
+      // Who was stopped in time never came that near.
+      touches |= each.getDistance() <= kTouching || each.getAppliedImpulse() > 0;
+    }
+    if (touches) Add(*a, *b, manifold, first.isActive() || second.isActive());
   }
   for (const auto& [first, second] : triggerPairs_) {
     const auto visit = [](const btCollisionObject& object, auto look) {

@@ -103,9 +103,11 @@ bool TargetTracker::SeesPlayer(const PlayerCharacter& player) const {
   const Vector3 way = player.transform->Position() - transform->Position();
   if (way.Magnitude() >= sightRange) return false;
   if (Vector3::Angle(way, transform->Forward()) >= viewAngle) return false;
-  const RaycastHit hit =
-      Physics::Linecast(eye->Position(), player.body->GetAimTransform()->Position());
-  return hit && hit.collider->transform->Root() == player.transform->Root();
+  const Vector3 line = player.body->GetAimTransform()->Position() - eye->Position();
+  for (const RaycastHit& hit : Physics::RaycastAll(eye->Position(), line, line.Magnitude()))
+    if (const auto root = hit.collider->transform->Root(); root != transform->Root())
+      return root == player.transform->Root();
+  return false;
 }
 
 void TargetTracker::PickNearestBody() {

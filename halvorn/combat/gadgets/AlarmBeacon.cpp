@@ -3,8 +3,10 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/bodies/StunnableBody.h"
 
@@ -38,7 +40,10 @@ void AlarmBeacon::FixedUpdate() {
   }
   if (elapsed_ <= lifetime) return;
   const Transform& place = alertSource ? *alertSource->transform : *transform;
-  Instantiate(payloadPrefab, place.Position(), place.Rotation());
+  const auto payload = Instantiate(payloadPrefab, place.Position(), place.Rotation());
+  const auto blast = payload ? payload->GetComponent<Explosion>() : nullptr;
+  const auto player = PlayerCharacter::Instance();
+  if (blast && player) blast->SetSource(player->body, {});
   Destroy(Ref<Object>(gameObject));
   active_ = false;
 }

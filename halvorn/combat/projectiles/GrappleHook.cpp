@@ -94,8 +94,7 @@ void GrappleHook::FixedUpdate() {
 void GrappleHook::Pull(Vector3 way) const {
   const auto player = PlayerCharacter::Instance();
   if (!player || player->body != controller_->ownerBody || Time::timeScale == 0) return;
-  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() +
-                                 way * (pullStrength / Time::timeScale));
+  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() + way * pullStrength);
 }
 
 void GrappleHook::LateUpdate() {

@@ -78,6 +78,7 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
   const Vector3 before = flight_.lastVelocity;
   const Vector3 after = Vector3::Reflect(before, touch.normal);
   SetVelocity(after);
+  flight_.launchVelocity = after;
   Turn(Quaternion::FromToRotation(before, after) * transform->Rotation());
   if (body_) body_->SetConstraints(Rigidbody::kFreezeRotation);
   if (driver_) driver_->SetEnabled(false);

@@ -131,8 +131,7 @@ void ReturningThrownWeapon::FixedUpdate() {
   float pull = weapon.grapplePull;
   if (distance < weapon.grappleEaseDistance)
     pull *= std::sin(distance * Mathf::kPi / (2 * weapon.grappleEaseDistance));
-  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() +
-                                 way.Normalized() * (pull / Time::timeScale));
+  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() + way.Normalized() * pull);
 }
 
 // ---- Back --------------------------------------------------------------------------------------

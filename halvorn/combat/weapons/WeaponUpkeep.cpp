@@ -54,7 +54,9 @@ void WeaponController::ReadButton() {
   const bool wasHeld = std::exchange(triggerHeld, false);
   if (!MayPlayerFire()) {
     earlyClick_ = -1;
-    if (wasHeld) ReleaseTrigger();
+    if (!wasHeld) return;
+    ReleaseTrigger();
+    if (const auto cloak = CloakField::Current()) cloak->RearmAfterDelay();
     return;
   }
   ReadClick();

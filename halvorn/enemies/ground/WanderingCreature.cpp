@@ -9,6 +9,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -108,7 +109,7 @@ void WanderingCreature::Leap() {
   leapDirection_ = SpatialMath::Flatten(transform->Forward()).Normalized();
   speed_ = std::max(speed_, airSpeed / 2);
   Advance(leapDirection_);
-  body_->AddForce(Vector3::Up * pounceForce);
+  body_->AddForce(Vector3::Up * (pounceForce * WeaponItem::kPushTime), ForceMode::Impulse);
   if (clips) clips->Play(jumpClip);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
 }

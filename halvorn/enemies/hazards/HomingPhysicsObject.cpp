@@ -117,7 +117,7 @@ void HomingPhysicsObject::Chase(Vector3 way) {
 
 /// Only its drag holds against that.
 void HomingPhysicsObject::Push() {
-  if (body_) body_->AddForce(heading_ * speed_, ForceMode::VelocityChange);
+  if (body_) body_->AddForce(heading_ * (speed_ * Time::timeScale), ForceMode::VelocityChange);
 }
 
 // ---- Its end -----------------------------------------------------------------------------------

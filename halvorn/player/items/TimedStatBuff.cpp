@@ -13,6 +13,7 @@ namespace halvorn {
 DESCRIBE(TimedStatBuff, FIELDS(duration, amount, rigState))
 
 void TimedStatBuff::Start() {
+  player_ = PlayerCharacter::Instance();
   Change(1);
   applied_ = true;
   current_ = this;
@@ -32,10 +33,9 @@ void TimedStatBuff::End() {
 }
 
 void TimedStatBuff::Change(int sign) const {
-  const auto player = PlayerCharacter::Instance();
-  if (!player || !player->body) return;
-  player->body->damageFactor += static_cast<float>(sign) * amount;
-  if (!rigState.empty()) player->hub->Broadcast(rigState, sign > 0);
+  if (!player_ || !player_->body) return;
+  player_->body->damageFactor += static_cast<float>(sign) * amount;
+  if (!rigState.empty()) player_->hub->Broadcast(rigState, sign > 0);
 }
 
 }  // namespace halvorn

@@ -8,6 +8,8 @@
 
 namespace halvorn {
 
+class PlayerCharacter;
+
 /// Makes the player's shots stronger for a while, and then is gone with its object.
 class TimedStatBuff : public Behaviour {
  public:
@@ -28,6 +30,7 @@ class TimedStatBuff : public Behaviour {
   void End();
 
   static inline Static<Ref<TimedStatBuff>> current_;
+  Ref<PlayerCharacter> player_;  ///< another may have taken his place before it ends
   bool applied_ = false;
   float endTime_ = 0;  ///< game time
 

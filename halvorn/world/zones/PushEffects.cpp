@@ -44,12 +44,13 @@ void RoomObjectAttractor::FixedUpdate() {
   const auto room = player ? player->GetCurrentRoom() : nullptr;
   if (!room) return;
   if (radiusFromScale) minDistance = transform->LocalScale().x / 3;
-  for (const StunnableBody& actor : Alive(room->bodies)) {
+  for (StunnableBody& actor : Alive(room->bodies)) {
     const auto body = actor.GetComponent<Rigidbody>();
     if (!body || actor.kind != BodyKind::Machine || body->Velocity().Magnitude() > kFast) continue;
     const Vector3 way = transform->Position() - actor.transform->Position();
     const float distance = way.Magnitude();
     if (distance < minDistance || distance == 0) continue;
+    actor.KnockDownFromEffect(0.1f);  // else its own steps hold against it
     body->AddForce(way * (strength / (distance * std::pow(distance, exponent))),
                    ForceMode::VelocityChange);
   }

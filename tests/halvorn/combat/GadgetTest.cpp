@@ -78,6 +78,12 @@ TEST_F(Gadget, ComesBackByItself) {
   world.Run(60);
   EXPECT_EQ(player->body->damageFactor, usual);
   EXPECT_EQ(slot.ammo, 1);
+
+  Use();
+  Object::DestroyImmediate(player->gameObject);
+  player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
+  world.Run(11);
+  EXPECT_EQ(player->body->damageFactor, usual) << "it was another's";
 }
 
 TEST_F(Gadget, HidesWhoDoesNotFire) {

@@ -59,6 +59,13 @@ TEST_F(Gunner, SeesNobodyBehindAWall) {
   EXPECT_EQ(player->HealthFraction(), 1);
 }
 
+TEST_F(Gunner, SeesWhoStandsRightBelowIt) {
+  Box({0, 2, 8}, {4, 4, 4});
+  const auto tracker = Meet({0, 4, 7})->GetComponent<TargetTracker>();
+  world.Run(1.5f);
+  EXPECT_TRUE(tracker->HasTarget());
+}
+
 TEST_F(Gunner, HitsTheWallThatItsBarrelReachesThrough) {
   const auto gunner = Meet({0, 0, 18})->GetComponent<EnemyGunner>();
   world.Run(0.5f);

@@ -106,7 +106,7 @@ void TetherEnemy::Bend(Vector3 way, float share) {
 
 void TetherEnemy::Push(Vector3 way, float drive) {
   isPushed_ = true;
-  body_->AddForce(way * drive, ForceMode::VelocityChange);
+  body_->AddForce(way * (drive * Time::timeScale), ForceMode::VelocityChange);
 }
 
 // ---- From point to point -----------------------------------------------------------------------
