@@ -73,7 +73,7 @@ void LocalPositionSpring::Start() {
   if (const auto parent = transform->Parent()) lastParentPosition_ = parent->Position();
 }
 
-void LocalPositionSpring::Update() {
+void LocalPositionSpring::FixedUpdate() {
   if (!springEnabled) return;
   Vector3 place = transform->LocalPosition();
   if (const auto parent = transform->Parent()) {  // it stays behind at first

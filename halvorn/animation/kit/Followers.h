@@ -66,7 +66,7 @@ class LocalPositionSpring : public Behaviour {
 
  protected:
   void Start() override;
-  void Update() override;
+  void FixedUpdate() override;
 
  private:
   Vector3 restLocalPosition_;

@@ -53,6 +53,7 @@ void SteppingLeg::Lift() {
   planted = false;
   swingProgress = timeSinceLift = 0;
   liftPosition_ = footPosition;
+  landingHeight_ = stepTarget.y;
   liftOffset_ = Flatten(restFoot - footPosition);
   if (history) history->SetCurrentValue(MotionChannels::kLift, 1);
 }
@@ -75,6 +76,7 @@ void SteppingLeg::Reset(Vector3 place) {
   stepTarget = place;
   FindGround(hipPosition.y + kAbove);
   footPosition = liftPosition_ = stepTarget;
+  landingHeight_ = stepTarget.y;
   groundAlignRotation = Sole();
   if (targetFound_ && Reaches(stepTarget)) Plant();
 }
@@ -102,13 +104,15 @@ void SteppingLeg::StepUpdate(float swing, float dt) {
 void SteppingLeg::Swing(float share) {
   constexpr float kFoldRate = 3, kFoldedAt = 0.55f;  // per step that it takes; share of its length
   constexpr float kAlignRate = 2;                    // per step that it takes
+  constexpr float kLevelRate = 1;                    // lengths per step that it takes
   swingProgress = std::min(1.f, swingProgress + share);
   const bool lands = targetFound_ && Reaches(stepTarget);
   folded_ = Mathf::MoveTowards(folded_, lands ? 0 : 1, kFoldRate * share);
   groundAlignRotation = Quaternion::Slerp(groundAlignRotation, Sole(), kAlignRate * share);
-  if (swingProgress == 1 && lands && folded_ < 0.5f) return Plant();
+  landingHeight_ = Mathf::MoveTowards(landingHeight_, stepTarget.y, kLevelRate * legLength * share);
+  if (swingProgress == 1 && lands && folded_ == 0 && landingHeight_ == stepTarget.y) return Plant();
 
-  const Vector3 step = stepTarget - liftPosition_;
+  const Vector3 step = VectorOps::WithY(stepTarget, landingHeight_) - liftPosition_;
   const float across = Mathf::SmoothStep(0, 1, swingProgress / 0.85f);  // and then straight down
   // Up before it comes to the edge of a stair, down only beyond it.
   const float climb = Mathf::SmoothStep(0, 1, swingProgress * 2 - (step.y > 0 ? 0 : 1));

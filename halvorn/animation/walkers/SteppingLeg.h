@@ -78,7 +78,8 @@ struct SteppingLeg {
   void RecordValues();
 
   Vector3 liftPosition_;
-  Vector3 liftOffset_;  ///< from the foot to its rest when it was lifted
+  float landingHeight_ = 0;  ///< follows that of the target: a step below it may come and go
+  Vector3 liftOffset_;       ///< from the foot to its rest when it was lifted
   bool targetFound_ = false;
   Ref<Transform> targetGround_, ground_;
   Vector3 targetNormal_ = Vector3::Up;

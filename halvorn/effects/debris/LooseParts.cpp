@@ -54,8 +54,9 @@ void SettlingDebris::OnCollisionEnter(const Collision& contact) {
     end_ = Mathf::Min(end_, elapsed_ + 0.5f);
     return;
   }
-  const float turn = chance.value() <= 0.5f ? 0.15f : -0.15f;
-  if (body_) body_->AddRelativeTorque(chance.rotation().EulerAngles() * turn);
+  const float turn = chance.value() <= 0.5f ? 1.5f : -1.5f;
+  if (body_)
+    body_->AddRelativeTorque(chance.rotation().EulerAngles() * turn, ForceMode::Acceleration);
   if (!source_ || impactSounds.empty()) return;
   source_->pitch = Time::timeScale;
   source_->PlayOneShot(impactSounds[chance.Range(0, impactSounds.size())]);

@@ -68,6 +68,10 @@ void YawSwingTween::Update() {
   for (Transform& target : Alive(targets)) target.SetLocalEulerAngles(eulerAngles);
 }
 
+void FixedStepScaleGrowth::Awake() { startScale_ = transform->LocalScale(); }
+
+void FixedStepScaleGrowth::OnEnable() { transform->SetLocalScale(startScale_); }
+
 void FixedStepScaleGrowth::FixedUpdate() {
   transform->SetLocalScale(transform->LocalScale() + Vector3::One * (Time::fixedDeltaTime * rate));
 }

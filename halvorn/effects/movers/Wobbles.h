@@ -78,9 +78,13 @@ class FixedStepScaleGrowth : public Behaviour {
   float rate = 1;  ///< per second
 
  protected:
+  void Awake() override;
+  void OnEnable() override;
   void FixedUpdate() override;
 
  private:
+  Vector3 startScale_;
+
   TYPE(FixedStepScaleGrowth, Behaviour)
 };
 

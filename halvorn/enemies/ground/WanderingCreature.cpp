@@ -127,7 +127,7 @@ void WanderingCreature::Fly() {
   if (body_->Velocity().y > 0 || !Physics::CheckSphere(feet, kFeet, kSolidLayers)) return;
   EndLeap();
   restUntil_ = Time::time + restTime;
-  if (clips) clips->Play(alertClip);
+  if (clips) clips->CrossFade(alertClip, 0.12f);
 }
 
 void WanderingCreature::EndLeap() {
@@ -147,7 +147,7 @@ void WanderingCreature::Wander() {
   if (pauseTimer_ < pauseTime || !hasWaypoint_) {
     Change(-deceleration, walkSpeed);
   } else if (std::exchange(pauseStarted_, false)) {
-    if (clips) clips->Play(walkClip);
+    if (clips) clips->CrossFade(walkClip, 0.12f);
   } else {
     TurnTo(GoRound(way.Normalized()));
     Change(acceleration, walkSpeed);
@@ -167,7 +167,7 @@ void WanderingCreature::ChooseWaypoint() {
   }
   if (!hasWaypoint_) return;  // it stays where it is and tries again
   pauseTimer_ = 0;
-  if (clips && !std::exchange(pauseStarted_, true)) clips->Play(idleClip);
+  if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, 0.12f);
 }
 
 // ---- Moving ------------------------------------------------------------------------------------

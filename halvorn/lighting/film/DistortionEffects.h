@@ -12,6 +12,7 @@ class SwirlEffect : public SingleShaderEffectBase {
   Vector2 distortionCentre{0.5f, 0.5f};
 
  protected:
+  bool Bends() const override { return true; }
   void SetValues(Material& material, const RenderTexture& source) override;
 
   TYPE(SwirlEffect, SingleShaderEffectBase)
@@ -31,6 +32,7 @@ class FisheyeEffect : public SingleShaderEffectBase {
   float strengthX = 0.05f, strengthY = 0.05f;
 
  protected:
+  bool Bends() const override { return true; }
   void SetValues(Material& material, const RenderTexture& source) override;
 
   TYPE(FisheyeEffect, SingleShaderEffectBase)
@@ -43,6 +45,7 @@ class EffectPackTwoValueEffect : public SingleShaderEffectBase {
   float secondValue = 0.2f;  ///< 0 to 1: how fast it rises
 
  protected:
+  bool Bends() const override { return true; }
   void SetValues(Material& material, const RenderTexture& source) override;
 
   TYPE(EffectPackTwoValueEffect, SingleShaderEffectBase)

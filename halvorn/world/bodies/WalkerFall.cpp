@@ -32,8 +32,9 @@ void WalkerFall::OnStunStarted() {
 }
 
 void WalkerFall::KitUpdate(float dt) {
-  constexpr float kStill = 0.6f;    // radians per second
-  constexpr float kLongEnough = 8;  // seconds; it gets up from a slope that it slides down
+  constexpr float kStill = 0.6f;      // radians per second
+  constexpr float kStraighten = 150;  // degrees per second
+  constexpr float kLongEnough = 8;    // seconds; it gets up from a slope that it slides down
   since_ += dt;
   if (limp_) {
     walker_->SetEnabled(false);  // whatever sleeps is switched on when it wakes
@@ -41,7 +42,11 @@ void WalkerFall::KitUpdate(float dt) {
         body_->Velocity().Magnitude() < restSpeed && body_->AngularVelocity().Magnitude() < kStill;
     if (!stunned_ && since_ > limpTime && (rests || since_ > kLongEnough)) GetUp();
   } else if (rising_) {
-    if (!walker_->IsRising()) StandFirm();
+    if (walker_->IsRising()) return;
+    const Quaternion upright = walker_->walkerTargetRotation;
+    if (!constraints_ || Quaternion::Angle(body_->Rotation(), upright) < 2) return StandFirm();
+    body_->SetAngularVelocity({});
+    body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), upright, kStraighten * dt));
   } else if (walker_->carries && walker_->walker.imbalance > 1) {
     GoLimp();
   }

@@ -107,6 +107,8 @@ void SlerpSteeringEnemy::JitterCore() {
     driftDirection_ = SpatialMath::Flatten(Looks::Chance().onUnitSphere());
   }
   core->SetPosition(core->Position() + driftDirection_ * (Time::fixedDeltaTime * driftSpeed));
+  constexpr float kFarthest = 0.2f;  // metres
+  core->SetLocalPosition(Vector3::MoveTowards(coreRest_, core->LocalPosition(), kFarthest));
 }
 
 // ---- Attack runs -------------------------------------------------------------------------------

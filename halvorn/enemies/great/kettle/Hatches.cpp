@@ -17,9 +17,14 @@ DESCRIBE(HatchDoor, FIELDS(blocker, animator, guardedBody, indicator, openState,
 DESCRIBE(HatchCycler, FIELDS(closedTime, openTime, atOnce, hatches, shownObjects, guardedBody),
          CALLS(SwitchOn, SwitchOff))
 
+/// Once a frame: who ends may shut what the next one opens again.
+void HatchDoor::Update() {
+  if (std::exchange(shown_, open_) != open_ && animator)
+    animator->Play(open_ ? openState : closeState);
+}
+
 void HatchDoor::SetOpen(bool open) {
   if (std::exchange(open_, open) == open) return;
-  if (animator) animator->Play(open ? openState : closeState);
   if (blocker) blocker->SetEnabled(!open);
   if (!guardedBody) return;
   guardedBody->invulnerable = !open;

@@ -28,10 +28,13 @@ class HatchDoor : public Behaviour, public Switchable {
   void SwitchOn() override { SetOpen(true); }
   void SwitchOff() override { SetOpen(false); }
 
+ protected:
+  void Update() override;
+
  private:
   void SetOpen(bool open);
 
-  bool open_ = false;
+  bool open_ = false, shown_ = false;
 
   TYPE(HatchDoor, Behaviour)
 };

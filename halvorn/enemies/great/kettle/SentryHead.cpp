@@ -119,11 +119,10 @@ float SentryHead::CurrentTurnRate() const {
 }
 
 void SentryHead::Follow(Vector3 way) {
+  if (coneLimit != 0)
+    way =
+        Vector3::RotateTowards(mount->Forward(), way.Normalized(), coneLimit * Mathf::kDeg2Rad, 0);
   TurnTo(way, CurrentTurnRate());
-  if (coneLimit == 0) return;
-  const Vector3 ahead = Vector3::RotateTowards(mount->Forward(), transform->Forward(),
-                                               coneLimit * Mathf::kDeg2Rad, 0);
-  transform->SetRotation(Quaternion::LookRotation(ahead));
 }
 
 void SentryHead::Wander() {
