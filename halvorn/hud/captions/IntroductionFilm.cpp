@@ -38,11 +38,11 @@ Routine IntroductionFilm::GiveWay(bool skipped) {
     if (way >= 1 && stage) {
       Destroy(std::exchange(stage, {}));
       if (const auto hud = HudManager::Instance()) hud->ShowPanelB(fadeTime);
+      if (onEnded) onEnded(skipped);
     }
     veil->SetAlpha(way < 1 ? way : 2 - way);
     co_await NextFrame();
   }
-  if (onEnded) onEnded(skipped);
   Destroy(gameObject);
 }
 

@@ -60,7 +60,10 @@ void OffscreenIndicatorManager::FollowPlayer() {
 
 IndicatorEllipse OffscreenIndicatorManager::Ellipse() const {
   const auto settings = HudIndicatorSettings::Instance();
-  return {Vector2(0.5f, 0.5f) + settings->ellipseCentreOffset, settings->ellipseSize * scale_,
+  constexpr float kMost = 0.96f;  // of the screen; they would leave it
+  const Vector2 size = settings->ellipseSize * scale_;
+  return {Vector2(0.5f, 0.5f) + settings->ellipseCentreOffset,
+          {std::min(size.x, kMost), std::min(size.y, kMost)},
           settings->ellipseExponent};
 }
 
@@ -83,8 +86,9 @@ void OffscreenIndicatorManager::Pulse(float growTime, float holdTime, float shri
 
 Routine OffscreenIndicatorManager::PulseRoutine(float growTime, float holdTime, float shrinkTime) {
   constexpr float kPeak = 1.2f;
+  const float from = scale_;
   for (float time = 0; time < growTime; time += Time::deltaTime) {
-    scale_ = TweenUtility::EaseOutCubic(time, 1, kPeak - 1, growTime);
+    scale_ = TweenUtility::EaseOutCubic(time, from, kPeak - from, growTime);
     co_await NextFrame();
   }
   if (holdTime > 0) co_await Seconds(holdTime);

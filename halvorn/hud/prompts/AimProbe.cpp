@@ -90,8 +90,8 @@ void AimProbe::ReadButton() {
     return onUse.Invoke();
   }
   if (InputManager::GetButton(InputActionId::Interact)) return onHold.Invoke();
-  if (std::exchange(interacting_, false) && SaveManager::Options().interactHoldAfterUse)
-    return onHold.Invoke();
+  if (interacting_ && SaveManager::Options().interactHoldAfterUse) return onHold.Invoke();
+  interacting_ = false;
   onIdle.Invoke();
 }
 

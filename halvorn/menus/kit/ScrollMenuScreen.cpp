@@ -85,7 +85,6 @@ void ScrollMenuScreen::Back() {
     if (overGameplay) {
       PlayerCharacter::Instance()->EnableWeapons();
       PlayerCharacter::Instance()->ReleaseCameraZoom();
-      HudManager::Instance()->ShowPanelB(kHudFade);
     }
     entryScreen->Clear();
     slotHint->Hide();

@@ -260,7 +260,7 @@ void RunFlowController::Browse() {
     return;
   }
   if (timer_ <= browseDelay) return;
-  if (!selectedNode_) SelectEntry(1);
+  if (selectedIndex_ < 0) SelectEntry(1);
 
   if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back)) {
     if (!move_ && !turn_) LeaveBoard();
@@ -279,6 +279,7 @@ void RunFlowController::LeaveBoard() {
   RunResultsPresenter::Instance()->CloseBoard();
   PlayerCharacter::Instance()->ReleaseCameraZoom();
   SetState(State::Idle);
+  InputManager::BlockInputFor(0.1f);  // the press is used up
 }
 
 void RunFlowController::Navigate(int step) {

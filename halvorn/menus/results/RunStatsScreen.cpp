@@ -8,6 +8,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
@@ -140,6 +141,8 @@ void RunStatsScreen::Back() {
   contentRoot->SetActive(false);
   if (const auto pause = PauseController::Instance()) pause->Apply();
   MenuScreenSet::EffectsOff();
+  // An overview that was opened over it may have left them so, and the end waits for them.
+  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = false;
   if (const auto level = LevelManager::Instance()) level->FinishRun();
 }
 

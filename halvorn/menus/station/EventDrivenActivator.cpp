@@ -18,7 +18,7 @@
 
 namespace halvorn {
 
-DESCRIBE(EventDrivenActivator, FIELDS(focusPoint, focusTime), CALLS(Use))
+DESCRIBE(EventDrivenActivator, FIELDS(focusTime), CALLS(Use))
 
 static constexpr std::string_view kPermittingKey = "IntroductionBoard";
 
@@ -63,7 +63,7 @@ void EventDrivenActivator::Use() {
   SharedHelpers::LogWithPrefix("The lift is called");
   used = called_ = true;
   FirstEncounterTracker::Instance()->MarkSeen("LiftCalled");
-  PlayerCharacter::Instance()->FocusOnTargetAndLock(focusTime, focusPoint);
+  RunResultsPresenter::Instance()->FocusPlayerOnBoard(focusTime);
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Choices);
   SoundEventManager::PostEvent("Lift_Call", probe_->gameObject);
   sequenceStartTime_ = Time::time + 1;

@@ -12,8 +12,7 @@ class AimProbe;
 /// to the next level begins.
 class EventDrivenActivator : public SingletonBehaviour<EventDrivenActivator> {
  public:
-  Ref<Transform> focusPoint;  ///< what he looks at
-  float focusTime = 0.5f;     ///< seconds
+  float focusTime = 0.5f;  ///< seconds
   bool used = false;
 
   /// By its probe.

@@ -2,6 +2,7 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
@@ -190,6 +191,7 @@ void PlayerDockStation::Align() {
 }
 
 void PlayerDockStation::Exit() {
+  HudManager::Instance()->screenFader->group->SetAlpha(1);  // what turns now does so unseen
   SetScreenVisible(false);
   ResetSeat();
   HudManager::Instance()->ShowPanelB(0.15f);
@@ -211,6 +213,8 @@ void PlayerDockStation::Enter(bool hold) {
   const auto anchor = PlayerStartAnchor::Instance();
   player->transform->SetParent(anchor->transform);
   anchor->TurnAround();
+  Align();  // it has carried him round
+  player->cameraRig->SnapRotation({0, dockPoint->EulerAngles().y});
   if (hold) releaseTime_ = Time::time + GameSettings::Instance()->playerHoldHeight;
   player->ResetWeaponsFlag();
   player->SetKillHeightBelowRooms();

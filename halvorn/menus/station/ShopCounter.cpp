@@ -5,6 +5,7 @@
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/PageViewStation.h"
+#include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -20,6 +21,8 @@ void ShopCounter::Start() { probe->condition = Bind<&ShopCounter::IsOpen>(this);
 bool ShopCounter::IsOpen() {
   const auto player = PlayerCharacter::Instance();
   if (SaveManager::Run().runOver) return false;  // what he buys is for the next one
+  const auto dock = PlayerDockStation::Instance();
+  if (dock && dock->viewer->IsBusy()) return false;
   return !player->runMode && !player->IsControlLocked() && !PlayerCharacter::pendingOutcome &&
          !station->IsBusy() && !RunResultsPresenter::Instance()->IsShown();
 }

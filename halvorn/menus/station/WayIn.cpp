@@ -127,7 +127,8 @@ void WayIn::Carry() {
   const Vector3 way = way_.front() - before;
   const float step = speed * Time::deltaTime;
   player->hub->MotorThrottle.Set(Vector3::Zero);  // it is stronger than he
-  player->hub->Move.Send(way.Magnitude() > step ? way.Normalized() * step : way);
+  player->hub->Velocity.Set(way.Magnitude() > step ? way.Normalized() * speed
+                                                   : way / Time::deltaTime);
   // Since the last time: what he stands on may take him back in between.
   const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
@@ -135,6 +136,7 @@ void WayIn::Carry() {
   if (way.Magnitude() <= step || stuckTime_ > kPatience) way_.erase(way_.begin());
   if (!way_.empty()) return;
   carrying_ = false;
+  player->hub->Velocity.Set(Vector3::Zero);
   if (!player->outOfPlay) return;  // the way in has put him back already
   player->SetActiveState(false);
   PlayerStateZone::ReturnToPlay();

@@ -12,6 +12,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
@@ -33,6 +34,7 @@ void UsablePickup::Use() {
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   if (const auto animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Use");
   for (const auto& removed : removedObjects) Destroy(removed);
+  if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = true;
 }
 
 }  // namespace halvorn
