@@ -113,6 +113,7 @@ void FirstPersonMotor::Stop() {
 void FirstPersonMotor::ApplyLaunchBoost() {
   if (Time::timeScale == 0) return;
   FollowTimeScale();
+  RestartFall();
   throttle_.y += GameSettings::Instance()->launchBoost / Time::timeScale;
   lastGroundedTime_ = 0;
 }
@@ -347,7 +348,8 @@ void FirstPersonMotor::FixedMove() {
 
   // Pressed to the ground, the body follows slopes and steps instead of hopping off them.
   antiBumpOffset_ = 0;
-  if (grounded_ && throttle_.y <= 0.001f) {
+  const bool isThrown = externalForce_.y >= hub.StepOffset.Get();
+  if (grounded_ && throttle_.y <= 0.001f && !isThrown) {
     const float level = Vector2(moveDirection_.x, moveDirection_.z).Magnitude();
     antiBumpOffset_ = std::max(hub.StepOffset.Get(), level);
     moveDirection_ += Vector3::Down * antiBumpOffset_;
@@ -377,13 +379,7 @@ void FirstPersonMotor::ProbeGround() {
   groundHit_ = Physics::SphereCast(transform->Position() + Vector3::Up * radius, radius,
                                    Vector3::Down, kSkinWidth + 0.001f, kCollisionMask);
   grounded_ = bool(groundHit_);
-  if (grounded_) {
-    lastGroundedTime_ = Time::time;
-    const auto player = PlayerCharacter::Instance();
-    if (!wasGrounded_ && player && !player->outOfPlay && player->runMode && player->HasStarted())
-      if (player->soundRelay) player->soundRelay->PostLandingSound();
-  }
-  wasGrounded_ = grounded_;
+  if (grounded_) lastGroundedTime_ = Time::time;
 }
 
 void FirstPersonMotor::ProbeHead() {
@@ -431,6 +427,11 @@ void FirstPersonMotor::Land() {
   DeflectDownForce();
   lowestFallSpeed_ = 0;
   if (!freeFly) Hub()->FallImpact.Send(fallImpact_);
+  constexpr float kHeard = 0.05f;  // metres a step; a dash lifts him by a hair, too
+  const auto player = PlayerCharacter::Instance();
+  if (fallImpact_ > kHeard && player && !player->outOfPlay && player->runMode &&
+      player->HasStarted() && player->soundRelay)
+    player->soundRelay->PostLandingSound();
   throttle_.y = 0;
   jumpHoldFrames_ = 0;
   jumpHoldForce_ = 0;

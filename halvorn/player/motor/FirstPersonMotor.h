@@ -166,7 +166,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   bool exposedFlag_ = true;
 
   double lastGroundedTime_ = 0;
-  bool grounded_ = false, wasGrounded_ = false, headContact_ = false;
+  bool grounded_ = false, headContact_ = false;
   RaycastHit groundHit_, lastGroundHit_, headHit_;
   float fallImpact_ = 0;  ///< of a landing in this step
 

@@ -232,11 +232,16 @@ void MovingPlatform::OnTriggerStay(Collider& other) {
     LiftPlayerOnTop();
 }
 
-/// Neither above it nor standing on it.
+/// Neither above it nor standing on it. In a basket he may be above its floor, yet below its rim.
 bool MovingPlatform::IsBesidePlayer() {
-  if (!playerHub_) return false;
-  return playerHub_->Position.Get().y <= collider_->WorldBounds().Max().y &&
-         playerHub_->Platform.Get() != Ref<Transform>(transform);
+  if (!playerHub_ || playerHub_->Platform.Get() == Ref<Transform>(transform)) return false;
+  const Vector3 feet = playerHub_->Position.Get();
+  if (feet.y > collider_->WorldBounds().Max().y) return false;
+  constexpr float kAbove = 0.5f, kDeep = 3;  // metres
+  const std::vector below = Physics::RaycastAll(feet + Vector3::Up * kAbove, Vector3::Down, kDeep,
+                                                1 << gameObject->layer);
+  return std::none_of(below.begin(), below.end(),
+                      [this](const RaycastHit& hit) { return hit.collider == collider_; });
 }
 
 void MovingPlatform::PushPlayerAside() {

@@ -11,6 +11,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
@@ -29,9 +30,9 @@ void LaunchPad::OnTriggerEnter(Collider& other) {
   if (!player || Time::time < readyTime) return;
   readyTime = Time::time + cooldown;
   const Vector3 push = transform->Up() * (power * kStepsPerSecond / Time::timeScale);
-  const Vector3 velocity = player->hub->Velocity.Get();
+  const Vector3 level = SpatialMath::Flatten(player->hub->Velocity.Get());
   player->motor->RestartFall();
-  player->hub->Velocity.Set(velocity + push);
+  player->hub->Velocity.Set(level + push);
   SoundEventManager::PostEvent(soundEvent, gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();
 }

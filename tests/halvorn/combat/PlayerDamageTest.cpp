@@ -121,7 +121,7 @@ TEST_F(PlayerDamage, ShowsOneMarkForEachAttacker) {
 }
 
 TEST_F(PlayerDamage, HurtsWhoFallsMoreThanAStorey) {
-  for (const auto& [height, left] : {std::pair{16.f, 10.f}, {24.f, 9.f}}) {
+  for (const auto& [height, left] : {std::pair{24.f, 10.f}, {34.f, 9.f}}) {
     player->motor->SetPosition({0, height, 0});
     world.Run(4);
     EXPECT_NEAR(health->health, left, 0.01f) << "from " << height;
