@@ -164,10 +164,12 @@ Ref<GameObject> WeaponItem::SpawnDetonationEffect(const Transform& at) {
   const auto effect = ObjectPool::SpawnAt(Tinted(detonationEffectPrefab, tintDetonationEffect,
                                                  detonationEffectTint, tintedDetonationEffect_),
                                           at.Position(), at.Rotation());
-  if (detonationDamage <= 0) return effect;
-  if (auto explosion = effect->GetComponent<Explosion>())
-    explosion->damage = detonationDamage;
-  else
+  // It may come out of the pool, where another weapon has left it.
+  if (const auto explosion = effect->GetComponent<Explosion>())
+    explosion->damage = detonationDamage > 0
+                            ? detonationDamage
+                            : detonationEffectPrefab->GetComponent<Explosion>()->damage;
+  else if (detonationDamage > 0)
     Log::Error("Its detonationDamage needs an Explosion on the detonationEffectPrefab", this);
   return effect;
 }

@@ -88,5 +88,18 @@ TEST_F(Blast, SendsOutShotsThatDoSoOnlyThreeTimes) {
   }
 }
 
+TEST_F(Blast, HurtsAsMuchWhateverHasBurstBefore) {
+  const auto damageOf = [&](std::string_view weapon) {
+    const auto blast =
+        Resources::Load<WeaponItem>(weapon)->SpawnDetonationEffect(*world.Create()->transform);
+    const float damage = blast->GetComponent<Explosion>()->damage;
+    ObjectPool::DespawnObject(blast);
+    return damage;
+  };
+  const float heron = damageOf("weapons/heron");
+  EXPECT_NE(damageOf("weapons/stork"), heron);
+  EXPECT_EQ(damageOf("weapons/heron"), heron);
+}
+
 }  // namespace
 }  // namespace halvorn
