@@ -31,6 +31,7 @@
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 
@@ -93,16 +94,23 @@ void PlayerDamageHandler::Update() {
 
 bool PlayerDamageHandler::CooldownOver() const { return hitCooldownEnd_ < Time::time; }
 
+/// By the Snail, or by his own fan.
+static bool IsShielded() {
+  const auto& body = PlayerCharacter::Instance()->body;
+  return body && body->busyUntil > Time::time;
+}
+
 bool PlayerDamageHandler::CanBeHurt() const {
   const auto level = LevelManager::Instance();
   return level && level->timeRunning && !LevelAlertManager::IsGameplayHalted() &&
          isActiveAndEnabled() && !IsDead() && hitCooldownEnd_ <= Time::time &&
-         !PlayerCharacter::Instance()->AnyEquipSlotActive();
+         !PlayerCharacter::Instance()->AnyEquipSlotActive() && !IsShielded();
 }
 
 bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (!CanBeHurt()) {
-    const bool isProtected = PlayerCharacter::Instance()->protectionWindowEnd > Time::unscaledTime;
+    const bool isProtected =
+        IsShielded() || PlayerCharacter::Instance()->protectionWindowEnd > Time::unscaledTime;
     if (isProtected && !IsDead()) RunModifierDispatcher::ForwardDamageAbsorbed(hit.amount);
     return false;
   }

@@ -2,6 +2,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/gadgets/AlarmBeacon.h"
 #include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/gadgets/CountdownCharge.h"
@@ -182,6 +183,25 @@ TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
   EXPECT_TRUE(thread->GetComponent<LineRenderer>()->enabled());
   world.Run(15);
   EXPECT_FALSE(thread);
+}
+
+TEST_F(Gadget, ForFiveSecondsNothingHurtsHim) {
+  const auto isHurt = [&] {
+    const float before = player->damageHandler->health;
+    world.Spawn("enemies/sweeper/bullet", Position() + Vector3(0, 1.2f, 8),
+                Quaternion::Euler(0, 180, 0));
+    world.Run(0.2f);
+    return player->damageHandler->health < before;
+  };
+  Take("gadgets/snail");
+  Use();
+  const float whole = player->damageHandler->health;
+  player->motor->SetPosition({0, 30, 0});
+  world.Run(3);
+  EXPECT_EQ(player->damageHandler->health, whole) << "after a fall";
+  EXPECT_FALSE(isHurt());
+  world.Run(3);
+  EXPECT_TRUE(isHurt());
 }
 
 }  // namespace
