@@ -78,7 +78,8 @@ void FootstepSurfaceManager::PlayClip(const FootstepSurface& surface) {
   audioSource_->Play();
   lastClip_ = clip;
   if (const auto player = PlayerCharacter::Instance())
-    StunnableBody::AlertActorsWithin(player->body, GameSettings::Instance()->footstepValue);
+    StunnableBody::AlertActorsWithin(
+        player->body, GameSettings::Instance()->footstepValue * player->NoiseFactor());
 }
 
 int FootstepSurfaceManager::DominantTerrainLayer(Vector3 position, const Terrain& terrain) {

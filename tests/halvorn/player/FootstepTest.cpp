@@ -43,6 +43,10 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   EXPECT_EQ(heard("sand"), "sand");
   EXPECT_EQ(near->target, player->gameObject);
   EXPECT_FALSE(far->target);
+  near->ClearTarget();
+  player->noiseReduction = 0.5f;
+  steps->OnStep();
+  EXPECT_FALSE(near->target) << "he treads softly";
 }
 
 TEST(Footsteps, JumpsAndLandingsAreHeard) {
