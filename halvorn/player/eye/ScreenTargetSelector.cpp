@@ -137,7 +137,7 @@ Vector2 ScreenTargetSelector::Accelerate(Vector2 input) {
   };
   grow(input.x, lookAcceleration_.x);
   grow(input.y, lookAcceleration_.y);
-  return input + lookAcceleration_;
+  return input + lookAcceleration_ * InputSensitivityScaler::Multiplier();
 }
 
 void ScreenTargetSelector::OnGUI() {

@@ -1,4 +1,6 @@
 #include "engine/input/InputKit.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -33,6 +35,24 @@ TEST_F(Look, TheMouseTurnsItInTheSameFrame) {
   const float atOnce = Mathf::DeltaAngle(before, Yaw());
   world.Run(0.5f);
   EXPECT_GT(atOnce, 0.8f * Mathf::DeltaAngle(before, Yaw()));
+}
+
+TEST_F(Look, AStickThatIsHeldOverTurnsItAsFastAsIsSet) {
+  world.Create<SaveFiles>();
+  GameOptions& options = world.Create<SaveManager>()->options;
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const int stick = InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id;
+  const auto speed = [&](float sensitivity) {
+    options.lookSensitivity = sensitivity;
+    InputEvents::Set(pad, stick, 0);
+    world.Run(0.2f);
+    InputEvents::Set(pad, stick, 1);
+    world.Run(1.5f);
+    const float before = Yaw();
+    world.Run(0.2f);
+    return Mathf::DeltaAngle(before, Yaw());
+  };
+  EXPECT_NEAR(speed(0.1f), speed(1) / 10, 0.5f);
 }
 
 }  // namespace
