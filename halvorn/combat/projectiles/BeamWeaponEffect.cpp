@@ -99,7 +99,9 @@ void BeamWeaponEffect::Strike(const RaycastHit& hit) {
   float& next = nextHitTimes_[health];
   if (next > Time::time) return;
   const bool goesOn = Time::time - next < Time::deltaTime;  // as often at any frame rate
-  next = (goesOn ? next : Time::time) + weapon.beamHitInterval;
+  const auto& owner = controller_->ownerBody;
+  next = (goesOn ? next : Time::time) +
+         weapon.beamHitInterval * (1 - (owner ? owner->fireRateBonus : 0));
   Hurt(*health, weapon, hit);
 }
 
