@@ -131,6 +131,9 @@ void Screen::Close() {
 
 bool Screen::IsOpen() { return screen.open; }
 bool Screen::IsWindow() { return screen.window; }
+bool Screen::IsFullScreen() {
+  return screen.window && SDL_GetWindowFlags(screen.window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
+}
 int Screen::width() { return screen.width; }
 int Screen::height() { return screen.height; }
 void* Screen::Window() { return screen.window; }
@@ -184,8 +187,7 @@ void Screen::Present() {
     Device::Get().Show(*picture, width, height);
     SDL_GL_SetSwapInterval(QualitySettings::vSyncCount > 0 ? 1 : 0);
     SDL_GL_SwapWindow(screen.window);
-    const bool full = SDL_GetWindowFlags(screen.window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
-    if (!full && width > 0 && height > 0) {  // the player has pulled its edge
+    if (!IsFullScreen() && width > 0 && height > 0) {  // the player has pulled its edge
       screen.width = width;
       screen.height = height;
     }

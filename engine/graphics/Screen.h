@@ -23,6 +23,7 @@ class Screen {
   static void Close();
   static bool IsOpen();
   static bool IsWindow();
+  static bool IsFullScreen();
 
   // 1280 x 720 while none is open.
   static int width();

@@ -26,11 +26,19 @@ void GameOptions::Apply() const {
   if (frameRateCap >= 0 && frameRateCap <= 2)
     QualitySettings::targetFrameRate = kFrameRates[frameRateCap];
   ApplyQuality();
+  if (screenWidth > 0 && screenHeight > 0) ApplyScreen();
+}
+
+/// A size that the screen doesn't have, such as that of a window whose edge was pulled, is no
+/// reason to stay a window.
+void GameOptions::ApplyScreen() const {
+  const bool isFull = fullScreen && !windowed;
   const auto sizes = Screen::Resolutions();
-  if (std::find(sizes.begin(), sizes.end(), Vector2Int(screenWidth, screenHeight)) != sizes.end())
-    Screen::SetResolution(
-        screenWidth, screenHeight,
-        fullScreen && !windowed ? FullScreenMode::FullScreenWindow : FullScreenMode::Windowed);
+  Vector2Int size(screenWidth, screenHeight);
+  if (std::find(sizes.begin(), sizes.end(), size) == sizes.end())
+    size = isFull ? sizes.back() : Vector2Int(Screen::width(), Screen::height());
+  Screen::SetResolution(size.x, size.y,
+                        isFull ? FullScreenMode::FullScreenWindow : FullScreenMode::Windowed);
 }
 
 void GameOptions::ApplyQuality() const {

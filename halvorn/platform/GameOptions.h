@@ -22,7 +22,7 @@ struct GameOptions : KeyedIntRecord {
   bool fullScreen = true;
   bool windowed = false;  ///< what the settings show; fullScreen decides
   bool vSync = true;
-  int screenWidth = 0;  ///< pixels; 0, or a size that the screen doesn't have, leaves it as it is
+  int screenWidth = 0;  ///< pixels; 0 until he has chosen, which leaves screen and window alone
   int screenHeight = 0;
   float interfaceScale = 1;  ///< 0.5 to 1.5
   std::string language;      ///< empty for the one that the game starts with
@@ -66,6 +66,9 @@ struct GameOptions : KeyedIntRecord {
   /// be read.
   static void Load(const Delegate<void(const GameOptions*)>& callback);
   void Save() const;
+
+ private:
+  void ApplyScreen() const;
 };
 
 }  // namespace halvorn

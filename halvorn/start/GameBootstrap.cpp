@@ -4,6 +4,7 @@
 
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/LayerUtility.h"
@@ -74,10 +75,14 @@ void GameBootstrap::Awake() {
 }
 
 void GameBootstrap::OnOptionsLoaded(const GameOptions* options) {
-  if (options)
+  if (options) {
     SaveFiles::CurrentSlot = options->saveSlot;
-  else
-    GameOptions().Save();
+    return;
+  }
+  GameOptions usual;
+  usual.fullScreen = !Screen::IsWindow() || Screen::IsFullScreen();  // as the game has opened
+  usual.windowed = !usual.fullScreen;
+  usual.Save();
 }
 
 void GameBootstrap::OnLanguageChanged() {

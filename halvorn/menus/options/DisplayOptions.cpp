@@ -94,6 +94,9 @@ void ApplyDisplayButton::Apply() {
   options.screenWidth = size.x;
   options.screenHeight = size.y;
   options.Apply();
+  options.screenWidth = Screen::width();  // what has come of it
+  options.screenHeight = Screen::height();
+  page->GetComponentInChildren<ResolutionOption>()->Reload();
   SoundLibrary::PlayOptionCue();
 }
 
