@@ -6,8 +6,8 @@
 
 #include "engine/World.h"
 #include "engine/graphics/Screen.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

@@ -18,6 +18,8 @@
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NodePath.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/modules/ModulePlacer.h"
@@ -32,8 +34,6 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/spots/NodePath.h"
 
 namespace halvorn {
 namespace {

@@ -8,6 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -22,7 +23,6 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/pools/ObjectPool.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 using namespace halvorn;
 

@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
@@ -12,7 +13,6 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 

@@ -1,12 +1,12 @@
 #include "halvorn/enemies/AlertSleepSwitch.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/ColourHighlightSwitch.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/ColourHighlightSwitch.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

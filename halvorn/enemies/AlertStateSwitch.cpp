@@ -2,6 +2,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/ColourHighlightSwitch.h"
 #include "halvorn/effects/movers/RotationWobble.h"
 #include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/effects/tints/TintGroup.h"
@@ -9,7 +10,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/ColourHighlightSwitch.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

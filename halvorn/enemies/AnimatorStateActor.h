@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace engine {
 class Animator;

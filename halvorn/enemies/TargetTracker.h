@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/base/Color.h"
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class InverseKinematics;

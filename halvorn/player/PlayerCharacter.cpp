@@ -10,6 +10,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -34,7 +35,6 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -7,6 +7,7 @@
 #include "engine/input/InputPlayer.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/scene/SceneManager.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/effects/NoiseRings.h"
@@ -39,7 +40,6 @@
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/EffectPrefabLibrary.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 

@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -16,7 +17,6 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
-#include "halvorn/world/bodies/DormancySwitch.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

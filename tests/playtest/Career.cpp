@@ -4,6 +4,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/great/EnemyBase.h"
@@ -17,7 +18,6 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/playtest/Footpath.h"
 #include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Wanderer.h"

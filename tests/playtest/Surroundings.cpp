@@ -5,14 +5,14 @@
 #include <map>
 
 #include "engine/base/Text.h"
+#include "halvorn/bodies/BodyProps.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifier.h"
-#include "halvorn/world/bodies/BodyProps.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
 

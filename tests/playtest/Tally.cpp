@@ -7,6 +7,7 @@
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/GameObject.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -20,7 +21,6 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Wanderer.h"
 

@@ -6,6 +6,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Room.h"
@@ -20,7 +21,6 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/UsablePickup.h"

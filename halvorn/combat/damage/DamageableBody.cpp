@@ -7,6 +7,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageFactorSource.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/effects/debris/Debris.h"
@@ -23,7 +24,6 @@
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -8,6 +8,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageEventSettings.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
@@ -31,7 +32,6 @@
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -3,12 +3,12 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

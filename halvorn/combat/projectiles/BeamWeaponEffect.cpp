@@ -6,6 +6,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -16,8 +18,6 @@
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
-#include "halvorn/world/bodies/HeldPhysicsObject.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

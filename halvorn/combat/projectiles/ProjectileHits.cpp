@@ -5,6 +5,7 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
@@ -18,7 +19,6 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/movers/TransformFollower.h"
 
 namespace halvorn {

@@ -7,6 +7,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -19,7 +20,6 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

@@ -3,6 +3,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/Label.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -21,7 +22,6 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

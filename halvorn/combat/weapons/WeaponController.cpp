@@ -4,6 +4,7 @@
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -17,7 +18,6 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -4,6 +4,8 @@
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -29,8 +31,6 @@
 #include "halvorn/util/maths/MathHelpers.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
-#include "halvorn/world/bodies/HeldPhysicsObject.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

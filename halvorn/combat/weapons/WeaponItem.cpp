@@ -11,6 +11,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/lighting/screen/LightIntensityFade.h"
@@ -20,7 +21,6 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -3,6 +3,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/input/InputPlayer.h"
 #include "engine/physics/Collider.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
@@ -24,7 +25,6 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

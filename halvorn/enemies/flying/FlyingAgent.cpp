@@ -7,13 +7,13 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/spots/NodePath.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/spots/NodePath.h"
 
 namespace halvorn {
 

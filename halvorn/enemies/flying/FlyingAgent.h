@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/util/FloatRange.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace engine {
 class Animator;

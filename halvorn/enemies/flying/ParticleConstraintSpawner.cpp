@@ -7,12 +7,12 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 

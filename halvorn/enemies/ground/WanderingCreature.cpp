@@ -9,6 +9,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/WalkerFall.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
@@ -17,8 +19,6 @@
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
-#include "halvorn/world/bodies/WalkerFall.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class Animation;

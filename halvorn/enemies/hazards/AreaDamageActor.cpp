@@ -4,6 +4,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
@@ -11,7 +12,6 @@
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -4,13 +4,13 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/beams/VolumetricLightSource.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

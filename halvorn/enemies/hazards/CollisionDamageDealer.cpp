@@ -5,9 +5,9 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "engine/base/Color.h"
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class Animator;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/base/Curve.h"
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class Animator;

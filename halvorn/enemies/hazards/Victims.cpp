@@ -1,12 +1,12 @@
 #include "halvorn/enemies/hazards/Victims.h"
 
 #include "engine/physics/Collider.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

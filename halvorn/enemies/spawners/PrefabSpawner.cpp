@@ -1,12 +1,12 @@
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/level/ModuleIdentity.h"
-#include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 

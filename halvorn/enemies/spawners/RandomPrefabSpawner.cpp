@@ -6,6 +6,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/level/rooms/Room.h"
@@ -18,7 +19,6 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/SharedHelpers.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 

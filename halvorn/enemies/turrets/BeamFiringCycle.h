@@ -1,7 +1,7 @@
 #pragma once
 
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

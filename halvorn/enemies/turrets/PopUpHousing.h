@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace engine {
 class Collider;

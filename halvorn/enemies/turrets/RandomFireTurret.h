@@ -1,6 +1,6 @@
 #pragma once
 
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace halvorn {
 

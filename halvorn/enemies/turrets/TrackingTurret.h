@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace halvorn {
 

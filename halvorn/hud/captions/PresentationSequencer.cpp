@@ -6,6 +6,7 @@
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -23,7 +24,6 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

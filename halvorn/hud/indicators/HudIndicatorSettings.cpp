@@ -4,8 +4,8 @@
 
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {

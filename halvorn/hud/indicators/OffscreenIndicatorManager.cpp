@@ -10,6 +10,8 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
@@ -19,8 +21,6 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/time/TweenUtility.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -2,13 +2,13 @@
 
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 

@@ -10,14 +10,14 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 

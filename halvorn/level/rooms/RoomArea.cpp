@@ -4,12 +4,12 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -10,6 +10,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/effects/movers/CurveTween.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -18,7 +19,6 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/ModuleIdentity.h"
-#include "halvorn/world/bodies/DormancySwitch.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 

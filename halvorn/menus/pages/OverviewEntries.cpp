@@ -4,6 +4,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
@@ -11,7 +12,6 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/objectives/RunModifier.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/WorldItem.h"
 

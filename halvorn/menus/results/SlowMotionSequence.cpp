@@ -1,6 +1,7 @@
 #include "halvorn/menus/results/SlowMotionSequence.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/level/rooms/RoomArea.h"
@@ -9,7 +10,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/start/PauseController.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -1,6 +1,7 @@
 #include "halvorn/menus/station/ShopCounter.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
@@ -10,7 +11,6 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 
 namespace halvorn {
 

@@ -5,12 +5,12 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/util/TextFormat.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -8,6 +8,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -16,7 +17,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/ScreenLayoutUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -1,13 +1,13 @@
 #include "halvorn/player/items/PlayerArrivalPoint.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/devices/InteractableDevice.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 

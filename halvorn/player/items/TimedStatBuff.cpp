@@ -4,9 +4,9 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

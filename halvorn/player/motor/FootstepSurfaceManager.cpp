@@ -7,13 +7,13 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/Terrain.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

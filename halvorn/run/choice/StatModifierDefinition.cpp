@@ -1,12 +1,12 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -11,6 +11,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
@@ -37,7 +38,6 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 namespace {

@@ -8,6 +8,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
@@ -19,11 +21,9 @@
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/util/SeededRandom.h"
 #include "halvorn/util/SharedHelpers.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/UsablePickup.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 

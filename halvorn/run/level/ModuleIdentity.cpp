@@ -4,7 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/bodies/DormancySwitch.h"
 
 namespace halvorn {
 

@@ -5,6 +5,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
@@ -22,7 +23,6 @@
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/maths/MathHelpers.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

@@ -1,8 +1,8 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/DormancySwitch.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

@@ -4,6 +4,7 @@
 
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -12,7 +13,6 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 

@@ -7,6 +7,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -22,7 +23,6 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
-#include "halvorn/world/spots/NavNode.h"
 
 namespace halvorn {
 

@@ -2,9 +2,9 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 
 namespace halvorn {
 

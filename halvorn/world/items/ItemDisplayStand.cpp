@@ -6,6 +6,8 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/DormancySwitch.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/hud/HudManager.h"
@@ -20,8 +22,6 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
-#include "halvorn/world/bodies/DormancySwitch.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

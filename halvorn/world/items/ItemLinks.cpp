@@ -6,6 +6,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -15,7 +16,6 @@
 #include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
 #include "halvorn/util/ListUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

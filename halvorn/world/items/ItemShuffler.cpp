@@ -8,6 +8,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -20,13 +22,11 @@
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/time/TweenUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/ItemRestorer.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 

@@ -4,9 +4,9 @@
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

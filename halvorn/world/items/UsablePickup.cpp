@@ -2,6 +2,7 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -12,7 +13,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

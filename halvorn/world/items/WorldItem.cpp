@@ -8,6 +8,9 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/debris/LooseParts.h"
 #include "halvorn/enemies/great/EnemyBase.h"
@@ -27,12 +30,9 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/EffectPrefabLibrary.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/ItemProps.h"
 #include "halvorn/world/items/MapIconView.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 

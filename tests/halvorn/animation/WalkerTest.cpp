@@ -9,8 +9,8 @@
 #include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/animation/limbs/LimbRigs.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/world/bodies/WalkerFall.h"
 
 namespace halvorn {
 namespace {

@@ -1,8 +1,8 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/ProjectileSpawner.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {

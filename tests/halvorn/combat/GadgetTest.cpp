@@ -1,6 +1,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/ChainArcLine.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/gadgets/AlarmBeacon.h"
@@ -13,8 +15,6 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
-#include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/spots/ChainArcLine.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

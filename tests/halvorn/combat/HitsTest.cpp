@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {

@@ -1,12 +1,12 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

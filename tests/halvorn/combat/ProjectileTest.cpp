@@ -5,8 +5,8 @@
 #include "engine/base/Log.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/movers/TransformFollower.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 

@@ -1,6 +1,8 @@
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
@@ -12,8 +14,6 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
-#include "halvorn/world/bodies/HeldPhysicsObject.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {

@@ -6,12 +6,12 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Selectable.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/developer/motion/DemoInput.h"
 #include "halvorn/developer/motion/KitBenchmark.h"
 #include "halvorn/developer/motion/Movers.h"
 #include "halvorn/developer/motion/RagdollTestController.h"
 #include "halvorn/developer/motion/WalkerControllers.h"
-#include "halvorn/world/bodies/WalkerFall.h"
 
 namespace halvorn {
 namespace {

@@ -1,13 +1,13 @@
 #include "engine/animation/Animation.h"
 #include "engine/animation/AnimationClip.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PieceAligner.h"
 #include "halvorn/enemies/aiming/PlayerFacingTurner.h"
 #include "halvorn/enemies/aiming/ShotReactions.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

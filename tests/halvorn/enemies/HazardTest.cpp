@@ -1,10 +1,10 @@
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

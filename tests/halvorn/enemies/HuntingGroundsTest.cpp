@@ -2,6 +2,9 @@
 
 #include "engine/World.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
@@ -16,9 +19,6 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
-#include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/spots/NavNode.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 #include "tests/playtest/Referee.h"
 
 namespace halvorn {

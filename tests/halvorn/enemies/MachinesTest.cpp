@@ -2,6 +2,8 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -23,8 +25,6 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
-#include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/spots/NavNode.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

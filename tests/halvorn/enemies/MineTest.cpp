@@ -2,11 +2,11 @@
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/hazards/HomingPhysicsObject.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

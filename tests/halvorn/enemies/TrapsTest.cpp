@@ -1,4 +1,5 @@
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/AreaEffect.h"
 #include "halvorn/enemies/AlertStateSwitch.h"
@@ -7,7 +8,6 @@
 #include "halvorn/enemies/spawners/ScatterSpawner.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/FlashToggler.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"
 #include "tests/halvorn/Arena.h"
 

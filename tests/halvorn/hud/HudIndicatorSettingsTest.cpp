@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 namespace {

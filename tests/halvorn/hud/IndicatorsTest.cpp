@@ -3,9 +3,9 @@
 #include "engine/graphics/Camera.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

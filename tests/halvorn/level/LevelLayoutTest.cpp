@@ -7,6 +7,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
@@ -14,7 +15,6 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 #include "tests/halvorn/level/Walk.h"
 
 using namespace halvorn;

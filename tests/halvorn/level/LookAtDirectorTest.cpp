@@ -1,10 +1,10 @@
 #include "halvorn/level/rooms/LookAtDirector.h"
 
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/world/bodies/StunnableBody.h"
-#include "halvorn/world/spots/NavNode.h"
 #include "tests/halvorn/Arena.h"
 
 using namespace halvorn;

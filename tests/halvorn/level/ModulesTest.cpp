@@ -14,9 +14,9 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/world/spots/NavNode.h"
 #include "tests/halvorn/level/Walk.h"
 
 using namespace halvorn;

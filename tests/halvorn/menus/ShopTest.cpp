@@ -11,6 +11,7 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
@@ -28,7 +29,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {

@@ -1,7 +1,7 @@
 #include "engine/graphics/Screen.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

@@ -1,6 +1,6 @@
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/player/items/PlayerArrivalPoint.h"
 #include "halvorn/world/devices/InteractableDevice.h"
-#include "halvorn/world/spots/NavNode.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

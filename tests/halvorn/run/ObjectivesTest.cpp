@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Explosion.h"
@@ -19,7 +20,6 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/WorldItem.h"

@@ -1,12 +1,12 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/world/devices/DeviceStateAllocator.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

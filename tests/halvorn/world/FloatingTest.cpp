@@ -1,8 +1,8 @@
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/RigidbodyLookSmoother.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/movers/RigidbodyFollower.h"
 #include "tests/halvorn/Arena.h"
 

@@ -3,12 +3,12 @@
 #include <set>
 
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/ItemRestorer.h"
 #include "halvorn/world/items/ItemShuffler.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 namespace {

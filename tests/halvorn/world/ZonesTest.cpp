@@ -1,9 +1,9 @@
 #include "halvorn/world/zones/PlayerStateZone.h"
 
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/zones/KillVolume.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "halvorn/world/zones/PushEffects.h"

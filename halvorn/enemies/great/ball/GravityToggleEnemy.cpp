@@ -10,6 +10,8 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/tints/RendererTint.h"
 #include "halvorn/effects/tints/TintGroup.h"
@@ -18,8 +20,6 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -9,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/animation/kit/Followers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/core/LayerUtility.h"
@@ -28,7 +29,6 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/animation/kit/Followers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
@@ -15,7 +16,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/SpatialMath.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/Followers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/effects/debris/Debris.h"
@@ -23,7 +24,6 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/time/TweenUtility.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -7,8 +7,8 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
 
 namespace halvorn {
 

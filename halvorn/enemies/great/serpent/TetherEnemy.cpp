@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
@@ -20,7 +21,6 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/SharedHelpers.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

@@ -11,6 +11,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
@@ -20,8 +22,6 @@
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

@@ -16,6 +16,8 @@
 #include "halvorn/Layers.h"
 #include "halvorn/animation/kit/Followers.h"
 #include "halvorn/animation/limbs/SegmentRig.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/effects/movers/LocalRotationSlerp.h"
@@ -34,8 +36,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/time/TweenUtility.h"
-#include "halvorn/world/bodies/IndicatorTarget.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

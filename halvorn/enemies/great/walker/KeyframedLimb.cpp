@@ -8,6 +8,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
@@ -19,7 +20,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/maths/SpatialMath.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 
 namespace halvorn {
 

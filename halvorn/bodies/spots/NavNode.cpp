@@ -1,4 +1,4 @@
-#include "halvorn/world/spots/NavNode.h"
+#include "halvorn/bodies/spots/NavNode.h"
 
 #include "engine/scene/Describe.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "halvorn/world/spots/SpawnPoints.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 
 namespace halvorn {
 

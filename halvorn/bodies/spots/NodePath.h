@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "halvorn/world/spots/NavNode.h"
+#include "halvorn/bodies/spots/NavNode.h"
 
 namespace halvorn {
 

@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"

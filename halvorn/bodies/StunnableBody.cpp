@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 #include <algorithm>
 
@@ -8,6 +8,9 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/ColourHighlightSwitch.h"
+#include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -20,10 +23,7 @@
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/EffectPrefabLibrary.h"
-#include "halvorn/world/bodies/ColourHighlightSwitch.h"
 #include "halvorn/world/devices/InteractableDevice.h"
-#include "halvorn/world/spots/NavNode.h"
-#include "halvorn/world/spots/SpawnPoints.h"
 
 namespace halvorn {
 

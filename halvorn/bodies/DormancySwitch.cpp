@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/bodies/DormancySwitch.h"
 
 #include <algorithm>
 
@@ -6,10 +6,10 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {

@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/bodies/DormancySwitch.h"
 
 #include <gtest/gtest.h>
 

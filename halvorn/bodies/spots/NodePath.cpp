@@ -1,4 +1,4 @@
-#include "halvorn/world/spots/NodePath.h"
+#include "halvorn/bodies/spots/NodePath.h"
 
 #include <algorithm>
 #include <unordered_set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "halvorn/animation/kit/MotionKit.h"
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace halvorn {
 

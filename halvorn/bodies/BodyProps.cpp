@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/BodyProps.h"
+#include "halvorn/bodies/BodyProps.h"
 
 #include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"

@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 #include <gtest/gtest.h>
 

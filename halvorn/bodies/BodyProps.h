@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class Animator;

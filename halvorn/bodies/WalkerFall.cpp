@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/WalkerFall.h"
+#include "halvorn/bodies/WalkerFall.h"
 
 #include <utility>
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "halvorn/world/bodies/DormancySwitch.h"
+#include "halvorn/bodies/DormancySwitch.h"
 
 namespace halvorn {
 

@@ -1,4 +1,4 @@
-#include "halvorn/world/spots/SpawnPoints.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"

@@ -1,11 +1,11 @@
-#include "halvorn/world/spots/ChainArcLine.h"
+#include "halvorn/bodies/spots/ChainArcLine.h"
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/bodies/StunnableBody.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

@@ -1,4 +1,4 @@
-#include "halvorn/world/bodies/ColourHighlightSwitch.h"
+#include "halvorn/bodies/ColourHighlightSwitch.h"
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"

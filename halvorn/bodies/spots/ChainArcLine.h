@@ -1,6 +1,6 @@
 #pragma once
 
-#include "halvorn/world/spots/NodePath.h"
+#include "halvorn/bodies/spots/NodePath.h"
 
 namespace engine {
 class LineRenderer;
