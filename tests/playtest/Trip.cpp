@@ -228,6 +228,8 @@ TripReport Travel(const TripPlan& plan) {
 
     Wanderer wanderer(plan.seed);
     Referee referee;
+    Onlooker onlooker;
+    onlooker.tells = plan.tells;
     Scorer scorer;
     Career career(plan.seed);
     const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
@@ -246,8 +248,9 @@ TripReport Travel(const TripPlan& plan) {
       wanderer.Act();
       const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
       if (draws) Screen::OpenOffscreen(960, 540);
-      world.Step();
+      world.Step(1 / plan.rate);
       referee.Watch();
+      onlooker.Watch();
       scorer.Look();
       if (plan.lives > 0) career.Look();
       if (draws) {
@@ -280,6 +283,7 @@ TripReport Travel(const TripPlan& plan) {
     report.swapped = wanderer.GetShopper().swapped;
     report.stuck = wanderer.trouble;
     report.faults = referee.Faults();
+    report.leaps = onlooker.Leaps();
     report.tally = scorer.tally;
     report.lives = career.lines;
     report.clumsiness = wanderer.Clumsiness();

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/playtest/Onlooker.h"
 #include "tests/playtest/Tally.h"
 
 namespace halvorn {
@@ -22,6 +23,7 @@ struct TripPlan {
   std::string scene;            ///< in the place of a run: one fight, such as great/duel
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
   float pictureInterval = 2.5;  ///< seconds of play
+  float rate = 60;              ///< frames a second
   bool tells = false;           ///< says on the way where he is and what he is after
   float longest = 1500;         ///< seconds of play for each level
 };
@@ -34,7 +36,8 @@ struct TripReport {
   int bought = 0, swapped = 0;          ///< things, and changes of hands
   std::vector<std::string> objectives;  ///< of the levels that he won: "Quiet met"
   std::string stuck;                    ///< why he couldn't go on; empty if he got through
-  std::vector<std::string> faults;  ///< what machines may not do; warnings and errors in the log
+  std::vector<std::string> faults;    ///< what machines may not do; warnings and errors in the log
+  std::vector<Onlooker::Leap> leaps;  ///< what the eye or ear stumbles over
   /// Of all that moves, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
   Tally tally;                     ///< what happened

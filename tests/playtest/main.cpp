@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <map>
+#include <sstream>
 #include <stdexcept>
 #include <thread>
 
@@ -39,6 +40,7 @@ constexpr const char* kHelp =
   --runs 6            how many runs he has behind him: he chooses who to be, and has more things
   --coins 400         what he can spend
   --scene great/duel    one fight in a scene, in the place of a run
+  --rate 144          frames a second, else 60
   --tell              says every five seconds where he is and what he is after
   --pictures FOLDER   a picture every few seconds; --every 2.5 says how often
 )";
@@ -125,6 +127,8 @@ Options Parse(int count, char** arguments) {
       plan.scene = value;
     else if (name == "--pictures")
       plan.pictures = value;
+    else if (name == "--rate")
+      plan.rate = std::stof(value);
     else if (name == "--every")
       plan.pictureInterval = std::stof(value);
     else
@@ -152,6 +156,9 @@ void Print(const TripReport& report) {
   for (const std::string& objective : report.objectives)
     std::printf("objective %s\n", objective.c_str());
   for (const std::string& life : report.lives) std::printf("life %s\n", life.c_str());
+  for (const Onlooker::Leap& leap : report.leaps)
+    std::printf("leap %d %g %s (%s)\n", leap.times, leap.worst, leap.what.c_str(),
+                leap.where.c_str());
   std::fputs(report.tally.Write("tally").c_str(), stdout);
   std::fputs(report.career.Write("career").c_str(), stdout);
   std::printf("memory");
@@ -213,6 +220,42 @@ void Read(Run& run, int status) {
     troubles.push_back(Text("Ended with ", WEXITSTATUS(status)));
 }
 
+/// What leapt in all runs, the most frequent first.
+class LeapList {
+ public:
+  void Read(int seed, const std::string& line) {
+    std::istringstream words(line);
+    int times = 0;
+    float worst = 0;
+    std::string what, where;
+    words >> times >> worst >> std::ws;
+    std::getline(words, what, '(');
+    std::getline(words, where, ')');
+    Entry& entry = entries_[what];
+    entry.times += times;
+    if (!entry.where.empty() && worst <= entry.worst) return;
+    entry.worst = worst;
+    entry.where = Text("seed ", seed, ", ", where);
+  }
+  void Print() const {
+    std::vector<std::pair<std::string, Entry>> sorted(entries_.begin(), entries_.end());
+    std::ranges::stable_sort(sorted, std::ranges::greater(),
+                             [](const auto& entry) { return entry.second.times; });
+    if (!sorted.empty()) std::printf("\nwhat leaps\n");
+    for (const auto& [what, entry] : sorted)
+      std::printf("%6d times  %s%g (%s)\n", entry.times, what.c_str(), entry.worst,
+                  entry.where.c_str());
+  }
+
+ private:
+  struct Entry {
+    int times = 0;
+    float worst = 0;
+    std::string where;
+  };
+  std::map<std::string, Entry> entries_;
+};
+
 /// How many seconds two runs were the same.
 std::size_t SameSeconds(const std::string& a, const std::string& b) {
   const auto end = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first;
@@ -227,6 +270,7 @@ int PlayAll(const Options& options) {
   std::map<int, std::string> traces;
   std::map<std::string, int> objectives;  ///< how often each was met or missed
   Tally tally, career;
+  LeapList leaps;
   int troubled = 0;
   while (!waiting.empty() || !running.empty()) {
     while (!waiting.empty() && static_cast<int>(running.size()) < options.jobs) {
@@ -243,6 +287,7 @@ int PlayAll(const Options& options) {
     Read(run, status);
     for (const std::string& line : run.lines["tally"]) tally.Read(line);
     for (const std::string& line : run.lines["career"]) career.Read(line);
+    for (const std::string& line : run.lines["leap"]) leaps.Read(run.seed, line);
 
     auto& troubles = run.lines["trouble"];
     const std::string trace = run.lines["trace"].empty() ? "" : run.lines["trace"][0];
@@ -263,6 +308,7 @@ int PlayAll(const Options& options) {
   }
   for (const auto& [objective, times] : objectives)
     std::printf("%s %d times\n", objective.c_str(), times);
+  leaps.Print();
   std::printf("\n%s\n%s\n%zu runs, %d with trouble\n", tally.Describe("a level on floor").c_str(),
               career.Describe("in run").c_str(), options.seeds.size() * (options.twice ? 2 : 1),
               troubled);

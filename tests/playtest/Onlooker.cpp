@@ -1,0 +1,247 @@
+#include "tests/playtest/Onlooker.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/Environment.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Physics.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "halvorn/Layers.h"
+#include "halvorn/effects/movers/Followers.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/pools/PooledObject.h"
+#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/playtest/Wanderer.h"
+
+namespace halvorn {
+namespace {
+
+constexpr int kSettled = 4;      // frames in which something has to be seen before it can leap
+constexpr float kAside = 0.15f;  // metres that one notices when the eye leaps them
+
+/// With what it hangs on, so that one finds it.
+std::string PlaceOf(const Transform& transform) {
+  std::string text = NameOf(transform);
+  if (const auto parent = transform.Parent()) text = NameOf(*parent) + "/" + text;
+  if (const auto mark = text.find("Mark of "); mark != text.npos) return "A mark";  // of any target
+  const std::string root = NameOf(*transform.Root());
+  return text.starts_with(root) ? text : root + "/../" + text;
+}
+
+/// A machine goes by its own name, whichever of its parts it is.
+std::string OwnerOf(const Transform& transform) {
+  const auto root = transform.Root();
+  return root->GetComponent<StunnableBody>() ? NameOf(*root) : PlaceOf(transform);
+}
+
+}  // namespace
+
+float Onlooker::Path::Add(Vector3 place, float allowed) {
+  constexpr float kSteady = 2.5f;  // times as far as those beside it
+  const Vector3 next = place - place_;
+  const float length = step_.Magnitude();
+  float leap = 0;
+  if (length > 0 && steps_ >= kSettled) {
+    const float others = std::max({0.f, Vector3::Dot(before_, step_), Vector3::Dot(next, step_)});
+    leap = length - std::max(kSteady * others / length, allowed);
+  }
+  before_ = step_;
+  step_ = steps_++ > 0 ? next : Vector3();
+  place_ = place;
+  return leap;
+}
+
+void Onlooker::Watch() {
+  if (!Camera::main() || Time::unscaledDeltaTime <= 0) return;
+  isCovered_ = PostProcessFeedbackDriver::IsTransitioning();
+  for (const Canvas* canvas : Canvas::OnScreen()) WatchMarks(*canvas->transform, 1);
+  uncovered_ = isCovered_ ? 0 : uncovered_ + 1;
+  WatchEye();
+  WatchThings();
+  WatchAir();
+  WatchSounds();
+}
+
+// ---- The world ---------------------------------------------------------------------------------
+
+void Onlooker::WatchEye() {
+  constexpr float kTurn = 25, kLens = 2;  // degrees; the hands that play turn by 9 in a frame
+  constexpr float kSpare = 1.3f;          // a wall may end a dash right after its first step
+  const auto camera = Camera::main();
+  const auto player = PlayerCharacter::Instance();
+  const Vector3 forward = camera->transform->Forward();
+  turn_ = Vector3::Angle(std::exchange(look_, forward), forward);
+  eye_ = camera->transform->Position();
+  const float speed = player ? player->hub->Velocity.Get().Magnitude() : 0;
+  const float fastest = std::max(speed, std::exchange(speed_, speed));
+  aside_ = eyePath_.Add(eye_, fastest * kSpare * Time::deltaTime);
+  const float turn =
+      std::max(forward_.Add(forward), up_.Add(camera->transform->Up())) * Mathf::kRad2Deg;
+  const float lens = lens_.Add({camera->fieldOfView, 0, 0});
+  if (uncovered_ < kSettled || aside_ < kAside) aside_ = 0;
+  if (uncovered_ < kSettled) return;
+  if (turn > kTurn) Blame("The eye", "is turned by degrees", turn);
+  if (lens > kLens) Blame("The eye", "zooms by degrees", lens);
+}
+
+/// How far it leapt in the world and in his view: what carries him does so in the world alone.
+float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
+  const Matrix4x4& matrix = renderer.DrawnMatrix();
+  const Transform& view = *Camera::main()->transform;
+  const Transform* parent = renderer.transform->Parent().Get();
+  Thing& thing = things_[&renderer];
+  if (thing.frame != Time::frameCount - 1 || thing.parent != parent ||
+      (thing.pooled && thing.pooled->useCount != thing.uses)) {
+    const Bounds box = renderer.localBounds();
+    const auto pooled = renderer.GetComponentInParent<PooledObject>();
+    thing = {.parent = parent,
+             .pooled = pooled,
+             .uses = pooled ? pooled->useCount : 0,
+             .low = box.Min(),
+             .high = box.Max()};
+  }
+  thing.frame = Time::frameCount;
+  const Vector3 low = matrix.MultiplyPoint3x4(thing.low);
+  const Vector3 high = matrix.MultiplyPoint3x4(thing.high);
+  const Vector3 seen = view.InverseTransformPoint(low);
+  if (his && renderer.transform->IsChildOf(*his))
+    return std::max(thing.lowPath.Add(seen), thing.highPath.Add(view.InverseTransformPoint(high)));
+  const float inView = thing.seenPath.Add(seen);
+  ++around_;
+  aroundAside_ += inView > kAside;
+  return std::min(inView, std::max(thing.lowPath.Add(low), thing.highPath.Add(high)));
+}
+
+void Onlooker::WatchThings() {
+  constexpr float kFar = 50;      // metres
+  constexpr float kWide = 0.1f;   // of the distance: some 6 degrees of the view
+  constexpr float kNear = 0.5f;   // metres; what is nearer counts as if it were there
+  constexpr float kAhead = 0.5f;  // cosine; the rest can't be seen
+  const auto camera = Camera::main();
+  const auto player = PlayerCharacter::Instance();
+  const Transform* his = player ? player->transform : nullptr;
+  around_ = aroundAside_ = 0;
+  for (const Renderer* renderer : Renderer::All()) {
+    if (&renderer->Type() != &MeshRenderer::Info() ||
+        renderer->shadowCastingMode == ShadowCastingMode::ShadowsOnly)
+      continue;
+    const Vector3 way = renderer->DrawnMatrix().Position() - eye_;
+    if (way.SqrMagnitude() > kFar * kFar) continue;
+    const float leap = LeapOf(*renderer, his);
+    const float distance = std::max(way.Magnitude(), kNear);
+    if (leap < kWide * distance || uncovered_ < kSettled) continue;
+    if (Vector3::Dot(way, look_) < distance * kAhead) continue;
+    if (!camera->cullingMask.Contains(renderer->gameObject->layer)) continue;
+    if (renderer->GetComponent<CurveStepMover>()) continue;  // runs down a line, again and again
+    const bool isHis = his && renderer->transform->IsChildOf(*his);
+    if (!isHis && Physics::Raycast(eye_, way, distance - 1, kSolidLayers)) continue;
+    Blame(OwnerOf(*renderer->transform), isHis ? "leaps in his view by metres" : "leaps by metres",
+          leap);
+  }
+  // Unless all that is round him went along.
+  if (aside_ > 0 && aroundAside_ * 2 > around_) Blame("The eye", "leaps aside by metres", aside_);
+}
+
+/// Air and film. Lamps may flash.
+void Onlooker::WatchAir() {
+  constexpr float kLeap = 0.2f;
+  const Environment& air = Environment::Active();
+  const float haze = air.hazeDistance > 0 ? 50 / air.hazeDistance : 0;  // at 50 m
+  const float leap = air_.Add({air.ambientIntensity, air.exposure, haze});
+  if (uncovered_ >= kSettled && leap > kLeap) Blame("The air", "changes at once by", leap);
+}
+
+// ---- Over the picture --------------------------------------------------------------------------
+
+void Onlooker::WatchMarks(const Transform& transform, float strength) {
+  if (!transform.gameObject->activeSelf()) return;
+  if (const auto group = transform.GetComponent<CanvasGroup>(); group && group->enabled())
+    strength *= group->Alpha();
+  if (strength <= 0) return;
+  if (const auto graphic = transform.GetComponent<Graphic>(); graphic && graphic->enabled())
+    WatchMark(*graphic, strength * graphic->color.a * graphic->Tint().a);
+  for (const Transform* child : transform.Children()) WatchMarks(*child, strength);
+}
+
+void Onlooker::WatchMark(const Graphic& graphic, float strength) {
+  constexpr float kWay = 100, kPixels = 12;  // pixels; for a degree that the view turns
+  constexpr float kSeen = 0.3f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
+  constexpr float kBlink = 0.15f;                                            // seconds
+  const auto rectangle = RectTransform::Of(graphic);
+  if (!rectangle) return;
+  const auto corners = rectangle->WorldCorners();
+  const Vector3 &low = corners[0], &high = corners[2];
+  if (strength > kAll && low.x < 1 && low.y < 1 && high.x > Screen::width() - 1 &&
+      high.y > Screen::height() - 1)
+    isCovered_ = true;
+
+  Mark& mark = marks_[&graphic];
+  if (mark.frame != Time::frameCount - 1)
+    mark = {.seenFrame = mark.seenFrame, .seenTime = mark.seenTime};
+  mark.frame = Time::frameCount;
+  // Bars and texts grow to one side; what leaps does so with all corners.
+  const float way = std::min(mark.low.Add(low), mark.high.Add(high));
+  const auto [first, second, third] = mark.strengths;
+  const bool dips = second > first + kRise && third < second - kDrop && strength > third + kRise;
+  mark.strengths = {second, third, strength};
+  if (strength < kSeen) return;
+  const float away = Time::unscaledTime - std::exchange(mark.seenTime, Time::unscaledTime);
+  const int lastSeen = std::exchange(mark.seenFrame, Time::frameCount);
+  const bool blinks = lastSeen > 0 && lastSeen < Time::frameCount - 1 && away < kBlink;
+  const auto blame = [&](const char* what, float amount) {
+    if (std::exchange(markFrames_[what], Time::frameCount) == Time::frameCount) return;
+    Blame(PlaceOf(*graphic.transform), what, amount);  // what hangs on it does the same
+  };
+  if (way > kWay + turn_ * kPixels) blame("leaps by pixels", way);
+  if (dips) blame("fades twice and drops by", second - third);
+  if (blinks) blame("blinks and is away for seconds", away);
+}
+
+// ---- Sounds ------------------------------------------------------------------------------------
+
+void Onlooker::WatchSounds() {
+  constexpr float kApart = 0.03f;  // seconds
+  const float now = Time::unscaledTime;
+  for (const SoundCapture::Post& post : posts_.Posts()) {
+    const auto [last, isNew] = sounds_.try_emplace({post.event, post.on.Get()}, now);
+    const float since = now - std::exchange(last->second, now);
+    if (!isNew && since < kApart && SoundEngine::IsPlaying(post.event, post.on))
+      Blame(Text(post.event, " on ", post.on ? PlaceOf(*post.on->transform) : "nothing"),
+            "begins twice within seconds", since);
+  }
+  posts_.Clear();
+}
+
+// ---- What he tells -----------------------------------------------------------------------------
+
+void Onlooker::Blame(const std::string& who, const char* what, float amount) {
+  Leap& leap = leaps_[who + ' ' + what];
+  if (std::exchange(leap.frame, Time::frameCount) == Time::frameCount) return;
+  if (tells) std::printf("%8.3f s  %s %s: %g\n", Time::unscaledTime, who.c_str(), what, amount);
+  if (leap.times++ > 0 && amount <= leap.worst) return;
+  leap.worst = amount;
+  const auto room = LevelManager::Instance() ? RoomAt(eye_) : nullptr;
+  leap.where = Text(Time::unscaledTime, " s, ", room ? NameOf(*room) : "outside");
+}
+
+std::vector<Onlooker::Leap> Onlooker::Leaps() const {
+  std::vector<Leap> leaps;
+  for (const auto& [what, leap] : leaps_) {
+    leaps.push_back(leap);
+    leaps.back().what = what;
+  }
+  std::ranges::stable_sort(leaps, std::ranges::greater(), &Leap::times);
+  return leaps;
+}
+
+}  // namespace halvorn

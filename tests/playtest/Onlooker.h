@@ -1,0 +1,100 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/audio/SoundEngine.h"
+#include "engine/base/Vector.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class Graphic;
+class Renderer;
+class Transform;
+}  // namespace engine
+
+namespace halvorn {
+
+class PooledObject;
+
+/// Looks through the player's eye, frame by frame, and tells what leaps: the eye itself, things and
+/// weapons in view, what lies over the picture, the air, and sounds that begin twice.
+///
+/// Whatever moves goes about as far in a frame as in the one before or after it, be it ever so
+/// fast. A leap is a step that neither of them explains, so nobody has to know how fast things are.
+class Onlooker {
+ public:
+  struct Leap {
+    std::string what;
+    int times = 0;
+    float worst = 0;
+    std::string where;  ///< the worst was
+    int frame = 0;      ///< of the last one
+  };
+
+  void Watch();  ///< after each frame
+  /// Most frequent first.
+  std::vector<Leap> Leaps() const;
+
+  bool tells = false;  ///< says each at once
+
+ private:
+  /// Where something was in the last frames.
+  class Path {
+   public:
+    /// Adds where it is now. Tells how far the step before leapt, beyond what others explain or
+    /// what is allowed.
+    float Add(Vector3 place, float allowed = 0);
+
+   private:
+    Vector3 place_, step_, before_;
+    int steps_ = 0;
+  };
+  /// A thing, by two corners that move, turn and grow with it.
+  struct Thing {
+    int frame = 0;
+    const Transform* parent = nullptr;
+    Ref<PooledObject> pooled;  ///< out of a pool it begins anew
+    int uses = 0;
+    Vector3 low, high;
+    Path lowPath{}, highPath{};  ///< in the world; in his view, what is his
+    Path seenPath{};             ///< in his view
+  };
+  /// Something flat that a canvas shows.
+  struct Mark {
+    int frame = 0;
+    int seenFrame = 0;   ///< the last one in which it could be seen
+    float seenTime = 0;  ///< the same in real seconds
+    Path low{}, high{};  ///< its corners, in pixels
+    std::array<float, 3> strengths{};
+  };
+
+  void WatchEye();
+  void WatchThings();
+  float LeapOf(const Renderer& renderer, const Transform* his);
+  void WatchMarks(const Transform& transform, float strength);
+  void WatchMark(const Graphic& graphic, float strength);
+  void WatchAir();
+  void WatchSounds();
+  void Blame(const std::string& who, const char* what, float amount);
+
+  Vector3 eye_, look_;  ///< where it is, and its direction
+  Path eyePath_, forward_, up_, lens_, air_;
+  float speed_ = 0;                   ///< his own, in the last frame
+  float aside_ = 0;                   ///< metres that the eye leapt
+  float turn_ = 0;                    ///< degrees that the view turned in this frame
+  int around_ = 0, aroundAside_ = 0;  ///< things near him, and those that leapt in his view
+  bool isCovered_ = false;
+  int uncovered_ = 0;  ///< for how many frames the world has been seen
+  std::unordered_map<const Renderer*, Thing> things_;
+  std::unordered_map<const Graphic*, Mark> marks_;
+  std::map<std::string_view, int> markFrames_;                         ///< in which one did so last
+  std::map<std::pair<std::string, const GameObject*>, float> sounds_;  ///< when each began last
+  SoundCapture posts_;
+  std::map<std::string, Leap> leaps_;
+};
+
+}  // namespace halvorn
