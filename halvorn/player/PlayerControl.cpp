@@ -180,7 +180,7 @@ Routine PlayerCharacter::BeginAnew() {
 void PlayerCharacter::RefreshControl() {
   const bool hasHisEye = !suspended_ && !cameraDetached;
   const bool canLook = hasHisEye && !menuOpen_ && !viewHeld_;
-  cameraRig->SetEnabled(hasHisEye);
+  cameraRig->resting = !hasHisEye;
   cameraRig->inputLocked = !canLook;
   hub->InputAllowed.Set(canLook && !controlLocked_ && !motor->held && !IsDead());
 }

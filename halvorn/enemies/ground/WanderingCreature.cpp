@@ -30,6 +30,7 @@ DESCRIBE(WanderingCreature,
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
+constexpr float kBlend = 0.12f;     // seconds from one pose to the next
 
 void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
@@ -76,7 +77,7 @@ bool WanderingCreature::IsClear(Vector3 way, float distance) const {
 // ---- Hunting -----------------------------------------------------------------------------------
 
 void WanderingCreature::Chase() {
-  if (!std::exchange(alerted_, true) && clips) clips->Play(alertClip);
+  if (!std::exchange(alerted_, true) && clips) clips->CrossFade(alertClip, kBlend);
   pauseTimer_ = 0;
   const Vector3 way = tracker_->target->transform->Position() - transform->Position();
   const float distance = SpatialMath::Flatten(way).Magnitude();
@@ -99,7 +100,7 @@ void WanderingCreature::Chase() {
   if (Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) > kLooksRight) return;
   if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot)) return;
   leapAt_ = Time::time + crouchTime;
-  if (clips) clips->Play(crouchClip);
+  if (clips) clips->CrossFade(crouchClip, kBlend);
   SoundEventManager::PostEvent(crouchSound, gameObject);
 }
 
@@ -110,7 +111,7 @@ void WanderingCreature::Leap() {
   speed_ = std::max(speed_, airSpeed / 2);
   Advance(leapDirection_);
   body_->AddForce(Vector3::Up * (pounceForce * WeaponItem::kPushTime), ForceMode::Impulse);
-  if (clips) clips->Play(jumpClip);
+  if (clips) clips->CrossFade(jumpClip, kBlend);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
 }
 
@@ -127,7 +128,7 @@ void WanderingCreature::Fly() {
   if (body_->Velocity().y > 0 || !Physics::CheckSphere(feet, kFeet, kSolidLayers)) return;
   EndLeap();
   restUntil_ = Time::time + restTime;
-  if (clips) clips->CrossFade(alertClip, 0.12f);
+  if (clips) clips->CrossFade(alertClip, kBlend);
 }
 
 void WanderingCreature::EndLeap() {
@@ -147,7 +148,7 @@ void WanderingCreature::Wander() {
   if (pauseTimer_ < pauseTime || !hasWaypoint_) {
     Change(-deceleration, walkSpeed);
   } else if (std::exchange(pauseStarted_, false)) {
-    if (clips) clips->CrossFade(walkClip, 0.12f);
+    if (clips) clips->CrossFade(walkClip, kBlend);
   } else {
     TurnTo(GoRound(way.Normalized()));
     Change(acceleration, walkSpeed);
@@ -167,7 +168,7 @@ void WanderingCreature::ChooseWaypoint() {
   }
   if (!hasWaypoint_) return;  // it stays where it is and tries again
   pauseTimer_ = 0;
-  if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, 0.12f);
+  if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, kBlend);
 }
 
 // ---- Moving ------------------------------------------------------------------------------------

@@ -47,10 +47,17 @@ void PageViewStation::Update() {
 
 void PageViewStation::HoldPlayer() {
   const auto player = PlayerCharacter::Instance();
-  if (!std::exchange(holding_, true)) Detach(true);
+  Transform& eye = *player->cameraRig->transform;
+  if (!std::exchange(holding_, true)) {
+    Detach(true);
+    eyeBefore_ = eye.LocalPosition();
+    holdTime_ = Time::unscaledTime;
+  }
+  constexpr float kBend = 0.3f;  // seconds in which he brings his eye to its place
+  const float bent = Mathf::SmoothStep(0, 1, (Time::unscaledTime - holdTime_) / kBend);
   player->TeleportToTransform(standPoint, viewPoint);
-  player->cameraRig->transform->SetLocalPosition(cameraOffset);
-  player->cameraRig->transform->SetRotation(viewPoint->Rotation());
+  eye.SetLocalPosition(Vector3::Lerp(eyeBefore_, cameraOffset, bent));
+  eye.SetRotation(viewPoint->Rotation());
 }
 
 }  // namespace halvorn

@@ -29,6 +29,8 @@ class PageViewStation : public Behaviour {
   void HoldPlayer();
 
   bool holding_ = false;
+  float holdTime_ = 0;  ///< real time at which that began
+  Vector3 eyeBefore_;   ///< where his eye was then
   float openTime_ = 0;  ///< game time; 0 while nobody comes
 
   TYPE(PageViewStation, Behaviour)

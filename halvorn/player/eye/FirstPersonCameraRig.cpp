@@ -135,7 +135,7 @@ void FirstPersonCameraRig::SetRotationWithStop(Vector2 angles, bool stop) {
 
 void FirstPersonCameraRig::Update() {
   InitializeOnce();
-  if (Time::timeScale == 0 || lookingAt_ || inputLocked) return;
+  if (Time::timeScale == 0 || resting || lookingAt_ || inputLocked) return;
   UpdateInput();
 }
 
@@ -190,7 +190,13 @@ float FirstPersonCameraRig::RenderingFieldOfView() {
 /// shows more above and below instead of less at its sides, where boards and hands would be cut
 /// off.
 void FirstPersonCameraRig::SetLens(float degrees) {
-  lens_ = degrees;
+  lens_ = lastLens_ = degrees;
+  ShowLens();
+}
+
+/// Like the springs, it changes in fixed steps and is seen between the last two.
+void FirstPersonCameraRig::ShowLens() {
+  const float degrees = Mathf::Lerp(lastLens_, lens_, Time::stepProgress);
   const float aspect = Mathf::Min(CachedCamera()->aspect(), 16 / 9.f);
   const float half = std::tan(degrees / 2 * Mathf::kDeg2Rad) / aspect;
   CachedCamera()->fieldOfView = 2 * std::atan(half) * Mathf::kRad2Deg;
@@ -203,7 +209,8 @@ void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOf
 void FirstPersonCameraRig::UpdateZoom() {
   const float left = zoomDuration > 0 ? (zoomEndTime_ - Time::time) / zoomDuration : 0;
   const float goal = RenderingFieldOfView() + fieldOfViewOffset - lookDownZoom;
-  SetLens(Mathf::Lerp(lens_, goal, Mathf::SmoothStep(0, 1, 1 - left)));
+  lastLens_ = lens_;
+  if (lens_ != goal) lens_ = Mathf::Lerp(lens_, goal, Mathf::SmoothStep(0, 1, 1 - left));
 }
 
 // ---- The springs -------------------------------------------------------------------------------
@@ -244,7 +251,7 @@ void FirstPersonCameraRig::SnapSprings() {
 }
 
 void FirstPersonCameraRig::FixedUpdate() {
-  if (Time::timeScale == 0) return;
+  if (Time::timeScale == 0 || resting) return;
   if (targetSelector_ && ScreenTargetSelector::IsAimAssistActive()) targetSelector_->UpdateTarget();
   UpdateZoom();
   UpdateSwaying();
@@ -368,7 +375,8 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 // ---- Where the eye ends up ---------------------------------------------------------------------
 
 void FirstPersonCameraRig::LateUpdate() {
-  if (Time::timeScale == 0) return;
+  if (Time::timeScale == 0 || resting) return;
+  ShowLens();
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
   // What carries the body is drawn between its last two steps.
   const float ahead = motor_->CarriedYaw() * (1 - Time::stepProgress);

@@ -64,6 +64,9 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   using BobStepCallback = Delegate<void()>;
   BobStepCallback bobStepCallback;
   bool inputLocked = false;
+  /// Something else moves the eye. Switched off and on again, the rig would come after the body in
+  /// each frame, and take the eye from the head that carries it.
+  bool resting = false;
 
   Ref<PlayerEventHub> Hub();
   Vector2 Rotation() const { return {pitch_, yaw_}; }
@@ -137,6 +140,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
   void SetUpCameras();
   void SetLens(float degrees);
+  void ShowLens();
   void UpdateThirdPerson();
   Vector3 AimPoint();
   bool ShakesAllowed();
@@ -166,7 +170,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
   float pitch_ = 0, yaw_ = 0;
   float zoomEndTime_ = 0;
-  float lens_ = 0;  ///< the field of view now
+  float lens_ = 0, lastLens_ = 0;  ///< the field of view after the last two steps
   Vector3 lookPoint_;
   bool lookingAt_ = false;
   bool exposedFlag_ = false;

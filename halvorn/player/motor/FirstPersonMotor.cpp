@@ -152,7 +152,7 @@ void FirstPersonMotor::SmoothMove() {
   smoothPosition_.y = position.y;
   transform->SetPosition(position);
 
-  if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get())
+  if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get() + covered_.Magnitude())
     smoothPosition_ = position;
   smoothPosition_ = Vector3::Lerp(smoothPosition_, position, Time::deltaTime);
   stairLeft_ *= std::exp(-kStairEase * Time::deltaTime);
@@ -163,7 +163,10 @@ void FirstPersonMotor::SmoothMove() {
 void FirstPersonMotor::FixedUpdate() {
   if (Time::timeScale == 0) return;
   carriedYaw_ = 0;
-  if (held || IsProfileActive(PlayerState::kLocked)) return;
+  if (held || IsProfileActive(PlayerState::kLocked)) {
+    covered_ = carried_ = Vector3::Zero;  // or the eye would go on, and back, in each step
+    return;
+  }
   FollowTimeScale();
   const Vector3 before = transform->Position();
   UpdateMotor();

@@ -27,6 +27,9 @@ TEST(Wanderer, GetsThroughRunsAndTheSameWayEachTime) {
     const TripReport trip = Travel(plan);
     for (const std::string& fault : trip.faults) ADD_FAILURE() << fault;
     EXPECT_EQ(trip.stuck, "");
+    for (const Onlooker::Leap& leap : trip.leaps)
+      EXPECT_FALSE(leap.what.starts_with("The eye"))
+          << leap.what << ' ' << leap.worst << ' ' << leap.where;
     if (seed == 21) {
       EXPECT_EQ(Travel(plan).trace, trip.trace);
     }
