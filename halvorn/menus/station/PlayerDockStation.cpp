@@ -118,8 +118,7 @@ void PlayerDockStation::Update() {
   const auto player = PlayerCharacter::Instance();
   if (releaseTime_ != 0 && Time::time > releaseTime_) {
     releaseTime_ = 0;
-    player->transform->SetParent({});
-    Align();
+    player->transform->SetParent({});  // he may have walked already
     player->cameraRig->SetYaw(dockPoint->EulerAngles().y);
   }
   StepLever();
@@ -131,7 +130,7 @@ void PlayerDockStation::StepSeat() {
   if (time < seatTime) {
     playerAnchor->SetPositionAndRotation(seat->Position(), seat->Rotation());
     const auto player = PlayerCharacter::Instance();
-    if (time > focusDuration + 0.1f) {
+    if (time > focusDuration) {
       player->TeleportToTransform(playerAnchor, viewPreset);
       player->cameraRig->transform->SetLocalPosition(seatedCameraOffset);
     }
