@@ -23,6 +23,15 @@ float SeenAlong(vec3 way) {
   return distance / -dot(vec3(view[0].z, view[1].z, view[2].z), way);
 }
 
+// 1 in the sun, 0 in shadow, at a place as the sun sees it. A single look: many are put together.
+float SunSeenAt(vec3 place) {
+  vec2 away = abs(place.xy - sunEye.xy);
+  float distance = max(away.x, away.y);
+  vec2 map = vec2(sunScale.w, 3);
+  for (int i = 2; i >= 0; --i) map = distance < sunReach[i] ? vec2(sunScale[i], i) : map;
+  return texture(sunShadows, vec4(place.xy * map.x, map.y, distance < sunReach.w ? place.z : 0));
+}
+
 #ifdef NOISE
 uniform sampler3D noiseTexture;
 uniform vec4 noiseScale, noiseOffset;  // in the texture a metre; w: how much of it is seen

@@ -6,7 +6,7 @@
 
 namespace halvorn {
 
-DESCRIBE(VolumetricDensityRenderer, FIELDS(weight))
+DESCRIBE(VolumetricDensityRenderer, FIELDS(weight, drawPass))
 
 static std::vector<VolumetricDensityRenderer*> enabledOnes;
 

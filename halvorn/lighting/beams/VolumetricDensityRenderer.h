@@ -11,11 +11,14 @@ class Renderer;
 
 namespace halvorn {
 
-/// Dense air in the shape of its object's mesh, which has to be closed. The renderer itself may be
-/// off. Lit as a VolumetricDensityVolume is, but lamps shine through it as if it weren't there.
+/// Dense air in the shape of its object's mesh. The renderer itself may be off. Lit as a
+/// VolumetricDensityVolume is.
 class VolumetricDensityRenderer : public Behaviour {
  public:
   float weight = 1;  ///< share of the light that a metre takes
+  /// 1 fills a closed mesh, 0 takes as much away there. 2 fills all that is seen behind an open
+  /// one, such as the face of a pool, and 3 all before it.
+  int drawPass = 1;
 
   Ref<Renderer> TargetRenderer() const { return targetRenderer_; }
 

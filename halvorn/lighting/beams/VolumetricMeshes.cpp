@@ -69,6 +69,20 @@ Ref<Mesh> VolumetricMeshes::CreateSphereMesh(int subdivisions, float radius) {
   return Make(std::move(vertices), faces);
 }
 
+Ref<Mesh> VolumetricMeshes::CreateQuadMesh() {
+  const Ref<Mesh> mesh =
+      Make({{-1, -1, 0}, {1, -1, 0}, {-1, 1, 0}, {1, 1, 0}}, {{0, 1, 2}, {2, 1, 3}});
+  mesh->uv = {{0, 0}, {1, 0}, {0, 1}, {1, 1}};
+  mesh->Changed();
+  return mesh;
+}
+
+Ref<Mesh> VolumetricMeshes::Quad() {
+  static Static<Ref<Mesh>> kept;
+  if (!*kept) kept = CreateQuadMesh();
+  return *kept;
+}
+
 Ref<Mesh> VolumetricMeshes::Spot() {
   static Static<Ref<Mesh>> kept;
   if (!*kept) kept = CreatePyramidMesh(4, false);

@@ -13,6 +13,9 @@ struct VolumetricMeshes {
   /// Of even triangles, each divided in four as often as told.
   static Ref<Mesh> CreateSphereMesh(int subdivisions, float radius);
 
+  static Ref<Mesh> CreateQuadMesh();  ///< over the whole picture, for shaders of effects
+
+  static Ref<Mesh> Quad();   ///< that one
   static Ref<Mesh> Spot();   ///< holds a cone of length 1 and width 1
   static Ref<Mesh> Point();  ///< holds a ball of width 1
 };
