@@ -80,7 +80,8 @@ Vector4 CameraMotionBlurEffect::CameraMotion(const Pose& now, float width) const
   const float perDegree = width * 0.75f / view * rotationScale;
   const float upright = Vector3::Dot(now.up, Vector3::Up);
   const float turned = Vector3::Angle(now.forward, before_.forward) * perDegree;
-  const Vector3 way = (before_.position - now.position) * (movementScale * width * 0.5f);
+  constexpr float kSmooth = 0.25f;  // of its way: it is drawn most of it towards the present
+  const Vector3 way = (before_.position - now.position) * (kSmooth * movementScale * width * 0.5f);
   return {Vector3::Angle(now.up, before_.up) * perDegree + Vector3::Dot(now.up, way),
           turned * upright + Vector3::Dot(transform->Right(), way), turned * (1 - upright),
           Vector3::Dot(now.forward, way)};

@@ -17,8 +17,8 @@ DESCRIBE(BokehDepthOfFieldEffect,
 DESCRIBE(QuadBokehDepthOfFieldEffect,
          FIELDS(passQuality, sizeMode, simpleMode, focusDistance, falloffScale, manualFocusDistance,
                 nearFalloff, farFalloff, focusTarget, focusZone, blurIterations, maxSpread,
-                foregroundWidening, showFocus, useBokeh, bokehTexture, bokehSize, bokehStrength,
-                bokehContrastLimit, bokehBrightnessLimit, bokehDivider))
+                foregroundWidening, showFocus, useBokeh, bokehTargets, bokehTexture, bokehSize,
+                bokehStrength, bokehContrastLimit, bokehBrightnessLimit, bokehDivider))
 
 enum Pass {
   kFewLooks,
@@ -54,9 +54,9 @@ void BokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTextur
   aperture = Mathf::Clamp01(aperture);
   maxBlurSize = Mathf::Max(maxBlurSize, 0.1f);
   const float size = maxBlurSize / 200;
+  const float slope = 2 / Mathf::Max(1 - aperture, 0.001f) - 2;
   SetLens(material,
-          {FocusOn(focusTarget, focusDistance), focusZone, blurForeground ? aperture * 4 : 0,
-           aperture * 4},
+          {FocusOn(focusTarget, focusDistance), focusZone, blurForeground ? slope : 0, slope},
           size);
   if (showFocus) return Graphics::Blit(source, target, &material, kShowFocus);
 
@@ -123,8 +123,9 @@ void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
                                          Material& material) {
   falloffScale = Mathf::Max(falloffScale, 0.1f);
   const float focus = FocusOn(focusTarget, simpleMode ? focusDistance : manualFocusDistance);
-  const float nearSlope = 1 / Mathf::Max(simpleMode ? falloffScale : nearFalloff, 0.01f);
-  const float farSlope = 1 / Mathf::Max(simpleMode ? falloffScale : farFalloff, 0.01f);
+  const float nearSlope = simpleMode ? 1 / falloffScale : nearFalloff;
+  const float farSlope = simpleMode ? 1 / falloffScale : farFalloff;
+  const bool hasSprites = useBokeh && bokehTargets & 2;
   const float spread = maxSpread * 4 / 512;
   SetLens(material,
           {focus, focusZone / 2 / focus, passQuality > 1 ? nearSlope * foregroundWidening : 0,
@@ -138,9 +139,9 @@ void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
   const Scratch soft(*source, divisor);
   Graphics::Blit(source, soft, &material, kFocus);
   const Scratch sharp(*soft);
-  if (useBokeh) Graphics::Blit(soft, sharp);
+  if (hasSprites) Graphics::Blit(soft, sharp);
   HexagonBlur(soft, material);
-  if (useBokeh) {
+  if (hasSprites) {
     material.SetTexture("focusedTexture", sharp);
     AddSprites(soft, bokehDivider * 2, material);
   }

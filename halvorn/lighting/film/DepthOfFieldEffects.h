@@ -31,7 +31,7 @@ class BokehDepthOfFieldEffect : public LensEffect {
   bool showFocus = false;      ///< how blurred each place is, instead of the picture
   float focusDistance = 10;    ///< metres, unless there is a target
   float focusZone = 0.05f;     ///< 0 to 2: how much around it stays sharp, as a share of it
-  float aperture = 0.5f;       ///< 0 to 1: how quickly it blurs beyond
+  float aperture = 0.5f;       ///< 0 to 1: how quickly it blurs beyond; at 1 all at once
   Ref<Transform> focusTarget;  ///< may be none
   float maxBlurSize = 2;       ///< in 200ths of the picture's height
   bool fullResolution = false;
@@ -71,15 +71,16 @@ class QuadBokehDepthOfFieldEffect : public LensEffect {
   float focusDistance = 1;        ///< metres, in the simple mode
   float falloffScale = 0.5f;      ///< from 0.1: the way from sharp to soft, as a share of the focus
   float manualFocusDistance = 0;  ///< metres, in the other mode, with these falloffs
-  float nearFalloff = 1, farFalloff = 1;
-  Ref<Transform> focusTarget;  ///< may be none
-  float focusZone = 0;         ///< metres that stay sharp
+  float nearFalloff = 1, farFalloff = 1;  ///< the larger, the sooner it is soft
+  Ref<Transform> focusTarget;             ///< may be none
+  float focusZone = 0;                    ///< metres that stay sharp
   int blurIterations = 2;
   float maxSpread = 1.75f;           ///< in 512ths of the picture
   float foregroundWidening = 1.15f;  ///< how much sooner the foreground gets soft
   bool showFocus = false;
 
   bool useBokeh = false;
+  int bokehTargets = 1;         ///< 1 leaves sprites out, 2 and 3 draw them behind what is sharp
   Ref<Texture2D> bokehTexture;  ///< the sprite; none for a disc
   float bokehSize = 2.4f, bokehStrength = 0.15f;
   float bokehContrastLimit = 0.1f;     ///< how much brighter than around it a pixel must be

@@ -1,7 +1,9 @@
 #include "halvorn/lighting/film/ToneMapEffect.h"
 
 #include <cmath>
+#include <utility>
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 
@@ -17,7 +19,11 @@ enum Pass { kLastType = 6, kMeasure, kHalve, kAdapt };  // the types come first
 
 void ToneMapEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                            Material& material) {
-  mapType = Mathf::Clamp(mapType, 0, static_cast<int>(kLastType));
+  if (mapType < 0 || mapType > kLastType) {  // the picture goes on as it is
+    if (std::exchange(toldType_, mapType) != mapType)
+      Log::Error(Text("There is no tone curve ", mapType), this);
+    return;
+  }
   for (float* value : {&exposure, &middleGrey, &adaptRate}) *value = Mathf::Max(*value, 0.001f);
   if (mapType == 1) material.SetFloat("curveRange", BakeCurve());
   if (mapType >= 5) Measure(source, material);

@@ -29,6 +29,7 @@ class ToneMapEffect : public ImageEffectBase {
   float BakeCurve();
   void Measure(Ref<RenderTexture> source, Material& material);
 
+  int toldType_ = 0;  ///< a wrong one that the log knows of
   Ref<Texture2D> curveTexture_;
   Ref<RenderTexture> luminanceTexture_;  ///< a single pixel: what the eye is used to
 
