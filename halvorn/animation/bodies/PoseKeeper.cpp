@@ -6,8 +6,10 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/kit/Followers.h"
 #include "halvorn/animation/limbs/SegmentRig.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
 
 namespace halvorn {
 
@@ -24,6 +26,8 @@ void SimplePoseKeeper::CollectBodies() {
   for (const auto& body : GetComponentsInChildren<Rigidbody>())
     if (body->gameObject != gameObject) records_.push_back({body->transform, body, {}});
   SavePose();
+  if (*MotionDebugLog::enabled)
+    MotionDebugLog::Log(*this, Text("has ", records_.size(), " bones with a body"));
 }
 
 void SimplePoseKeeper::SavePose() {
@@ -131,6 +135,7 @@ void PoseKeeper::FreezeBody() {
   if (!driver) return;
   driver->SetEnabled(false);
   for (TargetHandle& handle : Alive(driver->LegHandles())) handle.SetEnabled(false);
+  for (const auto& carrier : driver->GetComponents<OffsetFollower>()) carrier->SetEnabled(false);
   // What carries a body that hangs elsewhere stays where it is; otherwise it is part of what falls.
   const auto body = driver->GetComponent<Rigidbody>();
   if (body && !driver->transform->IsChildOf(*transform)) body->SetKinematic(true);

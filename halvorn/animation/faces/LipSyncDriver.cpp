@@ -55,7 +55,7 @@ void LipSyncDriver::Update() {
 void LipSyncDriver::AnalyseVoice() {
   if (!lipSyncActive || !voiceSource || !voiceSource->isPlaying()) {
     volume_ = jawOpen_ = 0;  // whoever is cut short shuts his mouth
-    jawTarget_ = jawRest_;
+    TurnJaw();
     std::ranges::fill(targetWeights_, 0.f);
     return;
   }

@@ -131,9 +131,10 @@ void RandomFacialAnimator::TurnEyes(const Transform& target) {
 
 void RandomFacialAnimator::FollowTarget() {
   if (!eyes[0] || !eyes[1]) return;
+  const Quaternion rest = restEyeRotations_[0];
+  if (Quaternion::Dot(rest, rest) == 0) return;  // not known yet: eyes that have turned would be it
   TurnEyes(*lookTarget);
-  const Quaternion rest = restEyeRotations_[0], now = eyes[0]->LocalRotation();
-  if (Quaternion::Dot(rest, rest) == 0) return;  // not known yet
+  const Quaternion now = eyes[0]->LocalRotation();
   const float angle = Quaternion::Angle(rest, now);
   if (angle <= maxEyeDeviation) return;
   for (const Ref<Transform>& eye : eyes)

@@ -115,6 +115,8 @@ void OffsetFollower::KitUpdate(float) {
 // ---- Looking -----------------------------------------------------------------------------------
 
 LimitedLookAt::LimitedLookAt() {
+  look_.origin = MakePoint();
+  look_.target = MakePoint();
   runsInUpdate = false;
   runsInFixedUpdate = true;
 }
@@ -133,8 +135,10 @@ Quaternion LimitedLookAt::Rest() const {
 void LimitedLookAt::KitUpdate(float) {
   if (!lookTarget || !handle) return;
   const Quaternion rest = Rest();
-  const Vector3 way = lookTarget->Position() - transform->Position();
-  const Quaternion look = Quaternion::LookRotation(way);
+  look_.target->value = lookTarget->Position();
+  look_.SetFrame(transform->Position(), rest);
+  look_.SolveFull();
+  const Quaternion look = look_.lookRotation * Quaternion::Euler({0, 90, 0});  // with its z
   const bool follows = Quaternion::Angle(rest, look) <= maxAngleDegrees;
   handle->targetRotation = follows ? Quaternion::RotateTowards(rest, look, maxStepDegrees) : rest;
   handle->localRotation = Quaternion::Inverse(rest) * handle->targetRotation;  // if it rests

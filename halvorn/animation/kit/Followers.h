@@ -1,6 +1,7 @@
 #pragma once
 
 #include "halvorn/animation/kit/CascadedGainController.h"
+#include "halvorn/animation/kit/PointConstraint.h"
 #include "halvorn/animation/kit/TargetHandle.h"
 
 namespace engine {
@@ -53,6 +54,7 @@ class LimitedLookAt : public MotionKitBehaviour {
   Quaternion Rest() const;
 
   Quaternion restLocalRotation_;
+  LookConstraint look_;
 
   TYPE(LimitedLookAt, MotionKitBehaviour)
 };

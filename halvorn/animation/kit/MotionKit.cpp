@@ -7,21 +7,40 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Frame.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
 
 namespace halvorn {
 
-DESCRIBE(MotionKitBehaviour, FIELDS(order, runsInUpdate, runsInFixedUpdate))
+DESCRIBE(MotionKitBehaviour, FIELDS(order, runsInUpdate, runsInFixedUpdate), STATICS(logMotion))
+
+Static<bool>& MotionKitBehaviour::logMotion = MotionDebugLog::enabled;
 
 // The engine's own work comes first: clips have written their poses, and bodies have moved with
 // what carries them, so that feet can be set where the ground is now.
+template <bool isLate>
+static void TickWhenDue() {
+  if (*MotionKitManager::lateUpdateMode == isLate) MotionKitManager::Tick(Time::deltaTime);
+}
 static const bool hooked =
-    Frame::On(Frame::kAnimation, [] { MotionKitManager::Tick(Time::deltaTime); }) &&
+    Frame::On(Frame::kInput, &TickWhenDue<false>) &&
+    Frame::On(Frame::kAnimation, &TickWhenDue<true>) &&
     Frame::On(Frame::kPhysics, [] { MotionKitManager::FixedTick(Time::fixedDeltaTime); });
 
-void MotionKitBehaviour::OnEnable() { MotionKitManager::behaviours_->push_back(this); }
+void MotionKitBehaviour::OnEnable() { MotionKitManager::Add(*this); }
+void MotionKitBehaviour::OnDisable() { MotionKitManager::Remove(*this); }
 
-void MotionKitBehaviour::OnDisable() {
-  std::ranges::replace(*MotionKitManager::behaviours_, this, nullptr);  // a pass may be under way
+void MotionKitManager::Add(MotionKitBehaviour& behaviour) { behaviours_->push_back(&behaviour); }
+
+bool MotionKitManager::Remove(MotionKitBehaviour& behaviour) {
+  const auto found = std::ranges::find(*behaviours_, &behaviour);
+  if (found == behaviours_->end()) return false;
+  *found = nullptr;  // a pass may be under way
+  return true;
+}
+
+void MotionKitManager::UpdateAll(float dt) {
+  for (std::size_t i = 0; i < behaviours_->size(); ++i)
+    if (MotionKitBehaviour* part = (*behaviours_)[i]) part->KitUpdate(dt);
 }
 
 void MotionKitManager::Tick(float dt) {

@@ -16,6 +16,9 @@ class MotionKitBehaviour : public Behaviour {
   bool runsInUpdate = true;        ///< once a frame, after the animation
   bool runsInFixedUpdate = false;  ///< in each fixed step, once bodies have moved
 
+  /// What walkers and limbs are doing goes to the log: `logMotion on` in the console.
+  static Static<bool>& logMotion;
+
   virtual void KitUpdate(float dt) = 0;
   virtual void KitFixedUpdate(float dt) { KitUpdate(dt); }
 
@@ -31,13 +34,19 @@ class MotionKitBehaviour : public Behaviour {
 class MotionKitManager {
  public:
   static inline Static<float> lastUpdateMilliseconds, lastFixedMilliseconds;
+  /// Off: before the animation of a frame instead of after it, which then has the last word.
+  static inline Static<bool> lateUpdateMode{true};
 
   static void Tick(float dt);
   static void FixedTick(float dt);
+  /// All of them, whether they run in frames or not: for whoever lets time pass by himself.
+  static void UpdateAll(float dt);
+
+  // Enabled ones are there by themselves.
+  static void Add(MotionKitBehaviour& behaviour);
+  static bool Remove(MotionKitBehaviour& behaviour);  ///< false when it wasn't there
 
  private:
-  friend class MotionKitBehaviour;
-
   static float Run(bool MotionKitBehaviour::*runs, void (MotionKitBehaviour::*work)(float),
                    float dt);
   static inline Static<std::vector<MotionKitBehaviour*>> behaviours_;  ///< none where one has left

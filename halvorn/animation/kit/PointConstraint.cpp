@@ -1,7 +1,9 @@
 #include "halvorn/animation/kit/PointConstraint.h"
 
 #include <cmath>
+#include <utility>
 
+#include "engine/base/Log.h"
 #include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
@@ -30,6 +32,11 @@ void ArcPointConstraint::Solve(float) {
 }
 
 void TwoBoneConstraint::Solve(float) {
+  if (!std::isfinite(Span().SqrMagnitude())) {  // the joint stays where it was
+    if (!std::exchange(unreachable, true))
+      Log::Info(Text("Bones of ", firstLength, " and ", secondLength, " m reach for no place"));
+    return;
+  }
   unreachable = !CircleIntersection::SolveOnAxis(firstLength, Span().Magnitude(), secondLength);
   if (!unreachable) {
     const Vector2 place = Chosen();

@@ -46,6 +46,7 @@ class TwoBoneConstraint : public PointConstraint {
  public:
   float firstLength = 0, secondLength = 0;  ///< metres
   bool unreachable = false;                 ///< the bones are too short, or one is too long
+                                            ///< or what it was given is no place
 
   void Solve(float weight) override;
   /// From the origin towards the target, and from there to where it bends.

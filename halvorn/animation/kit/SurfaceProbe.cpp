@@ -10,6 +10,7 @@ namespace halvorn {
 
 DESCRIBE(SurfaceProbe, FIELDS(marker, layerMask, maxDistance))
 DESCRIBE(ProbeImpulse, FIELDS(probe, strength), CALLS(Push))
+DESCRIBE(ScaleProbe, FIELDS(scaleX))
 DESCRIBE(GroundFollower, FIELDS(hoverTarget, radius, followSpeed, layerMask))
 
 void SurfaceProbe::KitUpdate(float) {
@@ -37,6 +38,14 @@ void ProbeImpulse::Push() {
   const RaycastHit& hit = probe->bestHit;
   const Vector3 way = (hit.point - probe->probeOrigin).Normalized();
   hit.rigidbody->AddForceAtPosition(way * strength, hit.point, ForceMode::Impulse);
+}
+
+void ScaleProbe::Update() { scaleX = transform->LossyScale().x; }
+
+void ScaleProbe::OnDrawGizmos() {
+  const Vector3 half = transform->Right() * (scaleX / 2);
+  Gizmos::color = Color(1, 0.8f, 0.3f);
+  Gizmos::DrawLine(transform->Position() - half, transform->Position() + half);
 }
 
 void GroundFollower::Update() {

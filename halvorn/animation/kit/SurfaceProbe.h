@@ -4,6 +4,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/animation/kit/GroundProbe.h"
 #include "halvorn/animation/kit/MotionKit.h"
+#include "halvorn/core/BindingReceiver.h"
 
 namespace halvorn {
 
@@ -31,18 +32,32 @@ class SurfaceProbe : public MotionKitBehaviour {
 };
 
 /// Pushes whatever body a SurfaceProbe has found, away from it.
-class ProbeImpulse : public Behaviour {
+class ProbeImpulse : public Behaviour, public BindingReceiver {
  public:
   Ref<SurfaceProbe> probe;  ///< none for the one beside it
   float strength = 1;       ///< newton seconds
 
   void Push();
+  void Receive() override { Push(); }
 
  protected:
   void Awake() override;
 
  private:
   TYPE(ProbeImpulse, Behaviour)
+};
+
+/// How large its object is in the world: the length of its line, for who builds.
+class ScaleProbe : public Behaviour {
+ public:
+  float scaleX = 0;
+
+ protected:
+  void Update() override;
+  void OnDrawGizmos() override;
+
+ private:
+  TYPE(ScaleProbe, Behaviour)
 };
 
 /// Keeps something hovering over the ground below it.

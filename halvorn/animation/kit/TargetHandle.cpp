@@ -1,6 +1,7 @@
 #include "halvorn/animation/kit/TargetHandle.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
 #include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
@@ -31,6 +32,11 @@ void TargetHandle::ClampToReach() {
   outputPosition =
       clampToReach ? VectorOps::ClampDistanceMax(targetPosition, transform->Position(), maxDistance)
                    : targetPosition;
+}
+
+void TargetHandle::Rebuild() {
+  MotionDebugLog::Log(*this, "works out its sizes");
+  needsRebuild = false;
 }
 
 void TargetHandle::RunHooks() {

@@ -49,7 +49,7 @@ class TargetHandle : public MotionKitBehaviour {
   void OnFieldsChanged() override { MarkDirty(); }
 
   // Overridden ones clear the flag by calling these.
-  virtual void Rebuild() { needsRebuild = false; }
+  virtual void Rebuild();
   virtual void ResetPose() { needsReset = false; }
   void RunHooks();
 

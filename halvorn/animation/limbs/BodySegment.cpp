@@ -98,4 +98,15 @@ void DoubleBendSegment::Solve(float weight) {
   secondBend->Solve(weight);
 }
 
+// ---- None --------------------------------------------------------------------------------------
+
+PlainSegment PlainSegment::Create(float scale, Vector3 base, Vector3 size) {
+  PlainSegment segment;
+  segment.baseOffset = base * scale;
+  segment.sizeA = size.x * scale;
+  segment.sizeB = size.y * scale;
+  segment.sizeC = size.z * scale;
+  return segment;
+}
+
 }  // namespace halvorn

@@ -60,4 +60,12 @@ class DoubleBendSegment : public BodySegment {
   float share_ = 0;  ///< of the upper length that stays
 };
 
+/// A part without joints, as large as it is told.
+class PlainSegment : public BodySegment {
+ public:
+  float sizeA = 0, sizeB = 0, sizeC = 0;  ///< metres
+
+  static PlainSegment Create(float scale, Vector3 base, Vector3 size);
+};
+
 }  // namespace halvorn

@@ -7,12 +7,13 @@
 
 namespace halvorn {
 
-DESCRIBE(TwoBoneRig, FIELDS(upperLength, lowerLength, bendAxis))
+DESCRIBE(TwoBoneRig, FIELDS(upperLength, lowerLength, bendAxis, poleTarget))
 DESCRIBE(TwoSegmentRig, FIELDS(endLength))
 DESCRIBE(ThreeSegmentRig, FIELDS(length1, length2, length3, endLength, bendAxis, middleSplit,
                                  splitAtStart, flipSecondBend))
 DESCRIBE(SpanRig, FIELDS(firstLength, secondLength, bendAxis))
 DESCRIBE(TangentRig, FIELDS(radius, secondLength, bendAxis))
+DESCRIBE(FlapRig, FIELDS(length, distanceStart, distanceEnd, angleStart, angleEnd, hinge))
 DESCRIBE(PoseNodeRig)
 DESCRIBE(SelfPoseRig)
 
@@ -24,6 +25,18 @@ constexpr float kNearlyStraight = 0.99f, kNearlyFolded = 1.01f;
 TwoBoneRig::TwoBoneRig() : bendDirection_(std::make_shared<BendDirectionConstraint>()) {
   limb_.SetPoleConstraint(bendDirection_);
   bones = {limb_.bones[0], limb_.bones[1]};
+  pointed_.origin = limb_.baseCell;
+  pointed_.target = limb_.positionCell;
+  pointed_.pole = MakePoint();
+}
+
+void TwoBoneRig::PointElbow() {
+  const Vector3 root = limb_.baseCell->value, span = limb_.positionCell->value - root;
+  pointed_.firstLength = bones[0].length;
+  pointed_.secondLength = bones[1].length;
+  pointed_.pole->value = root + Vector3::Cross(span, poleTarget->Position() - root);
+  pointed_.SolveFull();
+  bendDirection_->TakeJoint(pointed_.result->value);
 }
 
 void TwoBoneRig::Rebuild() {
@@ -39,7 +52,8 @@ void TwoBoneRig::SolveSegments(float dt) {
   const float least = std::abs(bones[0].length - bones[1].length) * kNearlyFolded;
   outputPosition = limb_.positionCell->value = Goal(targetPosition, least);
   limb_.SetFrame(rootRotation, rootPosition);
-  limb_.Solve(dt);
+  if (poleTarget) PointElbow();
+  limb_.Solve(poleTarget ? 0 : dt);
   elbowPosition = limb_.bendConstraint->result->value;
   outOfReach = limb_.bendConstraint->unreachable;
   reachRatio = Vector3::Distance(rootPosition, outputPosition) / maxDistance;
@@ -178,6 +192,30 @@ void TangentRig::SolveSegments(float dt) {
   tangent_.Solve(dt);
   tangentPosition = tangent_.result->value;
   reachRatio = Vector3::Distance(rootPosition, outputPosition) / maxDistance;
+}
+
+FlapRig::FlapRig() {
+  arc_.origin = MakePoint();
+  arc_.target = MakePoint();
+  arc_.pole = MakePoint();
+  bones = {ChainBone::Between(arc_.origin, arc_.result, arc_.pole)};
+}
+
+void FlapRig::Rebuild() {
+  bones[0].length = length * Scale();
+  SegmentRig::Rebuild();
+}
+
+void FlapRig::SolveSegments(float) {
+  arc_.distanceStart = distanceStart;
+  arc_.distanceEnd = distanceEnd;
+  arc_.angleStart = angleStart * Mathf::kDeg2Rad;
+  arc_.angleEnd = angleEnd * Mathf::kDeg2Rad;
+  arc_.origin->value = rootPosition;
+  arc_.target->value = targetPosition;
+  arc_.pole->value = rootRotation * hinge.Normalized();
+  arc_.SolveFull();
+  outputPosition = Vector3::LerpUnclamped(rootPosition, arc_.result->value, bones[0].length);
 }
 
 PoseNodeRig::PoseNodeRig() { bones = {ChainBone{.segment = node_}}; }

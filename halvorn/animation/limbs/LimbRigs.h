@@ -12,6 +12,7 @@ class TwoBoneRig : public SegmentRig {
 
   float upperLength = 1, lowerLength = 1;  ///< metres
   Vector3 bendAxis = Vector3::Up;          ///< where its joint points; never along the limb
+  Ref<Transform> poleTarget;               ///< its joint points at this instead; may be none
   Vector3 elbowPosition;
 
   Vector3 TakePose() override;
@@ -24,6 +25,10 @@ class TwoBoneRig : public SegmentRig {
   std::shared_ptr<BendDirectionConstraint> bendDirection_;
 
  private:
+  void PointElbow();
+
+  TwoBonePointPoleConstraint pointed_;
+
   TYPE(TwoBoneRig, SegmentRig)
 };
 
@@ -108,6 +113,26 @@ class TangentRig : public SegmentRig {
   TangentPointConstraint tangent_;
 
   TYPE(TangentRig, SegmentRig)
+};
+
+/// A flap, a lid or half a beak: one bone that turns away from its target as that comes near.
+class FlapRig : public SegmentRig {
+ public:
+  FlapRig();
+
+  float length = 0.5f;                       ///< metres
+  float distanceStart = 1, distanceEnd = 2;  ///< metres to the target: open, and shut
+  float angleStart = 60, angleEnd = 0;       ///< degrees off the way to the target, at these
+  Vector3 hinge = Vector3::Right;            ///< about which it turns
+
+ protected:
+  void SolveSegments(float dt) override;
+  void Rebuild() override;
+
+ private:
+  ArcPointConstraint arc_;
+
+  TYPE(FlapRig, SegmentRig)
 };
 
 /// One bone that is where the target is and turned as it is.

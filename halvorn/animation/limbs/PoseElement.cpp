@@ -18,6 +18,7 @@ ChainBone ChainBone::Hanging(const std::shared_ptr<PoseNode>& end) {
 }
 
 Quaternion PointFrame::ComputeRotation() {
+  if (useFixedRotation) return fixedRotation;
   const Vector3 from = origin->value;
   const Vector3 x = targetIsDirection ? target->value : (target->value - from).Normalized();
   const Vector3 side = poleIsDirection ? pole->value : pole->value - from;

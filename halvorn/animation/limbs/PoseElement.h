@@ -40,8 +40,10 @@ class PointFrame : public PoseElement {
 
   SharedPoint origin, target, pole;
   bool targetIsDirection = false;
-  bool poleIsDirection = true;  ///< otherwise it is a point beside the line
-  bool secondAxisY = false;     ///< the pole is for z
+  bool poleIsDirection = true;    ///< otherwise it is a point beside the line
+  bool secondAxisY = false;       ///< the pole is for z
+  bool useFixedRotation = false;  ///< whatever its points are
+  Quaternion fixedRotation = Quaternion::Identity;
   Vector3 axisX, axisY, axisZ;
 
   Quaternion ComputeRotation();

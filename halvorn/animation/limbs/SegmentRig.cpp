@@ -9,6 +9,7 @@
 #include "engine/physics/Joint.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
 #include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
@@ -36,6 +37,7 @@ Vector3 SegmentRig::Goal(Vector3 wanted, float least) const {
 }
 
 void SegmentRig::ResetPose() {
+  MotionDebugLog::Log(*this, "is posed at once");
   TargetHandle::ResetPose();
   Pose(1);
 }
@@ -86,8 +88,9 @@ namespace {
 
 template <class T>
 Ref<T> KeepSingle(Transform& bone) {
-  const Ref<T> present = bone.GetComponent<T>();
-  return present ? present : bone.gameObject->AddComponent<T>();
+  const auto present = bone.GetComponents<T>();
+  for (std::size_t i = 1; i < present.size(); ++i) Object::DestroyImmediate(present[i]);
+  return present.empty() ? bone.gameObject->AddComponent<T>() : present.front();
 }
 
 }  // namespace
@@ -104,12 +107,20 @@ void SegmentRig::BuildRagdoll() {
   }
 }
 
+Ref<CapsuleCollider> SegmentRig::SetCapsule(Ref<Transform> bone, float height, float radius) {
+  if (!bone) return {};
+  const auto capsule = KeepSingle<CapsuleCollider>(*bone);
+  KeepSingle<Rigidbody>(*bone);
+  capsule->SetHeight(height);
+  capsule->SetRadius(radius);
+  return capsule;
+}
+
 void SegmentRig::FitCapsule(Ref<Transform> bone, Quaternion rotationOffset, float length) {
   constexpr float kThickness = 0.1f;  // of its length; more, and a limp limb hovers
   if (!bone) return;
   if (length == 0) length = 1;
-  const auto capsule = KeepSingle<CapsuleCollider>(*bone);
-  KeepSingle<Rigidbody>(*bone);
+  const auto capsule = SetCapsule(bone, length, length * kThickness);
   const Vector3 along = Quaternion::Inverse(rotationOffset) * Vector3::Right;
   const Vector3 size(std::abs(along.x), std::abs(along.y), std::abs(along.z));
   using Axis = CapsuleCollider::Axis;
@@ -120,8 +131,6 @@ void SegmentRig::FitCapsule(Ref<Transform> bone, Quaternion rotationOffset, floa
                        : axis == Axis::Y ? Vector3::Up
                                          : Vector3::Forward;
   capsule->SetDirection(axis);
-  capsule->SetHeight(length);
-  capsule->SetRadius(length * kThickness);
   capsule->SetCenter(unit * (Mathf::Sign(Vector3::Dot(along, unit)) * length / 2));
 }
 

@@ -6,8 +6,9 @@
 #include "halvorn/animation/limbs/PoseElement.h"
 
 namespace engine {
+class CapsuleCollider;
 class Rigidbody;
-}
+}  // namespace engine
 
 namespace halvorn {
 
@@ -38,6 +39,8 @@ class SegmentRig : public TargetHandle {
   void BuildRagdoll();
   /// `length` is in the bone's own space.
   static void FitCapsule(Ref<Transform> bone, Quaternion rotationOffset, float length);
+  /// A single capsule and a single body, whatever was there.
+  static Ref<CapsuleCollider> SetCapsule(Ref<Transform> bone, float height, float radius);
   static void AddHingeJoint(Ref<Transform> bone, Ref<Rigidbody> connected, Vector3 axis);
   static void ConnectCharacterJoint(Ref<Transform> bone, Ref<Rigidbody> connected);
 

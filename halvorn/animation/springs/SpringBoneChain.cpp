@@ -18,7 +18,7 @@ DESCRIBE(SpringBoneChain,
          FIELDS(root, updateRate, updateMode, damping, dampingCurve, elasticity, elasticityCurve,
                 stiffness, stiffnessCurve, inertia, inertiaCurve, radius, radiusCurve, endLength,
                 endOffset, gravity, force, colliders, exclusions, freezeAxis, distantDisable,
-                distanceReference, distanceToReference),
+                distanceReference, distanceToReference, weight_),
          CALLS(SetWeight, GetWeight, SetStiffness))
 
 // ---- Building ----------------------------------------------------------------------------------

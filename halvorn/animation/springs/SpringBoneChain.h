@@ -119,7 +119,7 @@ class SpringBoneChain : public Behaviour {
   float boneTotalLength_ = 0;
   float objectScale_ = 1;
   float timeAccumulator_ = 0;
-  float weight_ = 1;
+  float weight_ = 1;  ///< 0 to 1: how much of it the bones show
   bool distantDisabled_ = false;
 
   TYPE(SpringBoneChain, Behaviour)

@@ -5,13 +5,16 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
 #include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
 
 RECORD(BipedWalker, positionController, heightController, turnController, standHeight, crouchFactor,
        swingTiltAngle, centerHeight, swingLeanGain, leanGain, groundAlign, turnTowardFeetGain,
-       jumpLead, fallReach)
+       scaleTurnByDistance, turnDistance, jumpLead, fallReach, selfStanceGain, otherStanceGain,
+       linkStrength, pushWhenBothPlanted, crossLinkFeet, recordValues, visualOffset,
+       visualRotationBlend)
 
 constexpr float kGravity = 9.81f;
 constexpr float kInAir = 0.3f;  // share of its strength to turn; with none it lands on its side
@@ -51,6 +54,30 @@ void LegLinkWiring::WireMany(const Legs& legs, float strength) {
   }
 }
 
+void LegLinkWiring::WirePair(const Legs& legs) {
+  ClearLinks(legs);
+  SteppingLeg &a = *legs[0], &b = *legs[1];
+  a.swingLinks = {{&b, -100, 0.1f, "urge by swing"}};
+  b.swingLinks = {{&a, -100, 0.1f, "urge by swing"}};
+  a.stanceLinks = {{&a, 0, 2, "urge by stance"}};
+  b.stanceLinks = {{&b, 0, 2, "urge by stance"}};
+}
+
+void LegLinkWiring::WireAlternating(const Legs& legs) {
+  ClearLinks(legs);
+  for (std::size_t i = 0; i < legs.size(); ++i)
+    for (std::size_t other = 0; other < legs.size(); ++other) {
+      const bool isPartner = other == (i ^ 1);
+      if (isPartner)
+        legs[i]->swingLinks.push_back({legs[other], 1, -1, "urge by swing"});
+      else
+        legs[i]->stanceLinks.push_back({legs[other], 0, other == i ? 2 : 0.5f, "urge by stance"});
+      // The others wait, or it would hang in the air.
+      if (!isPartner && other != i)
+        legs[i]->swingLinks.push_back({legs[other], -2, 0.2f, "urge by swing"});
+    }
+}
+
 // ---- The body ----------------------------------------------------------------------------------
 
 void BipedWalker::PlaceHips() {
@@ -63,7 +90,10 @@ void BipedWalker::PlaceHips() {
 }
 
 void BipedWalker::Reset() {
+  MotionDebugLog::Log("a walker", "stands anew");
   desiredVelocity_ = velocity;
+  feetRotation_ = rotation;
+  visualRelativeRotation_ = Quaternion::Identity;
   groundVelocity_ = catching_ = {};
   imbalance = 0;
   PlaceHips();
@@ -71,8 +101,12 @@ void BipedWalker::Reset() {
 }
 
 void BipedWalker::Step(float dt) {
-  for (SteppingLeg* leg : legs)
+  constexpr int kRecords = 20;
+  for (SteppingLeg* leg : legs) {
+    if (recordValues != bool(leg->history))
+      leg->history = recordValues ? std::make_unique<ValueHistory>(kRecords) : nullptr;
     if (leg->history) leg->history->Advance();
+  }
   BodyUpdate(dt);
   UpdateLegs();
   GaitUpdate(dt);
@@ -113,7 +147,36 @@ float BipedWalker::TurnTowardFeet() const {
   if (turnTowardFeetGain == 0 || legs.size() < 2) return 0;
   const SteppingLeg &a = *legs[0], &b = *legs[1];
   const Vector3 line = Flatten(a.footPosition - b.footPosition), rest = a.restFoot - b.restFoot;
-  return turnTowardFeetGain * SpatialMath::SignedAngleAroundAxis(Flatten(rest), line, Vector3::Up);
+  const float away = Flatten(targetPosition - position).Magnitude();
+  const float share = scaleTurnByDistance ? std::min(away / std::max(turnDistance, 0.01f), 1.f) : 1;
+  return turnTowardFeetGain * share *
+         SpatialMath::SignedAngleAroundAxis(Flatten(rest), line, Vector3::Up);
+}
+
+/// As its hips would be: they go along with each foot, and the side hangs whose foot is in the air
+/// or far away.
+void BipedWalker::UpdateFeetRotation() {
+  visualPosition = position + rotation * visualOffset;
+  visualRotation = rotation;
+  if (visualRotationBlend == 0 || legs.size() < 2) return;
+  const SteppingLeg &left = *legs[0], &right = *legs[1];
+  const float length = (left.legLength + right.legLength) / 2;
+  const auto off = [&](const SteppingLeg& leg) {
+    const Vector3 way = Flatten(leg.hipPosition - leg.footPosition);
+    return length * 0.1f + (leg.planted ? way.Magnitude() : length);
+  };
+  const float leftOff = off(left), rightOff = off(right);
+  const float rise = (leftOff - rightOff) / (leftOff + rightOff) * length / 4;
+  const Vector3 feet = Flatten(right.footPosition - left.footPosition);
+  const Vector3 side = Flatten(right.restFoot - left.restFoot) + feet + Vector3::Up * rise;
+  const Vector3 ahead = Vector3::Cross(side, Vector3::Up).Normalized();
+  if (ahead == Vector3::Zero) return;
+  const Quaternion hips = Quaternion::LookRotation(ahead, Vector3::Cross(ahead, side));
+  feetRotation_ = Quaternion::Slerp(feetRotation_, hips, 0.2f);
+  visualRelativeRotation_ = Quaternion::Slerp(visualRelativeRotation_,
+                                              feetRotation_ * Quaternion::Inverse(rotation), 0.1f);
+  visualRotation =
+      Quaternion::Slerp(rotation, visualRelativeRotation_ * rotation, visualRotationBlend);
 }
 
 void BipedWalker::BodyUpdate(float dt) {
@@ -157,9 +220,40 @@ void BipedWalker::BodyUpdate(float dt) {
   catching_ = -VectorOps::ClampLength(error, speed) * std::sqrt(standHeight / kGravity);
   const float lying = Vector3::Angle(rotation * Vector3::Up, Vector3::Up) / 70;
   imbalance = feet > 0 ? std::max(catching_.Magnitude() / (fallReach * stance.length), lying) : 0;
+  UpdateFeetRotation();
 }
 
 // ---- The legs ----------------------------------------------------------------------------------
+
+void BipedWalker::KeepFeetApart() {
+  const bool avoids = crossLinkFeet && legs.size() == 2;
+  for (SteppingLeg* leg : legs) leg->avoidOtherFoot = avoids;
+  if (!avoids) return;
+  SteppingLeg &a = *legs[0], &b = *legs[1];
+  const Vector3 side = Flatten(b.hipPosition - a.hipPosition).Normalized();
+  const auto place = [](const SteppingLeg& leg) {
+    return leg.planted ? leg.footPosition : leg.stepTarget;
+  };
+  a.otherFootPosition = place(b);
+  b.otherFootPosition = place(a);
+  a.sideAxis = -side;
+  b.sideAxis = side;
+}
+
+/// Whoever has left both feet behind shouldn't wait for one of them to be due.
+void BipedWalker::UrgeBoth() {
+  if (!pushWhenBothPlanted || legs.size() < 2 || !legs[0]->planted || !legs[1]->planted) return;
+  const Vector3 moving = Flatten(velocity - groundVelocity_);
+  const float length = (legs[0]->legLength + legs[1]->legLength) / 2;
+  if (moving.Magnitude() <= 0.2f * length) return;
+  const auto ahead = [&](const SteppingLeg& leg) {
+    return Vector3::Dot(leg.footPosition - position, moving) / length;
+  };
+  const float first = ahead(*legs[0]), second = ahead(*legs[1]);
+  if (first >= 0 || second >= 0) return;
+  legs[0]->AddUrge(-first, MotionChannels::kBehindBodyUrge);
+  legs[1]->AddUrge(-second, MotionChannels::kBehindBodyUrge);
+}
 
 void BipedWalker::UpdateLegs() {
   const Vector3 moving = Flatten(velocity - groundVelocity_);
@@ -169,6 +263,7 @@ void BipedWalker::UpdateLegs() {
   const float speed = std::max({moving.Magnitude(), first.minFootSpeed, 0.01f});
   swing_ = Mathf::Clamp(stride / speed, first.swingDuration / 3, first.swingDuration);
   PlaceHips();
+  KeepFeetApart();
   for (SteppingLeg* leg : legs) {
     leg->SupportUpdate(moving, catching_, swing_);
     leg->stepUrge = -1;
@@ -185,6 +280,7 @@ void BipedWalker::GaitUpdate(float dt) {
     for (const SteppingLeg::Link& link : leg->planted ? leg->stanceLinks : leg->swingLinks)
       link.target->AddUrge(strength * link.gain + link.offset, link.label);
   }
+  UrgeBoth();
   SteppingLeg* next = nullptr;
   for (SteppingLeg* leg : legs)
     if (leg->planted && leg->stepUrge > (next ? next->stepUrge : 0)) next = leg;

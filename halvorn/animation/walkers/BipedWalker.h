@@ -16,6 +16,10 @@ struct LegLinkWiring {
   static void WireFew(const Legs& legs, float selfGain = 2, float otherGain = 2);
   /// For more: the first half steps together, then the second.
   static void WireMany(const Legs& legs, float strength = 5);
+  /// For two that are never both in the air.
+  static void WirePair(const Legs& legs);
+  /// The first and the second step together, then the third and the fourth: a trot.
+  static void WireAlternating(const Legs& legs);
 };
 
 /// Holds a body up on its legs, moves it to where it should be and steps under it.
@@ -34,9 +38,22 @@ class BipedWalker {
                                  ///< that the tilt moves its centre: a sailor's walk
   float leanGain = 0.35f;  ///< 0 stays level, 1 leans into a start and a stop as a runner does
   float groundAlign = 0;   ///< 0 stays upright on a slope, 1 follows the ground
-  float turnTowardFeetGain = 0;  ///< turns with its feet: 1 shows each step, -1 counters it
-  float jumpLead = 0;            ///< seconds that it looks ahead when it bounces off one leg: a run
+  float turnTowardFeetGain = 0;     ///< turns with its feet: 1 shows each step, -1 counters it
+  bool scaleTurnByDistance = true;  ///< it turns less so as it arrives
+  float turnDistance = 1;           ///< metres from where it should be; from here on it does
+  float jumpLead = 0;      ///< seconds that it looks ahead when it bounces off one leg: a run
   float fallReach = 0.8f;  ///< in legs; a push that takes a longer step to catch throws it over
+
+  // How much the state of its legs makes them step, see LegLinkWiring. Up to three legs go by the
+  // first two, more by the third.
+  float selfStanceGain = 2, otherStanceGain = 2, linkStrength = 5;
+  bool pushWhenBothPlanted = false;  ///< steps sooner when it has left both feet behind
+  bool crossLinkFeet = true;         ///< two feet keep to their own sides of one another
+  bool recordValues = false;         ///< its legs write down how they do
+
+  // What is seen of it may turn and roll with its feet, while it stays steady itself.
+  Vector3 visualOffset{0, -0.5f, 0};  ///< metres from its centre, about which that turns
+  float visualRotationBlend = 0;      ///< 0 not at all, 1 as its hips would
 
   std::vector<SteppingLeg*> legs;
 
@@ -50,6 +67,8 @@ class BipedWalker {
   // What he takes afterwards.
   Vector3 force, torque;  ///< as accelerations
   float imbalance = 0;    ///< above 1 it can't stay on its feet
+  Vector3 visualPosition;
+  Quaternion visualRotation = Quaternion::Identity;
 
   /// Puts all feet down below it.
   void Reset();
@@ -69,11 +88,16 @@ class BipedWalker {
   void UpdateLegs();
   void GaitUpdate(float dt);
   void PlaceHips();
+  void KeepFeetApart();
+  void UrgeBoth();
+  void UpdateFeetRotation();
 
   Vector3 desiredVelocity_;  ///< changes no faster than its legs can push
   Vector3 groundVelocity_;   ///< of what carries it
   Vector3 catching_;
   float swing_ = 0.3f;
+  Quaternion feetRotation_ = Quaternion::Identity;
+  Quaternion visualRelativeRotation_ = Quaternion::Identity;
 };
 
 }  // namespace halvorn

@@ -5,6 +5,7 @@
 
 namespace halvorn {
 
+DESCRIBE(FlatProbeProvider)
 DESCRIBE(RaycastProbeProvider, FIELDS(probe))
 DESCRIBE(MultiHitProbeProvider, FIELDS(probe))
 
@@ -14,6 +15,7 @@ static void Provide(const Component& beside, const Probe& probe) {
     walker->SetGroundProbe(std::make_shared<Probe>(probe));
 }
 
+void FlatProbeProvider::Start() { Provide(*this, FlatGroundProbe()); }
 void RaycastProbeProvider::Start() { Provide(*this, probe); }
 void MultiHitProbeProvider::Start() { Provide(*this, probe); }
 

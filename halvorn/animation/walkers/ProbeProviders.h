@@ -8,6 +8,15 @@ namespace halvorn {
 // Beside a WalkerBodyComponent: how it finds its ground. Without any it takes the first thing below
 // its hips.
 
+/// For those that never leave the world's floor: the cheapest.
+class FlatProbeProvider : public Behaviour {
+ protected:
+  void Start() override;
+
+ private:
+  TYPE(FlatProbeProvider, Behaviour)
+};
+
 class RaycastProbeProvider : public Behaviour {
  public:
   RaycastGroundProbe probe;

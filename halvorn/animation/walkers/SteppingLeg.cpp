@@ -5,6 +5,7 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
 #include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
@@ -43,6 +44,8 @@ void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
   stepTarget = restFoot;
   if (!holdTarget)
     stepTarget += moving * remaining + VectorOps::ClampLength(offset, StrideRadius());
+  const float aside = Vector3::Dot(stepTarget - otherFootPosition, sideAxis);
+  if (avoidOtherFoot && aside < 0) stepTarget -= sideAxis * (aside * 1.1f);
   if (!planted) FindGround(hipPosition.y);
   const float away = std::min(Flatten(footPosition - restFoot).Magnitude(),
                               Flatten(footPosition - stepTarget).Magnitude());
@@ -67,6 +70,7 @@ void SteppingLeg::Plant() {
 }
 
 void SteppingLeg::Reset(Vector3 place) {
+  MotionDebugLog::Log("a leg", "is put down");
   constexpr float kAbove = 0.5f;  // metres; whoever lies there has his hips on the ground
   planted = false;
   swingProgress = 1;

@@ -33,6 +33,7 @@ struct SteppingLeg {
   float swingDuration = 0.3f;   ///< seconds at a stroll; 0.25 times the root of a leg looks right
   float minFootSpeed = 0;       ///< metres per second; a quick one is back before it has to be
   bool holdTarget = false;      ///< steps to its rest only, never ahead
+  bool avoidOtherFoot = false;  ///< stays on its own side of it; the body says where that is
 
   // Brought by the body that it carries.
   Ref<Transform> transform;  ///< the hip
@@ -42,6 +43,7 @@ struct SteppingLeg {
   float scale = 1;                                  ///< of the lengths above
   Quaternion frameRotation = Quaternion::Identity;  ///< the body's heading
   Vector3 hipPosition, restFoot;
+  Vector3 otherFootPosition, sideAxis;  ///< the axis points from there to its own side
 
   // How it does.
   bool planted = false;

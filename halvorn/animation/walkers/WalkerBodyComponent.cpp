@@ -8,14 +8,17 @@
 #include "engine/graphics/Gizmos.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/kit/KitDebugDraw.h"
 #include "halvorn/animation/kit/TargetHandle.h"
 #include "halvorn/animation/walkers/SolverComponent.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/motion/MotionDebugLog.h"
 
 namespace halvorn {
 
-DESCRIBE(WalkerBodyComponent, FIELDS(walker, walkSpeed, carries, followSource),
+ENUM(WalkerGait, Usual, Pair, Alternating)
+DESCRIBE(WalkerBodyComponent, FIELDS(walker, gait, walkSpeed, carries, visual, followSource),
          CALLS(Rewire, ResetBody, Rise))
 
 WalkerBodyComponent::WalkerBodyComponent() {
@@ -29,6 +32,10 @@ void WalkerBodyComponent::Start() {
   set_ = walker;
   body_ = GetComponent<Rigidbody>();
   ResetBody();
+  if (!visual || !body_) return;
+  const Quaternion back = Quaternion::Inverse(walker.rotation);
+  visualPositionOffset_ = back * (visual->Position() - walker.position) - walker.visualOffset;
+  visualRotationOffset_ = back * visual->Rotation();
 }
 
 void WalkerBodyComponent::OnEnable() {
@@ -48,6 +55,7 @@ void WalkerBodyComponent::SetGroundProbe(std::shared_ptr<GroundProbe> probe) {
 }
 
 void WalkerBodyComponent::WireLegs() {
+  MotionDebugLog::Log(*this, "looks for its legs");
   needsRewire_ = false;
   walker.legs.clear();
   solvers_.clear();
@@ -72,8 +80,14 @@ void WalkerBodyComponent::WireLegs() {
     handles_.push_back(handle);
     length = std::max(length, leg.legLength);
   }
-  walker.legs.size() < 4 ? LegLinkWiring::WireFew(walker.legs)
-                         : LegLinkWiring::WireMany(walker.legs);
+  if (gait == WalkerGait::Pair && walker.legs.size() == 2)
+    LegLinkWiring::WirePair(walker.legs);
+  else if (gait == WalkerGait::Alternating)
+    LegLinkWiring::WireAlternating(walker.legs);
+  else if (walker.legs.size() < 4)
+    LegLinkWiring::WireFew(walker.legs, walker.selfStanceGain, walker.otherStanceGain);
+  else
+    LegLinkWiring::WireMany(walker.legs, walker.linkStrength);
   Tune(length);
 }
 
@@ -142,9 +156,17 @@ void WalkerBodyComponent::KitUpdate(float dt) {
   walker.effort = std::min(1.f, walker.effort + dt / riseTime_);
   walker.Step(dt);
   PoseLegs(dt);
+  PlaceVisual();
   if (!drives) return;
   body_->AddForce(walker.force, ForceMode::Acceleration);
   body_->AddTorque(walker.torque, ForceMode::Acceleration);
+}
+
+void WalkerBodyComponent::PlaceVisual() {
+  if (!visual) return;
+  visual->SetPositionAndRotation(
+      walker.visualPosition + walker.visualRotation * visualPositionOffset_,
+      walker.visualRotation * visualRotationOffset_);
 }
 
 /// Whether it stands as it should, and nothing has moved since the last step.
@@ -199,6 +221,32 @@ void WalkerBodyComponent::OnDrawGizmos() {
     Gizmos::color = leg->planted ? Color(0.4f, 1, 0.5f) : Color(1, 0.8f, 0.3f);
     Gizmos::DrawWireSphere(leg->footPosition, 0.08f);
     Gizmos::DrawLine(leg->footPosition, leg->stepTarget);
+  }
+  if (walker.recordValues) DrawHistories();
+}
+
+/// How each leg did in the last steps, one graph above the other.
+void WalkerBodyComponent::DrawHistories() const {
+  using Channels = MotionChannels;
+  static const GraphChannel kGraph[] = {{Channels::kStepNeed, Color(1, 0.8f, 0.3f)},
+                                        {Channels::kStepUrge, Color(1, 0.4f, 0.3f)},
+                                        {Channels::kSwingProgress, Color(0.5f, 0.9f, 1)},
+                                        {Channels::kPlanted, Color(0.4f, 1, 0.5f)}};
+  constexpr int kShown = 20;                            // records
+  constexpr float kWide = 12, kHigh = 24, kApart = 70;  // pixels
+  Vector2 corner(700, 60);
+  for (const SteppingLeg* leg : walker.legs) {
+    for (const GraphChannel& channel : kGraph) {
+      if (!leg->history || !channel.visible) continue;
+      Gizmos::color = channel.color;
+      const auto at = [&](int record) {
+        const float value = leg->history->Get(record)[channel.name];
+        return corner +
+               Vector2(kWide * static_cast<float>(record), kHigh * Mathf::Clamp(value, -1.f, 1.f));
+      };
+      for (int i = 2; i <= kShown; ++i) KitDebugDraw::DrawScreenLine(at(i - 1), at(i), 2);
+    }
+    corner.y += kApart;
   }
 }
 

@@ -14,6 +14,13 @@ namespace halvorn {
 class SolverComponent;
 class TargetHandle;
 
+/// How its legs make one another step.
+enum class WalkerGait {
+  Usual,       ///< up to three in turn; of more, the first half and then the second
+  Pair,        ///< two, never both in the air
+  Alternating  ///< the first two, then the next two
+};
+
 /// A body that its legs carry: each SolverComponent below it is one. Whoever steers it writes the
 /// target and the speed.
 class WalkerBodyComponent : public MotionKitBehaviour {
@@ -21,8 +28,11 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   WalkerBodyComponent();
 
   BipedWalker walker;
+  WalkerGait gait = WalkerGait::Usual;
   float walkSpeed = 2;  ///< metres per second
   bool carries = true;  ///< false: something else moves the body, and its legs only keep up
+
+  Ref<Transform> visual;  ///< its hull, if that moves apart from it; see BipedWalker::visualOffset
 
   Ref<Transform> followSource;  ///< then: what its legs step round with; none for the body itself
 
@@ -57,6 +67,8 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   void Tune(float length);
   void ReadBody();
   void TurnLegs();
+  void PlaceVisual();
+  void DrawHistories() const;
   void PoseLegs(float dt);
   bool IsStill() const;
   float Due(float dt);
@@ -67,6 +79,8 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   std::shared_ptr<GroundProbe> groundProbe_ = std::make_shared<RaycastGroundProbe>();
   BipedWalker set_;  ///< as it was set, for legs of 1.3 m and a body that isn't scaled
   bool needsRewire_ = true;
+  Vector3 visualPositionOffset_;
+  Quaternion visualRotationOffset_ = Quaternion::Identity;
   float riseTime_ = 1;
   float resting_ = 0;  ///< seconds
   float missed_ = 0;   ///< seconds since its last step, far away

@@ -34,6 +34,20 @@ Ref<AudioClip> Sing(float first, float second) {
   return clip;
 }
 
+/// Also one that has stood aside from the start.
+TEST(RandomFacialAnimator, FollowsNothingFurtherThanItsEyesTurn) {
+  World world;
+  const auto animator = world.Create<RandomFacialAnimator>();
+  for (int i = 0; i < 2; ++i)
+    animator->eyes.push_back(GameObject::Create("Eye", animator->transform)->transform);
+  animator->randomLook = false;
+  animator->followTarget = true;
+  animator->maxEyeDeviation = 10;
+  animator->lookTarget = world.Create("Seen", {5, 0, 5})->transform;
+  world.Run(1);
+  EXPECT_NEAR(Vector3::Angle(animator->eyes[0]->Forward(), Vector3::Forward), 10, 0.5f);
+}
+
 TEST(RandomFacialAnimator, BlinksAndLooksAbout) {
   World world;
   const auto face = AddFace(world);

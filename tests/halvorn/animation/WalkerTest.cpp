@@ -89,6 +89,42 @@ TEST_F(WalkerTest, SetsItsFeetFirmlyOnSlopesAndStairs) {
   }
 }
 
+TEST_F(WalkerTest, NeverCrossesItsFeet) {
+  AddWalker();
+  for (const float speed : {2.f, 5.f}) {
+    walker->walkSpeed = speed;
+    float closest = 9;
+    for (int i = 0; i < 200; ++i) {
+      walker->walkerTargetPosition = object->transform->Position() + Vector3::Right * speed;
+      world.Step(0.02f);
+      const auto& legs = walker->walker.legs;
+      if (legs[0]->planted && legs[1]->planted)
+        closest = std::min(closest, legs[1]->footPosition.x - legs[0]->footPosition.x);
+    }
+    EXPECT_GT(closest, -0.05f) << speed;
+    EXPECT_LT(Tilt(), 30) << speed;
+  }
+  EXPECT_GT(object->transform->Position().x, 12);
+}
+
+/// Its hull rolls with its steps, while the body below stays as it is.
+TEST_F(WalkerTest, ShowsItsStepsInItsHull) {
+  AddWalker();
+  const auto turned = [&](float blend) {
+    walker->walker.visualRotationBlend = blend;
+    float most = 0;
+    for (int i = 0; i < 150; ++i) {
+      Walk(2, 0.02f, 0.02f);
+      most = std::max(most, Quaternion::Angle(walker->visual->Rotation(), body->Rotation()));
+    }
+    return most;
+  };
+  EXPECT_LT(turned(0), 0.5f);
+  const float rolls = turned(1);
+  EXPECT_GT(rolls, 4);
+  EXPECT_LT(rolls, 40);
+}
+
 TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
   const auto platform = AddBox({0, 0.5f, 0}, {60, 1, 60});
   platform->AddComponent<Rigidbody>()->SetKinematic(true);
