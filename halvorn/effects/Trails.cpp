@@ -24,6 +24,7 @@ void TrailAutoDestructSwitch::SetAutoDestruct(bool on) {
 }
 
 void TrailWidthScaler::ScaleWidths(float factor) {
+  scale_ *= factor;
   for (TrailRenderer& trail : Alive(trails_)) {
     trail.startWidth *= factor;
     trail.endWidth *= factor;

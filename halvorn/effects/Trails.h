@@ -38,12 +38,17 @@ class TrailAutoDestructSwitch : public TrailSet {
   TYPE(TrailAutoDestructSwitch, TrailSet)
 };
 
-/// Makes trails wider or thinner.
+/// Makes trails wider or thinner, until the object is used again.
 class TrailWidthScaler : public TrailSet {
  public:
   void ScaleWidths(float factor);
 
+ protected:
+  void OnDisable() override { ScaleWidths(1 / scale_); }
+
  private:
+  float scale_ = 1;
+
   TYPE(TrailWidthScaler, TrailSet)
 };
 

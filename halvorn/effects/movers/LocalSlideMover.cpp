@@ -20,6 +20,14 @@ void LocalSlideMover::Slide(float from, float to) {
   to_ = to;
 }
 
+/// A part that is on its way goes on from there.
+void LocalSlideMover::SlideOn(float from, float to) {
+  const bool isMoving = running_ && !waiting_;
+  Slide(from, to);
+  if (isMoving)
+    elapsed_ = moveDuration * Mathf::InverseLerp(from, to, transform->LocalPosition().y);
+}
+
 void LocalSlideMover::BeginMove() {
   cycle_ = false;
   Slide(transform->LocalPosition().y, heightA);
@@ -27,7 +35,7 @@ void LocalSlideMover::BeginMove() {
 
 void LocalSlideMover::Reverse() {
   cycle_ = false;
-  atB ? Slide(heightB, heightA) : Slide(heightA, heightB);
+  atB ? SlideOn(heightB, heightA) : SlideOn(heightA, heightB);
   TriggerPlayerFeedback();
 }
 

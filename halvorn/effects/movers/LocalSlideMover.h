@@ -25,6 +25,7 @@ class LocalSlideMover : public Behaviour {
 
  private:
   void Slide(float from, float to);
+  void SlideOn(float from, float to);
   void TriggerPlayerFeedback() const;
 
   bool running_ = false, cycle_ = false, waiting_ = false;

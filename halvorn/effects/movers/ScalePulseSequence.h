@@ -11,7 +11,7 @@ namespace halvorn {
 class ScalePulseSequence : public Behaviour {
  public:
   float peakScale = 1, restScale = 1;
-  bool difficultyScaled = false;  ///< larger and slower to settle, the harder the game
+  bool difficultyScaled = false;  ///< larger and slower to settle, the calmer the game
 
   // Seconds.
   float startDelay = 0;

@@ -1,5 +1,7 @@
 #include "halvorn/effects/movers/Wobbles.h"
 
+#include <utility>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
@@ -53,10 +55,11 @@ void RandomPositionWobble::Update() {
                          (additive ? transform->Rotation() * offset : offset));
 }
 
+/// Halfway it turns back from where it is.
 void YawSwingTween::Swing(bool opening) {
+  if (std::exchange(opening_, opening) == opening) return;
+  elapsed_ = running_ ? duration - elapsed_ : 0;
   running_ = true;
-  opening_ = opening;
-  elapsed_ = 0;
 }
 
 void YawSwingTween::Update() {

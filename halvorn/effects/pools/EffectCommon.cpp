@@ -29,8 +29,11 @@ void EffectCommon::Update() {
            std::ranges::count(cancelledIds_, timer.id) > 0;
   });
   cancelledIds_.clear();
-  // By index: callbacks schedule others, which have their turn in the same frame.
-  for (std::size_t i = 0; i < timers_.size(); ++i) timers_[i].Tick();
+  // By index: callbacks schedule others, which have their turn in the same frame. Those that these
+  // schedule wait for the next one, or a chain of short ones would never let it end.
+  std::size_t i = 0;
+  for (int round = 0; round < 2; ++round)
+    for (const std::size_t known = timers_.size(); i < known; ++i) timers_[i].Tick();
 }
 
 void EffectCommon::EffectTimer::Tick() {

@@ -97,7 +97,7 @@ void EffectLodBuilder::SetupAim() {
     character = gameObject->AddComponent<ShowcaseCharacter>();
     character->simpleAim = true;
     character->yawLimits = character->pitchLimits = {-60, 60};
-    character->yawSpeed = character->pitchSpeed = 6;
+    character->yawSpeed = character->pitchSpeed = 30;
   }
   character->superseded = false;
   const auto find = [&](std::string_view name) {

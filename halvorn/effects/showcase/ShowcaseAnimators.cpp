@@ -1,5 +1,7 @@
 #include "halvorn/effects/showcase/ShowcaseAnimators.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
@@ -80,7 +82,8 @@ void PulseSpinEffect::ResetPulse() {
 void PulseSpinEffect::Update() {
   since_ += Time::deltaTime;
   transform->Rotate(Vector3::Forward, Time::deltaTime * spinSpeed);
-  const bool isOn = since_ >= onDelay && since_ < offDelay;
+  const auto [on, off] = std::minmax(onDelay, offDelay);
+  const bool isOn = since_ >= on && since_ < off;
   if (isOn)
     transform->SetLocalScale(
         Vector3::Lerp(transform->LocalScale(), targetScale, Time::deltaTime * scaleSpeed));

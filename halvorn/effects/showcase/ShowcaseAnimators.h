@@ -67,7 +67,7 @@ class DelayedSlideFollower : public Behaviour {
 /// Spins about its z axis, and swells and shines for a while.
 class PulseSpinEffect : public Behaviour {
  public:
-  float onDelay = 0, offDelay = 1;  ///< seconds
+  float onDelay = 0, offDelay = 1;  ///< seconds; it shines from the earlier to the later one
   Vector3 targetScale{1, 1, 1};
   float scaleSpeed = 1, fadeInSpeed = 1, fadeOutSpeed = 1;  ///< shares of the way a second
   float brightest = 1;                                      ///< of its material's emission

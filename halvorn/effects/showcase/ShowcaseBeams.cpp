@@ -1,5 +1,7 @@
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Texture.h"
@@ -14,7 +16,8 @@ namespace halvorn {
 DESCRIBE(EffectBeam, FIELDS(hitLayers, maxLength, tilingPerTenUnits, scrollSpeed, frames,
                             frameInterval, repeatFrames, startMarker, endMarker, castOnEnableOnly,
                             showcaseEffect, impactOffset, pushStrength))
-DESCRIBE(AnimatedBeamEffect, FIELDS(pointsPerTenUnits, jitter, jaggedInterval))
+DESCRIBE(AnimatedBeamEffect, FIELDS(jaggedLine, pointsPerTenUnits, jitter, jaggedInterval,
+                                    animateFrames, frameStep, randomFrames))
 
 void EffectBeam::Awake() {
   line_ = GetComponent<LineRenderer>();
@@ -34,6 +37,7 @@ void EffectBeam::OnEnable() {
 void EffectBeam::OnDisable() { EffectCommon::Drop(frameTimer_); }
 
 void EffectBeam::NextFrame() {
+  frameIndex_ = ChooseFrame();
   line_->material()->SetMainTexture(frames[frameIndex_]);
   frameIndex_ = (frameIndex_ + 1) % static_cast<int>(frames.size());
 }
@@ -66,7 +70,8 @@ void EffectBeam::Lay() {
 
 void AnimatedBeamEffect::OnEnable() {
   EffectBeam::OnEnable();
-  if (const auto common = EffectCommon::Instance())
+  sinceFrame_ = 0;
+  if (const auto common = jaggedLine ? EffectCommon::Instance() : nullptr)
     jaggedTimer_ =
         common->Schedule(jaggedInterval, 0, Bind<&AnimatedBeamEffect::RebuildLine>(this));
 }
@@ -74,6 +79,23 @@ void AnimatedBeamEffect::OnEnable() {
 void AnimatedBeamEffect::OnDisable() {
   EffectBeam::OnDisable();
   EffectCommon::Drop(jaggedTimer_);
+}
+
+void AnimatedBeamEffect::Update() {
+  EffectBeam::Update();
+  sinceFrame_ += Time::deltaTime;
+  if (!animateFrames || frames.empty() || sinceFrame_ <= frameStep) return;
+  sinceFrame_ = std::min(sinceFrame_ - frameStep, frameStep);
+  NextFrame();
+}
+
+void AnimatedBeamEffect::Lay() {
+  if (!jaggedLine) EffectBeam::Lay();
+}
+
+int AnimatedBeamEffect::ChooseFrame() const {
+  return randomFrames ? Looks::Chance().Range(0, static_cast<int>(frames.size()))
+                      : EffectBeam::ChooseFrame();
 }
 
 void AnimatedBeamEffect::RebuildLine() {

@@ -38,12 +38,14 @@ class EffectBeam : public Behaviour {
 
   LineRenderer& Line() const { return *line_; }
   float Length() const { return length_; }
-
- private:
-  void CastBeam();
   void NextFrame();
   /// Draws it as long as it is now.
   virtual void Lay();
+  /// The picture that comes next.
+  virtual int ChooseFrame() const { return frameIndex_; }
+
+ private:
+  void CastBeam();
 
   Ref<LineRenderer> line_;
   int frameTimer_ = -1;
@@ -53,22 +55,29 @@ class EffectBeam : public Behaviour {
   TYPE(EffectBeam, Behaviour)
 };
 
-/// A beam that trembles: a jagged line, anew every few moments.
+/// A beam that trembles: a jagged line, anew every few moments, or pictures that change.
 class AnimatedBeamEffect : public EffectBeam {
  public:
+  bool jaggedLine = true;  ///< off: straight
   int pointsPerTenUnits = 4;
   float jitter = 0.2f;           ///< metres to each side
   float jaggedInterval = 0.05f;  ///< seconds
+  bool animateFrames = false;    ///< steps through its pictures for as long as it is there
+  float frameStep = 0.05f;       ///< seconds, then
+  bool randomFrames = false;     ///< shows any of them in turn
 
  protected:
   void OnEnable() override;
   void OnDisable() override;
+  void Update() override;
 
  private:
-  void Lay() override {}
+  void Lay() override;
+  int ChooseFrame() const override;
   void RebuildLine();
 
   int jaggedTimer_ = -1;
+  float sinceFrame_ = 0;
 
   TYPE(AnimatedBeamEffect, EffectBeam)
 };

@@ -17,10 +17,14 @@ namespace halvorn {
 
 DESCRIBE(MouseFollowPoint, FIELDS(followSpeed, distance))
 DESCRIBE(ShowcaseCameraOrbit,
-         FIELDS(pivot, cameraTransform, lookAtPoint, zoomSpeed, orbitSpeed, positionSharpness,
-                rotationSharpness, pitchLimits, environments, environmentIndex, groupA, groupB,
-                groupMode, placementCursor, lightsVisible, highQuality),
-         CALLS(ResetView, SelectGroup, SelectEnvironment, SetLightsVisible, SetHighQuality))
+         FIELDS(pivot, cameraTransform, lookAtPoint, zoomSpeed, orbitSpeed, mouseZoom, mouseOrbit,
+                positionSharpness, rotationSharpness, pitchLimits, environments, environmentIndex,
+                groupA, groupB, groupMode, placementCursor, lightsVisible, highQuality,
+                highQualityObject, highQualityBehaviours),
+         CALLS(ResetView, SelectGroup, SelectEnvironment, SetLightsVisible, SetHighQuality,
+               SetTimeScale))
+
+constexpr float kPageWidth = 250;  // pixels, from the left
 
 void MouseFollowPoint::Update() {
   const auto camera = Camera::main();
@@ -42,9 +46,10 @@ void ShowcaseCameraOrbit::Start() {
   qualityBefore_ = QualitySettings::GetQualityLevel();
   if (groupA) groupA->Initialise();
   if (groupB) groupB->Initialise();
+  lastMouse_ = Input::mousePosition();
   SelectEnvironment(environmentIndex);
   SelectGroup(groupMode);
-  SetLightsVisible(lightsVisible);
+  SetHighQuality(highQuality);
 }
 
 void ShowcaseCameraOrbit::OnDestroy() {
@@ -69,12 +74,16 @@ static float Axis(KeyCode more, KeyCode less) {
 void ShowcaseCameraOrbit::Look() {
   const float seconds = Time::unscaledDeltaTime;
   const float aside = Axis(KeyCode::A, KeyCode::D), up = Axis(KeyCode::W, KeyCode::S);
+  const Vector2 mouse = Input::mousePosition();
+  Vector2 moved = mouse - std::exchange(lastMouse_, mouse);
+  if (mouse.x < kPageWidth) moved = {};  // he chooses something there
   if (Input::GetKey(KeyCode::LeftShift)) {
-    targetPosition_.z += zoomSpeed * up * seconds;
+    targetPosition_.z += zoomSpeed * up * seconds + mouseZoom * moved.y;
   } else {
-    targetAngles_.y += orbitSpeed * aside * seconds;
+    targetAngles_.y += orbitSpeed * aside * seconds + mouseOrbit * moved.x;
     targetAngles_.x =
-        Mathf::Clamp(targetAngles_.x + orbitSpeed * up * seconds, pitchLimits.x, pitchLimits.y);
+        Mathf::Clamp(targetAngles_.x + orbitSpeed * up * seconds - mouseOrbit * moved.y,
+                     pitchLimits.x, pitchLimits.y);
   }
   if (Input::GetKeyDown(KeyCode::R)) ResetView();
   cameraTransform->SetLocalPosition(
@@ -109,7 +118,11 @@ void ShowcaseCameraOrbit::SelectGroup(int group) {
   if (groupB && group != 1) groupB->DestroyAllSpawned();
   if (groupA) groupA->gameObject->SetActive(group == 0);
   if (groupB) groupB->gameObject->SetActive(group == 1);
-  if (placementCursor) placementCursor->gameObject->SetActive(group == 1);
+  UpdateCursor();
+}
+
+void ShowcaseCameraOrbit::UpdateCursor() {
+  if (placementCursor) placementCursor->gameObject->SetActive(groupMode == 1 && highQuality);
 }
 
 void ShowcaseCameraOrbit::SelectEnvironment(int index) {
@@ -128,7 +141,12 @@ void ShowcaseCameraOrbit::SetHighQuality(bool high) {
   highQuality = high;
   const int best = static_cast<int>(QualitySettings::names().size()) - 1;
   QualitySettings::SetQualityLevel(high ? best : 0);
+  for (const auto& camera : cameraTransform->GetComponentsInChildren<Camera>())
+    camera->allowHDR = high;
+  if (highQualityObject) highQualityObject->SetActive(high);
+  for (Behaviour& part : Alive(highQualityBehaviours)) part.SetEnabled(high);
   SetLightsVisible(high);
+  UpdateCursor();
 }
 
 void ShowcaseCameraOrbit::SetTimeScale(float scale) { Time::timeScale = scale; }
@@ -136,19 +154,21 @@ void ShowcaseCameraOrbit::SetTimeScale(float scale) { Time::timeScale = scale; }
 void ShowcaseCameraOrbit::OnGUI() {
   float y = 12;
   const auto row = [&] { return Rect{20, std::exchange(y, y + 26), 220, 22}; };
-  const auto rows = environments.size() + (Group() ? 9 : 4);
-  GUI::Box({10, 6, 240, static_cast<float>(rows) * 26 + 8});
+  const auto rows = environments.size() + (Group() ? 10 : 5);
+  GUI::Box({10, 6, kPageWidth - 10, static_cast<float>(rows) * 26 + 8});
   for (int i = 0; i < std::ssize(environments); ++i)
     if (environments[i] &&
         GUI::Toggle(row(), i == environmentIndex, Say(environments[i]->Name())) &&
         i != environmentIndex)
       SelectEnvironment(i);
-  if (const bool slow = Time::timeScale < 1; GUI::Toggle(row(), slow, Say("Slow motion")) != slow)
-    SetTimeScale(slow ? 1 : 0.2f);
+  GUI::Label(row(), Text(Say("Time"), "  x ", Mathf::Round(Time::timeScale * 100) / 100),
+             {.fontSize = 13});
+  if (const float scale = GUI::Slider(row(), Time::timeScale, 0, 2); scale != Time::timeScale)
+    SetTimeScale(scale);
   if (GUI::Toggle(row(), highQuality, Say("High quality")) != highQuality)
     SetHighQuality(!highQuality);
   if (GUI::Button(row(), Say("Back to where it was (R)"))) ResetView();
-  GUI::Label(row(), Say("A D W S turn, with Shift nearer"), {.fontSize = 12});
+  GUI::Label(row(), Say("The mouse turns, with Shift nearer"), {.fontSize = 12});
   const auto group = Group();
   if (!group) return;
   if (GUI::Toggle(row(), groupMode == 0, Say("One by one")) && groupMode != 0) SelectGroup(0);

@@ -22,13 +22,15 @@ class MouseFollowPoint : public Behaviour {
   TYPE(MouseFollowPoint, Behaviour)
 };
 
-/// Turns about what is on show, and chooses it: A, D, W and S turn, with Shift they go nearer or
-/// farther; the wheel steps through the effects, R goes back to where it was.
+/// Turns about what is on show, and chooses it: the mouse turns, and so do A, D, W and S; with
+/// Shift up and down go nearer or farther; the wheel steps through the effects, R goes back to
+/// where it was.
 class ShowcaseCameraOrbit : public Behaviour {
  public:
   Ref<Transform> pivot, cameraTransform;
   Vector3 lookAtPoint{0, 3, 0};
-  float zoomSpeed = 12, orbitSpeed = 90;                 ///< metres, degrees a second
+  float zoomSpeed = 12, orbitSpeed = 90;                 ///< metres, degrees a second, by keys
+  float mouseZoom = 0.02f, mouseOrbit = 0.06f;           ///< metres, degrees a pixel
   float positionSharpness = 12, rotationSharpness = 12;  ///< how soon it is where it should be
   Vector2 pitchLimits{-8, 60};                           ///< degrees
 
@@ -39,6 +41,8 @@ class ShowcaseCameraOrbit : public Behaviour {
   int groupMode = 0;                 ///< 0 for the first, 1 for the second
   Ref<MouseFollowPoint> placementCursor;
   bool lightsVisible = true, highQuality = true;
+  Ref<GameObject> highQualityObject;                  ///< only there in high quality; may be none
+  std::vector<Ref<Behaviour>> highQualityBehaviours;  ///< the same
 
   void ResetView();
   void SelectGroup(int group);
@@ -60,10 +64,12 @@ class ShowcaseCameraOrbit : public Behaviour {
   Ref<ShowcaseItemList> Group() const;
   void Look();
   void Choose();
+  void UpdateCursor();
 
   Vector3 startPosition_, startAngles_;  ///< of camera and pivot
   Vector3 targetPosition_, targetAngles_;
   Vector3 angles_;
+  Vector2 lastMouse_;
   int qualityBefore_ = 0;
 
   TYPE(ShowcaseCameraOrbit, Behaviour)

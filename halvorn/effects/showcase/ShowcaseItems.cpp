@@ -3,16 +3,21 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
+#include "engine/graphics/Screen.h"
+#include "engine/input/Input.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Gui.h"
 #include "halvorn/effects/ParticleSystemController.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {
 
-DESCRIBE(ShowcaseItemList, FIELDS(extraItems, namePartsToStrip), CALLS(Next, Previous))
+DESCRIBE(ShowcaseItemList, FIELDS(extraItems, namePartsToStrip, hideItemsOnInit),
+         CALLS(Next, Previous))
 DESCRIBE(ShowcaseItemCycler)
+DESCRIBE(ShowcaseItemPanel, CALLS(ShowNextItem, ShowPreviousItem))
 DESCRIBE(ShowcaseClickSpawner, FIELDS(spawnLocked), CALLS(PickRandom, DestroyAllSpawned))
 
 void ShowcaseItemList::Start() {
@@ -25,7 +30,7 @@ void ShowcaseItemList::Initialise() {
   items_.insert(items_.end(), extraItems.begin(), extraItems.end());
   lights_.clear();
   for (ParticleSystemController& item : Alive(items_)) {
-    item.gameObject->SetActive(false);
+    if (hideItemsOnInit) item.gameObject->SetActive(false);
     for (const auto& light : item.GetComponentsInChildren<Light>(true))
       lights_.push_back(light->gameObject);
   }
@@ -71,6 +76,36 @@ int ShowcaseItemCycler::ParticleCount() const {
   const auto item = Current();
   return item ? item->TotalParticleCount() : 0;
 }
+
+// ---- By itself ---------------------------------------------------------------------------------
+
+void ShowcaseItemPanel::Awake() { items_ = GetComponent<ShowcaseItemList>(); }
+
+void ShowcaseItemPanel::ShowNextItem() {
+  if (items_) items_->Next();
+}
+void ShowcaseItemPanel::ShowPreviousItem() {
+  if (items_) items_->Previous();
+}
+
+void ShowcaseItemPanel::Update() {
+  const float wheel = Input::mouseScrollDelta();
+  if (wheel < 0) ShowNextItem();
+  if (wheel > 0) ShowPreviousItem();
+}
+
+void ShowcaseItemPanel::OnGUI() {
+  if (!items_) return;
+  const float left = static_cast<float>(Screen::width()) - 260;
+  GUI::Box({left, 6, 250, 82});
+  GUI::Label({left + 10, 12, 230, 20}, items_->LabelText(), {.fontSize = 13, .bold = true});
+  GUI::Label({left + 10, 32, 230, 18}, Text(items_->ParticleCount(), ' ', Say("particles")),
+             {.fontSize = 12});
+  if (GUI::Button({left + 10, 56, 110, 24}, Say("Previous"))) ShowPreviousItem();
+  if (GUI::Button({left + 130, 56, 110, 24}, Say("Next"))) ShowNextItem();
+}
+
+// ---- Where one clicks --------------------------------------------------------------------------
 
 void ShowcaseClickSpawner::SpawnAtScreenPoint(Vector2 point, float distance) {
   const auto camera = Camera::main();

@@ -14,9 +14,10 @@ class ParticleSystemController;
 class ShowcaseItemList : public Behaviour {
  public:
   std::vector<Ref<ParticleSystemController>> extraItems;
-  int namePartsToStrip = 0;  ///< words that labels leave out of an item's name
+  int namePartsToStrip = 0;     ///< words that labels leave out of an item's name
+  bool hideItemsOnInit = true;  ///< off: all of them stay in sight
 
-  /// Finds them, and hides them. Runs by itself when it begins.
+  /// Finds them. Runs by itself when it begins.
   void Initialise();
   virtual void Next() { Move(1); }
   virtual void Previous() { Move(-1); }
@@ -54,6 +55,24 @@ class ShowcaseItemCycler : public ShowcaseItemList {
   void Switch(int step);
 
   TYPE(ShowcaseItemCycler, ShowcaseItemList)
+};
+
+/// Steps through the list beside it with the wheel, and tells its name, where there is no
+/// ShowcaseCameraOrbit.
+class ShowcaseItemPanel : public Behaviour {
+ public:
+  void ShowNextItem();
+  void ShowPreviousItem();
+
+ protected:
+  void Awake() override;
+  void Update() override;
+  void OnGUI() override;
+
+ private:
+  Ref<ShowcaseItemList> items_;
+
+  TYPE(ShowcaseItemPanel, Behaviour)
 };
 
 /// Leaves copies of the chosen one wherever one clicks.

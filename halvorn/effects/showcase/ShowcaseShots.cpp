@@ -12,6 +12,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/effects/Trails.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
@@ -53,10 +54,10 @@ void ShowcaseShot::Update() {
 void ShowcaseShot::Fly() {
   Steer();
   const Vector3 step = transform->Forward() * (Time::deltaTime * speed);
-  const bool isSpent = elapsed_ >= lifetime;
-  if (Meets(step) || isSpent) {
+  const bool meets = Meets(step);
+  if (meets || elapsed_ >= lifetime) {
     hasHit_ = true;
-    hasBurst_ = isSpent;  // in the air it just ends
+    hasBurst_ = !meets;  // in the air it just ends
     if (body_) body_->SetEnabled(false);
     if (keepAfterHit) {
       elapsed_ = 0;
@@ -139,6 +140,10 @@ void ProjectileModeLauncher::Update() {
       mover->steering = mode_;
       if (homingTarget) mover->target = homingTarget;
     }
+    trail_ = shot ? shot->GetComponent<TrailWidthScaler>() : nullptr;
+  } else if (Input::GetMouseButton(0) && trail_ && trail_->isActiveAndEnabled()) {
+    constexpr float kRate = 1.5f;  // times as wide after a second
+    trail_->ScaleWidths(std::pow(1 + kRate, Time::deltaTime));
   }
   constexpr KeyCode kKeys[] = {KeyCode::Alpha1, KeyCode::Alpha2, KeyCode::Alpha3};
   for (int mode = 2; mode >= 0; --mode)

@@ -13,6 +13,8 @@ class Renderer;
 
 namespace halvorn {
 
+class TrailWidthScaler;
+
 /// A shot on show: it flies ahead until it hits something, and goes back to the pool.
 class ShowcaseShot : public Behaviour {
  public:
@@ -89,7 +91,8 @@ class EffectProjectileMover : public ShowcaseShot {
   TYPE(EffectProjectileMover, ShowcaseShot)
 };
 
-/// Sends up a shot with each click. The keys 1 to 3 choose how it finds its target.
+/// Sends up a shot with each click; while the button is held on, its trail gets wider. The keys 1
+/// to 3 choose how it finds its target.
 class ProjectileModeLauncher : public Behaviour {
  public:
   Ref<GameObject> launchPrefab;  ///< of the pool
@@ -101,6 +104,7 @@ class ProjectileModeLauncher : public Behaviour {
 
  private:
   ProjectileSteering mode_ = ProjectileSteering::Straight;
+  Ref<TrailWidthScaler> trail_;  ///< of the last one
 
   TYPE(ProjectileModeLauncher, Behaviour)
 };

@@ -21,10 +21,17 @@ static void Change(Renderer& renderer, Write write) {
 
 void PropertyBlockTint::Awake() {
   renderer_ = GetComponent<Renderer>();
-  if (auto* shape = dynamic_cast<MeshRenderer*>(renderer_.Get()); shape && !shape->sharedMesh())
-    shape->SetSharedMesh(Mesh::Primitive(PrimitiveType::Quad));
+  const auto flatten = [](const Ref<Renderer>& renderer) {
+    if (auto* shape = dynamic_cast<MeshRenderer*>(renderer.Get()); shape && !shape->sharedMesh())
+      shape->SetSharedMesh(Mesh::Primitive(PrimitiveType::Quad));
+  };
+  flatten(renderer_);
+  for (const Ref<Renderer>& extra : extraRenderers) flatten(extra);
   IconAtlas::Instance().Packed.Add(engine::Bind<&PropertyBlockTint::OnAtlasPacked>(this));
+  instances_->push_back(this);
 }
+
+void PropertyBlockTint::OnDestroy() { std::erase(*instances_, this); }
 
 void PropertyBlockTint::Bind(Ref<Texture> texture) {
   iconTexture_ = dynamic_cast<Texture2D*>(texture.Get());
@@ -50,8 +57,15 @@ void PropertyBlockTint::SetColorFor(Ref<Texture> texture, Color color) {
   SetColor(color);
 }
 
+void PropertyBlockTint::SetAlpha(float alpha) {
+  Change(*renderer_, [&](auto& block) {
+    block.SetColor(colorProperty, Color(block.GetVector(colorProperty)).WithAlpha(alpha));
+  });
+}
+
 void PropertyBlockTint::ShowExtras() {
-  for (Renderer& renderer : Alive(extraRenderers)) renderer.SetEnabled(true);
+  showsExtras_ = true;
+  for (Renderer& renderer : Alive(extraRenderers)) renderer.SetEnabled(!hidden);
 }
 
 void PropertyBlockTint::SetExtrasColor(Color color) {
@@ -62,7 +76,10 @@ void PropertyBlockTint::SetExtrasColor(Color color) {
 void PropertyBlockTint::UpdatePlacement() {
   if (isStatic) return;
   if (!target) return Destroy(Ref<Object>(gameObject));
-  if (renderer_->enabled() == hidden) renderer_->SetEnabled(!hidden);
+  if (renderer_->enabled() == hidden) {
+    renderer_->SetEnabled(!hidden);
+    for (Renderer& renderer : Alive(extraRenderers)) renderer.SetEnabled(showsExtras_ && !hidden);
+  }
   if (hidden) return;
   const std::uint32_t moves = target->ChangeCount();
   if (std::exchange(placedOver_, target) == target && moves == seenMoves_) return;  // most stand

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/base/Static.h"
 #include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
@@ -34,22 +35,29 @@ class PropertyBlockTint : public Behaviour {
   void Bind(Ref<Texture> texture);
   void SetColor(Color color);
   void SetColorFor(Ref<Texture> texture, Color color);
+  void SetAlpha(float alpha);  ///< of the colour that it has
   void ShowExtras();
   void SetExtrasColor(Color color);
   /// Goes to where its target is. Done each frame, and by whoever has moved the target far.
   void UpdatePlacement();
 
+  static const std::vector<PropertyBlockTint*>& Instances() { return *instances_; }
+
  protected:
   void Awake() override;
+  void OnDestroy() override;
   void Update() override { UpdatePlacement(); }
 
  private:
   Quaternion Facing() const;
   void OnAtlasPacked(Ref<Texture2D> atlas);
 
+  static inline Static<std::vector<PropertyBlockTint*>> instances_;
+
   Ref<Renderer> renderer_;
   Ref<Texture2D> iconTexture_;
   Ref<Transform> placedOver_;
+  bool showsExtras_ = false;
   std::uint32_t seenMoves_ = 0;  ///< of that target; see Transform::ChangeCount
 
   TYPE(PropertyBlockTint, Behaviour)

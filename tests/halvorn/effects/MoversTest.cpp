@@ -50,6 +50,31 @@ TEST(Movers, ASlideGoesThereWaitsAndComesBack) {
   EXPECT_NEAR(height(), 0, 0.3f);
 }
 
+TEST(Movers, NothingLeapsWhenItIsCalledAgain) {
+  World world;
+  const auto slide = world.Create<LocalSlideMover>();
+  slide->heightB = 3;
+  slide->moveDuration = 1;
+  const auto doors = world.Create<YawSwingTween>();
+  doors->targets = {world.Create()->transform};
+  doors->Close();  // they are shut
+  const auto step = [&] {
+    const float height = slide->transform->LocalPosition().y;
+    const float angle = doors->targets[0]->LocalEulerAngles().y;
+    world.Step(0.02f);
+    EXPECT_NEAR(slide->transform->LocalPosition().y, height, 0.1f);
+    EXPECT_NEAR(doors->targets[0]->LocalEulerAngles().y, angle, 8);
+  };
+  for (int i = 0; i < 100; ++i) {
+    if (i == 10) slide->BeginCycle(), doors->Open();
+    if (i == 30) slide->Reverse(), doors->Close();
+    if (i == 40) slide->BeginMove(), doors->Open();
+    if (i == 45) slide->BeginCycle();
+    step();
+  }
+  EXPECT_EQ(doors->targets[0]->LocalEulerAngles().y, 90);
+}
+
 TEST(Movers, ATintComesAndGoes) {
   World world;
   const auto renderer = world.Create<MeshRenderer>();

@@ -102,6 +102,28 @@ struct Drummer : Behaviour {
 };
 DESCRIBE(Drummer)
 
+/// Each of its beats schedules the next one.
+class Chain : public Behaviour {
+ public:
+  int beats = 0;
+  void Beat() {
+    ++beats;
+    EffectCommon::Instance()->Schedule(0, 1, Bind<&Chain::Beat>(this));
+  }
+  TYPE(Chain, Behaviour)
+};
+DESCRIBE(Chain)
+
+TEST(EffectCommon, LetsAFrameEndWhateverIsScheduledInIt) {
+  World world;
+  world.Create<EffectCommon>();
+  const auto chain = world.Create<Chain>();
+  chain->Beat();
+  for (int i = 0; i < 10; ++i) world.Step(0.3f);
+  EXPECT_GE(chain->beats, 10);
+  EXPECT_LE(chain->beats, 21);
+}
+
 TEST(EffectCommon, BeatsAtMostOnceAFrame) {
   World world;
   const auto common = world.Create<EffectCommon>();
