@@ -102,17 +102,22 @@ void MeshBakeBatch::Clear() {
 
 Ref<GameObject> VertexColourMeshBaker::Bake(bool disableSources) {
   Parts parts;
+  int layer = 0;
+  auto casts = ShadowCastingMode::Off;
   for (Renderer& renderer : Alive(renderers_)) {
     const auto* shape = dynamic_cast<MeshRenderer*>(&renderer);
     if (!shape || !shape->sharedMesh()) continue;
     const auto material = shape->sharedMaterial();
     const Color colour = material ? material->color() : Color::White;
     for (int i = 0; i < shape->sharedMesh()->SubMeshCount(); ++i) parts.Add(*shape, i, &colour);
+    layer = renderer.gameObject->layer;
+    if (shape->shadowCastingMode != ShadowCastingMode::Off) casts = ShadowCastingMode::On;
     if (disableSources) renderer.SetEnabled(false);
   }
   const auto merged = Show("Merged colours", parts.parts);
   merged->SetMaterial(Resources::Load<Material>("paint"));
-  merged->shadowCastingMode = ShadowCastingMode::Off;
+  merged->gameObject->layer = layer;
+  merged->shadowCastingMode = casts;
   return result_ = merged->gameObject;
 }
 

@@ -7,14 +7,14 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 
-DESCRIBE(SpriteEffect,
-         FIELDS(overlay, extent, height, gridSize, revealRadius, updateInterval, fillColour),
+DESCRIBE(SpriteEffect, FIELDS(overlay, extent, gridSize, revealRadius, updateInterval, fillColour),
          CALLS(SetVisible, BakeTexture, RevealAroundPlayer))
 
 constexpr int kMostCells = 1024;
@@ -40,6 +40,7 @@ void SpriteEffect::BakeTexture() {
   const auto size = static_cast<float>(gridSize);
   sprite_ = Sprite::Create(texture_, {0, 0, size, size}, {0.5f, 0.5f}, 1 / CellSize());
   overlay->sprite = sprite_;
+  const float height = GameSettings::Props().propsValueB;
   overlay->transform->SetPositionAndRotation(level->AverageRoomPosition() + Vector3::Up * height,
                                              Quaternion::Euler({90, 0, 0}));
 }

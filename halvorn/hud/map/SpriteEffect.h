@@ -22,7 +22,6 @@ class SpriteEffect : public SingletonBehaviour<SpriteEffect> {
  public:
   Ref<SpriteRenderer> overlay;
   float extent = 1024;       ///< metres on each side
-  float height = 400;        ///< metres above the middle of the level
   int gridSize = 256;        ///< cells on each side
   float revealRadius = 45;   ///< metres
   float updateInterval = 1;  ///< seconds

@@ -9,6 +9,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
 
@@ -89,7 +90,7 @@ void HudIconWidget::SetTextures(Ref<Sprite> sprite) {
 }
 
 void HudIconWidget::SetShadowColour(Color colour) {
-  for (const Ref<Shadow>& shadow : GetComponentsInChildren<Shadow>()) shadow->effectColor = colour;
+  ColorUtil::SetColorOnAll(colour, GetComponentsInChildren<Shadow>());
 }
 
 void HudIconWidget::ClearFills() {

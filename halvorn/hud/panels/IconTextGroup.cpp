@@ -12,6 +12,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
 
@@ -60,7 +61,7 @@ void IconTextGroup::ApplyPaletteColorD() {
 }
 
 void IconTextGroup::SetShadowColour(Color colour) {
-  for (const Ref<Shadow>& shadow : GetComponentsInChildren<Shadow>()) shadow->effectColor = colour;
+  ColorUtil::SetColorOnAll(colour, GetComponentsInChildren<Shadow>());
 }
 
 }  // namespace halvorn

@@ -6,6 +6,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/util/TextFormat.h"
+#include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
 
@@ -16,7 +17,7 @@ DESCRIBE(CurrencyLabel, FIELDS(text))
 void DescribableIcon::SetSource(const IDescribable& source) { image->sprite = source.Icon(); }
 
 void ShadowColourSetter::Start() {
-  for (const Ref<Shadow>& shadow : GetComponentsInChildren<Shadow>()) shadow->effectColor = colour;
+  ColorUtil::SetColorOnAll(colour, GetComponentsInChildren<Shadow>());
 }
 
 void CurrencyLabel::Start() {

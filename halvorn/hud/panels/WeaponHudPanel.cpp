@@ -10,6 +10,7 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
 
@@ -55,13 +56,12 @@ void WeaponHudPanel::Colour(Color content, Color shadow) {
   for (const Ref<Graphic>& part :
        {Ref<Graphic>(icon), Ref<Graphic>(fill), Ref<Graphic>(valueText), Ref<Graphic>(nameText)})
     if (part) part->color = content;
-  for (Shadow& each : Alive(shadows_)) each.effectColor = shadow;
+  ColorUtil::SetColorOnAll(shadow, shadows_);
 }
 
 void WeaponHudPanel::ApplyPaletteA() {
-  const auto hud = HudManager::Instance();
-  for (Shadow& shadow : Alive(shadows_))
-    if (hud) shadow.effectColor = hud->palette.shadow;
+  if (const auto hud = HudManager::Instance())
+    ColorUtil::SetColorOnAll(hud->palette.shadow, shadows_);
 }
 void WeaponHudPanel::ApplyPaletteB() { ApplyPaletteA(); }
 

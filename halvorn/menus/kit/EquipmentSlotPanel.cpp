@@ -19,6 +19,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
 
@@ -64,7 +65,8 @@ void EquipmentSlotPanel::Show(Ref<WeaponController> holder) {
 }
 
 void EquipmentSlotPanel::SetOutlines(Color colour) {
-  for (Outline& outline : Alive(outlines_)) outline.effectColor = colour;
+  for (Outline& outline : Alive(outlines_))
+    outline.effectColor = ColorUtil::WithAlphaOf(outline.effectColor, colour);
 }
 void EquipmentSlotPanel::ShowNormalColours() {
   SetOutlines(ScrollMenuScreen::Instance()->normalOutlineColour);

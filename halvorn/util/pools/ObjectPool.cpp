@@ -108,8 +108,11 @@ void ObjectPool::Prepare(Ref<GameObject> prefab, int count) {
 }
 
 void ObjectPool::PrepareSome() {
-  constexpr int kEachFrame = 2;
-  for (int made = 0; made < kEachFrame && !preparations_.empty();) {
+  // Two while frames take a fiftieth of a second; more in short ones, fewer in long ones.
+  constexpr float kFrame = 0.02f;  // seconds
+  const float length = std::max(Time::unscaledDeltaTime, 0.001f);
+  const int most = static_cast<int>(Mathf::Clamp(2 * kFrame / length, 1.f, 8.f));
+  for (int made = 0; made < most && !preparations_.empty();) {
     const auto [prefab, count] = preparations_.front();
     const auto pool = prefab ? FindOrCreate(*prefab) : nullptr;
     const int waiting = pool ? static_cast<int>(pool->available.size()) : count;
