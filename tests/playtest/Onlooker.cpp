@@ -13,6 +13,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
@@ -20,7 +21,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/PooledObject.h"
-#include "halvorn/world/bodies/StunnableBody.h"
+#include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
