@@ -3,6 +3,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -16,6 +17,7 @@ void WeaponSlotsView::Show(int place, Ref<WeaponItem> weapon) {
   for (Transform* model : slot->Children()) Object::Destroy(model->gameObject);
   if (!weapon || !weapon->viewModelPrefab) return;
   const auto model = Object::Instantiate(weapon->viewModelPrefab, slot);
+  if (const auto view = model->GetComponent<ItemViewModel>()) view->ShowForPreview();
   SceneObjectUtility::SetLayerRecursive(model, 0);
   weapon->TintRenderers(*model);
 }

@@ -1,0 +1,102 @@
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/BeamWeaponEffect.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "tests/halvorn/combat/ShootingRange.h"
+
+namespace halvorn {
+namespace {
+
+/// What becomes of a trigger that is held when something else comes up.
+class HeldTrigger : public ShootingRange {
+ protected:
+  Ref<WeaponController> TakeToo(std::string_view weapon) {
+    const auto hand = player->GetEquipSlot(1);
+    hand->Equip(Resources::Load<WeaponItem>(weapon));
+    world.Step();
+    return hand;
+  }
+  int WeaponsSeen() {
+    int count = 0;
+    for (const WeaponController& slot : Alive(player->equipSlots))
+      count += !slot.IsWeaponEmpty() && slot.weaponRig->WeaponModel()->IsViewModelVisible();
+    return count;
+  }
+};
+
+TEST_F(HeldTrigger, WaitsWhileTimeStands) {
+  const auto hand = Take("weapons/stork");
+  InputEvents::SetAction("Fire1");
+  world.Run(0.3f);
+  PauseController::Instance()->AddPauser(player);
+  world.Run(0.3f);
+  EXPECT_EQ(hand->ammo, 5) << "no shot as the page opens";
+  PauseController::Instance()->RemovePauser(player);
+  world.Run(0.3f);
+  EXPECT_EQ(hand->ammo, 5);
+  InputEvents::SetAction("Fire1", 0);
+  world.Step();
+  EXPECT_EQ(hand->ammo, 4);
+}
+
+TEST_F(HeldTrigger, DoesNothingBehindAWeaponThatIsAlone) {
+  Take("weapons/hoopoe");
+  TakeToo("weapons/peacock");
+  const auto victim = Target({0, 1.5f, 12}, 1000);
+  Aim({0, 1.5f, 12});
+  InputEvents::SetAction("Fire1");
+  world.Run(0.3f);
+  EXPECT_LT(victim->health, 1000);
+  InputEvents::SetAction("Fire2");
+  world.Run(0.2f);
+  const float left = victim->health;
+  world.Run(0.6f);
+  EXPECT_EQ(victim->health, left);
+  EXPECT_FALSE(Object::FindObjectOfType<BeamWeaponEffect>());
+  InputEvents::SetAction("Fire2", 0);
+  world.Run(1);
+  EXPECT_LT(victim->health, left) << "it goes on";
+  EXPECT_EQ(WeaponsSeen(), 2);
+}
+
+TEST_F(HeldTrigger, RaisesNoWeaponWhileHisHandsAreNeeded) {
+  Take("weapons/hoopoe");
+  TakeToo("weapons/peacock");
+  for (const char* trigger : {"Fire1", "Fire2"}) {
+    InputEvents::SetAction(trigger);
+    world.Run(0.3f);
+    player->DisableWeapons();
+    world.Run(0.5f);
+    EXPECT_EQ(WeaponsSeen(), 0) << trigger;
+    InputEvents::SetAction(trigger, 0);
+    world.Run(0.5f);
+    EXPECT_EQ(WeaponsSeen(), 0) << trigger;
+    player->EnableWeapons();
+    world.Run(0.5f);
+    EXPECT_EQ(WeaponsSeen(), 2);
+  }
+}
+
+TEST_F(HeldTrigger, LeavesNoShotsForLater) {
+  const auto hand = Take("weapons/jay");
+  Fire(0.02f);
+  player->DisableWeapons();
+  const float fired = hand->lastFireTime;
+  world.Run(1);
+  player->EnableWeapons();
+  world.Run(1);
+  EXPECT_EQ(hand->lastFireTime, fired);
+}
+
+TEST_F(HeldTrigger, FiresUnderAShieldThatIsNoFan) {
+  const auto hand = Take("weapons/finch");
+  TakeToo("weapons/peacock");
+  Fire(0.3f, "Fire2");
+  world.Run(0.5f);
+  player->body->busyUntil = Time::time + 5;
+  Fire(0.1f);
+  EXPECT_GT(hand->lastFireTime, Time::time - 0.2f);
+}
+
+}  // namespace
+}  // namespace halvorn
