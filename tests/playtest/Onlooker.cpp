@@ -22,7 +22,6 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/PooledObject.h"
 #include "tests/playtest/Surroundings.h"
-#include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
 namespace {
