@@ -19,6 +19,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -93,10 +94,15 @@ void AnimatedEntryScreen::Update() {
   }
 }
 
-/// One thing of the level that the player hasn't met; a great machine before all others.
+/// The place or one of its things, whichever the player hasn't met; a great machine before all
+/// others.
 void AnimatedEntryScreen::ShowNextEntry() {
   const auto captions = FirstEncounterTracker::Instance();
   std::vector<Entry> pending;
+  const auto choice = LevelManager::Instance()->levelChoice;
+  if (captions && choice && choice->content)
+    if (const auto place = captions->FirstUnseen(choice->content->firstEncounterSet))
+      pending.push_back({place, {}});
   for (WorldItem& item : Alive(LevelManager::Instance()->worldItems)) {
     const auto caption =
         captions ? captions->FirstUnseen(item.firstEncounterSet) : Ref<CaptionSequence>();

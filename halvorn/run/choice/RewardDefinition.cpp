@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -27,11 +28,11 @@ static const bool spelled = SpellAs<ContentEntry, &ReadEntry<ContentEntry, World
                                     &WriteEntry<ActorTypeEntry, ModuleIdentity>>();
 
 DESCRIBE(RewardDefinition,
-         FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, musicEvent, skipSealing,
-                noAlarm, layoutKinds, actorTypes, mainEntry, fixedEntries, requiredEntries,
-                optionalEntries, leadPool, leadPoolFloorFive, spawnScale, itemPickScale,
-                weaponPickScale, entryBonusScale, deviceRate, timeScale, sealingScale,
-                excludedModuleTags, paletteKey, palette))
+         FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, musicEvent, firstEncounterSet,
+                skipSealing, noAlarm, layoutKinds, actorTypes, mainEntry, fixedEntries,
+                requiredEntries, optionalEntries, leadPool, leadPoolFloorFive, spawnScale,
+                itemPickScale, weaponPickScale, entryBonusScale, deviceRate, timeScale,
+                sealingScale, excludedModuleTags, paletteKey, palette))
 
 constexpr std::string_view kLevels = "Levels", kDescription = " description";
 

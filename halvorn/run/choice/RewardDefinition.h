@@ -15,6 +15,7 @@ class Sprite;
 
 namespace halvorn {
 
+class CaptionSequence;
 class ModuleIdentity;
 class WorldItem;
 enum class WorldItemKind;
@@ -48,8 +49,9 @@ class RewardDefinition : public Asset {
   std::string titleKey;
   bool textIsLiteral = false;  ///< shown as it is, without translation
   std::string descriptionFallback;
-  Color colour;            ///< of its node on the map
-  std::string musicEvent;  ///< of its levels; empty for the usual one
+  Color colour;                                         ///< of its node on the map
+  std::string musicEvent;                               ///< of its levels; empty for the usual one
+  std::vector<Ref<CaptionSequence>> firstEncounterSet;  ///< tell of it, once each
 
   bool skipSealing = false;  ///< no device is sealed
   bool noAlarm = false;      ///< alerts are not seen
