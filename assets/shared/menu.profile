@@ -1,5 +1,5 @@
-// Behind a menu that lies over the game: the world is blurred and steps back.
+// While he chooses who to be: whoever stands there is sharp, and the base steps back behind him.
 {
-  "DepthOfField": { "focusDistance": 0.4, "aperture": 2, "focalLength": 50 },
-  "ColorGrading": { "gain": [0.75, 0.72, 0.85, 0], "saturation": -25 }
+  "DepthOfField": { "focusDistance": 4.2, "aperture": 2, "focalLength": 50 },
+  "ColorGrading": { "saturation": -8 }
 }

@@ -15,6 +15,7 @@
 #include "halvorn/hud/HudRootHolder.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -33,9 +34,10 @@ DESCRIBE(CheatCommands,
                  litPropFactor, overlaysDisabled, captionsIgnoreVoice, captionSpeedFactor,
                  soundEventDebug, hudPanelHidden, loadingLabelHidden, menuButtonAShown),
          CALLS(PresentationMode, SetUiHidden, SetHudHidden, SetHudRootShown, SetShowPlayerName,
-               SetMenuButtonBShown, SetPostProcessingOff, SetVolumetricLightingOff,
-               SetAllContentPooled, Quit, StartNewRun, ContinueRun, SetFloor, SetFloorChoice,
-               ClearFloorChoice, SetRunCounter, ClearRunLink, SetZeroGravityMode, Spawn))
+               SetLoaderOverlayShown, SetMenuButtonBShown, SetPostProcessingOff,
+               SetVolumetricLightingOff, SetAllContentPooled, Quit, StartNewRun, ContinueRun,
+               SetFloor, SetFloorChoice, ClearFloorChoice, SetRunCounter, ClearRunLink,
+               SetZeroGravityMode, Spawn))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();
@@ -70,6 +72,11 @@ void CheatCommands::SetHudRootShown(bool shown) {
 void CheatCommands::SetShowPlayerName(bool shown) {
   FrontEndSettings::Instance()->showPlayerName = shown;
   if (const auto hud = HudManager::Instance()) hud->ShowPlayerName();
+}
+
+void CheatCommands::SetLoaderOverlayShown(bool shown) {
+  const auto loader = SceneLoader::Instance();
+  if (loader && loader->consoleOverlay) loader->consoleOverlay->SetActive(shown);
 }
 
 void CheatCommands::SetMenuButtonBShown(bool shown) {

@@ -4,6 +4,7 @@
 
 namespace halvorn {
 
-DESCRIBE(FeatureSettings, FIELDS(asksForFeedback, skipsIntroduction, buildText))
+DESCRIBE(FeatureSettings, FIELDS(asksForFeedback, hidesGreatLevels, skipsIntroduction, skipsFilm,
+                                 feedbackEntry, buildText))
 
 }  // namespace halvorn

@@ -43,6 +43,7 @@ static std::string PageOf(std::string PlatformSettings::*address) {
 
 void MainMenuController::Awake() {
   SingletonPage::Awake();
+  *current_ = this;  // whatever was open has gone with its scene
   isReturning = false;
   if (const auto saves = SaveManager::Instance()) saves->TakeRunBack();
 }
@@ -97,16 +98,22 @@ void MainMenuController::Update() {
 
 bool MainMenuController::IsFreshStart() {
   const auto saves = SaveManager::Instance();
-  return !saves || !saves->HasRunInProgress();
+  if (!saves) return true;
+  return FeatureSettings::Instance()->skipsIntroduction ? !saves->HasRunInProgress()
+                                                        : !saves->profile.introductionDone;
 }
 
 void MainMenuController::RefreshButtons() {
   if (consoleButtonA) consoleButtonA->SetActive(CheatCommands::menuButtonAShown);
   if (consoleButtonB) consoleButtonB->SetActive(CheatCommands::menuButtonBShown);
-  const bool isFresh = IsFreshStart();
-  if (newRunRow) newRunRow->SetActive(!isFresh);
+  const auto saves = SaveManager::Instance();
+  const bool hasRun = saves && saves->HasRunInProgress();
+  const bool isNew = IsFreshStart() && !FeatureSettings::Instance()->skipsIntroduction;
+  if (newRunRow) newRunRow->SetActive(hasRun && !isNew);
   if (startButtonLabel)
-    startButtonLabel->text = Localizer::Translate(isFresh ? "Start a run" : "Continue the run");
+    startButtonLabel->text = Localizer::Translate(isNew    ? "Begin"
+                                                  : hasRun ? "Continue the run"
+                                                           : "Start a run");
   if (layoutFitter) layoutFitter->Layout();
 }
 

@@ -35,7 +35,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
 
   /// Ends what is played; it goes on from what is stored.
   static void ReturnToMainMenu();
-  /// Whether the player has no run to go on with.
+  /// Whether he has never played, so that he is asked first how hard it shall be.
   static bool IsFreshStart();
 
   void Play();

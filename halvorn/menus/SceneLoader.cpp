@@ -23,7 +23,7 @@
 namespace halvorn {
 
 DESCRIBE(SceneLoader, FIELDS(canvas, fadeGroup, progressFill, loadingPanel, loadingLabel,
-                             progressShare, fadeInTime, fadeOutTime))
+                             consoleOverlay, progressShare, fadeInTime, fadeOutTime))
 
 constexpr const char* kSceneBetween = "between";  ///< open while the old one is gone already
 constexpr int kAboveAll = 100;

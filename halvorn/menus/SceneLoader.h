@@ -24,8 +24,9 @@ class SceneLoader : public SingletonBehaviour<SceneLoader> {
   Ref<Image> progressFill;
   Ref<GameObject> loadingPanel;
   Ref<HudTextLabel> loadingLabel;
-  float progressShare = 0.5f;  ///< of the bar, for the scene; its level gets the rest
-  float fadeInTime = 0.5f;     ///< seconds until it covers everything
+  Ref<GameObject> consoleOverlay;  ///< which build this is; a command shows it
+  float progressShare = 0.5f;      ///< of the bar, for the scene; its level gets the rest
+  float fadeInTime = 0.5f;         ///< seconds until it covers everything
   float fadeOutTime = 0.5f;
 
   bool isLoading = false;     ///< from the order to load until the new scene is seen

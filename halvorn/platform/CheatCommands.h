@@ -66,6 +66,7 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static void SetHudHidden(bool hidden);
   static void SetHudRootShown(bool shown);
   static void SetShowPlayerName(bool shown);
+  static void SetLoaderOverlayShown(bool shown);  ///< which build this is, while it loads
   static void SetMenuButtonBShown(bool shown);
   static void SetPostProcessingOff(bool off);
   static void SetVolumetricLightingOff(bool off);

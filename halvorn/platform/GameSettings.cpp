@@ -25,9 +25,9 @@ DESCRIBE(GameSettings,
                 lowAmmoFraction, decalsOff, roomAssetA, roomAssetB, roomAssetC, launchBoost,
                 effectValueA, effectValueB, runModeStepOffset, baseModeStepOffset, hurtValueA,
                 hurtValueB, hitEffectPrefab, agentColor, agentValue, alertRadius, footstepValue,
-                tuningEntries, spawnAsset, defaultWeapon, defaultGadget, iconAsset, cloakMaterial,
-                swapMaterial, swapColorA, swapColorB, useRangeMax, useRangeMin, deviceLockedColor,
-                deviceNormalColor))
+                tuningEntries, spawnAsset, defaultWeapon, defaultGadget, firstGift, iconAsset,
+                cloakMaterial, swapMaterial, swapColorA, swapColorB, useRangeMax, useRangeMin,
+                deviceLockedColor, deviceNormalColor))
 
 /// 0 to 1, also when `from` is the larger one.
 static float ShareOfWay(float from, float to, float x) {

@@ -110,6 +110,7 @@ class GameSettings : public SingletonAsset<GameSettings> {
   Ref<GameObject> spawnAsset;                 ///< a PrefabSpawner that lets machines appear
   Ref<WeaponItem> defaultWeapon;              ///< for an empty hand
   Ref<StatModifierDefinition> defaultGadget;  ///< for an empty slot
+  Ref<StatModifierDefinition> firstGift;      ///< stands in a new player's way
   Ref<Asset> iconAsset;
   Ref<Material> cloakMaterial;  ///< of what the player holds while he can't be seen
   Ref<Material> swapMaterial;

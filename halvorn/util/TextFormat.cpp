@@ -18,6 +18,8 @@ std::string TextFormat::FormatBool(std::string_view text, bool value) {
 
 std::string TextFormat::FormatNonZero(int n) { return n == 0 ? "0" : Text("<b>", n, "</b>"); }
 
+int TextFormat::ShownHealth(float hitPoints) { return Mathf::CeilToInt(hitPoints * 10); }
+
 std::string TextFormat::FormatMinutesSeconds(float seconds) {
   const int minutes = Mathf::FloorToInt(seconds / 60);
   const int rest = Mathf::FloorToInt(std::fmod(seconds, 60.0f));

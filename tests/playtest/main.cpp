@@ -16,6 +16,7 @@
 
 #include "engine/base/Text.h"
 #include "halvorn/Engine.h"
+#include "tests/playtest/Restless.h"
 #include "tests/playtest/Trip.h"
 
 using namespace halvorn;
@@ -41,6 +42,8 @@ constexpr const char* kHelp =
   --coins 400         what he can spend
   --scene great/duel    one fight in a scene, in the place of a run
   --rate 144          frames a second, else 60
+  --restless          whole evenings from the menu on, of somebody who presses anything whenever
+                      something changes; tells what kept him from the next level
   --tell              says every five seconds where he is and what he is after
   --pictures FOLDER   a picture every few seconds; --every 2.5 says how often
 )";
@@ -50,6 +53,7 @@ struct Options {
   std::vector<int> seeds;
   int jobs = 4;
   bool twice = false;
+  bool isRestless = false;
   bool isOneRun = false;  ///< this process plays it itself
   std::vector<std::string> passed;
 };
@@ -85,6 +89,11 @@ Options Parse(int count, char** arguments) {
     }
     if (name == "--tell") {
       plan.tells = true;
+      options.passed.push_back(name);
+      continue;
+    }
+    if (name == "--restless") {
+      options.isRestless = true;
       options.passed.push_back(name);
       continue;
     }
@@ -321,6 +330,11 @@ int main(int count, char** arguments) {
   try {
     const Options options = Parse(count, arguments);
     if (!options.isOneRun) return PlayAll(options);
+    if (options.isRestless) {
+      const std::string trouble = PlayRestlessly(options.plan.seed, options.plan.levels);
+      std::printf(trouble.empty() ? "result a whole evening\n" : "trouble %s\n", trouble.c_str());
+      return 0;
+    }
     Print(Travel(options.plan));
     return 0;
   } catch (const std::exception& fault) {

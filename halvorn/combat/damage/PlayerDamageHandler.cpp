@@ -10,7 +10,6 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageEventSettings.h"
-#include "halvorn/combat/damage/DamageText.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -37,9 +36,8 @@
 namespace halvorn {
 
 DESCRIBE(PlayerDamageHandler,
-         FIELDS(hitCooldown, impactKickScale, vibrationDuration, vibrationLevel,
-                healthFractionFloor, fallDamageEnabled, fallDamageThreshold, fallDamageKills,
-                overMaxDelay, overMaxDecayRate),
+         FIELDS(hitCooldown, impactKickScale, vibrationDuration, vibrationLevel, fallDamageEnabled,
+                fallDamageThreshold, fallDamageKills, overMaxDelay, overMaxDecayRate),
          CALLS(EndRunWithoutDeath, OnEvent_FallImpact))
 
 static void RecordHealth(float health) {
@@ -109,10 +107,6 @@ bool PlayerDamageHandler::CanBeHurt() const {
          !PlayerCharacter::Instance()->AnyEquipSlotActive() && !IsShielded();
 }
 
-float PlayerDamageHandler::HealthFraction() const {
-  return std::max(healthFractionFloor, health) / maxHealth;
-}
-
 bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (!CanBeHurt()) {
     const bool isProtected =
@@ -134,7 +128,7 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   hub_->DamageTaken.Send(damage);
   KickView(damage);
   if (GameSettings::Debug().logDamage)
-    Log::Info(Text("The player is hurt: ", Describe(damage), "; ", health, " left"), this);
+    Log::Info(Text("The player is hurt by ", damage.amount, " and has ", health, " left"), this);
   PlayerCharacter::Instance()->PlayHurtFeedback();
   PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
   return true;

@@ -30,14 +30,10 @@ class TokenPickup : public ItemPickup {
 class SlowMotionPickup : public ItemPickup {
  protected:
   void Tick() override;
-  void OnDisable() override;
-  void OnDestroy() override { LetTimeGoOn(); }  ///< nobody else would
-  void Respawn() override;
+  void OnDestroy() override;
   bool TryGive(PlayerCharacter& recipient) override;
 
  private:
-  void LetTimeGoOn();
-
   bool slowsTime_ = false;  ///< others do that, too; theirs is left alone
   Ref<PlayerCharacter> holder_;
 

@@ -105,7 +105,7 @@ class Projectile : public Behaviour {
 
  private:
   /// What a touch makes of the flight.
-  enum class After { Passes, Bounces, Stops, Sticks, Ends };
+  enum class After { Passes, Bounces, Stops, Ends };
   struct Touch {
     GameObject& object;
     Collider& collider;
@@ -126,7 +126,6 @@ class Projectile : public Behaviour {
     bool isStuck = false;
     Ref<Transform> passedRoot;          ///< is not in its way
     std::vector<Ref<Collider>> passed;  ///< nor are these any more
-    std::vector<Ref<Collider>> stops;   ///< it lies against these, which feel it no more
 
     Ref<Transform> target;
     float nextSearchTime = 0;
@@ -159,21 +158,14 @@ class Projectile : public Behaviour {
 
   // What it meets.
   After Meet(const Touch& touch);
-  void Bounce(const Touch& touch, bool givesUpHoming);
-
-  /// How it sticks: not at all, for good, or in somebody who lives and is hurt.
-  enum class Grip { None, Fast, Riding };
-  enum class Struck { Unmeant, Thing, Body, HurtBody, Immune };
   After Hit(const Touch& touch);
-  Grip FindGrip(const Touch& touch) const;
+  bool SticksIn(const Touch& touch, bool& survives) const;
   void Stick(const Touch& touch);
-  Struck Strike(const Touch& touch);
+  void Push(const Touch& touch) const;
+  enum class Struck { Nothing, Body, HurtBody, Immune };
   Struck Hurt(const Touch& touch);
   void HurtPlayer(StunnableBody& player, const Touch& touch) const;
-  bool EndsAt(const Touch& touch) const;
-  After Judge(const Touch& touch, Struck struck, Grip grip);
-  After BounceOff(const Touch& touch);
-  void LeaveTraces(const Touch& touch, Struck struck, Grip grip, After after);
+  void Bounce(const Touch& touch, bool givesUpHoming);
   void LeaveMark(const Touch& touch) const;
   void ShowHit(bool hurtsBody);
   void IgnoreCollisionWith(Collider& other);
@@ -192,7 +184,6 @@ class Projectile : public Behaviour {
   Ref<PidRotationDriver> driver_;
   Ref<TrailRenderer> band_;
   Ref<GameObject> trail_;
-  Ref<GameObject> stuckVisual_;
   std::vector<Ref<ProjectileExpiryListener>> listeners_;
   std::vector<std::pair<Ref<Collider>, Ref<Collider>>> ignoredPairs_;
   Vector3 scale_;

@@ -7,10 +7,6 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
-namespace engine {
-struct RaycastHit;
-}
-
 namespace halvorn {
 
 class DamageableBody;
@@ -52,7 +48,6 @@ class ReturningThrownWeapon : public Behaviour {
   Vector3 OwnerPosition() const;
   void SetLayer(int layer);
   void Fly(float seconds);
-  RaycastHit FindHold(float length) const;
   void Cut(Vector3 way, float length);
   void Stick(Ref<Transform> in);
   void FlyBack(float seconds);

@@ -135,9 +135,8 @@ void WeaponController::SpawnHeldModel() {
       model_->owner = this;
       firePoint = model_->NextFirePoint();
       muzzlePoint = model_->MuzzlePoint();
-      if (weapon->grapple) thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
+      thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
       if (thrown_) thrown_->owner = this;
-      model_->SetIcon(*weapon);
       weapon->TintRenderers(*object);
     }
     weaponRig->FindShellEjectPoint();

@@ -54,8 +54,6 @@ class SweepingTurret : public TrackingTurret {
  protected:
   void Awake() override;
   void Update() override;
-  void OnEnable() override;
-  void OnDisable() override;
 
  private:
   Ref<RandomRotationWobble> sweep_;

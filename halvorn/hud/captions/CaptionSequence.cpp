@@ -12,8 +12,9 @@
 namespace halvorn {
 
 RECORD(CaptionPrompt, isBinding, value)
-RECORD(CaptionLine, text, speed, minTimeFactor, waitKey, voice, label, image, useQueuedImage,
-       prompts, advanceByInput, advanceKey, firstKey, secondKey, thirdKey)
+RECORD(DeviceVariant, enabled, joystick, keyboard)
+RECORD(CaptionLine, text, speed, minTimeFactor, waitKey, voice, label, image, deviceImage,
+       useQueuedImage, prompts, advanceByInput, advanceKey, firstKey, secondKey, thirdKey)
 DESCRIBE(CaptionSequence, FIELDS(titleKey, startDelay, speedFactor, followUp, endKey, lines))
 
 static constexpr std::string_view kTexts = "Captions";
@@ -46,6 +47,11 @@ std::string CaptionSequence::GetLineText(int line) const {
 
 std::string CaptionSequence::GetLineLabel(int line) const {
   return TranslateLine(Text(Name(), "_Label", line), lines[line].label);
+}
+
+Ref<Sprite> DeviceVariant::Current() const {
+  if (!enabled) return {};
+  return InputManager::IsUsingJoystick() ? joystick : keyboard;
 }
 
 std::string CaptionPrompt::GetText() const { return Localizer::Translate(value, kTexts); }

@@ -21,6 +21,14 @@ struct CaptionPrompt {
   std::string GetText() const;
 };
 
+/// A picture that differs with what the player has in his hands.
+struct DeviceVariant {
+  bool enabled = false;
+  Ref<Sprite> joystick{}, keyboard{};
+
+  Ref<Sprite> Current() const;  ///< none while it isn't enabled
+};
+
 struct CaptionLine {
   std::string text;             ///< in English; translations are found by sequence and number
   float speed = 1;              ///< of typing; 0 counts as 1
@@ -29,6 +37,7 @@ struct CaptionLine {
   Ref<AudioClip> voice{};       ///< may be none
   std::string label{};          ///< stands in a box of its own; empty for no box
   Ref<Sprite> image{};          ///< in that box
+  DeviceVariant deviceImage{};  ///< in place of it
   bool useQueuedImage = false;  ///< the one that somebody has left at the panel instead
   std::vector<CaptionPrompt> prompts{};
   bool advanceByInput = false;  ///< who is in a hurry may confirm it

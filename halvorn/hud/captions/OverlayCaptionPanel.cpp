@@ -229,7 +229,8 @@ void OverlayCaptionPanel::PrepareLine() {
   SetAlpha(labelGroup, hasBox ? 1 : 0);
   if (hasBox && lineImage) {
     const bool isQueued = line->useQueuedImage && queuedImage;
-    lineImage->sprite = isQueued ? std::exchange(queuedImage, {}) : line->image;
+    const Ref<Sprite> own = line->deviceImage.Current() ? line->deviceImage.Current() : line->image;
+    lineImage->sprite = isQueued ? std::exchange(queuedImage, {}) : own;
     lineImage->gameObject->SetActive(bool(lineImage->sprite));
   }
   if (hasBox && labelText) labelText->text = ToUpper(sequence->GetLineLabel(line_));

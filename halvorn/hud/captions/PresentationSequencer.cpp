@@ -14,9 +14,11 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/FeatureSettings.h"
+#include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/AnimatorBoolSwitch.h"
+#include "halvorn/menus/station/BaseSceneSwitchboard.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -31,6 +33,8 @@ DESCRIBE(PresentationSequencer, FIELDS(filmPrefab, stepsRoot, stepDiscs))
 
 // What he has done, for captions that wait for it.
 constexpr std::string_view kDoorsKey = "IntroductionDoors";
+constexpr std::string_view kLeaveKey = "IntroductionLeft";
+constexpr std::string_view kGiftKey = "IntroductionGift";
 
 // ---- What he learns in the level ---------------------------------------------------------------
 
@@ -86,6 +90,11 @@ bool PresentationSequencer::IsTeaching() {
   return sequencer && sequencer->isOn_;
 }
 
+bool PresentationSequencer::IsFilmOn() {
+  const auto sequencer = Instance();
+  return sequencer && sequencer->isOn_ && !sequencer->filmDone_;
+}
+
 void PresentationSequencer::Awake() {
   SingletonBehaviour::Awake();
   isOn_ = IsSpecialLevelKind();
@@ -99,7 +108,8 @@ void PresentationSequencer::Awake() {
 void PresentationSequencer::Start() {
   if (stepsRoot) stepsRoot->SetActive(false);
   if (!isOn_) return SetEnabled(false);
-  filmDone_ = !filmPrefab;
+  if (const auto base = BaseSceneSwitchboard::Instance()) base->DisableGroups();
+  filmDone_ = !filmPrefab || FeatureSettings::Instance()->skipsFilm;
   if (filmDone_) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
   Instantiate(filmPrefab)->onEnded = Bind<&PresentationSequencer::OnFilmEnded>(this);
@@ -125,6 +135,8 @@ void PresentationSequencer::BringToLevel() {
 void PresentationSequencer::Complete() {
   const auto saves = SaveManager::Instance();
   if (std::exchange(saves->profile.introductionDone, true)) return;
+  ShowWayOut(false);
+  if (const auto base = BaseSceneSwitchboard::Instance()) base->EnableGroups();
   saves->MarkRunInProgress();
 }
 
@@ -143,11 +155,32 @@ void PresentationSequencer::Tell(const Ref<CaptionSequence>& caption, bool pause
 
 /// He has taken the seat; its caption opens the doors.
 void PresentationSequencer::OnStationEntered() {
-  if (IsSpecialLevelKind()) Tell(CaptionSettings::Instance()->introductionDoors);
+  if (!IsSpecialLevelKind()) return;
+  FirstEncounterTracker::MarkSeen(kGiftKey);
+  Tell(CaptionSettings::Instance()->introductionDoors);
 }
 
 void PresentationSequencer::OnKeySeen(const std::string& key) {
-  if (key == kDoorsKey && IsSpecialLevelKind()) AnimatorBoolSwitch::Instance()->OpenBoth();
+  if (!IsSpecialLevelKind()) return;
+  if (key == kDoorsKey) {
+    AnimatorBoolSwitch::Instance()->OpenBoth();
+    ShowWayOut(true);
+  }
+  if (key == kGiftKey) PlayerStartAnchor::Instance()->OfferGift();
+  if (key == kLeaveKey) StartOver();
+}
+
+void PresentationSequencer::ShowWayOut(bool shown) {
+  const auto base = BaseSceneSwitchboard::Instance();
+  if (base && base->holdBehaviour) base->holdBehaviour->SetEnabled(shown);
+}
+
+/// He will be told all of it again.
+void PresentationSequencer::StartOver() {
+  const auto saves = SaveManager::Instance();
+  saves->SetCurrency(0);
+  saves->StartNewRun();
+  MainMenuController::ReturnToMainMenu();
 }
 
 /// He has left the base. All that is different for new players ends here.

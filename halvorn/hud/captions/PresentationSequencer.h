@@ -27,6 +27,8 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
   static bool IsSpecialLevelKind();
   /// Whether he is still being told things there.
   static bool IsTeaching();
+  /// Whether the film is shown.
+  static bool IsFilmOn();
   /// He knows all of it.
   void Skip();
 
@@ -43,6 +45,8 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
   void OnLevelStarted();
   void OnLevelEnded();
   void OnKeySeen(const std::string& key);
+  static void StartOver();
+  static void ShowWayOut(bool shown);
   void Complete();
   void OnFilmEnded(bool skipped);
   void BringToLevel();

@@ -18,6 +18,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/menus/results/TextStyleSettings.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -109,7 +110,8 @@ void MapViewCamera::Move() {
   zoom = Mathf::Clamp(zoom * (1 - closer), minZoom, maxZoom);
   const Vector2 way(Input::GetAxis("MapX"), Input::GetAxis("MapY"));
   place_ += Vector3(way.x, 0, way.y) * (panSpeed * zoom * time);
-  SetMoving(way.Magnitude() > 0.1f);
+  SetMoving(way.Magnitude() * panSpeed * zoom / 60 >
+            TextStyleSettings::Instance()->mapSoundThreshold);
   if (InputManager::IsUsingKeyboardMouse()) Drag();
 }
 

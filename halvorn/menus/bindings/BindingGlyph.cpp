@@ -38,6 +38,7 @@ BindingLabel BindingGlyphIcon::Binding() const {
 }
 
 std::string BindingGlyph::NameOf(const BindingLabel& binding) {
+  if (binding.label.empty()) return Localizer::Translate("Settings");  // there he can choose one
   std::string name;  // letters have no translation
   return Localizer::TryTranslate(binding.label, "Keys", name) ||
                  Localizer::TryTranslate(binding.label, Localizer::kDefaultCategory, name)

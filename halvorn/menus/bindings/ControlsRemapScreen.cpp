@@ -1,6 +1,7 @@
 #include "halvorn/menus/bindings/ControlsRemapScreen.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
@@ -17,8 +18,8 @@ namespace halvorn {
 
 DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPicture, unboundColour))
 DESCRIBE(ControlsRemapScreen,
-         FIELDS(controllerTypes, reservedActionNames, bindingLimit, listeningPrompt, timeOut,
-                coolDown),
+         FIELDS(controllerTypes, excludedElementNames, reservedActionNames, bindingLimit,
+                listeningPrompt, timeOut, coolDown),
          CALLS(CancelListening))
 
 // ---- A row -------------------------------------------------------------------------------------
@@ -93,6 +94,7 @@ void ControlsRemapScreen::Open() {
 
 void ControlsRemapScreen::Back() {
   if (!IsReady()) return;
+  FillGaps();
   if (const auto store = InputDataStore::Current()) store->Save();
   BindingGlyph::MarkAllDirty();
   GameplayMenuPage::Back();
@@ -161,6 +163,7 @@ void ControlsRemapScreen::EndListening() {
 }
 
 bool ControlsRemapScreen::IsElementAllowed(const InputMapper::Candidate& candidate) const {
+  if (std::ranges::count(excludedElementNames, candidate.elementName)) return false;
   return std::ranges::none_of(Bindings(), [&](const Ref<ElementMap>& binding) {
     return binding->elementName == candidate.elementName &&
            std::ranges::count(reservedActionNames, binding->action.name) > 0;
@@ -172,6 +175,44 @@ void ControlsRemapScreen::OnConflictFound(InputMapper::Conflict& conflict) {
   conflict.response = InputMapper::Conflict::Add;
 }
 
+/// What has no key gets those that it had at first, as far as nothing else has them now.
+void ControlsRemapScreen::FillGaps() {
+  const auto isFree = [&](const ElementMap& key) {
+    return std::ranges::none_of(Bindings(), [&](const auto& it) {
+      return it->elementName == key.elementName &&
+             std::ranges::any_of(rows_, [&](const auto& row) { return row->Shows(*it); });
+    });
+  };
+  for (const InputMapData& data : InputKit::DefaultMaps()) {
+    if (!std::ranges::count(controllerTypes, data.controller)) continue;
+    const auto map = InputManager::Player()->GetMap(data.controller, data.category, data.layout);
+    if (!map) continue;
+    ControllerMap first(data.controller, data.category, data.layout);
+    first.Read(data.bindings);
+    const auto keys = first.ElementMaps();
+    for (const ControlsBindingRow& row : Alive(rows_)) {
+      if (!CollectElementMaps(row).empty()) continue;
+      for (const ElementMap& key : Alive(keys))
+        if (row.Shows(key) && isFree(key)) map->Add(key.action, key.side, key.element);
+    }
+  }
+}
+
+void ControlsRemapScreen::Cross(float side) {
+  if (!selected || selectionLocked) return;
+  constexpr float kColumn = 50;  // further aside than the step that the chosen row takes
+  const Vector3 from = selected->transform->Position();
+  Ref<SelectableElement> nearest;
+  float least = Mathf::kInfinity;
+  for (SelectableElement& element : Alive(elements)) {
+    const Vector3 way = element.transform->Position() - from;
+    if (way.x * side < kColumn || std::abs(way.y) >= least) continue;
+    least = std::abs(way.y);
+    nearest = &element;
+  }
+  if (nearest) SelectableElement::SelectWithCue(*nearest);
+}
+
 void ControlsRemapScreen::OnInputMapped(Ref<ElementMap> added) {
   const auto row = listeningRow_;
   EndListening();
@@ -179,18 +220,26 @@ void ControlsRemapScreen::OnInputMapped(Ref<ElementMap> added) {
   const auto remove = [](const Ref<ElementMap>& it) { it->controllerMap->Delete(it->id); };
   // Whatever else on this page has the key loses it; other pages may share it.
   bool wasThere = false;
+  Ref<ControlsBindingRow> robbed;
   for (const auto& old : Bindings()) {
+    const auto owner = std::ranges::find_if(rows_, [&](const auto& it) { return it->Shows(*old); });
     if (old == added || old->controllerMap != added->controllerMap ||
-        old->elementName != added->elementName ||
-        std::ranges::none_of(rows_, [&](const auto& it) { return it->Shows(*old); }))
+        old->elementName != added->elementName || owner == rows_.end())
       continue;
     wasThere |= row->Shows(*old);
+    if (*owner != row) robbed = *owner;
     remove(old);
   }
   // Pressed again it goes, unless it is the last one. Else the oldest ones make room.
   auto others = CollectElementMaps(*row);
   std::erase(others, added);
   if (wasThere && !others.empty()) remove(added);
+  if (robbed && !others.empty() && CollectElementMaps(*robbed).empty()) {
+    const Ref<ElementMap> given = others.front();
+    given->controllerMap->Add(*robbed->Find(), robbed->Side(), given->element);
+    remove(given);
+    others.erase(others.begin());
+  }
   for (int i = 0; i <= static_cast<int>(others.size()) - bindingLimit; ++i) remove(others[i]);
   for (ControlsBindingRow& each : Alive(rows_)) each.Refresh();
 }

@@ -27,6 +27,7 @@ class ControlsBindingRow : public Behaviour {
 
   Ref<ControlsRemapScreen> screen;
 
+  const InputAction* Find() const;  ///< null when there is no such action
   int ActionId() const;
   AxisRange Side() const;
   bool Shows(const ElementMap& binding) const;
@@ -38,7 +39,6 @@ class ControlsBindingRow : public Behaviour {
   void Start() override;
 
  private:
-  const InputAction* Find() const;
   void BeginRebind();
 
   Color boundColour_;
@@ -47,12 +47,14 @@ class ControlsBindingRow : public Behaviour {
 };
 
 /// Binds keys, or the buttons of a controller, to what the player does. One key does one thing; it
-/// is taken away by pressing it again.
+/// is taken away by pressing it again. Nothing is left without a key: what loses its last one gets
+/// one of those that the other had.
 class ControlsRemapScreen : public GameplayMenuPage {
  public:
   std::vector<ControllerKind> controllerTypes;
-  std::vector<std::string> reservedActionNames;  ///< nothing else may have their keys
-  int bindingLimit = 1;                          ///< keys for one thing
+  std::vector<std::string> excludedElementNames;  ///< can't be bound at all
+  std::vector<std::string> reservedActionNames;   ///< nothing else may have their keys
+  int bindingLimit = 1;                           ///< keys for one thing
   Ref<GameObject> listeningPrompt;
   float timeOut = 10;     ///< seconds to choose
   float coolDown = 0.3f;  ///< seconds until the next choice; a press isn't meant for the page, too
@@ -65,6 +67,10 @@ class ControlsRemapScreen : public GameplayMenuPage {
   void CancelListening();
   std::vector<Ref<ElementMap>> CollectElementMaps(const ControlsBindingRow& row) const;
 
+  // To the row beside it.
+  void MoveLeft() override { Cross(-1); }
+  void MoveRight() override { Cross(1); }
+
  protected:
   void Update() override;
 
@@ -75,6 +81,8 @@ class ControlsRemapScreen : public GameplayMenuPage {
   bool IsElementAllowed(const InputMapper::Candidate& candidate) const;
   static void OnConflictFound(InputMapper::Conflict& conflict);
   void OnInputMapped(Ref<ElementMap> added);
+  void FillGaps();
+  void Cross(float side);
 
   std::vector<Ref<ControlsBindingRow>> rows_;
   std::vector<std::unique_ptr<InputMapper>> mappers_;

@@ -33,6 +33,7 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
@@ -83,6 +84,7 @@ void CollectionViewer::Open() {
   Load();
   RefreshCurrency();
   HudManager::Instance()->ShowPanelA(kPurseFade);
+  if (const auto eye = MainCameraHolder::Instance()) eye->ApplySecond();
   PlayerCharacter::Instance()->ApplyViewLock(true);
 }
 
@@ -91,6 +93,7 @@ void CollectionViewer::Back() {
   if (SaveManager::Run().definitionId.empty()) TakeKit(kits_.front());  // somebody has to go
   SingletonPage::Back();
   ClearPreview();  // others walk there
+  if (const auto eye = MainCameraHolder::Instance()) eye->ApplyFirst();
   PlayerCharacter::Instance()->ApplyViewLock(false);
   PlayerCharacter::Instance()->ReleaseCameraZoom();
   PlayerDockStation::Instance()->Exit();

@@ -19,6 +19,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
@@ -148,7 +149,8 @@ void HealthPipsPanel::Refresh() {
   // Who has half a point left lives, and sees that.
   const int current = static_cast<int>(std::ceil(body->health));
   const int maximum = static_cast<int>(std::nearbyint(body->maxHealth));
-  captionText->text = Format(Localizer::Translate("{0} hit points"), current);
+  captionText->text =
+      Format(Localizer::Translate("{0} hit points"), TextFormat::ShownHealth(body->health));
   for (int i = 0; i < static_cast<int>(pips.size()); ++i) {
     pips[i]->gameObject->SetActive(i < std::max(maximum, current));
     pips[i]->color = i < current ? fullColour : emptyColour;

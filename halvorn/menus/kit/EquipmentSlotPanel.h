@@ -36,6 +36,7 @@ class EquipmentSlotPanel : public PanelLookupHelper {
   Ref<ContentDefinition> ShownItem() const;
   /// It works by itself: nothing else can be put there.
   static bool IsFixedGadget(const EquipmentSlotPanel& panel);
+  bool IsSpent() const;  ///< an empty weapon that can't be filled again
 
   void RefreshDim() override;
   void Select(SelectStep step = SelectStep::Direct) override;
@@ -51,7 +52,6 @@ class EquipmentSlotPanel : public PanelLookupHelper {
   void Awake() override;
 
  private:
-  bool IsSpent() const;
   void SetFrameAlpha(float alpha);
   void SetOutlines(Color colour);
 

@@ -1,5 +1,7 @@
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 
+#include <algorithm>
+
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -42,6 +44,7 @@ constexpr float kBetweenBacks = 0.1f;  // the same, at least
 
 void ScrollMenuScreen::Start() {
   PanelPage::Start();
+  if (!CurrentPanel()) SetCurrentPanel(weaponSlots.at(0));
   ShowModel(false);
   if (overGameplay && gameplayOnlyObject) gameplayOnlyObject->SetActive(false);
 }
@@ -73,12 +76,16 @@ void ScrollMenuScreen::OpenSlots() {
   slotsGroup->SetAlpha(1);
   listGroup->SetAlpha(0);
   listGroup->blocksRaycasts = false;
-  if (!weaponSlots.at(0)->IsSelected()) weaponSlots[0]->Select();
+  const auto isSpent = [](const auto& slot) { return slot->IsSpent(); };
+  const auto first = std::ranges::find_if_not(weaponSlots, isSpent);
+  const auto slot = first == weaponSlots.end() ? gadgetSlots.at(0) : *first;
+  if (!slot->IsSelected()) slot->Select();
 }
 
 void ScrollMenuScreen::Back() {
   if (lastBackTime_ > Time::unscaledTime - kBetweenBacks) return;
   lastBackTime_ = Time::unscaledTime;
+  if (!slotMode_) SoundLibrary::PlayMenuCueA();
   if (slotMode_) {
     if (const auto panel = CurrentPanel()) panel->Deselect();
     PanelPage::Back();
@@ -94,7 +101,6 @@ void ScrollMenuScreen::Back() {
     LeaveList();
   }
   if (PresentationSequencer::IsSpecialLevelKind()) FirstEncounterTracker::MarkSeen("EquipmentLeft");
-  SoundLibrary::PlayMenuCueA();
   HudManager::Instance()->HideSidePanel(kHudFade);
 }
 

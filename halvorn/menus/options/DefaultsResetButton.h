@@ -9,7 +9,7 @@ namespace halvorn {
 
 class OptionBase;
 
-/// Sets all settings back, and what is bound to which key.
+/// Sets back how the player moves and aims, and what is bound to which key.
 class DefaultsResetButton : public Behaviour {
  public:
   Ref<GameObject> root;  ///< the options hang below it

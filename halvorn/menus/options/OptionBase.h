@@ -20,6 +20,7 @@ class OptionBase : public Behaviour {
   Ref<Label> label;       ///< those below it, if none is given
   Ref<Label> valueLabel;  ///< without one the label says both
 
+  /// For those that have to do with how he moves and aims; what he sees and hears stays his choice.
   virtual void ResetToDefault() {}
   virtual void Decrease() {}
   virtual void Increase() {}

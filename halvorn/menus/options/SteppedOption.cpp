@@ -50,10 +50,13 @@ void SteppedOption::Reload() {
 void SteppedOption::Refresh() {
   const int value = Read(SaveManager::Options());
   Show(GetScale().key, Describe(value));
+  isShowing_ = true;
   if (bar_) bar_->SetValue(static_cast<float>(value));
+  isShowing_ = false;
 }
 
 void SteppedOption::Follow() {
+  if (isShowing_) return;  // nobody has moved it
   const Scale scale = GetScale();
   const float steps = (bar_->Value() - bar_->minValue) / static_cast<float>(scale.step);
   const int value = scale.lowest + static_cast<int>(std::lround(steps)) * scale.step;
@@ -63,7 +66,7 @@ void SteppedOption::Follow() {
   }
 }
 
-void SteppedOption::ResetToDefault() { Set(Read(GameOptions())); }
+void SteppedOption::SetToDefault() { Set(Read(GameOptions())); }
 
 void SteppedOption::Step(int direction) {
   const Scale scale = GetScale();

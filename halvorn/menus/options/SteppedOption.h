@@ -19,7 +19,6 @@ class SteppedOption : public OptionBase {
  public:
   void Decrease() override { Step(-1); }
   void Increase() override { Step(1); }
-  void ResetToDefault() override;
   void Reload() override;
   void Refresh() override;
 
@@ -36,6 +35,7 @@ class SteppedOption : public OptionBase {
   virtual void Write(GameOptions& options, int value) const = 0;
   virtual std::string Describe(int value) const = 0;
   virtual void Apply() {}  ///< lets a change be seen or heard
+  void SetToDefault();
 
  private:
   void Step(int direction);
@@ -43,6 +43,7 @@ class SteppedOption : public OptionBase {
   void Follow();  ///< the bar
 
   Ref<Slider> bar_;  ///< may be none
+  bool isShowing_ = false;
 
   TYPE(SteppedOption, OptionBase)
 };
@@ -58,6 +59,9 @@ class NumericOption : public SteppedOption {
 };
 
 class AimAssistStrengthOption : public SteppedOption {
+ public:
+  void ResetToDefault() override { SetToDefault(); }
+
  protected:
   Scale GetScale() const override { return {"Strength of the aim assist", 2, 20}; }  // tenths
   int Read(const GameOptions& options) const override;
@@ -68,6 +72,9 @@ class AimAssistStrengthOption : public SteppedOption {
 
 /// How fast the view turns.
 class SensitivityOption : public SteppedOption {
+ public:
+  void ResetToDefault() override { SetToDefault(); }
+
  protected:
   Scale GetScale() const override { return {"Look sensitivity", 1, 30}; }  // tenths
   int Read(const GameOptions& options) const override;

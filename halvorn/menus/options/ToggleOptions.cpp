@@ -46,7 +46,7 @@ void ToggleOption::Toggle() {
   SoundLibrary::PlayOptionCue();
 }
 
-void ToggleOption::ResetToDefault() {
+void ToggleOption::SetToDefault() {
   GameOptions usual;
   value = Flag(usual);
   Store();

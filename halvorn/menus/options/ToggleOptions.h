@@ -19,7 +19,6 @@ class ToggleOption : public OptionBase {
   void Toggle();
   void Decrease() override { Toggle(); }
   void Increase() override { Toggle(); }
-  void ResetToDefault() override;
   void Reload() override;
   void Refresh() override;
 
@@ -28,6 +27,7 @@ class ToggleOption : public OptionBase {
   virtual std::string_view Key() const = 0;  ///< its name, in the base language
   virtual bool& Flag(GameOptions& options) const = 0;
   virtual void Store();  ///< writes the setting
+  void SetToDefault();
 
  private:
   void Follow();  ///< the switch
@@ -81,6 +81,9 @@ class CrosshairToggle : public ToggleOption {
 };
 
 class InvertLookToggle : public ToggleOption {
+ public:
+  void ResetToDefault() override { SetToDefault(); }
+
  protected:
   std::string_view Key() const override { return "Invert looking up and down"; }
   bool& Flag(GameOptions& it) const override { return it.invertLookY; }

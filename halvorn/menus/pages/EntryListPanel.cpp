@@ -28,8 +28,8 @@ DESCRIBE(CountedEntryRow,
          FIELDS(iconImage, nameText, valueText, secondText, secondGroup, separator))
 RECORD(EntryListPanel::List, parent, content, handle, indicator, totalText)
 DESCRIBE(EntryListPanel,
-         FIELDS(hideTween, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB, pageSize,
-                rowHeight),
+         FIELDS(hideTween, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB, padHints,
+                keyboardHints, pageSize, rowHeight),
          CALLS(NextTab, PreviousTab, ScrollUp, ScrollDown))
 
 // ---- A row -------------------------------------------------------------------------------------
@@ -151,8 +151,15 @@ void EntryListPanel::Hide() {
   if (hideTween) hideTween->Play();
 }
 
+void EntryListPanel::ShowHints() const {
+  const bool usesPad = InputManager::IsUsingJoystick();
+  for (GameObject& hint : Alive(padHints)) hint.SetActive(usesPad);
+  for (GameObject& hint : Alive(keyboardHints)) hint.SetActive(!usesPad);
+}
+
 void EntryListPanel::Update() {
   TabbedPage::Update();
+  ShowHints();
   if (!IsCurrent() || !group || group->Alpha() != 1) return;
   using enum InputActionId;
   if (InputManager::GetButtonDown(NavigateLeft))

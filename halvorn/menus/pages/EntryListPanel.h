@@ -59,8 +59,9 @@ class EntryListPanel : public TabbedPage {
   Ref<Label> tabTitle;
   std::vector<Ref<Label>> statTexts;  ///< ten
   Ref<CountedEntryRow> rowPrefab;
-  List listA;  ///< machines, on the third tab
-  List listB;  ///< things, on the fourth
+  List listA;                                            ///< machines, on the third tab
+  List listB;                                            ///< things, on the fourth
+  std::vector<Ref<GameObject>> padHints, keyboardHints;  ///< what turns and scrolls, by device
   int pageSize = 4;
   float rowHeight = 50;  ///< canvas units
 
@@ -80,6 +81,7 @@ class EntryListPanel : public TabbedPage {
   void Update() override;
 
  private:
+  void ShowHints() const;
   void Build();
   void Fill(List& list, const std::vector<DiscoveryEntry>& entries, bool machines);
   void FillStatistics();

@@ -25,9 +25,10 @@ namespace halvorn {
 
 using OverviewGrid = GridScreenBuilder::Grid;
 RECORD(OverviewGrid, block, countRow, iconPrefab)
-DESCRIBE(GridScreenBuilder, FIELDS(descriptionBox, headerText, titleText, summaryRow, modifierRows,
-                                   items, actors, stands, keyItemText, openCountRow, completionRow,
-                                   column, columns, iconStep, dimAlpha))
+DESCRIBE(GridScreenBuilder,
+         FIELDS(descriptionBox, headerText, titleText, summaryRow, modifierRows, items, actors,
+                stands, keyItemText, openCountRow, firstDoneRow, secondDoneRow, completionRow,
+                column, columns, iconStep, dimAlpha))
 
 constexpr std::string_view kTexts = "Hud";
 
@@ -152,6 +153,13 @@ void GridScreenBuilder::BuildFoot() {
   openCountRow->gameObject->SetActive(left > 0);
   openCountRow->SetLabel(Translate("Half suns that heal"));
   openCountRow->SetValueText(Text(left));
+  const std::size_t movers = level->kindOneTrackers.size(), others = level->kindZeroTrackers.size();
+  firstDoneRow->gameObject->SetActive(movers && others);
+  secondDoneRow->gameObject->SetActive(movers && others);
+  firstDoneRow->SetLabel(Translate("Those who move"));
+  firstDoneRow->SetValueText(Text(movers));
+  secondDoneRow->SetLabel(Translate("Those who stay"));
+  secondDoneRow->SetValueText(Text(others));
   completionRow->SetLabel(Translate("Beaten so far"));
   // Machines that were called later may be more than those that have gone.
   const float beaten = level->IsBuilt() ? std::max(1 - level->RemainingTrackedRatio(), 0.f) : 0;
@@ -173,6 +181,12 @@ float GridScreenBuilder::PlaceBelow(const Grid& grid, float top) const {
   return top - kHeading - iconStep * static_cast<float>(rows);
 }
 
+std::vector<Ref<InfoRow>> GridScreenBuilder::Foot() const {
+  std::vector<Ref<InfoRow>> rows = {openCountRow, firstDoneRow, secondDoneRow, completionRow};
+  std::erase_if(rows, [](const auto& row) { return !row->gameObject->activeSelf(); });
+  return rows;
+}
+
 void GridScreenBuilder::PlaceBlocks() {
   constexpr float kGap = 6;
   const auto summary = RectTransform::Of(*summaryRow);
@@ -188,9 +202,9 @@ void GridScreenBuilder::PlaceBlocks() {
     if (grid == &items || !grid->icons.empty()) top = PlaceBelow(*grid, top);
   for (const Grid* grid : {&actors, &stands})
     grid->block->gameObject->SetActive(!grid->icons.empty());
-  for (InfoRow* row : {openCountRow.Get(), completionRow.Get()}) {
-    if (!row->gameObject->activeSelf()) continue;
-    const auto place = RectTransform::Of(*row);
+  const auto foot = Foot();
+  for (InfoRow& row : Alive(foot)) {
+    const auto place = RectTransform::Of(row);
     SetAnchoredY(*place, *place, top);
     top -= place->Height() + kGap;
   }
@@ -223,18 +237,17 @@ void GridScreenBuilder::LinkAll() {
   };
   for (ModifierRow& row : Alive(modifierRows))
     if (row.gameObject->activeSelf()) follow(row);
-  Ref<InfoRow> foot = completionRow;
-  if (openCountRow->gameObject->activeSelf()) foot = openCountRow;
+  const auto rows = Foot();
+  const Ref<InfoRow> foot = rows.front();
 
   last->down = FirstOf({&items, &actors, &stands}, foot);
   foot->up = FirstOf({&stands, &actors, &items}, last);
   LinkGrid(items, last, FirstOf({&actors, &stands}, foot));
   LinkGrid(actors, FirstOf({&items}, last), FirstOf({&stands}, foot));
   LinkGrid(stands, FirstOf({&actors, &items}, last), foot);
-  if (foot == openCountRow) {
-    last = foot;
-    follow(*completionRow);
-  }
+  last = foot;
+  for (InfoRow& row : Alive(rows))
+    if (&row != foot.Get()) follow(row);
   completionRow->down = summaryRow;
   summaryRow->up = completionRow;
 }

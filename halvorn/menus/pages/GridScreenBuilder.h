@@ -39,13 +39,14 @@ class GridScreenBuilder : public Behaviour {
   Ref<InfoRow> summaryRow;                     ///< how the level is won; the first to be chosen
   std::vector<Ref<ModifierRow>> modifierRows;  ///< three
   Grid items, actors, stands;
-  Ref<Label> keyItemText;      ///< what the level is about
-  Ref<InfoRow> openCountRow;   ///< what heals and is left; hidden when there is none
-  Ref<InfoRow> completionRow;  ///< the part of the machines that is beaten
-  Ref<RectTransform> column;   ///< holds it all; shrinks when there is too much
-  int columns = 10;            ///< of pictures
-  float iconStep = 40;         ///< canvas units from one to the next, each way
-  float dimAlpha = 0.4f;       ///< of the pictures beside the chosen one
+  Ref<Label> keyItemText;                    ///< what the level is about
+  Ref<InfoRow> openCountRow;                 ///< what heals and is left; hidden when there is none
+  Ref<InfoRow> firstDoneRow, secondDoneRow;  ///< the two kinds of machines, where there are both
+  Ref<InfoRow> completionRow;                ///< the part of the machines that is beaten
+  Ref<RectTransform> column;                 ///< holds it all; shrinks when there is too much
+  int columns = 10;                          ///< of pictures
+  float iconStep = 40;                       ///< canvas units from one to the next, each way
+  float dimAlpha = 0.4f;                     ///< of the pictures beside the chosen one
 
   void Build();
 
@@ -68,6 +69,7 @@ class GridScreenBuilder : public Behaviour {
   void BuildFoot();
   GridIcon& AddIcon(Grid& grid) const;
   float PlaceBelow(const Grid& grid, float top) const;
+  std::vector<Ref<InfoRow>> Foot() const;  ///< the rows below all pictures that are there
   void PlaceBlocks();
   void LinkAll();
   void LinkGrid(const Grid& grid, Ref<NavigableEntry> above, Ref<NavigableEntry> below) const;

@@ -14,7 +14,6 @@
 #include "halvorn/menus/options/EquipSlotButton.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
-#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/RunMapManager.h"
@@ -90,7 +89,6 @@ void ItemInfoPanel::OnSlotChosen() {
 }
 
 void ItemInfoPanel::Open() {
-  SoundLibrary::PlayMenuCueA();
   if (IsAtRoot()) MenuScreenSet::EffectsOn();
   GameplayMenuPage::Open();
 }
@@ -102,7 +100,6 @@ void ItemInfoPanel::Back() {
   if (!previousPage || (hud && previousPage.Get() == &hud->hudPage)) MenuScreenSet::EffectsOff();
   if (PresentationSequencer::IsSpecialLevelKind() && !skipSeenMark)
     FirstEncounterTracker::MarkSeen("Item");
-  SoundLibrary::PlayMenuCueC();
   skipSeenMark = false;
   GameplayMenuPage::Back();
 }

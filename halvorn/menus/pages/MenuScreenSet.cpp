@@ -16,6 +16,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -39,8 +40,8 @@ bool MenuScreenSet::IsGameplayBlocked() {
   const auto flow = RunFlowController::Instance();
   return InputManager::IsConsoleOpen() || (form && form->IsShown()) ||
          (player && (player->IsDead() || player->cameraDetached)) ||
-         PostProcessFeedbackDriver::IsTransitioning() || FirstEncounterTracker::PanelState() ||
-         (flow && flow->IsBrowsing());
+         PresentationSequencer::IsFilmOn() || PostProcessFeedbackDriver::IsTransitioning() ||
+         FirstEncounterTracker::PanelState() || (flow && flow->IsBrowsing());
 }
 
 void MenuScreenSet::BackCurrent() {
@@ -50,7 +51,7 @@ void MenuScreenSet::BackCurrent() {
 void MenuScreenSet::SetMenuInputBlocking() { HudManager::Instance()->SetMenuInputBlocking(); }
 
 void MenuScreenSet::Open() {
-  isOpen_ = true;
+  if (!std::exchange(isOpen_, true)) SoundEventManager::PostEvent("Pause_Open");
   const auto player = PlayerCharacter::Instance();
   const bool isInRun = !PopupRequestQueue::Exists();
   if (giveUpRow)
@@ -62,6 +63,11 @@ void MenuScreenSet::Open() {
   SingletonPage::Open();
   if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
   EffectsOn();
+}
+
+void MenuScreenSet::Back() {
+  SoundEventManager::PostEvent("Pause_Back");
+  SingletonPage::Back();
 }
 
 void MenuScreenSet::Close() {
@@ -118,6 +124,8 @@ void MenuScreenSet::KeepRun() {
 }
 void MenuScreenSet::AbandonRun() {
   Log::Info("The player leaves the run");
+  if (PresentationSequencer::IsSpecialLevelKind())
+    return FirstEncounterTracker::MarkSeen("IntroductionLeft");
   SaveManager::Instance()->StartNewRun();
   MainMenuController::ReturnToMainMenu();
 }

@@ -36,6 +36,7 @@ void RunStartPage::StartRun(int place) {
 }
 
 void RunStartPage::Back() {
+  if (*isPending) return;  // he is on his way
   GameplayMenuPage::Back();
   chosenPlace = nullptr;
   chosenFloor = nullptr;

@@ -37,7 +37,8 @@ void OptionsPage::Open() {
 
 void SettingsRootPage::Open() {
   if (controllerRow) controllerRow->SetActive(InputManager::QueryControllerState() > 0);
-  if (feedbackRow) feedbackRow->SetActive(FeatureSettings::Instance()->asksForFeedback);
+  const auto features = FeatureSettings::Instance();
+  if (feedbackRow) feedbackRow->SetActive(features->asksForFeedback || features->feedbackEntry);
   GameplayMenuPage::Open();
 }
 
@@ -91,6 +92,8 @@ static std::string DescribeChanges(const DifficultyLevel& level) {
   if (level.damageFactor != usual.damageFactor) add("Your hits {0}", Change(level.damageFactor));
   if (level.rechargeFactor != usual.rechargeFactor)
     add("Recharging {0}", Change(level.rechargeFactor));
+  if (level.speedFactor != usual.speedFactor)
+    add("Their tricks {0}", Change(level.speedFactor));
   if (level.damagePerHit != usual.damagePerHit) add("Each hit costs {0}", level.damagePerHit);
   if (level.pickupAmount != usual.pickupAmount)
     add("Healing {0}", Change(level.pickupAmount / usual.pickupAmount));

@@ -49,7 +49,7 @@ void RunEndSequence::Begin() {
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
   const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
   title->text = Format(Localizer::Translate("{0} is silent"), choice.content->Title());
-  isFinalLevel_ = choice.floorDefinition->fixedContent;
+  isFinalLevel_ = choice.floorDefinition->isFinal;
   for (GameObject& object : Alive(nonFinalObjects)) object.SetActive(!isFinalLevel_);
 
   isActive_ = true;

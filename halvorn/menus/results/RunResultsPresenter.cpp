@@ -15,6 +15,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/menus/results/TextStyleSettings.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -35,9 +36,9 @@ RECORD(ModifierLine, title, value)
 DESCRIBE(RunResultsPresenter,
          FIELDS(boardRoot, standPoint, viewReference, pointer, mapMarker, choicesGroup,
                 levelResultsGroup, eventGroup, entryGroup, boardAnimator, choicePanelAnimator,
-                slideEasing, outcomeSoundDelay, detailsGroup, detailsLayout, levelLabel,
-                rewardTitle, description, contentName, contentCount, totals, modifierLines,
-                machineCount, guardCount, contentIconTemplate, weaponIconTemplate))
+                slideEasing, detailsGroup, detailsLayout, levelLabel, rewardTitle, description,
+                contentName, contentCount, totals, modifierLines, healingCount, machineCount,
+                guardCount, contentIconTemplate, weaponIconTemplate))
 
 namespace {
 
@@ -53,7 +54,8 @@ constexpr float kBelowNode = 0.75f;
 
 void RunResultsPresenter::ShowOutcome(Outcome outcome) {
   if (!std::exchange(isShown_, true))
-    SoundEventManager::PostEventDelayed("Outcome", outcomeSoundDelay, boardAnimator->gameObject);
+    SoundEventManager::PostEventDelayed("Outcome", TextStyleSettings::Instance()->outcomeSoundDelay,
+                                        boardAnimator->gameObject);
   boardAnimator->SetTrigger("Show");
   choicesGroup->SetAlpha(outcome == Outcome::Choices);
   levelResultsGroup->SetAlpha(outcome == Outcome::Level);
@@ -87,6 +89,7 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
   levelLabel->text = Format(Localizer::Translate("Floor {0}"), choice->floor);
   rewardTitle->text = choice->content->Title();
   description->text = choice->content->Description();
+  healingCount->text = Text(choice->entryBonus);
   machineCount->text = Text(counts[0] + counts[1]);
   guardCount->text = Text(counts[2]);
   totals->text = Format(Localizer::Translate("{0} weapons and gadgets"), choice->TotalPicks());

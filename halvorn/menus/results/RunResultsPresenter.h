@@ -43,13 +43,12 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   Ref<CanvasGroup> choicesGroup, levelResultsGroup, eventGroup, entryGroup;
   Ref<Animator> boardAnimator, choicePanelAnimator;
   int slideEasing = Easing::InOutCubic;
-  float outcomeSoundDelay = 0.4f;  ///< seconds
 
   // What the selected choice offers.
   Ref<CanvasGroup> detailsGroup;
   Ref<RectTransform> detailsLayout;
   Ref<Label> levelLabel, rewardTitle, description, contentName, contentCount, totals;
-  Ref<Label> machineCount, guardCount;
+  Ref<Label> healingCount, machineCount, guardCount;
   std::vector<ModifierLine> modifierLines;
   Ref<Image> contentIconTemplate, weaponIconTemplate;  ///< copied for each
 

@@ -23,7 +23,7 @@ struct TextStyle {
 class TextStyleSettings : public SingletonAsset<TextStyleSettings> {
  public:
   float outcomeSoundDelay = 1;  ///< seconds until the board is heard
-  float mapSoundThreshold = 1;  ///< metres in a frame from which on the map is heard to move
+  float mapSoundThreshold = 1;  ///< metres in a sixtieth of a second; faster, the map is heard
   TextStyle firstStyle;         ///< reached
   TextStyle secondStyle;        ///< missed
   TextStyle thirdStyle, fourthStyle;

@@ -134,7 +134,10 @@ void TimedPopupPanel::Update() {
 }
 
 void TimedPopupPanel::Count() {
-  if (!titleText || !isCounting_ || target_ == 0) return SkipFade();
+  if (!titleText || !isCounting_ || target_ == 0) {
+    UpdateValueText(false);
+    return SkipFade();
+  }
   const auto target = static_cast<float>(target_);
   if (shown_ >= target) return;
   shown_ += Time::unscaledDeltaTime * target / kCountTime;

@@ -47,8 +47,14 @@ void UnlockedRow::Show(const std::string& machine) {
 }
 
 std::string UnlockedRow::DescribeOffer() {
-  const auto offers = ItemPoolManager::Instance()->FindOffers();
-  if (offers.empty()) return {};
+  const auto pools = ItemPoolManager::Instance();
+  const auto offers = pools->FindOffers();
+  if (offers.empty()) {
+    const auto companion = pools->FindCompanion();
+    if (!companion) return {};
+    return Format(Localizer::Translate("For {0} coins you can take along: {1}"),
+                  companion->unlockPrice, companion->DisplayName());
+  }
   const int coins = SaveManager::Instance()->profile.currency;
   const int price = offers.front()->unlockPrice;
   const std::string name = offers.front()->DisplayName();

@@ -117,14 +117,13 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
   preview_->transform->SetLocalRotation(Quaternion::Identity);
   SceneObjectUtility::SetLayerRecursive(preview_, 0);
   if (const auto view = preview_->GetComponent<ItemViewModel>()) {
-    isHidden ? view->ApplyDisplayMode(placeholderMaterial) : view->ShowForPreview();
+    view->ShowForPreview();
     view->SetIcon(*item);
-  } else if (isHidden) {
+  }
+  if (isHidden) {
     for (const auto& renderer : preview_->GetComponentsInChildren<Renderer>())
       renderer->SetMaterial(placeholderMaterial);
-  }
-  if (isHidden) return;
-  if (const auto* weapon = dynamic_cast<WeaponItem*>(item.Get())) {
+  } else if (const auto* weapon = dynamic_cast<WeaponItem*>(item.Get())) {
     weapon->TintRenderers(*preview_);
   }
 }

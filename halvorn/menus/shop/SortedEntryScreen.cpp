@@ -169,7 +169,7 @@ void SortedEntryScreen::OpenCatalogue() {
   cataloguePanel->SetAlpha(1);
   groupIndex_ = rowIndex_ = 0;
   const auto offers = ItemPoolManager::Instance()->FindOffers();
-  if (!offers.empty() && offers[0]->unlockPrice <= SaveManager::Instance()->profile.currency)
+  if (!offers.empty())
     for (std::size_t i = 0; i < catalogueGroups_.size(); ++i) {
       const auto& items = catalogueGroups_[i]->items;
       const auto place = std::ranges::find(items, offers[0]);

@@ -10,15 +10,36 @@
 
 namespace halvorn {
 
-DESCRIBE(BaseSceneSwitchboard, FIELDS(levelProbes, boardProbes, introductionHidden))
+DESCRIBE(BaseSceneSwitchboard,
+         FIELDS(levelProbes, boardProbes, levelObjects, baseObjects, holdBehaviour, playerModeGroup,
+                groupA, groupB, groupC, introductionHidden),
+         CALLS(DisableGroups, EnableGroups))
 
-static void Switch(const std::vector<Ref<AimProbe>>& probes, bool on) {
-  for (AimProbe& probe : Alive(probes))
-    if (probe.enabled() != on) probe.SetEnabled(on);
+template <class T>
+static void Switch(const std::vector<Ref<T>>& all, bool on) {
+  for (T& each : Alive(all))
+    if (each.enabled() != on) each.SetEnabled(on);
 }
 
 void BaseSceneSwitchboard::Start() {
   PlayerCharacter::FlowStepReached.AddListener(Bind<&BaseSceneSwitchboard::OnLevelReached>(this));
+  PlayerCharacter::StationEntered.AddListener(Bind<&BaseSceneSwitchboard::OnStationEntered>(this));
+  SetMode(Mode::None);
+}
+
+void BaseSceneSwitchboard::OnLevelReached() {
+  reached_ = true;
+  SetMode(Mode::Level);
+}
+
+void BaseSceneSwitchboard::SetMode(Mode mode) {
+  mode_ = mode;
+  for (GameObject& object : Alive(levelObjects)) object.SetActive(mode == Mode::Level);
+  for (GameObject& object : Alive(baseObjects)) object.SetActive(mode == Mode::Base);
+}
+
+void BaseSceneSwitchboard::SwitchGroups(bool on) {
+  for (const auto* group : {&groupC, &groupA, &groupB}) Switch(*group, on);
 }
 
 /// New players have one from the start, but the lift has to take them there.
@@ -35,6 +56,10 @@ void BaseSceneSwitchboard::Update() {
   Switch(levelProbes, IsLevelActive());
   Switch(boardProbes, !isIntroduction && !(board && board->IsShown()));
   for (GameObject& object : Alive(introductionHidden)) object.SetActive(!isIntroduction);
+  const auto player = PlayerCharacter::Instance();
+  const bool inPlayerMode = player && player->runMode && !isIntroduction;
+  if (std::exchange(inPlayerMode_, inPlayerMode) != inPlayerMode)
+    Switch(playerModeGroup, inPlayerMode);
 }
 
 }  // namespace halvorn

@@ -30,7 +30,6 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
@@ -155,6 +154,7 @@ void PlayerDockStation::StandUp() {
     if (RunRecord* run = SaveManager::CurrentRun())
       run->definitionId = SaveManager::Instance()->profile.lastCharacter = first->Name();
   }
+  HudManager::Instance()->ShowPanelB(0.15f);  // a page that has closed does that by itself
   Exit();
 }
 
@@ -162,8 +162,7 @@ bool PlayerDockStation::NeedsChoice() {
   const RunRecord* run = SaveManager::CurrentRun();
   const auto inventory = RunInventory::Instance();
   return !PresentationSequencer::IsSpecialLevelKind() && run && run->definitionId.empty() &&
-         !run->loadoutSaved && inventory && inventory->GetRunTally().runsPlayed > 0 &&
-         !PopupRequestQueue::Exists();
+         !run->loadoutSaved && inventory && inventory->GetRunTally().runsPlayed > 0;
 }
 
 void PlayerDockStation::ReopenViewer() {
@@ -193,7 +192,6 @@ void PlayerDockStation::Exit() {
   HudManager::Instance()->screenFader->group->SetAlpha(1);  // what turns now does so unseen
   SetScreenVisible(false);
   ResetSeat();
-  HudManager::Instance()->ShowPanelB(0.15f);
   const auto player = PlayerCharacter::Instance();
   player->SetControlSuspended(false);
   player->hub->Rotation.Set(Vector2(dockPoint->EulerAngles()));

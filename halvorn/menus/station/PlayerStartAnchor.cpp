@@ -10,6 +10,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
@@ -68,6 +69,14 @@ void PlayerStartAnchor::Hide() {
 }
 void PlayerStartAnchor::SetVisible() {
   if (std::exchange(hidden_, false)) gameObject->SetActive(true);
+}
+
+void PlayerStartAnchor::OfferGift() {
+  const auto gift = GameSettings::Instance()->firstGift;
+  if (!itemStand || !gift) return;
+  itemStand->ResetVisible();
+  if (standAnchor) itemStand->transform->SetPosition(standAnchor->Position());
+  itemStand->ShowStatItem(gift);
 }
 
 void PlayerStartAnchor::ShowDockScreen() { PlayerDockStation::Instance()->SetScreenVisible(true); }

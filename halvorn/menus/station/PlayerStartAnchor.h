@@ -14,9 +14,9 @@ class PlayerStartAnchor : public RoomArea {
   /// None outside a run.
   static Ref<PlayerStartAnchor> Instance() { return *instance_; }
 
-  Ref<Transform> seatPoint;  ///< where a held player stands, and looks to
-  Ref<ItemDisplayStand> itemStand;
-  Ref<Transform> standAnchor;  ///< where the introduction puts the stand
+  Ref<Transform> seatPoint;         ///< where a held player stands, and looks to
+  Ref<ItemDisplayStand> itemStand;  ///< only there for new players
+  Ref<Transform> standAnchor;       ///< where the introduction puts the stand
 
   /// Between levels.
   void HoldPlayer();
@@ -30,6 +30,8 @@ class PlayerStartAnchor : public RoomArea {
   void Hide();
   void SetVisible();
   void ShowDockScreen();
+  /// The first thing that a new player may take, beside his way.
+  void OfferGift();
   Vector3 StandStartPosition() const { return standStartPosition_; }
 
  protected:

@@ -35,10 +35,11 @@ bool ShopCounter::IsBeforePlayer() {
 void ShopCounter::Update() {
   const auto viewer = CollectionViewer::Instance();
   stand->SetActive(!viewer || !viewer->IsCurrent());
-  const auto offers = ItemPoolManager::Instance()->FindOffers();
+  const auto pools = ItemPoolManager::Instance();
+  const auto offers = pools->FindOffers();
   const bool hasNews =
       !offers.empty() && offers.front()->unlockPrice <= SaveManager::Instance()->profile.currency;
-  lamp->SetActive(hasNews);
+  lamp->SetActive(hasNews || (offers.empty() && pools->FindCompanion()));
   mark->hidden = !hasNews || !IsOpen();
 }
 

@@ -7,6 +7,7 @@
 #include "engine/scene/Json.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/level/modules/FixedRoomPlacer.h"
+#include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -46,7 +47,8 @@ ContentRoller::ContentRoller(int seed, int floor, Ref<FloorDefinition> floorDefi
       floor(floor),
       floorDefinition(floorDefinition),
       content(content),
-      leadFromPool(floorDefinition->leadFromPool && !content->leadPool.empty()) {
+      leadFromPool(floorDefinition->leadFromPool && !content->leadPool.empty() &&
+                   !FeatureSettings::Instance()->hidesGreatLevels) {
   if (floorDefinition->fixedContent) {
     fixedWeapons = floorDefinition->fixedWeapons;
     fixedItemsA = floorDefinition->fixedItemsA;

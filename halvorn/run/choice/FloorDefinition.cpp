@@ -10,10 +10,10 @@
 namespace halvorn {
 
 DESCRIBE(FloorDefinition,
-         FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB, called,
-                tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
+         FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
+                called, tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
                 entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
-                layoutParameters, fixedContent, fixedWeapons, fixedItemsA, fixedItemsB,
+                layoutParameters, isFinal, fixedContent, fixedWeapons, fixedItemsA, fixedItemsB,
                 excludedModuleTags))
 
 static int EntryBonusAt(int depth) {

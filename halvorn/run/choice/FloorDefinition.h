@@ -44,6 +44,8 @@ class FloorDefinition : public Asset {
 
   LayoutParameters layoutParameters;
 
+  bool isFinal = false;  ///< nothing comes after it: its result is told at once
+
   bool fixedContent = false;  ///< nothing is left to chance; the seed is one of a list
   std::vector<Ref<WeaponItem>> fixedWeapons;
   std::vector<Ref<StatModifierDefinition>> fixedItemsA, fixedItemsB;

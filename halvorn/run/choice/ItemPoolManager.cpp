@@ -77,6 +77,18 @@ std::vector<Ref<ContentDefinition>> ItemPoolManager::FindOffers() const {
   return offers;
 }
 
+Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
+  const SaveData& profile = SaveManager::Instance()->profile;
+  Ref<ContentDefinition> best;
+  for (const Ref<ContentDefinition>& item : pool) {
+    if (item->excludedFromPools || item->HasKind() || IsLocked(item) || item->unlockPrice <= 0 ||
+        item->unlockPrice > profile.currency || profile.currentRun.HasEntryFor(item))
+      continue;
+    if (!best || item->unlockPrice > best->unlockPrice) best = item;
+  }
+  return best;
+}
+
 /// Whether the player has it, or a stand of this level shows it.
 static bool IsInPlay(Ref<ContentDefinition> item) {
   const RunRecord* run = SaveManager::CurrentRun();

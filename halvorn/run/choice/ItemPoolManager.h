@@ -28,6 +28,8 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
 
   /// What is for sale and not his yet, the cheapest first.
   std::vector<Ref<ContentDefinition>> FindOffers() const;
+  /// The dearest thing of his that he can pay to take along; none when all is with him.
+  Ref<ContentDefinition> FindCompanion() const;
 
   // One draw each. Strict ones leave out what the run holds already and what stands in the level,
   // as long as anything else is left.

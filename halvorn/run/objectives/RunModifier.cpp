@@ -166,7 +166,8 @@ std::string RunModifier::ProgressText() const {
     return TextFormat::FormatMinutesSeconds(
         std::max(level->levelChoice->timeLimit - level->levelTime, 0.f));
   if (const auto* damage = As<DamageTotalDefinition>())
-    return of(static_cast<int>(total), damage->threshold);
+    return of(TextFormat::ShownHealth(total),
+              TextFormat::ShownHealth(static_cast<float>(damage->threshold)));
   if (const auto* actors = As<Actors>())
     return actors->counted ? of(progress, targetCount) : left(BodiesLeft(pickedActorType.bodyKey));
   if (const auto* content = As<Content>()) {

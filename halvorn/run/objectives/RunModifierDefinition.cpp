@@ -10,6 +10,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -50,8 +51,12 @@ bool ContactTargetDefinition::IsAvailableFor(const ContentRoller& choice) const 
                 : !offered.empty();
 }
 
-std::string DamageTotalDefinition::Title() const { return TitleFor(threshold); }
-std::string DamageTotalDefinition::Description() const { return DescriptionFor(threshold); }
+std::string DamageTotalDefinition::Title() const {
+  return TitleFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
+}
+std::string DamageTotalDefinition::Description() const {
+  return DescriptionFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
+}
 
 bool ActorTypeDefinition::IsAvailableFor(const ContentRoller& /*choice*/) const {
   const RunRecord* run = SaveManager::CurrentRun();

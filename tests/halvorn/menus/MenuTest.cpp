@@ -248,8 +248,8 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(keyOf("Jump"), "Space");
   Choose("Jump");
   Press(KeyCode::F);  // was his hand
-  EXPECT_EQ(shownFor("Jump"), "SPACE · F");
-  EXPECT_EQ(shownFor("Interact"), "nothing");
+  EXPECT_EQ(shownFor("Jump"), "F");
+  EXPECT_EQ(shownFor("Interact"), "SPACE") << "nothing is left without a key";
   EXPECT_EQ(keyOf("Confirm"), "Return") << "menus may share keys with the play";
   Choose("Jump");
   InputEvents::Press(KeyCode::Mouse3);
@@ -263,6 +263,30 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(Selected(), "Keys") << "as he left it";
   Object::FindObjectsOfType<DefaultsResetButton>(true).front()->ResetAll();
   EXPECT_EQ(keyOf("Jump"), "Space");
+}
+
+TEST_F(Menu, SetsBackOnlyWhatHasToDoWithTheControls) {
+  GameOptions& options = SaveManager::Instance()->options;
+  options.lookSensitivity = 2;
+  options.invertLookY = true;
+  options.optionValueA = 20;
+  options.volume3 = 10;
+  options.fieldOfView = 85;
+  const auto open = [&](std::string_view row) {
+    Choose("Settings");
+    Choose(row);
+  };
+  open("Display");
+  EXPECT_EQ(options.fieldOfView, 85) << "looking at it changes nothing";
+  Press(KeyCode::Escape);
+  Press(KeyCode::Escape);
+  open("Reset");
+  Choose("Yes");
+  EXPECT_EQ(options.lookSensitivity, 1);
+  EXPECT_FALSE(options.invertLookY);
+  EXPECT_EQ(options.optionValueA, 50);
+  EXPECT_EQ(options.volume3, 10);
+  EXPECT_EQ(options.fieldOfView, 85);
 }
 
 TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {

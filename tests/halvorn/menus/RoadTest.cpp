@@ -32,6 +32,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/halvorn/Run.h"
+#include "tests/playtest/Restless.h"
 
 namespace halvorn {
 namespace {
@@ -188,6 +189,11 @@ TEST_F(Road, BeginsAnewForWhoDies) {
   world.Run(2);
   Hold(KeyCode::F, 0.1f);
   Until("the lift is called from where he stands", 3, [] { return IsRiding(); });
+}
+
+/// From the menu on, with random keys at every change; `playtest --restless` plays more of these.
+TEST(Evening, GoesOnWhateverIsPressed) {
+  for (const int seed : {3, 8}) EXPECT_EQ(PlayRestlessly(seed, 2), "") << seed;
 }
 
 /// The player's files outlive his game.

@@ -1,0 +1,126 @@
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/pages/GridScreenBuilder.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/results/RunStatsScreen.h"
+#include "halvorn/menus/shop/RewardPresentation.h"
+#include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "tests/halvorn/Run.h"
+
+namespace halvorn {
+namespace {
+
+/// Between levels, in each language; what the menu shows is tried in MenuTest.
+class TextRoom : public testing::TestWithParam<const char*> {
+ protected:
+  TextRoom() {
+    Localizer::SetLanguage(GetParam());
+    BeginRun();
+    world.Run(1);
+  }
+  ~TextRoom() override { Localizer::SetLanguage("English"); }
+
+  /// Every text below it fits its place.
+  void Expect(const Component& page) {
+    world.Run(0.1f);
+    for (const Ref<Label>& label : page.GetComponentsInChildren<Label>()) {
+      const Vector2 size = label->PreferredSize(), place = RectTransform::Of(*label)->Size();
+      const bool fits = label->wrap ? size.y <= place.y + 1 : size.x <= place.x + 1;
+      if (!fits && told_.insert(label->text).second)
+        ADD_FAILURE() << page.Name() << ", " << label->Name() << ", " << size.x << " x " << size.y
+                      << " in " << place.x << " x " << place.y << ": " << label->text;
+    }
+  }
+
+  World world;
+
+ private:
+  std::set<std::string> told_;
+};
+INSTANTIATE_TEST_SUITE_P(Languages, TextRoom, testing::Values("English", "German"),
+                         [](const auto& info) { return std::string(info.param); });
+
+TEST_P(TextRoom, IsThereForWhatLevelsOfferAndPay) {
+  const auto board = RunResultsPresenter::Instance();
+  const auto result = RunEndSequence::Instance();
+  for (int floor = 1; floor <= 6; ++floor)
+    for (const char* place : {"gate", "kiln", "cistern", "choir", "orchard", "crown"}) {
+      ContentRoller choice(floor * 7, floor,
+                           Resources::Load<FloorDefinition>(Text("levels/floor-", floor)),
+                           Resources::Load<RewardDefinition>(Text("levels/", place)));
+      board->BuildStatLines(&choice);
+      for (std::size_t i = 0; i < choice.modifiers.size(); ++i)
+        result->modifierPanels.at(i)->ShowModifier(choice.modifiers[i]);
+      Expect(*board);
+    }
+}
+
+TEST_P(TextRoom, IsThereForWhoHeIsAndWhatHeBuys) {
+  const auto kits = CollectionViewer::Instance();
+  kits->OpenPage();
+  for (std::size_t i = 0; i < kits->Kits().size(); ++i) {
+    kits->ShowKit(static_cast<int>(i));
+    Expect(*kits);
+  }
+  kits->MenuPage::Back();
+  world.Run(0.5f);
+
+  const auto shop = RewardPresentation::Instance();
+  for (const int coins : {0, 5000}) {
+    SaveManager::Instance()->profile.currency = coins;
+    shop->OpenPage();
+    const auto& list = *shop->entryScreen;
+    for (int kind = 0; kind < 6; ++kind, shop->entryScreen->NextGroup())
+      for (std::size_t i = 0; i < list.CurrentGroup()->items.size(); ++i) {
+        Expect(*shop);
+        shop->CurrentPanel()->SelectNext();
+      }
+    shop->Back();
+    world.Run(0.5f);
+  }
+}
+
+TEST_P(TextRoom, IsThereForWhatHeFindsAndCarries) {
+  LevelManager::Instance()->gameplayActive = true;
+  PlayerCharacter::Instance()->SetupForMode(true);
+  const auto found = HudManager::Instance()->itemInfoPanel;
+  for (const auto& item : ItemPoolManager::Instance()->pool) {
+    if (item->HasKind()) continue;
+    found->ShowItem(item, 1, {});
+    Expect(*found);
+  }
+  found->Back();
+  world.Run(0.5f);
+  const auto carried = ScrollMenuScreen::Instance();
+  carried->OpenPage();
+  Expect(*carried);
+  carried->Back();
+  world.Run(0.5f);
+  RunStatsScreen::Instance()->Open();
+  world.Run(3);
+  Expect(*RunStatsScreen::Instance());
+}
+
+}  // namespace
+}  // namespace halvorn
