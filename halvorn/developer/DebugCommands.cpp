@@ -7,8 +7,11 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -25,7 +28,8 @@ DESCRIBE(DebugCommands, STATICS(unlimitedHoverEnergy, dashCostFree),
          CALLS(HealPlayer, DamagePlayer, SetMaxHealth, KillPlayer, AddCurrency, RefillAmmo,
                EmptyAmmo, RandomWeapons, GiveWeapon, GiveGadget, GiveCarried, AddCarried,
                GiveAllItems, ListWeapons, ListGadgetsWithoutCount, ListGadgetsWithCount,
-               GrantFixedEntries, ToggleTargetSelector, ToggleUnlimitedHoverEnergy, ToggleFreeDash))
+               GrantFixedEntries, HoldTrigger, ShowAim, ShowPivot, ReportMarks, LimitMarks,
+               ToggleTargetSelector, ToggleUnlimitedHoverEnergy, ToggleFreeDash))
 
 namespace {
 
@@ -175,6 +179,45 @@ void DebugCommands::GrantFixedEntries() {
   for (const auto& character : ContentCatalog::GetAll()) grant(character->unlockKey);
   inventory.Save();
   Log::Info("Nothing is kept back any more");
+}
+
+// ---- Weapons ------------------------------------------------------------------------------------
+
+static Ref<WeaponController> Hand(int slot) {
+  const auto hand = Player().GetEquipSlot(slot - 1);
+  if (!hand) Log::Error(Text("There is no slot ", slot));
+  return hand;
+}
+
+void DebugCommands::HoldTrigger(int slot) {
+  const auto hand = Hand(slot);
+  if (!hand) return;
+  hand->scriptTriggerHeld = !hand->scriptTriggerHeld;
+  Log::Info(TextFormat::FormatBool("The trigger is held", hand->scriptTriggerHeld));
+}
+
+void DebugCommands::ShowAim(int slot) {
+  if (const auto hand = Hand(slot); hand && hand->weaponRig) hand->weaponRig->ShowAimDebug();
+}
+
+void DebugCommands::ShowPivot(int slot) {
+  static Static<std::vector<int>> shown;
+  const auto hand = Hand(slot);
+  const auto model =
+      hand && hand->weaponRig ? hand->weaponRig->GetComponent<FirstPersonWeaponModel>() : nullptr;
+  if (!model) return;
+  const bool wasShown = std::erase(*shown, slot) > 0;
+  if (!wasShown) shown->push_back(slot);
+  model->SetPivotMarkerVisible(!wasShown);
+}
+
+void DebugCommands::ReportMarks() { FadingObjectRegistry::LogReport(); }
+
+void DebugCommands::LimitMarks(int most) {
+  const auto count = static_cast<float>(most);
+  FadingObjectRegistry::SetFadeCount(std::min(FadingObjectRegistry::FadeCount(), count / 2));
+  FadingObjectRegistry::SetMaxObjects(count);
+  FadingObjectRegistry::LogReport();
 }
 
 // ---- Switches ----------------------------------------------------------------------------------

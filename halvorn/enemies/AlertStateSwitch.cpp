@@ -39,10 +39,13 @@ void AlertStateSwitch::Switch(bool on) {
   isOn_ = on;
   for (BeamEmitter& beam : Alive(beams_)) on ? beam.SwitchOn() : beam.SwitchOff();
   for (SimpleRotator& rotator : Alive(rotators_)) on ? rotator.Resume() : rotator.Stop();
-  for (RotationWobble& wobble : Alive(wobbles_)) on ? wobble.Reset() : wobble.Stop();
+  for (RotationWobble& wobble : Alive(wobbles_))
+    wobble.StartCoroutine(wobble.FadeWeight(on ? 1 : 0));
   if (body && body->isStunned) return;  // its look is the stun's
+  const auto tint = GetComponent<TintGroup>();
+  if (tint) tint->RestoreAll();  // it may flash right now
   if (steering) on ? steering->TurnOff(true) : steering->TurnOn(true);
-  if (const auto tint = GetComponent<TintGroup>()) tint->CaptureAll();  // hits flash back to this
+  if (tint) tint->CaptureAll();  // hits flash back to this
 }
 
 void AlertSuppressionFollower::Start() {

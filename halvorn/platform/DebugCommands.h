@@ -38,6 +38,13 @@ class DebugCommands : public Behaviour {
   /// As if he had found all that any item or character is kept back for.
   static void GrantFixedEntries();
 
+  /// The trigger of that place, as if he held it; again to let go.
+  static void HoldTrigger(int slot);
+  static void ShowAim(int slot);     ///< a line from that weapon to what it would hit
+  static void ShowPivot(int slot);   ///< the point about which it turns; again to hide it
+  static void ReportMarks();         ///< how many holes and marks shots have left
+  static void LimitMarks(int most);  ///< the oldest fade earlier
+
   static void ToggleTargetSelector();  ///< frames round whatever the aim assist may choose
   static void ToggleUnlimitedHoverEnergy();
   static void ToggleFreeDash();

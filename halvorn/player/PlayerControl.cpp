@@ -10,6 +10,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 #include "halvorn/effects/NoiseRings.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -302,6 +303,9 @@ void PlayerCharacter::ReleaseCameraZoom() {
 
 void PlayerCharacter::MoveToPosition(Vector3 position) {
   motor->SetPosition(position);
+  // What he holds doesn't swing after him over that way.
+  for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponModel>())
+    weapon->SnapSprings(1, 1, 0.3f, 0.3f);
   UpdateCurrentArea();
   if (const auto level = LevelManager::Instance()) {
     level->UpdateRoomActivation();

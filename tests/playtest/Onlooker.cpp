@@ -22,6 +22,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/PooledObject.h"
 #include "tests/playtest/Surroundings.h"
+#include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
 namespace {

@@ -68,5 +68,8 @@ void main() {
               : off.y == least ? vec2(0.5, 0.5)
               : off.z == least ? vec2(0.5, -0.5)
                                : vec2(-0.5, -0.5);
-  if (most > 0.2 + 0.1 * own) result = texture(airLight, (corner + best) / size);
+  // On a floor that runs away from the eye it lies between them, and so does the light.
+  float between = smoothstep(0.1, 0.4, least / max(most, 1e-4));
+  if (most > 0.2 + 0.1 * own)
+    result = mix(texture(airLight, (corner + best) / size), result, between);
 }

@@ -226,7 +226,7 @@ void DamageableBody::ShowHit(const DamageInfo& damage, const WeaponItem* weapon)
   lastWobbleTime_ = Time::time;
 }
 
-/// Lit by its material while it lasts; without one it turns black and comes back slowly.
+/// Lit by its material, or black; then it comes back from black.
 void DamageableBody::UpdateFlash() {
   if (!tintGroup) return;
   const float since = Time::time - flashEnd_;
@@ -237,15 +237,19 @@ void DamageableBody::UpdateFlash() {
                          : tintGroup->SetColorRecursive(Color::Black);
   }
   if (flash_ == Flash::None) return;
-  if (flashMaterial || since > kFadeTime) return EndFlash();
-  flash_ = Flash::Fading;
+  if (since > kFadeTime) return EndFlash();
+  if (std::exchange(flash_, Flash::Fading) == Flash::Shown && flashMaterial) {
+    tintGroup->RestoreAll();
+    tintGroup->SetColorRecursive(Color::Black);
+  }
   tintGroup->FadeToCaptured(since / kFadeTime);
 }
 
 void DamageableBody::EndFlash() {
   flash_ = Flash::None;
   if (!tintGroup) return;
-  flashMaterial ? tintGroup->RestoreAll() : tintGroup->ResetColorsRecursive();
+  if (flashMaterial) tintGroup->RestoreAll();
+  tintGroup->ResetColorsRecursive();
 }
 
 void DamageableBody::UpdateWobble() {

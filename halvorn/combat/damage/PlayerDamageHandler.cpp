@@ -10,6 +10,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageEventSettings.h"
+#include "halvorn/combat/damage/DamageText.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -36,8 +37,9 @@
 namespace halvorn {
 
 DESCRIBE(PlayerDamageHandler,
-         FIELDS(hitCooldown, impactKickScale, vibrationDuration, vibrationLevel, fallDamageEnabled,
-                fallDamageThreshold, fallDamageKills, overMaxDelay, overMaxDecayRate),
+         FIELDS(hitCooldown, impactKickScale, vibrationDuration, vibrationLevel,
+                healthFractionFloor, fallDamageEnabled, fallDamageThreshold, fallDamageKills,
+                overMaxDelay, overMaxDecayRate),
          CALLS(EndRunWithoutDeath, OnEvent_FallImpact))
 
 static void RecordHealth(float health) {
@@ -107,6 +109,10 @@ bool PlayerDamageHandler::CanBeHurt() const {
          !PlayerCharacter::Instance()->AnyEquipSlotActive() && !IsShielded();
 }
 
+float PlayerDamageHandler::HealthFraction() const {
+  return std::max(healthFractionFloor, health) / maxHealth;
+}
+
 bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (!CanBeHurt()) {
     const bool isProtected =
@@ -128,7 +134,7 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   hub_->DamageTaken.Send(damage);
   KickView(damage);
   if (GameSettings::Debug().logDamage)
-    Log::Info(Text("The player is hurt by ", damage.amount, " and has ", health, " left"), this);
+    Log::Info(Text("The player is hurt: ", Describe(damage), "; ", health, " left"), this);
   PlayerCharacter::Instance()->PlayHurtFeedback();
   PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
   return true;

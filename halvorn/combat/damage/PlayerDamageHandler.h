@@ -16,6 +16,7 @@ class PlayerDamageHandler : public HealthComponent {
   float impactKickScale = 0.02f;    ///< of the view, for each point of damage
   float vibrationDuration = 0.25f;  ///< seconds
   float vibrationLevel = 1;         ///< 0 to 1
+  float healthFractionFloor = 0;    ///< hit points; he never seems to have fewer
 
   // Falling.
   bool fallDamageEnabled = true;
@@ -30,6 +31,7 @@ class PlayerDamageHandler : public HealthComponent {
 
   bool CooldownOver() const;
 
+  float HealthFraction() const;  ///< as he sees it; above 1 if healed beyond it
   bool ApplyDamage(const DamageInfo& damage) override;
   /// By a fall or by touch: never more than one point.
   bool TakeDamage(float amount) override;

@@ -80,9 +80,22 @@ void SlowMotionPickup::Tick() {
   }
 }
 
-/// Nobody else would let the time go on.
-void SlowMotionPickup::OnDestroy() {
+void SlowMotionPickup::LetTimeGoOn() {
   if (std::exchange(slowsTime_, false)) SetTimeScale(1);
+}
+
+/// Its room falls asleep as soon as he has left it, and what he took lasts all the same.
+void SlowMotionPickup::OnDisable() {
+  if (!slowsTime_ || !gameObject->activeSelf()) return;
+  if (IsTaken() && !IsAway())
+    Remove();
+  else
+    LetTimeGoOn();
+}
+
+void SlowMotionPickup::Respawn() {
+  ItemPickup::Respawn();
+  if (!gameObject->activeInHierarchy()) LetTimeGoOn();  // its Tick would do it gently
 }
 
 // ---- Effects on the player ---------------------------------------------------------------------

@@ -30,10 +30,14 @@ class TokenPickup : public ItemPickup {
 class SlowMotionPickup : public ItemPickup {
  protected:
   void Tick() override;
-  void OnDestroy() override;
+  void OnDisable() override;
+  void OnDestroy() override { LetTimeGoOn(); }  ///< nobody else would
+  void Respawn() override;
   bool TryGive(PlayerCharacter& recipient) override;
 
  private:
+  void LetTimeGoOn();
+
   bool slowsTime_ = false;  ///< others do that, too; theirs is left alone
   Ref<PlayerCharacter> holder_;
 

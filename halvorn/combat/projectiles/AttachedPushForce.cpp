@@ -4,6 +4,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -38,8 +39,10 @@ void AttachedPushForce::Update() {
   if (targetRigidbody_ && projectile_ && pushForce > 0) Push();
   if (hitTimer_ <= hitInterval) return;
   hitTimer_ -= hitInterval;
+  const auto owner = projectile_ ? projectile_->Owner() : nullptr;
   if (const auto weapon = projectile_ ? projectile_->Weapon() : nullptr)
-    targetBody_->TakeHit(hitDamage, transform->Position(), -transform->Forward(), weapon);
+    targetBody_->TakeHit(hitDamage * (owner ? owner->damageFactor : 1), transform->Position(),
+                         -transform->Forward(), weapon);
   else
     targetBody_->TakeDamage(hitDamage);
 }

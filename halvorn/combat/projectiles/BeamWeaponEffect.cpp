@@ -31,15 +31,19 @@ void BeamWeaponEffect::Awake() { line_ = GetComponent<LineRenderer>(); }
 
 void BeamWeaponEffect::Begin(Ref<WeaponController> controller) {
   controller_ = controller;
+  weapon_ = controller->HeldWeapon();
   scroll_ = Looks::Chance().Range(0.f, 5.f);
   LateUpdate();  // it is there at once
 }
 
 void BeamWeaponEffect::LateUpdate() {
-  if (!controller_ || !controller_->HeldWeapon()) return Destroy(gameObject);
+  if (!controller_ || !weapon_ || controller_->HeldWeapon() != weapon_) return Destroy(gameObject);
   if (Time::timeScale == 0) return;
-  const auto [start, rotation] = controller_->Aim();
-  transform->SetPositionAndRotation(start, rotation);
+  if (age_ == 0 || weapon_->beamFollowsViewModel) {
+    const auto [muzzle, rotation] = controller_->Aim();
+    transform->SetPositionAndRotation(muzzle, rotation);
+  }
+  const Vector3 start = transform->Position();
   const float length = Sweep();
   const Vector3 end = start + transform->Forward() * length;
   if (line_) {
@@ -108,8 +112,7 @@ void BeamWeaponEffect::Strike(const RaycastHit& hit) {
 void BeamWeaponEffect::Hurt(HealthComponent& health, WeaponItem& weapon, const RaycastHit& hit) {
   const auto& owner = controller_->ownerBody;
   if (auto* body = dynamic_cast<DamageableBody*>(&health)) {
-    body->TakeHit((owner ? owner->damageFactor : 1) * weapon.damage, hit.point, hit.normal,
-                  &weapon);
+    body->TakeHit(weapon.DamageOf(owner), hit.point, hit.normal, &weapon);
     return;
   }
   health.ApplyDamage({.amount = weapon.damage,

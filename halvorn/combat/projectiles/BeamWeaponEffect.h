@@ -49,6 +49,7 @@ class BeamWeaponEffect : public Behaviour {
   void DrawTexture(float length);
 
   Ref<WeaponController> controller_;
+  Ref<WeaponItem> weapon_;
   Ref<LineRenderer> line_;
   std::unordered_map<Ref<HealthComponent>, float> nextHitTimes_;
   float age_ = 0;

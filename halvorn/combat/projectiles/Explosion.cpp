@@ -9,6 +9,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
@@ -65,10 +66,11 @@ void Explosion::Detonate() {
   std::vector<Victim> victims;
   const auto near = Physics::OverlapSphere(centre, radius);
   for (Collider& collider : Alive(near)) {
-    if (Spares(collider) || IsOccluded(collider)) continue;
     const float distance = Vector3::Distance(centre, collider.WorldBounds().ClosestPoint(centre));
     const float strength = distanceFalloff ? 1 - distance / radius : 1;
-    if (strength <= 0) continue;
+    if (strength <= 0 || Spares(collider, strength)) continue;
+    Shake(collider, strength);  // one feels it through walls
+    if (IsOccluded(collider)) continue;
     Push(collider, strength);
     if (damage == 0) continue;  // it only pushes
     const auto health = HealthComponent::FindFor(&collider);
@@ -87,17 +89,18 @@ void Explosion::Detonate() {
 }
 
 /// Walls, shots that were turned back, and whom it may not or must not hurt.
-bool Explosion::Spares(const Collider& collider) const {
+bool Explosion::Spares(const Collider& collider, float strength) const {
   const GameObject& object = *collider.gameObject;
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
   const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
   if (!body) return false;
   if (body->busyUntil > Time::time) {
     if (body->isPlayerBody && !(instigator_ && instigator_->isPlayerBody))
-      RunModifierDispatcher::ForwardDamageAbsorbed(damage);
+      RunModifierDispatcher::ForwardDamageAbsorbed(damage * strength);
     return true;
   }
   if (!instigator_) return false;
+  if (body == instigator_ && !body->harmsActors) return true;
   if (instigator_->isPlayerBody) return body->kind == Projectile::kSealedKind;
   return !instigator_->harmsActors && !body->isPlayerBody;
 }
@@ -116,19 +119,21 @@ bool Explosion::IsOccluded(const Collider& collider) const {
   return !isSeen(bounds.center) && !isSeen(bounds.center + top);
 }
 
+void Explosion::Shake(const Collider& collider, float strength) const {
+  constexpr float kShake = 0.15f;  // at most; he must still see what he does
+  NamedHandlerRegistry::Call<void(float)>(collider.transform->Root(), PlayerHandler::kShakeHead,
+                                          strength * blastMessageScale * kShake);
+}
+
 void Explosion::Push(Collider& collider, float strength) const {
   constexpr float kPlayersPush = 0.00004f;  // of the force; he takes it metres a step
-  constexpr float kShake = 0.15f;           // at most; he must still see what he does
   const Vector3 centre = transform->Position();
-  const auto root = collider.transform->Root();
-  NamedHandlerRegistry::Call<void(float)>(root, PlayerHandler::kShakeHead,
-                                          strength * blastMessageScale * kShake);
   const auto body = collider.AttachedRigidbody();
   if (!body) {
     const Vector3 way = (collider.transform->Position() - centre).Normalized();
-    NamedHandlerRegistry::Call<void(Vector3)>(root, PlayerHandler::kPush,
+    NamedHandlerRegistry::Call<void(Vector3)>(collider.transform->Root(), PlayerHandler::kPush,
                                               way * (force * kPlayersPush * strength));
-  } else if (!body->IsKinematic()) {
+  } else if (!body->IsKinematic() && !SparedByName::FromPushes(*body->gameObject)) {
     const bool stands = bool(Physics::Raycast(collider.transform->Position(), Vector3::Down, 1));
     body->AddExplosionForce(force * WeaponItem::kPushTime, centre, radius,
                             stands ? upwardsModifier : 0, ForceMode::Impulse);
@@ -138,7 +143,8 @@ void Explosion::Push(Collider& collider, float strength) const {
 void Explosion::Hurt(HealthComponent& health, float strength) const {
   constexpr float kOwn = 0.4f;  // for whoever blew it up: enough to learn by
   const bool isOwn = instigator_ && health.transform->Root() == instigator_->transform->Root();
-  health.ApplyDamage({.amount = strength * damage * (isOwn ? kOwn : 1),
+  const float factor = cause_ && instigator_ ? instigator_->damageFactor : 1;
+  health.ApplyDamage({.amount = strength * damage * (isOwn ? kOwn : factor),
                       .instigator = instigator_ ? instigator_->transform : transform,
                       .source = responsible_ ? responsible_ : transform,
                       .cause = cause_});

@@ -42,8 +42,9 @@ class Explosion : public Behaviour, public ProjectileSourceSink {
   };
 
   void SetOwner(Ref<Transform> owner) { responsible_ = owner; }
-  bool Spares(const Collider& collider) const;
+  bool Spares(const Collider& collider, float strength) const;
   bool IsOccluded(const Collider& collider) const;
+  void Shake(const Collider& collider, float strength) const;
   void Push(Collider& collider, float strength) const;
   void Hurt(HealthComponent& health, float strength) const;
   void LeaveMark() const;

@@ -33,8 +33,12 @@ void GrappleHook::Launch(Ref<WeaponController> controller) {
   constexpr float kBehind = 0.5f;  // metres; it should have touched something before
   constexpr LayerMask kHolds =
       Physics::kDefaultRaycastLayers & ~(1 << Layer::Player | 1 << Layer::PlayerBody);
-  const RaycastHit hit = Physics::Raycast(ropeMid_, transform->Forward(), maxLength, kHolds);
-  reach_ = hit ? hit.distance + ToHook().Magnitude() + kBehind : 2 * maxLength;
+  // The nearest thing may have moved out of its way when it comes there.
+  float farthest = 0;
+  for (const RaycastHit& hit :
+       Physics::RaycastAll(ropeMid_, transform->Forward(), maxLength, kHolds))
+    farthest = Mathf::Max(farthest, hit.distance);
+  reach_ = farthest > 0 ? farthest + ToHook().Magnitude() + kBehind : 2 * maxLength;
   LateUpdate();
 }
 

@@ -14,6 +14,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/TimerScheduler.h"
@@ -64,7 +65,7 @@ void HitscanBullet::SetOwner(Ref<Component> shooter) {
 
 void HitscanBullet::SetSource(Ref<StunnableBody> shooter, Ref<WeaponItem> weapon) {
   SetOwner(shooter);
-  damage = weapon->damage * (shooter ? shooter->damageFactor : 1);
+  damage = weapon->DamageOf(shooter);
   impactForce = weapon->hitForce;
   weapon_ = weapon;
 }
@@ -82,13 +83,15 @@ void HitscanBullet::Fire() {
   if (!hit) return Remove();
   const Ref<GameObject> target = hit.collider->gameObject;
   const int layer = hit.transform->gameObject->layer;
-  if (hit.rigidbody && !hit.rigidbody->IsKinematic())
+  if (hit.rigidbody && !hit.rigidbody->IsKinematic() &&
+      !SparedByName::FromPushes(*hit.rigidbody->gameObject))
     hit.rigidbody->AddForceAtPosition(way * (impactForce * WeaponItem::kPushTime), hit.point,
                                       ForceMode::Impulse);
   ShowImpact();
   Hurt(*target);
 
-  if (std::count(hideOnLayers.begin(), hideOnLayers.end(), layer)) {
+  if (std::count(hideOnLayers.begin(), hideOnLayers.end(), layer) ||
+      SparedByName::FromMarks(*target)) {
     if (decalRenderer_) decalRenderer_->SetEnabled(false);
     RemoveWhenQuiet();
   } else if (decalRenderer_) {

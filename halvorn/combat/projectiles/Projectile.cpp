@@ -59,6 +59,7 @@ void Projectile::ResetState() {
   transform->SetLocalScale(scale_);
   gameObject->layer = layer_;
   MeetAll();
+  Destroy(std::exchange(stuckVisual_, {}));
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
   if (!body_) return;
   body_->SetConstraints(Rigidbody::kFreezeNone);
@@ -163,7 +164,7 @@ void Projectile::SetUpSpawner(GameObject& rest) const {
   if (auto spawner = rest.GetComponent<ProjectileSpawner>()) spawner->Configure(*weapon_, *this);
 }
 
-float Projectile::Damage() const { return (owner_ ? owner_->damageFactor : 1) * weapon_->damage; }
+float Projectile::Damage() const { return weapon_->DamageOf(owner_); }
 
 float Projectile::LaunchSpeed() const {
   return flight_.speedOverride != -1 ? flight_.speedOverride : weapon_->projectileSpeed;
@@ -288,11 +289,13 @@ void Projectile::Update() {
   if (!body_) Fly(seconds);
 }
 
-/// Or it would fill the picture of who has just fired it.
+/// Or it would fill the picture of who has just fired it, or still carries it.
 void Projectile::Grow() {
   constexpr float kTime = 0.15f;  // seconds
-  if (flight_.isGrown) return;
-  const float part = Mathf::Clamp01(flight_.age / kTime);
+  const bool waits = weapon_->detachOnRamp;
+  if (flight_.isGrown || (waits && !flight_.rampStarted)) return;
+  const float part = waits ? Mathf::Clamp01(flight_.rampTime / (kTime + weapon_->rampDuration))
+                           : Mathf::Clamp01(flight_.age / kTime);
   transform->SetLocalScale(flight_.scale * Mathf::Lerp(kBirthSize, 1, part));
   flight_.isGrown = part == 1;
 }
@@ -379,17 +382,21 @@ void Projectile::Fly(float seconds) {
         break;
       case After::Stops:
         flight_.velocity = Vector3::ProjectOnPlane(flight_.velocity, hit.normal);
+        if (std::find(flight_.stops.begin(), flight_.stops.end(), hit.collider) ==
+            flight_.stops.end())
+          flight_.stops.push_back(hit.collider);
         return;
+      case After::Sticks:
       case After::Ends:
         return;
     }
   }
 }
 
-/// Gold tells who steers it; red would drown in most halls.
+/// It follows where he looks.
 void Projectile::LateUpdate() {
   if (weapon_ && weapon_->homeOnAimPoint && owner_ && owner_->isPlayerBody)
-    CrosshairOverlay::crosshairColor = Color(1, 0.72f, 0.2f);
+    CrosshairOverlay::crosshairColor = Color::Red;
 }
 
 }  // namespace halvorn

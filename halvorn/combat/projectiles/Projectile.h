@@ -105,7 +105,7 @@ class Projectile : public Behaviour {
 
  private:
   /// What a touch makes of the flight.
-  enum class After { Passes, Bounces, Stops, Ends };
+  enum class After { Passes, Bounces, Stops, Sticks, Ends };
   struct Touch {
     GameObject& object;
     Collider& collider;
@@ -126,6 +126,7 @@ class Projectile : public Behaviour {
     bool isStuck = false;
     Ref<Transform> passedRoot;          ///< is not in its way
     std::vector<Ref<Collider>> passed;  ///< nor are these any more
+    std::vector<Ref<Collider>> stops;   ///< it lies against these, which feel it no more
 
     Ref<Transform> target;
     float nextSearchTime = 0;
@@ -158,14 +159,21 @@ class Projectile : public Behaviour {
 
   // What it meets.
   After Meet(const Touch& touch);
+  void Bounce(const Touch& touch, bool givesUpHoming);
+
+  /// How it sticks: not at all, for good, or in somebody who lives and is hurt.
+  enum class Grip { None, Fast, Riding };
+  enum class Struck { Unmeant, Thing, Body, HurtBody, Immune };
   After Hit(const Touch& touch);
-  bool SticksIn(const Touch& touch, bool& survives) const;
+  Grip FindGrip(const Touch& touch) const;
   void Stick(const Touch& touch);
-  void Push(const Touch& touch) const;
-  enum class Struck { Nothing, Body, HurtBody, Immune };
+  Struck Strike(const Touch& touch);
   Struck Hurt(const Touch& touch);
   void HurtPlayer(StunnableBody& player, const Touch& touch) const;
-  void Bounce(const Touch& touch, bool givesUpHoming);
+  bool EndsAt(const Touch& touch) const;
+  After Judge(const Touch& touch, Struck struck, Grip grip);
+  After BounceOff(const Touch& touch);
+  void LeaveTraces(const Touch& touch, Struck struck, Grip grip, After after);
   void LeaveMark(const Touch& touch) const;
   void ShowHit(bool hurtsBody);
   void IgnoreCollisionWith(Collider& other);
@@ -184,6 +192,7 @@ class Projectile : public Behaviour {
   Ref<PidRotationDriver> driver_;
   Ref<TrailRenderer> band_;
   Ref<GameObject> trail_;
+  Ref<GameObject> stuckVisual_;
   std::vector<Ref<ProjectileExpiryListener>> listeners_;
   std::vector<std::pair<Ref<Collider>, Ref<Collider>>> ignoredPairs_;
   Vector3 scale_;

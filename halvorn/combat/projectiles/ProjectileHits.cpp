@@ -1,4 +1,6 @@
 // What a shot does to what it meets.
+#include <algorithm>
+
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -8,6 +10,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -57,7 +60,8 @@ Projectile::After Projectile::Meet(const Touch& touch) {
   const auto mirror = touch.object.GetComponent<BounceSurface>();
   if (mirror && mirror->enabled() && !isOwners && Time::time > flight_.deafUntil) {
     SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
-    if (player && owner_ == player->body) player->ShowThrottledNotice();
+    const auto bearer = root->GetComponentInChildren<StunnableBody>();
+    if (player && owner_ == player->body && bearer) player->ShowThrottledNotice();
     Bounce(touch, true);
     return After::Bounces;
   }
@@ -121,69 +125,84 @@ void Projectile::PassThrough(Ref<Transform> root) {
 
 // ---- Hits --------------------------------------------------------------------------------------
 
+/// What was struck, what that means for its flight, and what it leaves there.
 Projectile::After Projectile::Hit(const Touch& touch) {
-  const WeaponItem& weapon = *weapon_;
-  const int layer = touch.object.layer;
-  const bool isSurface = LayerRules::IsReservedLayer(touch.collider.gameObject->layer);
-  bool survives = false, ends = false, leavesMark = false;
-
-  const bool sticks = weapon.stickOnHit && SticksIn(touch, survives);
-  if (sticks) {
-    Stick(touch);
-    ends = expireOnStick;
-    leavesMark = true;
-  }
-
-  Struck struck = Struck::Nothing;
-  if (!sticks || survives) {
-    if (weapon.endOnSurfaces && isSurface) {
-      ends = leavesMark = true;
-    } else {
-      if (weapon.hitMask && !weapon.hitMask.Contains(layer)) return After::Passes;
-      Push(touch);
-      if (!weapon.surfaceMask.Contains(layer)) {
-        if (weapon.stopOutsideMask)
-          SetVelocity({});
-        else if (weapon.endOnSurfaces)
-          ends = leavesMark = true;
-      }
-      struck = Hurt(touch);
-      ends |= struck == Struck::Immune;
-    }
-  }
-
-  const bool isBody = struck == Struck::Body || struck == Struck::HurtBody;
-  bool bounced = false;
-  if (isBody) {
-    ends &= !weapon.passThroughBodies;
-  } else if (!sticks && weapon.bounces && touch.normal != Vector3::Zero &&
-             flight_.lastBounce != Ref(&touch.collider)) {
-    flight_.lastBounce = &touch.collider;
-    bounced = flight_.bounceCount < weapon.maxBounces;
-    if (bounced) Bounce(touch, false);
-    ends = !bounced || !isSurface;
-  }
-
-  if (leavesMark) LeaveMark(touch);
-  if (ends) {
-    // On himself it would hide who fires; the ink at the picture's edge tells him enough.
-    if (layer != Layer::Player) ShowHit(struck == Struck::HurtBody);
-    Expire();
-  }
-  if (ends || sticks) return After::Ends;
-  if (bounced) return After::Bounces;
-  return isBody && weapon.passThroughBodies ? After::Passes : After::Stops;
+  const Grip grip = weapon_->stickOnHit ? FindGrip(touch) : Grip::None;
+  if (grip != Grip::None) Stick(touch);
+  const Struck struck = grip == Grip::Fast ? Struck::Thing : Strike(touch);
+  const After after = Judge(touch, struck, grip);
+  LeaveTraces(touch, struck, grip, after);
+  return after;
 }
 
-/// Whether it sticks at all, and whether what it sticks in lives on.
-bool Projectile::SticksIn(const Touch& touch, bool& survives) const {
-  if (weapon_->stickLayers && !weapon_->stickLayers.Contains(touch.object.layer)) return false;
-  if (!weapon_->stickOnlyIfSurvives) return true;
-  if (touch.object.GetComponent<NoStickMarker>()) return false;
+static bool IsSurface(const Collider& collider) {
+  return LayerRules::IsReservedLayer(collider.gameObject->layer);
+}
+
+Projectile::Struck Projectile::Strike(const Touch& touch) {
+  const WeaponItem& weapon = *weapon_;
+  if (weapon.endOnSurfaces && IsSurface(touch.collider)) return Struck::Thing;
+  if (weapon.hitMask && !weapon.hitMask.Contains(touch.object.layer)) return Struck::Unmeant;
+  if (std::count(flight_.stops.begin(), flight_.stops.end(), Ref(&touch.collider)))
+    return Struck::Thing;
+  weapon.Push(touch.collider, touch.normal * -1, touch.point);
+  return Hurt(touch);
+}
+
+/// Whatever it does to who is there.
+bool Projectile::EndsAt(const Touch& touch) const {
+  const WeaponItem& weapon = *weapon_;
+  if (!weapon.endOnSurfaces) return false;
+  return IsSurface(touch.collider) ||
+         (!weapon.stopOutsideMask && !weapon.surfaceMask.Contains(touch.object.layer));
+}
+
+/// The first that applies holds.
+Projectile::After Projectile::Judge(const Touch& touch, Struck struck, Grip grip) {
+  const WeaponItem& weapon = *weapon_;
+  if (struck == Struck::Unmeant) return After::Passes;
+  if (struck == Struck::Immune) return After::Ends;
+  const bool isBody = struck == Struck::Body || struck == Struck::HurtBody;
+  const bool passes = isBody && weapon.passThroughBodies;
+  if (grip != Grip::None) {
+    const bool ends = expireOnStick || (grip == Grip::Riding && EndsAt(touch));
+    return ends && !passes ? After::Ends : After::Sticks;
+  }
+  if (passes) return After::Passes;
+  if (!isBody && weapon.bounces && touch.normal != Vector3::Zero &&
+      flight_.lastBounce != Ref(&touch.collider))
+    return BounceOff(touch);
+  if (EndsAt(touch)) return After::Ends;
+  if (weapon.stopOutsideMask && !weapon.surfaceMask.Contains(touch.object.layer)) {
+    SetVelocity({});
+    flight_.spins = false;
+  }
+  return After::Stops;
+}
+
+/// Only walls throw it back for long.
+Projectile::After Projectile::BounceOff(const Touch& touch) {
+  flight_.lastBounce = &touch.collider;
+  if (flight_.bounceCount >= weapon_->maxBounces) return After::Ends;
+  Bounce(touch, false);
+  return IsSurface(touch.collider) ? After::Bounces : After::Ends;
+}
+
+void Projectile::LeaveTraces(const Touch& touch, Struck struck, Grip grip, After after) {
+  if (struck != Struck::Unmeant && (grip != Grip::None || EndsAt(touch))) LeaveMark(touch);
+  if (after != After::Ends) return;
+  // On himself it would hide who fires; the ink at the picture's edge tells him enough.
+  if (touch.object.layer != Layer::Player) ShowHit(struck == Struck::HurtBody);
+  Expire();
+}
+
+Projectile::Grip Projectile::FindGrip(const Touch& touch) const {
+  if (weapon_->stickLayers && !weapon_->stickLayers.Contains(touch.object.layer)) return Grip::None;
+  if (!weapon_->stickOnlyIfSurvives) return Grip::Fast;
+  if (touch.object.GetComponent<NoStickMarker>()) return Grip::None;
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
-  if (!body || body->ownerProjectile == Ref(this)) return true;
-  survives = body->health > Damage();
-  return survives;
+  if (!body || body->ownerProjectile == Ref(this)) return Grip::Fast;
+  return body->health > Damage() ? Grip::Riding : Grip::None;
 }
 
 void Projectile::Stick(const Touch& touch) {
@@ -197,9 +216,10 @@ void Projectile::Stick(const Touch& touch) {
     link->Attach(&touch.object);
   else
     transform->SetParent(touch.object.transform);
-  if (weapon_->stuckVisualPrefab) Instantiate(weapon_->stuckVisualPrefab, Ref(transform));
+  if (!stuckVisual_ && weapon_->stuckVisualPrefab)
+    stuckVisual_ = Instantiate(weapon_->stuckVisualPrefab, Ref(transform));
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(true);
-  Push(touch);
+  weapon_->Push(touch.collider, touch.normal * -1, touch.point);
 }
 
 void Projectile::ComeLoose() {
@@ -208,13 +228,9 @@ void Projectile::ComeLoose() {
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
 }
 
-void Projectile::Push(const Touch& touch) const {
-  weapon_->Push(touch.collider, touch.normal * -1, touch.point);
-}
-
 Projectile::Struck Projectile::Hurt(const Touch& touch) {
   const WeaponItem& weapon = *weapon_;
-  if (weapon.damage <= 0 && weapon.stunDuration <= 0) return Struck::Nothing;
+  if (weapon.damage <= 0 && weapon.stunDuration <= 0) return Struck::Thing;
   GameObject& root = *touch.object.transform->Root()->gameObject;
   const auto actor = root.GetComponent<StunnableBody>();
   if (actor && owner_ && owner_->isPlayerBody && actor->kind == kSealedKind) return Struck::Immune;
@@ -225,7 +241,7 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   }
 
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
-  if (!body) return Struck::Nothing;
+  if (!body) return Struck::Thing;
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
   if (GameSettings::Debug().logDamage)
     Log::Info(Text("Hits ", body->Name(), " with ", Damage()), this);
@@ -251,7 +267,9 @@ void Projectile::HurtPlayer(StunnableBody& player, const Touch& touch) const {
 // ---- What is seen of it ------------------------------------------------------------------------
 
 void Projectile::LeaveMark(const Touch& touch) const {
-  if (GameSettings::Instance()->decalsOff || touch.object.layer == Layer::Player) return;
+  if (GameSettings::Instance()->decalsOff || touch.object.layer == Layer::Player ||
+      SparedByName::FromMarks(touch.object))
+    return;
   FadingObjectRegistry::Leave(weapon_->hitMarkPrefab, touch.point, touch.normal,
                               touch.collider.transform);
 }

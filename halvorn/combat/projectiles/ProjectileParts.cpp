@@ -97,6 +97,7 @@ void ReturnPickup::Collect() {
   controller_->SetAmmo(Mathf::Min(controller_->ammo + 1, controller_->maxAmmo));
   if (const auto player = PlayerCharacter::Instance(); player && !collectSound.empty())
     SoundEventManager::PostEvent(collectSound, player->gameObject);
+  controller_->ShowReadyCue();
   controller_ = {};  // only once
   End();
 }

@@ -52,7 +52,11 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   const auto root = other.transform->Root();
   if (!weapon || other.IsTrigger() || root == transform->Root()) return;
   if (GameSettings::Debug().logMotion) Log::Info(Text("The zone touches ", other.Name()), this);
-  if (nextTimeByTarget_[root] > Time::time) return;
+  // All crates of a level have one root.
+  const auto body = other.gameObject->GetComponentInParent<DamageableBody>();
+  const auto loose = other.AttachedRigidbody();
+  const Ref<Transform> target = body ? body->transform : loose ? loose->transform : root;
+  if (nextTimeByTarget_[target] > Time::time) return;
   const Vector3 here = transform->Position(), point = other.ClosestPoint(here);
   // It reaches through thin walls, its blows don't.
   const Vector3 from = owner->ownerBody ? owner->ownerBody->GetCentre()->Position() : here;
@@ -61,14 +65,12 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
     return;
   ShowImpact(*weapon);
   if (kSolidLayers.Contains(other.gameObject->layer)) return;
-  nextTimeByTarget_[root] = Time::time + weapon->contactRehitInterval;
+  nextTimeByTarget_[target] = Time::time + weapon->contactRehitInterval;
   Throw(other, *weapon);
-
-  const auto body = other.gameObject->GetComponentInParent<DamageableBody>();
   if (!body) return;
   const auto item = root->GetComponentInChildren<WorldItem>();
   StopPlayer(item && !item->HasLinkedObject());
-  body->TakeHit(weapon->damage, point, (here - point).Normalized(), weapon);
+  body->TakeHit(weapon->DamageOf(owner->ownerBody), point, (here - point).Normalized(), weapon);
   ShakeCamera(*weapon);
   if (const auto player = PlayerCharacter::Instance(); player && player->jumpAbility)
     player->jumpAbility->RefreshJumpLimit();
@@ -123,7 +125,8 @@ void ContactZoneDriver::Awake() {
 void ContactZoneDriver::Activate(Ref<WeaponController> controller) {
   const auto weapon = controller ? controller->HeldWeapon() : Ref<WeaponItem>();
   if (!zone || !weapon) return;
-  endTime_ = weapon->continuousContactZone ? -1 : Time::time + weapon->contactZoneDuration;
+  firstEnd_ = Time::time + weapon->contactZoneDuration;
+  endTime_ = weapon->continuousContactZone ? -1 : firstEnd_;
   if (active_ && zone->owner == controller) return;
   active_ = true;
   zone->Forget();
@@ -131,6 +134,10 @@ void ContactZoneDriver::Activate(Ref<WeaponController> controller) {
   zone->transform->SetLocalPosition(basePosition_ + Vector3::Forward * weapon->contactZoneOffset);
   zone->transform->SetLocalScale(weapon->contactZoneSize);
   zone->gameObject->SetActive(true);
+}
+
+void ContactZoneDriver::LetGo() {
+  if (active_) endTime_ = firstEnd_;
 }
 
 void ContactZoneDriver::Deactivate() {

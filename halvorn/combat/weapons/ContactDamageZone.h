@@ -42,7 +42,7 @@ class ContactDamageZone : public Behaviour {
   void StopPlayer(bool bounces) const;
   void ShakeCamera(const WeaponItem& weapon) const;
 
-  std::unordered_map<Ref<Transform>, float> nextTimeByTarget_;  ///< by root; game time
+  std::unordered_map<Ref<Transform>, float> nextTimeByTarget_;  ///< game time
   float nextEffectTime_ = 0;
   float bounceSpeed_ = 0, bounceForce_ = 0;
 
@@ -56,6 +56,8 @@ class ContactZoneDriver : public Behaviour {
 
   /// On, or on for longer.
   void Activate(Ref<WeaponController> controller);
+  /// Off again, but not before its weapon's time is over: a quick click strikes, too.
+  void LetGo();
   void Deactivate();
   bool IsActive() const { return active_; }
 
@@ -67,6 +69,7 @@ class ContactZoneDriver : public Behaviour {
  private:
   bool active_ = false;
   float endTime_ = -1;  ///< game time; -1 for no end
+  float firstEnd_ = 0;  ///< the same; it lasts at least so long
   Vector3 basePosition_;
 
   TYPE(ContactZoneDriver, Behaviour)

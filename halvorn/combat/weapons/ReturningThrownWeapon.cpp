@@ -70,7 +70,7 @@ void ReturningThrownWeapon::Fly(float seconds) {
   transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, spin * seconds, 0));
   const float length = ease * weapon.grappleHookSpeed * seconds;
   const Vector3 place = transform->Position();
-  const RaycastHit wall = Physics::Raycast(place, direction_, length, kSolidLayers);
+  const RaycastHit wall = FindHold(length);
   Cut(direction_, wall ? wall.distance : length);
   if (wall) {
     transform->SetPosition(wall.point);
@@ -80,9 +80,27 @@ void ReturningThrownWeapon::Fly(float seconds) {
   if (Vector3::Distance(transform->Position(), OwnerPosition()) > maxDistance) Recall();
 }
 
+constexpr LayerMask kCut = 1 << Layer::Breakable | 1 << Layer::Actor;
+
+/// The first thing on its way that it doesn't cut.
+RaycastHit ReturningThrownWeapon::FindHold(float length) const {
+  constexpr LayerMask kHolds =
+      Physics::kDefaultRaycastLayers &
+      ~(1u << Layer::Player | 1u << Layer::PlayerBody | 1u << Layer::FirstPerson |
+        1u << Layer::ThrownWeapon | 1u << Layer::Shell | 1u << Layer::Debris |
+        1u << Layer::DeflectedShot | 1u << Layer::HiddenSegment);
+  RaycastHit nearest;
+  for (const RaycastHit& hit :
+       Physics::RaycastAll(transform->Position(), direction_, length, kHolds)) {
+    const bool isCut = kCut.Contains(hit.collider->gameObject->layer) &&
+                       hit.collider->GetComponentInParent<DamageableBody>();
+    if (!isCut && (!nearest || hit.distance < nearest.distance)) nearest = hit;
+  }
+  return nearest;
+}
+
 /// Everybody on its way, each once.
 void ReturningThrownWeapon::Cut(Vector3 way, float length) {
-  constexpr LayerMask kCut = 1 << Layer::Breakable | 1 << Layer::Actor;
   WeaponItem& weapon = *owner->HeldWeapon();
   if (weapon.damage <= 0 || length <= 0) return;
   const auto hits = Physics::SphereCastAll(transform->Position(), radius, way, length, kCut);
@@ -93,7 +111,7 @@ void ReturningThrownWeapon::Cut(Vector3 way, float length) {
         std::find(cut_.begin(), cut_.end(), body) != cut_.end())
       continue;
     cut_.push_back(body);
-    body->TakeHit(weapon.damage, hit.point, hit.normal, &weapon);
+    body->TakeHit(weapon.DamageOf(owner->ownerBody), hit.point, hit.normal, &weapon);
     if (const auto spark = weapon.SpawnHitEffect(*transform))
       spark->transform->SetPosition(hit.point);
   }
@@ -144,6 +162,7 @@ void ReturningThrownWeapon::Recall() {
   stuckIn_ = {};
   cut_.clear();
   Hold(false);
+  SetLayer(Layer::FirstPerson);  // seen over what lies between
 }
 
 void ReturningThrownWeapon::FlyBack(float seconds) {

@@ -7,6 +7,10 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+struct RaycastHit;
+}
+
 namespace halvorn {
 
 class DamageableBody;
@@ -48,6 +52,7 @@ class ReturningThrownWeapon : public Behaviour {
   Vector3 OwnerPosition() const;
   void SetLayer(int layer);
   void Fly(float seconds);
+  RaycastHit FindHold(float length) const;
   void Cut(Vector3 way, float length);
   void Stick(Ref<Transform> in);
   void FlyBack(float seconds);

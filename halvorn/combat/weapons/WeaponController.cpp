@@ -135,8 +135,9 @@ void WeaponController::SpawnHeldModel() {
       model_->owner = this;
       firePoint = model_->NextFirePoint();
       muzzlePoint = model_->MuzzlePoint();
-      thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
+      if (weapon->grapple) thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
       if (thrown_) thrown_->owner = this;
+      model_->SetIcon(*weapon);
       weapon->TintRenderers(*object);
     }
     weaponRig->FindShellEjectPoint();

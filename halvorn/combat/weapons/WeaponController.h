@@ -129,6 +129,8 @@ class WeaponController : public Behaviour {
   float ChargeFraction() const;        ///< the same, or how ready it is if it needs no ammunition
   float IntervalHeatFraction() const;  ///< 1 when its shots come no slower; 1 if they never do
   bool IsAmmoLow() const;
+  enum class Supply { Full, NotFull, Empty };
+  Supply AmmoState() const;         ///< full, too, if it needs none
   std::string GetAmmoText() const;  ///< "4 / 10"
   void ShowReadyCue();              ///< it can fire again
   void RefreshHud();
@@ -151,6 +153,7 @@ class WeaponController : public Behaviour {
   void Recoil(Vector3 position, Vector3 rotation);
   void SpawnShots(WeaponItem& weapon);
   void Touch();
+  Ref<Projectile> SpawnAll(WeaponItem& weapon);
   Ref<GameObject> SpawnShot(WeaponItem& weapon, Vector3 start, Quaternion rotation);
   Vector2 Stray(const WeaponItem& weapon, int index);
   void Sweep();
@@ -158,9 +161,12 @@ class WeaponController : public Behaviour {
   void TellPlayer(const WeaponItem& weapon);
 
   // The trigger, and what goes on between shots; WeaponUpkeep.cpp.
+  bool MayPlayerAct() const;
   bool MayPlayerFire() const;
+  bool IsPutAway() const;
   void ReadButton();
   void ReadClick();
+  void Interrupt(const WeaponItem& weapon);
   void StopHoldSound();
   void Rumble(const WeaponItem& weapon) const;
   void BeginFiring();
@@ -207,6 +213,7 @@ class WeaponController : public Behaviour {
   float earlyClick_ = -1;    ///< when it came, while it waits for the next shot; -1 for none
   float lastKickTime_ = -1;  ///< of the kicks while the trigger is held; -1 before the first
   bool isFiring_ = false;
+  bool hidesOthers_ = false;  ///< until it ends its firing
   bool holdSoundPlaying_ = false;
   float shownAmmo_ = 0;
 

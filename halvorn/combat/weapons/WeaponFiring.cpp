@@ -17,6 +17,8 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/core/Words.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/RunRecord.h"
@@ -55,7 +57,7 @@ bool WeaponController::TryFire(bool followUp) {
 
 bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   if (!isActiveAndEnabled() || !firePoint) return false;
-  if (weaponRig && !weaponRig->WeaponModel()->IsViewModelVisible()) return false;
+  if (IsPutAway()) return false;
   if (const auto shot = std::exchange(detonatable_, {}).Target()) {
     shot->Expire();
     return false;
@@ -70,13 +72,18 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   // Another weapon of the same owner may want to be alone.
   if (!ownerBody || ownerBody->busyUntil <= Time::time) return true;
   const auto& other = ownerBody->lastFiringController;
-  return !other || other == Ref(this) || !other->HeldWeapon() ||
+  return !other || other == Ref(this) || !other->IsModelVisible() ||
          !other->HeldWeapon()->hideOthersWhileAiming;
 }
 
-/// Of a machine with several; false when all have been shot off.
+/// The next barrel, or the next model of a machine with several; false when all are shot off.
 bool WeaponController::TakeNextModel() {
-  if (models_.empty()) return true;
+  if (models_.empty()) {
+    if (!model_) return true;
+    firePoint = model_->NextFirePoint();
+    muzzlePoint = model_->MuzzlePoint();
+    return true;
+  }
   std::erase_if(models_, [](const auto& model) { return !model; });
   const int count = EntryCount();
   if (count == 0) {
@@ -137,7 +144,8 @@ void WeaponController::Fire(WeaponItem& weapon) {
   if (firingObject_) {
     constexpr float kShown = 0.1f;  // seconds
     ownerBody->lastFiringController = this;
-    ownerBody->busyUntil = weapon.noSelfProtection ? now : now + kShown;
+    if (!weapon.noSelfProtection)
+      ownerBody->busyUntil = Mathf::Max(ownerBody->busyUntil, now + kShown);
     firingObjectHideTime_ = now + kShown;
     if (!IsModelVisible()) SoundEventManager::PostEvent(weapon.fireSoundEvent, gameObject);
     firingObject_->SetActive(true);
@@ -244,18 +252,32 @@ WeaponController::AimLine WeaponController::Aim() const {
 
 void WeaponController::SpawnShots(WeaponItem& weapon) {
   if (weapon.sweepPattern) Sweep();
-  if (thrown_) return thrown_->Use();
+  if (heldBeam_) return;  // it goes on
   if (weapon.contactZone) Touch();
-  if (!weapon.projectilePrefab || heldBeam_) return;
+  Ref<Projectile> first;
+  if (thrown_)
+    thrown_->Use();
+  else if (weapon.projectilePrefab)
+    first = SpawnAll(weapon);
+  const auto level = LevelManager::Instance();
+  if (weapon.useLimit <= 0 || !level) return;
+  if (first)
+    first->CountAsUse();
+  else
+    ++level->liveShotCounts[&weapon];  // nothing gives this one back
+}
+
+/// The first one, if it is something that flies.
+Ref<Projectile> WeaponController::SpawnAll(WeaponItem& weapon) {
+  Ref<Projectile> first;
   const auto [start, aim] = Aim();
   for (int i = 0; i < weapon.projectilesPerShot; ++i) {
     const Vector2 stray = Stray(weapon, i);
     const auto shot = SpawnShot(weapon, start, aim * Quaternion::Euler(stray.x, stray.y, 0));
-    const auto projectile = shot->GetComponent<Projectile>();
-    if (i > 0 || !projectile) continue;
-    if (weapon.useLimit > 0) projectile->CountAsUse();
-    if (weapon.detonateOnNextTrigger) detonatable_ = PooledRef<Projectile>(projectile);
+    if (i == 0) first = shot->GetComponent<Projectile>();
   }
+  if (first && weapon.detonateOnNextTrigger) detonatable_ = PooledRef<Projectile>(first);
+  return first;
 }
 
 /// Hurts what is right before its owner, for a while.
@@ -281,6 +303,8 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
     projectile->Setup(&weapon, this);
     projectile->Launch();
     if (!keepOwnerCollisions) projectile->PassThrough(root);
+    // In the hand itself, as its weapon may be changed meanwhile.
+    if (weapon.detachOnRamp) shot->transform->SetParent(ownFirePoint_ ? ownFirePoint_ : firePoint);
   } else if (const auto beam = shot->GetComponent<BeamWeaponEffect>()) {
     if (weapon.continuousBeam) heldBeam_ = shot;
     beam->Begin(this);
@@ -288,6 +312,9 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
     if (!keepOwnerCollisions) SceneObjectUtility::IgnoreCollisions(shot, root->gameObject);
     const auto sinks = shot->GetComponents<ProjectileSourceSink>();
     for (ProjectileSourceSink& sink : Alive(sinks)) sink.SetSource(ownerBody, &weapon);
+    if (ownerBody)
+      NamedHandlerRegistry::Call<void(Ref<Transform>)>(shot->transform, MessageNames::kOwner,
+                                                       ownerBody->transform);
     if (const auto hook = shot->GetComponent<GrappleHook>()) hook->Launch(this);
   }
   return shot;

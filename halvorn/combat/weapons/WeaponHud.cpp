@@ -38,6 +38,13 @@ bool WeaponController::IsAmmoLow() const {
          ammo / maxAmmo <= GameSettings::Instance()->lowAmmoFraction;
 }
 
+WeaponController::Supply WeaponController::AmmoState() const {
+  const auto weapon = HeldWeapon();
+  if (!weapon || weapon->HasKind() || !weapon->ShowsAmmo()) return Supply::Full;
+  if (ammo == 0) return Supply::Empty;
+  return AmmoFraction() < 1 ? Supply::NotFull : Supply::Full;
+}
+
 float WeaponController::IntervalHeatFraction() const {
   const auto weapon = HeldWeapon();
   return weapon && weapon->delayGrowth != 0 ? delayHeat_ / weapon->delayLimit : 1;
@@ -46,9 +53,10 @@ float WeaponController::IntervalHeatFraction() const {
 std::string WeaponController::GetAmmoText() const {
   constexpr std::string_view kTexts = "Weapons";
   const auto weapon = HeldWeapon();
-  if (weapon && weapon->RegeneratesAmmo())
+  const auto gadget = HeldGadget();
+  if (weapon ? weapon->RegeneratesAmmo() : gadget && gadget->rechargeTime > 0)
     return Localizer::Translate("comes back by itself", kTexts);
-  const bool counts = weapon ? weapon->ShowsAmmo() : HeldGadget() && !HeldGadget()->statFlag;
+  const bool counts = weapon ? weapon->ShowsAmmo() : gadget && !gadget->statFlag;
   if (!counts) return Localizer::Translate("needs none", kTexts);
   if (!weapon || ammo == maxAmmo) return Text("x", Mathf::CeilToInt(ammo));
   return Text(Mathf::CeilToInt(ammo), " / ", Mathf::CeilToInt(maxAmmo));
@@ -90,8 +98,13 @@ void WeaponController::RefreshHud() {
 }
 
 void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
-  if (gadget.rechargeTime > 0) return hudPanel->ShowReadiness(ammo);
-  hudPanel->SwitchToLayout1();
+  hudPanel->SetMarkerActive(false);
+  placedGadget_ ? hudPanel->SwitchToLayout2() : hudPanel->SwitchToLayout1();
+  if (gadget.rechargeTime > 0) {
+    hudPanel->SetPercentText(ammo);
+    if (ammo < 1) hudPanel->ShowDimmed();
+    return;
+  }
   hudPanel->SetValueTextWithSuffix(ammo, maxAmmo);
   if (placedGadget_) hudPanel->SetLabelText(Localizer::Translate(gadget.hudLabel, "Weapons"));
   if (ammo == 0) hudPanel->ShowDimmed();
@@ -99,6 +112,7 @@ void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
 
 void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
   constexpr float kQuick = 0.5f;  // seconds; such a wait needs no words
+  hudPanel->SetMarkerActive(weapon.IsConsumable());
   if (thrown_ || !weapon.ShowsAmmo()) {
     hudPanel->ShowReadiness(ChargeFraction(), !thrown_ && weapon.fireInterval < kQuick);
     if (thrown_ && thrown_->IsOut())

@@ -13,6 +13,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -89,20 +90,24 @@ constexpr std::string_view kTexts = "Weapons";  // category
 
 float WeaponItem::StartingAmmo() const { return statBase * *CheatCommands::weaponValueFactor; }
 
-std::string WeaponItem::InfoText() const {
+std::string WeaponItem::InfoText(float ammoLeft) const {
   std::string amount;
   if (!ShowsAmmo())
     amount = Localizer::Translate("needs none", kTexts);
   else if (RegeneratesAmmo())
     amount = Localizer::Translate("comes back by itself", kTexts);
   else
-    amount = Text("x", StartingAmmo());
+    amount = Text("x", Mathf::CeilToInt(ammoLeft));
   return Format(Localizer::Translate("Ammunition: {0}", kTexts), amount);
+}
+
+float WeaponItem::DamageOf(const Ref<StunnableBody>& owner) const {
+  return damage * (owner ? owner->damageFactor : 1);
 }
 
 void WeaponItem::Push(const Collider& struck, Vector3 way, Vector3 point) const {
   const auto body = struck.AttachedRigidbody();
-  if (body && !body->IsKinematic() && hitForce > 0)
+  if (body && !body->IsKinematic() && hitForce > 0 && !SparedByName::FromPushes(*body->gameObject))
     body->AddForceAtPosition(way * (hitForce * kPushTime), point, ForceMode::Impulse);
 }
 

@@ -12,6 +12,7 @@
 namespace halvorn {
 
 class DamageableBody;
+class StunnableBody;
 
 /// A weapon, as its designer sees it: everything that its controller, its shots and its looks go
 /// by. `assets/weapons/*.asset`; most of them begin with `"like": "weapons/..."` and say what
@@ -121,11 +122,11 @@ class WeaponItem : public ContentDefinition {
   // A beam in place of shots.
   bool beam = false;
   float beamRange = 0;
-  float beamHitInterval = 0.15;  ///< until the same body is hurt again
-  bool continuousBeam = false;   ///< as long as the trigger is held
-  bool beamGrabMode = false;     ///< seizes things instead of hurting them
-  bool beamFollowsViewModel = false;
-  LaunchSettings launchSettings;  ///< of what it has seized
+  float beamHitInterval = 0.15;       ///< until the same body is hurt again
+  bool continuousBeam = false;        ///< as long as the trigger is held
+  bool beamGrabMode = false;          ///< seizes things instead of hurting them
+  bool beamFollowsViewModel = false;  ///< or else it stands where it was fired
+  LaunchSettings launchSettings;      ///< of what it has seized
 
   // A zone before the player that hurts by touch.
   bool contactZone = false;
@@ -141,7 +142,7 @@ class WeaponItem : public ContentDefinition {
   bool impactAtMuzzle = false;
 
   // Thrown by hand: it sticks, pulls the player towards it and comes back.
-  bool grapple = false;
+  bool grapple = false;  ///< throws the ReturningThrownWeapon of its model
   float grappleReleaseDistance = 5, grappleEaseDistance = 35;
   float grappleHookSpeed = 300, grapplePull = 0.12;
 
@@ -202,12 +203,15 @@ class WeaponItem : public ContentDefinition {
   float StartingAmmo() const override;
   bool ShowsAmmo() const override { return ammoPerShot != 0; }
   bool IsConsumable() const override { return ShowsAmmo() && !RegeneratesAmmo(); }
-  std::string InfoText() const override;  ///< of its ammunition
+  std::string InfoText() const override { return InfoText(StartingAmmo()); }
+  std::string InfoText(float ammoLeft) const;
   bool Refills() const { return reloadRate > 0; }
   bool HasMagazine() const { return Refills() && magazineSize != 0; }
   bool RegeneratesAmmo() const { return Refills() && magazineSize == 0; }  ///< its reserve
   bool FiresOnPress() const { return !automatic && !fireOnRelease; }
 
+  /// Hit points of one hit by him.
+  float DamageOf(const Ref<StunnableBody>& owner) const;
   /// How long a push of so many newtons lasts: a step of physics, also in slow motion.
   static constexpr float kPushTime = 0.02f;
   /// With its hitForce, if the thing is loose.

@@ -30,17 +30,31 @@ namespace halvorn {
 
 // ---- The trigger -------------------------------------------------------------------------------
 
+/// Time stands, or is about to: whoever holds a trigger goes on holding it.
+static bool IsPaused() {
+  const auto hud = HudManager::Instance();
+  return Time::timeScale == 0 || (hud && hud->pausePage.IsCurrent());
+}
+
+bool WeaponController::MayPlayerAct() const {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  return !IsPaused() && LevelManager::CanAct() && !player.IsDead() &&
+         player.hub->InputAllowed.Get() && !HudManager::IsInputBlocked();
+}
+
 bool WeaponController::MayPlayerFire() const {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
-  if (Time::timeScale == 0 || !LevelManager::CanAct() || player.IsDead()) return false;
-  if (player.weaponsDisabled || player.outOfPlay || !player.hub->InputAllowed.Get()) return false;
-  const auto hud = HudManager::Instance();
-  return !HudManager::IsInputBlocked() && !(hud && hud->pausePage.IsCurrent());
+  return MayPlayerAct() && !player.weaponsDisabled && !player.outOfPlay;
+}
+
+/// Another weapon wants to be alone, or his hands are needed elsewhere.
+bool WeaponController::IsPutAway() const {
+  return weaponRig && !weaponRig->WeaponModel()->IsViewModelVisible();
 }
 
 void WeaponController::Update() {
   if (isPlayer_ && IsWeaponMode() && !IsWeaponEmpty()) ReadButton();
-  if (isPlayer_ && kind == WeaponSlotKind::Gadget && MayPlayerFire() &&
+  if (isPlayer_ && kind == WeaponSlotKind::Gadget && MayPlayerAct() &&
       InputService::GetButtonDown(fireActionName))
     UseGadget();
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
@@ -51,22 +65,19 @@ void WeaponController::Update() {
 }
 
 void WeaponController::ReadButton() {
+  if (IsPaused()) return;
   const bool wasHeld = std::exchange(triggerHeld, false);
   if (!MayPlayerFire()) {
     earlyClick_ = -1;
-    if (!wasHeld) return;
-    ReleaseTrigger();
-    if (const auto cloak = CloakField::Current()) cloak->RearmAfterDelay();
+    if (wasHeld) ReleaseTrigger();
     return;
   }
   ReadClick();
-  if (InputService::GetButton(fireActionName) || scriptTriggerHeld) HoldTrigger();
-  const bool isReleased = InputService::GetButtonUp(fireActionName);
-  if (isReleased) ReleaseTrigger();
-  const auto cloak = CloakField::Current();
-  if (!cloak) return;
-  if (triggerHeld) cloak->DropCloak();
-  if (isReleased) cloak->RearmAfterDelay();
+  const bool isHeld = InputService::GetButton(fireActionName) || scriptTriggerHeld;
+  if (isHeld) HoldTrigger();
+  if (const auto cloak = CloakField::Current(); cloak && isHeld) cloak->DropCloak();
+  // He may also have let go of it behind a page.
+  if (InputService::GetButtonUp(fireActionName) || (wasHeld && !isHeld)) ReleaseTrigger();
 }
 
 /// Whoever clicks a little too early means the next shot; else quick hands would fire half as
@@ -81,12 +92,14 @@ void WeaponController::ReadClick() {
   } else if (earlyClick_ >= 0 && nextFireTime <= now) {
     if (now - std::exchange(earlyClick_, -1) > kEarly) return;
     PressTrigger();
-    if (!InputService::GetButton(fireActionName)) EndFiring();
+    const auto weapon = HeldWeapon();
+    if (weapon && !InputService::GetButton(fireActionName)) Interrupt(*weapon);
   }
 }
 
 void WeaponController::PressTrigger() {
   const auto weapon = HeldWeapon();
+  if (IsPutAway()) return;
   if (thrown_ && thrown_->IsOut()) return thrown_->Recall();
   if (!weapon || !weapon->FiresOnPress() || !TryFire()) return;
   BeginFiring();
@@ -97,6 +110,7 @@ void WeaponController::HoldTrigger() {
   triggerHeld = true;
   const auto weapon = HeldWeapon();
   if (!weapon) return;
+  if (IsPutAway()) return Interrupt(*weapon);
   if (weapon->automatic) {
     if (TryFire()) {
       Rumble(*weapon);
@@ -115,16 +129,20 @@ void WeaponController::HoldTrigger() {
 
 void WeaponController::ReleaseTrigger() {
   triggerHeld = false;
-  lastKickTime_ = -1;
+  if (const auto cloak = CloakField::Current(); cloak && isPlayer_) cloak->RearmAfterDelay();
   const auto weapon = HeldWeapon();
   if (!weapon) return;
+  if (weapon->fireOnRelease && TryFire()) Rumble(*weapon);
+  Interrupt(*weapon);
+}
+
+/// All that goes on while its trigger is held.
+void WeaponController::Interrupt(const WeaponItem& weapon) {
+  lastKickTime_ = -1;
   StopHoldSound();
-  if (weapon->continuousContactZone && contactZone_) contactZone_->Deactivate();
-  if (weapon->fireOnRelease && TryFire())
-    Rumble(*weapon);
-  else
-    EndFiring();
-  if (weapon->overrideLookSensitivity && isPlayer_)
+  if (weapon.continuousContactZone && contactZone_) contactZone_->LetGo();
+  EndFiring();
+  if (weapon.overrideLookSensitivity && isPlayer_)
     PlayerCharacter::Instance()->inputHandler->RestoreLookSensitivity();
 }
 
@@ -147,9 +165,13 @@ void WeaponController::BeginFiring() {
   if (std::exchange(isFiring_, true)) return;
   if (model_) model_->BeginAim();
   const WeaponItem& weapon = *HeldWeapon();
-  const bool isAlone = GameSettings::Instance()->hideOtherWeapons || weapon.hideOthersWhileAiming;
-  if (isAlone || weapon.aimHideDuration > 0) ShowOtherWeapons(false);
-  if (weapon.aimHideDuration > 0) StartCoroutine(ShowOtherWeaponsAfter(weapon.aimHideDuration));
+  if (weapon.aimHideDuration > 0) {
+    ShowOtherWeapons(false);
+    StartCoroutine(ShowOtherWeaponsAfter(weapon.aimHideDuration));
+  } else if (GameSettings::Instance()->hideOtherWeapons || weapon.hideOthersWhileAiming) {
+    ShowOtherWeapons(false);
+    hidesOthers_ = true;
+  }
   SetAttachedEffect(true);
 }
 
@@ -157,14 +179,15 @@ void WeaponController::EndFiring() {
   if (!std::exchange(isFiring_, false)) return;
   Destroy(std::exchange(heldBeam_, {}));
   if (model_) model_->EndAim();
-  const auto weapon = HeldWeapon();
-  if (weapon && weapon->aimHideDuration <= 0) ShowOtherWeapons(true);
+  if (std::exchange(hidesOthers_, false)) ShowOtherWeapons(true);
   SetAttachedEffect(false);
 }
 
 void WeaponController::ShowOtherWeapons(bool shown) {
   if (!isPlayer_) return;
-  for (const WeaponController& other : Alive(PlayerCharacter::Instance()->equipSlots)) {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  if (shown && (player.outOfPlay || player.weaponsDisabled)) return;  // he takes them up himself
+  for (const WeaponController& other : Alive(player.equipSlots)) {
     if (&other == this || !other.weaponRig) continue;
     const auto weapon = other.weaponRig->WeaponModel();
     if (weapon->IsViewModelVisible() != shown) weapon->Wield(shown);
@@ -173,8 +196,7 @@ void WeaponController::ShowOtherWeapons(bool shown) {
 
 Routine WeaponController::ShowOtherWeaponsAfter(float seconds) {
   co_await Seconds(seconds);
-  const auto player = PlayerCharacter::Instance();
-  if (!player->outOfPlay && !player->weaponsDisabled) ShowOtherWeapons(true);
+  ShowOtherWeapons(true);
 }
 
 void WeaponController::SetAttachedEffect(bool on) {
@@ -220,7 +242,11 @@ void WeaponController::FixedUpdate() {
     firingObject_->SetActive(false);
     SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
   }
-  if (now > refillTime_) Refill(*weapon);
+  if (now > refillTime_) {
+    const bool wasDry = IsDry(*weapon);
+    Refill(*weapon);
+    if (wasDry && !IsDry(*weapon)) ShowReadyCue();
+  }
   if (!triggerHeld) CoolDown(*weapon);
   if (volleyReadyTime_ > 0 && volleyReadyTime_ < now) {
     volleyReadyTime_ = 0;
@@ -228,7 +254,7 @@ void WeaponController::FixedUpdate() {
     volleyReady_();
   }
   if (salvoShotsLeft_ <= 0 || now <= nextSalvoShotTime_) return;
-  if (weapon->ShowsAmmo() && ammo == 0)
+  if ((weapon->ShowsAmmo() && ammo == 0) || IsPutAway())
     salvoShotsLeft_ = 0;
   else
     TryFire(true);

@@ -73,6 +73,14 @@ void SweepingTurret::Awake() {
   if (yawFollower) followerAngles_ = yawFollower->transform->EulerAngles();
 }
 
+void SweepingTurret::OnEnable() {
+  if (sweep_) sweep_->SetEnabled(true);
+}
+void SweepingTurret::OnDisable() {
+  TrackingTurret::OnDisable();
+  if (sweep_) sweep_->SetEnabled(false);
+}
+
 void SweepingTurret::Update() {
   TrackingTurret::Update();
   if (Target()) {

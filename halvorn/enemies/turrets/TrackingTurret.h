@@ -54,6 +54,8 @@ class SweepingTurret : public TrackingTurret {
  protected:
   void Awake() override;
   void Update() override;
+  void OnEnable() override;
+  void OnDisable() override;
 
  private:
   Ref<RandomRotationWobble> sweep_;

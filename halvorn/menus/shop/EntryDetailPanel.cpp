@@ -5,6 +5,8 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
@@ -14,6 +16,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/util/TextFormat.h"
 
@@ -57,13 +60,24 @@ void EntryDetailPanel::Show(const std::string& action, bool canAct, bool isTold)
   panelGroup->SetAlpha(1);
 }
 
+/// In his hands, or in what he has put away.
+static float LeftOf(WeaponItem& weapon) {
+  for (const auto& holder : PlayerCharacter::Instance()->GetItemSequence())
+    if (holder->heldItem.Get() == &weapon) return holder->ammo;
+  if (const RunRecord* run = SaveManager::CurrentRun())
+    for (const RunItemEntry& entry : run->items)
+      if (entry.itemId == weapon.Id()) return entry.amount;
+  return weapon.StartingAmmo();
+}
+
 void EntryDetailPanel::Refresh() {
   const auto item = screen_->CurrentItem();
   if (!item) return;
   ReadState();
   const auto translate = [](std::string_view text) { return Localizer::Translate(text); };
   if (!shopMode) {
-    statusText->text = item->InfoText();
+    auto* weapon = dynamic_cast<WeaponItem*>(item.Get());
+    statusText->text = weapon ? weapon->InfoText(LeftOf(*weapon)) : item->InfoText();
     priceText->text = "";
     return Show(translate(canSwap_ ? "Swap them" : "Take it in hand"), true, true);
   }

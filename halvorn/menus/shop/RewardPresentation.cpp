@@ -117,13 +117,14 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
   preview_->transform->SetLocalRotation(Quaternion::Identity);
   SceneObjectUtility::SetLayerRecursive(preview_, 0);
   if (const auto view = preview_->GetComponent<ItemViewModel>()) {
-    view->ShowForPreview();
+    isHidden ? view->ApplyDisplayMode(placeholderMaterial) : view->ShowForPreview();
     view->SetIcon(*item);
-  }
-  if (isHidden) {
+  } else if (isHidden) {
     for (const auto& renderer : preview_->GetComponentsInChildren<Renderer>())
       renderer->SetMaterial(placeholderMaterial);
-  } else if (const auto* weapon = dynamic_cast<WeaponItem*>(item.Get())) {
+  }
+  if (isHidden) return;
+  if (const auto* weapon = dynamic_cast<WeaponItem*>(item.Get())) {
     weapon->TintRenderers(*preview_);
   }
 }

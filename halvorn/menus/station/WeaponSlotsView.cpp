@@ -17,6 +17,7 @@ void WeaponSlotsView::Show(int place, Ref<WeaponItem> weapon) {
   for (Transform* model : slot->Children()) Object::Destroy(model->gameObject);
   if (!weapon || !weapon->viewModelPrefab) return;
   const auto model = Object::Instantiate(weapon->viewModelPrefab, slot);
+  if (const auto view = model->GetComponent<ItemViewModel>()) view->ShowForPreview();
   SceneObjectUtility::SetLayerRecursive(model, 0);
   if (const auto view = model->GetComponent<ItemViewModel>())
     for (GameObject& part : Alive(view->displayHiddenObjects)) part.SetActive(false);

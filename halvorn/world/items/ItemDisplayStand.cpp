@@ -9,6 +9,7 @@
 #include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -111,6 +112,7 @@ void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefa
   if (model_) {
     model_->transform->SetLocalPosition(Vector3::Zero);
     model_->transform->SetLocalRotation(Quaternion::Identity);
+    if (const auto view = model_->GetComponent<ItemViewModel>()) view->ShowForPreview();
     LayerUtility::SetLayerRecursive(*model_, gameObject->layer, true);  // not in the hand any more
     Destroy(placeholder);
   }

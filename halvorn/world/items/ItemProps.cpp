@@ -50,7 +50,8 @@ void SpriteEffectItem::SetStunned(bool stunned) {
   if (!cover) return;
   cover->SetVisible(!stunned);
   for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
-  for (RotationWobble& wobble : Alive(wobbles_)) stunned ? wobble.Stop() : wobble.Reset();
+  for (RotationWobble& wobble : Alive(wobbles_))
+    wobble.StartCoroutine(wobble.FadeWeight(stunned ? 0 : 1));
 }
 
 // ---- Marker ------------------------------------------------------------------------------------

@@ -25,6 +25,7 @@ class TransformFollower : public Behaviour {
 
  protected:
   void Start() override;
+  void OnEnable() override { Follow(); }  ///< it is never seen at its old place
   void Update() override;
   void LateUpdate() override;
 

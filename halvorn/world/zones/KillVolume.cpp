@@ -1,9 +1,10 @@
 #include "halvorn/world/zones/KillVolume.h"
 
+#include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 
 namespace halvorn {
 
@@ -11,13 +12,24 @@ DESCRIBE(KillVolume)
 
 constexpr std::string_view kSpared = "Deathless";
 
-void KillVolume::OnTriggerEnter(Collider& other) {
+/// Its last chance saves nobody who stays.
+void KillVolume::OnTriggerStay(Collider& other) {
+  if (Time::time > nextBite_) Bite(other);
+}
+
+void KillVolume::Bite(Collider& other) {
+  constexpr float kPause = 0.25f;  // seconds
+  nextBite_ = Time::time + kPause;
   if (other.gameObject->layer == Layer::Shell) return;
   if (other.transform->Root()->Name().find(kSpared) != std::string::npos) return;
   lastVictim_ = HealthComponent::FindFor(&other);
   if (!lastVictim_ || lastVictim_->IsDead()) return;
   const Ref<Transform> victim = lastVictim_->transform;
-  lastVictim_->ApplyDamage({.amount = lastVictim_->health, .instigator = victim, .source = victim});
+  const bool counts = lastVictim_->ApplyDamage(
+      {.amount = lastVictim_->health, .instigator = victim, .source = victim});
+  // Difficulty and protection may leave a machine some of its points.
+  const Ref<DamageableBody> body = dynamic_cast<DamageableBody*>(lastVictim_.Get());
+  if (counts && body && !body->IsDead()) body->Kill();
 }
 
 }  // namespace halvorn

@@ -14,10 +14,14 @@ class KillVolume : public Behaviour {
   Ref<HealthComponent> LastVictim() const { return lastVictim_; }
 
  protected:
-  void OnTriggerEnter(Collider& other) override;
+  void OnTriggerEnter(Collider& other) override { Bite(other); }
+  void OnTriggerStay(Collider& other) override;
 
  private:
+  void Bite(Collider& other);
+
   Ref<HealthComponent> lastVictim_;
+  float nextBite_ = 0;  ///< game time
 
   TYPE(KillVolume, Behaviour)
 };

@@ -1,7 +1,9 @@
 #include "engine/base/Log.h"
+#include "engine/base/Random.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -73,6 +75,23 @@ TEST_F(AllWeapons, FireHurtSpendAndRecover) {
     world.Run(20);
     EXPECT_EQ(hand->ChargeFraction() == 1, weapon->Refills() || !weapon->ShowsAmmo());
     EXPECT_EQ(log.Count(LogLevel::Error), 0) << log.Lines().back().text;
+  }
+}
+
+TEST_F(AllWeapons, HurtTwiceAsMuchForWhoIsTwiceAsStrong) {
+  for (const auto& weapon : weapons) {
+    SCOPED_TRACE(weapon->Name());
+    float losses[2];
+    for (const int factor : {1, 2}) {
+      Take(weapon);
+      player->body->damageFactor = static_cast<float>(factor);
+      Random::InitState(3);
+      Fire(0.1f);
+      world.Run(2);
+      losses[factor - 1] = target->maxHealth - target->health;
+    }
+    EXPECT_NEAR(losses[1], 2 * losses[0], 0.2f * losses[0]);
+    player->body->damageFactor = 1;
   }
 }
 

@@ -181,7 +181,10 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   Hit(*body, 1);
   world.Step();
   EXPECT_EQ(renderer->sharedMaterial(), light);
-  world.Run(0.1f);
+  world.Run(0.15f);
+  const float dark = renderer->sharedMaterial()->color().r;
+  EXPECT_TRUE(dark > 0 && dark < 0.9f) << dark;
+  world.Run(0.3f);
   EXPECT_EQ(renderer->sharedMaterial(), paint);
 }
 

@@ -1,6 +1,7 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 
 #include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
@@ -59,6 +60,36 @@ TEST_F(HeldWeapon, JumpsBackWithAShotAndIsHomeSoon) {
   EXPECT_GT(least, back - 0.15f);
   world.Run(0.25f);
   EXPECT_LT(SwingWithin(0.5f), 0.01f);
+}
+
+TEST_F(HeldWeapon, StaysInTheHandOfWhoLooksAtHisFeet) {
+  const auto turn = [&] {
+    return Quaternion::Inverse(player->cameraRig->transform->Rotation()) *
+           hand->transform->Rotation();
+  };
+  player->cameraRig->SnapRotation({60, 0});
+  world.Run(3);
+  const Quaternion first = turn();
+  world.Run(12);
+  EXPECT_LT(Quaternion::Angle(first, turn()), 12) << "the first time as ever after";
+}
+
+TEST_F(HeldWeapon, ShootsByItselfAtWhatHeLooksAt) {
+  const auto gun = slot->weaponRig;
+  gun->projectilePrefab = Resources::Load<GameObject>("weapons/talon");
+  const auto crate = Box({3, 1, 12}, Vector3::One)->gameObject;
+  crate->layer = Layer::Breakable;
+  const auto body = crate->AddComponent<DamageableBody>();
+  body->maxHealth = body->health = 10;
+  Aim({3, 1, 12});
+  gun->Fire();
+  world.Run(0.1f);
+  EXPECT_EQ(body->health, 9);
+  gun->DryFire();
+  world.Run(1);
+  EXPECT_FALSE(gun->TryFire()) << "until it is loaded";
+  gun->ResetFireTime();
+  EXPECT_TRUE(gun->TryFire());
 }
 
 TEST_F(HeldWeapon, GoesDownAndComesUpAgain) {

@@ -87,6 +87,17 @@ TEST_F(Gadget, ComesBackByItself) {
   EXPECT_EQ(player->body->damageFactor, usual) << "it was another's";
 }
 
+TEST_F(Gadget, WorksOutsideTheHallsUnlessItNeedsAFloor) {
+  player->outOfPlay = true;
+  for (const auto& [name, works] : {std::pair{"gadgets/moth", true}, {"gadgets/rooster", false}}) {
+    WeaponController& slot = Take(name);
+    const float before = slot.ammo;
+    Use();
+    EXPECT_EQ(slot.ammo < before, works) << name;
+    world.Run(1.1f);
+  }
+}
+
 TEST_F(Gadget, HidesWhoDoesNotFire) {
   Take("gadgets/moth");
   Use();

@@ -74,6 +74,18 @@ TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
   EXPECT_EQ(Time::timeScale, 1) << "the level it lay in is gone";
 }
 
+TEST_F(Pickups, SlowTheTimeNoLongerThoughTheirRoomSleeps) {
+  const auto slow = Make<SlowMotionPickup>({0, 1, 20});
+  slow->respawnTime = 1;
+  const auto room = world.Create("Room");
+  slow->transform->SetParent(room->transform);
+  GoTo(20);
+  ASSERT_LT(Time::timeScale, 1);
+  room->SetActive(false);
+  world.Run(12);
+  EXPECT_EQ(Time::timeScale, 1);
+}
+
 TEST_F(Pickups, PayWhoTakesACoin) {
   world.Create<SaveFiles>();
   const auto saves = world.Create<SaveManager>();

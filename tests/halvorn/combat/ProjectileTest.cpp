@@ -6,6 +6,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/world/movers/TransformFollower.h"
 #include "tests/halvorn/combat/ShootingRange.h"
@@ -200,6 +201,22 @@ TEST_F(Shot, PassesWhatItIsNotMeantFor) {
   world.Run(0.5f);
   EXPECT_EQ(crate->health, 10);
   EXPECT_EQ(machine->health, 8);
+}
+
+TEST_F(Shot, MayEndWhereARoomBegins) {
+  const auto volume = world.Create<BoxCollider>({0, 5, 20});
+  volume->SetSize({10, 10, 10});
+  volume->SetEnabled(false);
+  const auto room = volume->gameObject->AddComponent<Room>();
+  room->volume = volume;
+  level->levelRooms.push_back(room);
+  weapon->projectileSpeed = 20;
+  weapon->expireInAreas = true;
+  const auto shot = Launch({0, 5, 0});
+  world.Run(0.6f);
+  EXPECT_TRUE(Flies(shot));
+  world.Run(0.3f);
+  EXPECT_FALSE(Flies(shot));
 }
 
 TEST_F(Shot, SeeksWhatIsBeforeIt) {

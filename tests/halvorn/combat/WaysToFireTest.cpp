@@ -221,6 +221,70 @@ TEST_F(WayToFire, ComesBackWithoutWhatItWasStuckIn) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
+TEST_F(WayToFire, HoldsFastInWhateverItDoesNotCut) {
+  const auto hand = Take("weapons/swallow");
+  const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
+  for (const int layer : {Layer::Default, Layer::Obstacle, Layer::Breakable, Layer::Deflector,
+                          Layer::Platform, Layer::SolidDetail}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    const auto wall = Box({0, 2, 14}, {8, 6, 0.2f})->gameObject;
+    wall->layer = layer;
+    Aim({0, 1.5f, 14});
+    Fire(0.05f);
+    world.Run(0.4f);
+    EXPECT_NEAR(blade->transform->Position().z, 14, 0.3f) << Layers::NameOf(layer);
+    Object::Destroy(wall);
+    world.Run(2);
+  }
+}
+
+TEST_F(WayToFire, CutsAllThatStandsThere) {
+  Take("weapons/shrike");
+  const auto room = world.Create("Room");
+  const Ref<DamageableBody> crates[] = {Target({-0.55f, 1.4f, 2.2f}), Target({0.55f, 1.4f, 2.2f})};
+  for (const auto& crate : crates) crate->transform->SetParent(room->transform);
+  Aim({0, 1.4f, 5});
+  Fire(0.05f);
+  world.Run(0.3f);
+  for (const auto& crate : crates) EXPECT_EQ(crate->health, 4);
+}
+
+TEST_F(WayToFire, FliesOnWhereSomethingStoodAMomentAgo) {
+  Take("weapons/spider");
+  const auto near = Box({0, 4, 14}, {4, 8, 0.1f});
+  Box({0, 6, 25}, {8, 12, 0.1f});
+  Aim({0, 4, 25});
+  InputEvents::SetAction("Fire1");
+  world.Step();
+  Object::Destroy(near->gameObject);
+  world.Run(0.6f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_NEAR(hook->transform->Position().z, 25, 0.3f);
+}
+
+TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
+  Take("weapons/lark");
+  player->motor->SetPosition({0, 0.1f, 0});
+  Aim({0, 0, 7});
+  Fire(0.02f);
+  world.Run(1.5f);
+  const auto seeds = Object::FindObjectsOfType<Projectile>();
+  ASSERT_EQ(seeds.size(), 7u);
+  Vector3 middle;
+  for (const auto& seed : seeds) {
+    EXPECT_LT(seed->transform->Position().y, 0.3f);
+    middle += seed->transform->Position() / 7;
+  }
+  const auto feet = Target({middle.x, 0.5f, middle.z}, 100, Layer::Actor);
+  world.Run(0.5f);
+  const float left = feet->health;
+  EXPECT_LT(left, 100);
+  EXPECT_GT(left, 100 - 7 * 1.7f) << "each once";
+  world.Run(0.5f);
+  EXPECT_EQ(feet->health, left);
+}
+
 TEST_F(WayToFire, VanishesWithTheHandThatHasThrownIt) {
   Take("weapons/swallow");
   Fire(0.05f);

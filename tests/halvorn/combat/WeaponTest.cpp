@@ -158,6 +158,17 @@ TEST_F(Weapon, MayHaveOnlySomeShotsInTheAir) {
   EXPECT_EQ(fired.count, 3);
 }
 
+TEST_F(Weapon, HasOnlySoManyUsesOfWhatDoesNotFly) {
+  item->useLimit = 2;
+  item->projectilePrefab = nullptr;
+  hand->Equip(item);
+  for (int i = 0; i < 4; ++i) {
+    Fire(0.25f);
+    world.Run(2);
+  }
+  EXPECT_EQ(fired.count, 2);
+}
+
 TEST_F(Weapon, BlowsUpItsLastShotWithTheNextPull) {
   item->detonateOnNextTrigger = true;
   hand->Equip(item);
@@ -174,7 +185,7 @@ TEST_F(Weapon, PoursABeamWhileItsTriggerIsHeld) {
   item->projectilePrefab = GameObject::CreatePrefab("Beam");
   item->projectilePrefab->AddComponent<LineRenderer>();
   item->projectilePrefab->AddComponent<BeamWeaponEffect>();
-  item->automatic = item->beam = item->continuousBeam = true;
+  item->automatic = item->beam = item->continuousBeam = item->beamFollowsViewModel = true;
   item->beamRange = 50;
   item->beamHitInterval = 0.2f;
   hand->Equip(item);

@@ -4,6 +4,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/world/zones/KillVolume.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "halvorn/world/zones/PushEffects.h"
@@ -109,6 +110,14 @@ TEST_F(Zones, KillWhatHasHitPoints) {
   body->gameObject->AddComponent<Rigidbody>()->useGravity = false;
   world.Run(0.2f);
   EXPECT_FALSE(body) << "all that it had";
+  CheatCommands::rewardFactor = 0.5f;
+  const auto tough = world.Create<DamageableBody>({0, 1, 40});
+  tough->gameObject->layer = Layer::Actor;
+  tough->health = 20;
+  tough->gameObject->AddComponent<SphereCollider>();
+  tough->gameObject->AddComponent<Rigidbody>()->useGravity = false;
+  world.Run(0.2f);
+  EXPECT_FALSE(tough) << "whatever protects it";
   Enter(20);
   EXPECT_LT(player->damageHandler->health, 10);
 }

@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/objects/DebugMarker.h"
 
 namespace halvorn {
 
@@ -66,11 +67,36 @@ void FirstPersonWeaponModel::Refresh() {
       shown_ ? rotationOffset : holsterRotationOffset);
   Set(pivotPositionSpring_, pivotPositionStiffness, pivotPositionDamping, positionPivot);
   Set(pivotRotationSpring_, pivotRotationStiffness, pivotRotationDamping, rotationPivot);
+  if (!positionSpring_) return;
+  lookDownPositionRest_ = positionSpring_->restState;
+  lookDownRotationRest_ = rotationSpring_->restState;
 }
 
 void FirstPersonWeaponModel::SnapSprings() {
   FirstPersonWeaponBase::SnapSprings();
   SnapTo(positionOffset, rotationOffset);
+}
+
+void FirstPersonWeaponModel::SnapSprings(float positionBlend, float rotationBlend,
+                                         float positionFade, float rotationFade) {
+  const auto settle = [](std::optional<TransformSpring>& spring, float blend, float fade) {
+    if (!spring) return;
+    spring->state = Vector3::Lerp(spring->state, spring->restState, Mathf::Clamp01(blend));
+    if (fade != 0) spring->SetTimer(fade);
+  };
+  settle(positionSpring_, positionBlend, positionFade);
+  settle(rotationSpring_, rotationBlend, rotationFade);
+  settle(pivotPositionSpring_, positionBlend, positionFade);
+  settle(pivotRotationSpring_, rotationBlend, rotationFade);
+}
+
+void FirstPersonWeaponModel::SetPivotMarkerVisible(bool visible) {
+  if (!pivotRoot_ || (!visible && !pivotMarker_)) return;
+  if (!pivotMarker_) {
+    pivotMarker_ = DebugMarker::CreateSmall(pivotRoot_);
+    pivotMarker_->layer = Layer::FirstPerson;
+  }
+  pivotMarker_->SetActive(visible);
 }
 
 void FirstPersonWeaponModel::SnapTo(Vector3 place, Vector3 turn) {
@@ -79,6 +105,8 @@ void FirstPersonWeaponModel::SnapTo(Vector3 place, Vector3 turn) {
   Snap(rotationSpring_, turn);
   Snap(pivotPositionSpring_, positionPivot);
   Snap(pivotRotationSpring_, rotationPivot);
+  lookDownPositionRest_ = place - positionPivot;
+  lookDownRotationRest_ = turn;
   pose_ = lastPose_ = {place - positionPivot, positionPivot, Quaternion::Euler(turn),
                        Quaternion::Euler(rotationPivot)};
   Place(pose_);

@@ -72,7 +72,12 @@ class FirstPersonWeaponModel : public FirstPersonWeaponBase {
 
   void Refresh() override;
   void SnapSprings() override;
+  /// Part of the way home, 0 to 1; with a fade in seconds, forces only come back slowly.
+  void SnapSprings(float positionBlend, float rotationBlend, float positionFade,
+                   float rotationFade);
   void StopSprings() override;  ///< recoil goes on
+  /// A small ball where it turns, for whoever sets positionPivot.
+  void SetPivotMarkerVisible(bool visible);
 
  protected:
   void Awake() override;
@@ -104,6 +109,7 @@ class FirstPersonWeaponModel : public FirstPersonWeaponBase {
 
   Ref<CharacterController> controller_;
   Ref<Transform> pivotRoot_;
+  Ref<GameObject> pivotMarker_;  ///< made when it is first wanted
   std::optional<TransformSpring> positionSpring_, rotationSpring_;            ///< of the pivot root
   std::optional<TransformSpring> pivotPositionSpring_, pivotRotationSpring_;  ///< of the weapon
 

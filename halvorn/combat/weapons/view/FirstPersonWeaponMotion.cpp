@@ -145,6 +145,11 @@ void FirstPersonWeaponModel::UpdateLookDown() {
   PoseLookingDown();
 }
 
+static Vector3 AnglesBetween(Vector3 from, Vector3 to) {
+  return {Mathf::DeltaAngle(from.x, to.x), Mathf::DeltaAngle(from.y, to.y),
+          Mathf::DeltaAngle(from.z, to.z)};
+}
+
 void FirstPersonWeaponModel::PoseLookingDown() {
   const Vector3 oldPosition = pivotRoot_->LocalPosition();
   const Quaternion oldRotation = pivotRoot_->LocalRotation();
@@ -163,11 +168,9 @@ void FirstPersonWeaponModel::PoseLookingDown() {
   // It goes on swinging there.
   const float share = Mathf::Clamp01(Time::fixedDeltaTime);
   lookDownPositionRest_ = Vector3::Lerp(lookDownPositionRest_, positionSpring_->restState, share);
-  lookDownRotationRest_ = Vector3::Lerp(lookDownRotationRest_, rotationSpring_->restState, share);
+  lookDownRotationRest_ += AnglesBetween(lookDownRotationRest_, rotationSpring_->restState) * share;
   position += (positionSpring_->state - lookDownPositionRest_) * (lookDownPositionFollow * down);
-  const Vector3 now = rotationSpring_->state, rest = lookDownRotationRest_;
-  const Vector3 swing(Mathf::DeltaAngle(rest.x, now.x), Mathf::DeltaAngle(rest.y, now.y),
-                      Mathf::DeltaAngle(rest.z, now.z));
+  const Vector3 swing = AnglesBetween(lookDownRotationRest_, rotationSpring_->state);
   rotation = Quaternion::Euler(rotation.EulerAngles() + swing * (lookDownRotationFollow * down));
 
   pivotRoot_->SetLocalPosition(VectorMath::ReplaceNaN3(position, oldPosition));

@@ -8,6 +8,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -108,8 +109,9 @@ void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
   if (hit.rigidbody && !hit.rigidbody->IsKinematic())
     hit.rigidbody->AddForceAtPosition(eye_->transform->Forward() * (hitForce * 0.02f), hit.point,
                                       ForceMode::Impulse);
+  const auto owner = controller_ ? controller_->ownerBody : nullptr;
   if (const auto health = HealthComponent::FindFor(hit.collider))
-    health->ApplyDamage({.amount = meleeDamage,
+    health->ApplyDamage({.amount = meleeDamage * (owner ? owner->damageFactor : 1),
                          .instigator = CachedRoot(),
                          .source = transform,
                          .cause = controller_ ? controller_->heldItem : nullptr});

@@ -12,7 +12,7 @@ namespace halvorn {
 
 DESCRIBE(FirstPersonWeaponShooter,
          FIELDS(recoilPositionForce, recoilRotationForce, recoilRollMinFactor, recoilDelay,
-                dryFireRecoilFactor, dryFireSound, muzzleFlashMaxAngle))
+                dryFireRecoilFactor, dryFireSound, muzzleFlashMaxAngle, alwaysShowMuzzleFlash))
 
 Ref<FirstPersonWeaponBase> FirstPersonWeaponShooter::WeaponModel() {
   if (!model_) model_ = GetComponent<FirstPersonWeaponBase>();
@@ -57,7 +57,8 @@ void FirstPersonWeaponShooter::DryFire() {
 
 void FirstPersonWeaponShooter::ShowMuzzleFlash() {
   const float pitch = Mathf::DeltaAngle(transform->EulerAngles().x, fireRotation_.EulerAngles().x);
-  if (MuzzleFlash() && !Hub()->FirstPersonView.Get() && Mathf::Abs(pitch) > muzzleFlashMaxAngle)
+  if (MuzzleFlash() && !alwaysShowMuzzleFlash && !Hub()->FirstPersonView.Get() &&
+      Mathf::Abs(pitch) > muzzleFlashMaxAngle)
     MuzzleFlash()->SendMessage(FlashMessages::kHide);
   else
     WeaponShooter::ShowMuzzleFlash();

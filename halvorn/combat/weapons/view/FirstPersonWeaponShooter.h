@@ -19,6 +19,7 @@ class FirstPersonWeaponShooter : public WeaponShooter {
   Ref<AudioClip> dryFireSound;
   /// Pitch between shot and body from which no flash is seen, out of first person; 180 for none.
   float muzzleFlashMaxAngle = 180;
+  bool alwaysShowMuzzleFlash = false;  ///< whatever that angle is
 
   Ref<FirstPersonWeaponBase> WeaponModel();
   virtual void ApplyRecoil();
