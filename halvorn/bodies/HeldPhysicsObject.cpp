@@ -10,6 +10,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -86,6 +87,7 @@ void HeldPhysicsObject::SetSolid(bool solid) {
 }
 
 void HeldPhysicsObject::ShowHeld(bool held) {
+  if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = held;  // before his eye
   for (Renderer& renderer : Alive(hiddenRenderers)) renderer.SetEnabled(!held);
   for (const auto& [renderer, materials] : materials_)
     if (renderer) renderer->SetMaterials(materials);

@@ -94,6 +94,7 @@ bool Explosion::Spares(const Collider& collider, float strength) const {
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
   const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
   if (!body) return false;
+  if (body->HasFirstCounter()) return true;
   if (body->busyUntil > Time::time) {
     if (body->isPlayerBody && !(instigator_ && instigator_->isPlayerBody))
       RunModifierDispatcher::ForwardDamageAbsorbed(damage * strength);

@@ -54,9 +54,9 @@ void AreaDamageActor::Touch(Collider& other) {
   if (sourceBody && !sourceBody->harmsItself && root == sourceBody->transform->Root()) return;
 
   const bool hitPlayer = !ignorePlayer && HitPlayer(other);
-  const auto target = ignoreBodies ? nullptr : Victims::AsBody(other);
-  if (target) HitBody(*target);
-  if (!selfDestruct || !(hitPlayer || target)) return;
+  const auto target = ignoreBodies || other.IsTrigger() ? nullptr : Victims::AsBody(other);
+  const bool hitBody = target && HitBody(*target);
+  if (!selfDestruct || !(hitPlayer || hitBody)) return;
   if (const auto own = GetComponentInChildren<DamageableBody>()) own->TakeDamage(kDeadlyBlow);
 }
 
@@ -76,6 +76,7 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
   if (!player || IsHidden(other, transform->Position())) return false;
   const auto body = player->GetComponent<StunnableBody>();
   if (skipFirstCounter && body && body->HasFirstCounter()) return false;
+  if (body && Time::time < body->busyUntil) return false;  // as soon as that is over it hits him
   if (!victims_.Hit(*player, hitCooldown)) return false;
   Vector3 away = player->transform->Position() - transform->Position();
   if (flatPush) away.y = 0;
@@ -88,20 +89,21 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
   return true;
 }
 
-void AreaDamageActor::HitBody(DamageableBody& target) {
+bool AreaDamageActor::HitBody(DamageableBody& target) {
   const auto body = Victims::ActorOf(target);
   if (body) {
-    if (body == sourceBody && !body->harmsItself) return;
-    if (skipKindOne && body->kind == BodyKind(1)) return;
-    if (skipKindThree && body->kind == BodyKind(3)) return;
-    if (skipFirstCounter && body->HasFirstCounter()) return;
-    if (useNearby && body->HasSecondCounter()) return;
+    if (body == sourceBody && !body->harmsItself) return false;
+    if (skipKindOne && body->kind == BodyKind(1)) return false;
+    if (skipKindThree && body->kind == BodyKind(3)) return false;
+    if (skipFirstCounter && body->HasFirstCounter()) return false;
+    if (useNearby && body->HasSecondCounter()) return false;
   }
-  if (!victims_.Hit(target, hitCooldown)) return;
+  if (!victims_.Hit(target, hitCooldown)) return false;
   if (!knockDown)
     target.TakeDamage(damage);
   else if (body)
     body->KnockDown(knockDownTime);
+  return !knockDown || body;
 }
 
 }  // namespace halvorn

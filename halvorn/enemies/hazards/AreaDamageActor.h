@@ -53,7 +53,7 @@ class AreaDamageActor : public Behaviour {
  private:
   void Touch(Collider& other);
   bool HitPlayer(Collider& other);
-  void HitBody(DamageableBody& target);
+  bool HitBody(DamageableBody& target);
 
   float startTime_ = 0;  ///< game time
   float fullRadius_ = 0;

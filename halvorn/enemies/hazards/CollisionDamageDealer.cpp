@@ -5,9 +5,12 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 
 namespace halvorn {
 
@@ -27,7 +30,7 @@ void CollisionDamageDealer::Activate() { activationTime_ = Time::time; }
 bool CollisionDamageDealer::IsArmed() const {
   const bool waits =
       armDelay > 0 && (activationTime_ == -1 || Time::time - armDelay < activationTime_);
-  return !waits && active && enabled() && (!gateOwner || gateOwner->enabled());
+  return !waits && active && enabled() && (!gateOwner || gateOwner->isActiveAndEnabled());
 }
 
 void CollisionDamageDealer::OnCollisionEnter(const Collision& collision) {
@@ -40,14 +43,30 @@ void CollisionDamageDealer::OnCollisionEnter(const Collision& collision) {
   if (selfDamageAlways || (hit && selfDamageOnHit)) BreakItself();
 }
 
+/// Many small ones: nothing counts them, and what shields from blasts shields from them.
 void CollisionDamageDealer::OnParticleCollision(GameObject& other) {
   const auto collider = other.GetComponent<Collider>();
-  if (particleHits && IsArmed() && collider) Hit(*collider, {});
+  if (!particleHits || !IsArmed() || !collider) return;
+  if (!playerMode) {
+    Hit(*collider, {});
+    return;
+  }
+  const auto player = Victims::AsPlayer(*collider);
+  const auto body = player ? player->GetComponent<StunnableBody>() : nullptr;
+  if (!body || body->HasFirstCounter()) return;
+  Victims::HurtPlayer(*player, damage, PushOf(*player, {}), transform);
+}
+
+Vector3 CollisionDamageDealer::PushOf(const Component& player, Vector3 push) const {
+  if (flatPush || pushFromPositions) push = player.transform->Position() - transform->Position();
+  if (flatPush) push.y = 0;
+  return push.Normalized() * pushStrength;
 }
 
 bool CollisionDamageDealer::Hit(Collider& other, Vector3 push) {
   if (!playerMode) {
     const auto target = Victims::AsBody(other);
+    if (!target) MeetShield(other);
     if (!target || (skipExcluded && target->homingExcluded) || !victims_.Hit(*target, cooldown))
       return false;
     target->TakeDamage(damage);
@@ -55,13 +74,21 @@ bool CollisionDamageDealer::Hit(Collider& other, Vector3 push) {
   }
   const auto player = Victims::AsPlayer(other);
   if (!player || !victims_.Hit(*player, cooldown)) return false;
-  if (flatPush || pushFromPositions) push = player->transform->Position() - transform->Position();
-  if (flatPush) push.y = 0;
-  if (!Victims::HurtPlayer(*player, damage, push.Normalized() * pushStrength, transform, ownBody_))
+  if (!Victims::HurtPlayer(*player, damage, PushOf(*player, push), transform, ownBody_))
     return false;
   if (disableAfterPlayerHit)
     for (Collider& collider : Alive(damagingColliders)) collider.SetEnabled(false);
   return true;
+}
+
+/// What the player holds before himself has kept it off.
+void CollisionDamageDealer::MeetShield(const Collider& other) {
+  const auto player = PlayerCharacter::Instance();
+  if (other.gameObject->layer != Layer::Deflector || !player || Time::time <= nextShieldHit_ ||
+      other.transform->Root() != player->transform->Root())
+    return;
+  nextShieldHit_ = Time::time + cooldown;
+  RunModifierDispatcher::ForwardDamageAbsorbed(damage);
 }
 
 void CollisionDamageDealer::BreakItself() {

@@ -41,11 +41,14 @@ class CollisionDamageDealer : public Behaviour {
 
  private:
   bool Hit(Collider& other, Vector3 push);
+  Vector3 PushOf(const Component& player, Vector3 push) const;
+  void MeetShield(const Collider& other);
   void BreakItself();
 
   double activationTime_ = -1;  ///< game time; -1 for never
   Ref<StunnableBody> ownBody_;
   Victims victims_;
+  float nextShieldHit_ = 0;  ///< game time
 
   TYPE(CollisionDamageDealer, Behaviour)
 };

@@ -26,8 +26,9 @@ DESCRIBE(FirstPersonInputHandler,
                OnSet_InputAllowed, OnGet_MousePosition, OnGet_SmoothLook, OnGet_RawLook,
                OnGet_VerticalMoveInput, OnEvent_ButtonHeld, OnEvent_ButtonPressed,
                OnEvent_ButtonReleased))
-DESCRIBE(CameraNoiseShaker, CALLS(OnGet_CameraShakeOffset, OnSet_CameraShakeOffset,
-                                  OnStart_CameraShake, OnEvent_ShakeRequest))
+DESCRIBE(CameraNoiseShaker,
+         CALLS(CanStart_CameraShake, OnGet_CameraShakeOffset, OnSet_CameraShakeOffset,
+               OnStart_CameraShake, OnEvent_ShakeRequest))
 
 static Vector2 LookAxes() {
   return {InputService::GetAxis(InputService::kLookX), InputService::GetAxis(InputService::kLookY)};
@@ -201,6 +202,7 @@ bool CameraNoiseShaker::OnEvent_ShakeRequest(float strength) {
   return hub_->CameraShake.TryActivateWith(Vector3(0.5f * strength, 0.5f * strength, 1));
 }
 
+bool CameraNoiseShaker::CanStart_CameraShake() { return SaveManager::Options().cameraShake; }
 void CameraNoiseShaker::OnStart_CameraShake() {
   const Vector3 request = hub_->CameraShake.GetPayload();
   shakeStrength_ = {request.x, request.y};

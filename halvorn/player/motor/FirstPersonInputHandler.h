@@ -94,6 +94,7 @@ class CameraNoiseShaker : public Behaviour {
   // What the hub asks.
   Vector3 OnGet_CameraShakeOffset() { return shakeOffset_; }
   void OnSet_CameraShakeOffset(Vector3 offset) { shakeOffset_ = offset; }
+  bool CanStart_CameraShake();  ///< unless he has switched it off
   void OnStart_CameraShake();
   bool OnEvent_ShakeRequest(float strength);
 

@@ -65,6 +65,15 @@ TEST_F(Hazard, AWallHoldsWhatReachesThroughIt) {
   EXPECT_GT(Lost(), 0);
 }
 
+TEST_F(Hazard, AProtectedPlayerIsHurtAsSoonAsThatIsOver) {
+  player->body->busyUntil = Time::time + 0.4f;
+  Claws({0, 1, 0}, 1);
+  world.Run(0.3f);
+  EXPECT_EQ(Lost(), 0);
+  world.Run(0.3f);
+  EXPECT_GT(Lost(), 0);
+}
+
 TEST_F(Hazard, ABodyThatRunsIntoThePlayerHurtsHimOnlyWhileItIsFast) {
   const auto ram = [&](float speed) {
     const auto object = world.Create("Ram", {0, 1, 3});
