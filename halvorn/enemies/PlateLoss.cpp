@@ -1,14 +1,17 @@
 #include "halvorn/enemies/PlateLoss.h"
 
+#include <utility>
+
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/debris/Debris.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
-DESCRIBE(PlateLoss, FIELDS(plates, firstAt, lossEffect))
+DESCRIBE(PlateLoss, FIELDS(plates, firstAt, lossEffect, strayAfter, strayObject))
 
 void PlateLoss::Awake() {
   body_ = GetComponent<DamageableBody>();
@@ -26,6 +29,14 @@ void PlateLoss::OnDamaged(float) {
       ObjectPool::SpawnAt(lossEffect, plate->transform->Position(), plate->transform->Rotation());
     Destroy(plate);
   }
+  if (strayAfter > 0 && std::cmp_greater_equal(lost_, strayAfter) && !body_->IsDead()) Stray();
+}
+
+/// It makes enemies of those that it hits: they hear its shots.
+void PlateLoss::Stray() {
+  strayAfter = 0;
+  if (const auto tracker = GetComponentInChildren<TargetTracker>()) tracker->roomScan = true;
+  if (strayObject) strayObject->SetActive(true);
 }
 
 }  // namespace halvorn

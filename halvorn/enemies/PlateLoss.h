@@ -9,18 +9,22 @@ namespace halvorn {
 
 class DamageableBody;
 
-/// Lets one see how hurt a machine is: it loses one plate after the other.
+/// Lets one see how hurt a machine is: it loses one plate after the other. Some don't know friend
+/// from foe any more without them.
 class PlateLoss : public Behaviour {
  public:
   std::vector<Ref<GameObject>> plates;  ///< the first one goes first
   float firstAt = 0.75f;                ///< part of its health; the others follow evenly
   Ref<GameObject> lossEffect;           ///< from the pool, where a plate was
+  int strayAfter = 0;           ///< without so many it fires at whoever is nearest; 0: never
+  Ref<GameObject> strayObject;  ///< seen from then on; may be none
 
  protected:
   void Awake() override;
 
  private:
   void OnDamaged(float amount);
+  void Stray();
 
   Ref<DamageableBody> body_;
   std::size_t lost_ = 0;

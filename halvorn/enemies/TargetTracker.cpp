@@ -112,11 +112,14 @@ bool TargetTracker::SeesPlayer(const PlayerCharacter& player) const {
 
 void TargetTracker::PickNearestBody() {
   const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
-  if (!room) return;
-  const auto& bodies = room->bodies.empty() ? LevelManager::Instance()->allBodies : room->bodies;
+  const auto& bodies =
+      !room || room->bodies.empty() ? LevelManager::Instance()->allBodies : room->bodies;
   float nearest = Mathf::kInfinity;
   for (StunnableBody& body : Alive(bodies)) {
-    if (ownBody == Ref<StunnableBody>(&body) || !body.IsListedId()) continue;
+    // What stands about is spared: a level may be about just that.
+    if (ownBody == Ref<StunnableBody>(&body) || !body.IsListedId() || !body.IsAlive() ||
+        body.kind == BodyKind::Prop)
+      continue;
     const float distance = Vector3::Distance(body.transform->Position(), transform->Position());
     if (distance >= nearest) continue;
     nearest = distance;

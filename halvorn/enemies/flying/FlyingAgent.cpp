@@ -3,6 +3,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Gizmos.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -48,14 +49,20 @@ void FlyingAgent::Start() {
     health->AddDamagedCallback(Bind<&FlyingAgent::OnHurt>(this));
 }
 
-/// A hit throws it off its way.
-void FlyingAgent::OnHurt(float) { freeUntil = Time::time + kStagger; }
+/// A hit throws it off its way, and some of them out of their charge.
+void FlyingAgent::OnHurt(float) {
+  freeUntil = Time::time + kStagger;
+  CancelCharge();
+}
 
 bool FlyingAgent::IsWaiting() const { return Time::time < chargeWaitUntil_; }
 bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }
 
 void FlyingAgent::CancelCharge() {
-  if (chargeCancellable) chargeUntil_ = 0;
+  constexpr float kTumble = 14;  // radians a second
+  if (!chargeCancellable || !IsCharging()) return;
+  chargeUntil_ = chargeWaitUntil_ = 0;  // it has to wait anew
+  body_->SetAngularVelocity(Random::onUnitSphere() * kTumble);
 }
 
 Ref<GameObject> FlyingAgent::TrackerTarget() const {
@@ -68,6 +75,7 @@ void FlyingAgent::FixedUpdate() {
   const bool charging = IsCharging();
   for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(charging);
   if (animator_ && !chargeAnimatorBool.empty()) animator_->SetBool(chargeAnimatorBool, charging);
+  if (LetGo()) return;
   switch (mode_) {
     case FlyingMode::Idle:
       return Hover();
@@ -77,6 +85,22 @@ void FlyingAgent::FixedUpdate() {
     case FlyingMode::Engage:
       return Fight();
   }
+}
+
+/// Whether nobody steers it now.
+bool FlyingAgent::LetGo() {
+  const bool isFree = Time::time < freeUntil;
+  rotationDriver_->SetEnabled(!isFree && !(chargeLocksDirection && IsCharging()));
+  body_->drag = isFree ? freeDrag : engagedDrag;
+  body_->angularDrag = isFree ? freeAngularDrag : engagedAngularDrag;
+  return isFree;
+}
+
+void FlyingAgent::OnDrawGizmos() {
+  Gizmos::color = {0, 0, 0.8f, 0.8f};
+  Vector3 from = transform->Position();
+  for (const NavNode& node : Alive(path))
+    Gizmos::DrawLine(std::exchange(from, node.transform->Position()), node.transform->Position());
 }
 
 // ---- Finding its way ---------------------------------------------------------------------------
@@ -207,12 +231,6 @@ void FlyingAgent::Fight() {
     Face(facing);
   else if (velocity.Magnitude() > 0.1f)
     Face(Quaternion::Slerp(Quaternion::LookRotation(velocity), facing, facingBlend));
-
-  const bool isFree = Time::time < freeUntil;
-  rotationDriver_->SetEnabled(!isFree);
-  body_->drag = isFree ? freeDrag : engagedDrag;
-  body_->angularDrag = isFree ? freeAngularDrag : engagedAngularDrag;
-  if (isFree) return;
 
   Vector3 want = KeepDistance(ahead, way.Magnitude(), -way.y);
   const bool isCharging = IsCharging();

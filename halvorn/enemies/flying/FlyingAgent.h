@@ -57,7 +57,7 @@ class FlyingAgent : public StunPart {
   float chargeAcceleration = 0;  ///< 0 for the usual one
   bool chargeAfterWait = false;  ///< waits before each charge; otherwise rests after it
   FloatRange chargeWait{1, 3}, chargeDuration{1, 3}, chargeCooldown{1, 3};
-  bool chargeCancellable = false;
+  bool chargeCancellable = false;                 ///< a hit throws it out of its charge
   bool chargeLocksDirection = false;              ///< who steps aside is missed
   std::string chargeAnimatorBool;                 ///< set while it charges; may be empty
   std::vector<Ref<GameObject>> chargeIndicators;  ///< shown while it charges
@@ -90,9 +90,11 @@ class FlyingAgent : public StunPart {
   void OnEnable() override { ClearRetargetRequest(); }
   void Start() override;
   void FixedUpdate() override;
+  void OnDrawGizmos() override;
 
  private:
   void OnHurt(float amount);
+  bool LetGo();
   void UpdateMode();
   void FindPath(Vector3 destination);
   bool IsPathBlocked(Vector3 from, Vector3 to) const;

@@ -32,6 +32,13 @@ void FlyingAgentRotor::Update() {
   SetCue(charging_ ? kCharge : spinning ? kSpin : kSteady);
 }
 
+/// Whoever is stunned as it spins up isn't about to charge any more.
+void FlyingAgentRotor::OnDisable() {
+  spin_ = 0;
+  for (Renderer& renderer : Alive(chargeRenderers)) renderer.SetEnabled(false);
+  SetCue(kSteady);
+}
+
 void FlyingAgentRotor::SetCue(Cue cue) {
   if (std::exchange(cue_, cue) != cue) SoundLibrary::PlayCueByType(cue, gameObject);
 }

@@ -28,6 +28,7 @@ class FlyingAgentRotor : public StunPart {
  protected:
   void Awake() override;
   void Update() override;
+  void OnDisable() override;
   void OnCollisionEnter(const Collision& collision) override;
 
  private:

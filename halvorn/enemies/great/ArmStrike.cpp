@@ -1,6 +1,7 @@
 #include "halvorn/enemies/great/ArmStrike.h"
 
 #include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/tints/RendererTint.h"
@@ -10,24 +11,43 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/splines/BezierSpline.h"
 
 namespace halvorn {
 
-DESCRIBE(ArmStrike, FIELDS(arm, height, glow, sting, nearest, farthest, warnTime, sweepTime,
-                           restTime, warnSound, strikeSound))
+DESCRIBE(ArmStrike, FIELDS(arm, height, glow, sting, spark, hull, nearest, farthest, wakeDistance,
+                           warnTime, sweepTime, restTime, warnSound, strikeSound))
 
+void ArmStrike::Start() {
+  if (!arm) return;
+  reach_ = arm->Reach();  // it goes on from there
+  arm->BeginRetract();
+}
 void ArmStrike::OnEnable() { Enter(State::Above, restTime); }
 
 /// A stun leaves it where it is, and harmless.
 void ArmStrike::OnDisable() {
   if (sting) sting->SetEnabled(false);
+  if (spark) spark->SetActive(false);
   if (glow) glow->FadeOut();
+}
+
+void ArmStrike::SetHull(bool on) {
+  for (Collider& part : Alive(hull)) part.SetEnabled(on);
+}
+
+/// It is at the tip as that comes down.
+void ArmStrike::MoveSpark() {
+  const float way = 1 - Mathf::Clamp01((nextAt_ - Time::time) / std::max(warnTime, 0.01f));
+  if (spark && arm->curvePoints) spark->transform->SetPosition(arm->curvePoints->GetPoint(way));
 }
 
 void ArmStrike::Enter(State state, float seconds) {
   state_ = state;
   nextAt_ = Time::time + seconds;
   if (sting) sting->SetEnabled(state == State::Down);
+  if (spark) spark->SetActive(state == State::Warning);
+  if (state == State::Down) SetHull(false);
   switch (state) {
     case State::Above:
       if (glow) glow->FadeOut();
@@ -53,14 +73,19 @@ void ArmStrike::FixedUpdate() {
     reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest),
                                 kStretch * Time::fixedDeltaTime);
     arm->ReachFor(reach_);
+    arm->spinning = IsPlayerHidden();
+    distance < wakeDistance ? arm->Extend() : arm->BeginRetract();
+  } else if (state_ == State::Warning) {
+    MoveSpark();
   }
   if (Time::time < nextAt_) return;
+  if (state_ == State::Above) SetHull(true);
   if (state_ == State::Warning) {
     Enter(State::Down, sweepTime);
   } else if (state_ == State::Down) {
     Enter(State::Above, restTime);
-  } else if (distance > nearest && HangsOver(prey) && IsPlayerNear(*transform, farthest + 1) &&
-             !LevelAlertManager::IsPlayerSafe()) {
+  } else if (distance > nearest && !arm->IsRetracted() && HangsOver(prey) &&
+             IsPlayerNear(*transform, farthest + 1) && !LevelAlertManager::IsPlayerSafe()) {
     Enter(State::Warning, warnTime);
   }
 }

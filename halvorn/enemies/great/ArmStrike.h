@@ -1,8 +1,13 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "halvorn/bodies/StunnableBody.h"
+
+namespace engine {
+class Collider;
+}
 
 namespace halvorn {
 
@@ -11,15 +16,19 @@ class LocalSlideMover;
 class RendererTint;
 
 /// Lets an arm strike: its tip hangs over whoever is near, shines, and comes down as far away as he
-/// was in that moment. There it sweeps on after him for a while, and rises again.
+/// was in that moment. There it sweeps on after him for a while, and rises again. Where nobody is
+/// it draws back, and it gropes about for whoever hides.
 class ArmStrike : public StunPart {
  public:
   Ref<BezierArm> arm;
-  Ref<LocalSlideMover> height;  ///< of where it reaches: A over all heads, B on the ground
-  Ref<RendererTint> glow;       ///< fades in before it comes down
-  Ref<Behaviour> sting;         ///< hurts; on while it is down
+  Ref<LocalSlideMover> height;      ///< of where it reaches: A over all heads, B on the ground
+  Ref<RendererTint> glow;           ///< fades in before it comes down
+  Ref<Behaviour> sting;             ///< hurts; on while it is down
+  Ref<GameObject> spark;            ///< runs down the arm while it warns; may be none
+  std::vector<Ref<Collider>> hull;  ///< of its arm; off while it is down, or it would shove people
 
   float nearest = 3.5f, farthest = 9;                        ///< metres from its foot
+  float wakeDistance = 24;                                   ///< metres; else it draws back
   float warnTime = 0.7f, sweepTime = 2.2f, restTime = 1.2f;  ///< seconds
   std::string warnSound, strikeSound;
 
@@ -27,6 +36,7 @@ class ArmStrike : public StunPart {
   bool IsDown() const { return state_ == State::Down; }
 
  protected:
+  void Start() override;
   void OnEnable() override;
   void FixedUpdate() override;
   void OnDisable() override;
@@ -36,6 +46,8 @@ class ArmStrike : public StunPart {
 
   void Enter(State state, float seconds);
   bool HangsOver(Vector3 prey) const;
+  void SetHull(bool on);
+  void MoveSpark();
 
   State state_{};
   float nextAt_ = 0;  ///< game time at which the next state may come

@@ -6,15 +6,16 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/splines/Bezier.h"
+#include "halvorn/util/splines/BezierSpline.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
 DESCRIBE(BezierArm,
          FIELDS(root, head, tip, follower, upCentre, groundRef, restRef, links, linkParams,
-                restLinks, chainMode, turnRate, reachScale, controlDistance, retractTime, spinning,
-                maxSpin, spinAcceleration),
-         CALLS(BeginRetract))
+                restLinks, curvePoints, chainMode, turnRate, reachScale, controlDistance,
+                retractTime, spinning, maxSpin, spinAcceleration),
+         CALLS(BeginRetract, Extend))
 
 void BezierArm::Start() {
   if (root && tip) reach_ = SpatialMath::Flatten(tip->Position() - root->Position()).Magnitude();
@@ -26,18 +27,26 @@ Vector3 BezierArm::GetVelocity(float t) const {
 
 void BezierArm::FixedUpdate() {
   if (!root || !head || Time::timeScale == 0) return;
-  if (retracting_) return Retract();
-  if (LevelAlertManager::IsPlayerSafe()) return;
-  TurnHead();
+  const bool draws = retracting_ && !restLinks.empty();
+  const float before = std::exchange(
+      retracted_, Mathf::MoveTowards(retracted_, draws ? retractTime : 0, Time::fixedDeltaTime));
+  if (LevelAlertManager::IsPlayerSafe()) {
+    if (retracted_ == before) return;  // it hangs where it was
+  } else {
+    TurnHead();
+  }
   Bend();
   if (chainMode)
     LayLinks();
   else
     head->SetPosition(curve_[3]);
-  if (!follower || !tip) return;
-  follower->SetPosition(tip->Position());
-  TurnToPlayer(*follower, follower->Position());
-  if (chainMode && !spinning) tip->SetRotation(follower->Rotation());
+  if (follower && tip) {
+    follower->SetPosition(tip->Position());
+    TurnToPlayer(*follower, follower->Position());
+    if (chainMode && !spinning) tip->SetRotation(follower->Rotation());
+  }
+  if (retracted_ > 0 && chainMode)
+    DrawBack(TweenUtility::Ease01(retracted_ / retractTime, Easing::InOutCubic));
 }
 
 void BezierArm::TurnToPlayer(Transform& piece, Vector3 from) const {
@@ -62,6 +71,10 @@ void BezierArm::Bend() {
   Vector3 end = start + way * (reach_ * reachScale);
   if (groundRef) end.y = groundRef->Position().y;
   curve_ = {start, start + root->Forward() * controlDistance, end - way * controlDistance, end};
+  if (!curvePoints) return;
+  curvePoints->points.clear();
+  for (const Vector3 point : curve_)
+    curvePoints->points.push_back(curvePoints->transform->InverseTransformPoint(point));
 }
 
 void BezierArm::LayLinks() {
@@ -81,25 +94,17 @@ void BezierArm::LayLinks() {
   }
 }
 
-// ---- Drawing back ------------------------------------------------------------------------------
-
-void BezierArm::BeginRetract() {
-  retracting_ = true;
-  retracted_ = 0;
-  from_.clear();
-  for (const Ref<Transform>& link : links)
-    from_.push_back(link ? link->LocalRotation() : Quaternion::Identity);
-}
-
-void BezierArm::Retract() {
-  retracted_ += Time::fixedDeltaTime;
-  const float part = retractTime > 0 ? Mathf::Clamp01(retracted_ / retractTime) : 1;
-  retracting_ = part < 1;
-  const float turn = TweenUtility::Ease01(part, Easing::InQuad);
-  for (std::size_t i = 0; i < std::min(restLinks.size(), from_.size()); ++i)
-    if (links[i] && restLinks[i])
-      links[i]->SetLocalRotation(Quaternion::Slerp(from_[i], restLinks[i]->LocalRotation(), turn));
-  if (tip && restRef) tip->SetRotation(restRef->Rotation());
+/// That share of its way to where it lies at rest.
+void BezierArm::DrawBack(float share) {
+  const auto lay = [&](const Ref<Transform>& link, const Ref<Transform>& rest) {
+    if (!link || !rest) return;
+    link->SetPosition(Vector3::Lerp(link->Position(), rest->Position(), share));
+    link->SetRotation(Quaternion::Slerp(link->Rotation(), rest->Rotation(), share));
+  };
+  for (std::size_t i = 1; i < std::min(links.size(), restLinks.size()); ++i)
+    lay(links[i], restLinks[i]);
+  if (tip && restRef)
+    tip->SetRotation(Quaternion::Slerp(tip->Rotation(), restRef->Rotation(), share));
 }
 
 }  // namespace halvorn

@@ -23,10 +23,10 @@
 namespace halvorn {
 
 DESCRIBE(WanderingCreature,
-         FIELDS(eye, landingProbe, clips, alertClip, crouchClip, jumpClip, idleClip, walkClip,
-                walkSpeed, chaseSpeed, airSpeed, acceleration, deceleration, turnRate, pauseTime,
-                arriveDistance, pounceRange, pounceForce, crouchTime, restTime, crouchSound,
-                leapBehaviours))
+         FIELDS(eye, landingProbe, waypointMarker, clips, alertClip, crouchClip, jumpClip, idleClip,
+                walkClip, walkSpeed, chaseSpeed, airSpeed, acceleration, deceleration, turnRate,
+                pauseTime, arriveDistance, pounceRange, pounceForce, crouchTime, restTime,
+                crouchSound, leapBehaviours))
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
@@ -167,6 +167,7 @@ void WanderingCreature::ChooseWaypoint() {
     hasWaypoint_ = way.Magnitude() > arriveDistance && IsClear(way, way.Magnitude());
   }
   if (!hasWaypoint_) return;  // it stays where it is and tries again
+  if (waypointMarker) waypointMarker->SetPosition(targetPoint_);
   pauseTimer_ = 0;
   if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, kBlend);
 }

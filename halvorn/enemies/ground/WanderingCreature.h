@@ -18,9 +18,10 @@ class WalkerFall;
 /// crouches, leaps, and backs off for the next time.
 class WanderingCreature : public StunPart {
  public:
-  Ref<Transform> eye;           ///< where it looks from; none for its own place
-  Ref<Transform> landingProbe;  ///< its feet
-  Ref<Animation> clips;         ///< has the five below
+  Ref<Transform> eye;             ///< where it looks from; none for its own place
+  Ref<Transform> landingProbe;    ///< its feet
+  Ref<Transform> waypointMarker;  ///< lies where it strolls to; may be none
+  Ref<Animation> clips;           ///< has the five below
 
   std::string alertClip = "alert", crouchClip = "crouch", jumpClip = "jump", idleClip = "idle",
               walkClip = "walk";

@@ -6,6 +6,7 @@
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 
 namespace halvorn {
@@ -45,10 +46,11 @@ void PrefabSpawner::SpawnModule() {
   Alert(*spawned);
 }
 
+/// It would fire at walls if it saw through them: so it is only told, and comes.
 void PrefabSpawner::Alert(GameObject& spawned) const {
-  if (!alwaysSeesPlayer) return;
-  if (const auto tracker = spawned.GetComponentInChildren<TargetTracker>())
-    tracker->alwaysSeesPlayer = true;
+  const auto player = PlayerCharacter::Instance();
+  const auto tracker = spawned.GetComponentInChildren<TargetTracker>();
+  if (alwaysSeesPlayer && player && tracker) tracker->SetTarget(player->body);
 }
 
 }  // namespace halvorn

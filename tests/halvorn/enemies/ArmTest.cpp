@@ -46,5 +46,18 @@ TEST_F(Lash, HurtsNobodyWhileItIsStunned) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Lash, IsHurtAlongItsArmAndCoilsUpWhenNobodyIsThere) {
+  Until([&] { return lash->IsWarning(); });
+  const auto body = lash->GetComponent<DamageableBody>();
+  const auto link = lash->hull.back()->GetComponent<DamageableBody>();
+  link->TakeDamage(2);
+  EXPECT_LT(body->health, body->maxHealth);
+
+  player->motor->SetPosition({0, 0, -60});
+  world.Run(6);
+  const Vector3 way = lash->arm->tip->Position() - lash->transform->Position();
+  EXPECT_LT(std::hypot(way.x, way.z), 1.5f);
+}
+
 }  // namespace
 }  // namespace halvorn

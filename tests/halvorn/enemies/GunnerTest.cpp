@@ -111,6 +111,19 @@ TEST_F(Gunner, LosesItsPlatesOneByOne) {
   }
 }
 
+TEST_F(Gunner, FiresAtOthersOnceItHasLostMostOfItsPlates) {
+  const auto astray = Meet({0, 0, 18}), other = Meet({9, 0, 18});
+  const auto body = astray->GetComponent<DamageableBody>();
+  const auto others = other->GetComponent<DamageableBody>();
+  world.Run(0.2f);
+  body->TakeDamage(body->maxHealth * 0.7f);
+  player->motor->SetPosition({0, 0, -90});  // only they are left
+  world.Run(4);
+  EXPECT_EQ(astray->GetComponent<TargetTracker>()->target, other);
+  EXPECT_LT(others->health, others->maxHealth);
+  EXPECT_TRUE(!astray || other->GetComponent<TargetTracker>()->target == astray);
+}
+
 TEST_F(Gunner, IsSeenOnTheMapToBeAfterSomebody) {
   world.Create<ActorTuning>()->alertColor = Color::Red;
   const auto sign = Meet({0, 0, 18})->GetComponent<MapIconView>()->GetIconObject();

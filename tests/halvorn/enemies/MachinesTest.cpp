@@ -11,6 +11,7 @@
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/ground/WanderingCreature.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
@@ -110,6 +111,28 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   EXPECT_GT(Until([&] { return dart->IsCharging(); }), kWarning);
   player->transform->SetPosition({6, 0, 0});
   Until([&] { return !dart->IsCharging(); });
+  EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
+  Until([&] { return dart->IsCharging(); });
+  dart->GetComponent<DamageableBody>()->TakeDamage(1);
+  EXPECT_FALSE(dart->IsCharging());
+  world.Run(0.6f);
+  EXPECT_TRUE(dart->IsWaiting());
+  EXPECT_LT(dart->GetComponent<Rigidbody>()->Velocity().Magnitude(), 12);
+  EXPECT_TRUE(dart->GetComponent<PidRotationDriver>()->enabled());
+}
+
+TEST_F(Machines, ADartBreaksWithWhatItRunsInto) {
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
+  Until([&] { return dart->IsCharging(); });
+  player->motor->SetPosition({8, 0, 0});
+  const auto other = Meet("enemies/gunner/gunner", {});  // where he was
+  Until([&] { return !dart; }, 2);
+  EXPECT_FALSE(dart);
+  EXPECT_LT(other->damageBody->health, other->damageBody->maxHealth);
   EXPECT_FALSE(IsHurt());
 }
 
@@ -278,6 +301,22 @@ TEST_F(Machines, AThornLightsUpTheFloorWhereItStrikes) {
   Until([&] { return bool(strike()); });
   player->motor->SetPosition({0, 0, -10});
   world.Run(2);
+  EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Machines, AThornThatFallsTakesTheOthersOffTheirFeet) {
+  const auto thorn = Meet("enemies/thorn/thorn", {0, 0, 20});
+  const auto near = Meet("enemies/gunner/gunner", {5, 0, 20});
+  const auto far = Meet("enemies/gunner/gunner", {13, 0, 20});
+  const auto farther = Meet("enemies/gunner/gunner", {22, 0, 20});
+  world.Run(0.2f);
+  thorn->damageBody->Kill();
+  world.Run(0.5f);
+  EXPECT_TRUE(near->isStunned);
+  EXPECT_FALSE(far->isStunned);
+  world.Run(0.7f);
+  EXPECT_TRUE(far->isStunned);
+  EXPECT_FALSE(farther->isStunned);
   EXPECT_FALSE(IsHurt());
 }
 
