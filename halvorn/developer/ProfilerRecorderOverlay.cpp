@@ -10,6 +10,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 
 namespace halvorn {
 
@@ -97,11 +98,14 @@ void ProfilerRecorderOverlay::Update() {
                     "Heap: ", memoryRecorderA_.LastValue() / kMebibyte, " MB\n",
                     "Renderers: ", renderCountRecorder_.LastValue(), "\n",
                     "Components: ", scriptCountRecorder_.LastValue());
+  for (const EnemyBase& machine : Alive(EnemyBase::LiveEnemies()))
+    statsText_ += Text("\n", machine.Name(), ": ", machine.statusText);
 }
 
 void ProfilerRecorderOverlay::OnGUI() {
-  GUI::Box({10, 200, 250, 100});
-  GUI::Label({16, 203, 238, 94}, statsText_);
+  const auto lines = static_cast<float>(std::ranges::count(statsText_, '\n') + 1);
+  GUI::Box({10, 200, 250, lines * 20});
+  GUI::Label({16, 203, 238, lines * 20 - 6}, statsText_);
 }
 
 }  // namespace halvorn

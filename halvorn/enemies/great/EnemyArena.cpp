@@ -1,15 +1,17 @@
 #include "halvorn/enemies/great/EnemyArena.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Mathf.h"
 #include "engine/graphics/Gizmos.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 
 namespace halvorn {
 
-DESCRIBE(EnemyArena, FIELDS(corners, floor, slideMover, radius))
+DESCRIBE(EnemyArena, FIELDS(corners, floor, slideMover, walls, radius))
 
 void ArenaBounds::Include(Vector3 point) {
   minX = std::min(minX, point.x);
@@ -43,6 +45,15 @@ Vector3 EnemyArena::Inside(Vector3 place) {
   const Vector3 middle = transform->Position();
   const Vector3 way = Vector3::ClampMagnitude({place.x - middle.x, 0, place.z - middle.z}, radius);
   return {middle.x + way.x, place.y, middle.z + way.z};
+}
+
+void EnemyArena::Crush(Vector3 place, float width) {
+  for (LocalSlideMover& wall : Alive(walls)) {
+    const auto body = wall.GetComponent<Collider>();
+    if (!body || wall.atB || wall.IsRunning()) continue;
+    const Vector3 way = body->WorldBounds().ClosestPoint(place) - place;
+    if (std::hypot(way.x, way.z) < width / 2) wall.Reverse();
+  }
 }
 
 void EnemyArena::OnDrawGizmos() {

@@ -22,16 +22,18 @@ struct ArenaBounds {
 /// Where a great machine fights: it stays inside a rectangle and a circle round this place.
 class EnemyArena : public Behaviour {
  public:
-  std::vector<Ref<Transform>> corners;  ///< of the rectangle; none for the circle alone
-  Ref<Transform> floor;                 ///< the machine is never below it
-  Ref<LocalSlideMover> slideMover;      ///< moves when the fight changes; may be none
-  float radius = 24;                    ///< metres
+  std::vector<Ref<Transform>> corners;      ///< of the rectangle; none for the circle alone
+  Ref<Transform> floor;                     ///< the machine is never below it
+  Ref<LocalSlideMover> slideMover;          ///< moves when the fight changes; may be none
+  std::vector<Ref<LocalSlideMover>> walls;  ///< sink for good when something comes down on them
+  float radius = 24;                        ///< metres
 
   /// The one whose middle is nearest.
   static Ref<EnemyArena> Around(Vector3 place);
 
   void ClampInside(Transform& body) { body.SetPosition(Inside(body.Position())); }
   Vector3 Inside(Vector3 place);
+  void Crush(Vector3 place, float width);
 
  protected:
   void OnDrawGizmos() override;

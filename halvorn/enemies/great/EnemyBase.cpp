@@ -284,6 +284,7 @@ void EnemyBase::DrawPart() {
 }
 
 void EnemyBase::BaseFixedStep() {
+  statusText = dead_ ? "dead" : currentPart_ ? currentPart_->Name() : "idle";
   if (dead_) return;
   if (announced_) WhileAnnounced();
   for (DamageableBody& part : Alive(parts_))
@@ -305,7 +306,7 @@ Ref<GameObject> EnemyBase::AttachEffect(Ref<GameObject> prefab) {
   effect->transform->SetLocalPosition({});
   effect->transform->SetLocalRotation(Quaternion::Identity);
   attachedEffects_.push_back(effect);
-  for (DamageableBody& body : Alive(bodies)) body.itemLocked = true;
+  for (DamageableBody& part : Alive(parts_)) part.itemLocked = true;
   return effect;
 }
 
@@ -318,7 +319,7 @@ void EnemyBase::ScaleEffect(Ref<GameObject> effect, float scale) {
 }
 
 void EnemyBase::ClearEffects() {
-  for (DamageableBody& body : Alive(bodies)) body.itemLocked = false;
+  for (DamageableBody& part : Alive(parts_)) part.itemLocked = false;
   for (const Ref<GameObject>& effect : std::exchange(attachedEffects_, {})) Destroy(effect);
 }
 

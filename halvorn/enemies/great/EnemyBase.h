@@ -76,11 +76,13 @@ class EnemyBase : public LiveActorRegistry {
   Ref<EnemyPart> queuedPart;                ///< comes next, whatever would be drawn
   std::vector<Ref<Component>> busyObjects;  ///< while there are any, the next part waits
   bool combatStarted = false;
+  std::string statusText;  ///< what it does now, for who builds
 
   static const std::vector<Ref<EnemyBase>>& LiveEnemies() { return *liveEnemies_; }
 
   virtual float CurrentHealth() const = 0;
-  float HealthFraction() const;  ///< 0 to 1
+  virtual bool HasAnotherLife() const { return false; }  ///< when this health is used up
+  float HealthFraction() const;                          ///< 0 to 1
   float MaxHealth() const { return maxHealth_; }
 
   virtual void Announce();  ///< it is seen and wakes; nothing hurts it yet

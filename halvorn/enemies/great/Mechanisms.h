@@ -6,6 +6,7 @@
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 #include "halvorn/enemies/Switchable.h"
+#include "halvorn/enemies/great/EnemyPart.h"
 
 namespace halvorn {
 
@@ -53,8 +54,9 @@ class TimedBehaviourSwitch : public Behaviour, public Switchable {
   TYPE(TimedBehaviourSwitch, Behaviour)
 };
 
-/// Doors before something that can be hurt unless they are shut.
-class FlapOpener : public Behaviour, public Switchable {
+/// Doors before something that can be hurt unless they are shut. A part that opens them waits until
+/// they are.
+class FlapOpener : public Behaviour, public Switchable, public Condition {
  public:
   std::vector<Ref<Transform>> flaps;  ///< turn about their own upright
   Ref<DamageableBody> guardedBody;
@@ -65,6 +67,7 @@ class FlapOpener : public Behaviour, public Switchable {
   void SwitchOn() override { opening_ = true; }
   void SwitchOff() override { opening_ = false; }
   bool IsShut() const { return openness_ == 0; }
+  bool IsMet() const override { return IsShut(); }
 
  protected:
   void Start() override;

@@ -89,8 +89,10 @@ void HudPopup::Update() {
     SoundEventManager::PostEvent(shownSound);
 
   UpdateBar(first, item_ ? HealthOf(*item_) : first.target->HealthFraction());
-  second.root->SetActive(IsFighting(second.target));
-  if (IsFighting(second.target)) UpdateBar(second, second.target->HealthFraction());
+  const bool isPair = IsFighting(second.target);
+  const bool hasMore = !isPair && !item_ && first.target->HasAnotherLife();
+  second.root->SetActive(isPair || hasMore);
+  if (isPair || hasMore) UpdateBar(second, isPair ? second.target->HealthFraction() : 1);
   ShowHealth();
 }
 

@@ -19,7 +19,8 @@ class EnemyBase;
 class WorldItem;
 
 /// Names a great enemy, or an item that is being broken, and shows what is left of it. A second
-/// enemy has a bar of its own below the first.
+/// enemy has a bar of its own below the first, and so has what one enemy will have left when its
+/// first is used up.
 class HudPopup : public Behaviour {
  public:
   /// One bar and what follows it, both as wide as what is left.

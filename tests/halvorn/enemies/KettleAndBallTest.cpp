@@ -2,7 +2,9 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/ball/GravityToggleEnemy.h"
@@ -75,6 +77,17 @@ TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
   EXPECT_NEAR(machine->transform->Position().y, ground, 1.5f);
 }
 
+TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
+  const auto& walls = hall->GetComponentInChildren<EnemyArena>()->walls;
+  const auto sunk = [&] {
+    return std::ranges::count_if(walls, [](const auto& wall) { return wall->atB; });
+  };
+  player->motor->SetPosition({16, 0.2f, 16});
+  Begin("Lunge");
+  Fight(7);
+  EXPECT_EQ(sunk(), 1);
+}
+
 TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   const float full = machine->health;
   EXPECT_EQ(OpenBodies(), 0);
@@ -141,6 +154,27 @@ TEST_F(Ball, DropsAndThenFliesWithOneEyeOpen) {
     EXPECT_EQ(machine->armourBodies.size(), left);
   }
   EXPECT_FALSE(machine->IsDead());
+}
+
+/// Whoever goes aside while it spins is safe, and a half disc stops it.
+TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
+  machine->Announce();
+  Fight(5);
+  const float above = machine->transform->Position().y;
+  Begin("Roll");
+  Fight(2.5f);
+  EXPECT_LT(machine->transform->Position().y, above - 3);
+  float lost = 0;
+  for (float now = 0; now < 12; now += 1 / 50.f) {
+    const Vector3 way = machine->transform->Position();
+    player->motor->SetPosition({-way.x, 0.2f, way.z > 0 ? -24.f : 24.f});  // always the far end
+    Fight(1 / 50.f);
+    lost += 1 - player->HealthFraction();
+    EXPECT_LT(std::hypot(way.x, way.z), 22);
+  }
+  EXPECT_EQ(lost, 0);
+  Fight(6);
+  EXPECT_NEAR(machine->transform->Position().y, above, 6);
 }
 
 /// It never swells in vain, and one sees its open eye when it fires.

@@ -142,6 +142,16 @@ TEST_F(Serpent, DivesIntoADiscAndComesBackWithOthers) {
   EXPECT_TRUE(RunUntil([&] { return EnemiesLeft() > 0; }, 4));
   EXPECT_TRUE(RunUntil([&] { return std::none_of(all.begin(), all.end(), isHidden); }, 12));
   EXPECT_TRUE(RunUntil([&] { return serpent->State() != TetherState::Approach; }, 8));
+
+  // As long as one of them lives.
+  const float health = serpent->CurrentHealth();
+  serpent->phaseOneBodies[2]->TakeDamage(5);
+  EXPECT_EQ(serpent->CurrentHealth(), health);
+  for (const auto& other : Object::FindObjectsOfType<FlyingAgent>())
+    other->GetComponent<DamageableBody>()->Kill();
+  world.Run(0.2f);
+  serpent->phaseOneBodies[2]->TakeDamage(5);
+  EXPECT_LT(serpent->CurrentHealth(), health);
 }
 
 TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
@@ -104,6 +105,7 @@ void GravityToggleEnemy::Awaken() {
 
 void GravityToggleEnemy::Die() {
   if (dead_) return;
+  SoundEngine::StopAll(gameObject);
   EnemyBase::Die();
   SetFlying(false);
   body_->useGravity = false;

@@ -188,6 +188,7 @@ void SlerpSteeringEnemy::Reveal() {
 void SlerpSteeringEnemy::Awaken() {
   EnemyBase::Awaken();
   gunnerGroup->SwitchOn();
+  RestLamps();
 }
 
 void SlerpSteeringEnemy::Engage() {

@@ -123,6 +123,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   std::vector<Ref<WeakPoint>> weakPoints;  ///< those that are left; they enter themselves
 
   float CurrentHealth() const override;
+  bool HasAnotherLife() const override { return collapseState_ == CollapseState::None; }
   void Announce() override;
   void Awaken() override;
   void Engage() override;
@@ -175,6 +176,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   void SetFollowing(bool on);
 
   // How it moves, in SteeringFlight.cpp.
+  void RestLamps();
   void StepTurret();
   void Aim();
   void Sway();

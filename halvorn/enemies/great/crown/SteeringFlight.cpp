@@ -64,6 +64,7 @@ void SlerpSteeringEnemy::Sway() {
 }
 
 void SlerpSteeringEnemy::BeginSway() {
+  gunnerGroup->SetGunners(true);
   aimAtPlayer_ = chasing_ = false;
   swaying_ = true;
   stepTimer_ = 0;
@@ -71,9 +72,16 @@ void SlerpSteeringEnemy::BeginSway() {
 }
 
 void SlerpSteeringEnemy::EndSway() {
+  RestLamps();
   swaying_ = false;
   aimAtPlayer_ = true;
   if (sweepDevice) sweepDevice->SetSweeping(false);
+}
+
+/// They fire only while it does nothing else that one has to look out for, until they are let
+/// loose.
+void SlerpSteeringEnemy::RestLamps() {
+  if (collapseState_ == CollapseState::None) gunnerGroup->SetGunners(false);
 }
 
 // ---- What leads it -----------------------------------------------------------------------------
@@ -290,6 +298,7 @@ void SlerpSteeringEnemy::KeepDistance() {
 // ---- Hovering ----------------------------------------------------------------------------------
 
 void SlerpSteeringEnemy::BeginHover() {
+  gunnerGroup->SetGunners(true);
   StandDown();
   hovering_ = true;
   aimAtPlayer_ = settling_ = false;
@@ -298,6 +307,7 @@ void SlerpSteeringEnemy::BeginHover() {
 }
 
 void SlerpSteeringEnemy::EndHover() {
+  RestLamps();
   if (hovering_) StandUp();
 }
 

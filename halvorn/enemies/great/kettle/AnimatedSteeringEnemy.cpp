@@ -172,7 +172,7 @@ void AnimatedSteeringEnemy::BeginPhaseTwo() {
     phaseOneModel->SetActive(false);
     phaseTwoModel->SetActive(true);
   }
-  if (arena_ && arena_->slideMover) arena_->slideMover->Reverse();
+  if (arena_ && arena_->slideMover && !arena_->slideMover->atB) arena_->slideMover->Reverse();
 }
 
 /// Its fires are out; what is left comes out where its head was.
@@ -359,13 +359,14 @@ void AnimatedSteeringEnemy::KeepInside() {
 
 /// The mark goes with it until it begins to fall, and then it lands there.
 void AnimatedSteeringEnemy::LeadMark() {
-  constexpr float kTouches = 0.4f;  // metres
+  constexpr float kTouches = 0.4f, kWidth = 17;  // metres
   const Vector3 place =
       verticalMove_ == VerticalMove::Return ? body->Position() : transform->Position();
   mark_->MoveTo({place.x, baseHeight_, place.z});
   const bool falls = moveTargetHeight_ == baseHeight_;
-  if (falls && transform->Position().y < baseHeight_ + kTouches)
-    std::exchange(mark_, nullptr)->Strike();
+  if (!falls || transform->Position().y >= baseHeight_ + kTouches) return;
+  if (arena_) arena_->Crush(place, kWidth);
+  std::exchange(mark_, nullptr)->Strike();
 }
 
 // ---- What one sees of it -----------------------------------------------------------------------

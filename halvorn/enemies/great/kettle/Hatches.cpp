@@ -54,9 +54,9 @@ void HatchCycler::CloseAll() {
 
 /// Across from one another, and round.
 void HatchCycler::OpenNext() {
-  const std::size_t count = hatches.size();
-  for (int i = 0; i < atOnce && count > 0; ++i)
-    if (const auto hatch = hatches[(next_ + i * count / atOnce) % count]) hatch->SwitchOn();
+  const std::size_t count = hatches.size(), open = atOnce > 0 ? atOnce : count;
+  for (std::size_t i = 0; i < open && count > 0; ++i)
+    if (const auto hatch = hatches[(next_ + i * count / open) % count]) hatch->SwitchOn();
   ++next_;
   if (guardedBody) guardedBody->invulnerable = false;
 }

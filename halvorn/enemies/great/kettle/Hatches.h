@@ -39,11 +39,11 @@ class HatchDoor : public Behaviour, public Switchable {
   TYPE(HatchDoor, Behaviour)
 };
 
-/// Opens hatches by turns, a few at a time, as long as it is on.
+/// Opens hatches and shuts them again as long as it is on: all, or a few at a time by turns.
 class HatchCycler : public Behaviour, public Switchable {
  public:
   float closedTime = 1.5f, openTime = 3;  ///< seconds
-  int atOnce = 2;                         ///< that are open
+  int atOnce = 0;                         ///< that are open, by turns; 0 for all
   std::vector<Ref<HatchDoor>> hatches;
   std::vector<Ref<GameObject>> shownObjects;  ///< while it is on
   Ref<DamageableBody> guardedBody;            ///< can be hurt while some are open; may be none

@@ -3,6 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Joint.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -11,11 +12,12 @@
 #include "halvorn/enemies/great/serpent/TetherArena.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
-DESCRIBE(TetherCollapse,
-         FIELDS(marker, shatterDelay, shatterInterval, fadeDelay, fadeDuration, holdTime))
+DESCRIBE(TetherCollapse, FIELDS(marker, shatterDelay, shatterInterval, fadeDelay, fadeDuration,
+                                holdTime, rearHeight))
 DESCRIBE(SegmentBreakLink, FIELDS(body, weapon, weaponKey, keepChain), CALLS(Break, DestroyBody))
 DESCRIBE(TetherLine, FIELDS(owner, drawing, line))
 
@@ -28,6 +30,8 @@ float TetherCollapse::Duration(std::size_t segments) const {
 
 void TetherCollapse::Begin(TetherEnemy& owner) {
   shatterPoint_ = marker ? marker->transform : owner.transform;
+  rearSpeed_ = rearHeight / (shatterDelay + shatterInterval * owner.allSegments.size());
+  if (marker && rearHeight > 0) marker->OpenWide();
   Destroy(Ref<Object>(marker));
   queue_.assign(owner.allSegments.rbegin(), owner.allSegments.rend());
   for (TetherSegment& segment : Alive(queue_)) {
@@ -40,8 +44,22 @@ void TetherCollapse::Shatter(const TetherSegment& segment, const Transform& plac
   Instantiate(segment.debrisPrefab, place.Position(), place.Rotation());
 }
 
+/// Its jaws to the sky.
+void TetherCollapse::RearUp(TetherSegment& head) {
+  constexpr float kTurn = 70;  // degrees a second
+  const bool rises = queue_.size() > 1;
+  head.body->useGravity = false;
+  head.body->SetVelocity(Vector3::Up * (rises ? rearSpeed_ : 0));
+  head.body->SetAngularVelocity({});
+  const Vector3 ahead = SpatialMath::Flatten(head.transform->Forward()).Normalized();
+  const Quaternion upright = Quaternion::LookRotation(Vector3::Up * 3 + ahead);
+  head.body->SetRotation(
+      Quaternion::RotateTowards(head.body->Rotation(), upright, kTurn * Time::fixedDeltaTime));
+}
+
 void TetherCollapse::FixedUpdate() {
   if (queue_.empty()) return;
+  if (rearHeight > 0 && queue_.back()) RearUp(*queue_.back());
   timer_ += Time::fixedDeltaTime;
   const Ref<TetherSegment> segment = queue_.front();
   if (queue_.size() == 1) return segment ? FadeHead(*segment) : queue_.clear();

@@ -18,7 +18,8 @@ class TetherEnemy;
 class TetherSegment;
 class WeaponController;
 
-/// The serpent's end: its segments burst from the tail on, its head pales and bursts last.
+/// The serpent's end: it rears up once more while its segments burst from the tail on, and hangs
+/// there; its head pales and bursts last.
 class TetherCollapse : public Behaviour {
  public:
   Ref<HingeTween>
@@ -27,6 +28,7 @@ class TetherCollapse : public Behaviour {
   float shatterDelay = 0.6f, shatterInterval = 0.2f;
   float fadeDelay = 0.4f, fadeDuration = 1.2f;  ///< of the head, after the others
   float holdTime = 0.2f;                        ///< white
+  float rearHeight = 0;                         ///< metres that its head rises
 
   float Duration(std::size_t segments) const;
   void Begin(TetherEnemy& owner);
@@ -37,8 +39,10 @@ class TetherCollapse : public Behaviour {
  private:
   void Shatter(const TetherSegment& segment, const Transform& place) const;
   void FadeHead(TetherSegment& head);
+  void RearUp(TetherSegment& head);
 
   Ref<Transform> shatterPoint_;
+  float rearSpeed_ = 0;                    ///< metres a second
   std::vector<Ref<TetherSegment>> queue_;  ///< the tail first
   float timer_ = 0;
   bool fadePrepared_ = false;

@@ -28,20 +28,21 @@ DESCRIBE(TetherEnemy,
          FIELDS(introDelay, combatDelay, activeDelay, activationDelay, portalPrefab, launchDrive,
                 launchSpeedCap, diveFollowFraction, diveNearDistance, diveVelocityBlend,
                 skipSpawning, minionPrefab, mostMinions, spawnInterval, spawnDelay, spawnTail,
-                minSpawnCount, maxSpawnCount, rootSegment, jaw, contactDamage, collapse, coreBody,
-                phaseOneBodies, phaseTwoBodies, target, chainFollowFraction, chainSpring,
-                phaseOneHealth, phaseTwoHealth, phaseOneBodyShare, phaseTwoBodyShare, damageCap,
-                damageShare, phaseOneStages, phaseTwoStages, wallHitPart, segmentEffectPrefab,
-                phaseSwitchDelay, phaseSwitchInterval, phaseTwoDelay, contactSpeed, turnSpeed,
-                approachDrive, huntMaxDrive, huntDriveRamp, huntTurnSpeed, huntDriveReset,
-                nearDistance, velocityBlend, dashWindup, dashTurnSpeed, liftForce, dashMaxDrive,
-                dashDriveRamp, dashSteer, wallProbeFactor, wallSelfDamage, wallFeedback,
-                cruiseSpeed, cruiseDrive, cruiseTurnSpeed, cruiseRadius, heightBlend, orbitRadius,
-                orbitTurnSpeed, orbitFollowRate, orbitBobForce, orbitBobPeriod, shakeForce,
-                shakeInterval, dropPrefab, dropCooldown, chargeSound),
+                minSpawnCount, maxSpawnCount, wardPrefab, longestWard, wardSound, bareSound,
+                rootSegment, jaw, contactDamage, collapse, coreBody, phaseOneBodies, phaseTwoBodies,
+                target, chainFollowFraction, chainSpring, phaseOneHealth, phaseTwoHealth,
+                phaseOneBodyShare, phaseTwoBodyShare, damageCap, damageShare, phaseOneStages,
+                phaseTwoStages, wallHitPart, segmentEffectPrefab, phaseSwitchDelay,
+                phaseSwitchInterval, phaseTwoDelay, contactSpeed, turnSpeed, approachDrive,
+                huntMaxDrive, huntDriveRamp, huntTurnSpeed, huntDriveReset, nearDistance,
+                velocityBlend, dashWindup, dashTurnSpeed, liftForce, dashMaxDrive, dashDriveRamp,
+                dashSteer, wallProbeFactor, wallSelfDamage, wallFeedback, cruiseSpeed, cruiseDrive,
+                cruiseTurnSpeed, cruiseRadius, heightBlend, orbitRadius, orbitTurnSpeed,
+                orbitFollowRate, orbitBobForce, orbitBobPeriod, shakeForce, shakeInterval,
+                dropPrefab, dropCooldown, chargeSound),
          CALLS(EnterIdle, EnterApproach, EnterHunt, EnterDash, EnterCruise, EnterShake, EnterOrbit,
-               DiveIntoPortal, FlattenVelocity, ResetChainFollow, JawToFirstAngle, JawToSecondAngle,
-               JawToThirdAngle, DropIfPlayerAbove),
+               DiveIntoPortal, LaunchFromPortal, FlattenVelocity, ResetChainFollow, JawToFirstAngle,
+               JawToFirstAngleAlt, JawToSecondAngle, JawToThirdAngle, DropIfPlayerAbove),
          // What a part opens is shut when it ends.
          ALIAS(JawToSecondAngleEnd, JawToFirstAngle), ALIAS(JawToThirdAngleEnd, JawToFirstAngle))
 
@@ -300,6 +301,7 @@ void TetherEnemy::SpawnMinions() {
   if (skipSpawning || spawnedCount_ >= spawnTarget_) {
     if (!skipSpawning && spawnTimer_ <= spawnDelay + spawnTail) return;
     spawning_ = false;
+    Ward();
     return Launch(1);
   }
   if (spawnTimer_ <= spawnDelay + spawnInterval) return;
@@ -311,9 +313,26 @@ void TetherEnemy::SpawnMinions() {
   minions_.push_back(Instantiate(minionPrefab, point->Position(), point->Rotation()));
 }
 
+/// Those that came in its place look after it.
+void TetherEnemy::Ward() {
+  std::erase(minions_, nullptr);
+  if (!wardPrefab || minions_.empty() || IsWarded()) return;
+  AttachEffect(wardPrefab);
+  wardedUntil_ = Time::time + longestWard;
+  SoundEventManager::PostEvent(wardSound, gameObject);
+}
+
+void TetherEnemy::Unward() {
+  if (std::exchange(wardedUntil_, 0) == 0) return;
+  ClearEffects();
+  SoundEventManager::PostEvent(bareSound, gameObject);
+}
+
 void TetherEnemy::Update() {
   if (Time::timeScale == 0 || !awake_ || dead_) return;
   if (spawning_) SpawnMinions();
+  const bool isAlone = std::ranges::none_of(minions_, [](const auto& it) { return bool(it); });
+  if (isAlone || Time::time > wardedUntil_) Unward();
   if (!activationPending_ || stateTimer_ <= activationDelay) return;
   activationPending_ = partsStopped_ = false;
   engaged_ ? UpdatePartActivation() : Engage();
@@ -344,6 +363,7 @@ void TetherEnemy::CheckDeath() {
 }
 
 void TetherEnemy::BeginPhaseSwitch() {
+  Unward();
   partsStopped_ = true;
   if (const auto part = CurrentPart()) part->End();
   if (gunner_) gunner_->weapon = nullptr;
@@ -392,6 +412,7 @@ void TetherEnemy::EnterPhaseTwo() {
 
 void TetherEnemy::Die() {
   if (dead_) return;
+  Unward();
   SetOpen(false);
   fallTime = collapse ? collapse->Duration(allSegments.size()) : 0;
   for (GameObject& minion : Alive(minions_))

@@ -53,6 +53,9 @@ class TetherEnemy : public EnemyBase {
   int mostMinions = 4;           ///< at a time; they fall with it
   float spawnInterval = 0.6f, spawnDelay = 0.4f, spawnTail = 1.5f;
   int minSpawnCount = 2, maxSpawnCount = 4;  ///< the second is excluded
+  Ref<GameObject> wardPrefab;  ///< hangs on each joint while they live: nothing hurts it meanwhile
+  float longestWard = 20;      ///< seconds
+  std::string wardSound, bareSound;
 
   // What it is made of.
   Ref<TetherSegment> rootSegment;
@@ -103,6 +106,8 @@ class TetherEnemy : public EnemyBase {
   int phase = 1;
 
   float CurrentHealth() const override { return health_; }
+  bool HasAnotherLife() const override { return phase == 1; }
+  bool IsWarded() const { return wardedUntil_ != 0; }
   void Engage() override;
   void Die() override;
   Ref<GameObject> AttachEffect(Ref<GameObject> prefab) override {
@@ -118,9 +123,11 @@ class TetherEnemy : public EnemyBase {
   void EnterShake();
   void EnterOrbit();
   void DiveIntoPortal();
+  void LaunchFromPortal() { Launch(4); }
   void FlattenVelocity();
   void ResetChainFollow();
   void JawToFirstAngle();
+  void JawToFirstAngleAlt() { JawToFirstAngle(); }
   void JawToSecondAngle();
   void JawToThirdAngle();
   void DropIfPlayerAbove();
@@ -151,7 +158,6 @@ class TetherEnemy : public EnemyBase {
  private:
   // Its life, in TetherEnemy.cpp.
   void Enter(TetherState state);
-  void LaunchFromPortal() { Launch(4); }
   void Launch(float factor);
   void DiveAt(Transform& place);
   void OpenPortal(Vector3 place, Quaternion rotation, bool hideMode);
@@ -159,6 +165,8 @@ class TetherEnemy : public EnemyBase {
   void StopBody();
   void OnContact();
   void SpawnMinions();
+  void Ward();
+  void Unward();
   void OnPlateLost() { Lose(maxHealth_ / phaseOneBodyShare); }
   void OnHeartLost() { Lose(maxHealth_ / phaseTwoBodyShare); }
   void Lose(float points);
@@ -220,6 +228,7 @@ class TetherEnemy : public EnemyBase {
   int spawnedCount_ = 0, spawnTarget_ = 0;
   std::vector<Ref<Transform>> spawnPoints_;
   std::vector<Ref<GameObject>> minions_;
+  float wardedUntil_ = 0;  ///< game time; 0 while it isn't
 
   std::vector<Ref<TetherSegment>> launchedSegments_, anchoredSegments_;
 

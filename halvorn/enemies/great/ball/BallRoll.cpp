@@ -1,0 +1,162 @@
+#include "halvorn/enemies/great/ball/BallRoll.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/enemies/great/GroundStrike.h"
+#include "halvorn/enemies/great/ball/GravityToggleEnemy.h"
+#include "halvorn/enemies/hazards/Victims.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/maths/SpatialMath.h"
+
+namespace halvorn {
+
+DESCRIBE(BallRoll, FIELDS(ball, landPrefab, dustPrefab, rolls, radius, reach, aimTime, speed,
+                          acceleration, restTime, dazedTime, damage, push, shake, crashSound))
+
+Routine BallRoll::Attack() {
+  body_ = ball->GetComponent<Rigidbody>();
+  Hold(true);
+  co_await ComeDown();
+  for (int roll = 0; roll < rolls; ++roll) {
+    co_await Aim();
+    co_await Roll();
+    co_await Rest(hasCrashed_ ? dazedTime : restTime);
+  }
+  co_await GoUp();
+}
+
+void BallRoll::Restore() {
+  if (mark_) Destroy(mark_->gameObject);
+  Hold(false);
+}
+
+/// Nobody else moves it meanwhile.
+void BallRoll::Hold(bool on) {
+  if (std::exchange(holds_, on) == on || !body_) return;
+  ball->GetComponent<FlyingAgent>()->SetEnabled(!on);
+  ball->GetComponent<PidRotationDriver>()->SetEnabled(!on);
+  body_->SetKinematic(on);
+}
+
+Routine BallRoll::ComeDown() {
+  constexpr float kWarning = 1, kFall = 0.5f;  // seconds
+  height_ = body_->Position().y;
+  mark_ = GroundStrike::Place(landPrefab, body_->Position(), ball->GetComponent<StunnableBody>());
+  co_await Warn(kWarning);
+  const Vector3 from = body_->Position();
+  const float floor = FloorBelow(*ball->transform) + radius;
+  for (float passed = 0; passed < kFall; passed += Time::fixedDeltaTime) {
+    const float share = std::min(passed / kFall, 1.f);
+    body_->SetPosition({from.x, Mathf::Lerp(from.y, floor, share * share), from.z});
+    co_await FixedStep();
+  }
+  body_->SetPosition({from.x, floor, from.z});
+  if (mark_) std::exchange(mark_, nullptr)->Strike();
+}
+
+/// As far as it would roll.
+void BallRoll::Turn(float metres) {
+  const Vector3 axis = Vector3::Cross(Vector3::Up, way_);
+  body_->SetRotation(Quaternion::AngleAxis(metres / radius * Mathf::kRad2Deg, axis) *
+                     body_->Rotation());
+}
+
+/// It spins on the spot, ever faster, towards whom it is about to meet.
+Routine BallRoll::Aim() {
+  constexpr float kLock =
+      0.3f;  // seconds before it sets off in which it doesn't follow him any more
+  co_await Seconds(0.1f);
+  SoundEventManager::PostEvent(warnSound, gameObject);
+  for (float passed = 0; passed < aimTime; passed += Time::fixedDeltaTime) {
+    const Vector3 way = SpatialMath::Flatten(PlayersPlace() - body_->Position());
+    if ((passed < aimTime - kLock || way_ == Vector3::Zero) && way.Magnitude() > 1)
+      way_ = way.Normalized();
+    Turn(speed * (passed / aimTime) * Time::fixedDeltaTime);
+    co_await FixedStep();
+  }
+}
+
+Routine BallRoll::Roll() {
+  constexpr float kLow = 2.2f, kThick = 1.8f,
+                  kSteepest = 0.5f;  // metres, metres; floors don't count
+  const Vector3 middle = SpatialMath::Flatten(ball->target->transform->Position());
+  const float nose = std::sqrt(kLow * (2 * radius - kLow));  // how far it reaches ahead so low
+  hasMet_ = hasCrashed_ = false;
+  Instantiate(dustPrefab, body_->Position() + Vector3::Down * radius, Quaternion::Identity);
+  float now = 0;
+  while (true) {
+    now = std::min(now + acceleration * Time::fixedDeltaTime, speed);
+    const float step = now * Time::fixedDeltaTime;
+    const Vector3 place = body_->Position(), next = place + way_ * step;
+    const Vector3 from = SpatialMath::Flatten(next) - middle;
+    if (from.Magnitude() > reach && Vector3::Dot(from, way_) > 0) co_return;
+    const auto wall = Physics::SphereCast(place + Vector3::Down * (radius - kLow), kThick, way_,
+                                          nose + step - kThick, 1 << Layer::Solid);
+    if (wall && wall.normal.y < kSteepest) break;
+    body_->SetPosition(next);
+    Turn(step);
+    MeetPlayer();
+    co_await FixedStep();
+  }
+  hasCrashed_ = true;
+  SoundEventManager::PostEvent(crashSound, gameObject);
+  Instantiate(dustPrefab, body_->Position() + way_ * nose + Vector3::Down * (radius - kLow),
+              Quaternion::Identity);
+  if (const auto player = PlayerCharacter::Instance()) player->hub->SmallShake.Send(shake);
+}
+
+/// He is thrown out of its way, to the side on which he stands.
+void BallRoll::MeetPlayer() {
+  constexpr float kTall = 1.9f;  // metres
+  const auto player = PlayerCharacter::Instance();
+  if (hasMet_ || !player) return;
+  const Vector3 way = player->transform->Position() - body_->Position();
+  const float low = Mathf::Clamp(way.y + kTall + radius, 0.f, radius);
+  if (SpatialMath::Flatten(way).Magnitude() > std::sqrt(low * (2 * radius - low))) return;
+  hasMet_ = true;
+  const Vector3 aside = Vector3::ProjectOnPlane(SpatialMath::Flatten(way), way_).Normalized();
+  const auto health = player->GetComponent<PlayerDamageHandler>();
+  if (health)
+    Victims::HurtPlayer(*health, damage, (aside + way_ + Vector3::Up * 0.6f) * push,
+                        ball->transform);
+}
+
+/// Its open eye comes round to him.
+Routine BallRoll::Rest(float seconds) {
+  constexpr float kTurn = 200;  // degrees a second
+  const auto aim = ball->GetComponent<StunnableBody>()->aimAnchor;
+  for (float passed = 0; passed < seconds; passed += Time::fixedDeltaTime) {
+    const auto eye = aim ? aim->Parent() : nullptr;
+    const Vector3 way = PlayersPlace() + Vector3::Up - body_->Position();
+    if (eye && eye != ball->transform)
+      body_->SetRotation(Quaternion::RotateTowards(
+          body_->Rotation(),
+          Quaternion::LookRotation(way) * Quaternion::Inverse(eye->LocalRotation()),
+          kTurn * Time::fixedDeltaTime));
+    co_await FixedStep();
+  }
+}
+
+Routine BallRoll::GoUp() {
+  constexpr float kRise = 1.4f;  // seconds
+  const Vector3 from = body_->Position();
+  for (float passed = 0; passed < kRise; passed += Time::fixedDeltaTime) {
+    body_->SetPosition({from.x, Mathf::SmoothStep(from.y, height_, passed / kRise), from.z});
+    co_await FixedStep();
+  }
+}
+
+}  // namespace halvorn
