@@ -1,5 +1,6 @@
 #include "halvorn/effects/showcase/ShowcaseCamera.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -75,8 +76,9 @@ void ShowcaseCameraOrbit::Look() {
   const float seconds = Time::unscaledDeltaTime;
   const float aside = Axis(KeyCode::A, KeyCode::D), up = Axis(KeyCode::W, KeyCode::S);
   const Vector2 mouse = Input::mousePosition();
-  Vector2 moved = mouse - std::exchange(lastMouse_, mouse);
-  if (mouse.x < kPageWidth) moved = {};  // he chooses something there
+  const Vector2 from = std::exchange(lastMouse_, mouse);
+  const bool choosing = std::min(mouse.x, from.x) < kPageWidth;  // over the page, or just off it
+  const Vector2 moved = choosing ? Vector2() : mouse - from;
   if (Input::GetKey(KeyCode::LeftShift)) {
     targetPosition_.z += zoomSpeed * up * seconds + mouseZoom * moved.y;
   } else {
