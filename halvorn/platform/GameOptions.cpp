@@ -6,6 +6,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/TextFormat.h"
@@ -43,6 +44,7 @@ void GameOptions::ApplyScreen() const {
 
 void GameOptions::ApplyQuality() const {
   if (qualityLevel != -1) QualitySettings::SetQualityLevel(qualityLevel);
+  FadingObjectRegistry::SetMaxObjects(qualityLevel == 0 ? 40 : 100);
   QualitySettings::vSyncCount = vSync;
   QualitySettings::renderScale = Has("renderScale") ? Get("renderScale") / 100.f : 1;
   OptionsApplied.Raise();

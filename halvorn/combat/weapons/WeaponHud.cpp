@@ -125,7 +125,7 @@ void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
     hudPanel->SetValueText(ammo, maxAmmo);
   if (*CheatCommands::infiniteAmmo && ammo > 0)
     hudPanel->SwitchToLayout4();
-  else if (ammo <= 0)
+  else if (AmmoState() == Supply::Empty)
     hudPanel->SwitchToLayout3();
   else if (IsAmmoLow())
     hudPanel->SwitchToLayout2();

@@ -68,7 +68,7 @@ void WeaponHudPanel::ApplyPaletteB() { ApplyPaletteA(); }
 // ---- Seen or not -------------------------------------------------------------------------------
 
 void WeaponHudPanel::ShowFull() { Show(1); }
-void WeaponHudPanel::ShowDimmed() { Show(0.1f); }
+void WeaponHudPanel::ShowDimmed() { Show(0.45f); }  // one still reads how far it is
 void WeaponHudPanel::HideGroup() { group->SetAlpha(0); }
 
 void WeaponHudPanel::Show(float alpha) {

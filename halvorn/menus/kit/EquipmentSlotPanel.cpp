@@ -47,7 +47,7 @@ bool EquipmentSlotPanel::IsFixedGadget(const EquipmentSlotPanel& panel) {
 
 bool EquipmentSlotPanel::IsSpent() const {
   return shown && shown->IsWeaponMode() && !shown->IsHoldingNothing() &&
-         shown->heldItem->IsConsumable() && shown->ammo <= 0;
+         shown->heldItem->IsConsumable() && shown->AmmoState() == WeaponController::Supply::Empty;
 }
 
 void EquipmentSlotPanel::Show(Ref<WeaponController> holder) {
