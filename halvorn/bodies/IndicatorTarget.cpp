@@ -3,9 +3,11 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/enemies/AlertSleepSwitch.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 
@@ -14,7 +16,7 @@ namespace halvorn {
 ENUM(MarkerKind, Usual, KeptInView, OnlyOutside)
 DESCRIBE(IndicatorTarget,
          FIELDS(body, icon, iconScale, option, hidden, markerKind, renderers, boxSize, anchor,
-                pulse, pulseFrequency, pulseAmplitude, markerTransform, persistent))
+                pulse, pulseFrequency, pulseAmplitude, pulseValue, markerTransform, persistent))
 
 void IndicatorTarget::Awake() {
   if (!body) body = GetComponent<StunnableBody>();
@@ -55,6 +57,13 @@ bool IndicatorTarget::IsAlive() const { return !body || body->IsAlive(); }
 
 bool IndicatorTarget::IsAwake() const {
   return body && body->tracker && body->tracker->HasTarget() && !body->isStunned;
+}
+
+bool IndicatorTarget::IsTargetActive() const {
+  const auto alerts = LevelAlertManager::Instance();
+  if (!body || !alerts) return false;
+  if (alerts->hasKindEightItems && body->GetComponent<IStunListener>()) return true;
+  return alerts->hasKindFourItems && body->GetComponent<AlertSleepSwitch>();
 }
 
 bool IndicatorTarget::IsFighting() const {

@@ -36,12 +36,13 @@ class IndicatorTarget : public Behaviour {
   MarkerKind markerKind{};
 
   // Frames round what is seen of it.
-  std::vector<Ref<Renderer>> renderers;  ///< each gets one; none for no frames
+  std::vector<Ref<Renderer>> renderers;  ///< each gets one; none for one round all that it is
   float boxSize = 1;
   Ref<Transform> anchor;  ///< frames are coloured while this can be seen; none for the renderers
   bool pulse = false;
   float pulseFrequency = 1;  ///< radians a second
-  float pulseAmplitude = 1;  ///< added to boxSize
+  float pulseAmplitude = 1;
+  float pulseValue = 1;  ///< added to boxSize while it can be seen; changes while it pulses
 
   Ref<Transform> markerTransform;  ///< where its mark points; none for where it is aimed at
   bool persistent = false;         ///< stays marked while the player is out of play
@@ -56,8 +57,9 @@ class IndicatorTarget : public Behaviour {
   Ref<Transform> GetAnchor(std::size_t renderer) const;
   Ref<Sprite> Icon() const;
   bool IsAlive() const;
-  bool IsFighting() const;  ///< against the player
-  bool IsAwake() const;     ///< its body has somebody to fight
+  bool IsFighting() const;      ///< against the player
+  bool IsAwake() const;         ///< its body has somebody to fight
+  bool IsTargetActive() const;  ///< something in the level keeps its body from acting
 
  protected:
   void Awake() override;

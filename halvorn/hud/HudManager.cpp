@@ -7,34 +7,24 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/Controller.h"
-#include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/SteamClient.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
-#include "halvorn/hud/captions/FirstEncounterTracker.h"
-#include "halvorn/hud/captions/PresentationSequencer.h"
-#include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/TimedEffectRunner.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
-#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/menus/FrontEndSettings.h"
-#include "halvorn/menus/SceneLoader.h"
-#include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
-#include "halvorn/menus/pages/MenuScreenSet.h"
-#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/saves/SaveNotices.h"
-#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
@@ -42,8 +32,8 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/util/pools/ObjectPool.h"
-#include "halvorn/world/devices/ScriptedSequenceController.h"
 
 namespace halvorn {
 
@@ -84,11 +74,15 @@ void HudManager::Awake() {
 
   currentLayout_ = &keyboardLayout;
   if (keyboardLayout.group) keyboardLayout.group->SetAlpha(1);
+  if (joystickLayout.group) joystickLayout.group->SetAlpha(0);
+  for (const auto& tool : {keyboardLayout.weaponPanel, joystickLayout.weaponPanel})
+    if (tool) tool->Clear();
   for (const Ref<CanvasGroup>& group :
        {mainGroup, pauseGroup, captionGroup, consoleToggledGroup, panelAGroup, sidePanelGroup})
     if (group) group->SetAlpha(0);
   for (WeaponHudPanel& panel : Alive(itemSlotPanels)) panel.Clear();
   if (gadgetPanel) gadgetPanel->Clear();
+  if (gadgetIconParent) gadgetIconParent->gameObject->SetActive(false);
 
   PlayerCharacter::StationEntered.AddListener(Bind<&HudManager::ShowPlayerName>(this));
   if (timedEffectHost)
@@ -122,6 +116,8 @@ void HudManager::Start() {
   SaveNotices::Added.AddListener(Bind<&HudManager::ShowSaveNotices>(this));
   OnHudVisibilityChanged();
   ShowPanelB(0.15f);
+  const auto player = PlayerCharacter::Instance();
+  if (player && player->runMode) ShowCaptionGroupSlow();  // he was there first
   ShowPlayerName();
 }
 
@@ -155,22 +151,12 @@ void HudManager::Update() {
   if (CheatCommands::hudHidden) mainGroup->SetAlpha(0);
   UpdateAspect();
   UpdateCounter();
-  if (IsInputBlocked()) return;
   HandleInput();
-  UpdateInputLayout();
+  if (!IsInputBlocked()) UpdateInputLayout();
 }
 
 void HudManager::LateUpdate() {
   if (!IsInputBlocked()) UpdateStatusWidgets();
-}
-
-bool HudManager::IsInputBlocked() {
-  const auto hud = Instance();
-  const auto loader = SceneLoader::Instance();
-  return !LevelManager::Instance() || (loader && loader->isLoading) ||
-         InputManager::IsConsoleOpen() || PostProcessFeedbackDriver::IsTransitioning() ||
-         FirstEncounterTracker::PanelState() ||
-         (hud && hud->blockingPage && hud->blockingPage->IsCurrent());
 }
 
 void HudManager::UpdateAspect() {
@@ -186,82 +172,6 @@ void HudManager::UpdateCounter() {
   if (!player || player->keyCount == lastCounter_) return;
   lastCounter_ = player->keyCount;
   if (counterText) counterText->text = Text(lastCounter_);
-  if (counterLabel)
-    counterLabel->text = Format(Localizer::Translate("Keys: {0}", kTexts), lastCounter_);
-}
-
-void HudManager::HandleInput() {
-  using enum InputActionId;
-  if (TogglePauseOverlay() || ToggleScrollMenu()) return;
-  if (!MenuScreenSet::IsMenuOpen()) {
-    const auto menu = MenuScreenSet::Instance();
-    // Whose controller is gone, perhaps since its battery is empty, can't defend himself.
-    const bool isHelpless =
-        currentLayout_ == &joystickLayout && !InputManager::Player()->LastActiveController();
-    if (menu && hudPage.IsCurrent() && (isHelpless || InputManager::GetButtonDown(Pause)) &&
-        !MenuScreenSet::IsGameplayBlocked())
-      menu->OpenPage();
-  } else if (!IMenuPage::Current()->IsSelectionLocked() && InputManager::GetButtonDown(Back)) {
-    MenuScreenSet::BackCurrent();
-  }
-}
-
-bool HudManager::TogglePauseOverlay() {
-  using enum InputActionId;
-  if (!CanTogglePauseOverlay() || ScrollMenuScreen::IsOpen()) return false;
-  const bool isPressed = InputManager::GetButtonDown(Overview) ||
-                         (pauseOverlayOpen && InputManager::GetButtonDown(Back));
-  if (!isPressed) return false;
-  if (!pauseOverlayOpen) {
-    SetMenuInputBlocking();
-    return false;
-  }
-  SoundEventManager::PostEvent("Overview_Close");
-  pausePage.Close();
-  pauseGroup->blocksRaycasts = false;
-  return true;
-}
-
-bool HudManager::CanTogglePauseOverlay() {
-  const auto flow = RunFlowController::Instance();
-  const auto player = PlayerCharacter::Instance();
-  const auto loader = SceneLoader::Instance();
-  return !LevelManager::Instance()->levelCleared && !(flow && flow->IsActive()) && player &&
-         !player->viewLocked && !MenuScreenSet::IsMenuOpen() && !(loader && loader->isLoading);
-}
-
-bool HudManager::ToggleScrollMenu() {
-  using enum InputActionId;
-  const auto screen = ScrollMenuScreen::Instance();
-  if (!screen || !CanToggleScrollMenu() || !InputManager::GetButtonDown(Equipment)) return false;
-  if (!ScrollMenuScreen::IsOpen()) {
-    screen->OpenPage();
-    return false;
-  }
-  for (const InputActionId own : {NavigateUp, NavigateDown, NavigateLeft, NavigateRight})
-    if (InputManager::GetButtonDown(own)) return false;
-  screen->Back();
-  return true;
-}
-
-bool HudManager::CanToggleScrollMenu() const {
-  if (!CanTogglePauseOverlay() || pauseOverlayOpen) return false;
-  constexpr double kAfterTerminal = 0.5;  // seconds; its signs are entered with the same buttons
-  const bool isAtTerminal =
-      Time::unscaledTime - ScriptedSequenceController::LastEngageTime() < kAfterTerminal;
-  const auto player = PlayerCharacter::Instance();
-  return player->runMode && !player->IsDead() && !isAtTerminal;
-}
-
-void HudManager::SetMenuInputBlocking() {
-  if (PresentationSequencer::IsTeaching()) FirstEncounterTracker::MarkSeen("Overview");
-  const auto player = PlayerCharacter::Instance();
-  if (hudPage.IsCurrent() && player) player->SetMenuOpen(true);
-  SoundEventManager::PostEvent("Overview_Open");
-  pausePage.Open();
-  pauseGroup->blocksRaycasts = true;
-  if (pauseInfoGrid) pauseInfoGrid->Build();
-  if (const auto map = MapViewCamera::Instance()) map->ClearPicked();
 }
 
 // ---- By controller -----------------------------------------------------------------------------
@@ -328,8 +238,9 @@ void HudManager::UpdateStatusWidgets() {
 void HudManager::ShowLocalizedNotice(float value) {
   const auto hud = Instance();
   if (hud)
-    hud->SpawnUiElement(Format(Localizer::Translate("+{0}", kTexts), std::nearbyint(value)), false,
-                        kNoticeTime, true);
+    hud->SpawnUiElement(
+        Format(Localizer::Translate("+{0}", kTexts), TextFormat::ShownHealth(value)), false,
+        kNoticeTime, true);
 }
 
 Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, float lifetime,
@@ -428,11 +339,13 @@ void HudManager::AddGadgetIcon(Ref<ContentDefinition> gadget) {
   const auto icon = Instantiate(gadgetIconPrefab, gadgetIconParent);
   icon->sprite = dynamic_cast<Sprite*>(gadget->Icon().Get());
   gadgetIcons_[gadget] = icon;
+  gadgetIconParent->gameObject->SetActive(true);
 }
 
 void HudManager::RemoveGadgetIcon(Ref<ContentDefinition> gadget) {
   const auto found = gadgetIcons_.extract(gadget);
   if (found && found.mapped()) Destroy(Ref<GameObject>(found.mapped()->gameObject));
+  gadgetIconParent->gameObject->SetActive(!gadgetIcons_.empty());
 }
 
 }  // namespace halvorn

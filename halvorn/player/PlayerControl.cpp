@@ -14,6 +14,7 @@
 #include "halvorn/effects/NoiseRings.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/pages/MenuPage.h"
@@ -69,12 +70,14 @@ void PlayerCharacter::EnterRun() {
   SetTool(characterDefinition->movementModifier);
   motor->SetProfileActive(PlayerState::kBase, false);
   if (const auto hud = HudManager::Instance()) hud->ShowCaptionGroupSlow();
+  if (const auto marks = OffscreenIndicatorManager::Instance()) marks->UseInsetLayout();
   if (std::exchange(rerollStandsRequested, false)) RerollStands();
 }
 
 void PlayerCharacter::EnterBase() {
   motor->Controller()->stepOffset = GameSettings::Instance()->baseModeStepOffset;
   if (const auto hud = HudManager::Instance()) hud->ClearCaptionGroup();
+  if (const auto marks = OffscreenIndicatorManager::Instance()) marks->UseFullLayout();
   motor->SetProfileActive(PlayerState::kBase, true);
   RebuildItemSlots();
   for (const auto& slot : GetOwnSequence()) slot->SpawnHeldModel();

@@ -12,6 +12,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -151,7 +152,10 @@ Ref<WeaponController> PlayerCharacter::AddCarriedItem(Ref<StatModifierDefinition
   holder->EquipSecondary(gadget);
   carriedItems.push_back(holder);
   gadget->Apply();
-  if (const auto hud = HudManager::Instance()) hud->RefreshItemSlots();
+  if (const auto hud = HudManager::Instance()) {
+    hud->AddGadgetIcon(gadget);
+    hud->RefreshItemSlots();
+  }
   return holder;
 }
 
@@ -162,12 +166,18 @@ void PlayerCharacter::RemoveCarriedItem(Ref<StatModifierDefinition> gadget) {
   Destroy(*found);
   carriedItems.erase(found);
   gadget->Remove();
-  if (const auto hud = HudManager::Instance()) hud->RefreshItemSlots();
+  if (const auto hud = HudManager::Instance()) {
+    if (!SequenceContains(gadget)) hud->RemoveGadgetIcon(gadget);
+    hud->RefreshItemSlots();
+  }
 }
 
 void PlayerCharacter::DropCarriedItems() {
+  const auto hud = HudManager::Instance();
   for (WeaponController& holder : Alive(carriedItems)) {
-    if (const auto gadget = holder.HeldGadget()) gadget->Remove();
+    const auto gadget = holder.HeldGadget();
+    if (gadget) gadget->Remove();
+    if (gadget && hud) hud->RemoveGadgetIcon(gadget);
     Destroy(&holder);
   }
   carriedItems.clear();
@@ -177,6 +187,10 @@ void PlayerCharacter::DropCarriedItems() {
 void PlayerCharacter::SetTool(Ref<PlayerModifierAsset> modifier) {
   if (toolHolder) toolHolder->heldItem = modifier;
   if (modifier) modifier->ApplyToPlayer();
+  const auto hud = HudManager::Instance();
+  if (!hud) return;
+  (InputManager::IsUsingJoystick() ? hud->joystickLayout : hud->keyboardLayout).Activate();
+  hud->ResetCounter();
 }
 
 // ---- From level to level -----------------------------------------------------------------------

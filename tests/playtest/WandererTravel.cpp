@@ -33,7 +33,7 @@ bool IsKey(const AnimatedSwitchable& thing) {
   return dynamic_cast<const TimedTargetToggler*>(&thing);
 }
 
-bool IsHealth(const AnimatedSwitchable& thing) { return NameOf(thing) == "Health"; }
+bool IsHealth(const AnimatedSwitchable& thing) { return NameOf(thing) == "Half sun"; }
 
 /// Also those that sleep.
 std::vector<Ref<AnimatedSwitchable>> ThingsToUse() {

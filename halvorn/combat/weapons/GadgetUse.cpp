@@ -70,7 +70,7 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const auto hud = HudManager::Instance();
   if (gadget.runsHudEffect && hud && hud->timedEffectHost)
-    hud->timedEffectHost->Run(&gadget, Mathf::RoundToInt(gadget.hudEffectTime));
+    hud->timedEffectHost->Run(&gadget, gadget.hudEffectTime);
 
   const Transform& eye = *player.cameraRig->transform;
   const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({eye.Position(), eye.Forward()},

@@ -89,15 +89,20 @@ void WeaponController::RefreshHud() {
   hudPanel->ShowFull();
   hudPanel->SetNameText(heldItem->ShortName());
   hudPanel->SetIcon(heldItem->Icon());
-  if (weapon) return ShowWeaponOnHud(*weapon);
+  if (weapon) {
+    hudPanel->HideSlide();
+    return ShowWeaponOnHud(*weapon);
+  }
   if (const auto gadget = HeldGadget(); gadget && !gadget->statFlag)
     return ShowGadgetOnHud(*gadget);
   hudPanel->SwitchToLayout1();
   hudPanel->SetPercentText(1);
-  hudPanel->HideSlideAndClearValue();  // it works by itself
+  hudPanel->SetMarkerActive(false);
+  hudPanel->SlideIn();  // it works by itself
 }
 
 void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
+  hudPanel->HideSlide();
   hudPanel->SetMarkerActive(false);
   placedGadget_ ? hudPanel->SwitchToLayout2() : hudPanel->SwitchToLayout1();
   if (gadget.rechargeTime > 0) {

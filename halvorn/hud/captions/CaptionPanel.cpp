@@ -16,7 +16,7 @@ namespace halvorn {
 DESCRIBE(CaptionPanel, FIELDS(canvasGroup, textPrefab, keyPrefab, target, beatDelay))
 
 void CaptionPanel::Start() {
-  homePosition_ = transform->LocalPosition();
+  homePosition_ = RectTransform::Of(*this)->AnchoredPosition();
   FirstEncounterTracker::KeySeen.AddListener(Bind<&CaptionPanel::OnKeySeen>(this));
 }
 
@@ -77,6 +77,8 @@ void CaptionPanel::Restore() { canvasGroup->SetAlpha(wasVisible_); }
 void CaptionPanel::SnapToTarget() {
   if (target) transform->SetPosition(target->Position());
 }
-void CaptionPanel::RestorePosition() { transform->SetLocalPosition(homePosition_); }
+void CaptionPanel::RestorePosition() {
+  RectTransform::Of(*this)->SetAnchoredPosition(homePosition_);
+}
 
 }  // namespace halvorn

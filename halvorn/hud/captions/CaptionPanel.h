@@ -49,7 +49,7 @@ class CaptionPanel : public Behaviour {
   std::vector<Ref<BindingGlyph>> keys_;
   std::string waitKey_;  ///< of the line
   float shownTime_ = 0;  ///< seconds
-  Vector3 homePosition_;
+  Vector2 homePosition_;
   bool wasVisible_ = false;
 
   TYPE(CaptionPanel, Behaviour)

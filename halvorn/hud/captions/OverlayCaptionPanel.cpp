@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -12,25 +13,32 @@
 #include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/start/PauseController.h"
 
 namespace halvorn {
 
 RECORD(OverlayEntry, key, root, picture)
 DESCRIBE(OverlayCaptionPanel,
-         FIELDS(mainGroup, panel, openGroup, titleText, lineText, captionPanel, overlays,
+         FIELDS(mainGroup, panel, frame, openGroup, titleText, lineText, captionPanel, overlays,
                 overlayRoot, overlayPicture, backdropGroup, coverGroup, noiseImage, coverAlpha,
-                labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, pausedGroup,
-                coveredGroup),
+                labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, alternateAnchor,
+                pausedGroup, coveredGroup),
          FIELDS(plainMode, voiceSource, openSoundSource, openSoundVolume, easeType, fadeTime,
-                openTime, openHold, minLineTime, charTime))
+                openTime, fastClose, openHold, minLineTime, charTime))
 
 constexpr float kNoiseInterval = 0.075f;  // seconds
 constexpr int kWholeText = 99999;
+
+static void LogIfAsked(std::string_view what, std::string_view name = {}) {
+  if (GameSettings::Debug().logCaptions) Log::Info(Text("Captions: ", what, name));
+}
 
 static void SetAlpha(const Ref<CanvasGroup>& group, float alpha) {
   if (group) group->SetAlpha(alpha);
@@ -38,7 +46,11 @@ static void SetAlpha(const Ref<CanvasGroup>& group, float alpha) {
 
 void OverlayCaptionPanel::Awake() {
   SingletonBehaviour::Awake();
-  if (panel) fullSize_ = panel->SizeDelta();
+  if (panel) fullSize_ = panel->Size();
+  height_ = fullSize_.y;
+  if (panel && lineText) lineEdges_ = height_ - RectTransform::Of(*lineText)->Height();
+  Localizer::LanguageChanged.AddListener(Bind<&OverlayCaptionPanel::Translate>(this),
+                                         {.alwaysActive = true});
   ResetPanels();
 }
 
@@ -88,6 +100,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
     auto& seen = saves->profile.seenEncounterNames;
     if (!std::ranges::count(seen, next->Name())) seen.push_back(next->Name());
   }
+  LogIfAsked("shows ", next->Name());
   instantOpen_ = pausesGame_;
   ClearTexts();
   sequence = next;
@@ -100,7 +113,9 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   if (openSoundSource && !plainMode) StartCoroutine(FadeOpenSound());
   Enter(Stage::Delay);
   PrepareLine();
-  ApplyLayout(pauseGame);
+  pauseGame              ? ApplyPausedLayout()
+  : MenuPage::IsAtRoot() ? ApplyNormalLayout()
+                         : ApplyAlternateLayout();
   if (!pauseGame) return;
   pausesGame_ = true;
   if (const auto pause = PauseController::Instance()) pause->AddPauser(this);
@@ -146,8 +161,8 @@ void OverlayCaptionPanel::Update() {
       if (MayGoOn(*CurrentLine())) NextLine();
       return;
     case Stage::Closing:
-      SetOpenness(openTime > 0 ? 1 - timer_ / openTime : 0);
-      if (timer_ >= openTime) Close();
+      SetOpenness(openTime > 0 ? 1 - timer_ / CloseDuration() : 0);
+      if (timer_ >= CloseDuration()) Close();
       return;
   }
 }
@@ -192,9 +207,10 @@ bool OverlayCaptionPanel::IsHurried(const CaptionLine& line) const {
 void OverlayCaptionPanel::ReadInput() {
   const CaptionLine* line = CurrentLine();
   if (!line || stage_ == Stage::Closing || !IsHurried(*line)) return;
+  LogIfAsked("hurried at ", line->text);
   if (stage_ != Stage::Waiting) return ShowWholeLine();
   if (voiceSource) voiceSource->Stop();
-  NextLine();
+  if (IsDone(*line)) NextLine();
 }
 
 void OverlayCaptionPanel::ShowWholeLine() {
@@ -249,6 +265,7 @@ void OverlayCaptionPanel::StartLine() {
   if (line->voice && voiceSource) {
     voiceSource->Stop();
     voiceSource->clip = line->voice;
+    LogIfAsked("speaks ", line->voice->Name());
     voiceSource->Play();
   }
   Enter(Stage::Typing);
@@ -286,13 +303,17 @@ void OverlayCaptionPanel::FinishTyping() {
   CurrentLine()->MarkSecondKeySeen();
 }
 
-bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {
+/// The player has done what it asks for.
+bool OverlayCaptionPanel::IsDone(const CaptionLine& line) const {
   const auto tracker = FirstEncounterTracker::Instance();
-  const bool isDone = plainMode || line.waitKey.empty() || !tracker ||
-                      std::ranges::count(tracker->markedKeys, line.waitKey);
+  return plainMode || line.waitKey.empty() || !tracker ||
+         std::ranges::count(tracker->markedKeys, line.waitKey);
+}
+
+bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {
   const bool speaks =
       voiceSource && voiceSource->isPlaying() && !CheatCommands::captionsIgnoreVoice;
-  return isDone && !speaks && timer_ > minLineTime * line.StayOrDefault();
+  return IsDone(line) && !speaks && timer_ > minLineTime * line.StayOrDefault();
 }
 
 void OverlayCaptionPanel::NextLine() {
@@ -315,6 +336,7 @@ void OverlayCaptionPanel::Close() {
   StopPausing();
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
   if (!endKey.empty()) FirstEncounterTracker::MarkSeen(endKey);
+  if (const auto told = std::exchange(onClosed, {})) told();
 }
 
 /// Waits while a menu covers the panel.
@@ -338,16 +360,68 @@ void OverlayCaptionPanel::SetOpenness(float openness) {
   if (panel) panel->SetSizeDelta({fullSize_.x, height});
 }
 
-void OverlayCaptionPanel::ApplyLayout(bool paused) {
-  SetAlpha(pausedGroup, paused ? 1 : 0);
-  SetAlpha(coveredGroup, paused ? 0 : 1);
-  if (captionPanel) paused ? captionPanel->SnapToTarget() : captionPanel->RestorePosition();
-  const Ref<RectTransform>& anchor = paused ? pausedAnchor : normalAnchor;
+void OverlayCaptionPanel::ApplyNormalLayout() {
+  SetAlpha(pausedGroup, 0);
+  SetAlpha(coveredGroup, 1);
+  ApplyAnchor(normalAnchor);
+  if (captionPanel) captionPanel->RestorePosition();
+}
+
+void OverlayCaptionPanel::ApplyPausedLayout() {
+  SetAlpha(pausedGroup, 1);
+  SetAlpha(coveredGroup, 0);
+  ApplyAnchor(pausedAnchor);
+  if (captionPanel) captionPanel->SnapToTarget();
+}
+
+void OverlayCaptionPanel::ApplyAlternateLayout() {
+  SetAlpha(pausedGroup, 0);
+  ApplyAnchor(alternateAnchor);
+  if (captionPanel) captionPanel->RestorePosition();
+}
+
+void OverlayCaptionPanel::ApplyAnchor(const Ref<RectTransform>& anchor) {
   if (!anchor || !panel) return;
-  panel->SetAnchorMin(anchor->AnchorMin());
-  panel->SetAnchorMax(anchor->AnchorMax());
-  panel->SetPivot(anchor->Pivot());
-  panel->SetAnchoredPosition(anchor->AnchoredPosition());
+  for (const Ref<RectTransform>& placed : {panel, frame}) {
+    if (!placed) continue;
+    placed->SetAnchorMin(anchor->AnchorMin());
+    placed->SetAnchorMax(anchor->AnchorMax());
+    placed->SetPivot(anchor->Pivot());
+    placed->SetAnchoredPosition(anchor->AnchoredPosition());
+    placed->SetSize(Axis::Horizontal, anchor->Width());
+  }
+  fullSize_ = {anchor->Width(), sequence ? HeightFor(*sequence) : height_};
+  if (openGroup) RectTransform::Of(*openGroup)->SetSize(Axis::Vertical, fullSize_.y);
+  if (frame) frame->SetSize(Axis::Vertical, fullSize_.y);
+  anchor->SetSize(Axis::Vertical, fullSize_.y);
+}
+
+float OverlayCaptionPanel::Top() const {
+  constexpr float kOnIt = 92;  // its keys, or a line's box
+  const CaptionLine* line = CurrentLine();
+  const bool hasMore = line && (line->HasPrompts() || (line->HasLabel() && !plainMode));
+  return (panel ? panel->AnchoredPosition().y : 0) + fullSize_.y + (hasMore ? kOnIt : 0);
+}
+
+/// High enough for the longest line.
+float OverlayCaptionPanel::HeightFor(const CaptionSequence& told) const {
+  float height = height_;
+  if (!lineText) return height;
+  const std::string shown = std::exchange(lineText->text, {});
+  for (int line = 0; line < static_cast<int>(told.lines.size()); ++line) {
+    lineText->text = told.GetLineText(line);
+    height = Mathf::Max(height, lineText->PreferredSize().y + lineEdges_);
+  }
+  lineText->text = shown;
+  return height;
+}
+
+/// What is told just now is told on in the new language.
+void OverlayCaptionPanel::Translate() {
+  if (!sequence) return;
+  if (titleText) titleText->text = sequence->GetTitle();
+  if (lineText && CurrentLine() && !lineText->text.empty())
+    lineText->text = sequence->GetLineText(line_);
 }
 
 }  // namespace halvorn

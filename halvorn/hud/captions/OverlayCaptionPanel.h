@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Delegate.h"
 #include "engine/base/Random.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
@@ -37,6 +38,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
  public:
   Ref<CanvasGroup> mainGroup;
   Ref<RectTransform> panel;    ///< grows to its full height
+  Ref<RectTransform> frame;    ///< is there already, with what hangs on it; may be none
   Ref<CanvasGroup> openGroup;  ///< seen as far as it has grown
   Ref<Label> titleText, lineText;
   Ref<CaptionPanel> captionPanel;  ///< keys that a line is about
@@ -48,7 +50,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Ref<CanvasGroup> backdropGroup;  ///< in his place for all others
   Ref<CanvasGroup> coverGroup;
   Ref<RawImage> noiseImage;
-  float coverAlpha = 0;  ///< of the noise that stays
+  float coverAlpha = 0.8f;  ///< of the noise that stays
 
   // A line's own box.
   Ref<CanvasGroup> labelGroup;
@@ -56,9 +58,10 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Ref<Image> lineImage;
   Ref<Sprite> queuedImage;  ///< for the next line that asks for it
 
-  Ref<RectTransform> normalAnchor, pausedAnchor;  ///< where it stands, and while the game waits
-  Ref<CanvasGroup> pausedGroup;                   ///< seen while the game waits
-  Ref<CanvasGroup> coveredGroup;                  ///< seen while it doesn't; may be none
+  // Where it stands, as wide as they are: usually, while the game waits, and over an open page.
+  Ref<RectTransform> normalAnchor, pausedAnchor, alternateAnchor;
+  Ref<CanvasGroup> pausedGroup;   ///< seen while the game waits
+  Ref<CanvasGroup> coveredGroup;  ///< seen while it doesn't; may be none
 
   bool plainMode = false;  ///< lines wait for nothing that the player should do, and have no box
   Ref<AudioSource> voiceSource;
@@ -69,11 +72,13 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   // Seconds.
   float fadeTime = 2.5f;     ///< of the noise and of the sound
   float openTime = 0.35f;    ///< that it takes to open and to close
-  float openHold = 0.4f;     ///< from then to the first line
+  bool fastClose = false;    ///< to close it takes less than half of that
+  float openHold = 1;        ///< from then to the first line
   float minLineTime = 2.5f;  ///< a line stays when it stands
   float charTime = 0.015f;   ///< for each character; ten times that after a pause in the sentence
 
   Ref<CaptionSequence> sequence;  ///< what it shows
+  Delegate<void()> onClosed;      ///< called once, when that is over
 
   /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
   void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);
@@ -81,8 +86,13 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool PausesGame() const { return pausesGame_; }
   const CaptionLine* CurrentLine() const;  ///< null for none
   float CharacterTime() const;
+  float Top() const;  ///< canvas units from below, with what stands on it
   /// The player has done something that a line may be about.
   void ReportKey(std::string_view key);
+  float CloseDuration() const { return fastClose ? 0.4f * openTime : openTime; }
+  void ApplyNormalLayout();
+  void ApplyPausedLayout();
+  void ApplyAlternateLayout();
   /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
   void NextLine();
@@ -108,10 +118,13 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void Type();
   void TypeLetter();
   void FinishTyping();
+  bool IsDone(const CaptionLine& line) const;
   bool MayGoOn(const CaptionLine& line) const;
   void Close();
   void SetOpenness(float openness);
-  void ApplyLayout(bool paused);
+  void ApplyAnchor(const Ref<RectTransform>& anchor);
+  float HeightFor(const CaptionSequence& told) const;
+  void Translate();
   Routine FadeOpenSound();
 
   Stage stage_ = Stage::Delay;
@@ -124,6 +137,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   std::vector<std::string> reportedKeys_;  ///< in this frame
   Ref<CaptionSequence> queued_;
   Vector2 fullSize_;
+  float height_ = 0;     ///< canvas units of the panel, for short lines
+  float lineEdges_ = 0;  ///< the part of it that no line takes
   RandomStream looks_;
 
   TYPE(OverlayCaptionPanel, SingletonBehaviour<OverlayCaptionPanel>)

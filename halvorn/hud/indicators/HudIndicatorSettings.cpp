@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -13,9 +14,10 @@ namespace halvorn {
 ENUM(IndicatorBoxStyle, Corners, Diagonals, Frame)
 ENUM(OnScreenMarkers, Never, KindOne, KindOneOrCovered, Always)
 DESCRIBE(HudIndicatorSettings,
-         FIELDS(compassBaseScale, arrowsFromView, heightThreshold, edgeBaseScale, ellipseSize,
-                ellipseCentreOffset, ellipseExponent, onScreenMarkerLevel, distanceScaling,
-                scaleDistance, minScale, reshownAlpha),
+         FIELDS(compassBaseScale, arrowsFromView, heightThreshold, edgeBaseScale, insetEllipseSize,
+                fullEllipseSize, ellipseCentreOffset, ellipseExponent, frameSprite,
+                onScreenMarkerLevel, distanceScaling, scaleDistance, minScale, fadeDistance,
+                farAlpha, reshownAlpha),
          FIELDS(hideInActiveState, engagedColours, idleColours, normalEffectColour,
                 engagedEffectColour, idleColour, logOccluders, drawBoxes, boxStyle,
                 maxBracketLength, boundsScale, mutedBoundsScale, extentSmoothing,

@@ -6,6 +6,7 @@
 
 namespace engine {
 class Component;
+class Sprite;
 }  // namespace engine
 
 namespace halvorn {
@@ -42,15 +43,19 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
 
   // The edge: an ellipse, in parts of the picture.
   float edgeBaseScale = 0;
-  Vector2 ellipseSize{0.8f, 0.7f};
-  Vector2 ellipseCentreOffset;  ///< from the middle of the picture
-  float ellipseExponent = 2;    ///< 2 is round, more is squarer
+  Vector2 insetEllipseSize{0.8f, 0.7f};   ///< in a level
+  Vector2 fullEllipseSize{0.98f, 0.94f};  ///< at the base
+  Vector2 ellipseCentreOffset;            ///< of the inset one, from the middle of the picture
+  float ellipseExponent = 2;              ///< 2 is round, more is squarer
+  Ref<Sprite> frameSprite;                ///< drawn along the inset one while it is widened
 
   // Markers.
   OnScreenMarkers onScreenMarkerLevel = OnScreenMarkers::Always;
   bool distanceScaling = true;
   float scaleDistance = 10;  ///< metres at which a marker is as large as it is
   float minScale = 0.3f;
+  float fadeDistance = 100;  ///< metres at which what fights nobody is faintest
+  float farAlpha = 0.4f;     ///< there
   float reshownAlpha = 0.15f;
   bool hideInActiveState = true;  ///< none while the player is out of play
   bool engagedColours = true, idleColours = true;

@@ -1,12 +1,13 @@
 #include "halvorn/hud/indicators/IndicatorElement.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 
 namespace halvorn {
 
-DESCRIBE(IndicatorElement, FIELDS(icon, disc, aboveArrow, belowArrow, effects))
+DESCRIBE(IndicatorElement, FIELDS(icon, disc, aboveArrow, belowArrow, effects, group))
 
 constexpr Color kUnseen{1, 1, 1, 0};
 constexpr float kDiscAlpha = 0.86f;  // of the icon's

@@ -7,6 +7,7 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class CanvasGroup;
 class Graphic;
 class Image;
 class Shadow;
@@ -21,6 +22,7 @@ class IndicatorElement : public Behaviour {
   Ref<Graphic> disc;  ///< behind the icon, seen as well as it is
   Ref<Graphic> aboveArrow, belowArrow;
   std::vector<Ref<Shadow>> effects;  ///< the rim, in a colour of its own
+  Ref<CanvasGroup> group;            ///< fades it with the distance; may be none
 
   void Hide();
   /// With that part of its opacity, if it was hidden.

@@ -1,5 +1,6 @@
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Log.h"
@@ -7,8 +8,10 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/GameObject.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/Layers.h"
@@ -40,35 +43,70 @@ Vector2 IndicatorEllipse::BorderTowards(Vector3 point) const {
   return reach > 0 ? centre + way / reach : centre - Vector2(0, size.y / 2);
 }
 
-/// What lies in between changes slowly.
-bool OffscreenIndicatorEntry::IsCovered(const IndicatorView& view, Vector3 point) {
-  if (Time::time < nextLook_) return covered_;
+bool OffscreenIndicatorEntry::IsCovered(const IndicatorView& view, Vector3 point,
+                                        Sight& sight) const {
+  if (Time::time < sight.nextLook) return sight.covered;
   constexpr float kInterval = 0.2f;  // seconds
-  nextLook_ = Time::time + kInterval;
+  sight.nextLook = Time::time + kInterval;
   const RaycastHit hit =
       Physics::Linecast(view.camera->transform->Position(), point, view.occlusionMask);
-  covered_ = bool(hit);
+  sight.covered = bool(hit);
   if (hit && HudIndicatorSettings::Instance()->logOccluders)
     Log::Info(Text(target->Name(), " is covered by ", hit.collider->Name()));
-  return covered_;
+  return sight.covered;
 }
 
 bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2& place) {
+  const auto settings = HudIndicatorSettings::Instance();
   const Vector3 point = target->MarkerTransform()->Position();
   const Vector3 seen = view.camera->WorldToViewportPoint(point);
   const bool isInside = view.ellipse.Contains(seen);
-  if (isInside) {
-    const OnScreenMarkers level = HudIndicatorSettings::Instance()->onScreenMarkerLevel;
-    if (level == OnScreenMarkers::Never || target->markerKind == MarkerKind::OnlyOutside)
-      return false;
-    const bool isKept = level == OnScreenMarkers::Always ||
-                        target->markerKind == MarkerKind::KeptInView ||
-                        (level == OnScreenMarkers::KindOneOrCovered && IsCovered(view, point));
-    if (!isKept) return false;
-  }
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : view.ellipse.BorderTowards(seen);
-  place = Vector2::Scale(spot - Vector2(0, 0.5f), view.area);
-  return true;
+  const Vector2 aside = KeepOff(view, spot);
+  constexpr float kPace = 12;  // a second, of what is left of the way
+  aside_ =
+      presence_ == 0 ? aside : Vector2::Lerp(aside_, aside, 1 - std::exp(-kPace * Time::deltaTime));
+  place = Vector2::Scale(spot - Vector2(0, 0.5f), view.area) + aside_;
+
+  const OnScreenMarkers level = settings->onScreenMarkerLevel;
+  if (target->markerKind == MarkerKind::OnlyOutside) return !isInside;
+  if (level == OnScreenMarkers::Never) return false;
+  return !isInside || level == OnScreenMarkers::Always ||
+         target->markerKind == MarkerKind::KeptInView ||
+         (level == OnScreenMarkers::KindOneOrCovered && IsCovered(view, point, sight_));
+}
+
+/// The parts of a way, 0 at its beginning and 1 at its end, between which it is in a rectangle.
+static std::pair<float, float> Crossing(Vector2 from, Vector2 way, const Rect& rect) {
+  float enters = -Mathf::kInfinity, leaves = Mathf::kInfinity;
+  const auto cut = [&](float start, float step, float low, float high) {
+    if (std::abs(step) < 1e-5f) {
+      if (start < low || start > high) leaves = -Mathf::kInfinity;
+      return;
+    }
+    const float a = (low - start) / step, b = (high - start) / step;
+    enters = std::max(enters, std::min(a, b));
+    leaves = std::min(leaves, std::max(a, b));
+  };
+  cut(from.x, way.x, rect.x, rect.Max().x);
+  cut(from.y, way.y, rect.y, rect.Max().y);
+  return {enters, leaves};
+}
+
+/// How far a mark has to stand off a spot: towards the middle from whatever is to be read there,
+/// and away from the crosshair. In canvas units.
+Vector2 OffscreenIndicatorEntry::KeepOff(const IndicatorView& view, Vector2 spot) const {
+  const Vector2 middle(0.5f, 0.5f), way = spot - middle;
+  float reach = 1;
+  for (const Rect& rect : view.taken) {
+    const auto [enters, leaves] = Crossing(middle, way, rect);
+    if (enters > 0 && enters < reach && leaves > reach) reach = enters;
+  }
+  const Vector2 whole = Vector2::Scale(way, view.area);
+  Vector2 kept = whole * reach;
+  if (const float distance = kept.Magnitude(); distance < view.crosshairRadius)
+    kept = (distance == 0 ? Vector2::Up : kept / distance) * view.crosshairRadius;
+  return kept - whole;
 }
 
 Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) const {
@@ -101,12 +139,19 @@ void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
 
 // ---- How it looks ------------------------------------------------------------------------------
 
+bool OffscreenIndicatorEntry::Fade(bool shown) {
+  constexpr float kTime = 0.2f;  // seconds
+  presence_ = Mathf::MoveTowards(presence_, shown ? 1 : 0, Time::deltaTime / kTime);
+  return presence_ > 0;
+}
+
 void OffscreenIndicatorEntry::ShowAt(Vector2 place) {
   element->gameObject->SetActive(true);
   RectTransform::Of(*element)->SetAnchoredPosition(place);
   UpdateScale();
   UpdateColour();
   element->Show(HudIndicatorSettings::Instance()->reshownAlpha);
+  if (element->group) element->group->SetAlpha(presence_ * Strength());
 }
 
 void OffscreenIndicatorEntry::Hide() {
@@ -115,13 +160,23 @@ void OffscreenIndicatorEntry::Hide() {
   element->gameObject->SetActive(false);
 }
 
+float OffscreenIndicatorEntry::Distance() const {
+  return Vector3::Distance(target->transform->Position(),
+                           PlayerCharacter::Instance()->transform->Position());
+}
+
+/// Near ones are told from far ones at a glance; whoever fights the player is always seen.
+float OffscreenIndicatorEntry::Strength() const {
+  const auto settings = HudIndicatorSettings::Instance();
+  if (target->IsFighting()) return 1;
+  return Mathf::Lerp(1, settings->farAlpha, Mathf::Clamp01(Distance() / settings->fadeDistance));
+}
+
 void OffscreenIndicatorEntry::UpdateScale() const {
   const auto settings = HudIndicatorSettings::Instance();
   float scale = settings->BaseScale();
   if (settings->distanceScaling) {
-    const float distance = Vector3::Distance(target->transform->Position(),
-                                             PlayerCharacter::Instance()->transform->Position());
-    const float near = settings->scaleDistance / Mathf::Max(distance, 0.001f);
+    const float near = settings->scaleDistance / Mathf::Max(Distance(), 0.001f);
     scale = Mathf::Max(Mathf::Min(near, scale), settings->minScale) *
             HudIndicatorSettings::ScaleFactor();
   }
@@ -141,48 +196,78 @@ void OffscreenIndicatorEntry::UpdateColour() const {
 
 // ---- Frames ------------------------------------------------------------------------------------
 
+/// Without any given, one frame goes round all that is seen of it.
+void OffscreenIndicatorEntry::GatherFramed() {
+  const bool isSame = given_ == target->renderers;
+  if (isSame && (!given_.empty() || Time::time < nextGathering_)) return;
+  constexpr float kInterval = 1;  // seconds; it may lose parts, or get some
+  nextGathering_ = Time::time + kInterval;
+  given_ = target->renderers;
+  if (!given_.empty()) {
+    framed_.clear();
+    for (std::size_t i = 0; i < given_.size(); ++i)
+      framed_.push_back({.parts = {given_[i]}, .anchor = target->GetAnchor(i)});
+    return;
+  }
+  framed_.resize(1);
+  framed_[0].parts.clear();
+  framed_[0].anchor = target->anchor ? target->anchor : target->MarkerTransform();
+  const Ref<Transform> root = target->body ? target->body->GetVisualRoot() : target->transform;
+  for (const Ref<Renderer>& part : root->GetComponentsInChildren<Renderer>())
+    if (dynamic_cast<MeshRenderer*>(part.Get()) || dynamic_cast<SkinnedMeshRenderer*>(part.Get()))
+      framed_[0].parts.push_back(part);
+}
+
 void OffscreenIndicatorEntry::DrawBoxes(const IndicatorView& view) {
   if (!HudIndicatorSettings::Instance()->drawBoxes || !view.lines) return;
-  const bool isMuted = !target->IsAlive() || !HudIndicatorSettings::HasColouredBoxes();
-  const float pulse =
-      target->pulse ? std::sin(Time::time * target->pulseFrequency) * target->pulseAmplitude : 0;
-  for (std::size_t i = 0; i < target->renderers.size(); ++i) {
-    const Ref<Renderer>& renderer = target->renderers[i];
-    if (!renderer) continue;
-    if (!view.ellipse.Contains(
-            view.camera->WorldToViewportPoint(renderer->transform->Position()))) {
-      extents_[renderer] = {};  // the next frame grows from a point
+  GatherFramed();
+  const bool isMuted =
+      !target->IsAlive() || !HudIndicatorSettings::HasColouredBoxes() || target->IsTargetActive();
+  if (target->pulse)
+    target->pulseValue = std::sin(Time::time * target->pulseFrequency) * target->pulseAmplitude;
+  for (Framed& framed : framed_) {
+    Bounds bounds;
+    int parts = 0;
+    for (const Renderer& part : Alive(framed.parts))
+      if (part.isActiveAndEnabled())
+        parts++ == 0 ? void(bounds = part.bounds()) : bounds.Encapsulate(part.bounds());
+    if (parts == 0 || !view.ellipse.Contains(view.camera->WorldToViewportPoint(bounds.center))) {
+      framed.extents = {};  // the next frame grows from a point
       continue;
     }
-    const bool isCovered = isMuted || IsCovered(view, target->GetAnchor(i)->Position());
-    DrawBox(view, *renderer, isCovered, target->boxSize + (isMuted ? 0 : pulse));
+    const Vector3 looked = framed.anchor ? framed.anchor->Position() : bounds.center;
+    const bool isCovered = !isMuted && IsCovered(view, looked, framed.sight);
+    DrawBox(view, framed, bounds, isMuted || isCovered,
+            target->boxSize + (isMuted ? 0 : target->pulseValue));
   }
 }
 
 /// In pixels from the lower left.
-Rect OffscreenIndicatorEntry::ScreenRectOfBounds(const Camera& camera, const Renderer& renderer,
-                                                 float scale) {
-  const Bounds bounds = renderer.bounds();
-  const Vector3 next = bounds.extents * scale;
-  Vector3& extents = extents_.try_emplace(Ref(&renderer), next).first->second;
-  extents = Vector3::Lerp(extents, next, HudIndicatorSettings::Instance()->extentSmoothing);
+Rect OffscreenIndicatorEntry::ScreenRectOfBounds(const Camera& camera, Framed& framed,
+                                                 const Bounds& bounds, float scale) {
+  Vector3& extents = framed.extents;
+  extents = Vector3::Lerp(extents, bounds.extents * scale,
+                          HudIndicatorSettings::Instance()->extentSmoothing);
   Vector2 least(Mathf::kInfinity, Mathf::kInfinity), most = -least;
   for (int corner = 0; corner < 8; ++corner) {
     const Vector3 sides(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
     const Vector3 at = camera.WorldToScreenPoint(bounds.center + Vector3::Scale(extents, sides));
+    if (at.z <= 0) return {};  // he stands in it
     least = {Mathf::Min(least.x, at.x), Mathf::Min(least.y, at.y)};
     most = {Mathf::Max(most.x, at.x), Mathf::Max(most.y, at.y)};
   }
   return {least, most - least};
 }
 
-void OffscreenIndicatorEntry::DrawBox(const IndicatorView& view, const Renderer& renderer,
-                                      bool muted, float size) {
+void OffscreenIndicatorEntry::DrawBox(const IndicatorView& view, Framed& framed,
+                                      const Bounds& bounds, bool muted, float size) const {
   const auto settings = HudIndicatorSettings::Instance();
   const StunnableBody* body = target->body.Get();
   const float scale = (muted ? settings->mutedBoundsScale : settings->boundsScale) * size;
-  const Rect rect = ScreenRectOfBounds(*view.camera, renderer, scale);
-  const Color colour = muted ? settings->mutedColour : settings->ColourForBody(body);
+  const Rect rect = ScreenRectOfBounds(*view.camera, framed, bounds, scale);
+  if (rect.width <= 0) return;
+  Color colour = muted ? settings->mutedColour : settings->ColourForBody(body);
+  colour.a *= Strength();
   const bool isThick = settings->DrawFullBox(body);
   const Vector2 screen(static_cast<float>(view.camera->pixelWidth()),
                        static_cast<float>(view.camera->pixelHeight()));

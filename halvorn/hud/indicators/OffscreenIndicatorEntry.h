@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_map>
+#include <vector>
 
 #include "engine/base/Shapes.h"
 #include "engine/base/Tracked.h"
@@ -11,6 +11,7 @@
 namespace engine {
 class Camera;
 class Renderer;
+class Transform;
 }  // namespace engine
 
 namespace halvorn {
@@ -43,9 +44,14 @@ struct IndicatorView {
   LayerMask occlusionMask = 0;
   Vector2 area;             ///< canvas units of what holds the marks
   float horizontalFov = 0;  ///< degrees
+  /// What marks keep off: lists and panels, as parts of the picture with room for a mark round
+  /// them.
+  std::vector<Rect> taken;
+  float crosshairRadius = 0;  ///< canvas units
 };
 
-/// A target that the HUD shows, and its mark.
+/// A target that the HUD shows, and its mark. Marks come and go within a moment, so that what runs
+/// from pillar to pillar doesn't make them flicker.
 class OffscreenIndicatorEntry : public Tracked {
  public:
   Ref<IndicatorElement> element;  ///< none until it is first needed
@@ -56,6 +62,8 @@ class OffscreenIndicatorEntry : public Tracked {
   /// left side of their area.
   bool FindPlaceAtEdge(const IndicatorView& view, Vector2& place);
   Vector2 PlaceOnCompass(const IndicatorView& view) const;
+  /// Brings the mark a frame nearer to being seen, or not. Whether there is anything to see.
+  bool Fade(bool shown);
   /// Puts the mark there, as large and in the colours that it should have now.
   void ShowAt(Vector2 place);
   void Hide();
@@ -65,15 +73,37 @@ class OffscreenIndicatorEntry : public Tracked {
   void DrawBoxes(const IndicatorView& view);
 
  private:
-  bool IsCovered(const IndicatorView& view, Vector3 point);
+  /// Whether something stands before a point. That changes slowly, so it isn't asked each frame.
+  struct Sight {
+    bool covered = false;
+    float nextLook = 0;  ///< game time
+  };
+  /// What one frame goes round.
+  struct Framed {
+    std::vector<Ref<Renderer>> parts;
+    Ref<Transform> anchor;
+    Vector3 extents{};  ///< of the frame, as it grows
+    Sight sight{};
+  };
+
+  bool IsCovered(const IndicatorView& view, Vector3 point, Sight& sight) const;
+  Vector2 KeepOff(const IndicatorView& view, Vector2 spot) const;
+  float Distance() const;
+  float Strength() const;
   void UpdateScale() const;
   void UpdateColour() const;
-  void DrawBox(const IndicatorView& view, const Renderer& renderer, bool muted, float size);
-  Rect ScreenRectOfBounds(const Camera& camera, const Renderer& renderer, float scale);
+  void GatherFramed();
+  void DrawBox(const IndicatorView& view, Framed& framed, const Bounds& bounds, bool muted,
+               float size) const;
+  static Rect ScreenRectOfBounds(const Camera& camera, Framed& framed, const Bounds& bounds,
+                                 float scale);
 
-  bool covered_ = false;
-  float nextLook_ = 0;                                        ///< game time
-  std::unordered_map<Ref<const Renderer>, Vector3> extents_;  ///< of the frames, as they grow
+  Sight sight_;
+  float presence_ = 0;                ///< 0 to 1
+  Vector2 aside_;                     ///< canvas units that the mark stands off its place
+  std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
+  std::vector<Framed> framed_;
+  float nextGathering_ = 0;  ///< game time
 };
 
 }  // namespace halvorn

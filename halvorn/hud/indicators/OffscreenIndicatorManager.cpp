@@ -1,9 +1,11 @@
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
@@ -24,8 +26,11 @@
 
 namespace halvorn {
 
-DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, elementPrefab,
-                                           iconBaseSize, mostShown, lastMachines, crosshairRadius))
+DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, elementPrefab, frame,
+                                           iconBaseSize, lastMachines, crosshairRadius, keptFree))
+
+constexpr float kPeak = 1.2f;    ///< of the ellipse while it pulses
+constexpr float kMarkRoom = 36;  ///< canvas units from the middle of a mark to its rim
 
 void OffscreenIndicatorManager::LateUpdate() {
   const IndicatorMode mode = HudIndicatorSettings::Mode();
@@ -33,9 +38,13 @@ void OffscreenIndicatorManager::LateUpdate() {
   if (mode == IndicatorMode::Off || !PlayerCharacter::Instance() || !*MainCameraHolder::MainCamera)
     return;
   FollowPlayer();
+  FindTakenPlaces();
   GatherTargets();
-  ShowMarks(View(mode), mode);
+  const IndicatorView view = View(mode);
+  DrawFrame(view.ellipse);
+  ShowMarks(view, mode);
   DropStaleEntries();
+  SortMarks();
 }
 
 // ---- The whole ---------------------------------------------------------------------------------
@@ -58,13 +67,54 @@ void OffscreenIndicatorManager::FollowPlayer() {
   fade_ = TweenUtility::FadeCanvasGroup(this, canvasGroup, 0.3f, isHidden ? 0 : 1);
 }
 
+void OffscreenIndicatorManager::UseFullLayout() { isInset_ = false; }
+void OffscreenIndicatorManager::UseInsetLayout() { isInset_ = true; }
+
 IndicatorEllipse OffscreenIndicatorManager::Ellipse() const {
   const auto settings = HudIndicatorSettings::Instance();
   constexpr float kMost = 0.96f;  // of the screen; they would leave it
-  const Vector2 size = settings->ellipseSize * scale_;
-  return {Vector2(0.5f, 0.5f) + settings->ellipseCentreOffset,
+  const Vector2 size = (isInset_ ? settings->insetEllipseSize : settings->fullEllipseSize) * scale_;
+  const Vector2 offset = isInset_ ? settings->ellipseCentreOffset : Vector2::Zero;
+  return {Vector2(0.5f, 0.5f) + offset,
           {std::min(size.x, kMost), std::min(size.y, kMost)},
           settings->ellipseExponent};
+}
+
+/// Seen while it widens.
+void OffscreenIndicatorManager::DrawFrame(const IndicatorEllipse& ellipse) const {
+  if (!frame) return;
+  const auto settings = HudIndicatorSettings::Instance();
+  frame->SetEnabled(isInset_ && scale_ > 1 && settings->frameSprite);
+  if (!frame->enabled()) return;
+  frame->sprite = settings->frameSprite;
+  const Color colour = settings->idleColour;
+  frame->color = colour.WithAlpha(colour.a * (scale_ - 1) / (kPeak - 1));
+  const Ref<RectTransform> rectangle = RectTransform::Of(*frame);
+  rectangle->SetAnchorMin(ellipse.centre - ellipse.size / 2);
+  rectangle->SetAnchorMax(ellipse.centre + ellipse.size / 2);
+}
+
+/// Panels and lists change slowly.
+void OffscreenIndicatorManager::FindTakenPlaces() {
+  constexpr double kInterval = 0.25;  // seconds
+  if (Time::unscaledTime < nextSurvey_) return;
+  nextSurvey_ = Time::unscaledTime + kInterval;
+  taken_.clear();
+  const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
+  for (const RectTransform& parent : Alive(keptFree)) {
+    if (!parent.gameObject->activeInHierarchy()) continue;
+    for (Transform* child : parent.Children()) {
+      const RectTransform* panel = RectTransform::Of(child);
+      const auto group = child->GetComponent<CanvasGroup>();
+      if (!panel || !child->gameObject->activeSelf() || (group && group->Alpha() == 0)) continue;
+      const auto corners = panel->WorldCorners();
+      const Vector2 size = Vector2(corners[2]) - Vector2(corners[0]);
+      if (size.x <= 0 || size.y <= 0) continue;
+      const float unit = size.y / panel->Height(), room = kMarkRoom * unit;  // pixels
+      taken_.push_back({(corners[0].x - room) / screen.x, (corners[0].y - room) / screen.y,
+                        (size.x + 2 * room) / screen.x, (size.y + 2 * room) / screen.y});
+    }
+  }
 }
 
 IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {
@@ -76,7 +126,9 @@ IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {
           Ellipse(),
           kSolidLayers,
           RectTransform::Of(*area)->Size(),
-          2 * std::atan(halfHeight * camera->aspect()) * Mathf::kRad2Deg};
+          2 * std::atan(halfHeight * camera->aspect()) * Mathf::kRad2Deg,
+          taken_,
+          crosshairRadius};
 }
 
 void OffscreenIndicatorManager::Pulse(float growTime, float holdTime, float shrinkTime) {
@@ -85,7 +137,6 @@ void OffscreenIndicatorManager::Pulse(float growTime, float holdTime, float shri
 }
 
 Routine OffscreenIndicatorManager::PulseRoutine(float growTime, float holdTime, float shrinkTime) {
-  constexpr float kPeak = 1.2f;
   const float from = scale_;
   for (float time = 0; time < growTime; time += Time::deltaTime) {
     scale_ = TweenUtility::EaseOutCubic(time, from, kPeak - from, growTime);
@@ -110,7 +161,7 @@ bool OffscreenIndicatorManager::IsOnScreen(Vector3 point, float margin) {
 // ---- What is marked ----------------------------------------------------------------------------
 
 void OffscreenIndicatorManager::GatherTargets() {
-  candidates_.clear();
+  targets_.clear();
   if (hidden_) {
     for (const auto& entry : entries_)
       if (entry->target && entry->target->persistent) AddTarget(*entry->target);
@@ -143,53 +194,41 @@ void OffscreenIndicatorManager::AddBody(const StunnableBody& body) {
 }
 
 void OffscreenIndicatorManager::AddTarget(IndicatorTarget& target) {
-  if (target.hidden) return;
-  const float distance = Vector3::Distance(target.transform->Position(),
-                                           PlayerCharacter::Instance()->transform->Position());
-  constexpr float kPeace = 1000;  // metres that one may be nearer who fights nobody
-  candidates_.push_back({&target, target.IsFighting() ? distance : distance + kPeace});
+  if (!target.hidden && !std::ranges::count(targets_, &target)) targets_.push_back(&target);
 }
 
 void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMode mode) {
-  std::ranges::sort(candidates_, {},
-                    [](const Candidate& it) { return std::pair(it.urgency, it.target); });
-  const auto doubles = std::ranges::unique(candidates_, {}, &Candidate::target);
-  candidates_.erase(doubles.begin(), doubles.end());
-  taken_.clear();
-  for (const Candidate& candidate : candidates_) {
-    OffscreenIndicatorEntry& entry = EntryOf(*candidate.target);
-    const bool isAtEdge = mode == IndicatorMode::Edge;
+  const bool isAtEdge = mode == IndicatorMode::Edge;
+  for (IndicatorTarget* target : targets_) {
+    OffscreenIndicatorEntry& entry = EntryOf(*target);
     if (isAtEdge) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
-    const bool isShown = static_cast<int>(taken_.size()) < mostShown &&
-                         (!isAtEdge || entry.FindPlaceAtEdge(view, place)) &&
-                         HasRoomFor(place, view, mode);
-    if (!isShown) {
+    const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);
+    if (!entry.Fade(isShown)) {
       entry.Hide();
       continue;
     }
-    taken_.push_back(place);
     if (!entry.element) CreateElement(entry, mode);
     entry.ShowAt(place);
     isAtEdge ? entry.element->HideArrows() : entry.ShowArrows(view);
   }
 }
 
-/// Moves it off the crosshair. One mark tells of all that stand behind each other.
-bool OffscreenIndicatorManager::HasRoomFor(Vector2& place, const IndicatorView& view,
-                                           IndicatorMode mode) const {
-  if (mode == IndicatorMode::Edge) {
-    const Vector2 middle(view.area.x / 2, 0);
-    Vector2 way = place - middle;
-    if (way.Magnitude() < crosshairRadius) {
-      way = way == Vector2::Zero ? Vector2::Up : way.Normalized();
-      place = middle + way * crosshairRadius;
-    }
+/// The nearest ones lie on top.
+void OffscreenIndicatorManager::SortMarks() {
+  const Vector3 player = PlayerCharacter::Instance()->transform->Position();
+  std::ranges::sort(entries_, std::greater(), [&](const auto& entry) {
+    constexpr float kPeace = 1000;  // metres that those seem further off who fight nobody
+    const float distance = Vector3::Distance(entry->target->transform->Position(), player);
+    return entry->target->IsFighting() ? distance : distance + kPeace;
+  });
+  int below = -1;
+  for (const auto& entry : entries_) {
+    if (!entry->element) continue;
+    if (entry->element->transform->SiblingIndex() < below)
+      entry->element->transform->SetAsLastSibling();
+    below = entry->element->transform->SiblingIndex();
   }
-  constexpr float kDisc = 1.5f;  // as wide as so many icons
-  const float size = iconBaseSize * kDisc * HudIndicatorSettings::ScaleFactor();
-  return std::ranges::none_of(
-      taken_, [&](Vector2 other) { return Vector2::Distance(other, place) < size; });
 }
 
 OffscreenIndicatorEntry& OffscreenIndicatorManager::EntryOf(IndicatorTarget& target) {

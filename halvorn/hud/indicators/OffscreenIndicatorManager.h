@@ -10,6 +10,8 @@
 namespace engine {
 class CanvasGroup;
 class Graphic;
+class Image;
+class RectTransform;
 }  // namespace engine
 
 namespace halvorn {
@@ -19,16 +21,20 @@ enum class IndicatorMode;
 /// Marks what the player should find: at the edge of the picture or on a compass, as he has set it.
 ///
 /// That is everything in his room, whoever fights him wherever that one is, and the last machines
-/// of the level. The most urgent ones come first, and only few at once.
+/// of the level. What is near is larger and stronger, and lies above the rest.
 class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorManager> {
  public:
   Ref<CanvasGroup> canvasGroup;
   Ref<Graphic> edgeArea, compassBar;  ///< hold the marks, each in its mode
   Ref<IndicatorElement> elementPrefab;
+  Ref<Image> frame;             ///< of the inset layout; may be none
   float iconBaseSize = 25;      ///< canvas units of an icon of scale 1
-  int mostShown = 6;            ///< marks at once
   int lastMachines = 3;         ///< when so few are left, they are marked wherever they are
   float crosshairRadius = 110;  ///< canvas units round the middle without marks
+  std::vector<Ref<RectTransform>> keptFree;  ///< no mark lies on what is seen below these
+
+  void UseFullLayout();   ///< at the base
+  void UseInsetLayout();  ///< in a level: clear of what is read there
 
   /// The ellipse grows for a moment. Seconds.
   void Pulse(float growTime, float holdTime, float shrinkTime);
@@ -40,30 +46,29 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void LateUpdate() override;
 
  private:
-  struct Candidate {
-    IndicatorTarget* target;
-    float urgency;  ///< the least comes first
-  };
-
   void FollowPlayer();
   void ApplyMode(IndicatorMode mode);
   IndicatorEllipse Ellipse() const;
   IndicatorView View(IndicatorMode mode) const;
+  void DrawFrame(const IndicatorEllipse& ellipse) const;
+  void FindTakenPlaces();
 
   void GatherTargets();
   void AddBody(const StunnableBody& body);
   void AddTarget(IndicatorTarget& target);
   void ShowMarks(const IndicatorView& view, IndicatorMode mode);
-  bool HasRoomFor(Vector2& place, const IndicatorView& view, IndicatorMode mode) const;
+  void SortMarks();
   OffscreenIndicatorEntry& EntryOf(IndicatorTarget& target);
   void CreateElement(OffscreenIndicatorEntry& entry, IndicatorMode mode) const;
   void DropStaleEntries();
   Routine PulseRoutine(float growTime, float holdTime, float shrinkTime);
 
   std::vector<std::unique_ptr<OffscreenIndicatorEntry>> entries_;
-  std::vector<Candidate> candidates_;  ///< of this frame
-  std::vector<Vector2> taken_;         ///< places with a mark in this frame
+  std::vector<IndicatorTarget*> targets_;  ///< of this frame
+  std::vector<Rect> taken_;                ///< parts of the picture that are kept free
+  double nextSurvey_ = 0;                  ///< real time, of those
   IndicatorMode appliedMode_{-1};
+  bool isInset_ = true;
   bool hidden_ = true;
   float scale_ = 1;  ///< of the ellipse
   RoutineHandle fade_, pulse_;

@@ -187,6 +187,9 @@ static MapInfo Describe(const WorldItem& item) {
   if (count > 1) info.title += Text(" × ", count);
   if (item.HasLinkedObject()) info.text += " " + Translate("Something protects it.");
   if (item.tetherSet) info.text += " " + Translate("It hangs on a thread.");
+  if (!level.itemRegistry[int(WorldItemKind::Marker)].empty() && !item.IsKindZeroOrThirteen() &&
+      item.kind != WorldItemKind::Marker)
+    info.text += " " + Translate("A Candle will show where it stood.");
   return info;
 }
 
@@ -201,8 +204,13 @@ static MapInfo Describe(const MapIconView& view) {
     return {offer->DisplayName(), offer->Description(), dynamic_cast<Sprite*>(offer->Icon().Get())};
   }
   MapInfo info{thing->GetLocalizedName(), thing->GetLocalizedDescription(), thing->icon};
-  if (const auto device = view.GetComponent<InteractableDevice>(); device && device->IsSpent())
-    info.text = Translate("Sealed. It takes a key");
+  const auto device = view.GetComponent<InteractableDevice>();
+  if (device && device->IsLocked())
+    info.text = Translate("Locked by the alarm");
+  else if (device && device->IsSpent())
+    info.text = LevelManager::Instance()->itemRegistry[int(WorldItemKind::Sealer)].empty()
+                    ? Translate("Sealed. It takes a key")
+                    : Translate("Sealed. A key opens it, or the end of all Locks");
   return info;
 }
 

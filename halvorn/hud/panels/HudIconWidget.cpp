@@ -50,7 +50,7 @@ void HudIconWidget::SetValue(float value) {
   dismissed = false;
 }
 
-void HudIconWidget::ShowTimeLeft(float seconds, float fill) {
+void HudIconWidget::Show(float seconds, float fill) {
   Appear();
   valueText->text = Text(Mathf::CeilToInt(seconds), " s");
   fillImage->SetFillAmount(fill);

@@ -26,8 +26,8 @@ class HudIconWidget : public Behaviour {
   float threshold = 0.01f;  ///< smaller changes of the value aren't shown
   bool dismissed = false;   ///< nobody needs it any more
 
-  void SetValue(float value);                    ///< 0 to 1, in percent
-  void ShowTimeLeft(float seconds, float fill);  ///< `fill` of 0 to 1
+  void SetValue(float value);            ///< 0 to 1, in percent
+  void Show(float seconds, float fill);  ///< what is left; `fill` of 0 to 1
   void ShowCountdown(float seconds);
   void HideCountdown();
   /// What it stands for, and nothing to count.

@@ -10,12 +10,12 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
-DESCRIBE(HudValueBar,
-         FIELDS(disc, valueRing, trailRing, overRing, number, gradient, baseSize, sizePerUnit,
-                numberFactor, step, rangeOverride, trailDelay, trailSpeed))
+DESCRIBE(HudValueBar, FIELDS(disc, valueRing, trailRing, overRing, number, gradient, baseSize,
+                             widthPerUnit, step, rangeOverride, trailDelay, trailSpeed))
 
 float HudValueBar::Range() const { return rangeOverride > 0 ? rangeOverride : health_->maxHealth; }
 
@@ -39,11 +39,11 @@ void HudValueBar::Show(float points, bool isHalted) {
   const float fraction = range > 0 ? Mathf::Clamp01(points / range) : 0;
   if (range != range_) {
     range_ = range;
-    const float size = baseSize + sizePerUnit * range;
+    const float size = baseSize + widthPerUnit * range;
     disc->SetSize({size, size});
   }
   if (std::exchange(points_, points) != points)
-    number->text = Text(std::lround(points * numberFactor));
+    number->text = Text(TextFormat::ShownHealth(points));
   if (fraction == fraction_ && isHalted == isHalted_) return;
   fraction_ = fraction;
   isHalted_ = isHalted;

@@ -23,13 +23,12 @@ class HudValueBar : public Behaviour {
   Ref<Image> trailRing;  ///< what was lost; lies below the other
   Ref<Image> overRing;   ///< there while he has more than his maximum
   Ref<Label> number;
-  Gradient gradient;                      ///< the ring's colour by what is left
-  float baseSize = 100, sizePerUnit = 4;  ///< of the disc: canvas units, and more for each point
-  float numberFactor = 10;                ///< a point is so many of the number
-  float step = 0.5f;                      ///< points; less isn't shown
-  float rangeOverride = 0;                ///< a full ring, if not his maximum
-  float trailDelay = 0.4f;                ///< seconds until what was lost begins to go
-  float trailSpeed = 0.5f;                ///< rings per second
+  Gradient gradient;                       ///< the ring's colour by what is left
+  float baseSize = 100, widthPerUnit = 4;  ///< of the disc: canvas units, and more for each point
+  float step = 0.5f;                       ///< points; less isn't shown
+  float rangeOverride = 0;                 ///< a full ring, if not his maximum
+  float trailDelay = 0.4f;                 ///< seconds until what was lost begins to go
+  float trailSpeed = 0.5f;                 ///< rings per second
 
   /// Points of a full ring.
   float Range() const;

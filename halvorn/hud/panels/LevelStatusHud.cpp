@@ -5,17 +5,39 @@
 #include "engine/scene/Transform.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/objectives/ObjectiveTexts.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
 DESCRIBE(LevelStatusHud, FIELDS(group, countAObject, countBObject, countAText, countBText,
                                 counterGroup, counterText, alertObject, alertWidget, entryParent,
                                 entryPrefab, maxShownEntries, overflowText))
+
+void LevelStatusHud::Start() {
+  Localizer::LanguageChanged.AddListener(Bind<&LevelStatusHud::Translate>(this),
+                                         {.alwaysActive = true});
+}
+
+/// What is translated when it is written is written anew.
+void LevelStatusHud::Translate() {
+  if (const auto player = PlayerCharacter::Instance())
+    for (const auto& holder : player->GetItemSequence()) holder->RefreshHud();
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  if (const auto choice = level->levelChoice)
+    for (RunModifier& objective : choice->modifiers) ObjectiveTexts::Write(objective, *choice);
+  for (const WorldItem& item : Alive(level->worldItems))
+    if (item.hudIcon) item.hudIcon->titleText->text = item.GetLocalizedName();
+}
 
 // ---- Things to find ----------------------------------------------------------------------------
 
@@ -55,8 +77,9 @@ void LevelStatusHud::Update() {
   ShowAlert();
 
   if (!player || std::exchange(lastCounter_, player->keyCount) == player->keyCount) return;
-  counterGroup->SetAlpha(lastCounter_ > 0 ? 1 : 0);
-  counterText->text = Text(lastCounter_);
+  constexpr float kNone = 0.5f;
+  counterGroup->SetAlpha(lastCounter_ > 0 ? 1 : kNone);
+  counterText->text = lastCounter_ > 0 ? Text(lastCounter_) : "–";
 }
 
 void LevelStatusHud::SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last) {

@@ -36,9 +36,11 @@ class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
   void ShowChildren();
 
  protected:
+  void Start() override;
   void Update() override;
 
  private:
+  void Translate();
   static void SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last);
   void ShowAlert();
 

@@ -13,11 +13,11 @@ class TimedEffectRunner : public Behaviour {
  public:
   Ref<WeaponHudPanel> panelPrefab;
 
-  void Run(Ref<ContentDefinition> item, int seconds) { StartCoroutine(CountDown(item, seconds)); }
+  void Run(Ref<ContentDefinition> item, float seconds) { StartCoroutine(CountDown(item, seconds)); }
   void ClearAll();
 
  private:
-  Routine CountDown(Ref<ContentDefinition> item, int seconds);
+  Routine CountDown(Ref<ContentDefinition> item, float seconds);
 
   TYPE(TimedEffectRunner, Behaviour)
 };

@@ -1,7 +1,9 @@
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 
+#include <cctype>
 #include <cmath>
 
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Localization.h"
@@ -11,13 +13,15 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/objects/ColorUtil.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
 DESCRIBE(WeaponHudPanel, FIELDS(icon, valueText, nameText, group, fill, frame, slideGroup,
-                                slideRect, marker, keepShadowColours))
+                                slideRect, slideWay, marker, keepShadowColours))
 
 constexpr std::string_view kTexts = "Hud";
+constexpr int kWholeText = 99999;
 constexpr Color kEndless{0.71f, 1, 0.71f};  ///< for what never runs out
 
 void WeaponHudPanel::Awake() { shadows_ = GetComponentsInChildren<Shadow>(); }
@@ -79,6 +83,7 @@ void WeaponHudPanel::Show(float alpha) {
 }
 
 void WeaponHudPanel::Clear() {
+  HideSlideAndClearValue();
   icon->SetEnabled(false);
   valueText->SetEnabled(false);
   if (group) {
@@ -89,14 +94,36 @@ void WeaponHudPanel::Clear() {
   Colour(nothing, nothing);
 }
 
+void WeaponHudPanel::SlideIn() {
+  Write({});
+  if (!slideGroup || slideGroup->Alpha() > 0) return;
+  slideGroup->SetAlpha(0.01f);
+  StopCoroutine(slide_);
+  slide_ = StartCoroutine(Slide());
+}
+
+Routine WeaponHudPanel::Slide() {
+  constexpr float kTime = 0.25f;  // seconds
+  for (float time = 0; time < kTime;) {
+    co_await NextFrame();
+    time += Time::unscaledDeltaTime;
+    const float part = TweenUtility::EaseOutCubic(Mathf::Min(time / kTime, 1.f), 0, 1, 1);
+    slideGroup->SetAlpha(part);
+    if (!slideRect) continue;
+    const float way = (part - 1) * slideWay * (isMirrored_ ? -1 : 1);
+    slideRect->SetAnchoredPosition({way, slideRect->AnchoredPosition().y});
+  }
+}
+
 void WeaponHudPanel::HideSlide() {
   if (!slideGroup || slideGroup->Alpha() == 0) return;
+  StopCoroutine(slide_);
   slideGroup->SetAlpha(0);
   if (slideRect) slideRect->SetAnchoredPosition({0, slideRect->AnchoredPosition().y});
 }
 void WeaponHudPanel::HideSlideAndClearValue() {
   HideSlide();
-  valueText->text.clear();
+  Write({});
 }
 
 void WeaponHudPanel::SetMarkerActive(bool active) {
@@ -105,29 +132,35 @@ void WeaponHudPanel::SetMarkerActive(bool active) {
 
 // ---- What is left ------------------------------------------------------------------------------
 
+/// Words have no room in its disc, and the ring tells the same.
+void WeaponHudPanel::Write(std::string text) {
+  valueText->text = std::move(text);
+  if (isFolded_) PlaceFolded();
+}
+
 void WeaponHudPanel::SetFill(float fraction) {
   if (fill) fill->SetFillAmount(fraction);
 }
 float WeaponHudPanel::GetLinkedValue() const { return fill ? fill->FillAmount() : 0; }
 
 void WeaponHudPanel::SetCountText(float value, float fraction) {
-  valueText->text = Text(static_cast<int>(value));
+  Write(Text(static_cast<int>(value)));
   SetFill(fraction);
 }
 void WeaponHudPanel::SetValueText(float value, float maximum) {
   SetCountText(value, maximum > 0 ? value / maximum : 0);
 }
 void WeaponHudPanel::SetValueTextWithSuffix(float value, float maximum) {
-  SetValueText(value, maximum);
-  valueText->text += Text("<size=50%> / ", static_cast<int>(maximum), "</size>");
+  Write(Text(static_cast<int>(value), "<size=50%> / ", static_cast<int>(maximum), "</size>"));
+  SetFill(maximum > 0 ? value / maximum : 0);
 }
 void WeaponHudPanel::SetPercentText(float fraction) {
-  valueText->text = Text(Mathf::CeilToInt(fraction * 100), "<size=50%> %</size>");
+  Write(Text(Mathf::CeilToInt(fraction * 100), "<size=50%> %</size>"));
   SetFill(fraction);
 }
 
 void WeaponHudPanel::SetLabelText(std::string_view label) {
-  valueText->text = label.empty() ? Localizer::Translate("Use", kTexts) : std::string(label);
+  Write(label.empty() ? Localizer::Translate("Use", kTexts) : std::string(label));
 }
 void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
   icon->sprite = dynamic_cast<Sprite*>(sprite.Get());
@@ -140,12 +173,12 @@ void WeaponHudPanel::SetNameText(std::string_view name) {
 void WeaponHudPanel::ShowReadiness(float fraction, bool isQuick) {
   if (fraction == 1 || isQuick) {
     SwitchToLayout1();
-    valueText->text = Localizer::Translate("Ready", kTexts);
+    Write(Localizer::Translate("Ready", kTexts));
     return SetFill(fraction);
   }
   if (const std::string charging = Localizer::Translate("Charging", kTexts);
       valueText->text != charging) {
-    valueText->text = charging;
+    Write(charging);
     SwitchToLayout2();
   }
   SetFill(fraction);
@@ -166,8 +199,64 @@ void WeaponHudPanel::Arrange(bool mirrored) {
     part->SetPivot({1 - part->Pivot().x, part->Pivot().y});
     part->SetAnchoredPosition({-part->AnchoredPosition().x, part->AnchoredPosition().y});
   }
+  Align();
+}
+
+void WeaponHudPanel::Align() {
   for (const Ref<Label>& text : {valueText, nameText})
-    if (text) text->alignment = mirrored ? TextAnchor::MiddleRight : TextAnchor::MiddleLeft;
+    if (text) text->alignment = isMirrored_ ? TextAnchor::MiddleRight : TextAnchor::MiddleLeft;
+}
+
+// ---- Folded ------------------------------------------------------------------------------------
+
+void WeaponHudPanel::Home::Keep(const RectTransform& part) {
+  *this = {part.AnchorMin(), part.AnchorMax(), part.Pivot(), part.AnchoredPosition(),
+           part.SizeDelta()};
+}
+void WeaponHudPanel::Home::Restore(RectTransform& part) const {
+  part.SetAnchorMin(anchorMin);
+  part.SetAnchorMax(anchorMax);
+  part.SetPivot(pivot);
+  part.SetAnchoredPosition(position);
+  part.SetSizeDelta(size);
+}
+
+void WeaponHudPanel::SetFolded(bool folded) {
+  if (std::exchange(isFolded_, folded) == folded) return;
+  RectTransform& panel = *RectTransform::Of(*this);
+  RectTransform &picture = *RectTransform::Of(*icon), &value = *RectTransform::Of(*valueText);
+  if (folded) {
+    width_ = panel.Width();
+    valueSize_ = valueText->fontSize;
+    iconHome_.Keep(picture);
+    valueHome_.Keep(value);
+    panel.SetSize(Axis::Horizontal, panel.Height());
+    PlaceFolded();
+  } else {
+    panel.SetSize(Axis::Horizontal, width_);
+    iconHome_.Restore(picture);
+    valueHome_.Restore(value);
+    valueText->fontSize = valueSize_;
+    valueText->maxVisibleCharacters = kWholeText;
+    Align();
+  }
+  if (nameText) nameText->gameObject->SetActive(!folded);
+  if (slideRect) slideRect->gameObject->SetActive(!folded);
+}
+
+/// A number stands below the picture, which else has the disc for itself.
+void WeaponHudPanel::PlaceFolded() {
+  const std::string& text = valueText->text;
+  const bool isNumber = !text.empty() && std::isdigit(static_cast<unsigned char>(text.front()));
+  constexpr Vector2 kMiddle(0.5f, 0.5f);
+  const float scale = isNumber ? 0.7f : 1;
+  const Home picture{kMiddle, kMiddle, kMiddle, {0, isNumber ? 15.f : 0}, iconHome_.size * scale};
+  picture.Restore(*RectTransform::Of(*icon));
+  const Home value{kMiddle, kMiddle, kMiddle, {0, -17}, {80, 30}};
+  value.Restore(*RectTransform::Of(*valueText));
+  valueText->fontSize = 26;
+  valueText->alignment = TextAnchor::MiddleCenter;
+  valueText->maxVisibleCharacters = isNumber ? kWholeText : 0;
 }
 
 }  // namespace halvorn

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -27,9 +28,10 @@ class WeaponHudPanel : public Behaviour {
   Ref<CanvasGroup> group;  ///< may be none
   Ref<Image> fill;         ///< shows how much is left; may be none
   Ref<Image> frame;
-  Ref<CanvasGroup> slideGroup;  ///< may be none, as what follows
+  Ref<CanvasGroup> slideGroup;  ///< stands for the number of what works by itself; may be none
   Ref<RectTransform> slideRect;
-  Ref<GameObject> marker;
+  float slideWay = 24;     ///< canvas units that it slides in
+  Ref<GameObject> marker;  ///< there while something waits to be set off; may be none
   bool keepShadowColours = false;
 
   // Its colours: all is well, runs out, has run out, never runs out.
@@ -52,16 +54,21 @@ class WeaponHudPanel : public Behaviour {
   void SetIcon(Ref<Asset> sprite);                           ///< none hides it
   void ShowReadiness(float fraction, bool isQuick = false);  ///< 1 when it is ready
 
+  void SlideIn();  ///< in the place of the number
   void HideSlide();
   void HideSlideAndClearValue();
   void SetMarkerActive(bool active);
   void ApplyPaletteA();
   void ApplyPaletteB();
+  void SetProgress(float fraction) { SetFill(fraction); }
   float GetLinkedValue() const;  ///< how full it shows
 
   // On which side of its picture the texts stand; the prefab has them on the right.
   void ArrangeLeft();
   void ArrangeRight();
+
+  /// Only its disc, with the number in it: names and words have no room.
+  void SetFolded(bool folded);
 
  protected:
   void Awake() override;
@@ -73,10 +80,24 @@ class WeaponHudPanel : public Behaviour {
   void Show(float alpha);
   void SetFill(float fraction);
   void Arrange(bool mirrored);
+  void Align();
+  void Write(std::string text);
+  void PlaceFolded();
+  Routine Slide();
 
   std::vector<Ref<Shadow>> shadows_;
   int layout_ = 0;  ///< 1 to 4; none at first
-  bool isMirrored_ = false;
+  bool isMirrored_ = false, isFolded_ = false;
+  RoutineHandle slide_;
+
+  /// Where a part stands while the panel isn't folded.
+  struct Home {
+    Vector2 anchorMin, anchorMax, pivot, position, size;
+    void Keep(const RectTransform& part);
+    void Restore(RectTransform& part) const;
+  };
+  Home iconHome_, valueHome_;
+  float width_ = 0, valueSize_ = 0;
 
   TYPE(WeaponHudPanel, Behaviour)
 };

@@ -26,8 +26,32 @@ DESCRIBE(AimProbe,
                 preferPromptB, promptTerm),
          CALLS(ClearHighlight))
 
+/// Who would like to answer in a frame. The best of them does, in the next.
+struct Rivals {
+  int frame = 0;
+  Ref<AimProbe> best, answers;
+  float least = 0;  ///< degrees between the best one and the way he looks
+};
+static Static<Rivals> rivals;
+
+bool AimProbe::IsLookedAtMost() {
+  if (std::exchange(rivals->frame, Time::frameCount) != Time::frameCount) {
+    rivals->answers = std::exchange(rivals->best, {});
+    rivals->least = Mathf::kInfinity;
+  }
+  const Transform& eye = *PlayerCharacter::Instance()->cameraRig->transform;
+  float angle = Vector3::Angle(eye.Forward(), transform->Position() - eye.Position());
+  constexpr float kStay = 0.8f;  // whoever answers gives way only to what is clearly nearer
+  if (rivals->answers.Get() == this) angle *= kStay;
+  if (angle < rivals->least) {
+    rivals->least = angle;
+    rivals->best = this;
+  }
+  return rivals->answers.Get() == this;
+}
+
 void AimProbe::Update() {
-  if (!CanBeUsed()) return ClearHighlight();
+  if (!CanBeUsed() || !IsLookedAtMost()) return ClearHighlight();
   if (!active_) SoundEventManager::PostEvent("Prompt", gameObject);
   onShown.Invoke();
   active_ = true;

@@ -10,7 +10,7 @@
 namespace halvorn {
 
 /// Makes a thing usable for a player who comes near and looks at it: shows a prompt, and turns the
-/// interact button into events.
+/// interact button into events. Of several the one answers that he looks at most closely.
 class AimProbe : public PromptTextAccessor {
  public:
   WiredEvent onShown;   ///< in each frame in which it can be used
@@ -47,6 +47,7 @@ class AimProbe : public PromptTextAccessor {
 
  private:
   bool CanBeUsed() const;
+  bool IsLookedAtMost();
   bool IsInView() const;
   void UpdatePrompt();
   void ReadButton();

@@ -46,7 +46,7 @@ void NoticeFader::Show(float fraction) {
   fill->SetFillAmount(fraction);
 }
 
-bool NoticeFader::IsFull() const { return group->Alpha() == 1; }
+bool NoticeFader::IsFull() const { return progress_ == 1; }
 
 void NoticeFader::Update() {
   if (!isDriven_) {
@@ -54,7 +54,7 @@ void NoticeFader::Update() {
                         (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
     LockPlayer(isHeld);
     const float time = Settings().holdTime;
-    const float change = time > 0 ? Time::deltaTime / time : 1;
+    const float change = time > 0 ? Time::deltaTime * *CheatCommands::promptFillFactor / time : 1;
     Show(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
   }
   if (IsFull() && onFull_) onFull_();

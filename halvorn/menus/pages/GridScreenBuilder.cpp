@@ -68,9 +68,11 @@ void GridScreenBuilder::Build() {
 void GridScreenBuilder::BuildHead() {
   const ContentRoller& choice = *LevelManager::Instance()->levelChoice;
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  headerText->text = Text(Format(Localizer::Translate("Floor {0}"), choice.floor),
-                          difficulty ? "   ·   " + Localizer::Translate(difficulty->name) : "",
-                          "   ·   ", Format(Localizer::Translate("Seed {0}"), choice.seed));
+  const RunRecord* run = SaveManager::CurrentRun();
+  headerText->text =
+      Text(Format(Localizer::Translate("Floor {0}"), choice.floor),
+           difficulty ? "   ·   " + Localizer::Translate(difficulty->name) : "", "   ·   ",
+           Format(Localizer::Translate("Seed {0}"), run ? run->seed : choice.seed));
   titleText->text = choice.content ? choice.content->Title() : "";
   summaryRow->SetLabel(Translate("Beat all machines"));
   summaryRow->SetValueText(Text(Machines().size()));

@@ -9,6 +9,7 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
@@ -92,15 +93,22 @@ std::string RunStatsScreen::DescribeNextRun() {
   return {};
 }
 
+/// What is said over the fallen is heard out, unless that waits for something he can't do any more.
+bool RunStatsScreen::HasLastWords() const {
+  constexpr float kLongest = 8;  // seconds
+  const auto captions = OverlayCaptionPanel::Instance();
+  return captions && captions->IsOverlayActive() && Time::time < openTime_ + kLongest;
+}
+
 void RunStatsScreen::Update() {
-  if (openTime_ != 0 && Time::time > openTime_) {
+  const bool isPressed = InputManager::GetButtonDown(InputActionId::GoOn) ||
+                         InputManager::GetButtonDown(InputActionId::Back);
+  if (openTime_ != 0 && Time::time > openTime_ && (isPressed || !HasLastWords())) {
     openTime_ = 0;
-    Open();
+    return Open();
   }
   if (!IsCurrent()) return;
   Time::timeScale = 0;
-  const bool isPressed = InputManager::GetButtonDown(InputActionId::GoOn) ||
-                         InputManager::GetButtonDown(InputActionId::Back);
   if (isPaging_) {
     isSkipping_ |= isPressed;
     if (group->Alpha() == 1) RevealPages();

@@ -54,6 +54,7 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   void Fill();
   void ShowFloors(const RunRecord& run);
   static std::string DescribeNextRun();
+  bool HasLastWords() const;
   void RevealPages();
   void ShowAllPages();
 

@@ -19,6 +19,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/run/objectives/ObjectiveTexts.h"
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/TextFormat.h"
@@ -42,7 +43,9 @@ RunModifier::RunModifier(const ContentRoller& choice, Ref<RunModifierDefinition>
     : definition(definition), reward(choice.BaseReward() * definition->Multiplier()) {
   rejected = !definition->IsAvailableFor(choice);
   if (!rejected) Pick(choice);
-  if (!rejected) RoundReward(choice);
+  if (rejected) return;
+  ObjectiveTexts::Write(*this, choice);
+  RoundReward(choice);
 }
 
 void RunModifier::Pick(const ContentRoller& choice) {
@@ -50,11 +53,7 @@ void RunModifier::Pick(const ContentRoller& choice) {
   if (const auto* actors = As<Actors>()) return PickActorType(*actors, choice);
   if (const auto* held = As<HeldItemGoalDefinition>()) return PickItem(held->Candidates());
   if (const auto* offered = As<ContactTargetDefinition>())
-    return PickItem(offered->target ? std::vector{offered->target} : choice.offeredItems);
-  const bool isTimed = As<TimeLimitDefinition>();
-  const std::string time = TextFormat::FormatMinutesSeconds(choice.timeLimit);
-  title = isTimed ? definition->TitleFor(time) : definition->Title();
-  description = isTimed ? definition->DescriptionFor(time) : definition->Description();
+    PickItem(offered->target ? std::vector{offered->target} : choice.offeredItems);
 }
 
 static int ShareOf(int all, float share) {
@@ -63,8 +62,6 @@ static int ShareOf(int all, float share) {
 
 void RunModifier::PickEntry(const Content& about, const ContentRoller& choice) {
   if (about.counted) targetCount = ShareOf(std::ssize(choice.entries), about.countFraction);
-  title = about.counted ? about.TitleFor(targetCount) : about.Title();
-  description = about.counted ? about.DescriptionFor(targetCount) : about.Description();
   if (!about.IsAboutOneKind()) return;
 
   std::vector<ContentEntry> entries = choice.entries;
@@ -73,11 +70,7 @@ void RunModifier::PickEntry(const Content& about, const ContentRoller& choice) {
   });
   pickedEntry = SharedHelpers::RandomElement(entries);
   rejected = pickedEntry.IsEmpty();
-  if (rejected) return;
-  const std::string name = pickedEntry.source->GetLocalizedName();
-  title = about.TitleFor(name);
-  description = about.DescriptionFor(name);
-  reward *= about.EntryMultiplier(pickedEntry.kind) / about.Multiplier();
+  if (!rejected) reward *= about.EntryMultiplier(pickedEntry.kind) / about.Multiplier();
 }
 
 /// Machines that have to be beaten in any case make no objective, but how it is done may.
@@ -89,20 +82,13 @@ void RunModifier::PickActorType(const Actors& about, const ContentRoller& choice
   pickedActorType = SharedHelpers::RandomElement(types);
   rejected = !pickedActorType.source;
   if (rejected) return;
-  const std::string name = pickedActorType.Name();
   if (about.counted) targetCount = ShareOf(choice.spawnCounts[0] / 2, about.countFraction);
-  const std::string weapon = about.weapon ? about.weapon->DisplayName() : "";
-  title = about.TitleFor(name, targetCount, weapon);
-  description = about.DescriptionFor(name, targetCount, weapon);
   reward *= about.FactorOf(pickedActorType.bodyKey);
 }
 
 void RunModifier::PickItem(const std::vector<Ref<ContentDefinition>>& items) {
   pickedItem = SharedHelpers::RandomElement(items);
   rejected = !pickedItem;
-  if (rejected) return;
-  title = definition->TitleFor(pickedItem->DisplayName());
-  description = definition->DescriptionFor(pickedItem->DisplayName());
 }
 
 void RunModifier::RoundReward(const ContentRoller& choice) {

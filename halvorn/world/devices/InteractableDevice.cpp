@@ -79,6 +79,8 @@ void InteractableDevice::Block(bool closed) const {
 
 void InteractableDevice::Update() {
   UpdateHighlight();
+  // What has nothing to say takes no key from others.
+  if (probe_) probe_->SetEnabled(locked_ || spent_ || (usable_ && !promptSuppressed));
   if (Time::time < coolDownUntil_) return;
   if (opening_) {
     progress_ += Time::deltaTime / useTime;
@@ -166,10 +168,7 @@ void InteractableDevice::Show(const DeviceLook& look) {
 void InteractableDevice::ShowPrompt() {
   const auto say = [](std::string_view text) { return Localizer::Translate(text, kTexts); };
   if (locked_) return probe_->ShowPromptB()->SetText(say("Locked by the alarm"));
-  if (!spent_) {
-    if (!usable_ || promptSuppressed) return probe_->HidePrompt();
-    return probe_->ShowPromptA()->SetText(say("Step closer"));
-  }
+  if (!spent_) return probe_->ShowPromptA()->SetText(say("Step closer"));
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
   if (PlayerCharacter::Instance()->keyCount <= 0)
     return probe_->ShowPromptB()->SetText(say("Sealed. It takes a key"));

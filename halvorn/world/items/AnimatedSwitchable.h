@@ -27,7 +27,7 @@ class AnimatedSwitchable : public Behaviour {
   /// It can be used once more.
   void Renew() { SetUsed(false); }
 
-  void ShowPrompt();
+  virtual void ShowPrompt();
   void HidePrompt();
 
  protected:

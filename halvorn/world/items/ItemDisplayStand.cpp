@@ -143,12 +143,18 @@ std::string ItemDisplayStand::GetPromptText() const {
   return item ? Format(Localizer::Translate("Take {0}", kTexts), item->DisplayName()) : "";
 }
 
+/// Told before he uses it: then a page lies over the captions.
+void ItemDisplayStand::ShowPrompt() {
+  const auto captions = CaptionSettings::Instance();
+  if (!used && GetShownItem())
+    FirstEncounterTracker::Mention(weapon ? captions->weaponStand : captions->gadgetStand);
+  AnimatedSwitchable::ShowPrompt();
+}
+
 void ItemDisplayStand::Use() {
   if (used) return;
   HidePrompt();
   if (const auto item = GetShownItem()) {
-    const auto captions = CaptionSettings::Instance();
-    FirstEncounterTracker::Mention(weapon ? captions->weaponStand : captions->gadgetStand);
     HudManager::Instance()->itemInfoPanel->ShowItem(item, 1, {});
     if (const auto inventory = RunInventory::Instance())
       inventory->IncrementCounter(weapon ? 2 : statItem->statFlag ? 4 : 3);

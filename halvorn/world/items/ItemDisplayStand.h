@@ -48,6 +48,7 @@ class ItemDisplayStand : public AnimatedSwitchable {
   void ResetVisible();
 
   std::string GetPromptText() const override;
+  void ShowPrompt() override;
   void Use() override;
 
  protected:

@@ -74,7 +74,7 @@ bool ItemShuffler::FollowsFirst() {
 void ItemShuffler::ShowCountdown() {
   if (!item_ || !item_->hudIcon || Time::unscaledTime < nextHudUpdate_) return;
   nextHudUpdate_ = Time::unscaledTime + 1;
-  item_->hudIcon->ShowTimeLeft(TimeLeft(), timer_ / period);
+  item_->hudIcon->Show(TimeLeft(), timer_ / period);
 }
 
 // ---- Changing places ---------------------------------------------------------------------------

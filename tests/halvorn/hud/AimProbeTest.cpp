@@ -54,9 +54,10 @@ TEST_F(Probe, WorksForWhoIsNearAndLooks) {
 
 TEST_F(Probe, UsesOneThingWithEachPress) {
   const float eye = player->cameraRig->transform->Position().y;
-  Thing({0, eye, 4});
-  Thing({0.5f, eye, 4});
+  const auto aimedAt = Thing({0, eye, 4}), beside = Thing({0.5f, eye, 4});
   world.Run(0.1f);
+  EXPECT_TRUE(aimedAt->IsActive());
+  EXPECT_FALSE(beside->IsActive()) << "he looks at the other one";
   EXPECT_EQ(witness.uses, 0);
   EXPECT_GT(witness.idles, 0);
   InputEvents::SetAction("Interact");
@@ -66,7 +67,7 @@ TEST_F(Probe, UsesOneThingWithEachPress) {
   InputEvents::SetAction("Interact", 0);
   player->motor->SetPosition({0, 0.1f, -20});
   world.Run(0.1f);
-  EXPECT_EQ(witness.hidden, 2);
+  EXPECT_EQ(witness.hidden, 1);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/graphics/Camera.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
@@ -50,15 +51,18 @@ class Marks : public Arena {
   Ref<OffscreenIndicatorManager> marks;
 };
 
-TEST_F(Marks, AreFewAndOfTheNearest) {
+TEST_F(Marks, TellNearFromFar) {
   std::vector<Ref<IndicatorTarget>> targets;
   for (int i = 0; i < 10; ++i) {  // all round what he sees, ever further away
     const Vector3 way = Quaternion::Euler({0, 0, static_cast<float>(i) * 36}) * Vector3::Right;
     targets.push_back(Put(way * (20 + static_cast<float>(i)) + Vector3(0, 1.7f, 3)));
   }
-  EXPECT_EQ(Shown().size(), 6u);
-  EXPECT_TRUE(targets[0]->entry->element && targets[0]->entry->element->isActiveAndEnabled());
-  EXPECT_FALSE(targets[9]->entry->element);
+  targets[9]->transform->SetPosition({0, 1.7f, -90});
+  EXPECT_EQ(Shown().size(), 10u);
+  const auto near = targets[0]->entry->element, far = targets[9]->entry->element;
+  EXPECT_GT(near->transform->LocalScale().x, 1.5f * far->transform->LocalScale().x);
+  EXPECT_GT(near->group->Alpha(), 1.5f * far->group->Alpha());
+  EXPECT_GT(near->transform->SiblingIndex(), far->transform->SiblingIndex()) << "lies above";
   for (const auto& target : targets) target->hidden = true;
   EXPECT_TRUE(Shown().empty());
 }

@@ -101,13 +101,26 @@ TEST_F(Told, CanBeHurriedWhileTheGameWaits) {
 
 TEST_F(Told, LetsWhoeverPlaysReadOn) {
   tracker->Show(told, false, false);
-  world.Run(0.9f);
+  world.Run(1.5f);
   Tap(KeyCode::Return);
   EXPECT_LT(panel->lineText->maxVisibleCharacters, panel->lineText->CharacterCount());
   tracker->Show(told, true, false);
   panel->ResetPanels();
   world.Step();
   EXPECT_FALSE(player->IsInputPaused()) << "nobody waits for what isn't told any more";
+}
+
+TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
+  told->lines[0].waitKey = "Dashed";
+  told->lines[0].advanceByInput = true;
+  tracker->Show(told, false, false);
+  world.Run(1.5f);
+  for (int i = 0; i < 4; ++i) Tap(KeyCode::Return);
+  world.Run(9);
+  EXPECT_EQ(panel->lineText->text, told->lines[0].text);
+  FirstEncounterTracker::MarkSeen("Dashed");
+  world.Run(0.1f);
+  EXPECT_EQ(panel->lineText->text, told->lines[1].text);
 }
 
 }  // namespace

@@ -1,0 +1,77 @@
+#include "halvorn/hud/DisplayFitter.h"
+
+#include <algorithm>
+
+#include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/RectTransform.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/map/AnimatedEntryScreen.h"
+#include "halvorn/hud/panels/LevelStatusHud.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
+
+namespace halvorn {
+
+DESCRIBE(DisplayFitter, FIELDS(hands, captions, notices, effects, opponent, card, found))
+
+// All in canvas units.
+constexpr float kEdge = 48, kGap = 12;
+constexpr float kBody = 188;                   // the widest health disc, and a gap
+constexpr float kPanel = 300, kDisc = 104;     // a weapon's panel, and folded
+constexpr float kCaption = 900, kTight = 780;  // as wide as captions are, and may at least be
+
+void DisplayFitter::Start() { LateUpdate(); }
+
+void DisplayFitter::LateUpdate() {
+  const Vector2 room = RectTransform::Of(*this)->Size();
+  if (std::exchange(room_, room) != room) Fit();
+
+  constexpr float kPace = 700, kFade = 5;  // a second
+  const Vector2 place = notices->AnchoredPosition();
+  const float next = Mathf::MoveTowards(place.y, NoticePlace(), kPace * Time::unscaledDeltaTime);
+  if (next != place.y) notices->SetAnchoredPosition({place.x, next});
+
+  // Where the card has no room beside the list, that waits.
+  const auto entry = AnimatedEntryScreen::Instance();
+  const float alpha = isFolded_ && entry && entry->IsShown() ? 0 : 1;
+  found->SetAlpha(Mathf::MoveTowards(found->Alpha(), alpha, kFade * Time::unscaledDeltaTime));
+}
+
+void DisplayFitter::Fit() {
+  const float half = room_.x / 2, taken = kEdge + kBody + kGap;
+  isFolded_ = 2 * (half - taken - kPanel) < kTight;
+  const float hand = isFolded_ ? kDisc : kPanel;
+  const float between = 2 * (half - taken - hand);
+
+  for (const RectTransform& parent : Alive(hands))
+    for (const auto& panel : parent.GetComponentsInChildren<WeaponHudPanel>(true))
+      panel->SetFolded(isFolded_);
+  for (RectTransform& caption : Alive(captions))
+    caption.SetSize(Axis::Horizontal, std::min(kCaption, between));
+  notices->SetSize(Axis::Horizontal, between);
+  effects->SetAnchoredPosition({-(kEdge + hand + kGap), effects->AnchoredPosition().y});
+
+  constexpr float kOpponent = 780, kCorner = 364;
+  opponent->SetSize(Axis::Horizontal, std::min(kOpponent, room_.x - 2 * kCorner));
+  card->SetAnchoredPosition({isFolded_ ? -kEdge : -390, card->AnchoredPosition().y});
+
+  // The list of what is to be found ends above the weapons.
+  constexpr float kAbove = 228, kBelow = 2 * kDisc + 76, kEntry = 58;
+  if (const auto status = LevelStatusHud::Instance()) {
+    const int fits = static_cast<int>((room_.y - kAbove - kBelow) / kEntry);
+    status->maxShownEntries = std::clamp(fits, 2, 10);
+    status->ShowChildren();
+  }
+}
+
+/// From below: clear of the crosshair, and of whoever speaks.
+float DisplayFitter::NoticePlace() const {
+  constexpr float kHighest = 258, kStack = 280;  // two or three notices
+  const float usual = std::clamp(room_.y / 2 - kStack, kEdge, kHighest);
+  const auto panel = OverlayCaptionPanel::Instance();
+  if (!panel || !panel->IsOverlayActive() || panel->PausesGame()) return usual;
+  return std::max(usual, panel->Top() + kGap);
+}
+
+}  // namespace halvorn
