@@ -39,17 +39,22 @@ void DisplayFitter::LateUpdate() {
 }
 
 void DisplayFitter::Fit() {
-  const float half = room_.x / 2, taken = kEdge + kBody + kGap;
-  isFolded_ = 2 * (half - taken - kPanel) < kTight;
+  // What stands below to the left, and to the right.
+  const auto left = [](float hand) { return kEdge + kBody + hand + kGap; };
+  const auto right = [](float hand) { return kEdge + hand + kGap; };
+  isFolded_ = room_.x - left(kPanel) - right(kPanel) < kTight;
   const float hand = isFolded_ ? kDisc : kPanel;
-  const float between = 2 * (half - taken - hand);
 
   for (const RectTransform& parent : Alive(hands))
     for (const auto& panel : parent.GetComponentsInChildren<WeaponHudPanel>(true))
       panel->SetFolded(isFolded_);
-  for (RectTransform& caption : Alive(captions))
-    caption.SetSize(Axis::Horizontal, std::min(kCaption, between));
-  notices->SetSize(Axis::Horizontal, between);
+  const float width = std::min(kCaption, room_.x - left(hand) - right(hand));
+  const float aside = std::max(left(hand) + width / 2 - room_.x / 2, 0.f);
+  for (RectTransform& caption : Alive(captions)) {
+    caption.SetSize(Axis::Horizontal, width);
+    caption.SetAnchoredPosition({aside, caption.AnchoredPosition().y});
+  }
+  notices->SetSize(Axis::Horizontal, room_.x - 2 * left(hand));
   effects->SetAnchoredPosition({-(kEdge + hand + kGap), effects->AnchoredPosition().y});
 
   constexpr float kOpponent = 780, kCorner = 364;
@@ -67,11 +72,11 @@ void DisplayFitter::Fit() {
 
 /// From below: clear of the crosshair, and of whoever speaks.
 float DisplayFitter::NoticePlace() const {
-  constexpr float kHighest = 258, kStack = 280;  // two or three notices
+  constexpr float kHighest = 258, kStack = 280, kClose = 4;  // two or three notices
   const float usual = std::clamp(room_.y / 2 - kStack, kEdge, kHighest);
   const auto panel = OverlayCaptionPanel::Instance();
   if (!panel || !panel->IsOverlayActive() || panel->PausesGame()) return usual;
-  return std::max(usual, panel->Top() + kGap);
+  return std::max(usual, panel->Top() + kClose);
 }
 
 }  // namespace halvorn

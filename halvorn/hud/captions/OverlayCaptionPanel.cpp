@@ -397,7 +397,7 @@ void OverlayCaptionPanel::ApplyAnchor(const Ref<RectTransform>& anchor) {
 }
 
 float OverlayCaptionPanel::Top() const {
-  constexpr float kOnIt = 92;  // its keys, or a line's box
+  constexpr float kOnIt = 84;  // its keys, or a line's box
   const CaptionLine* line = CurrentLine();
   const bool hasMore = line && (line->HasPrompts() || (line->HasLabel() && !plainMode));
   return (panel ? panel->AnchoredPosition().y : 0) + fullSize_.y + (hasMore ? kOnIt : 0);

@@ -43,6 +43,7 @@ bool AimProbe::IsLookedAtMost() {
   float angle = Vector3::Angle(eye.Forward(), transform->Position() - eye.Position());
   constexpr float kStay = 0.8f;  // whoever answers gives way only to what is clearly nearer
   if (rivals->answers.Get() == this) angle *= kStay;
+  if (onlyTells) angle += 180;
   if (angle < rivals->least) {
     rivals->least = angle;
     rivals->best = this;

@@ -33,6 +33,7 @@ class AimProbe : public PromptTextAccessor {
   std::string promptTerm;
 
   Delegate<bool()> condition;  ///< what else must hold; none for nothing
+  bool onlyTells = false;      ///< gives way to whatever can be used
 
   static constexpr float interactCooldown = 0.1f;  ///< seconds; one press uses one thing
 

@@ -80,7 +80,11 @@ void InteractableDevice::Block(bool closed) const {
 void InteractableDevice::Update() {
   UpdateHighlight();
   // What has nothing to say takes no key from others.
-  if (probe_) probe_->SetEnabled(locked_ || spent_ || (usable_ && !promptSuppressed));
+  if (probe_) {
+    probe_->SetEnabled(locked_ || spent_ || (usable_ && !promptSuppressed));
+    const auto player = PlayerCharacter::Instance();
+    probe_->onlyTells = locked_ || !spent_ || !player || player->keyCount <= 0;
+  }
   if (Time::time < coolDownUntil_) return;
   if (opening_) {
     progress_ += Time::deltaTime / useTime;

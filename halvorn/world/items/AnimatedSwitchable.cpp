@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 
 namespace halvorn {
@@ -12,10 +13,11 @@ DESCRIBE(AnimatedSwitchable, FIELDS(hideOnUse), CALLS(ShowPrompt, HidePrompt, Us
 
 void AnimatedSwitchable::Awake() { animator_ = GetComponentInChildren<Animator>(); }
 
-/// What is used up needs no mark.
+/// What is used up needs no mark, and asks for nothing.
 void AnimatedSwitchable::SetUsed(bool isUsed) {
   used = isUsed;
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = used;
+  if (const auto probe = GetComponentInChildren<AimProbe>(true)) probe->SetEnabled(!used);
   if (hideOnUse) hideOnUse->SetActive(!used);
   if (animator_) animator_->speed = used ? 0 : 1;
 }

@@ -7,6 +7,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -35,6 +36,7 @@ void UsablePickup::Use() {
   if (const auto animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Use");
   for (const auto& removed : removedObjects) Destroy(removed);
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = true;
+  if (const auto probe = GetComponentInChildren<AimProbe>()) probe->SetEnabled(false);
 }
 
 }  // namespace halvorn

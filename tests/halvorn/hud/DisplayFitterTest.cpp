@@ -94,7 +94,8 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
         for (std::size_t j = 0; j < i; ++j)
           EXPECT_FALSE(parts[i].second.Overlaps(parts[j].second))
               << parts[i].first << " and " << parts[j].first << " at " << size.x << " x " << size.y
-              << ", " << scale;
+              << ", " << scale << ": " << parts[i].second.y << " to " << parts[i].second.Max().y
+              << ", " << parts[j].second.y << " to " << parts[j].second.Max().y;
     }
 }
 
