@@ -50,8 +50,9 @@ bool OffscreenIndicatorEntry::IsCovered(const IndicatorView& view, Vector3 point
   sight.nextLook = Time::time + kInterval;
   const RaycastHit hit =
       Physics::Linecast(view.camera->transform->Position(), point, view.occlusionMask);
-  sight.covered = bool(hit);
-  if (hit && HudIndicatorSettings::Instance()->logOccluders)
+  const Ref<Transform> self = target->body ? target->body->transform : target->transform;
+  sight.covered = hit && !hit.collider->transform->IsChildOf(*self);  // its own shell is it
+  if (sight.covered && HudIndicatorSettings::Instance()->logOccluders)
     Log::Info(Text(target->Name(), " is covered by ", hit.collider->Name()));
   return sight.covered;
 }

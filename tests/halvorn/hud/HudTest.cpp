@@ -6,12 +6,14 @@
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/HudValueBar.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptTextAccessor.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
 
@@ -129,6 +131,18 @@ TEST_F(Hud, WhatWorksByItselfHasNoNumber) {
   EXPECT_FALSE(slot.hudPanel->valueText->text.empty());
   slot.EquipSecondary(Resources::Load<StatModifierDefinition>("gadgets/owl"));
   EXPECT_TRUE(slot.hudPanel->valueText->text.empty());
+}
+
+TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
+  WeaponController& hand = *player->GetEquipSlot(0);
+  hand.hudPanel = hud->weaponPanel1;
+  hand.Equip(Resources::Load<WeaponItem>("weapons/finch"));
+  world.Run(1);
+  hand.RefreshHud();
+  EXPECT_EQ(hand.hudPanel->valueText->text, "Ready");
+  Localizer::SetLanguage("German");
+  EXPECT_EQ(hand.hudPanel->valueText->text, "Bereit");
+  Localizer::SetLanguage("English");
 }
 
 TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
