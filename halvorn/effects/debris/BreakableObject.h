@@ -20,7 +20,7 @@ namespace halvorn {
 class BreakableObject : public Behaviour {
  public:
   float radius = 2;                         ///< metres that the push reaches
-  float force = 10;                         ///< newton seconds in the middle
+  float force = 10;                         ///< newtons in the middle, for a step of physics
   float upwardsModifier = 1;                ///< metres that the push comes from below
   std::vector<Ref<AudioClip>> breakSounds;  ///< one of them is heard
   float pitchMin = 0.8f, pitchMax = 1.2f;
