@@ -61,6 +61,15 @@ constexpr Option kOptions[] = {
          it.eye.push_back(Read(number, std::numeric_limits<float>::lowest()));
        if (it.eye.size() != 5) throw std::invalid_argument("five numbers like 0,2,-10,90,0");
      }},
+    {"--run", "[SECONDS:]LINE", "say it to the developer's console, at the start or later",
+     [](Options& it, const std::string& value) {
+       const std::size_t colon = value.find(':');
+       const std::string time = value.substr(0, colon);
+       const bool isLater = colon != value.npos && !time.empty() &&
+                            time.find_first_not_of("0123456789.") == time.npos;
+       it.lines.push_back(
+           {isLater ? Read(time, 0.f) : 0, isLater ? value.substr(colon + 1) : value});
+     }},
     {"--data", "FOLDER", "keep saves and options there",
      [](Options& it, const std::string& value) { it.data = value; }},
     {"--help", "", "show this", [](Options& it, const std::string&) { it.help = true; }},

@@ -14,6 +14,12 @@ struct Options {
   std::string script;
   std::string scene;
   std::vector<float> eye;  ///< place, yaw and pitch to look from; empty for the player's
+  /// For the developer's console.
+  struct Line {
+    float time;  ///< seconds since the start
+    std::string text;
+  };
+  std::vector<Line> lines;
   std::string data;
   bool help = false;
   std::vector<std::string> rest;  ///< for the game itself

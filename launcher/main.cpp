@@ -25,6 +25,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/StartSettings.h"
+#include "engine/services/CommandLine.h"
 #include "launcher/DataFolder.h"
 #include "launcher/Options.h"
 
@@ -40,16 +41,36 @@ std::string Numbered(const std::string& path, int number) {
   return numbered;
 }
 
+/// What --run says, once its time has come.
+void SayLines(std::vector<Options::Line>& lines) {
+  for (std::size_t i = 0; i < lines.size();) {
+    if (lines[i].time > Time::unscaledTime) {
+      ++i;
+      continue;
+    }
+    const std::string line = lines[i].text;
+    lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
+    Log::Info(Text("> ", line));
+    try {
+      if (const std::string printed = RunCommand(line); !printed.empty()) Log::Info(printed);
+    } catch (const std::exception& fault) {
+      Log::Error(fault.what());
+    }
+  }
+}
+
 void Play(const Options& options) {
   using Clock = std::chrono::steady_clock;
   auto before = Clock::now();
   float nextShot = options.every;
+  std::vector<Options::Line> lines = options.lines;
   for (int frame = 0, shots = 0; !Application::IsQuitting(); ++frame) {
     if (options.frames && frame == options.frames) break;
     const auto now = Clock::now();
     const std::chrono::duration<float> passed = now - std::exchange(before, now);
     Frame::Run(options.step > 0 ? options.step : passed.count());
     Screen::Present();
+    SayLines(lines);
 
     if (options.every > 0 && Time::unscaledTime >= nextShot) {
       Screen::SavePicture(Numbered(options.shot, ++shots));

@@ -20,6 +20,22 @@ std::deque<LogLine>& Kept() {
   return *kept;
 }
 
+/// Without the marks that colour a text on a screen.
+std::string Plain(std::string_view text) {
+  std::string plain;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::string_view rest = text.substr(at);
+    const bool isMark = rest.starts_with("<color=") || rest.starts_with("</color>") ||
+                        rest.starts_with("<b>") || rest.starts_with("</b>");
+    const std::size_t end = isMark ? rest.find('>') : rest.npos;
+    if (end == rest.npos)
+      plain += text[at++];
+    else
+      at += end + 1;
+  }
+  return plain;
+}
+
 }  // namespace
 
 static void Write(LogLevel level, std::string_view line, const Object* about,
@@ -37,7 +53,7 @@ static void Write(LogLevel level, std::string_view line, const Object* about,
   }
   if (repeats) std::fprintf(stderr, "(and %d more like it)\n", std::exchange(repeats, 0));
   static constexpr const char* kMarks[] = {"", "warning: ", "error: "};
-  std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], text.c_str());
+  std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], Plain(text).c_str());
   Kept().push_back({level, std::move(text)});
   if (Kept().size() > kRecentLines) Kept().pop_front();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 #include <memory>
 #include <stdexcept>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "engine/base/TypeInfo.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Json.h"
+#include "engine/scene/Transform.h"
 
 namespace engine {
 namespace {
@@ -48,6 +50,7 @@ struct Meaning {
   const Operation* operation;  // or else:
   const Field* field;
   bool needsObject;
+  std::string_view place = {};  ///< the name of the object that is meant; empty for any
 
   std::string Name() const {
     return Text(type->name, ".", operation ? operation->name : field->name);
@@ -77,7 +80,15 @@ void Gather(const TypeInfo& type, std::string_view name, bool named,
       meanings.push_back({&type, nullptr, field, true});
 }
 
-Meaning Find(std::string_view word) {
+/// "Gate:Lantern" as "Gate" and "Lantern".
+std::pair<std::string_view, std::string_view> SplitPlace(std::string_view word) {
+  const std::size_t colon = word.find(':');
+  if (colon == word.npos) return {{}, word};
+  return {word.substr(0, colon), word.substr(colon + 1)};
+}
+
+Meaning Find(std::string_view whole) {
+  const auto [place, word] = SplitPlace(whole);
   const std::size_t dot = word.find('.');
   const std::string_view name = word.substr(dot == word.npos ? 0 : dot + 1);
   std::vector<Meaning> meanings;
@@ -95,16 +106,30 @@ Meaning Find(std::string_view word) {
   if (std::any_of(meanings.begin(), meanings.end(),
                   [](const Meaning& meaning) { return !meaning.needsObject; }))
     std::erase_if(meanings, [](const Meaning& meaning) { return meaning.needsObject; });
+  meanings[0].place = place;
   if (meanings.size() == 1) return meanings[0];
   std::string names;
   for (const Meaning& meaning : meanings) names += (names.empty() ? "" : ", ") + meaning.Name();
   Refuse(Text("Which one? ", names));
 }
 
-Component& FindObject(const TypeInfo& type) {
-  for (const Ref<Component>& component : Object::FindObjectsOfType<Component>(true))
-    if (component->Type().IsA(type)) return *component;
-  Refuse(Text("There is no ", type.name, " in the scenes"));
+bool StandsAt(const Component& component, std::string_view place) {
+  if (place.empty()) return true;
+  for (const Transform* at = component.transform; at; at = at->Parent().Get())
+    if (IsSame(at->Name(), place) || IsSame(at->Name(), Text(place, "(Clone)"))) return true;
+  return false;
+}
+
+Component& FindObject(const TypeInfo& type, std::string_view place) {
+  Component* found = nullptr;
+  for (const Ref<Component>& component : Object::FindObjectsOfType<Component>(true)) {
+    if (!component->Type().IsA(type) || !StandsAt(*component, place)) continue;
+    if (component->gameObject->activeInHierarchy()) return *component;
+    if (!found) found = component.Get();
+  }
+  if (found) return *found;
+  Refuse(place.empty() ? Text("There is no ", type.name, " in the scenes")
+                       : Text("There is no ", type.name, " on an object called ", place));
 }
 
 /// A value whose kind is only known now.
@@ -165,7 +190,7 @@ std::string Call(const Meaning& meaning, const std::vector<std::string>& words) 
     Read(words[i + 1], *operation.parameters[i], arguments.back());
   }
   static Component nobody;  // whom the operation does not need
-  Object& self = meaning.needsObject ? FindObject(*meaning.type) : nobody;
+  Object& self = meaning.needsObject ? FindObject(*meaning.type, meaning.place) : nobody;
   if (!operation.result || !operation.result->make) {
     operation.invoke(self, arguments.data(), nullptr);
     return {};
@@ -175,7 +200,107 @@ std::string Call(const Meaning& meaning, const std::vector<std::string>& words) 
   return Write(result.kind, result.data.get());
 }
 
+/// How one would write a value of this kind.
+std::string_view WordFor(const Kind& kind) {
+  switch (kind.shape) {
+    case Kind::kBool:
+      return "on|off";
+    case Kind::kInteger:
+    case Kind::kNumber:
+      return "number";
+    case Kind::kEnum:
+    case Kind::kText:
+      return "word";
+    case Kind::kFloats:
+    case Kind::kIntegers:
+    case Kind::kList:
+      return "1,2,3";
+    default:
+      return "name";
+  }
+}
+
+/// Calls `use` with each operation and static value, under the name that is enough for it.
+template <class Use>
+void ForEachCommand(Use use) {
+  std::map<std::string_view, int> classes;  // that have one of this name
+  const auto each = [](auto visit) {
+    for (const TypeInfo* type : TypeInfo::All()) {
+      const TypeInfo* base = type->base;
+      for (std::size_t i = base ? base->operations.size() : 0; i < type->operations.size(); ++i)
+        visit(Meaning{type, &type->operations[i], nullptr, !type->operations[i].isStatic});
+      for (std::size_t i = base ? base->statics.size() : 0; i < type->statics.size(); ++i)
+        visit(Meaning{type, nullptr, &type->statics[i], false});
+    }
+  };
+  const auto nameOf = [](const Meaning& it) -> std::string_view {
+    return it.operation ? it.operation->name : it.field->name;
+  };
+  each([&](const Meaning& it) { ++classes[nameOf(it)]; });
+  each([&](const Meaning& it) {
+    use(it, classes[nameOf(it)] > 1 ? it.Name() : std::string(nameOf(it)));
+  });
+}
+
+bool BeginsWith(std::string_view text, std::string_view begin) {
+  return text.size() >= begin.size() && IsSame(text.substr(0, begin.size()), begin);
+}
+
 }  // namespace
+
+std::vector<std::string> CompleteCommand(std::string_view whole) {
+  const auto split = SplitPlace(whole);
+  const std::string_view place = split.first, begin = split.second;
+  const std::string before = place.empty() ? "" : Text(place, ":");
+  std::vector<std::string> names;
+  const auto offer = [&](const std::string& name) {
+    if (BeginsWith(name, begin)) names.push_back(before + name);
+  };
+  const std::size_t dot = begin.find('.');
+  if (dot == begin.npos) {
+    // Operations that need an object answer to data; who builds rarely calls them by hand.
+    if (place.empty())
+      ForEachCommand([&](const Meaning& it, const std::string& name) {
+        if (!it.needsObject) offer(name);
+      });
+    for (const TypeInfo* type : TypeInfo::All())
+      if (type->IsA(Component::Info()) && !begin.empty()) offer(Text(type->name, "."));
+  } else {
+    for (const TypeInfo* type : TypeInfo::All()) {
+      if (!IsSame(type->name, begin.substr(0, dot))) continue;
+      for (const Field& field : type->fields) offer(Text(type->name, ".", field.name));
+      for (const Field& field : type->statics) offer(Text(type->name, ".", field.name));
+      for (const Operation& it : type->operations) offer(Text(type->name, ".", it.name));
+    }
+  }
+  std::sort(names.begin(), names.end());
+  names.erase(std::unique(names.begin(), names.end()), names.end());
+  return names;
+}
+
+std::vector<std::string> FindCommands(std::string_view letters) {
+  std::vector<std::string> found;
+  ForEachCommand([&](const Meaning& it, std::string line) {
+    if (it.needsObject) return;
+    bool fits = false;
+    for (std::size_t i = 0; i + letters.size() <= line.size() && !fits; ++i)
+      fits = BeginsWith(std::string_view(line).substr(i), letters);
+    if (!fits) return;
+    if (it.field) line += Text(" ", WordFor(*it.field->kind));
+    if (it.operation)
+      for (const Kind* parameter : it.operation->parameters) line += Text(" ", WordFor(*parameter));
+    found.push_back(std::move(line));
+  });
+  std::sort(found.begin(), found.end());
+  return found;
+}
+
+Component& FindByClass(std::string_view whole) {
+  const auto [place, name] = SplitPlace(whole);
+  for (const TypeInfo* type : TypeInfo::All())
+    if (IsSame(type->name, name) && type->IsA(Component::Info())) return FindObject(*type, place);
+  Refuse(Text("There is no class ", name));
+}
 
 std::string RunCommand(std::string_view line) {
   const std::vector<std::string> words = Words(line);
@@ -184,12 +309,13 @@ std::string RunCommand(std::string_view line) {
   if (meaning.operation) return Call(meaning, words);
 
   if (words.size() > 2) Refuse(Text(meaning.Name(), " wants one value"));
-  Component* owner = meaning.needsObject ? &FindObject(*meaning.type) : nullptr;
+  Component* owner = meaning.needsObject ? &FindObject(*meaning.type, meaning.place) : nullptr;
   void* value = meaning.field->address(static_cast<Object*>(owner));
-  if (words.size() == 2) {
+  const auto set = [&] {
     Read(words[1], *meaning.field->kind, value);
     if (owner) owner->OnFieldsChanged();
-  }
+  };
+  if (words.size() == 2) owner ? fieldSetting(*owner, *meaning.field, set) : set();
   return Text(meaning.Name(), " = ", Write(*meaning.field->kind, value));
 }
 

@@ -1,6 +1,7 @@
 #include "engine/services/Console.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "engine/base/Static.h"
 #include "engine/graphics/Screen.h"
@@ -11,7 +12,7 @@
 
 namespace engine {
 
-DESCRIBE(Console, FIELDS(toggleKey))
+DESCRIBE(Console, FIELDS(toggleKey), CALLS(Help))
 
 static Static<Ref<Console>> instance;
 
@@ -35,6 +36,33 @@ void Console::Run(const std::string& line) {
   }
 }
 
+std::string Console::Help(const std::string& letters) {
+  std::string text;
+  for (const std::string& command : FindCommands(letters)) text += command + "\n";
+  return text.empty() ? "There is no such command" : text;
+}
+
+/// As far as all that may be meant agree; then the log shows them.
+void Console::Complete() {
+  const std::vector<std::string> all = CompleteCommand(line_);
+  if (line_.find(' ') != line_.npos || all.empty()) return;
+  std::size_t shared = all.front().size();
+  for (const std::string& name : all) {
+    const auto [end, other] = std::mismatch(
+        name.begin(), name.end(), all.front().begin(), all.front().end(),
+        [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); });
+    shared = std::min<std::size_t>(shared, end - name.begin());
+  }
+  const bool isNews = shared > line_.size();
+  line_ = all.front().substr(0, shared);
+  if (all.size() == 1) return void(line_ += line_.ends_with('.') ? "" : " ");
+  if (isNews) return;
+  constexpr std::size_t kMost = 60;
+  std::string text;
+  for (std::size_t i = 0; i < std::min(all.size(), kMost); ++i) text += all[i] + "  ";
+  Log::Info(all.size() > kMost ? Text(text, "and ", all.size() - kMost, " more") : text);
+}
+
 void Console::Update() {
   if (Input::GetKeyDown(toggleKey)) return SetOpen(!isOpen_);
   if (!isOpen_) return;
@@ -45,7 +73,12 @@ void Console::Update() {
     recalled_ = std::clamp<std::ptrdiff_t>(recalled_ + steps, 0, history_.size());
     line_ = recalled_ ? history_[history_.size() - recalled_] : "";
   }
+  constexpr int kPage = 10;
+  scrolled_ = std::max(0, scrolled_ + kPage * (Input::GetKeyDown(KeyCode::PageUp) -
+                                               Input::GetKeyDown(KeyCode::PageDown)));
+  if (Input::GetKeyDown(KeyCode::Tab)) return Complete();
   if (!Input::GetKeyDown(KeyCode::Return) || line_.empty()) return;
+  scrolled_ = 0;
   history_.push_back(std::exchange(line_, ""));
   recalled_ = 0;
   Run(history_.back());
@@ -62,11 +95,21 @@ void Console::OnGUI() {
 
   float y = height - kMargin - kLineHeight;
   GUI::Label({kMargin, y, width, kLineHeight}, Text("> ", line_, "_"));
-  const std::vector<LogLine> lines = Log::Recent();
-  for (auto line = lines.rbegin(); line != lines.rend() && y > kMargin; ++line) {
-    y -= kLineHeight;
-    GUI::Label({kMargin, y, width, kLineHeight}, line->text,
-               {.textColor = kColors[static_cast<int>(line->level)]});
+  const std::vector<LogLine> log = Log::Recent();
+  int below = scrolled_;
+  for (auto entry = log.rbegin(); entry != log.rend() && y > kMargin; ++entry) {
+    std::string_view rest = entry->text;
+    while (rest.ends_with('\n')) rest.remove_suffix(1);
+    for (bool more = true; more && y > kMargin;) {  // from the last of its lines to the first
+      const std::size_t end = rest.rfind('\n');
+      more = end != rest.npos;
+      const std::string_view row = more ? rest.substr(end + 1) : rest;
+      if (more) rest = rest.substr(0, end);
+      if (below-- > 0) continue;
+      y -= kLineHeight;
+      GUI::Label({kMargin, y, width, kLineHeight}, row,
+                 {.textColor = kColors[static_cast<int>(entry->level)]});
+    }
   }
 }
 

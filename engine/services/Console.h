@@ -10,10 +10,14 @@
 namespace engine {
 
 /// The developer's console: shows the log and runs commands (CommandLine.h). While it is open, the
-/// game should take no input of its own.
+/// game should take no input of its own. Tab completes what is typed, the arrows bring back earlier
+/// lines, and Page Up and Page Down leaf through the log.
 class Console : public Behaviour {
  public:
   KeyCode toggleKey = KeyCode::F1;
+
+  /// Lists what can be typed with these letters in it: `Help weapon`, `Help ""` for all.
+  static std::string Help(const std::string& letters);
 
   Listeners<> Opened;
   Listeners<> Closed;
@@ -31,10 +35,13 @@ class Console : public Behaviour {
   void OnGUI() override;
 
  private:
+  void Complete();
+
   bool isOpen_ = false;
   std::string line_;                  ///< being typed
   std::vector<std::string> history_;  ///< the newest last
   std::size_t recalled_ = 0;          ///< how far back the shown line lies
+  int scrolled_ = 0;                  ///< lines of the log below the picture
 
   TYPE(Console, Behaviour)
 };

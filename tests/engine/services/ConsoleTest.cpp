@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
@@ -94,6 +96,34 @@ TEST(CommandLine, SaysWhatIsWrong) {
   }
 }
 
+TEST(CommandLine, FindsWhoIsMeant) {
+  World world;
+  const auto asleep = world.Create<Parrot>();
+  asleep->gameObject->SetActive(false);
+  const auto first = world.Create<Parrot>(), second = world.Create<Parrot>();
+  second->gameObject->SetName("Perch");
+  RunCommand("Parrot.colour 1,1,1");
+  RunCommand("perch:Parrot.colour 2,2,2");
+  EXPECT_EQ(asleep->colour, Vector3::Zero);
+  EXPECT_EQ(first->colour, Vector3::One);
+  EXPECT_EQ(second->colour, Vector3::One * 2);
+  EXPECT_THROW(RunCommand("Nest:Parrot.colour 3,3,3"), std::runtime_error);
+}
+
+TEST(CommandLine, KnowsWhatMayComeNext) {
+  const auto completes = [](std::string_view begin, const char* whole) {
+    const auto all = CompleteCommand(begin);
+    return std::count(all.begin(), all.end(), whole) == 1;
+  };
+  EXPECT_TRUE(completes("alls", "allSilent"));
+  EXPECT_TRUE(completes("parr", "Parrot."));
+  EXPECT_TRUE(completes("parrot.col", "Parrot.colour"));
+  EXPECT_TRUE(completes("Perch:parrot.s", "Perch:Parrot.Say"));
+  EXPECT_FALSE(completes("", "Fly")) << "it needs a bird";
+  EXPECT_TRUE(CompleteCommand("Parrot.x").empty());
+  EXPECT_EQ(FindCommands("llsil"), std::vector<std::string>{"allSilent on|off"});
+}
+
 TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
   struct Listener : Tracked {
     void Count() { ++opened; }
@@ -120,6 +150,9 @@ TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
   EXPECT_EQ(parrot->mood, Mood::Cross);
   type("Say hi -1", KeyCode::Return);
   EXPECT_TRUE(log.Contains("It can't unsay anything"));
+  type("parrot.mo", KeyCode::Tab);
+  type("Calm", KeyCode::Return);
+  EXPECT_EQ(parrot->mood, Mood::Calm);
   type("", console->toggleKey);
   EXPECT_FALSE(console->IsOpen());
   EXPECT_EQ(listener.opened, 1);
