@@ -1,9 +1,12 @@
 #include "engine/graphics/Gizmos.h"
 
+#include <array>
 #include <cmath>
 
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Graphics.h"
+#include "engine/graphics/Screen.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Messenger.h"
 
@@ -20,6 +23,23 @@ void DrawCircle(Vector3 center, Vector3 x, Vector3 y) {
     Gizmos::DrawLine(last, next);
     last = next;
   }
+}
+
+/// Triangles in pixels, drawn once the picture is there.
+Batch& Filled() {
+  static Batch batch;
+  return batch;
+}
+const bool fills = Frame::On(Frame::kDrawing, [] {
+  if (Filled().IsEmpty()) return;
+  if (Screen::IsOpen()) Graphics::Draw(Filled());
+  Filled().Clear();
+});
+
+/// The corners of a box: bits 0 to 2 stand for its far sides.
+Vector3 CornerOf(Vector3 center, Vector3 size, int i) {
+  return center +
+         Vector3::Scale(size / 2, {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : -1.f});
 }
 
 struct Across {
@@ -51,13 +71,43 @@ void Gizmos::DrawLine(Vector3 from, Vector3 to) {
 }
 
 void Gizmos::DrawWireCube(Vector3 center, Vector3 size) {
-  const auto corner = [&](int i) {
-    return center +
-           Vector3::Scale(size / 2, {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : -1.f});
-  };
+  const auto corner = [&](int i) { return CornerOf(center, size, i); };
   for (int i = 0; i < 8; ++i)
     for (const int axis : {1, 2, 4})
       if (!(i & axis)) DrawLine(corner(i), corner(i | axis));
+}
+
+void Gizmos::DrawTriangle(Vector3 a, Vector3 b, Vector3 c) {
+  const Ref<Camera> camera = Camera::main();
+  if (!camera) return;
+  std::array<DrawVertex, 3> corners;
+  int i = 0;
+  for (const Vector3 point : {a, b, c}) {
+    const Vector3 seen = camera->WorldToScreenPoint(matrix.MultiplyPoint(point));
+    if (seen.z <= 0) return;
+    corners[i++] = {{seen.x, seen.y, 0}, {}, Color32(color)};
+  }
+  constexpr std::uint32_t kInOrder[] = {0, 1, 2};
+  Filled().Add(corners, kInOrder);
+}
+
+void Gizmos::DrawCube(Vector3 center, Vector3 size) {
+  constexpr int kFaces[][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                               {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+  const auto corner = [&](int i) { return CornerOf(center, size, i); };
+  for (const auto& face : kFaces) {
+    DrawTriangle(corner(face[0]), corner(face[1]), corner(face[2]));
+    DrawTriangle(corner(face[0]), corner(face[2]), corner(face[3]));
+  }
+}
+
+void Gizmos::DrawMesh(const Mesh& mesh) {
+  for (int part = 0; part < mesh.SubMeshCount(); ++part) {
+    const auto& corners = mesh.Triangles(part);
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3)
+      DrawTriangle(mesh.vertices[corners[i]], mesh.vertices[corners[i + 1]],
+                   mesh.vertices[corners[i + 2]]);
+  }
 }
 
 void Gizmos::DrawWireSphere(Vector3 center, float radius) {

@@ -5,6 +5,8 @@
 
 namespace engine {
 
+class Mesh;
+
 /// Lines for who builds: what a component reaches, where it aims, how far it may bend. Draw them in
 /// OnDrawGizmos, which runs each frame while `drawGizmos on` stands in the console. Each component
 /// begins with white lines in the space of the world.
@@ -15,6 +17,10 @@ struct Gizmos {
   static void DrawLine(Vector3 from, Vector3 to);
   static void DrawRay(Vector3 from, Vector3 way) { DrawLine(from, from + way); }
   static void DrawWireCube(Vector3 center, Vector3 size);
+  // Filled, over the picture as the main camera sees it. What reaches behind it is left out.
+  static void DrawTriangle(Vector3 a, Vector3 b, Vector3 c);
+  static void DrawCube(Vector3 center, Vector3 size);
+  static void DrawMesh(const Mesh& mesh);
   static void DrawWireSphere(Vector3 center, float radius);
   /// Half the opening angle, in degrees, to each side.
   static void DrawWireCone(Vector3 tip, Vector3 way, float degrees);

@@ -7,8 +7,10 @@
 #include "engine/graphics/Gizmos.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/util/motion/TriangleListBuilder.h"
 #include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
@@ -151,17 +153,13 @@ void KitDebugDraw::DrawUnitArc(int segments, float radius, float from, float to)
 // ---- Filled shapes -----------------------------------------------------------------------------
 
 void KitDebugDraw::DrawFilledSector(int segments, float radius, float from, float to) {
-  const Ref<Camera> camera = Camera::main();
-  if (!camera) return;
-  const auto seen = [&](Vector3 point) {
-    return camera->WorldToScreenPoint(Gizmos::matrix.MultiplyPoint(point));
-  };
-  const Vector3 middle = seen(Vector3::Zero);
-  for (int i = 0; i < segments; ++i) {
-    const Vector3 a = seen(OnArc(i, segments, radius, from, to));
-    const Vector3 b = seen(OnArc(i + 1, segments, radius, from, to));
-    if (middle.z > 0 && a.z > 0 && b.z > 0) Fill({middle.x, middle.y}, {a.x, a.y}, {b.x, b.y});
-  }
+  TriangleListBuilder fan;
+  for (int i = 0; i < segments; ++i)
+    fan.AddTriangle(Vector3::Zero, OnArc(i, segments, radius, from, to),
+                    OnArc(i + 1, segments, radius, from, to), Vector3::Up);
+  const Ref<Mesh> mesh = fan.ToMesh();
+  Gizmos::DrawMesh(*mesh);
+  Object::DestroyImmediate(mesh);
 }
 
 void KitDebugDraw::DrawScreenDisc(Vector2 center, float radius) {

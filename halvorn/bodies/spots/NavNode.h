@@ -19,6 +19,7 @@ class NavNode : public SpatialGridTag {
  protected:
   void OnEnable() override;
   void OnDisable() override;
+  void OnDrawGizmos() override;  ///< the ways on
 
  private:
   TYPE(NavNode, SpatialGridTag)

@@ -21,6 +21,9 @@ class SpatialGridTag : public Behaviour {
   /// An actor has appeared here.
   virtual void AttachLink(Ref<GameObject> /*actor*/) {}
 
+ protected:
+  void OnDrawGizmos() override;  ///< a post that points forwards; red if nothing may appear here
+
   TYPE(SpatialGridTag, Behaviour)
 };
 

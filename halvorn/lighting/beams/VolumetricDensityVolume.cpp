@@ -55,6 +55,7 @@ std::vector<VolumetricDensityVolume*> VolumetricDensityVolume::Within(std::span<
 }
 
 void VolumetricDensityVolume::OnDrawGizmos() {
+  if (this == enabledOnes.front()) Octree().DrawGizmos();
   Gizmos::color = {0.992f, 0.749f, 0.592f};
   Gizmos::matrix = transform->LocalToWorld();
   Gizmos::DrawWireCube(Vector3::Zero, Vector3::One);

@@ -1,9 +1,13 @@
 #include "halvorn/util/blobs/BlobMeshGenerator.h"
 
+#include <cmath>
+
 #include "engine/base/Log.h"
+#include "engine/graphics/Gizmos.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 
@@ -52,6 +56,35 @@ void BlobMeshGenerator::RememberCreated() {
     }
   };
   remember(remember, *boneRoot);
+}
+
+void BlobMeshGenerator::OnDrawGizmos() {
+  if (useCustomBounds) Gizmos::DrawWireCube(transform->Position() + bounds.center, bounds.Size());
+}
+
+/// As large as a ball would be that grows alone, and a blue bone from the one that it hangs on.
+void BlobBone::OnDrawGizmos() {
+  const auto generator = HierarchyUtility::FindInSelfOrParents<BlobMeshGenerator>(transform);
+  if (Weight() == 0 || (generator && generator->rootBone == Ref<BlobBone>(this))) return;
+  Gizmos::color = negative ? Color::Red : Color::White;
+  Gizmos::matrix = transform->LocalToWorld();
+  Gizmos::DrawWireSphere(Vector3::Zero,
+                         generator ? radius * (1 - std::sqrt(generator->isoLevel)) : radius);
+
+  const auto above = transform->Parent() ? transform->Parent()->GetComponent<BlobBone>() : nullptr;
+  if (!above || above->Weight() == 0 || !dynamic_cast<SkinnedBlobMeshGenerator*>(generator.Get()))
+    return;
+  const Vector3 from = above->transform->Position(), way = transform->Position() - from;
+  if (way == Vector3::Zero) return;
+  Gizmos::color = Color::Blue;
+  Gizmos::matrix =
+      Matrix4x4::TRS(from, Quaternion::LookRotation(way), Vector3::One * way.Magnitude());
+  constexpr float kThick = 0.1f;
+  for (const Vector3 side : {Vector3::Right, Vector3::Up}) {
+    Gizmos::DrawLine(side * kThick, side * -kThick);
+    Gizmos::DrawLine(side * kThick, Vector3::Forward);
+    Gizmos::DrawLine(side * -kThick, Vector3::Forward);
+  }
 }
 
 void BlobMeshGenerator::OnGUI() {

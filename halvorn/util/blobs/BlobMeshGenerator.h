@@ -22,6 +22,9 @@ class BlobBone : public Behaviour {
 
   virtual float Weight() const { return negative ? -1.0f : 1.0f; }
 
+ protected:
+  void OnDrawGizmos() override;
+
   TYPE(BlobBone, Behaviour)
 };
 
@@ -49,6 +52,7 @@ class BlobMeshGenerator : public VoxelMeshGenerator {
  protected:
   void Start() override { Generate(); }
   void OnGUI() override;
+  void OnDrawGizmos() override;
 
   virtual BlobBuild Build(const BlobSettings& settings) = 0;
   /// Where a bone is in the space of whoever shows the mesh.

@@ -20,6 +20,10 @@ class DensityBrush : public Behaviour {
  protected:
   void Start() override;
   virtual void Apply() = 0;
+  /// Green is the shape; the surface that it leaves, as far as its falloff goes, is white, or red
+  /// where it carves.
+  void OnDrawGizmos() override;
+  virtual void DrawShape(float smaller) const = 0;
 
   TYPE(DensityBrush, Behaviour)
 };
@@ -30,6 +34,7 @@ class BoxDensityBrush : public DensityBrush {
 
  protected:
   void Apply() override;
+  void DrawShape(float smaller) const override;
 
   TYPE(BoxDensityBrush, DensityBrush)
 };
@@ -40,6 +45,7 @@ class SphereDensityBrush : public DensityBrush {
 
  protected:
   void Apply() override;
+  void DrawShape(float smaller) const override;
 
   TYPE(SphereDensityBrush, DensityBrush)
 };

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "engine/base/Log.h"
+#include "engine/graphics/Gizmos.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
@@ -103,6 +104,10 @@ void ShapeDensityGenerator::ReapplyShapes() {
 void ShapeDensityGenerator::Rebuild() {
   RebuildGrid();
   Generate();
+}
+
+void DensityGridGenerator::OnDrawGizmos() {
+  Gizmos::DrawWireCube(transform->Position() + bounds.center, bounds.Size());
 }
 
 }  // namespace halvorn

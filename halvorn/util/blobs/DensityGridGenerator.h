@@ -51,6 +51,7 @@ class DensityGridGenerator : public VoxelMeshGenerator {
   void RebuildGrid();
 
  protected:
+  void OnDrawGizmos() override;
   /// The grid is new and all densities are 0.
   virtual void FillDensities() {}
 

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "engine/graphics/Gizmos.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -12,6 +13,12 @@ DESCRIBE(UvProjector, FIELDS(width, height))
 DESCRIBE(VoxelMeshGenerator,
          FIELDS(voxelSize, autoVoxelSize, quality, uvProjector, isoLevel, flipNormals, bounds),
          CALLS(Generate))
+
+void UvProjector::OnDrawGizmos() {
+  constexpr float kDeep = 15;  // metres: it goes on for ever
+  Gizmos::matrix = transform->LocalToWorld();
+  Gizmos::DrawWireCube({width / 2, height / 2, 0}, {width, height, kDeep});
+}
 
 float VoxelMeshGenerator::VoxelSize() const {
   return Mathf::Max(voxelSize, std::numeric_limits<float>::denorm_min());

@@ -10,6 +10,9 @@ class UvProjector : public Behaviour {
  public:
   float width = 1, height = 1;  ///< metres that the texture covers
 
+ protected:
+  void OnDrawGizmos() override;
+
   TYPE(UvProjector, Behaviour)
 };
 

@@ -11,6 +11,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Shapes.h"
+#include "engine/graphics/Gizmos.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
@@ -124,6 +125,8 @@ class LooseOctree {
   static Side TestPlanes(const Box& box, std::span<const Plane> planes);
 
   void LogContents() const;
+  /// All cubes, from green to white by their depth, and the bounds of what lies in them.
+  void DrawGizmos() const { DrawNode(*root_, 0); }
 
  private:
   static constexpr std::size_t kCapacity = 8;  ///< of a cube before it splits
@@ -196,6 +199,7 @@ class LooseOctree {
   static bool Meets(const Box& box, const Region& region, Limits limits);
   static void Collect(const Node& node, const Region& region, Limits limits,
                       std::vector<T>& results);
+  static void DrawNode(const Node& node, float depth);
 
   float initialSize_, minSize_, looseness_;
   int nodesMade_ = 0;
@@ -376,6 +380,17 @@ typename LooseOctree<T>::Side LooseOctree<T>::TestPlanes(const Box& box,
   for (const Plane& plane : planes)
     if ((side = Mathf::Min(side, TestPlane(box, plane))) == kOutside) break;
   return side;
+}
+
+template <class T>
+void LooseOctree<T>::DrawNode(const Node& node, float depth) {
+  Gizmos::color = {0.5f, 0.5f, 0.5f, 0.25f};
+  for (const Entry* entry : node.entries)
+    Gizmos::DrawCube(entry->bounds_.Center(), entry->bounds_.max - entry->bounds_.min);
+  Gizmos::color = {Mathf::Min(depth / 5, 1.0f), 1, Mathf::Min(depth / 5, 1.0f)};
+  Gizmos::DrawWireCube(node.center, node.cube.max - node.cube.min);
+  if (!node.HasChildren()) return;
+  for (const auto& child : node.children) DrawNode(*child, depth + 1);
 }
 
 template <class T>

@@ -1,5 +1,6 @@
 #include "halvorn/util/splines/BezierSpline.h"
 
+#include "engine/graphics/Gizmos.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/util/splines/Bezier.h"
@@ -111,5 +112,23 @@ void BezierSpline::Reset() {
   points_ = StraightCurve();
   modes_.assign(2, ControlPointMode::Free);
 }
+
+// ---- For who builds ----------------------------------------------------------------------------
+
+/// The way in white, and what pulls at it in grey.
+static void DrawWay(const auto& way, const Transform& space, const std::vector<Vector3>& points) {
+  constexpr int kSteps = 16;  // for each curve
+  const int count = kSteps * static_cast<int>(points.size() / 3);
+  for (int i = 0; i < count; ++i)
+    Gizmos::DrawLine(way.GetPoint(static_cast<float>(i) / static_cast<float>(count)),
+                     way.GetPoint(static_cast<float>(i + 1) / static_cast<float>(count)));
+  Gizmos::color = {0.6f, 0.6f, 0.6f};
+  for (std::size_t i = 0; i + 1 < points.size(); ++i)
+    if (i % 3 != 1)
+      Gizmos::DrawLine(space.TransformPoint(points[i]), space.TransformPoint(points[i + 1]));
+}
+
+void CubicBezierCurve::OnDrawGizmos() { DrawWay(*this, *transform, points); }
+void BezierSpline::OnDrawGizmos() { DrawWay(*this, *transform, points_); }
 
 }  // namespace halvorn

@@ -21,6 +21,9 @@ class CubicBezierCurve : public Behaviour {
   Vector3 GetDirection(float t) const;  ///< of length 1, or zero where it stands still
   void Reset() { points = StraightCurve(); }
 
+ protected:
+  void OnDrawGizmos() override;
+
  private:
   TYPE(CubicBezierCurve, Behaviour)
 };
@@ -55,6 +58,9 @@ class BezierSpline : public Behaviour {
 
   void AddCurve();
   void Reset();
+
+ protected:
+  void OnDrawGizmos() override;
 
  private:
   struct Place {

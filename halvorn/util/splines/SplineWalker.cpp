@@ -8,7 +8,7 @@
 namespace halvorn {
 
 ENUM(WalkMode, Once, Loop, PingPong)
-DESCRIBE(SplineWalker, FIELDS(spline, duration, lookForward, mode, progress, goingForward))
+DESCRIBE(SplineWalker, FIELDS(spline, curve, duration, lookForward, mode, progress, goingForward))
 
 void SplineWalker::Advance(float step) {
   progress += goingForward ? step : -step;
@@ -33,9 +33,12 @@ void SplineWalker::Advance(float step) {
 
 void SplineWalker::Update() {
   if (duration > 0) Advance(Time::deltaTime / duration);
-  const Vector3 position = spline->GetPoint(progress);
-  transform->SetPosition(position);
-  if (lookForward) transform->LookAt(position + spline->GetDirection(progress));
+  const auto follow = [&](const auto& way) {
+    const Vector3 position = way.GetPoint(progress);
+    transform->SetPosition(position);
+    if (lookForward) transform->LookAt(position + way.GetDirection(progress));
+  };
+  spline || !curve ? follow(*spline) : follow(*curve);
 }
 
 }  // namespace halvorn

@@ -6,6 +6,7 @@
 namespace halvorn {
 
 class BezierSpline;
+class CubicBezierCurve;
 
 enum class WalkMode { Once, Loop, PingPong };
 
@@ -13,8 +14,9 @@ enum class WalkMode { Once, Loop, PingPong };
 class SplineWalker : public Behaviour {
  public:
   Ref<BezierSpline> spline;
-  float duration = 1;        ///< seconds from one end to the other; 0 stands still
-  bool lookForward = false;  ///< faces where it goes
+  Ref<CubicBezierCurve> curve;  ///< instead of a spline, where one curve will do
+  float duration = 1;           ///< seconds from one end to the other; 0 stands still
+  bool lookForward = false;     ///< faces where it goes
   WalkMode mode = WalkMode::Once;
   float progress = 0;  ///< 0 to 1
   bool goingForward = true;
