@@ -75,6 +75,11 @@ void AudioClip::OnLoaded() {
     most = std::max(most, layer.repeat);
   }
   if (most > kMost) throw std::invalid_argument(Text("takes and repeat go up to ", kMost));
+  constexpr float kLongest = 600, kLargestRoom = 30;  // seconds
+  if (!(volume_ >= 0 && volume_ <= 1)) throw std::invalid_argument("volume goes from 0 to 1");
+  if (!(length_ <= kLongest && roomTime_ <= kLargestRoom))
+    throw std::invalid_argument(
+        Text("length goes up to ", kLongest, ", roomTime up to ", kLargestRoom, " seconds"));
 
   TakeList& takes = known[ToJsonText(*this, false)];
   if (takes.empty()) {

@@ -37,7 +37,7 @@ DESCRIBE(CheatCommands,
                SetLoaderOverlayShown, SetMenuButtonBShown, SetPostProcessingOff,
                SetVolumetricLightingOff, SetAllContentPooled, Quit, StartNewRun, ContinueRun,
                SetFloor, SetFloorChoice, ClearFloorChoice, SetRunCounter, ClearRunLink,
-               SetZeroGravityMode, Spawn))
+               SetZeroGravityMode, Spawn, ShowDoorways))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();

@@ -33,7 +33,7 @@ void GameOptions::Apply() const {
 /// A size that the screen doesn't have, such as that of a window whose edge was pulled, is no
 /// reason to stay a window.
 void GameOptions::ApplyScreen() const {
-  const bool isFull = fullScreen && !windowed;
+  const bool isFull = fullScreen;
   const auto sizes = Screen::Resolutions();
   Vector2Int size(screenWidth, screenHeight);
   if (std::find(sizes.begin(), sizes.end(), size) == sizes.end())

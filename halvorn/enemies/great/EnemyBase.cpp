@@ -178,7 +178,7 @@ void EnemyBase::Die() {
       ObjectPool::DespawnObject(shot->gameObject);
   if (wreckTime == 0 && !dissolve) return;
   if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // whoever runs away wins, too
-  StartCoroutine(Fall());
+  if (gameObject->activeInHierarchy()) StartCoroutine(Fall());  // or it has gone with its level
 }
 
 Routine EnemyBase::Fall() {

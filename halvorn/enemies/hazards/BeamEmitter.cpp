@@ -8,8 +8,10 @@
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/beams/VolumetricLightSource.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -42,10 +44,17 @@ void BeamEmitter::Start() {
   if (IsLinked() && !rotor_) SwitchOn();
 }
 
+static void LogBeam(const BeamEmitter& beam, std::string_view state) {
+  if (GameSettings::Debug().logBeamsAndScreens)
+    SharedHelpers::LogWithPrefix(
+        Text("The beam of ", beam.transform->Root()->Name(), " is ", state));
+}
+
 void BeamEmitter::SwitchOn() {
   const auto alerts = LevelAlertManager::Instance();
   if (isOn_ || (IsLinked() && alerts && alerts->hasKindThreeItems)) return;
   isOn_ = true;
+  LogBeam(*this, "on");
   if (!origin) origin = gameObject;
   if (line) line->SetEnabled(true);
   UpdateBeam();
@@ -54,6 +63,7 @@ void BeamEmitter::SwitchOn() {
 void BeamEmitter::SwitchOff() {
   if (!isOn_) return;
   isOn_ = seesPlayer_ = false;
+  LogBeam(*this, "off");
   ShineThroughAir(*this, 0);
   if (line) line->SetEnabled(false);
   if (beamCollider) beamCollider->SetEnabled(false);

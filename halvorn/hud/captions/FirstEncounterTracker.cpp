@@ -9,6 +9,8 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/start/PopupRequestQueue.h"
 
 namespace halvorn {
 
@@ -26,6 +28,8 @@ bool FirstEncounterTracker::ShowOnce(Ref<CaptionSequence> sequence, bool force, 
 }
 
 void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence) {
+  // A scene that stands for itself tells its own, and the game hasn't told the rest yet.
+  if (PopupRequestQueue::Exists() && !RunMapManager::Instance()) return;
   const auto panel = OverlayCaptionPanel::Instance();
   if (const auto tracker = Instance(); tracker && sequence && panel && !panel->IsOverlayActive())
     tracker->ShowOnce(sequence, false, false);

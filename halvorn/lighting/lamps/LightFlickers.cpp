@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/Looks.h"
 
@@ -92,7 +93,8 @@ void LightGradientFlicker::Update() {
     cycleLength_ = NewCycle(*this);
   }
   const auto alerts = LevelAlertManager::Instance();
-  const bool isAlert = alerts && alerts->HasAlertTime() && LevelAlertManager::AlarmVisualsEnabled();
+  const bool isAlert = GameSettings::Level().effectSwitch && alerts && alerts->HasAlertTime() &&
+                       LevelAlertManager::AlarmVisualsEnabled();
   const Color colour = (isAlert ? alerts->alertGradient : gradient)
                            .Evaluate(cycleLength_ > 0 ? elapsed_ / cycleLength_ : 0);
   if (renderer) {

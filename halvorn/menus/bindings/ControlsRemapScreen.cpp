@@ -12,6 +12,7 @@
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/input/PlatformInput.h"
 #include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
@@ -82,12 +83,18 @@ void ControlsBindingRow::ShowListening() {
 
 // ---- The page ----------------------------------------------------------------------------------
 
+void ControlsRemapScreen::OnControllersChanged(Controller&) {
+  for (ControlsBindingRow& row : Alive(rows_))
+    if (listeningRow_ != Ref<ControlsBindingRow>(&row)) row.Refresh();
+}
+
 void ControlsRemapScreen::Open() {
   rows_ = GetComponentsInChildren<ControlsBindingRow>(true);
   for (ControlsBindingRow& row : Alive(rows_)) {
     row.screen = this;
     row.Refresh();
   }
+  PlatformInput::TellOfControllers(Bind<&ControlsRemapScreen::OnControllersChanged>(this));
   if (listeningPrompt) listeningPrompt->SetActive(false);
   GameplayMenuPage::Open();
 }

@@ -76,6 +76,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
 
  private:
   bool IsReady() const;
+  void OnControllersChanged(Controller& controller);
   std::vector<Ref<ElementMap>> Bindings() const;
   void EndListening();
   bool IsElementAllowed(const InputMapper::Candidate& candidate) const;

@@ -74,7 +74,8 @@ void ResolutionOption::Reload() {
     const auto found = std::ranges::find(sizes, Vector2Int(width, height));
     return found == sizes.end() ? -1 : static_cast<int>(found - sizes.begin());
   };
-  index = find(options.screenWidth, options.screenHeight);
+  const bool isWindow = Screen::IsWindow() && !Screen::IsFullScreen();  // its edge may be pulled
+  index = isWindow ? -1 : find(options.screenWidth, options.screenHeight);
   if (index < 0) index = find(Screen::width(), Screen::height());
   Refresh();
 }

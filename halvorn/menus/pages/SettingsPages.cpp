@@ -14,6 +14,7 @@
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/input/PlatformInput.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -28,17 +29,31 @@ DESCRIBE(DifficultySelectPage, FIELDS(choices), CALLS(Choose))
 DESCRIBE(TabbedPage, FIELDS(currentPanel, tabAnchors, panels, marker), CALLS(ShowTab))
 DESCRIBE(OrderedMenuPage, FIELDS(firstElement))
 
-void OptionsPage::Open() {
+void OptionsPage::ShowControllerRows() {
   const bool hasController = InputManager::QueryControllerState() > 0;
   for (GameObject& row : Alive(controllerRows)) row.SetActive(hasController);
+}
+
+void OptionsPage::Open() {
+  ShowControllerRows();
+  PlatformInput::TellOfControllers(Bind<&OptionsPage::OnControllersChanged>(this));
   GameplayMenuPage::Open();
   for (const Ref<OptionBase>& option : GetComponentsInChildren<OptionBase>(true)) option->Reload();
 }
 
-void SettingsRootPage::Open() {
+void SettingsRootPage::ShowControllerRow() {
   if (controllerRow) controllerRow->SetActive(InputManager::QueryControllerState() > 0);
+<<<<<<< HEAD
   const auto features = FeatureSettings::Instance();
   if (feedbackRow) feedbackRow->SetActive(features->asksForFeedback || features->feedbackEntry);
+=======
+}
+
+void SettingsRootPage::Open() {
+  ShowControllerRow();
+  PlatformInput::TellOfControllers(Bind<&SettingsRootPage::OnControllersChanged>(this));
+  if (feedbackRow) feedbackRow->SetActive(FeatureSettings::Instance()->asksForFeedback);
+>>>>>>> 6f618e6f (Keep saves, hands, sounds and settings to what they promise)
   GameplayMenuPage::Open();
 }
 

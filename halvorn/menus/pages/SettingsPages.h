@@ -6,8 +6,9 @@
 #include "halvorn/menus/pages/MenuPage.h"
 
 namespace engine {
+class Controller;
 class Label;
-}
+}  // namespace engine
 
 namespace halvorn {
 
@@ -17,6 +18,10 @@ class OptionsPage : public GameplayMenuPage {
   std::vector<Ref<GameObject>> controllerRows;  ///< are there while a controller is
 
   void Open() override;
+
+ private:
+  void ShowControllerRows();
+  void OnControllersChanged(Controller&) { ShowControllerRows(); }
 
   TYPE(OptionsPage, GameplayMenuPage)
 };
@@ -30,6 +35,10 @@ class SettingsRootPage : public GameplayMenuPage {
   void Open() override;
   void Back() override;
   static void OpenFeedback();
+
+ private:
+  void ShowControllerRow();
+  void OnControllersChanged(Controller&) { ShowControllerRow(); }
 
   TYPE(SettingsRootPage, GameplayMenuPage)
 };

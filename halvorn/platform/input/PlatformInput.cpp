@@ -27,6 +27,12 @@ void OnControllerPreDisconnect(Controller& controller) {
                  " of kind ", static_cast<int>(controller.kind)));
 }
 
+void OnControllerDisconnected(Controller& controller) {
+  Log::Info(Text("The controller ", controller.name, " has gone, number ", controller.id,
+                 " of kind ", static_cast<int>(controller.kind)));
+  if (!PlatformInput::AnyControllerConnected()) Log::Info("No controller is left");
+}
+
 struct Press {
   float start = 0;  ///< unscaled time
   bool told = false;
@@ -111,11 +117,20 @@ bool PlatformInput::MouseButtonHeldFor(int button, float seconds) {
   return press.told = Time::unscaledTime - press.start >= seconds;
 }
 
+void PlatformInput::TellOfControllers(const Delegate<void(Controller&)>& callback) {
+  for (auto* listeners : {&*InputKit::ControllerConnected, &*InputKit::ControllerDisconnected}) {
+    listeners->Remove(callback);
+    listeners->Add(callback);
+  }
+}
+
 void PlatformInput::WatchControllerRemoval() {
   InputKit::ControllerPreDisconnect->Add(Bind<&OnControllerPreDisconnect>());
+  InputKit::ControllerDisconnected->Add(Bind<&OnControllerDisconnected>());
 }
 void PlatformInput::UnwatchControllerRemoval() {
   InputKit::ControllerPreDisconnect->Remove(Bind<&OnControllerPreDisconnect>());
+  InputKit::ControllerDisconnected->Remove(Bind<&OnControllerDisconnected>());
 }
 
 }  // namespace halvorn

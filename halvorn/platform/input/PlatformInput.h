@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/base/Delegate.h"
 #include "engine/base/Tracked.h"
 #include "halvorn/Engine.h"
 
@@ -38,7 +39,9 @@ struct PlatformInput {
   /// Once for each press, when it has lasted for so many real seconds. Ask in every frame.
   static bool MouseButtonHeldFor(int button, float seconds);
 
-  // Tells in the log which controller is about to be pulled out.
+  /// Calls back whenever one comes or goes; once, however often that was asked for.
+  static void TellOfControllers(const Delegate<void(Controller&)>& callback);
+  // Tells in the log which controller is about to be pulled out, and when none is left.
   static void WatchControllerRemoval();
   static void UnwatchControllerRemoval();
 };

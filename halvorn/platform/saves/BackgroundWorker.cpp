@@ -7,6 +7,7 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <set>
 #include <system_error>
 #include <thread>
 
@@ -32,6 +33,7 @@ struct BackgroundWorker::State {
   std::mutex lock;  ///< of all that follows
   std::condition_variable writesFinished;
   std::deque<Delegate<void()>> mainThreadActions;
+  std::set<std::string> failedWrites;  ///< by path
   Queue reads, writes;
 };
 
@@ -101,10 +103,14 @@ void BackgroundWorker::WorkOff(Queue& queue) {
     std::unique_lock guard(state_->lock);
     WorkItem& item = *queue.items.front();
     guard.unlock();
-    Do(item);
+    const bool isDone = Do(item);
     PostToMainThread(item.followUp);
 
     guard.lock();
+    if (isDone)
+      state_->failedWrites.erase(item.path);
+    else if (&queue == &state_->writes)
+      state_->failedWrites.insert(item.path);
     queue.items.pop_front();
     if (!queue.items.empty()) continue;
     if (queue.drained) state_->mainThreadActions.push_back(queue.drained);
@@ -113,12 +119,21 @@ void BackgroundWorker::WorkOff(Queue& queue) {
   }
 }
 
-void BackgroundWorker::Do(WorkItem& item) {
+bool BackgroundWorker::Do(WorkItem& item) {
   try {
     item.Execute();
+    return true;
   } catch (...) {
     Log::Error(Log::CurrentException());
+    return false;
   }
+}
+
+bool BackgroundWorker::HasFailedWrites() {
+  const auto worker = Instance();
+  if (!worker) return false;
+  std::lock_guard guard(worker->state_->lock);
+  return !worker->state_->failedWrites.empty();
 }
 
 void BackgroundWorker::FinishWrites() {

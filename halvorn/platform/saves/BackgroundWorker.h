@@ -49,6 +49,8 @@ class BackgroundWorker : public Behaviour {
   }
   /// Waits until everything is on disk.
   static void FinishWrites();
+  /// Something couldn't be written, and nobody has tried again since then.
+  static bool HasFailedWrites();
 
   /// In the next frame; none does nothing. May be called from any thread.
   void PostToMainThread(Delegate<void()> action);
@@ -84,7 +86,7 @@ class BackgroundWorker : public Behaviour {
   static bool AddWrite(std::unique_ptr<WorkItem> item);
   void Add(Queue& queue, std::unique_ptr<WorkItem> item, bool onThread);
   void WorkOff(Queue& queue);
-  static void Do(WorkItem& item);
+  static bool Do(WorkItem& item);  ///< false when it failed
 
   static inline Static<Ref<BackgroundWorker>> instance_;
   std::shared_ptr<State> state_;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <stdexcept>
 
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
@@ -145,12 +146,19 @@ void FileStorage::Delete(const std::string& path) {
   Log::Info(Text(found ? "Deleted " : "There is nothing to delete as ", path));
 }
 
+/// A real one has some thousand; one that was damaged must not keep the game from starting.
+constexpr std::uintmax_t kMostBytes = 16 << 20;
+
 bool FileStorage::ReadRecord(const std::string& linkOrPath, const Kind& kind, void* record) {
   const std::string path = File::Follow(linkOrPath);
   bool isDamaged = false;
   for (const std::string& file :
        {path, Text(path, kTemporary), Text(path, kBackup)}) {  // newest first
     try {
+      std::error_code missing;
+      if (const auto size = std::filesystem::file_size(file, missing);
+          !missing && size > kMostBytes)
+        throw std::length_error("it is far larger than any record");
       const auto text = File::Read(file);
       if (!text) continue;
       const std::unique_ptr<void, void (*)(void*)> read(kind.make(), kind.destroy);

@@ -160,7 +160,8 @@ void SaveManager::Update() {
 }
 
 void SaveManager::OnApplicationQuit() {
-  if (reloads_.empty()) options.Save();  // the settings may still be open
+  if (reloads_.empty()) options.Save();                     // the settings may still be open
+  if (BackgroundWorker::HasFailedWrites()) WriteProfile();  // there may be room by now
   if (PlatformSettings::SteamEnabled) SteamClient::Shutdown();
 }
 

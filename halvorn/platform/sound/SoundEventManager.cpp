@@ -42,7 +42,8 @@ void SoundEventManager::Update() {
     if (Time::time <= delayedEvents_[i].time) continue;
     const DelayedEvent due = std::move(delayedEvents_[i]);
     delayedEvents_.erase(delayedEvents_.begin() + i);
-    PostEvent(due.event, due.on);
+    const bool hadObject = due.on.Id() != Ref<GameObject>().Id();  // silent once that is gone
+    if (due.on || !hadObject) PostEvent(due.event, due.on);
   }
 }
 

@@ -2,8 +2,11 @@
 
 #include <cstdlib>
 
+#include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/input/InputKit.h"
 #include "engine/services/Browser.h"
+#include "halvorn/platform/input/PlatformInput.h"
 #include "halvorn/platform/saves/FileStorage.h"
 #include "halvorn/platform/store/SteamService.h"
 
@@ -24,6 +27,30 @@ bool PlatformService::Read(const std::string& name, const Kind& kind, void* reco
 }
 
 void PlatformService::Delete(const std::string& name) { FileStorage::Delete(BasePath() + name); }
+
+std::string PlatformService::AddOnPath() const {
+  return Text(Application::dataPath(), "/add-ons/");
+}
+std::string PlatformService::ValuesPath() const {
+  return Text(Application::persistentDataPath(), "/values/");
+}
+std::string PlatformService::ReportsPath() const {
+  return Text(Application::persistentDataPath(), "/reports/");
+}
+
+Routine PlatformService::WaitOneFrame() { co_await NextFrame(); }
+/// What was read stays until the game ends, so there is only the frame to wait for.
+Routine PlatformService::UnloadUnusedAssets() { co_await NextFrame(); }
+
+bool PlatformService::IsAnyControllerConnected() const {
+  return PlatformInput::AnyControllerConnected();
+}
+
+void PlatformService::AssignLastJoystick(Delegate<void(bool)> done) {
+  const Ref<Controller> last = InputKit::Player()->LastActiveController();
+  if (last && last->kind == ControllerKind::Joystick) PlatformInput::AssignJoystick(last, 0);
+  if (done.IsAlive()) done(true);
+}
 
 void PlatformService::OpenUrl(const std::string& address) {
   try {

@@ -74,6 +74,12 @@ TEST_F(SoundTest, DelayedEventsFollowTheTimeOfTheGame) {
   EXPECT_EQ(sounds.Posts().size(), 1u);
   world.Run(0.2f);
   EXPECT_THAT(sounds.Events(), ElementsAre("Now", "Later"));
+
+  const auto arm = world.Create("Arm");
+  SoundEventManager::PostEventDelayed("Charge", 0.5f, arm);
+  Object::Destroy(arm);
+  world.Run(1);
+  EXPECT_THAT(sounds.Events(), ElementsAre("Now", "Later")) << "it was shot off";
 }
 
 TEST_F(SoundTest, TheMenuComesUpInSilence) {
