@@ -11,17 +11,32 @@
 #include "engine/scene/Transform.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/HudRootHolder.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
-#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/LevelPrefabSettings.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/ScreenLayoutUtility.h"
+#include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/TextFormat.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {
 
@@ -37,7 +52,8 @@ DESCRIBE(CheatCommands,
                SetLoaderOverlayShown, SetMenuButtonBShown, SetPostProcessingOff,
                SetVolumetricLightingOff, SetAllContentPooled, Quit, StartNewRun, ContinueRun,
                SetFloor, SetFloorChoice, ClearFloorChoice, SetRunCounter, ClearRunLink,
-               SetZeroGravityMode, Spawn, ShowDoorways))
+               SetZeroGravityMode, Spawn, ShowDoorways, SpawnModuleA, SpawnModuleB,
+               EnterLevelAtNearestNode, ShowModuleLabels))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();
@@ -62,6 +78,7 @@ void CheatCommands::SetUiHidden(bool hidden) {
 void CheatCommands::SetHudHidden(bool hidden) {
   hudHidden = hidden;
   if (const auto hud = HudManager::Instance()) hud->ShowPanelB(0.15f);
+  if (const auto player = PlayerCharacter::Instance()) player->RefreshCrosshairHidden();
 }
 
 void CheatCommands::SetHudRootShown(bool shown) {
@@ -95,7 +112,10 @@ void CheatCommands::SetVolumetricLightingOff(bool off) {
   GameOptions::OptionsApplied.Raise();
 }
 
-void CheatCommands::SetAllContentPooled(bool pooled) { allContentPooled = pooled; }
+void CheatCommands::SetAllContentPooled(bool pooled) {
+  allContentPooled = pooled;
+  if (const auto pools = ItemPoolManager::Instance()) pools->RebuildPools();
+}
 
 void CheatCommands::Quit() { Application::Quit(); }
 
@@ -119,28 +139,36 @@ void CheatCommands::ContinueRun() {
 void CheatCommands::SetFloor(int floor) {
   if (floor <= 0) return Log::Error("Floors count from 1");
   RunRecord& run = Run();
+  const int segment = run.SegmentNumber();
   run.floor = floor;
   run.floorCaptionShown = false;
-  Log::Info(Text("This is floor ", floor));
+  if (run.SegmentNumber() != segment) run.BeginSegment();
+  const auto kept = static_cast<std::size_t>(run.IndexInSegment());  // this floor is chosen anew
+  if (run.columns.size() > kept) run.columns.resize(kept);
+  if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
+  if (const auto board = RunResultsPresenter::Instance()) board->PlaceForMode();
+  SharedHelpers::LogColouredA(Text("This is floor ", floor));
 }
 
 void CheatCommands::SetFloorChoice(int choice) {
   if (choice < 0 || choice > 3) return Log::Error("Choices are 0 to 3");
   Choice().selectedIndex = choice;
-  Log::Info(Text("The choice is ", choice));
+  SharedHelpers::LogColouredA(Text("The choice is ", choice));
 }
 
 void CheatCommands::ClearFloorChoice() { Choice().selectedIndex = -1; }
 
 void CheatCommands::SetRunCounter(int value) {
   Run().seed = value;
-  Log::Info(Text("The seed is ", value));
+  SharedHelpers::LogColouredA(Text("The seed is ", value));
 }
 
 void CheatCommands::ClearRunLink() { Run().definitionId.clear(); }
 
 void CheatCommands::SetZeroGravityMode(bool on) {
-  PlayerCharacter::Instance()->motor->gravityOff = on;
+  PlayerCharacter::Instance()->SetRigState(on ? PlayerState::kFloating : PlayerState::kDefault);
+  zeroGravity = on;
+  SharedHelpers::LogBool("Floating", on);
 }
 
 void CheatCommands::Spawn(const std::string& prefab) {
@@ -156,7 +184,56 @@ void CheatCommands::Spawn(const std::string& prefab) {
   const RaycastHit floor = Physics::Raycast(place, Vector3::Down, 100, kSolidLayers);
   Object::Instantiate(found, floor ? floor.point : place - Vector3::Up,
                       Quaternion::LookRotation(-ahead));
-  Log::Info(Text("Here is ", prefab));
+  SharedHelpers::LogColouredA(Text("Here is ", prefab));
+}
+
+Ref<NavNode> CheatCommands::FindNearestNode() {
+  constexpr float kReach = 5000;  // metres: the base lies far away from the level
+  std::vector<Ref<NavNode>> nodes;
+  SpatialGridRegistry::Instance()->Query(PlayerCharacter::Instance()->transform->Position(), kReach,
+                                         false, true, nodes);
+  return nodes.empty() ? Ref<NavNode>() : nodes.front();
+}
+
+static void SpawnOneOf(const std::vector<Ref<ModuleIdentity>>& actors) {
+  const auto node = CheatCommands::FindNearestNode();
+  const auto actor = SharedHelpers::RandomElement(actors);
+  if (!node || !actor) return Log::Error(node ? "There are no such machines" : "There is no node");
+  const auto made = Object::Instantiate(actor->DefinitionObject(), node->transform->Position(),
+                                        Quaternion::Identity);
+  made->SetActive(true);
+  SharedHelpers::LogColouredA(Text("Here is a ", actor->GetDisplayName()));
+}
+void CheatCommands::SpawnModuleA() { SpawnOneOf(ItemRoster::Instance()->actorListA); }
+void CheatCommands::SpawnModuleB() { SpawnOneOf(ItemRoster::Instance()->actorListB); }
+
+void CheatCommands::EnterLevelAtNearestNode() {
+  const auto level = LevelManager::Instance();
+  if (!level || !level->IsBuilt()) return Log::Error("There is no level that stands");
+  PlayerCharacter& player = *PlayerCharacter::Instance();
+  const auto station = PlayerDockStation::Instance();
+  if (!level->gameplayActive && station) station->Enter(false);
+  if (!level->timeRunning) PlayerCharacter::LevelStarted.Raise();
+  const auto node = FindNearestNode();
+  if (!node) return Log::Error("There is no node");
+  player.transform->SetParent({});  // the base carries whoever sits in it
+  player.MoveToPosition(node->transform->Position());
+  if (!player.outOfPlay && level->musicStarted) return;
+  player.SetActiveState(false);
+  PlayerCharacter::ReturnedToPlay.Raise();
+  if (const auto music = AudioStateController::Instance()) music->PlayLevelMusic();
+  level->musicStarted = true;
+  if (player.linkedDevice) std::exchange(player.linkedDevice, {})->DisableLinkedBehaviour();
+  player.EnableWeapons();
+}
+
+void CheatCommands::ShowModuleLabels() {
+  for (const Room& room : Alive(LevelManager::Instance()->levelRooms)) {
+    const auto label = Object::Instantiate(LevelPrefabSettings::Instance()->moduleLabelPrefab,
+                                           room.transform->Position(), Quaternion::Identity);
+    label->transform->SetEulerAngles({90, 0, 0});
+    label->GetComponentInChildren<Label>()->text = TextFormat::StripMarker(room.Name());
+  }
 }
 
 void CheatCommands::ShowSoundEvent(std::string_view event, Ref<GameObject> on) {

@@ -20,14 +20,14 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
-#include "halvorn/util/TextFormat.h"
+#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
 DESCRIBE(DebugCommands, STATICS(unlimitedHoverEnergy, dashCostFree),
          CALLS(HealPlayer, DamagePlayer, SetMaxHealth, KillPlayer, AddCurrency, RefillAmmo,
-               EmptyAmmo, RandomWeapons, GiveWeapon, GiveGadget, GiveCarried, AddCarried,
-               GiveAllItems, ListWeapons, ListGadgetsWithoutCount, ListGadgetsWithCount,
+               EmptyAmmo, RandomWeapons, RandomWeaponsAgain, GiveWeapon, GiveGadget, GiveCarried,
+               AddCarried, GiveAllItems, ListWeapons, ListGadgetsWithoutCount, ListGadgetsWithCount,
                GrantFixedEntries, HoldTrigger, ShowAim, ShowPivot, ReportMarks, LimitMarks,
                ToggleTargetSelector, ToggleUnlimitedHoverEnergy, ToggleFreeDash))
 
@@ -61,20 +61,20 @@ std::vector<std::string> Names(const auto& items, auto fits) {
 
 void DebugCommands::HealPlayer() {
   Player().damageHandler->HealToFull();
-  Log::Info("The player is well");
+  SharedHelpers::LogColouredA("The player is well");
 }
 
 void DebugCommands::DamagePlayer(int amount) {
   if (amount < 0) return Log::Error("Use HealPlayer to heal");
   Player().damageHandler->TakeDamageDirect(amount);
-  Log::Info(Text("The player has lost ", amount, " hit points"));
+  SharedHelpers::LogColouredA(Text("The player has lost ", amount, " hit points"));
 }
 
 void DebugCommands::SetMaxHealth(int value) {
   if (value < 1) return Log::Error("Nobody lives with less than 1 hit point");
   Player().damageHandler->maxHealth = static_cast<float>(value);
   Player().damageHandler->HealToFull();
-  Log::Info(Text("The player has ", value, " hit points"));
+  SharedHelpers::LogColouredA(Text("The player has ", value, " hit points"));
 }
 
 void DebugCommands::KillPlayer() {
@@ -82,14 +82,15 @@ void DebugCommands::KillPlayer() {
   player.lethalProtectionUsed = true;
   player.damageHandler->health = 1;
   player.damageHandler->TakeDamageDirect(1);
-  Log::Info("The player is dead");
+  SharedHelpers::LogColouredB("The player is dead");
 }
 
 // ---- What he carries ---------------------------------------------------------------------------
 
 void DebugCommands::AddCurrency(int amount) {
   SaveManager::Instance()->AddCurrency(amount);
-  Log::Info(Text("The player has ", SaveManager::Instance()->profile.currency, " coins"));
+  SharedHelpers::LogColouredA(
+      Text("The player has ", SaveManager::Instance()->profile.currency, " coins"));
 }
 
 static void SetAmmo(bool full) {
@@ -99,18 +100,25 @@ static void SetAmmo(bool full) {
 }
 void DebugCommands::RefillAmmo() {
   SetAmmo(true);
-  Log::Info("All is loaded");
+  SharedHelpers::LogColouredA("All is loaded");
 }
 void DebugCommands::EmptyAmmo() {
   SetAmmo(false);
-  Log::Info("All is empty");
+  SharedHelpers::LogColouredA("All is empty");
 }
 
-void DebugCommands::RandomWeapons() {
+static void EquipAtRandom() {
   const auto weapons = ItemRegistry::Instance()->AllWeapons();
   for (WeaponController& slot : Alive(Player().equipSlots))
     slot.EquipPrimary(weapons.at(Random::Range(0, static_cast<int>(weapons.size()))));
-  Log::Info("The player has other weapons");
+}
+void DebugCommands::RandomWeapons() {
+  EquipAtRandom();
+  SharedHelpers::LogColouredA("The player has other weapons");
+}
+void DebugCommands::RandomWeaponsAgain() {
+  EquipAtRandom();
+  SharedHelpers::LogColouredA("And others again");
 }
 
 void DebugCommands::GiveWeapon(const std::string& name, int slot) {
@@ -119,7 +127,7 @@ void DebugCommands::GiveWeapon(const std::string& name, int slot) {
   const auto weapon = Find(ItemRegistry::Instance()->AllWeapons(), name);
   if (!weapon) return;
   holder->EquipPrimary(weapon);
-  Log::Info(Text("Slot ", slot, " holds ", weapon->DisplayName()));
+  SharedHelpers::LogColouredA(Text("Slot ", slot, " holds ", weapon->DisplayName()));
 }
 
 void DebugCommands::GiveGadget(const std::string& name, int slot) {
@@ -127,7 +135,7 @@ void DebugCommands::GiveGadget(const std::string& name, int slot) {
   const auto gadget = FindGadget(name);
   if (!gadget) return;
   Player().slotContainer->EquipSecondary(gadget);
-  Log::Info(Text("The player uses ", gadget->DisplayName()));
+  SharedHelpers::LogColouredA(Text("The player uses ", gadget->DisplayName()));
 }
 
 void DebugCommands::GiveCarried(const std::string& name, int index) {
@@ -136,14 +144,14 @@ void DebugCommands::GiveCarried(const std::string& name, int index) {
   const auto gadget = FindGadget(name);
   if (!gadget) return;
   holder->EquipSecondary(gadget);
-  Log::Info(Text("Item ", index, " is ", gadget->DisplayName()));
+  SharedHelpers::LogColouredA(Text("Item ", index, " is ", gadget->DisplayName()));
 }
 
 void DebugCommands::AddCarried(const std::string& name) {
   const auto gadget = FindGadget(name);
   if (!gadget) return;
   Player().AddCarriedItem(gadget);
-  Log::Info(Text("The player carries ", gadget->DisplayName()));
+  SharedHelpers::LogColouredA(Text("The player carries ", gadget->DisplayName()));
 }
 
 void DebugCommands::GiveAllItems() {
@@ -154,7 +162,7 @@ void DebugCommands::GiveAllItems() {
     else
       SaveManager::Run().AddOrUpdateEntry(&item, item.StartingAmmo());
   }
-  Log::Info("The player has everything");
+  SharedHelpers::LogColouredA("The player has everything");
 }
 
 std::vector<std::string> DebugCommands::ListWeapons() {
@@ -178,7 +186,7 @@ void DebugCommands::GrantFixedEntries() {
     grant(item.requiredDiscovery);
   for (const auto& character : ContentCatalog::GetAll()) grant(character->unlockKey);
   inventory.Save();
-  Log::Info("Nothing is kept back any more");
+  SharedHelpers::LogColouredA("Nothing is kept back any more");
 }
 
 // ---- Weapons ------------------------------------------------------------------------------------
@@ -193,7 +201,7 @@ void DebugCommands::HoldTrigger(int slot) {
   const auto hand = Hand(slot);
   if (!hand) return;
   hand->scriptTriggerHeld = !hand->scriptTriggerHeld;
-  Log::Info(TextFormat::FormatBool("The trigger is held", hand->scriptTriggerHeld));
+  SharedHelpers::LogBool("The trigger is held", hand->scriptTriggerHeld);
 }
 
 void DebugCommands::ShowAim(int slot) {
@@ -224,20 +232,20 @@ void DebugCommands::LimitMarks(int most) {
 
 void DebugCommands::ToggleTargetSelector() {
   const auto selectors = FindObjectsOfType<ScreenTargetSelector>();
-  if (selectors.empty()) return Log::Info("Nobody looks for targets");
+  if (selectors.empty()) return SharedHelpers::LogColouredA("Nobody looks for targets");
   bool& drawn = selectors.front()->debugDraw;
   drawn = !drawn;
-  Log::Info(TextFormat::FormatBool("Frames round targets", drawn));
+  SharedHelpers::LogBool("Frames round targets", drawn);
 }
 
 void DebugCommands::ToggleUnlimitedHoverEnergy() {
   unlimitedHoverEnergy = !*unlimitedHoverEnergy;
-  Log::Info(TextFormat::FormatBool("Hovering costs nothing", *unlimitedHoverEnergy));
+  SharedHelpers::LogBool("Hovering costs nothing", *unlimitedHoverEnergy);
 }
 
 void DebugCommands::ToggleFreeDash() {
   dashCostFree = !*dashCostFree;
-  Log::Info(TextFormat::FormatBool("Dashes cost nothing", *dashCostFree));
+  SharedHelpers::LogBool("Dashes cost nothing", *dashCostFree);
 }
 
 }  // namespace halvorn

@@ -1,31 +1,112 @@
 #include "halvorn/developer/FreeFlyCamera.h"
 
 #include "engine/animation/Animation.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
+#include "engine/services/Console.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/core/InputService.h"
+#include "halvorn/developer/motion/DemoInput.h"
+#include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
 
-DESCRIBE(FreeFlyCamera, FIELDS(target))
+DESCRIBE(FreeFlyCamera, FIELDS(target, turnSpeed, moveSpeed, looksAround), CALLS(FlyFreely))
+
+// ---- In place of the player's eye --------------------------------------------------------------
+
+void FreeFlyCamera::FlyFreely() {
+  static Static<Ref<GameObject>> eye;
+  if (*eye) return Destroy(*eye);
+  const auto main = Camera::main();
+  const Vector3 place = main ? main->transform->Position() : Vector3::Up * 2;
+  const Vector3 look = main ? main->transform->EulerAngles() : Vector3::Zero;
+  eye = Instantiate(Resources::Load<GameObject>("game/free-eye"), place,
+                    Quaternion::Euler({look.x, look.y, 0}));
+}
+
+void FreeFlyCamera::SetSteering(bool steers) {
+  if (std::exchange(steers_, steers) == steers) return;
+  const auto own = GetComponent<Camera>();
+  if (!own) return;
+  own->SetEnabled(steers);
+  const auto player = PlayerCharacter::Instance();
+  if (!steers) {
+    for (Camera& camera : Alive(dark_)) camera.SetEnabled(true);
+    dark_.clear();
+    if (!std::exchange(holdsPlayer_, false) || !player) return;
+    player->SetCameraDetached(false);
+    return player->UnlockControl();
+  }
+  const auto cameras = Camera::AllCameras();
+  for (Camera& camera : Alive(cameras)) {
+    if (&camera == own.Get() || camera.targetTexture) continue;
+    camera.SetEnabled(false);
+    dark_.push_back(&camera);
+  }
+  holdsPlayer_ = player && !player->IsControlLocked();
+  if (!holdsPlayer_) return;
+  player->LockControl();
+  player->SetCameraDetached(true);
+}
+
+void FreeFlyCamera::OnDisable() { SetSteering(false); }
+
+// ---- Flying ------------------------------------------------------------------------------------
 
 void FreeFlyCamera::Update() {
-  const float turn = Input::GetAxis(InputService::kMoveX) * 200;
-  const float speed = Input::GetAxis(InputService::kMoveY) * 4;
-  target->transform->Rotate({0, turn * Time::deltaTime, 0});
-  target->transform->Translate(transform->Forward() * speed * Time::deltaTime, true);
+  const auto choice = GetComponent<SelectionToggle>();
+  SetSteering(!choice || choice->selected);
+  const auto console = Console::Instance();
+  if (!target || !steers_ || (console && console->IsOpen())) return;
+  const float seconds = looksAround ? Time::unscaledDeltaTime : Time::deltaTime;
+  const float haste = Input::GetKey(KeyCode::LeftShift) ? 5 : 1;
+  const float turn = Input::GetAxis(InputService::kMoveX) * turnSpeed * seconds;
+  const float way = Input::GetAxis(InputService::kMoveY) * moveSpeed * haste * seconds;
+  if (looksAround)
+    LookAround();
+  else
+    target->transform->Rotate({0, turn, 0});
+  target->transform->Translate(transform->Forward() * way, true);
 }
+
+/// Upright, however far up or down it looks.
+void FreeFlyCamera::LookAround() {
+  constexpr float kLook = 7, kSteepest = 89;  // degrees
+  const float seconds = Time::unscaledDeltaTime;
+  const Transform& eye = *target->transform;
+  const float pitch = Mathf::DeltaAngle(0, eye.EulerAngles().x);
+  const float down = pitch - Input::GetAxis(InputService::kLookY) * kLook;
+  const float yaw = eye.EulerAngles().y + Input::GetAxis(InputService::kLookX) * kLook +
+                    Input::GetAxis(InputService::kMoveX) * turnSpeed * 0.4f * seconds;
+  target->transform->SetRotation(
+      Quaternion::Euler({Mathf::Clamp(down, -kSteepest, kSteepest), yaw, 0}));
+
+  const auto between = [](KeyCode plus, KeyCode minus) {
+    return static_cast<float>(Input::GetKey(plus) - Input::GetKey(minus));
+  };
+  const float haste = Input::GetKey(KeyCode::LeftShift) ? 5 : 1;
+  const Vector3 aside = eye.Right() * between(KeyCode::E, KeyCode::Q) +
+                        Vector3::Up * between(KeyCode::Space, KeyCode::C);
+  target->transform->Translate(aside * (moveSpeed * haste * seconds), true);
+}
+
+// ---- What moves by itself ----------------------------------------------------------------------
 
 static void ShowToggle(Rect place, std::string_view text, Ref<Behaviour> behaviour) {
   behaviour->SetEnabled(GUI::Toggle(place, behaviour->enabled(), text));
 }
 
 void FreeFlyCamera::OnGUI() {
-  GUI::Label({50, 50, 200, 20}, "Body");
+  if (!target || !steers_) return;
+  GUI::Label({50, 50, 200, 20},
+             looksAround ? "W S  A D  Q E  Space C: fly    Shift: faster" : "Body");
   if (const auto animation = target->GetComponent<Animation>())
     ShowToggle({50, 70, 200, 20}, "Animation", animation);
 

@@ -1,13 +1,21 @@
 #include "halvorn/developer/LevelCommands.h"
 
+#include <algorithm>
+
+#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/start/PauseController.h"
+#include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -15,14 +23,15 @@ namespace halvorn {
 
 DESCRIBE(LevelCommands,
          CALLS(AddFlaggedItems, CollectItems, AbortLevel, SpawnNoiseMarker, SetTimeScale,
-               TriggerAlert, ResetDevices, RemoveActors, ClearCurrentArea, ClearLevel))
+               TriggerAlert, ResetDevices, RemoveActors, ClearCurrentArea, ClearLevel,
+               WishForActors, WishForLayout, WishForNothing))
 
 // Those that need a level or a player throw when there is none, and the console says so.
 
 void LevelCommands::AddFlaggedItems(int amount) {
   int& keys = PlayerCharacter::Instance()->keyCount;
   keys = Mathf::Max(keys + amount, 0);
-  Log::Info(Text("The player has ", keys, " keys"));
+  SharedHelpers::LogColouredA(Text("The player has ", keys, " keys"));
 }
 
 /// Collected ones leave the level's lists, hence the copy.
@@ -42,29 +51,29 @@ void LevelCommands::CollectItems(int kind) {
     return all || item.kind == WorldItemKind(kind);
   });
   if (count == 0 && !all) return Log::Error(Text("There is no item of kind ", kind));
-  Log::Info(Text("Collected ", count, " items"));
+  SharedHelpers::LogColouredA(Text("Collected ", count, " items"));
 }
 
 void LevelCommands::AbortLevel() {
   LevelManager::Instance()->AbortLevel();
-  Log::Info("The level is cleared");
+  SharedHelpers::LogColouredB("The level is cleared");
 }
 
 void LevelCommands::SpawnNoiseMarker(float radius) {
   PlayerCharacter::Instance()->SpawnLinkedObject(radius);
-  Log::Info(Text("A noise can be heard for ", radius, " m"));
+  SharedHelpers::LogColouredA(Text("A noise can be heard for ", radius, " m"));
 }
 
 void LevelCommands::SetTimeScale(float scale) {
-  if (!(scale >= 0 && scale <= 100)) return Log::Error("Time goes 0 to 100 times as fast");
+  if (!(scale >= 0.1f && scale <= 1)) return Log::Error("Time goes 0.1 to 1 times as fast");
   PauseController::Instance()->SetNormalTimeScale(scale);
-  Log::Info(Text("Time goes ", scale, " times as fast"));
+  SharedHelpers::LogColouredA(Text("Time goes ", scale, " times as fast"));
 }
 
 void LevelCommands::TriggerAlert() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   if (LevelAlertManager::Instance()->TriggerAlert(player.transform->Position(), player.gameObject))
-    Log::Info("Alarm!");
+    SharedHelpers::LogColouredB("Alarm!");
   else
     Log::Error("There can't be an alert now");
 }
@@ -86,7 +95,8 @@ static int RemoveMachines(auto fits) {
 }
 
 void LevelCommands::RemoveActors() {
-  Log::Info(Text("Removed ", RemoveMachines([](auto&) { return true; }), " actors"));
+  SharedHelpers::LogColouredA(
+      Text("Removed ", RemoveMachines([](auto&) { return true; }), " actors"));
 }
 
 void LevelCommands::ClearCurrentArea() {
@@ -96,14 +106,56 @@ void LevelCommands::ClearCurrentArea() {
   const int machines = RemoveMachines(isHere);
   const int items = Collect(LevelManager::Instance()->worldItems, isHere);
   area->bodies.clear();
-  Log::Info(Text("Removed ", machines, " actors and collected ", items, " items"));
+  SharedHelpers::LogColouredA(
+      Text("Removed ", machines, " actors and collected ", items, " items"));
 }
 
 void LevelCommands::ClearLevel() {
   RemoveActors();
   Collect(LevelManager::Instance()->worldItems,
           [](const WorldItem& item) { return !item.IsKindZeroOrThirteen(); });
-  Log::Info("The level is empty");
+  SharedHelpers::LogColouredB("The level is empty");
+}
+
+// ---- The next level ----------------------------------------------------------------------------
+
+static LevelFlagSetter& Wishes() {
+  if (const auto setter = LevelFlagSetter::Instance()) return *setter;
+  const auto setter = GameObject::Create("Wishes")->AddComponent<LevelFlagSetter>();
+  if (LevelManager::Instance()) setter->SetHoldPlayerFlag();
+  return *setter;
+}
+
+void LevelCommands::WishForActors(const std::string& name) {
+  const auto roster = ItemRoster::Instance();
+  if (!roster) return Log::Error("There is no run");
+  const std::string letters = ToLower(name);
+  std::vector<Ref<ModuleIdentity>> found;
+  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
+    for (ModuleIdentity& actor : Alive(*list))
+      if (ToLower(actor.Name()).find(letters) != std::string::npos &&
+          !std::count(found.begin(), found.end(), Ref<ModuleIdentity>(&actor)))
+        found.push_back(&actor);
+  if (found.empty()) return Log::Error(Text("No level holds a ", name));
+  LevelFlagSetter& wishes = Wishes();
+  wishes.overridesActors = true;
+  wishes.actorListA = wishes.actorListB = wishes.actorListC = found;
+  std::string names;
+  for (const auto& actor : found) names += " " + actor->Name();
+  SharedHelpers::LogColouredA(Text("The next level holds", names));
+}
+
+void LevelCommands::WishForLayout(LayoutKind kind) {
+  LevelFlagSetter& wishes = Wishes();
+  wishes.overridesLayout = true;
+  wishes.layoutKind = kind;
+  if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
+  SharedHelpers::LogColouredA("The next level has another plan");
+}
+
+void LevelCommands::WishForNothing() {
+  if (const auto setter = LevelFlagSetter::Instance()) Object::Destroy(setter->gameObject);
+  SharedHelpers::LogColouredA("The next level is as the run wants it");
 }
 
 }  // namespace halvorn

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <string>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/level/layout/LayoutParameters.h"
 
 namespace halvorn {
 
@@ -18,6 +21,12 @@ class LevelCommands : public Behaviour {
   static void RemoveActors();
   static void ClearCurrentArea();  ///< of actors and world items
   static void ClearLevel();        ///< all actors are gone, and what the level isn't about
+
+  // For the next level of the run: machines with these letters in their names and no others, or
+  // another floor plan.
+  static void WishForActors(const std::string& name);
+  static void WishForLayout(LayoutKind kind);
+  static void WishForNothing();
 
   TYPE(LevelCommands, Behaviour)
 };

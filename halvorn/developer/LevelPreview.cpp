@@ -1,24 +1,72 @@
 #include "halvorn/developer/LevelPreview.h"
 
+#include <cmath>
+#include <utility>
+
+#include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/services/Console.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
+#include "halvorn/core/LoadingTaskQueue.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
-DESCRIBE(LevelPreview, FIELDS(seed, kind, floor, paletteKey, showPlan))
+DESCRIBE(LevelPreview, FIELDS(seed, kind, floor, paletteKey, showPlan), CALLS(OpenRoom, OpenRooms))
 
-Routine LevelPreview::Build() {
+/// What the console has asked for; the preview that starts next shows it.
+static Static<Ref<Room>> askedRoom;
+static Static<int> askedSeed;
+
+void LevelPreview::OpenRoom(const std::string& name) {
+  const std::string wanted = ToLower(name);
+  for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules")) {
+    const auto room = prefab->GetComponent<Room>();
+    if (!room || ToLower(prefab->Name()).find(wanted) == std::string::npos) continue;
+    askedRoom = room;
+    SharedHelpers::LogColouredA(Text("Opening ", prefab->Name()));
+    return Open();
+  }
+  Log::Error(Text("There is no room ", name));
+}
+
+void LevelPreview::OpenRooms(int seed) {
+  askedSeed = seed;
+  Open();
+}
+
+void LevelPreview::Open() {
+  if (const auto saves = SaveManager::Instance()) saves->SetRunAside();
+  if (const auto console = Console::Instance()) console->SetOpen(false);
+  SceneManager::LoadScene("level");
+}
+
+void LevelPreview::Start() {
+  constexpr double kLongest = 60;  // seconds
+  if (!GetComponent<LevelManager>()) return Log::Error("There is no LevelManager beside it", this);
+  StartCoroutine(PlaceRooms());
+  LoadingTaskQueue::AddWaitWhile("Rooms", Bind<&LevelPreview::IsPlacing>(this), kLongest);
+  LoadingTaskQueue::AddNamed("Doors", Bind<&LevelPreview::PlaceDoors>(this));
+  LoadingTaskQueue::AddNamed("Player", Bind<&LevelPreview::PlacePlayer>(this));
+}
+
+Routine LevelPreview::PlaceRooms() {
+  if (*askedSeed) seed = std::exchange(*askedSeed, 0);
   Palette::UseKey(paletteKey);
   LevelManager& level = *GetComponent<LevelManager>();
   choice_ = std::make_shared<ContentRoller>();
@@ -29,19 +77,39 @@ Routine LevelPreview::Build() {
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) level.moduleList.push_back(room);
 
-  if (showPlan) GameSettings::Instance()->debugSwitches.logLayout = true;
-  level.GenerateLayout();
-  co_await level.PlaceModules();
+  if (const auto single = std::exchange(*askedRoom, {})) {
+    const auto room = Instantiate(single, Vector3::Zero, Quaternion::Identity);
+    room->gameObject->SetActive(true);
+    room->CacheBounds();
+    level.levelRooms = {room};
+    co_await NextFrame();
+  } else {
+    if (showPlan) GameSettings::Instance()->debugSwitches.logLayout = true;
+    level.GenerateLayout();
+    co_await level.PlaceModules();
+  }
+  placing_ = false;
+}
 
+void LevelPreview::PlaceDoors() {
+  LevelManager& level = *GetComponent<LevelManager>();
   for (const Room& room : Alive(level.levelRooms))
     for (const Ref<Doorway> doorway : room.doorways) level.levelDoorways.push_back(doorway);
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.Connect();
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.PlaceDoorOrWall();
   for (Room& room : Alive(level.levelRooms)) room.Activate();
   level.stage = LevelManager::Stage::Ready;
-  const auto spot = level.levelRooms.front()->itemSpawnPoints.front();
-  if (const auto player = PlayerCharacter::Instance())
-    player->motor->SetPosition(spot->transform->Position() + Vector3::Up);
+  level.gameplayActive = level.timeRunning = level.musicStarted = true;
+}
+
+void LevelPreview::PlacePlayer() {
+  const auto player = PlayerCharacter::Instance();
+  const auto& rooms = GetComponent<LevelManager>()->levelRooms;
+  if (!player || rooms.empty() || rooms.front()->itemSpawnPoints.empty()) return;
+  const Vector3 spot = rooms.front()->itemSpawnPoints.front()->transform->Position();
+  const Vector3 ahead = rooms.front()->transform->Position() - spot;  // into the room
+  player->motor->SetPosition(spot + Vector3::Up);
+  player->cameraRig->SnapRotation({0, std::atan2(ahead.x, ahead.z) * Mathf::kRad2Deg});
 }
 
 }  // namespace halvorn

@@ -11,6 +11,8 @@
 
 namespace halvorn {
 
+class NavNode;
+
 /// The commands and switches of the developer's console, F1 in the running game: `infiniteAmmo on`,
 /// `SetFloor 5`. Switches are read by whatever they change, last for the whole session and are not
 /// saved. What the commands do is in developer/CheatCommands.cpp.
@@ -26,8 +28,8 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static inline Static<float> difficultyOverride;          ///< 0 leaves it to the profile
   static inline Static<float> weaponValueFactor{1.f};      ///< on the ammunition weapons come with
   static inline Static<float> modifierAmountFactor{1.f};   ///< on the charges gadgets come with
-  static inline Static<float> rewardFactor{1.f};
-  static inline Static<float> promptFillFactor{1.f};  ///< how fast held prompts fill
+  static inline Static<float> rewardFactor{1.f};           ///< on the damage that bodies take
+  static inline Static<float> promptFillFactor{1.f};       ///< how fast Doubles bring things back
 
   // Levels and what is found in them.
   static inline Static<bool> meshCombiningDisabled;
@@ -37,9 +39,9 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static inline Static<bool> allContentPooled;  ///< set by SetAllContentPooled
   static inline Static<int> startChoiceValue;
   static inline Static<int> maxChoiceSize{20};
-  static inline Static<float> contentRollFactor{1.f};
+  static inline Static<float> contentRollFactor{1.f};  ///< on what levels pay
   static inline Static<float> spawnThresholdFactor{1.f};
-  static inline Static<float> litPropFactor{1.f};
+  static inline Static<float> litPropFactor{1.f};  ///< how fast Carousels come round
 
   // What is seen and heard.
   static inline Static<bool> overlaysDisabled;  ///< no caption sequences
@@ -57,6 +59,7 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static inline Static<bool> uiHidden;
   static inline Static<bool> postProcessingOff;
   static inline Static<bool> volumetricLightingOff;
+  static inline Static<bool> zeroGravity;
   static inline GameEvent UiHiddenChanged;
   static inline GameEvent MenuButtonBChanged;
 
@@ -82,8 +85,15 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static void SetRunCounter(int value);  ///< the seed
   static void ClearRunLink();            ///< forgets the character
 
-  static void SetZeroGravityMode(bool on);
+  // In the level.
+  static void SetZeroGravityMode(bool on);       ///< he flies where he looks
   static void Spawn(const std::string& prefab);  ///< on the floor before the player
+  static void SpawnModuleA();  ///< one of the machines that fill levels, at the nearest node
+  static void SpawnModuleB();  ///< the same, of those that are rarer
+  /// Out of the base and into the level, or to the nearest node in it.
+  static void EnterLevelAtNearestNode();
+  static void ShowModuleLabels();  ///< the rooms' names on their floors, to be read from above
+  static Ref<NavNode> FindNearestNode();
 
   /// Shows it for a while: at its place, or in a list if it is the player's or has none.
   void ShowSoundEvent(std::string_view event, Ref<GameObject> on);

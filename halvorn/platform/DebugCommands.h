@@ -27,6 +27,7 @@ class DebugCommands : public Behaviour {
   static void RefillAmmo();
   static void EmptyAmmo();
   static void RandomWeapons();
+  static void RandomWeaponsAgain();
   static void GiveWeapon(const std::string& name, int slot);
   static void GiveGadget(const std::string& name, int slot);    ///< there is only slot 1
   static void GiveCarried(const std::string& name, int index);  ///< in the place of another one

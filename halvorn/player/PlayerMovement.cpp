@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/DebugCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -28,6 +29,7 @@ static Ref<PlayerModifierAsset> ToolOf(const PlayerCharacter& player) {
 }
 
 int PlayerCharacter::GetMovementMode() const {
+  if (CheatCommands::zeroGravity) return 3;
   const auto tool = ToolOf(*this);
   return tool ? tool->movementMode : 0;
 }
@@ -88,10 +90,18 @@ void PlayerCharacter::UpdateHover() {
 
 // ---- Each frame --------------------------------------------------------------------------------
 
+/// Until then a dash that went ahead, for want of another way, may take one.
+static Static<float> turnsUntil;
+
 void PlayerCharacter::UpdateMovement() {
   SetDashing(IsDashGliding());
   motor->gravityOff = outOfPlay || hoverEngaged || IsDashGliding() || IsFreeFlightMode();
   if (InputManager::GetButtonDown(InputActionId::Dash) && CanDash()) Dash();
+  // Fingers don't come down together: a way that is meant a moment later still turns a dash.
+  if (const Vector2 way = hub->MoveInput.Get(); Time::time < *turnsUntil && way != Vector2::Zero) {
+    turnsUntil = 0;
+    ApplyDashImpulse(dashForce, way);
+  }
   if (IsHoverMode() && InputManager::GetButton(InputActionId::Jump) && !IsControlLocked() &&
       (hoverReplacesJump || !motor->Grounded()) && !IsLevelOver())
     hoverEngaged = true;
@@ -115,6 +125,8 @@ bool PlayerCharacter::CanDash() const {
 
 void PlayerCharacter::Dash() {
   const Vector2 direction = hub->MoveInput.Get();
+  constexpr float kHaste = 0.07f;  // seconds
+  turnsUntil = direction == Vector2::Zero ? Time::time + kHaste : 0;
   ApplyDashImpulse(dashForce, direction == Vector2::Zero ? Vector2(0, 1) : direction);
   if (GetMovementMode() != 2 && !IsEnergyFree() && !*DebugCommands::dashCostFree)
     energy -= dashEnergyCost;

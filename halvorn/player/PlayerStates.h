@@ -17,7 +17,8 @@ struct PlayerState {
       kBase = "Base",                                      ///< between runs
       kSeated = "Seated",            ///< in the dock, as the eye alone sees it
       kPresented = "Presented",      ///< while something is presented to him
-      kBeforeBoard = "BeforeBoard";  ///< while he reads the board
+      kBeforeBoard = "BeforeBoard",  ///< while he reads the board
+      kFloating = "Floating";        ///< without gravity, for who builds
 };
 
 /// What others can call on the player's root by name.

@@ -10,6 +10,7 @@
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/input/PlatformInput.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/store/PlatformSettings.h"
@@ -23,6 +24,7 @@
 namespace halvorn {
 
 DESCRIBE(StartupAsset)
+DESCRIBE(LayerPairs)
 DESCRIBE(GameBootstrap, FIELDS(startupPrefabs, platformSettings, startupAssets))
 
 constexpr std::string_view kLaunchArgument = "developer";
@@ -37,6 +39,8 @@ static void Try(std::string_view what, Step step) {
   }
 }
 
+void LayerPairs::Initialise() { LayerUtility::IgnoreLayerPairs(); }
+
 void GameBootstrap::Awake() {
   if (Instance()) return;
   SingletonBehaviour::Awake();
@@ -50,7 +54,6 @@ void GameBootstrap::Awake() {
   for (const Ref<StartupAsset>& asset : startupAssets)
     Try("a startup asset", [&] { asset->Initialise(); });
   DontDestroyOnLoad(gameObject);
-  LayerUtility::IgnoreLayerPairs();
 
   Try("the options", [&] {
     gameObject->AddComponent<SaveFiles>();
@@ -58,6 +61,7 @@ void GameBootstrap::Awake() {
     GameOptions::Load(Bind<&GameBootstrap::OnOptionsLoaded>(this));
     SaveFiles::Platform().PostInitialize();
   });
+  PlatformInput::WatchControllerRemoval();
   gameObject->AddComponent<PauseController>();
   Try("the object pool", [&] {
     const auto pool = GameObject::Create("ObjectPool", transform)->AddComponent<ObjectPool>();

@@ -13,4 +13,12 @@ class StartupAsset : public Asset {
   TYPE(StartupAsset, Asset)
 };
 
+/// Has the layers ignore one another that never collide; see Layers.h.
+class LayerPairs : public StartupAsset {
+ public:
+  void Initialise() override;
+
+  TYPE(LayerPairs, StartupAsset)
+};
+
 }  // namespace halvorn

@@ -18,11 +18,7 @@ namespace {
 /// whoever adds a class gives it a place.
 const std::map<std::string_view, std::string_view> kUnmet = {
     {"AnimatedHudElement", "PlayerDockStation leads to the only seat by itself"},
-    {"CloneRing", "ObjectPool hands out all effects"},
-    {"CubicBezierCurve", "all ways are a BezierSpline, which may have a single curve, too"},
     {"FixedRoomPlacer", "for scenes that try a single room within a run"},
-    {"FrameworkPool", "ObjectPool is the game's own"},
-    {"LevelFlagSetter", "playtests put it into the runs that they play"},
     {"MeshBakeGroup", "what must stay apart in a room isn't static"},
     {"VideoPlayer", "nothing decodes films; the introduction is played by the game itself"},
 };

@@ -1,5 +1,6 @@
 #include "halvorn/core/events/EventResponse.h"
 
+#include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/events/EventDispatcher.h"
@@ -43,6 +44,18 @@ void EventUtility::TriggerResponses(const std::vector<Ref<DelayedEventResponse>>
       Log::Exception("A response failed", response.Get());
     }
   }
+}
+
+int EventUtility::CopyFieldsByName(const Object& source, Object& target) {
+  int count = 0;
+  for (const Field& field : target.Type().fields) {
+    const Field* from = source.Type().FindField(field.name);
+    if (!from || !from->kind->Is(*field.kind) || !field.kind->copy) continue;
+    field.kind->copy(field.address(&target), from->address(const_cast<Object*>(&source)));
+    ++count;
+  }
+  if (auto* component = dynamic_cast<Component*>(&target)) component->OnFieldsChanged();
+  return count;
 }
 
 }  // namespace halvorn

@@ -60,6 +60,9 @@ class EngineEventResponse : public DelayedEventResponse {
 struct EventUtility {
   static bool AllConditionsMet(const std::vector<Ref<EventCondition>>& conditions);
   static void TriggerResponses(const std::vector<Ref<DelayedEventResponse>>& responses);
+  /// Gives an object the values that another one, perhaps of another class, has under the same
+  /// names. How many there were.
+  static int CopyFieldsByName(const Object& source, Object& target);
 };
 
 }  // namespace halvorn

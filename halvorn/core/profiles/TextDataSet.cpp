@@ -226,7 +226,8 @@ class Reader {
 }  // namespace
 
 bool TextDataSet::ReadFromAsset(const TextAsset& asset) {
-  return Reader(*this, asset.Name(), true).Read(asset.text);
+  const std::string source = asset.Path().empty() ? asset.Name() : asset.Path() + ".txt";
+  return Reader(*this, source, true).Read(asset.text);
 }
 
 bool TextDataSet::ReadFromResource(std::string_view name) {

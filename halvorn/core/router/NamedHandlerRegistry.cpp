@@ -54,7 +54,24 @@ const NamedHandlerRegistry::Handlers& NamedHandlerRegistry::On(Ref<Object> targe
   return found == handlers_->end() ? none : found->second;
 }
 
-bool NamedHandlerRegistry::Answers(Ref<Object> target) {
+void NamedHandlerRegistry::ReportMissing(std::string_view name) {
+  Log::Error(Text("Nobody answers \"", name, '"'));
+}
+
+std::string NamedHandlerRegistry::Describe() {
+  std::vector<std::string> lines;
+  for (const auto& [target, handlers] : *handlers_)
+    for (const NamedHandler& it : handlers)
+      if (target && it.handler.IsAlive())
+        lines.push_back(Text(target->Name(), ": ", it.name, " by ", it.handler.Name(), "\n"));
+  std::sort(lines.begin(), lines.end());
+  std::string text;
+  for (const std::string& line : lines) text += line;
+  return text;
+}
+
+bool NamedHandlerRegistry::Answers(Ref<Object> target, CallOptions options) {
+  if (HasOption(options, CallOptions::IncludeInactive)) return true;
   if (const auto* object = dynamic_cast<GameObject*>(target.Get())) return object->activeSelf();
   const auto* behaviour = dynamic_cast<Behaviour*>(target.Get());
   return !behaviour || (behaviour->enabled() && behaviour->gameObject->activeSelf());

@@ -13,6 +13,19 @@
 
 namespace halvorn {
 
+/// How a handler is called.
+enum class CallOptions {
+  Usual = 1,
+  ReportMissing = 2,    ///< an error when nobody answers
+  IncludeInactive = 4,  ///< inactive objects and disabled components answer, too
+};
+inline CallOptions operator|(CallOptions a, CallOptions b) {
+  return static_cast<CallOptions>(static_cast<int>(a) | static_cast<int>(b));
+}
+inline bool HasOption(CallOptions options, CallOptions option) {
+  return static_cast<int>(options) & static_cast<int>(option);
+}
+
 /// Handlers that hang on an object under a name, for whoever meets that object: a shot that pushes
 /// what it hits, an explosion that kicks a camera.
 ///
@@ -40,17 +53,33 @@ class NamedHandlerRegistry {
   /// Calls what hangs on the target itself. Inactive objects and disabled components don't answer.
   /// Gives the last answer, or an empty one.
   template <class Signature, class... Arguments>
+  static auto Call(CallOptions options, Ref<Object> target, std::string_view name,
+                   const Arguments&... arguments) {
+    if (!Answers(target, options)) target = nullptr;
+    if (HasOption(options, CallOptions::ReportMissing) && !Caller<Signature>::Has(target, name))
+      ReportMissing(name);
+    return Caller<Signature>::Call(target, name, arguments...);
+  }
+  template <class Signature, class... Arguments>
   static auto Call(Ref<Object> target, std::string_view name, const Arguments&... arguments) {
-    return Caller<Signature>::Call(Answers(target) ? target : nullptr, name, arguments...);
+    return Call<Signature>(CallOptions::Usual, target, name, arguments...);
   }
   /// The same for the first that has such a handler: a component, its transform, or one above it.
   template <class Signature, class... Arguments>
+  static auto CallUpwards(CallOptions options, Ref<Object> target, std::string_view name,
+                          const Arguments&... arguments) {
+    while (target && !(Answers(target, options) && Caller<Signature>::Has(target, name)))
+      target = Above(*target);
+    return Call<Signature>(options, target, name, arguments...);
+  }
+  template <class Signature, class... Arguments>
   static auto CallUpwards(Ref<Object> target, std::string_view name,
                           const Arguments&... arguments) {
-    while (target && !(Answers(target) && Caller<Signature>::Has(target, name)))
-      target = Above(*target);
-    return Caller<Signature>::Call(target, name, arguments...);
+    return CallUpwards<Signature>(CallOptions::Usual, target, name, arguments...);
   }
+
+  /// All that is registered: a line for each object, name and handler.
+  static std::string Describe();
 
  private:
   struct NamedHandler {
@@ -89,7 +118,8 @@ class NamedHandlerRegistry {
   static void Add(Ref<Object> target, std::string_view name, const AnyDelegate& handler);
   static void Remove(Ref<Object> target, std::string_view name, const AnyDelegate& handler);
   static const Handlers& On(Ref<Object> target);
-  static bool Answers(Ref<Object> target);
+  static bool Answers(Ref<Object> target, CallOptions options);
+  static void ReportMissing(std::string_view name);
   static Ref<Object> Above(Object& target);
 
   static inline Static<std::unordered_map<Ref<Object>, Handlers>> handlers_;

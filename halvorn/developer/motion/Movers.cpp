@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/motion/VectorOps.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {
 
@@ -20,7 +21,7 @@ void BallisticMover::Update() {
       VectorOps::AngleAxisRadians(angularVelocity.Magnitude() * dt, angularVelocity.Normalized());
   transform->SetPositionAndRotation(transform->Position() + velocity * dt,
                                     spin * transform->Rotation());
-  if (age >= lifetime) Destroy(gameObject);
+  if (age >= lifetime) FrameworkUtility::Destroy(gameObject);
 }
 
 void MoverLauncher::OnEnable() {
@@ -36,8 +37,10 @@ void MoverLauncher::Update() {
 
 void MoverLauncher::Launch() {
   constexpr float kSpeed = 5, kGravity = 10, kLifetime = 2;
-  const auto mover = Instantiate(moverPrefab, transform->Position(), transform->Rotation());
-  if (!mover) return;
+  if (!moverPrefab) return;
+  const auto thrown = FrameworkUtility::Instantiate(moverPrefab->gameObject, transform->Position(),
+                                                    transform->Rotation());
+  const auto mover = thrown->GetComponent<BallisticMover>();
   RandomStream& chance = Looks::Chance();
   mover->velocity = trackedVelocity_ + transform->Forward() * kSpeed;
   mover->angularVelocity = chance.onUnitSphere() * chance.value();
@@ -47,8 +50,10 @@ void MoverLauncher::Launch() {
 }
 
 void TimedPrefabSpawner::Spawn() {
-  const auto copy = Instantiate(spawnPrefab, transform->Position(), transform->Rotation());
-  if (copy) Destroy(copy->gameObject, lifetime);
+  if (!spawnPrefab) return;
+  const auto copy = FrameworkUtility::Instantiate(spawnPrefab->gameObject, transform->Position(),
+                                                  transform->Rotation());
+  FrameworkUtility::Destroy(copy, lifetime);
 }
 
 }  // namespace halvorn

@@ -1,5 +1,7 @@
 #include "halvorn/effects/showcase/ShowcaseItems.h"
 
+#include <algorithm>
+
 #include "engine/base/Text.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
@@ -9,6 +11,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/effects/ParticleSystemController.h"
+#include "halvorn/effects/movers/CloneRing.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
 #include "halvorn/util/Looks.h"
 
@@ -114,12 +117,26 @@ void ShowcaseClickSpawner::SpawnAtScreenPoint(Vector2 point, float distance) {
   const Vector3 eye = camera->transform->Position();
   const Vector3 far = camera->ScreenToWorldPoint({point.x, point.y, distance});
   const RaycastHit hit = Physics::Linecast(eye, far);
-  const auto copy =
-      Instantiate(Ref(item->gameObject), hit ? hit.point : far, item->transform->Rotation());
+  const auto copy = Copy(*item);
+  copy->transform->SetPositionAndRotation(hit ? hit.point : far, item->transform->Rotation());
   copy->transform->SetParent(transform);
   copy->SetActive(true);
-  std::erase_if(spawned_, [](const auto& it) { return !it; });
-  spawned_.push_back(copy->GetComponent<ParticleSystemController>());
+  const auto played = copy->GetComponent<ParticleSystemController>();
+  std::erase_if(spawned_, [&](const auto& it) { return !it || it == played; });
+  spawned_.push_back(played);
+}
+
+Ref<GameObject> ShowcaseClickSpawner::Copy(const ParticleSystemController& item) {
+  constexpr int kMostAtOnce = 8;
+  const Ref<GameObject> original = item.gameObject;
+  if (!CloneRing::Instance()) return Instantiate(original);
+  if (!std::count(prepared_.begin(), prepared_.end(), original)) {
+    CloneRing::Prepare(original, kMostAtOnce);
+    prepared_.push_back(original);
+  }
+  const auto copy = CloneRing::Take(original, false);
+  copy->SetActive(false);  // it begins anew
+  return copy;
 }
 
 void ShowcaseClickSpawner::PickRandom() {
@@ -127,6 +144,8 @@ void ShowcaseClickSpawner::PickRandom() {
 }
 
 void ShowcaseClickSpawner::DestroyAllSpawned() {
+  for (const Ref<GameObject>& original : prepared_) CloneRing::Release(original);
+  prepared_.clear();
   for (ParticleSystemController& copy : Alive(spawned_)) Destroy(copy.gameObject);
   spawned_.clear();
 }

@@ -75,7 +75,8 @@ class ShowcaseItemPanel : public Behaviour {
   TYPE(ShowcaseItemPanel, Behaviour)
 };
 
-/// Leaves copies of the chosen one wherever one clicks.
+/// Leaves copies of the chosen one wherever one clicks. With a CloneRing in the scene there are at
+/// most eight of each: the oldest goes where it is needed next, even while it still plays.
 class ShowcaseClickSpawner : public ShowcaseItemList {
  public:
   bool spawnLocked = false;
@@ -86,7 +87,10 @@ class ShowcaseClickSpawner : public ShowcaseItemList {
   int ParticleCount() const override;
 
  private:
+  Ref<GameObject> Copy(const ParticleSystemController& item);
+
   std::vector<Ref<ParticleSystemController>> spawned_;
+  std::vector<Ref<GameObject>> prepared_;  ///< those of which the ring has copies
 
   TYPE(ShowcaseClickSpawner, ShowcaseItemList)
 };

@@ -43,17 +43,13 @@ void OptionsPage::Open() {
 
 void SettingsRootPage::ShowControllerRow() {
   if (controllerRow) controllerRow->SetActive(InputManager::QueryControllerState() > 0);
-<<<<<<< HEAD
-  const auto features = FeatureSettings::Instance();
-  if (feedbackRow) feedbackRow->SetActive(features->asksForFeedback || features->feedbackEntry);
-=======
 }
 
 void SettingsRootPage::Open() {
   ShowControllerRow();
   PlatformInput::TellOfControllers(Bind<&SettingsRootPage::OnControllersChanged>(this));
-  if (feedbackRow) feedbackRow->SetActive(FeatureSettings::Instance()->asksForFeedback);
->>>>>>> 6f618e6f (Keep saves, hands, sounds and settings to what they promise)
+  const auto features = FeatureSettings::Instance();
+  if (feedbackRow) feedbackRow->SetActive(features->asksForFeedback || features->feedbackEntry);
   GameplayMenuPage::Open();
 }
 

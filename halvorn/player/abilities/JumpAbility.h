@@ -106,7 +106,8 @@ class JumpAbility : public FrameworkBehaviour {
   bool held_ = false;  ///< the ability moves him, not his legs
   float ledgeHeight_ = 0;
   Vector3 hangPosition_, ledgeTop_, wallNormal_;
-  Vector2 freeYaw_;  ///< of the eye, while it can't turn round
+  Ref<Collider> edge_;  ///< what he holds on to
+  Vector2 freeYaw_;     ///< of the eye, while it can't turn round
   Ref<GameObject> shownEffect_;
   RoutineHandle move_;
 

@@ -46,6 +46,7 @@ bool JumpAbility::FindLedge() {
       top.collider->gameObject != wall.collider->gameObject)
     return false;
 
+  edge_ = top.collider;
   wallNormal_ = wall.normal;
   ledgeTop_ = {wall.point.x, top.point.y + 0.1f, wall.point.z};
   ledgeHeight_ = ledgeTop_.y - feet.y;
@@ -163,7 +164,8 @@ void JumpAbility::UpdateHang() {
   const float wish = hub_->VerticalMoveInput.Get();
   if (wish > 0) {
     move_ = StartCoroutine(ClimbRoutine());
-  } else if (wish < 0 || InputManager::GetButton(InputActionId::Descend) ||
+  } else if (wish < 0 || !edge_ || !edge_->isActiveAndEnabled() ||
+             InputManager::GetButton(InputActionId::Descend) ||
              InputManager::GetButtonDown(InputActionId::Jump)) {
     LetGo();
   } else if (Vector3 place = hub_->Position.Get(); place.y > hangPosition_.y) {

@@ -11,6 +11,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
@@ -143,7 +144,7 @@ void FirstPersonCameraRig::UpdateInput() {
   if (Hub()->Dead.IsActive()) return;
   Vector2 look = Hub()->SmoothLook.Get();
   const float frames = Time::deltaTime * 60;
-  if (targetSelector_ && frames > 0 && ScreenTargetSelector::IsAimAssistActive())
+  if (targetSelector_ && frames > 0 && InputManager::IsUsingJoystick())
     look = targetSelector_->ModifyLookInput(look / frames) * frames;
   if (look == Vector2::Zero) return;
   yaw_ = std::clamp(Wrap(yaw_ + look.x), yawLimit.x, yawLimit.y);

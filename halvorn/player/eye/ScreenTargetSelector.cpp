@@ -99,7 +99,8 @@ bool ScreenTargetSelector::HasLineOfSight(const Transform& place) const {
 
 Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
   if (!enabled()) return input;
-  if (!target_.transform) return accelerationEnabled ? Accelerate(input) : input;
+  if (!target_.transform || !SaveManager::Options().HasAimAssist())
+    return accelerationEnabled ? Accelerate(input) : input;
   lookAcceleration_ = {};
   const float towards = Vector2::Dot(input, direction_);
   if (magnetEnabled && towards > 1 - magnetDotOffset)

@@ -6,7 +6,7 @@
 namespace halvorn {
 
 DESCRIBE(LevelPrefabSettings,
-         FIELDS(linePrefab, spriteEffectPrefab, mapIconPrefab, vertexColorShader, layerChangeChance,
-                maxLayerOffset, categoryOneChance))
+         FIELDS(linePrefab, spriteEffectPrefab, mapIconPrefab, moduleLabelPrefab, vertexColorShader,
+                layerChangeChance, maxLayerOffset, categoryOneChance))
 
 }  // namespace halvorn

@@ -15,6 +15,7 @@ class LevelPrefabSettings : public SingletonAsset<LevelPrefabSettings> {
   Ref<GameObject> linePrefab;          ///< of tethers and all that links two things
   Ref<GameObject> spriteEffectPrefab;  ///< made when a level has none
   Ref<GameObject> mapIconPrefab;       ///< of things without an icon of their own
+  Ref<GameObject> moduleLabelPrefab;   ///< tells the name of a room, for who builds
   Ref<Shader> vertexColorShader;       ///< of the rooms' palette
 
   float layerChangeChance = 0.2f;  ///< 0 to 1; that the layout steps a layer up or down

@@ -7,11 +7,15 @@
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
+#include "halvorn/util/TextFormat.h"
+#include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
 RECORD(PreloadEntry, prefab, count)
-DESCRIBE(FrameworkPool, FIELDS(maxInstancesPerName, excludedPrefabs, preloadEntries))
+DESCRIBE(FrameworkPool,
+         FIELDS(maxInstancesPerName, createPoolsOnDespawn, excludedPrefabs, preloadEntries))
 
 void FrameworkPool::OnEnable() {
   NamedEventRegistry::Subscribe<SpawnEvent>(EventNames::kSpawn, Bind<&FrameworkPool::Spawn>(this));
@@ -84,7 +88,15 @@ void FrameworkPool::Despawn(Ref<GameObject> object, float delay) {
       if (delay <= 0) return End(use);
       return TimerScheduler::ScheduleWithArgument(delay, Bind<&FrameworkPool::End>(this), use);
     }
-  Destroy(object, delay);
+  if (delay > 0) return Destroy(object, delay);
+  const std::string name = TextFormat::StripMarker(object->Name());
+  const bool isTakenIn = createPoolsOnDespawn && !pools_.contains(name) && !IsExcluded(*object) &&
+                         !object->GetComponent<PooledObject>();
+  if (!isTakenIn) return ObjectPool::End(object);
+  object->SetName(name);
+  Pool& own = pools_[name];
+  own.inUse.push_back({&own, object, ++lastUse_});
+  End(Use(own.inUse.back()));
 }
 
 void FrameworkPool::End(Use use) {

@@ -22,6 +22,8 @@ struct PreloadEntry {
 class FrameworkPool : public Behaviour {
  public:
   int maxInstancesPerName = 25;
+  bool createPoolsOnDespawn =
+      true;  ///< takes in what others have made, if it is the first so named
   std::vector<Ref<GameObject>> excludedPrefabs;  ///< always instantiated and destroyed plainly
   std::vector<PreloadEntry> preloadEntries;      ///< these never grow beyond their count
 
@@ -32,7 +34,7 @@ class FrameworkPool : public Behaviour {
   using SpawnEvent = Ref<GameObject>(Ref<GameObject>, Vector3, Quaternion);
   using DespawnEvent = void(Ref<GameObject>, float);
   Ref<GameObject> Spawn(Ref<GameObject> prefab, Vector3 position, Quaternion rotation);
-  /// Destroys what it hasn't spawned.
+  /// What it hasn't spawned ends as it would without it.
   void Despawn(Ref<GameObject> object, float delay);
 
  protected:

@@ -15,7 +15,9 @@
 #include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "tests/halvorn/Arena.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -60,6 +62,66 @@ TEST_F(Spawning, PutsThingsOnTheFloorBeforeThePlayer) {
 
   LogCapture log;
   RunCommand("spawn props/nothing");
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
+TEST_F(Spawning, FloatsWithoutGravity) {
+  player->motor->SetPosition({0, 5, 0});
+  RunCommand("SetZeroGravityMode on");
+  world.Run(1);
+  EXPECT_NEAR(Position().y, 5, 0.1f);
+  Aim({0, 40, 30});  // up there he goes
+  Walk(1);
+  EXPECT_GT(Position().y, 6);
+  RunCommand("SetZeroGravityMode off");
+  world.Run(3);
+  EXPECT_NEAR(Position().y, 0, 0.1f);
+}
+
+TEST(CheatCommands, LeadThroughTheRun) {
+  World world;
+  BeginRun();
+  world.Run(1);
+  RunCommand("SetFloor 9");
+  const RunRecord& run = *SaveManager::CurrentRun();
+  EXPECT_EQ(run.columns.size(), run.IndexInSegment() + 1u) << "the map was drawn anew";
+  EXPECT_FALSE(run.HasSelectedLevel());
+  RunCommand("SetFloor 1");
+  RunCommand("SetFloorChoice 0");
+  RunMapManager::Instance()->LoadSelectedLevel();
+  const auto stands = [] {
+    const auto level = LevelManager::Instance();
+    return level && level->stage == LevelManager::Stage::Ready;
+  };
+  for (int i = 0; i < 60 && !stands(); ++i) world.Run(1);
+  ASSERT_TRUE(stands());
+
+  RunCommand("EnterLevelAtNearestNode");
+  world.Run(0.5f);
+  EXPECT_TRUE(LevelManager::CanAct());
+  EXPECT_TRUE(PlayerCharacter::Instance()->GetCurrentRoom());
+  const auto& machines = LevelManager::Instance()->allBodies;
+  const std::size_t before = machines.size();
+  RunCommand("SpawnModuleA");
+  world.Run(0.1f);
+  EXPECT_GT(machines.size(), before);
+  RunCommand("ShowModuleLabels");
+  EXPECT_TRUE(GameObject::Find("Name of a room(Clone)"));
+}
+
+TEST(LevelPreview, OpensASingleRoom) {
+  World world;
+  SceneManager::LoadSceneNow("start");
+  world.Step();
+  RunCommand("OpenRoom cellar");
+  world.Run(2);
+  ASSERT_TRUE(LevelManager::Instance());
+  ASSERT_EQ(LevelManager::Instance()->levelRooms.size(), 1u);
+  const auto player = PlayerCharacter::Instance();
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_TRUE(LevelManager::CanAct());
+  LogCapture log;
+  RunCommand("OpenRoom ballroom");
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
 }
 

@@ -35,7 +35,7 @@ TEST_F(Commands, ChangeThePlayerAndWhatHeHas) {
   LogCapture log;
   for (const char* refused : {"DamagePlayer -1", "SetMaxHealth 0", "GiveWeapon nothing 1",
                               "GiveWeapon heron 5", "GiveWeapon heron 0", "GiveGadget hen 2",
-                              "GiveCarried hen 2", "CollectItems 7", "SetTimeScale -1"})
+                              "GiveCarried hen 2", "CollectItems 7", "SetTimeScale 2"})
     RunCommand(refused);
   EXPECT_EQ(log.Count(LogLevel::Error), 9);
   EXPECT_EQ(health->health, 20);

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/util/scenery/ConstantRotator.h"
 
 namespace halvorn {
 namespace {
@@ -87,6 +89,23 @@ TEST(NamedHandlerRegistry, FindsHandlersOnObjectsAndAboveThem) {
   NamedHandlerRegistry::Unregister(root);
   NamedHandlerRegistry::Call<void(float)>(root, "Push", 1.f);
   EXPECT_EQ(b.heard, 2);
+}
+
+TEST(NamedHandlerRegistry, DoesAsItsOptionsSay) {
+  World world;
+  const auto sleeper = world.Create("Gate")->AddComponent<ConstantRotator>();
+  Voice a(0);
+  NamedHandlerRegistry::Register<void(float)>(sleeper, "Push", Bind<&Voice::Hear>(&a));
+  sleeper->SetEnabled(false);
+  NamedHandlerRegistry::Call<void(float)>(sleeper, "Push", 1.f);
+  EXPECT_EQ(a.heard, 0);
+  NamedHandlerRegistry::Call<void(float)>(CallOptions::IncludeInactive, sleeper, "Push", 1.f);
+  EXPECT_EQ(a.heard, 1);
+  EXPECT_NE(NamedHandlerRegistry::Describe().find("Gate: Push by "), std::string::npos);
+
+  LogCapture log;
+  NamedHandlerRegistry::Call<void(float)>(CallOptions::ReportMissing, sleeper, "Push", 1.f);
+  EXPECT_TRUE(log.Contains("Push"));
 }
 
 }  // namespace

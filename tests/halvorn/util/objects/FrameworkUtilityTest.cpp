@@ -32,6 +32,10 @@ TEST(FrameworkUtility, ReusesObjectsWhereTheSceneHasAPool) {
   EXPECT_FALSE(second->activeSelf());
   EXPECT_FALSE(plain);
 
+  const auto stray = world.Create("Pebble");  // the first so named: it is kept for the next
+  FrameworkUtility::Destroy(stray);
+  EXPECT_EQ(FrameworkUtility::Instantiate(GameObject::CreatePrefab("Pebble")), stray);
+
   pool->SetEnabled(false);
   FrameworkUtility::Destroy(first);
   world.Step();
