@@ -52,8 +52,8 @@ DESCRIBE(CheatCommands,
                SetLoaderOverlayShown, SetMenuButtonBShown, SetPostProcessingOff,
                SetVolumetricLightingOff, SetAllContentPooled, Quit, StartNewRun, ContinueRun,
                SetFloor, SetFloorChoice, ClearFloorChoice, SetRunCounter, ClearRunLink,
-               SetZeroGravityMode, Spawn, ShowDoorways, SpawnModuleA, SpawnModuleB,
-               EnterLevelAtNearestNode, ShowModuleLabels))
+               SetZeroGravityMode, Spawn, SpawnModuleA, SpawnModuleB, EnterLevelAtNearestNode,
+               ShowModuleLabels))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();

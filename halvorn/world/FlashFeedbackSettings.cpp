@@ -1,7 +1,9 @@
 #include "halvorn/world/FlashFeedbackSettings.h"
 
+#include <algorithm>
+
 #include "engine/scene/Describe.h"
-#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/util/time/EasedCurveSettings.h"
 
 namespace halvorn {
 
@@ -10,26 +12,40 @@ DESCRIBE(FlashFeedbackSettings,
                 warningScaleEnd, warningFloatMid, decayEaseType, idleColour, warningColour,
                 flashColour))
 
-/// The way through a time, 0 to 1; one without length is over at once.
-static float Part(float elapsed, float length, int easing = Easing::InOutCubic) {
-  return length > 0 ? TweenUtility::Ease01(Mathf::Clamp01(elapsed / length), easing) : 1;
+/// A time without length is over at once.
+EasedCurveSettings FlashFeedbackSettings::Curve() const {
+  constexpr float kLeast = 1e-4f;  // seconds
+  return {.firstPhaseTime = std::max(warningRiseTime, kLeast),
+          .secondPhaseTime = std::max(warningSettleTime, kLeast),
+          .fadeOutTime = std::max(flashDecayTime, kLeast),
+          .midScale = warningScaleMid,
+          .endScale = warningScaleEnd,
+          .midProgress = warningFloatMid,
+          .fadeOutEasing = static_cast<Easing::Type>(decayEaseType),
+          .startColor = idleColour,
+          .endColor = warningColour,
+          .baseColor = idleColour};
 }
 
-float FlashFeedbackSettings::InTwoParts(float w, float middle, float end) const {
-  if (w < warningRiseTime) return Part(w, warningRiseTime) * middle;
-  return Mathf::Lerp(middle, end, Part(w - warningRiseTime, warningSettleTime));
+float FlashFeedbackSettings::WarningScale(float w) const {
+  const EasedCurveSettings curve = Curve();
+  return curve.Scale(std::min(w, curve.TotalTime()));
+}
+float FlashFeedbackSettings::WarningFloat(float w) const {
+  const EasedCurveSettings curve = Curve();
+  return curve.Progress(std::min(w, curve.TotalTime()));
 }
 
 Color FlashFeedbackSettings::WarningColour(float w) const {
-  return Color::Lerp(idleColour, warningColour, Part(w, warningRiseTime));
+  return Curve().Color(std::min(w, warningRiseTime));
 }
-
-float FlashFeedbackSettings::FlashDecay(float x) const {
-  return 1 - Part(x, flashDecayTime, decayEaseType);
-}
+float FlashFeedbackSettings::FlashDecay(float x) const { return Curve().FadeOut(x); }
 
 Color FlashFeedbackSettings::FadeOutColour(float x) const {
-  return Color::Lerp(flashColour, idleColour, Part(x, fadeOutTime));
+  EasedCurveSettings curve = Curve();
+  curve.startColor = flashColour;
+  curve.endColor = idleColour;
+  return x < fadeOutTime ? curve.Color(x, fadeOutTime) : idleColour;
 }
 
 }  // namespace halvorn

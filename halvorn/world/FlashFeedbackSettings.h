@@ -6,6 +6,8 @@
 
 namespace halvorn {
 
+struct EasedCurveSettings;
+
 /// How warning lamps flash. `w` is the time since a warning began, `x` since a flash began or
 /// ended.
 class FlashFeedbackSettings : public Asset {
@@ -24,14 +26,14 @@ class FlashFeedbackSettings : public Asset {
   Color warningColour, flashColour;
 
   float WarningTotal() const { return warningRiseTime + warningSettleTime; }
-  float WarningScale(float w) const { return InTwoParts(w, warningScaleMid, warningScaleEnd); }
-  float WarningFloat(float w) const { return InTwoParts(w, warningFloatMid, 1); }
+  float WarningScale(float w) const;
+  float WarningFloat(float w) const;
   Color WarningColour(float w) const;
   float FlashDecay(float x) const;
   Color FadeOutColour(float x) const;
 
  private:
-  float InTwoParts(float w, float middle, float end) const;
+  EasedCurveSettings Curve() const;
 
   TYPE(FlashFeedbackSettings, Asset)
 };

@@ -27,6 +27,10 @@ DESCRIBE(Explosion,
          FIELDS(radius, force, upwardsModifier, damage, distanceFalloff, lineOfSightTest,
                 blastMessageScale, removeComponentOnly, soundEvent, scorchPrefab, effectPrefabs))
 
+void Explosion::OnPoolInstanceCreated(PooledObject& marker) {
+  if (marker.gameObject == gameObject) marker_ = &marker;
+}
+
 void Explosion::OnEnable() {
   detonated_ = false;
   instigator_ = {};
@@ -51,7 +55,7 @@ void Explosion::Update() {
   if (!detonated_) return Detonate();
   if (removeComponentOnly)
     Destroy(this);
-  else if (GetComponent<PooledObject>())
+  else if (marker_)
     ObjectPool::DespawnObject(gameObject);
   else
     FrameworkUtility::Destroy(gameObject);

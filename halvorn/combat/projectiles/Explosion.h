@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
@@ -11,7 +12,7 @@ class HealthComponent;
 
 /// A blast: in its first frame it pushes and hurts whatever is near, then its object is gone. Whose
 /// it is must be told before that.
-class Explosion : public Behaviour, public ProjectileSourceSink {
+class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCreationHook {
  public:
   float radius = 15;             ///< metres
   float force = 1000;            ///< newtons, for a step of physics
@@ -26,6 +27,7 @@ class Explosion : public Behaviour, public ProjectileSourceSink {
   std::vector<Ref<GameObject>> effectPrefabs;
 
   void SetSource(Ref<StunnableBody> owner, Ref<WeaponItem> weapon) override;
+  void OnPoolInstanceCreated(PooledObject& marker) override;
   void SetDirection(Vector3 velocity) override { direction_ = velocity.Normalized(); }
   void Detonate();
 
@@ -54,6 +56,7 @@ class Explosion : public Behaviour, public ProjectileSourceSink {
   Ref<Transform> responsible_;  ///< what brought it here, if it has said so
   Vector3 direction_;
   bool detonated_ = false;
+  Ref<PooledObject> marker_;  ///< none when no pool has made it
 
   TYPE(Explosion, Behaviour)
 };

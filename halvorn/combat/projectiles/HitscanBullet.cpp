@@ -40,6 +40,10 @@ void HitscanBullet::Awake() {
   decalRenderer_ = GetComponent<Renderer>();
 }
 
+void HitscanBullet::OnPoolInstanceCreated(PooledObject& marker) {
+  if (marker.gameObject == gameObject) marker_ = &marker;
+}
+
 void HitscanBullet::OnEnable() {
   NamedHandlerRegistry::Register<void(Ref<Transform>)>(
       transform, MessageNames::kOwner, Bind<&HitscanBullet::SetOwnerTransform>(this));
@@ -148,7 +152,7 @@ void HitscanBullet::RemoveWhenQuiet() {
 
 void HitscanBullet::Remove() {
   if (decalRenderer_) decalRenderer_->SetEnabled(true);
-  if (GetComponent<PooledObject>())
+  if (marker_)
     ObjectPool::DespawnObject(gameObject);
   else
     FrameworkUtility::Destroy(gameObject);

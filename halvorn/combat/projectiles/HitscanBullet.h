@@ -6,6 +6,7 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/core/ScheduledCallbackHandle.h"
 #include "halvorn/core/Words.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class AudioClip;
@@ -20,7 +21,7 @@ namespace halvorn {
 /// and becomes the hole in it.
 ///
 /// From a WeaponItem it takes what that says of damage and force.
-class HitscanBullet : public Behaviour, public ProjectileSourceSink {
+class HitscanBullet : public Behaviour, public ProjectileSourceSink, public PoolCreationHook {
  public:
   bool playerMask = true;   ///< passes through the player; set for what he fires himself
   float range = 100;        ///< metres
@@ -38,6 +39,7 @@ class HitscanBullet : public Behaviour, public ProjectileSourceSink {
 
   void SetOwner(Ref<Component> shooter);
   void SetSource(Ref<StunnableBody> shooter, Ref<WeaponItem> weapon) override;
+  void OnPoolInstanceCreated(PooledObject& marker) override;
   void SetDirection(Vector3) override {}
   void Fire();
 
@@ -60,6 +62,7 @@ class HitscanBullet : public Behaviour, public ProjectileSourceSink {
   bool fired_ = false;           ///< since it was switched on
   Ref<WeaponItem> weapon_;
   ScheduledCallbackHandle quietCheck_;
+  Ref<PooledObject> marker_;  ///< none when no pool has made it
 
   TYPE(HitscanBullet, Behaviour)
 };

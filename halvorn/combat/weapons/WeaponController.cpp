@@ -9,6 +9,7 @@
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/GameSettings.h"
@@ -123,9 +124,10 @@ void WeaponController::SpawnHeldModel() {
   if (isPlayer_ && weaponRig) {
     if (!ownFirePoint_) ownFirePoint_ = firePoint;
     if (const auto old = std::exchange(model_, {})) {
-      old->gameObject->SetActive(false);
+      const auto blade = old->GetComponent<FirstPersonWeaponRig>();
+      blade ? blade->SetEnabled(false) : old->gameObject->SetActive(false);
       old->transform->SetParent({});  // it only goes at the end of the frame
-      Destroy(old->gameObject);
+      blade ? blade->NotifyActiveChanged(false) : Destroy(old->gameObject);
       firePoint = muzzlePoint = ownFirePoint_;
       thrown_ = {};
     }

@@ -206,7 +206,7 @@ bool ContentRoller::IsSetAlready(const RunModifier& modifier) const {
 }
 
 float ContentRoller::BaseReward() const {
-  return floorDefinition->baseReward * CheatCommands::rewardFactor;
+  return floorDefinition->baseReward * CheatCommands::contentRollFactor;
 }
 
 int ContentRoller::Earnings() const {

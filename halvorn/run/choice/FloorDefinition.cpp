@@ -11,7 +11,7 @@ namespace halvorn {
 
 DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
-                actorListC, called, tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
+                called, tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
                 entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
                 layoutParameters, isFinal, fixedContent, fixedWeapons, fixedItemsA, fixedItemsB,
                 excludedModuleTags))

@@ -161,6 +161,19 @@ void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& flo
   }
 }
 
+/// Where he may come again once he has seen the rest: not where he has just been, nor to the same
+/// place on each way.
+static std::vector<Ref<RewardDefinition>> OthersThan(const RunMapColumn& drawn,
+                                                     const RunRecord& run) {
+  std::vector<Ref<RewardDefinition>> others = ContentRollSettings::Instance()->contentPool;
+  std::erase_if(others, [&](const Ref<RewardDefinition>& content) {
+    const std::string& id = content->Id();
+    return (!run.visitedLevelIds.empty() && id == run.visitedLevelIds.back()) ||
+           std::ranges::any_of(drawn.entries, [&](const auto& it) { return it.levelId == id; });
+  });
+  return others.empty() ? ContentRollSettings::Instance()->contentPool : others;
+}
+
 RunMapColumn RunMapManager::DrawColumn(const RunRecord& run, int column,
                                        const FloorDefinition& floor) const {
   const auto settings = ContentRollSettings::Instance();
@@ -169,7 +182,7 @@ RunMapColumn RunMapManager::DrawColumn(const RunRecord& run, int column,
   std::erase_if(pool, [&](const Ref<RewardDefinition>& content) {
     return std::find(visited.begin(), visited.end(), content->Id()) != visited.end();
   });
-  if (pool.empty()) pool = settings->contentPool;
+  if (pool.empty()) pool = OthersThan({}, run);
 
   RunMapColumn drawn;
   std::vector<Ref<RewardDefinition>> bag = pool;
@@ -179,7 +192,7 @@ RunMapColumn RunMapManager::DrawColumn(const RunRecord& run, int column,
     seed = floor.fixedContent ? SharedHelpers::RandomElement(settings->seedList) : seed + 1;
     Ref<RewardDefinition> content = ContentOf(run, column, kNotDrawn);
     if (!content) {
-      if (bag.empty()) bag = pool;
+      if (bag.empty()) bag = OthersThan(drawn, run);
       content = SharedHelpers::TakeRandomElement(bag);
     }
     drawn.entries.push_back({seed, content->Id()});

@@ -9,6 +9,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -40,7 +41,7 @@ void ItemRestorer::Update() {
   if (auto latest = FindLatest()) Claim(std::move(latest));
   if (!current_ || current_->claimer != Ref<Object>(this)) return;
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  const float rate = difficulty ? difficulty->speedFactor : 1;
+  const float rate = (difficulty ? difficulty->speedFactor : 1) * CheatCommands::promptFillFactor;
   current_->SetPromptValue(current_->progress + rate * Time::deltaTime / restoreTime);
   if (current_->progress >= 1) Restore();
 }

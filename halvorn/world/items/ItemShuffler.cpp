@@ -16,6 +16,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -53,7 +54,7 @@ void ItemShuffler::Update() {
   if (!IsRunning() || !level || !level->musicStarted || !LevelManager::CanAct()) return;
   ShowCountdown();
   if (FollowsFirst()) return;
-  timer_ += Time::deltaTime;
+  timer_ += Time::deltaTime * CheatCommands::litPropFactor;
   const float warning = timer_ - (period - warnTime);
   if (warning > 0)
     SetLight(lightIntensity * Mathf::Clamp01(TweenUtility::EaseInCubic(warning, 0, 1, warnTime)));

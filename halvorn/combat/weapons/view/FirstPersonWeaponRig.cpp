@@ -57,6 +57,7 @@ void FirstPersonWeaponRig::SetHandState(std::string_view name, bool active) {
 // ---- A strike ----------------------------------------------------------------------------------
 
 void FirstPersonWeaponRig::TryAttack() {
+  if (!isActiveAndEnabled()) return;  // put away, it only rings out
   if (!weapon_ || !weapon_->IsViewModelVisible() || Time::time < nextAttackTime_) return;
   if (const auto hub = weapon_->Hub(); !hub || hub->SelectSlot.IsActive()) return;
   nextAttackTime_ = Time::time + attackInterval;

@@ -53,6 +53,7 @@ class FirstPersonWeaponRig : public FrameworkBehaviour {
  protected:
   void Start() override;
   void OnDisable() override;
+  void OnDeactivated() override { Destroy(gameObject); }  ///< its last blow has rung out
 
  private:
   void PickRandomProfile();
