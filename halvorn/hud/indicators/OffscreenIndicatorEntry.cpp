@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
@@ -68,6 +69,10 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   aside_ =
       presence_ == 0 ? aside : Vector2::Lerp(aside_, aside, 1 - std::exp(-kPace * Time::deltaTime));
   place = Vector2::Scale(spot - Vector2(0, 0.5f), view.area) + aside_;
+  // What passes behind him changes sides: it comes up anew on the other one.
+  constexpr float kLeap = 400;  // canvas units in a frame
+  const Vector2 last = std::exchange(place_, place);
+  if (!isInside && Vector2::Distance(place, last) > kLeap) presence_ = 0;
 
   const OnScreenMarkers level = settings->onScreenMarkerLevel;
   if (target->markerKind == MarkerKind::OnlyOutside) return !isInside;
@@ -141,7 +146,9 @@ void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
 // ---- How it looks ------------------------------------------------------------------------------
 
 bool OffscreenIndicatorEntry::Fade(bool shown) {
-  constexpr float kTime = 0.2f;  // seconds
+  constexpr float kTime = 0.2f, kLinger = 0.8f;  // seconds
+  if (shown) neededTime_ = Time::time;
+  shown |= presence_ > 0 && Time::time < neededTime_ + kLinger;
   presence_ = Mathf::MoveTowards(presence_, shown ? 1 : 0, Time::deltaTime / kTime);
   return presence_ > 0;
 }

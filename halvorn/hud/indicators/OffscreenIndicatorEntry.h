@@ -101,6 +101,8 @@ class OffscreenIndicatorEntry : public Tracked {
   Sight sight_;
   float presence_ = 0;                ///< 0 to 1
   Vector2 aside_;                     ///< canvas units that the mark stands off its place
+  Vector2 place_;                     ///< of the mark
+  float neededTime_ = 0;              ///< game time at which it was needed last
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
   std::vector<Framed> framed_;
   float nextGathering_ = 0;  ///< game time

@@ -40,7 +40,7 @@ class Marks : public Arena {
   Ref<IndicatorTarget> Put(Vector3 place) { return world.Create<IndicatorTarget>(place); }
   /// Seen from the middle of the picture, in canvas units.
   std::vector<Vector2> Shown() {
-    world.Run(0.3f);
+    world.Run(1.2f);
     std::vector<Vector2> all;
     const Vector2 area = RectTransform::Of(*marks->edgeArea)->Size();
     for (const auto& mark : marks->GetComponentsInChildren<IndicatorElement>())
