@@ -48,7 +48,7 @@ void SegmentRig::Rebuild() {
   boundTransforms.resize(bones.size());
   for (std::size_t i = 0; i < bones.size(); ++i) {
     bones[i].boundTransform = boundTransforms[i];
-    if (!keepsOffsets || i >= rotationOffsets.size()) continue;
+    if (!keepsOffsets || i >= std::min(positionOffsets.size(), rotationOffsets.size())) continue;
     bones[i].positionOffset = positionOffsets[i];
     bones[i].rotationOffset = rotationOffsets[i];
   }
