@@ -30,7 +30,9 @@
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/SettingsPages.h"
+#include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -60,7 +62,10 @@ class Evening {
   std::string Play(int levels) {
     for (int level = 0; level <= levels; ++level) {
       changesLeft_ = 1 + dice_.Range(0, 20);
-      if (level > 0) EndLevel();
+      if (level > 0) {
+        LetGo();
+        EndLevel();
+      }
       if (!GetOn()) return Text("no way into level ", level + 1, ": ", Describe());
       changesLeft_ = 0;
       if (const std::string fault = FindFault(); !fault.empty())
@@ -156,6 +161,14 @@ class Evening {
            !PostProcessFeedbackDriver::IsTransitioning();
   }
 
+  /// Whoever still holds one key for something can't press another one for the same.
+  void LetGo() {
+    for (const KeyCode key : kKeys) InputEvents::Release(key);
+    for (const KeyCode key : {Q, E, R, Mouse2}) InputEvents::Release(key);
+    player_ = Wanderer(dice_.Range(0, 1000));
+    Run(0.1f);
+  }
+
   void EndLevel() {
     const auto pause = MenuScreenSet::Instance();
     switch (dice_.Range(0, 5)) {
@@ -197,11 +210,19 @@ class Evening {
       }
       if (MainMenuController::Instance() && !SceneLoader::Instance()->isLoading)
         UseMenu();
+      else if (MenuScreenSet::IsMenuOpen())
+        GoBack();
       else
         player_.Act();
       Step();
     }
     return false;
+  }
+
+  /// From the settings, or whatever else he has opened over a pause.
+  void GoBack() {
+    Tap(Escape);
+    Run(0.4f);
   }
 
   void UseMenu() {
@@ -219,9 +240,13 @@ class Evening {
   /// What isn't as it has to be in play.
   std::string FindFault() {
     const auto captions = OverlayCaptionPanel::Instance();
-    for (int i = 0; i < 30 && captions->IsOverlayActive() && IsInPlay(); ++i) Run(1);
-    Run(1);
-    if (!IsInPlay()) return {};  // machines are quick
+    const auto wait = [&] {
+      PlayerCharacter::Instance()->damageHandler->health = 10;  // they don't wait
+      Run(0.5f);
+    };
+    for (int i = 0; i < 60 && captions->IsOverlayActive() && IsInPlay(); ++i) wait();
+    for (int i = 0; i < 12 && IsInPlay(); ++i) wait();
+    if (!IsInPlay() || FirstEncounterTracker::PanelState()) return {};
     const PlayerCharacter& player = *PlayerCharacter::Instance();
     if (Time::timeScale != 1) return Text("time runs at ", Time::timeScale);
     if (player.IsControlLocked() || player.viewLocked || player.IsInputPaused())
@@ -232,6 +257,7 @@ class Evening {
     Tap(Escape);
     Run(0.5f);
     if (!IsInPlay() && !MenuScreenSet::IsMenuOpen()) return {};
+    if (FirstEncounterTracker::PanelState()) return {};  // an alarm, which comes first
     if (!MenuScreenSet::IsMenuOpen()) return "the menu doesn't open";
     Tap(Escape);
     Run(0.6f);
@@ -240,8 +266,31 @@ class Evening {
 
   std::string Describe() const {
     const auto page = MenuPage::CurrentPage();
-    return Text(page ? Text("page ", page->Name(), ", ") : "", player_.Describe(), " ",
-                player_.trouble);
+    std::string text = page ? Text("page ", page->Name(), ", ") : "";
+    const auto say = [&](bool holds, const char* what) { text += holds ? Text(what, ", ") : ""; };
+    const auto lift = RunFlowController::Instance();
+    const auto player = PlayerCharacter::Instance();
+    const auto level = LevelManager::Instance();
+    say(!MenuPage::IsAtRoot(), "not at the root");
+    say(lift && lift->IsActive(), "the lift is busy");
+    say(player && player->IsDead(), "dead");
+    say(player && player->viewLocked, "his view is locked");
+    say(player && player->runMode, "in play");
+    say(player && player->outOfPlay, "outside");
+    say(level && level->IsLevelOver(), "the level is over");
+    say(RunEndSequence::Instance() && RunEndSequence::Instance()->IsActive(), "the result is told");
+    say(RunResultsPresenter::Instance() && RunResultsPresenter::Instance()->IsShown(),
+        "the board is shown");
+    say(player && player->IsControlLocked(), "control is locked");
+    say(player && player->IsInputPaused(), "input is paused");
+    say(player && player->cameraDetached, "his eye is elsewhere");
+    say(PostProcessFeedbackDriver::IsTransitioning(), "the picture is on its way");
+    say(OverlayCaptionPanel::Instance() && OverlayCaptionPanel::Instance()->IsOverlayActive(),
+        "somebody speaks");
+    say(FirstEncounterTracker::Instance() && FirstEncounterTracker::Instance()->suspended,
+        "captions wait");
+    text += Text("time runs at ", Time::timeScale, ", ");
+    return text + player_.Describe();
   }
 
   RandomStream dice_;

@@ -165,6 +165,7 @@ void Wanderer::HoldNowAndThen(KeyCode key) {
 
 void Wanderer::AnswerPage() {
   hands_.Walk({});
+  hands_.Hold(KeyCode::Space, false);  // it confirms, too: held down, it would hide the next press
   hands_.Tap(dice_.value() < 0.9f ? KeyCode::Return : KeyCode::Escape);
 }
 

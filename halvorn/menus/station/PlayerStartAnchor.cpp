@@ -65,6 +65,7 @@ void PlayerStartAnchor::TurnBack() {
 }
 
 void PlayerStartAnchor::Hide() {
+  if (itemStand) itemStand->gameObject->SetActive(false);  // no level counts it among its own
   if (!std::exchange(hidden_, true)) gameObject->SetActive(false);
 }
 void PlayerStartAnchor::SetVisible() {

@@ -19,8 +19,6 @@ void WeaponSlotsView::Show(int place, Ref<WeaponItem> weapon) {
   const auto model = Object::Instantiate(weapon->viewModelPrefab, slot);
   if (const auto view = model->GetComponent<ItemViewModel>()) view->ShowForPreview();
   SceneObjectUtility::SetLayerRecursive(model, 0);
-  if (const auto view = model->GetComponent<ItemViewModel>())
-    for (GameObject& part : Alive(view->displayHiddenObjects)) part.SetActive(false);
   weapon->TintRenderers(*model);
 }
 

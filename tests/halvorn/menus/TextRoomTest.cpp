@@ -4,6 +4,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
@@ -50,6 +51,12 @@ class TextRoom : public testing::TestWithParam<const char*> {
       if (!fits && told_.insert(label->text).second)
         ADD_FAILURE() << page.Name() << ", " << label->Name() << ", " << size.x << " x " << size.y
                       << " in " << place.x << " x " << place.y << ": " << label->text;
+    }
+    for (const auto& row : page.GetComponentsInChildren<HorizontalLayoutGroup>()) {
+      const float wish = row->PreferredSize(Axis::Horizontal);
+      const float width = RectTransform::Of(*row)->Width();
+      if (wish > width + 1 && told_.insert(row->Name()).second)
+        ADD_FAILURE() << page.Name() << ", " << row->Name() << " is " << wish << " in " << width;
     }
   }
 
