@@ -58,6 +58,15 @@ TEST_F(Blast, SparesWhomItMust) {
   EXPECT_EQ(friendOfHis->health, 100);
 }
 
+TEST_F(Blast, PassesOverWhomSomethingShieldsFromIt) {
+  player->body->firstCounter = 1;
+  Explode(Position() + Vector3::Right);
+  EXPECT_EQ(player->HealthFraction(), 1);
+  player->body->firstCounter = 0;
+  Explode(Position() + Vector3::Right);
+  EXPECT_LT(player->HealthFraction(), 1);
+}
+
 TEST_F(Blast, MayOnlyPush) {
   prefab->GetComponent<Explosion>()->damage = 0;
   Explode({0, 1, 3});

@@ -5,6 +5,8 @@
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -72,6 +74,14 @@ TEST_F(Hazard, AProtectedPlayerIsHurtAsSoonAsThatIsOver) {
   EXPECT_EQ(Lost(), 0);
   world.Run(0.3f);
   EXPECT_GT(Lost(), 0);
+}
+
+TEST_F(Hazard, TheGroundShakesNobodyWhoHasSwitchedThatOff) {
+  const auto saves = world.Create<SaveManager>();
+  for (const bool shakes : {false, true}) {
+    saves->options.cameraShake = shakes;
+    EXPECT_EQ(player->hub->CameraShake.TryActivateWith({1, 1, 1}), shakes);
+  }
 }
 
 TEST_F(Hazard, ABodyThatRunsIntoThePlayerHurtsHimOnlyWhileItIsFast) {
