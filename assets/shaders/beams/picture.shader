@@ -71,5 +71,5 @@ void main() {
   // On a floor that runs away from the eye it lies between them, and so does the light.
   float between = smoothstep(0.1, 0.4, least / max(most, 1e-4));
   if (most > 0.2 + 0.1 * own)
-    result = mix(texture(airLight, (corner + best) / size), result, between);
+    result = texture(airLight, mix((corner + best) / size, uv, between));
 }

@@ -29,7 +29,7 @@ void main() {
     vec3 low = min(a, b), high = max(a, b);
     vec2 span = vec2(max(low.x, max(low.y, low.z)), min(high.x, min(high.y, high.z)));
     span = clamp(span, 0, seen);
-    float sum = 0, dark = 0, offset = LookOffset(), looks = span.y > span.x ? lightSettings.z : 0;
+    float sum = 0, offset = LookOffset(), looks = span.y > span.x ? lightSettings.z : 0;
     for (float i = 0; i < looks; ++i) {  // none beside the box
       float at = mix(span.x, span.y, (i + offset) / lightSettings.z);
       float here = DensityIn(box, through.from + through.way * at);
@@ -43,15 +43,20 @@ void main() {
       here *= WispsAt(place);
 #endif
       sum += here;
-#ifdef SHADED
-      dark += here * (1 - SunSeenAt(OnSun(cameraPosition.xyz + way * at)));
-#endif
     }
     float length = span.y - span.x;
     sum *= length / lightSettings.z;
+#ifdef SHADED
+    // Half as many for its shadows: they are dear, and as even as the air.
+    float shadows = ceil(looks / 2), dark = 0;
+    for (float i = 0; i < shadows; ++i) {
+      float at = mix(span.x, span.y, (i + offset) / shadows);
+      dark += 1 - SunSeenAt(OnSun(cameraPosition.xyz + way * at));
+    }
+    shaded += sum * dark / max(shadows, 1);
+#endif
     thick += sum;
     middle += sum * (span.x + span.y) / 2;
-    shaded += dark * length / lightSettings.z;
     nearThick += sum * clamp((nearEnds - span.x) / max(length, 1e-4), 0, 1);
     farThick += sum * clamp((farEnds - span.x) / max(length, 1e-4), 0, 1);
   }
