@@ -29,7 +29,7 @@ DESCRIBE(LevelCommands,
 // Those that need a level or a player throw when there is none, and the console says so.
 
 void LevelCommands::AddFlaggedItems(int amount) {
-  int& keys = PlayerCharacter::Instance()->keyCount;
+  int& keys = PlayerCharacter::Instance()->flaggedItemCount;
   keys = Mathf::Max(keys + amount, 0);
   SharedHelpers::LogColouredA(Text("The player has ", keys, " keys"));
 }

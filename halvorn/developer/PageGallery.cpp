@@ -85,7 +85,7 @@ void PageGallery::FillHud() {
   for (int i = 0; i < 3; ++i)
     LevelStatusHud::Instance()->AddEntry()->GetComponent<HudIconWidget>()->SetValue(0.3f * i +
                                                                                     0.1f);
-  player->keyCount = 2;
+  player->flaggedItemCount = 2;
 }
 
 void PageGallery::FillRun() {

@@ -169,8 +169,8 @@ void HudManager::UpdateAspect() {
 
 void HudManager::UpdateCounter() {
   const auto player = PlayerCharacter::Instance();
-  if (!player || player->keyCount == lastCounter_) return;
-  lastCounter_ = player->keyCount;
+  if (!player || player->flaggedItemCount == lastCounter_) return;
+  lastCounter_ = player->flaggedItemCount;
   if (counterText) counterText->text = Text(lastCounter_);
 }
 

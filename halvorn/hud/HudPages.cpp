@@ -99,7 +99,7 @@ void HudManager::SetMenuInputBlocking() {
   pauseGroup->blocksRaycasts = true;
   if (pauseInfoGrid) pauseInfoGrid->Build();
   if (counterLabel && player)
-    counterLabel->text = Format(Localizer::Translate("Keys: {0}", "Hud"), player->keyCount);
+    counterLabel->text = Format(Localizer::Translate("Keys: {0}", "Hud"), player->flaggedItemCount);
   if (const auto map = MapViewCamera::Instance()) map->ClearPicked();
 }
 

@@ -13,8 +13,12 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
@@ -41,9 +45,11 @@ namespace halvorn {
 DESCRIBE(PlayerCharacter,
          FIELDS(runMode, jumpGraceTime, bonusJumps, energy, hoverDrainRate, groundedRechargeRate,
                 airborneRechargeRate, verticalFlySpeed, dashForce, dashCooldown, dashGlideWindow,
-                dashEnergyCost, jetEffectEnabled, hoverStartSound, hoverStopSound, hurtSoundEvent,
-                jetEffectRoot, noiseReduction, viewModelHolder, mainCamera, overlayCamera,
-                teleportFlashTime, teleportRecoverTime),
+                suppressDashGlide, dashEnergyCost, jetEffectEnabled, hoverStartSound,
+                hoverStopSound, hurtSoundEvent, noiseMarkerPrefab, presenceObject, jetEffectRoot,
+                noiseReduction, viewModelHolder, mainCamera, overlayCamera, teleportFlashTime,
+                teleportRecoverTime, lastStandFeedbackScale, modeSettingsTarget, runModeValueA,
+                baseModeValueA, runModeValueB, baseModeValueB),
          CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump, OnEvent_FallImpact))
 
 // ---- Life --------------------------------------------------------------------------------------
@@ -65,6 +71,7 @@ void PlayerCharacter::Awake() {
   if (body) body->isPlayerBody = true;
   maxEnergy = energy;
 
+  if (const auto captions = OverlayCaptionPanel::Instance()) captions->ResetPanels();
   if (const auto music = AudioStateController::Instance()) music->PlayEndMusic();
   LevelStarted.AddListener(Bind<&PlayerCharacter::OnLevelStarted>(this));
   LevelEnded.AddListener(Bind<&PlayerCharacter::PostItemSounds>(this));
@@ -125,10 +132,12 @@ void PlayerCharacter::OnLevelStarted() {
 
 void PlayerCharacter::Update() {
   if (!std::exchange(started_, true)) SetupForMode(runMode, true);
+  isProtected = Time::time < protectedUntil;
   RefreshCrosshairHidden();
   CrosshairOverlay::ResetColor();
   UpdateLastStand();
   UpdateCurrentArea();
+  UpdateAim();
   if (runMode) UpdateMovement();
   const bool isDead = IsDead();
   if (std::exchange(seenDead_, isDead) != isDead) ShowWeapons(!isDead && !weaponsDisabled);
@@ -143,9 +152,20 @@ void PlayerCharacter::Update() {
   CountPlayTime();
 }
 
-constexpr float kLastStandSensitivity = 1.25f;  // times what the player has set
+/// He aims while he holds something back that flies when he lets go.
+void PlayerCharacter::UpdateAim() {
+  const bool draws = std::any_of(equipSlots.begin(), equipSlots.end(), [](const auto& slot) {
+    const auto weapon = slot && slot->triggerHeld ? slot->HeldWeapon() : nullptr;
+    return weapon && weapon->fireOnRelease;
+  });
+  if (draws && !hub->Aim.IsActive())
+    hub->Aim.TryActivate();
+  else if (!draws && hub->Aim.IsActive())
+    hub->Aim.TryDeactivate();
+}
 
-/// In his last stand the time goes slowly. It ends with its time, or when he is well again.
+/// In his last stand the time goes slowly, unless something else slows it down even more. It ends
+/// with its time, or when he is well again.
 void PlayerCharacter::UpdateLastStand() {
   if (IsInputPaused()) {  // it goes on after the pause
     if (protectionWindowEnd != 0) protectionWindowEnd += Time::unscaledDeltaTime;
@@ -155,14 +175,16 @@ void PlayerCharacter::UpdateLastStand() {
   if (isOver) lethalProtectionUsed = false;
   if (protectionWindowEnd == 0) return;
   const bool stands = !isOver && protectionWindowEnd > Time::unscaledTime;
-  const float scale = stands ? 0.5f : 1;
-  if (TimeScaleUtility::CurrentTimeScale() != scale) {
-    PauseController::Instance()->SetNormalTimeScale(scale);
-    if (stands)
+  constexpr float kScale = 0.5f;
+  const float scale = TimeScaleUtility::CurrentTimeScale();
+  if (stands && scale > kScale) {
+    PauseController::Instance()->SetNormalTimeScale(kScale);
+    if (!std::exchange(slowsTime_, true))
       InputSensitivityScaler::TweenTo(SaveManager::Options().lookSensitivity *
-                                      kLastStandSensitivity);
-    else
-      InputSensitivityScaler::ApplyFromOptions();
+                                      lastStandFeedbackScale);
+  } else if (!stands && std::exchange(slowsTime_, false)) {
+    if (scale == kScale) PauseController::Instance()->SetNormalTimeScale(1);
+    InputSensitivityScaler::ApplyFromOptions();
   }
   if (stands) {  // his heart can be felt
     const double now = Time::unscaledTime;
@@ -173,11 +195,14 @@ void PlayerCharacter::UpdateLastStand() {
   if (const auto music = AudioStateController::Instance()) music->SetStateA();
 }
 
-/// What he holds stays as large in the picture, however wide he sees, and at its lower edge.
+/// What he holds stays about as large in the picture, however wide he sees, and at its lower edge.
 void PlayerCharacter::PlaceViewModel() {
   if (!viewModelHolder) return;
   const float degrees = SaveManager::Options().fieldOfView;
-  const float z = degrees == 80 ? 0.07f : 0.25f - (degrees - 60) * 0.01f;
+  constexpr float kHeld = 0.56f;  // metres ahead, where his hands are
+  constexpr float kWide = 90;     // degrees; from there on a straight line would end in his eye
+  float z = degrees == 80 ? 0.07f : 0.25f - (std::min(degrees, kWide) - 60) * 0.01f;
+  if (degrees > kWide) z = (kHeld + z) / std::tan(degrees / 2 * Mathf::kDeg2Rad) - kHeld;
   const float narrow = mainCamera ? Mathf::Max(0.f, 16 / 9.f / mainCamera->aspect() - 1) : 0;
   const Vector3 place{0, -0.26f * narrow, z};
   if (viewModelHolder->LocalPosition() != place) viewModelHolder->SetLocalPosition(place);

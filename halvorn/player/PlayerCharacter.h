@@ -33,6 +33,7 @@ class Room;
 class RoomArea;
 class StatModifierDefinition;
 class StunnableBody;
+class VolumetricLightCamera;
 class WeaponController;
 class WeaponItem;
 enum class WeaponSlotKind : int;
@@ -68,20 +69,29 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   float hoverDrainRate = 1;        ///< energy per second
   float groundedRechargeRate = 1;  ///< the same, gained
   float airborneRechargeRate = 0.1f;
-  float verticalFlySpeed = 0;    ///< added to the throttle per second
-  float dashForce = 0;           ///< metres per step of 1/60 s
-  float dashCooldown = 1;        ///< seconds from one dash to the next
-  float dashGlideWindow = 0.5f;  ///< seconds of a dash without gravity
+  float verticalFlySpeed = 0;      ///< added to the throttle per second
+  float dashForce = 0;             ///< metres per step of 1/60 s
+  float dashCooldown = 1;          ///< seconds from one dash to the next
+  float dashGlideWindow = 0.5f;    ///< seconds of a dash without gravity
+  bool suppressDashGlide = false;  ///< gravity pulls him down in a dash, too
   float dashEnergyCost = 10;
   bool jetEffectEnabled = false;                ///< it shows hovering and flying
   std::string hoverStartSound, hoverStopSound;  ///< sound events
 
   // What belongs to him in the prefab; all may be none.
   std::string hurtSoundEvent;
-  Ref<GameObject> jetEffectRoot;   ///< faces where he flies
-  Ref<Transform> viewModelHolder;  ///< nearer to the eye the wider it sees
+  Ref<GameObject> noiseMarkerPrefab;  ///< where an alarm is heard; has a NoiseRingPulse
+  Ref<GameObject> presenceObject;     ///< what he has with him between runs only
+  Ref<GameObject> jetEffectRoot;      ///< faces where he flies
+  Ref<Transform> viewModelHolder;     ///< nearer to the eye the wider it sees
   Ref<Camera> mainCamera, overlayCamera;
   float teleportFlashTime = 0.1f, teleportRecoverTime = 1.5f;  ///< seconds
+  float lastStandFeedbackScale = 1.25f;  ///< times his look sensitivity, in his last stand
+
+  // The light in the air: how much of it he sees, and how bright it is all around.
+  Ref<VolumetricLightCamera> modeSettingsTarget;        ///< none leaves it as it is
+  float runModeValueA = 0.05f, baseModeValueA = 0.05f;  ///< scattering in a level, at the base
+  float runModeValueB = 1, baseModeValueB = 1;          ///< intensity of the surroundings
 
   // ---- How he is -------------------------------------------------------------------------------
 
@@ -96,10 +106,12 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool rerollStandsRequested = false;  ///< the stands offer something new when the next run begins
   double protectionWindowEnd = 0;      ///< real time; his last stand, in slow motion. 0 for none
   bool lethalProtectionUsed = false;   ///< the next deadly hit kills
+  float protectedUntil = 0;            ///< game time until which nothing hurts him
+  bool isProtected = false;            ///< in this frame
   float maxEnergy = 0;
   bool hoverEngaged = false;
   float dashReadyTime = 0;
-  int keyCount = 0;  ///< for spent devices
+  int flaggedItemCount = 0;  ///< keys, for spent devices
   Ref<InteractableDevice> linkedDevice;
   Ref<ContentCatalog> characterDefinition;
   Ref<RoomArea> currentArea;  ///< where he stands; none between rooms
@@ -131,6 +143,8 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
 
   /// Into a level, or back to the base. Without `force` only if he isn't there yet.
   void SetupForMode(bool run, bool force = false);
+  void ApplyModeSettings();
+  void SetPresenceObjectActive(bool active);
   /// **Out** of play, or back into it.
   void SetActiveState(bool out);
   void AssignProfile(Ref<ContentCatalog> character);
@@ -226,6 +240,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   int GetMovementMode() const;
   bool IsHoverMode() const { return GetMovementMode() == 1; }
   bool IsFreeFlightMode() const { return GetMovementMode() == 3; }
+  bool FliesFreely() const { return outOfPlay || IsFreeFlightMode(); }
   int GetJumpsAvailable() const;
   bool CanDash() const;
   bool IsDashCoolingDown() const;
@@ -257,6 +272,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   Routine PresentRunOutcome();
   Routine BeginAnew();
   void UpdateLastStand();
+  void UpdateAim();
   void PlaceViewModel();
   void CountPlayTime();
 
@@ -282,9 +298,12 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
 
   void PrepareJets();
   void UpdateMovement();
-  void UpdateHover();
+  void UpdateHover(bool isFree);
+  void SetHoverSound(bool on);
+  bool IsHeldUp() const;  ///< nothing pulls him down
   void Lift(float speed);
   void Dash();
+  void TurnDash();
   void SetDashing(bool dashing);
   void SetJetsOn(bool on);
   bool IsEnergyFree() const;
@@ -301,6 +320,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool controlLocked_ = false, viewHeld_ = false, menuOpen_ = false, suspended_ = false;
   bool weaponsDisabledByLock_ = false;
   bool seenDead_ = false;
+  bool slowsTime_ = false;  ///< in his last stand
 
   bool loadoutTaken_ = false;
   std::vector<Ref<InteractableDevice>> trackedDevices_;
@@ -309,6 +329,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   std::vector<float> jetRates_;  ///< particles a second of each
   bool jetsOn_ = false;
   bool dashing_ = false;
+  float dashTurnEnd_ = 0;  ///< game time until which a direction still turns his dash
   bool hoverSoundPlaying_ = false;
 
   TYPE(PlayerCharacter, SingletonBehaviour<PlayerCharacter>)

@@ -16,6 +16,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
@@ -41,7 +42,6 @@
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
-#include "halvorn/world/EffectPrefabLibrary.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 
@@ -56,6 +56,17 @@ void PlayerCharacter::SetupForMode(bool run, bool force) {
     EnterRun();
   else
     EnterBase();
+  ApplyModeSettings();
+}
+
+void PlayerCharacter::ApplyModeSettings() {
+  if (!modeSettingsTarget) return;
+  modeSettingsTarget->scattering = runMode ? runModeValueA : baseModeValueA;
+  modeSettingsTarget->ambientIntensity = runMode ? runModeValueB : baseModeValueB;
+}
+
+void PlayerCharacter::SetPresenceObjectActive(bool active) {
+  if (presenceObject) presenceObject->SetActive(active);
 }
 
 void PlayerCharacter::EnterRun() {
@@ -66,6 +77,7 @@ void PlayerCharacter::EnterRun() {
     AssignProfile(chosen ? chosen : ContentCatalog::GetAll().front());
   }
   FirstEncounterTracker::MarkSeen("Run");
+  SetPresenceObjectActive(false);
   TakeLoadout();
   SetTool(characterDefinition->movementModifier);
   motor->SetProfileActive(PlayerState::kBase, false);
@@ -126,7 +138,10 @@ void PlayerCharacter::SetActiveState(bool out) {
     DisableWeapons();
   }
   outOfPlay = out;
-  motor->gravityOff = out || IsDashGliding();
+  motor->gravityOff = IsHeldUp();
+  const auto base = PlayerStartAnchor::Instance();
+  const auto level = LevelManager::Instance();
+  SetPresenceObjectActive(!out && base && base->showsPresence && level && level->timeRunning);
   RefreshCrosshairHidden();
 }
 
@@ -154,7 +169,7 @@ void PlayerCharacter::TearDownRunEnd() {
   }
   DropCarriedItems();
   SetControlSuspended(false);
-  keyCount = 0;
+  flaggedItemCount = 0;
   ReturnedToBase.Raise();
   pendingOutcome = true;
   StartCoroutine(BeginAnew());
@@ -316,6 +331,7 @@ void PlayerCharacter::MoveToPosition(Vector3 position) {
   }
   StopCoroutine(teleportEffect_);
   teleportEffect_ = StartCoroutine(BlurWhileTeleporting());
+  protectedUntil = Time::time + teleportRecoverTime;  // he doesn't see yet who waits there
 }
 
 Routine PlayerCharacter::BlurWhileTeleporting() {
@@ -414,8 +430,9 @@ void PlayerCharacter::MakeNoise(float radius) {
 }
 
 void PlayerCharacter::SpawnLinkedObject(float radius) {
-  if (const auto ring = Instantiate(EffectPrefabLibrary::Instance()->noiseRing,
-                                    transform->Position(), Quaternion::Identity))
+  if (const auto ring = noiseMarkerPrefab ? Instantiate(noiseMarkerPrefab, transform->Position(),
+                                                        Quaternion::Identity)
+                                          : nullptr)
     ring->GetComponent<NoiseRingPulse>()->SetAmount(radius, true);
   StunnableBody::AlertActorsWithin(body, radius);
 }

@@ -185,8 +185,14 @@ void PlayerCharacter::DropCarriedItems() {
 }
 
 void PlayerCharacter::SetTool(Ref<PlayerModifierAsset> modifier) {
-  if (toolHolder) toolHolder->heldItem = modifier;
-  if (modifier) modifier->ApplyToPlayer();
+  if (toolHolder) {
+    if (!toolHolder->IsToolEmpty()) toolHolder->HeldTool()->RemoveFromPlayer();
+    toolHolder->heldItem = modifier;
+  }
+  if (modifier)
+    modifier->ApplyToPlayer();
+  else
+    hoverReplacesJump = keepDefaultJumpLimit = false;  // he jumps as anybody does
   const auto hud = HudManager::Instance();
   if (!hud) return;
   (InputManager::IsUsingJoystick() ? hud->joystickLayout : hud->keyboardLayout).Activate();
@@ -262,7 +268,7 @@ void PlayerCharacter::ApplyLevelStartEffects() {
     const auto gadget = holder.HeldGadget();
     if (!gadget) continue;
     if (gadget->levelStartHealing != 0) damageHandler->Heal(gadget->levelStartHealing);
-    if (gadget->levelStartKey) ++keyCount;
+    if (gadget->levelStartKey) ++flaggedItemCount;
   }
   for (const auto& slot : GetOwnSequence()) slot->RefreshHud();
 }

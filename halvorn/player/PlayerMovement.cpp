@@ -51,16 +51,18 @@ bool PlayerCharacter::IsThrottleMoving() const {
 
 // ---- The fixed step ----------------------------------------------------------------------------
 
+bool PlayerCharacter::IsHeldUp() const { return FliesFreely() || hoverEngaged || IsDashGliding(); }
+
 void PlayerCharacter::FixedUpdate() {
+  if (IsHoverMode() || hoverEngaged)
+    UpdateHover(!IsDead() && !controlLocked_ && hub->InputAllowed.Get());
   if (IsDead() || controlLocked_) return hub->MotorThrottle.Set(Vector3::Zero);
-  if (outOfPlay || IsFreeFlightMode()) {
+  if (FliesFreely()) {
     if (InputManager::GetButton(InputActionId::Jump))
       Lift(verticalFlySpeed);
     else if (InputManager::GetButton(InputActionId::Descend))
       Lift(-verticalFlySpeed);
   }
-  if (IsHoverMode() && hub->InputAllowed.Get() && !controlLocked_) UpdateHover();
-
   if (runMode && characterDefinition) motor->speedScale = characterDefinition->speedMultiplier;
 }
 
@@ -68,43 +70,45 @@ void PlayerCharacter::Lift(float speed) {
   AddToThrottle(Vector3::Up * (speed * Time::deltaTime / Time::timeScale));
 }
 
-void PlayerCharacter::UpdateHover() {
+/// `isFree`: nothing holds him, nor what he does with his hands.
+void PlayerCharacter::UpdateHover(bool isFree) {
   if (!hoverEngaged) {
+    if (!isFree) return;
     const float rate = motor->Grounded() ? groundedRechargeRate : airborneRechargeRate;
     if (energy < maxEnergy) energy += rate * Time::fixedDeltaTime;
     return;
   }
-  if (InputManager::GetButton(InputActionId::Jump) && !outOfPlay && energy > 0) {
+  if (isFree && IsHoverMode() && InputManager::GetButton(InputActionId::Jump) && !outOfPlay &&
+      energy > 0) {
     if (!IsEnergyFree() && !*DebugCommands::unlimitedHoverEnergy)
       energy -= hoverDrainRate * Time::fixedDeltaTime;
     Lift(verticalFlySpeed);
-    if (!std::exchange(hoverSoundPlaying_, true) && !hoverStartSound.empty())
-      SoundEventManager::PostEvent(hoverStartSound, gameObject);
-    return;
+    return SetHoverSound(true);
   }
   hoverEngaged = false;
-  motor->gravityOff = outOfPlay || IsDashGliding();
-  if (std::exchange(hoverSoundPlaying_, false) && !hoverStopSound.empty())
-    SoundEventManager::PostEvent(hoverStopSound, gameObject);
+  motor->gravityOff = IsHeldUp();
+  SetHoverSound(false);
+}
+
+void PlayerCharacter::SetHoverSound(bool on) {
+  if (std::exchange(hoverSoundPlaying_, on) == on) return;
+  const std::string& event = on ? hoverStartSound : hoverStopSound;
+  if (!event.empty()) SoundEventManager::PostEvent(event, gameObject);
 }
 
 // ---- Each frame --------------------------------------------------------------------------------
 
-/// Until then a dash that went ahead, for want of another way, may take one.
-static Static<float> turnsUntil;
-
 void PlayerCharacter::UpdateMovement() {
   SetDashing(IsDashGliding());
-  motor->gravityOff = outOfPlay || hoverEngaged || IsDashGliding() || IsFreeFlightMode();
+  motor->gravityOff = IsHeldUp();
   if (InputManager::GetButtonDown(InputActionId::Dash) && CanDash()) Dash();
-  // Fingers don't come down together: a way that is meant a moment later still turns a dash.
-  if (const Vector2 way = hub->MoveInput.Get(); Time::time < *turnsUntil && way != Vector2::Zero) {
-    turnsUntil = 0;
-    ApplyDashImpulse(dashForce, way);
-  }
-  if (IsHoverMode() && InputManager::GetButton(InputActionId::Jump) && !IsControlLocked() &&
-      (hoverReplacesJump || !motor->Grounded()) && !IsLevelOver())
-    hoverEngaged = true;
+  if (Time::time < dashTurnEnd_) TurnDash();
+  const bool rises = IsHoverMode() && InputManager::GetButton(InputActionId::Jump) &&
+                     hub->InputAllowed.Get() && !IsControlLocked() && !IsLevelOver() &&
+                     (hoverReplacesJump || !motor->Grounded());
+  if (rises && !std::exchange(hoverEngaged, true))
+    hub->Jump.Deactivate(0);  // or its force would lift him, too
+  if (IsInputPaused()) SetHoverSound(false);
   if (!jetEffectEnabled) return;
   const bool flies = (outOfPlay || hoverEngaged) && IsThrottleMoving();
   SetJetsOn(!IsInputPaused() && (flies || motor->Velocity().Magnitude() > kStreakingSpeed));
@@ -115,26 +119,36 @@ void PlayerCharacter::UpdateMovement() {
 bool PlayerCharacter::IsDashCoolingDown() const { return dashReadyTime > Time::time; }
 
 bool PlayerCharacter::IsDashGliding() const {
-  return Time::time < dashReadyTime - dashCooldown + dashGlideWindow;
+  return !suppressDashGlide && Time::time < dashReadyTime - dashCooldown + dashGlideWindow;
 }
 
 bool PlayerCharacter::CanDash() const {
   return hub->InputAllowed.Get() && !IsControlLocked() && !outOfPlay && !IsFreeFlightMode() &&
-         !IsLevelOver() && energy >= dashEnergyCost && !IsDashCoolingDown();
+         !IsLevelOver() && (energy >= dashEnergyCost || dashEnergyCost <= 0) &&
+         !IsDashCoolingDown();
 }
 
 void PlayerCharacter::Dash() {
+  constexpr float kLate = 0.06f;  // seconds; fingers don't press two keys at once
   const Vector2 direction = hub->MoveInput.Get();
-  constexpr float kHaste = 0.07f;  // seconds
-  turnsUntil = direction == Vector2::Zero ? Time::time + kHaste : 0;
-  ApplyDashImpulse(dashForce, direction == Vector2::Zero ? Vector2(0, 1) : direction);
+  const bool isAimed = direction != Vector2::Zero;
+  ApplyDashImpulse(dashForce, isAimed ? direction : Vector2(0, 1));
+  dashTurnEnd_ = isAimed ? 0 : Time::time + kLate;
   if (GetMovementMode() != 2 && !IsEnergyFree() && !*DebugCommands::dashCostFree)
     energy -= dashEnergyCost;
   dashReadyTime = Time::time + dashCooldown;
   SetDashing(true);
   SoundEventManager::PostEvent("Dash", gameObject);
   Vibrate(0.5f, 0.1f);
-  for (ParticleSystem& jet : Alive(jets_)) jet.Emit(30);
+  for (ParticleSystem& jet : Alive(jets_)) jet.Emit(10);
+}
+
+/// He meant to dodge aside, and his other finger was late.
+void PlayerCharacter::TurnDash() {
+  const Vector2 direction = hub->MoveInput.Get();
+  if (direction == Vector2::Zero) return;
+  dashTurnEnd_ = 0;
+  ApplyDashImpulse(dashForce, direction);
 }
 
 void PlayerCharacter::ApplyDashImpulse(float force, Vector2 direction) {

@@ -5,6 +5,6 @@
 
 namespace halvorn {
 
-DESCRIBE(EffectPrefabLibrary, FIELDS(stunEffect, noiseRing, bonusDrop, bonusDropHeight))
+DESCRIBE(EffectPrefabLibrary, FIELDS(stunEffect, bonusDrop, bonusDropHeight))
 
 }  // namespace halvorn

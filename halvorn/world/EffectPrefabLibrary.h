@@ -12,7 +12,6 @@ namespace halvorn {
 class EffectPrefabLibrary : public SingletonAsset<EffectPrefabLibrary> {
  public:
   Ref<GameObject> stunEffect;  ///< on a body for as long as it is stunned
-  Ref<GameObject> noiseRing;   ///< where an alarm is heard; has a NoiseRingPulse
   Ref<GameObject> bonusDrop;   ///< that a collected item may leave
   float bonusDropHeight = 1;   ///< metres above it
 

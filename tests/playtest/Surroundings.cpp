@@ -19,7 +19,7 @@
 namespace halvorn {
 
 static bool IsPassable(const InteractableDevice& door) {
-  return !door.IsSpent() || Player().keyCount > 0;
+  return !door.IsSpent() || Player().flaggedItemCount > 0;
 }
 
 /// The first door on the shortest way from room to room; none if there is no way. No room stands

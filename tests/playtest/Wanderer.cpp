@@ -65,7 +65,7 @@ std::string Wanderer::Describe() const {
   const auto& doors = LevelManager::Instance()->devices;
   const auto sealed = std::count_if(doors.begin(), doors.end(),
                                     [](const auto& door) { return door && door->IsSpent(); });
-  if (sealed) text += Text(", ", player->keyCount, " keys for ", sealed, " seals");
+  if (sealed) text += Text(", ", player->flaggedItemCount, " keys for ", sealed, " seals");
   const auto& machines = LiveActorRegistry::LiveActors();
   if (!machines.empty()) text += Text(", machines left: ", machines.size());
   for (LiveActorRegistry& machine : Alive(machines)) {
@@ -101,7 +101,7 @@ void Wanderer::Watch() {
   }
   const std::size_t left = LiveActorRegistry::LiveActors().size();
   if (std::exchange(foesLeft_, left) != left) GoOn("a machine less");
-  const int keys = Player().keyCount;
+  const int keys = Player().flaggedItemCount;
   if (std::exchange(keys_, keys) != keys) GoOn("a key");
   if (Time::unscaledTime - lastGain_ > kPatience)
     trouble = Text("Stuck for ", kPatience, " s after ", lastGainOf_, ": ", Describe());

@@ -95,11 +95,11 @@ void Wanderer::FindErrand() {
     errand_ = std::move(errand);
   };
   const auto& machines = LiveActorRegistry::LiveActors();
-  const bool needsKey =
-      Player().keyCount == 0 && std::any_of(machines.begin(), machines.end(), [&](const auto& it) {
-        const auto room = RoomAt(it->transform->Position());
-        return room && room != here && !FindDoor(here, room);
-      });
+  const bool needsKey = Player().flaggedItemCount == 0 &&
+                        std::any_of(machines.begin(), machines.end(), [&](const auto& it) {
+                          const auto room = RoomAt(it->transform->Position());
+                          return room && room != here && !FindDoor(here, room);
+                        });
   const bool isHurt = Player().HealthFraction() < HurtBelow();
   constexpr float kLast = 600;  // metres; before a great machine he does all else
   const auto things = ThingsToUse();

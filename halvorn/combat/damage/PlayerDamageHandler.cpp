@@ -106,7 +106,8 @@ bool PlayerDamageHandler::CanBeHurt() const {
   const auto level = LevelManager::Instance();
   return level && level->timeRunning && !LevelAlertManager::IsGameplayHalted() &&
          isActiveAndEnabled() && !IsDead() && hitCooldownEnd_ <= Time::time &&
-         !PlayerCharacter::Instance()->AnyEquipSlotActive() && !IsShielded();
+         !PlayerCharacter::Instance()->AnyEquipSlotActive() &&
+         !PlayerCharacter::Instance()->isProtected && !IsShielded();
 }
 
 float PlayerDamageHandler::HealthFraction() const {

@@ -125,7 +125,7 @@ bool Explosion::IsOccluded(const Collider& collider) const {
 }
 
 void Explosion::Shake(const Collider& collider, float strength) const {
-  constexpr float kShake = 0.15f;  // at most; he must still see what he does
+  constexpr float kShake = 0.03f;  // at most: his eye moves by 20 cm
   NamedHandlerRegistry::Call<void(float)>(collider.transform->Root(), PlayerHandler::kShakeHead,
                                           strength * blastMessageScale * kShake);
 }

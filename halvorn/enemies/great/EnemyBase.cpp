@@ -21,8 +21,10 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
@@ -119,11 +121,24 @@ Ref<EnemyTarget> EnemyBase::PrimaryTarget() const {
 
 float EnemyBase::HealthFraction() const { return Mathf::Clamp01(CurrentHealth() / maxHealth_); }
 
+/// Who meets one of its kind for the first time sees it wake, wherever he looked.
+static void ShowToNewcomer(const std::string& name, const Transform& place) {
+  constexpr float kTurn = 0.8f;  // seconds
+  const auto saves = SaveManager::Instance();
+  const auto player = PlayerCharacter::Instance();
+  if (!saves || !player || player->IsDead()) return;
+  auto& known = saves->profile.seenEncounterNames;
+  if (std::count(known.begin(), known.end(), name)) return;
+  known.push_back(name);
+  player->cameraRig->LookAt(place.gameObject, kTurn, 0);
+}
+
 void EnemyBase::Announce() {
   announced_ = true;
   if (!announceSound.empty())
     SoundEventManager::PostEvent(announceSound, DistanceReference()->gameObject);
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowIcon(this);
+  ShowToNewcomer(Name(), *DistanceReference());
 }
 
 void EnemyBase::Awaken() {

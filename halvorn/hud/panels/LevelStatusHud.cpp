@@ -76,7 +76,8 @@ void LevelStatusHud::Update() {
              lastCountB_);
   ShowAlert();
 
-  if (!player || std::exchange(lastCounter_, player->keyCount) == player->keyCount) return;
+  if (!player || std::exchange(lastCounter_, player->flaggedItemCount) == player->flaggedItemCount)
+    return;
   constexpr float kNone = 0.5f;
   counterGroup->SetAlpha(lastCounter_ > 0 ? 1 : kNone);
   counterText->text = lastCounter_ > 0 ? Text(lastCounter_) : "–";

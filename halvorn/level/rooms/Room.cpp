@@ -23,7 +23,7 @@ namespace halvorn {
 
 RECORD(FixedItemAnchor, item, spot)
 DESCRIBE(Room, FIELDS(moduleVolume, doorCells, tags, excluded, fixedRotation, minConnections,
-                      maxConnections, hostsFixedItems, fixedItemAnchors, awakeObjects,
+                      maxConnections, ground, hostsFixedItems, fixedItemAnchors, awakeObjects,
                       exteriorObjects, bakedRenderers))
 
 namespace {

@@ -8,7 +8,8 @@
 
 namespace engine {
 class Renderer;
-}
+class Texture;
+}  // namespace engine
 
 namespace halvorn {
 
@@ -42,6 +43,8 @@ class Room : public RoomArea {
   bool fixedRotation = false;  ///< never turned
   int minConnections = 0;      ///< fewest neighbours it is good for
   int maxConnections = 0;      ///< most neighbours it takes; 0 for any number
+
+  Ref<Texture> ground;  ///< what its floors are of, for whoever walks there; none is stone
 
   bool hostsFixedItems = false;  ///< the things that the level is about may stand here
   std::vector<FixedItemAnchor> fixedItemAnchors;

@@ -105,6 +105,8 @@ void PlayerDockStation::Dock() {
   playerAnchor->SetPosition(player->transform->Position());
   player->inputHandler->inputAllowed = false;
   player->FocusOnTarget(focusDuration, seat, viewPreset);
+  player->cameraRig->positionOffset = seatedCameraOffset;  // until the next view preset
+  player->cameraRig->Refresh();
   player->motor->held = true;
   animator->SetBool("Seated", true);
   seated_ = true;
@@ -129,10 +131,7 @@ void PlayerDockStation::StepSeat() {
   if (time < seatTime) {
     playerAnchor->SetPositionAndRotation(seat->Position(), seat->Rotation());
     const auto player = PlayerCharacter::Instance();
-    if (time > focusDuration) {
-      player->TeleportToTransform(playerAnchor, viewPreset);
-      player->cameraRig->transform->SetLocalPosition(seatedCameraOffset);
-    }
+    if (time > focusDuration) player->TeleportToTransform(playerAnchor, viewPreset);
     if (time > seatTime - fadeDuration) HudManager::Instance()->screenFader->FadeIn(fadeDuration);
   } else if (time > seatTime + standUpWait) {
     StandUp();

@@ -17,7 +17,8 @@
 
 namespace halvorn {
 
-DESCRIBE(PlayerStartAnchor, FIELDS(seatPoint, itemStand, standAnchor), CALLS(TurnAround, TurnBack))
+DESCRIBE(PlayerStartAnchor, FIELDS(seatPoint, itemStand, standAnchor, showsPresence),
+         CALLS(TurnAround, TurnBack))
 
 static constexpr Vector3 kBetweenLevels{0, 0, -1000};
 static constexpr float kUsualYaw = 90;

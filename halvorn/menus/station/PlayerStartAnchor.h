@@ -17,6 +17,7 @@ class PlayerStartAnchor : public RoomArea {
   Ref<Transform> seatPoint;         ///< where a held player stands, and looks to
   Ref<ItemDisplayStand> itemStand;  ///< only there for new players
   Ref<Transform> standAnchor;       ///< where the introduction puts the stand
+  bool showsPresence = false;       ///< the player's `presenceObject`, once he is back in play
 
   /// Between levels.
   void HoldPlayer();

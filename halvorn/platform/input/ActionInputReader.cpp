@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -48,7 +49,8 @@ float ActionInputReader::Axis(std::string_view name) {
     // Both may move in the same frame, and a stick barely touched is no device in use yet.
     const float way = player.GetAxisWay(name);
     const float delta = useSmoothDeltaTime ? Time::smoothDeltaTime : Time::deltaTime;
-    value = way + (value - way) * delta * controllerLookScale;
+    const float slow = Mathf::Max(Time::timeScale, TimeScaleUtility::minTimeScale);
+    value = way + (value - way) * delta / slow * controllerLookScale;  // hands are never slowed
   }
   const bool isInverted = name == lookYActionName_ && SaveManager::Options().invertLookY;
   return isInverted && MenuPage::IsAtRoot() ? -value : value;

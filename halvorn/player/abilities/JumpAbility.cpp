@@ -1,5 +1,6 @@
 #include "halvorn/player/abilities/JumpAbility.h"
 
+#include "engine/animation/AnimationClip.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -14,10 +15,11 @@ namespace halvorn {
 DESCRIBE(NoLedgeGrab)
 DESCRIBE(NoLedgeGrabArea)
 DESCRIBE(JumpAbility,
-         FIELDS(airPush, airJumpSpeed, jumpLimit, reachDistance, headroomDistance,
+         FIELDS(airPush, airJumpSpeed, jumpLimit, airDamping, reachDistance, headroomDistance,
                 probeRadiusFactor, ledgeClearance, minHangHeight, maxLedgeHeight,
                 hangOffsetFirstPerson, hangOffset, hangSinkStep, hangDuration, climbDuration,
-                climbOffset, pushOffForce, excludedTag, ledgeEffect),
+                climbOffset, pushOffForce, excludedTag, ledgeEffect, ledgeEffectOffset,
+                ledgeEffectClip),
          CALLS(CanStart_AirJump, OnStart_AirJump, OnStop_AirJump, CanStart_Jump, OnEvent_FallImpact,
                CanStart_LedgeClimb, OnStart_LedgeClimb, OnStop_LedgeClimb, OnStart_Dead))
 
@@ -47,8 +49,17 @@ void JumpAbility::Update() {
   } else if (InputManager::GetButtonUp(InputActionId::Jump)) {
     hub_->AirJump.TryDeactivate();
   }
+  ApplyAirDamping();
   DetectLedge();
+  FollowLedge();
   UpdateHang();
+}
+
+void JumpAbility::ApplyAirDamping() {
+  const auto player = PlayerCharacter::Instance();
+  const bool hasItsOwn = motor_->Grounded() || hub_->AirJump.IsActive() ||
+                         (player && (player->FliesFreely() || player->IsDashGliding()));
+  motor_->airDamping = hasItsOwn ? 0 : airDamping;
 }
 
 bool JumpAbility::CanStart_AirJump() {

@@ -3,6 +3,10 @@
 #include "engine/physics/Physics.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 
+namespace engine {
+class AnimationClip;
+}
+
 namespace halvorn {
 
 class FirstPersonCameraRig;
@@ -35,6 +39,9 @@ class JumpAbility : public FrameworkBehaviour {
   float airPush = 0.15f;      ///< sideways, where the player wants to go; metres per step of 1/60 s
   float airJumpSpeed = 0.4f;  ///< upwards, the same
   int jumpLimit = 1;          ///< while nothing else decides it
+  /// Of the level throttle while he is in the air, in place of the motor's: the less, the faster he
+  /// gets there. A jump in the air, as long as its button is held, a dash and flying don't ask it.
+  float airDamping = 0.15f;
 
   // Ledges, in metres and seconds.
   float reachDistance = 1.5f;      ///< to the wall; 0 for no ledges
@@ -46,10 +53,12 @@ class JumpAbility : public FrameworkBehaviour {
   float hangOffsetFirstPerson = 0.4f, hangOffset = 0.53f;  ///< from the wall
   float hangSinkStep = 0.08f;  ///< in 1/60 s, until he hangs as deep as he can
   float hangDuration = 0.4f, climbDuration = 0.5f;
-  Vector3 climbOffset;          ///< from the edge to where he stands then
-  float pushOffForce = 0.02f;   ///< metres per step of 1/60 s
-  std::string excludedTag;      ///< of what can't be held; may be empty
-  Ref<GameObject> ledgeEffect;  ///< prefab of what is seen at the edge, such as his hands
+  Vector3 climbOffset;                   ///< from the edge to where he stands then
+  float pushOffForce = 0.02f;            ///< metres per step of 1/60 s
+  std::string excludedTag = "Slippery";  ///< of what can't be held; may be empty
+  Ref<GameObject> ledgeEffect;           ///< prefab of what is seen at the edge, such as his hands
+  Vector3 ledgeEffectOffset;             ///< right, up and into the wall
+  Ref<AnimationClip> ledgeEffectClip;    ///< that its Animation plays then; may be none
 
   int RemainingJumps() const { return remainingJumps_; }
   void SetJumpLimitSource(Ref<Object> source);
@@ -68,8 +77,11 @@ class JumpAbility : public FrameworkBehaviour {
   void OnEnable() override { RegisterWithRouter(); }
   void OnDisable() override { UnregisterFromRouter(); }
   void Update() override;
+  void FixedUpdate() override;
 
  private:
+  void ApplyAirDamping();
+
   // What the hub asks.
   bool CanStart_AirJump();
   void OnStart_AirJump();
@@ -87,6 +99,9 @@ class JumpAbility : public FrameworkBehaviour {
   bool CanHold(const RaycastHit& wall) const;
   bool HasRoomOnTop() const;
   bool MustHang() const;
+  void FollowLedge();
+  void ShowLedgeEffect();
+  void PlaceLedgeEffect();
   void UpdateHang();
   Routine HangRoutine();
   Routine ClimbRoutine();
@@ -106,8 +121,11 @@ class JumpAbility : public FrameworkBehaviour {
   bool held_ = false;  ///< the ability moves him, not his legs
   float ledgeHeight_ = 0;
   Vector3 hangPosition_, ledgeTop_, wallNormal_;
-  Ref<Collider> edge_;  ///< what he holds on to
-  Vector2 freeYaw_;     ///< of the eye, while it can't turn round
+  // What he holds on to may move.
+  Ref<Collider> ledge_;
+  Vector3 ledgePoint_, ledgeSide_;  ///< ledgeTop_ and wallNormal_, as it sees them
+  Vector3 ledgeBefore_;             ///< where its point was before the last step
+  Vector2 freeYaw_;                 ///< of the eye, while it can't turn round
   Ref<GameObject> shownEffect_;
   RoutineHandle move_;
 

@@ -1,6 +1,7 @@
 // How one grabs a ledge, hangs from it and climbs it.
 #include <cmath>
 
+#include "engine/animation/Animation.h"
 #include "engine/base/Time.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
@@ -46,9 +47,12 @@ bool JumpAbility::FindLedge() {
       top.collider->gameObject != wall.collider->gameObject)
     return false;
 
-  edge_ = top.collider;
   wallNormal_ = wall.normal;
   ledgeTop_ = {wall.point.x, top.point.y + 0.1f, wall.point.z};
+  ledge_ = wall.collider;
+  ledgePoint_ = ledge_->transform->InverseTransformPoint(ledgeTop_);
+  ledgeSide_ = ledge_->transform->InverseTransformDirection(wallNormal_);
+  ledgeBefore_ = ledgeTop_;
   ledgeHeight_ = ledgeTop_.y - feet.y;
   hangPosition_ = ledgeTop_ + Vector3::Down * (hub_->FirstPersonView.Get() ? 1.9f : 1.8f);
   return ledgeHeight_ < maxLedgeHeight && HasRoomOnTop();
@@ -123,6 +127,50 @@ void JumpAbility::SelectWeapons(bool wielded) {
   hub_->SelectSlot.ActivateFor(0);
 }
 
+// ---- Holding on to it --------------------------------------------------------------------------
+
+void JumpAbility::FixedUpdate() {
+  if (held_ && ledge_) ledgeBefore_ = ledge_->transform->TransformPoint(ledgePoint_);
+}
+
+/// He goes where the ledge goes, which is drawn between its last two steps. He falls when it is
+/// gone or turns away, and when something is in his way.
+void JumpAbility::FollowLedge() {
+  if (!held_ || Time::timeScale == 0) return;
+  if (!ledge_ || !ledge_->isActiveAndEnabled()) return LetGo();
+  const Transform& ledge = *ledge_->transform;
+  constexpr float kMostTurn = 15;  // degrees
+  if (Vector3::Angle(ledge.TransformDirection(ledgeSide_), wallNormal_) > kMostTurn) return LetGo();
+  const Vector3 place =
+      Vector3::Lerp(ledgeBefore_, ledge.TransformPoint(ledgePoint_), Time::stepProgress);
+  const Vector3 way = place - ledgeTop_;
+  if (way.SqrMagnitude() < 1e-8f) return;
+
+  const float reach = motor_->Controller()->height / 2;
+  const RaycastHit wall = Physics::Raycast(hub_->Position.Get() + Vector3::Up * reach, way,
+                                           reach + way.Magnitude(), kSeen);
+  if (wall && wall.collider != ledge_) return LetGo();
+  ledgeTop_ = place;
+  hangPosition_ += way;
+  if (hanging_ && !movingToHang_) hub_->Position.Set(hub_->Position.Get() + way);
+  PlaceLedgeEffect();
+}
+
+void JumpAbility::ShowLedgeEffect() {
+  if (!ledgeEffect) return;
+  if (!shownEffect_) shownEffect_ = Instantiate(ledgeEffect);
+  shownEffect_->SetActive(true);
+  PlaceLedgeEffect();
+  const auto animation = shownEffect_->GetComponent<Animation>();
+  if (animation && ledgeEffectClip) animation->CrossFade(ledgeEffectClip->Name(), 0.1f);
+}
+
+void JumpAbility::PlaceLedgeEffect() {
+  if (!shownEffect_) return;
+  const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
+  shownEffect_->transform->SetPositionAndRotation(ledgeTop_ + wall * ledgeEffectOffset, wall);
+}
+
 /// From one place to another round the edge: up first, then forwards.
 static Vector3 RoundEdge(Vector3 from, Vector3 to, float t) {
   const float up = std::sin(t * Mathf::kPi / 2), ahead = 1 - std::cos(t * Mathf::kPi / 2);
@@ -137,24 +185,24 @@ Routine JumpAbility::HangRoutine() {
   const Quaternion look = eye_->transform->Rotation();
   const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
   const Quaternion atHands = wall * Quaternion::Euler(kLookUp, 0, 0);
-  const Vector3 from = hub_->Position.Get();
+  constexpr float kHandsUp = 0.1f;  // seconds
   const bool isInside = hub_->FirstPersonView.Get();
-  const Vector3 to = hangPosition_ + wallNormal_ * (isInside ? hangOffsetFirstPerson : hangOffset);
+  const Vector3 from = hub_->Position.Get() - ledgeTop_;  // which may move meanwhile
+  const Vector3 to =
+      hangPosition_ - ledgeTop_ + wallNormal_ * (isInside ? hangOffsetFirstPerson : hangOffset);
+  bool showsHands = false;
   for (float t = 0; t < 1;) {
     co_await NextFrame();
     t = hangDuration > 0 ? std::min(1.f, t + Time::deltaTime / hangDuration) : 1;
+    if (t * hangDuration >= kHandsUp && !std::exchange(showsHands, true)) ShowLedgeEffect();
     const Vector3 angles = Quaternion::Slerp(look, atHands, t).EulerAngles();
     hub_->Rotation.Set({Mathf::DeltaAngle(0, angles.x), Mathf::DeltaAngle(0, angles.y)});
-    hub_->Position.Set(Vector3::Lerp(from, to, Mathf::SmoothStep(0, 1, t)));
+    hub_->Position.Set(ledgeTop_ + Vector3::Lerp(from, to, Mathf::SmoothStep(0, 1, t)));
   }
   constexpr float kFree = 50;  // degrees that he can look to each side
   const float yaw = hub_->Rotation.Get().y;
   eye_->yawLimit = {yaw - kFree, yaw + kFree};
   movingToHang_ = false;
-  if (!ledgeEffect) co_return;
-  if (!shownEffect_) shownEffect_ = Instantiate(ledgeEffect);
-  shownEffect_->SetActive(true);
-  shownEffect_->transform->SetPositionAndRotation(ledgeTop_, wall);
 }
 
 // ---- Hanging -----------------------------------------------------------------------------------
@@ -164,8 +212,7 @@ void JumpAbility::UpdateHang() {
   const float wish = hub_->VerticalMoveInput.Get();
   if (wish > 0) {
     move_ = StartCoroutine(ClimbRoutine());
-  } else if (wish < 0 || !edge_ || !edge_->isActiveAndEnabled() ||
-             InputManager::GetButton(InputActionId::Descend) ||
+  } else if (wish < 0 || InputManager::GetButton(InputActionId::Descend) ||
              InputManager::GetButtonDown(InputActionId::Jump)) {
     LetGo();
   } else if (Vector3 place = hub_->Position.Get(); place.y > hangPosition_.y) {
@@ -189,12 +236,12 @@ Routine JumpAbility::ClimbRoutine() {
   hub_->ClimbUp.Send();
   for (const auto& weapon : CachedRoot()->GetComponentsInChildren<FirstPersonWeaponModel>())
     weapon->AddForce({}, {-8, 0, 0});
-  const Vector3 from = hub_->Position.Get();
-  const Vector3 to = ledgeTop_ + transform->TransformDirection(climbOffset);
+  const Vector3 from = hub_->Position.Get() - ledgeTop_;
+  const Vector3 to = transform->TransformDirection(climbOffset);
   for (float t = 0; t < 1;) {
     co_await NextFrame();
     t = climbDuration > 0 ? std::min(1.f, t + Time::deltaTime / climbDuration) : 1;
-    hub_->Position.Set(RoundEdge(from, to, t));
+    hub_->Position.Set(ledgeTop_ + RoundEdge(from, to, t));
     if (pitch < 0) hub_->Rotation.Set({pitch * (1 - t), hub_->Rotation.Get().y});  // ahead again
   }
   climbing_ = false;

@@ -2,16 +2,25 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
-DESCRIBE(ClimbingBodyAnimator, FIELDS(climbBodyOffset))
+DESCRIBE(ClimbingBodyAnimator, FIELDS(climbBodyOffset, climbYawLimit),
+         CALLS(OnStart_OutOfControl, OnStop_OutOfControl))
 
 void ClimbingBodyAnimator::StartUp() {
   ViewPresentationController::StartUp();
   jumpAbility_ = transform->Root()->GetComponentInChildren<JumpAbility>();
+  SaveYawLimit();
+}
+
+void ClimbingBodyAnimator::WidenYawLimit() {
+  SaveYawLimit();
+  maxBodyViewYaw = climbYawLimit;
 }
 
 bool ClimbingBodyAnimator::IsAtWall() const {
@@ -23,10 +32,17 @@ void ClimbingBodyAnimator::PerFrame() {
   if (IsAtWall()) PlaceWhileClimbing();
 }
 
+/// The wall keeps his eye away from it. His head must not come before that, or he would look down
+/// his own back.
 void ClimbingBodyAnimator::PlaceWhileClimbing() {
+  constexpr float kBehindEye = 0.12f;  // metres, as seen from the wall
+  const Vector3 away = SpatialMath::Flatten(jumpAbility_->WallNormal()).Normalized();
   transform->SetPosition(transform->Position() + climbBodyOffset);
-  transform->SetRotation(
-      Quaternion::LookRotation(-SpatialMath::Flatten(jumpAbility_->WallNormal())));
+  transform->SetRotation(Quaternion::LookRotation(-away));
+  if (!hub_->FirstPersonView.Get()) return;
+  const Vector3 head = boneChain_.front()->Position(), eye = eye_->transform->Position();
+  const float before = Vector3::Dot(eye - head, away) + kBehindEye;
+  transform->SetPosition(transform->Position() + away * before);
 }
 
 void ClimbingBodyAnimator::UpdateAnimatorParameters() {

@@ -9,7 +9,8 @@ class JumpAbility;
 /// The body that the player has: it also hangs from ledges and climbs them, facing the wall.
 class ClimbingBodyAnimator : public ViewPresentationController {
  public:
-  Vector3 climbBodyOffset;  ///< of the body meanwhile, in metres
+  Vector3 climbBodyOffset;   ///< of the body meanwhile, in metres
+  float climbYawLimit = 95;  ///< takes the place of maxBodyViewYaw while he is thrown or falls
 
  protected:
   void StartUp() override;
@@ -22,6 +23,14 @@ class ClimbingBodyAnimator : public ViewPresentationController {
  private:
   bool IsAtWall() const;
 
+  // Who has lost his footing turns his feet later than his head.
+  void OnStart_OutOfControl() { WidenYawLimit(); }
+  void OnStop_OutOfControl() { RestoreYawLimit(); }
+  void SaveYawLimit() { savedYawLimit_ = maxBodyViewYaw; }
+  void WidenYawLimit();
+  void RestoreYawLimit() { maxBodyViewYaw = savedYawLimit_; }
+
+  float savedYawLimit_ = 0;
   Ref<JumpAbility> jumpAbility_;
 
   TYPE(ClimbingBodyAnimator, ViewPresentationController)

@@ -11,14 +11,15 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/objects/DebugMarker.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {
 
 DESCRIBE(FirstPersonBodyAnimator,
          FIELDS(headBone, lowerSpineBone, maxBodyViewYaw, bodyFollowRate, bodyFollowRateMoving,
-                lookFollowRate, maxLean, leanRate, leanSpread),
-         CALLS(OnGet_BodyYaw, OnGet_AimDirection, PlayTrigger))
+                lookFollowRate, maxLean, leanRate, leanSpread, aiming),
+         CALLS(OnGet_BodyYaw, OnGet_AimDirection, OnEvent_FallImpact, PlayTrigger))
 
 constexpr float kStill = 0.1f;  // metres per second
 
@@ -80,6 +81,7 @@ void FirstPersonBodyAnimator::PerFrame() {
   UpdateSpineLook();
   UpdateSpeeds();
   UpdateAnimatorParameters();
+  UpdateAimObjects();
 }
 
 bool FirstPersonBodyAnimator::UpdateGroundState() {
@@ -94,6 +96,11 @@ bool FirstPersonBodyAnimator::IsMoving() {
 float FirstPersonBodyAnimator::OnGet_BodyYaw() { return transform->EulerAngles().y; }
 Vector3 FirstPersonBodyAnimator::OnGet_AimDirection() {
   return (hub_->LookPoint.Get() - headBone->transform->Position()).Normalized();
+}
+
+void FirstPersonBodyAnimator::OnEvent_FallImpact(float speed) {
+  constexpr float kFelt = 0.1f;  // metres a step: a jump
+  if (speed > kFelt) PlayTrigger();
 }
 
 // ---- Turning -----------------------------------------------------------------------------------
@@ -197,6 +204,18 @@ void FirstPersonBodyAnimator::UpdateAnimatorParameters() {
              ? Mathf::Lerp(body.GetFloat("Vertical"), -1, Time::deltaTime * 3)
              : hub_->MotorThrottle.Get().y * 10;
   body.SetFloat("Vertical", up);
+}
+
+void FirstPersonBodyAnimator::UpdateAimObjects() {
+  if (aiming && !aimTarget_) {
+    aimTarget_ = DebugMarker::CreateSmall({});
+    aimLine_ = DebugMarker::CreateThin(headBone->transform);
+  }
+  for (const auto& marker : {aimTarget_, aimLine_})
+    if (marker && marker->activeSelf() != aiming) marker->SetActive(aiming);
+  if (!aiming) return;
+  aimTarget_->transform->SetPosition(hub_->LookPoint.Get());
+  aimLine_->transform->LookAt(hub_->LookPoint.Get());
 }
 
 void FirstPersonBodyAnimator::PlayTrigger() { animator_->SetTrigger("Action"); }

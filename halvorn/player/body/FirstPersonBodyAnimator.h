@@ -27,8 +27,9 @@ class FirstPersonBodyAnimator : public Behaviour {
   float lookFollowRate = 2;  ///< the same for the look of others' eyes on him
   float maxLean = 45, leanRate = 7;
   float leanSpread = 0.25f;  ///< how much of a bone's lean follows its present share of the bend
+  bool aiming = false;       ///< shows developers where he looks: a ball there, and a needle to it
 
-  /// Plays a movement of its own.
+  /// Plays a movement of its own: he bends his knees.
   void PlayTrigger();
   /// How fast he walks at most, in metres per second.
   float WalkSteadySpeed() const { return walkSteadySpeed_; }
@@ -48,6 +49,7 @@ class FirstPersonBodyAnimator : public Behaviour {
   virtual void UpdateSpineLook();
   virtual void UpdateSpeeds();
   virtual void UpdateAnimatorParameters();
+  virtual void UpdateAimObjects();
 
   Ref<Animator> animator_;
   Ref<PlayerEventHubBase> hub_;
@@ -59,6 +61,7 @@ class FirstPersonBodyAnimator : public Behaviour {
   void ComputeWeights();
   float OnGet_BodyYaw();
   Vector3 OnGet_AimDirection();
+  void OnEvent_FallImpact(float speed);
   void FollowLook(bool isInside);
 
   struct Weights {
@@ -74,6 +77,7 @@ class FirstPersonBodyAnimator : public Behaviour {
   float lean_ = 0;
   Vector3 lookDirection_;
   bool wasMoving_ = false;
+  Ref<GameObject> aimTarget_, aimLine_;
 
   TYPE(FirstPersonBodyAnimator, Behaviour)
 };

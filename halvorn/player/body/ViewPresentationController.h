@@ -32,6 +32,8 @@ class ViewPresentationController : public FirstPersonBodyAnimator {
   virtual void PlaceBody();
   virtual void PlaceCamera();
 
+  Ref<FirstPersonCameraRig> eye_;
+
  private:
   void OnStart_Dead() { RefreshParts(); }
   void OnStop_Dead() { RefreshParts(); }
@@ -39,7 +41,6 @@ class ViewPresentationController : public FirstPersonBodyAnimator {
   enum class Seen { Unknown, All, Body, Nothing };
 
   Ref<FirstPersonMotor> motor_;
-  Ref<FirstPersonCameraRig> eye_;
   std::vector<Ref<Renderer>> parts_;
   Seen seen_ = Seen::Unknown;
 

@@ -2,13 +2,14 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/player/PlayerEventHub.h"
 
 namespace halvorn {
 
-DESCRIBE(CrosshairOverlay, FIELDS(ink, size, hideWhileAiming, hideWhileDead))
+DESCRIBE(CrosshairOverlay, FIELDS(crosshairTexture, ink, size, hideWhileAiming, hideWhileDead))
 
 void CrosshairOverlay::Awake() { hub_ = GetComponentInParent<PlayerEventHub>(); }
 void CrosshairOverlay::OnEnable() { hub_->Register(this); }
@@ -26,10 +27,27 @@ float CrosshairOverlay::Beat() {
   return left > 0 && left <= 1 ? left * (*answersKill_ ? 0.9f : 0.35f) : 0;
 }
 
+void CrosshairOverlay::DrawCentered(Ref<Texture> texture, float size) {
+  const float width = Screen::width(), height = Screen::height(), edge = 0.5f - size / 2;
+  GUI::color = Color::White.WithAlpha(0.8f);
+  GUI::DrawTexture({edge * width, edge * height, size * width, size * height}, texture);
+  GUI::color = Color::White;
+}
+
+/// As large as it is.
+void CrosshairOverlay::DrawTexture() const {
+  const float width = crosshairTexture->width(), height = crosshairTexture->height();
+  GUI::color = crosshairColor->WithAlpha(crosshairColor->a * 0.8f);
+  GUI::DrawTexture({(Screen::width() - width) / 2, (Screen::height() - height) / 2, width, height},
+                   crosshairTexture);
+  GUI::color = Color::White;
+}
+
 void CrosshairOverlay::OnGUI() {
   if (crosshairHidden) return;
   if (hideWhileAiming && hub_->Aim.IsActive() && hub_->FirstPersonView.Get()) return;
   if (hideWhileDead && hub_->Dead.IsActive()) return;
+  if (crosshairTexture) return DrawTexture();
   const float unit = Screen::height() / 1080.f;
   const auto around = [](float side) {
     return Rect((Screen::width() - side) / 2, (Screen::height() - side) / 2, side, side);

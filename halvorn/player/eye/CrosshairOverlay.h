@@ -5,6 +5,10 @@
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class Texture;
+}
+
 namespace halvorn {
 
 class PlayerEventHub;
@@ -13,6 +17,7 @@ class PlayerEventHub;
 /// and dark.
 class CrosshairOverlay : public Behaviour {
  public:
+  Ref<Texture> crosshairTexture;  ///< in place of point and ring; none for these
   Color ink = Color::Black;
   float size = 30;              ///< of the ring, in pixels of a picture 1080 high
   bool hideWhileAiming = true;  ///< in first person
@@ -22,6 +27,9 @@ class CrosshairOverlay : public Behaviour {
   /// As it should be in each new frame, until something that it points at dyes it.
   static inline Static<Color> crosshairColor{Color(1, 0.953f, 0.816f)};
   static void ResetColor() { crosshairColor = Color(1, 0.953f, 0.816f); }
+
+  /// Something else that he sees by, in the middle of the picture; `size` is a part of its own.
+  static void DrawCentered(Ref<Texture> texture, float size);
 
   /// One of his shots has hit somebody: the ring beats once, and harder if it has killed him.
   static void Answer(bool isKill);
@@ -35,6 +43,7 @@ class CrosshairOverlay : public Behaviour {
  private:
   /// How much wider the ring is now, of its size.
   static float Beat();
+  void DrawTexture() const;
 
   static inline Static<float> answerTime_{-1e9f};  ///< game time
   static inline Static<bool> answersKill_;

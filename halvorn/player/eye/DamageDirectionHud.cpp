@@ -102,7 +102,8 @@ void DamageDirectionHud::DrawIndicators() {
     const float age = Time::time - it.time;
     const float in = std::clamp(age / popDuration, 0.f, 1.f);
     const float out = std::clamp((age - popDuration) / (indicatorLifetime - popDuration), 0.f, 1.f);
-    const float depth = (in - out * out) * discDepth * height;
+    const float left = 1 - out;  // most of it goes soon, and hides nobody
+    const float depth = in * left * left * discDepth * height;
     const float angle =
         SpatialMath::SignedAngleOnPlane(transform->Position(), transform->Forward(), it.place);
     GUI::color = ink.WithAlpha(0.45f);

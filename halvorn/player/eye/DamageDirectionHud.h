@@ -25,7 +25,7 @@ class DamageDirectionHud : public Behaviour {
   float discSize = 0.9f;           ///< of the picture's width
   float discDepth = 0.2f;          ///< how far it comes in, of the picture's height
   float popDuration = 0.1f;        ///< seconds to come in
-  float indicatorLifetime = 0.9f;  ///< seconds until it is out again
+  float indicatorLifetime = 1.5f;  ///< seconds until it is out again
 
   int IndicatorCount() const { return static_cast<int>(indicators_.size()); }
   float FlashStrength() const { return flash_; }

@@ -20,6 +20,7 @@
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/motion/Noise.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -100,7 +101,7 @@ void FirstPersonCameraRig::OnEnable() {
   FrameworkBehaviour::OnEnable();
   NamedHandlerRegistry::Register<void(float)>(
       CachedRoot(), PlayerHandler::kShakeHead,
-      Bind<&FirstPersonCameraRig::OnEvent_RollImpulse>(this));
+      Bind<&FirstPersonCameraRig::OnEvent_SmallShake>(this));
   NamedHandlerRegistry::Register<void(float)>(
       CachedRoot(), PlayerHandler::kShakeView,
       Bind<&FirstPersonCameraRig::OnEvent_HeadImpulse>(this));
@@ -110,7 +111,7 @@ void FirstPersonCameraRig::OnDisable() {
   FrameworkBehaviour::OnDisable();
   NamedHandlerRegistry::Unregister<void(float)>(
       CachedRoot(), PlayerHandler::kShakeHead,
-      Bind<&FirstPersonCameraRig::OnEvent_RollImpulse>(this));
+      Bind<&FirstPersonCameraRig::OnEvent_SmallShake>(this));
   NamedHandlerRegistry::Unregister<void(float)>(
       CachedRoot(), PlayerHandler::kShakeView,
       Bind<&FirstPersonCameraRig::OnEvent_HeadImpulse>(this));
@@ -143,7 +144,7 @@ void FirstPersonCameraRig::Update() {
 void FirstPersonCameraRig::UpdateInput() {
   if (Hub()->Dead.IsActive()) return;
   Vector2 look = Hub()->SmoothLook.Get();
-  const float frames = Time::deltaTime * 60;
+  const float frames = TimeScaleUtility::HandDelta() * 60;
   if (targetSelector_ && frames > 0 && InputManager::IsUsingJoystick())
     look = targetSelector_->ModifyLookInput(look / frames) * frames;
   if (look == Vector2::Zero) return;
@@ -172,7 +173,8 @@ Routine FirstPersonCameraRig::LookAtRoutine(Ref<GameObject> target, float durati
   eye.y = std::min(eye.y, goal.y);  // it never looks down at anything
   const Quaternion end = Quaternion::LookRotation(goal - eye);
   for (float elapsed = 0; elapsed < duration; elapsed += Time::deltaTime) {
-    const Vector3 angles = Quaternion::Slerp(start, end, elapsed / duration).EulerAngles();
+    const float way = Mathf::SmoothStep(0, 1, elapsed / duration);
+    const Vector3 angles = Quaternion::Slerp(start, end, way).EulerAngles();
     SnapRotation({angles.x, angles.y});
     co_await NextFrame();
   }
@@ -253,7 +255,10 @@ void FirstPersonCameraRig::SnapSprings() {
 
 void FirstPersonCameraRig::FixedUpdate() {
   if (Time::timeScale == 0 || resting) return;
-  if (targetSelector_ && ScreenTargetSelector::IsAimAssistActive()) targetSelector_->UpdateTarget();
+  if (targetSelector_ && ScreenTargetSelector::IsAimAssistActive())
+    targetSelector_->UpdateTarget();
+  else if (targetSelector_ && targetSelector_->Target())
+    targetSelector_->ResetTarget();
   UpdateZoom();
   UpdateSwaying();
   UpdateBob();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -17,6 +16,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/ScreenLayoutUtility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -134,7 +134,7 @@ Vector2 ScreenTargetSelector::Accelerate(Vector2 input) {
   }
   const auto grow = [&](float way, float& extra) {
     if (std::fabs(way) >= full && std::fabs(extra) < accelerationMax)
-      extra += std::copysign(Time::deltaTime * accelerationRate, way);
+      extra += std::copysign(TimeScaleUtility::HandDelta() * accelerationRate, way);
   };
   grow(input.x, lookAcceleration_.x);
   grow(input.y, lookAcceleration_.y);

@@ -3,7 +3,6 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
-#include "halvorn/player/motor/FirstPersonMotor.h"
 
 namespace halvorn {
 
@@ -18,17 +17,13 @@ void PlayerModifierAsset::ApplyToPlayer() {
     player.jumpAbility->SetJumpLimitSource(this);
     player.bonusJumps = jumpCount;
   }
-  if (!hasRigState || rigState.empty()) return;
-  player.SetRigState(rigState);
-  player.motor->gravityOff = true;
+  if (hasRigState && !rigState.empty()) player.SetRigState(rigState);
 }
 
 void PlayerModifierAsset::RemoveFromPlayer() {
   PlayerCharacter& player = *PlayerCharacter::Instance();
   player.jumpAbility->ClearJumpLimitSource();
-  if (!hasRigState || rigState.empty()) return;
-  player.SetRigState(PlayerState::kDefault);
-  player.motor->gravityOff = false;
+  if (hasRigState && !rigState.empty()) player.SetRigState(PlayerState::kDefault);
 }
 
 }  // namespace halvorn

@@ -34,6 +34,9 @@ static Vector2 LookAxes() {
   return {InputService::GetAxis(InputService::kLookX), InputService::GetAxis(InputService::kLookY)};
 }
 
+/// The length of this frame for his hands, in sixtieths of a second.
+static float HandFrames() { return TimeScaleUtility::HandDelta() * 60; }
+
 Ref<PlayerEventHub> FirstPersonInputHandler::GetHub() {
   if (!hub_) hub_ = transform->Root()->GetComponentInChildren<PlayerEventHub>();
   return hub_;
@@ -111,14 +114,13 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   if (lookNeedsLockedCursor && !FrameworkUtility::CursorLocked()) return {};
   if (std::exchange(lastLookFrame_, Time::frameCount) == Time::frameCount) return look_;
 
-  // No turning while the game stands still; what a stick says has been measured by its time
-  // already.
-  const Vector2 sample = LookAxes() * (InputManager::IsUsingJoystick() ? 1 : Time::timeScale);
+  // He turns as fast as ever in slow motion, and not at all while the game stands still.
+  const Vector2 sample = Time::timeScale > 0 ? LookAxes() : Vector2::Zero;
   look_ = SaveManager::Options().SmoothsLook() ? Smoothed(sample) : sample;
 
   float acceleration = 0;
-  if (lookAcceleration && FrameDelta() > 0) {
-    const float speed = look_.Magnitude() / FrameDelta();
+  if (lookAcceleration && HandFrames() > 0) {
+    const float speed = look_.Magnitude() / HandFrames();
     if (speed > accelerationThreshold) acceleration = speed;
   }
   look_.x *= lookSensitivity.x + acceleration;
@@ -135,7 +137,7 @@ Vector2 FirstPersonInputHandler::Smoothed(Vector2 sample) {
   smoothSteps = std::clamp(smoothSteps, 1, 20);
   smoothWeight = Mathf::Clamp01(smoothWeight);
   while (static_cast<int>(samples_.size()) > smoothSteps) samples_.erase(samples_.begin());
-  samples_.push_back({sample, FrameDelta()});
+  samples_.push_back({sample, HandFrames()});
 
   Vector2 way;
   float frames = 0, weight = 1;
@@ -144,7 +146,7 @@ Vector2 FirstPersonInputHandler::Smoothed(Vector2 sample) {
     frames += samples_[i].frames * weight;
     weight *= std::pow(smoothWeight, samples_[i].frames);
   }
-  return frames > 0 ? way * (FrameDelta() / frames) : Vector2::Zero;
+  return frames > 0 ? way * (HandFrames() / frames) : Vector2::Zero;
 }
 
 void FirstPersonInputHandler::OnSet_MoveInput(Vector2 input) {

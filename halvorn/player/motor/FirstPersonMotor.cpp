@@ -11,6 +11,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -206,7 +207,8 @@ void FirstPersonMotor::UpdateThrottleWalk() {
   throttle_ += transform->TransformDirection(push) *
                (speedScale * acceleration * 0.1f * control * slopeFactor_);
 
-  const float kept = 1 / (1 + damping * control * Time::timeScale);
+  const float brake = !grounded_ && airDamping > 0 ? airDamping : damping;
+  const float kept = 1 / (1 + brake * control * Time::timeScale);
   throttle_.x *= kept;
   throttle_.z *= kept;
 }
@@ -297,7 +299,7 @@ void FirstPersonMotor::UpdateForces() {
 
 void FirstPersonMotor::UpdateSliding() {
   const bool wasSliding = sliding_, wasSlidingFast = slidingFast_;
-  const float stepScale = TimeScaleUtility::FixedStepScale();
+  const float stepScale = TimeScaleUtility::StepShare();
   sliding_ = false;
   if (!grounded_) {
     slideStartTime_ = 0;
@@ -400,7 +402,7 @@ void FirstPersonMotor::ProbeHead() {
 /// The first step in the air after ground.
 void FirstPersonMotor::LeaveGround() {
   if (platform_ && platformLocalPosition_ != Vector3::Zero)
-    AddForce(platform_->Position() - platformLastPosition_);  // takes the platform's motion along
+    AddForce((platform_->Position() - platformLastPosition_) / FrameDelta());  // goes on with it
   platform_ = nullptr;
   if (antiBumpOffset_ == 0) return;
   // Takes back how far it was pressed down, which is less where something was in the way.
@@ -496,7 +498,10 @@ Ref<Texture> FirstPersonMotor::OnGet_GroundTexture() {
   }
   const auto renderer = groundHit_.transform->GetComponent<Renderer>();
   const Ref<Material> material = renderer ? renderer->sharedMaterial() : nullptr;
-  return material ? material->mainTexture() : nullptr;
+  if (const Ref<Texture> texture = material ? material->mainTexture() : nullptr) return texture;
+  const auto player = PlayerCharacter::Instance();  // most things are painted; their room knows
+  const auto room = player ? player->GetCurrentRoom() : nullptr;
+  return room ? room->ground : nullptr;
 }
 
 float FirstPersonMotor::ComputeSteadySpeed(std::string_view stateName) {

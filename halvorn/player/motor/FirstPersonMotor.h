@@ -34,6 +34,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float downhillFactor = 1;      ///< 1 stands for 1.2 divided by the slope
   bool freeFly = false;          ///< fly where the eye looks
   bool held = false;             ///< something else moves the body
+  float airDamping = 0;          ///< in place of `damping` in the air; 0 for the same
 
   // Jumping.
   float jumpImpulse = 0.18f;

@@ -49,7 +49,8 @@ void FirstPersonMotor::AddForce(Vector3 force) {
 void FirstPersonMotor::AddSoftForce(Vector3 force, float steps) {
   if (Time::timeScale == 0) return;  // nothing moves, and nothing can be pushed
   steps = std::clamp(steps, 1.f, static_cast<float>(softForces_.size()));
-  // Divided by the time scale, a push goes as far in slow motion.
+  // Divided by the time scale, a push goes as far in slow motion. Who pushes in each step has to
+  // push the less there, as there are more of them on the same way.
   const Vector3 share = force / (Time::timeScale * steps);
   AddForceImmediate(share);
   const int later = static_cast<int>(Mathf::Round(steps)) - 1;
@@ -73,7 +74,7 @@ void FirstPersonMotor::AdvanceForces() {
     Log::Error("A push without end was dropped", this);
     externalForce_ = Vector3::Zero;
   }
-  externalForce_ /= 1 + forceDamping * TimeScaleUtility::FixedStepScale();
+  externalForce_ /= 1 + forceDamping * TimeScaleUtility::StepShare();
 }
 
 /// After a landing: on steep ground it turns into a slide, and off a wall it bounces.

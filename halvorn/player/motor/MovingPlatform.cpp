@@ -164,11 +164,14 @@ void MovingPlatform::UpdateMovement() {
     return from;
   };
   if (waypoints_.empty()) return;
-  body_->MovePosition(VectorMath::ReplaceNaN3(next(), Vector3::Zero));
+  const Vector3 way = VectorMath::ReplaceNaN3(next(), Vector3::Zero) - from;
+  body_->MovePosition(from + way * TimeScaleUtility::StepShare());
 }
 
 void MovingPlatform::UpdateRotation() {
+  const float step = TimeScaleUtility::StepShare();
   const auto turnTowardsTarget = [&](float share) {
+    share *= step;
     const Vector3 now = transform->EulerAngles();
     const Vector3 next(Mathf::LerpAngle(now.x, targetEuler_.x, share),
                        Mathf::LerpAngle(now.y, targetEuler_.y, share),
@@ -187,12 +190,12 @@ void MovingPlatform::UpdateRotation() {
     case MovingPlatformRotationMode::LerpAngles:
       return turnTowardsTarget(rotationLerp);
     case MovingPlatformRotationMode::Spin:
-      return transform->Rotate(spinPerStep);
+      return transform->Rotate(spinPerStep * step);
   }
 }
 
 void MovingPlatform::UpdateSpeed() {
-  progress_ += TimeScaleUtility::FixedStepScale() * moveSpeed * 0.01f;
+  progress_ += TimeScaleUtility::StepShare() * moveSpeed * 0.01f;
   const Vector3 position = transform->Position(), euler = transform->EulerAngles();
   lastStepDistance_ = Vector3::Distance(position, lastPosition_);
   const Vector3 turned = euler - lastEuler_;  // by nearly 360 where a full turn ends
@@ -230,6 +233,7 @@ void MovingPlatform::OnTriggerStay(Collider& other) {
     PushPlayerOut();
   else if (liftPlayerOnTop)
     LiftPlayerOnTop();
+  if (currentIndex_ == 0) GoToAutoTarget();  // he was on it when it came to rest
 }
 
 /// Neither above it nor standing on it. In a basket he may be above its floor, yet below its rim.
@@ -246,7 +250,8 @@ bool MovingPlatform::IsBesidePlayer() {
 
 void MovingPlatform::PushPlayerAside() {
   if (!IsBesidePlayer()) return;
-  const float speed = lastStepDistance_ != 0 ? lastStepDistance_ : lastStepAngle_ * 0.1f;
+  const float step = lastStepDistance_ != 0 ? lastStepDistance_ : lastStepAngle_ * 0.1f;
+  const float speed = step / TimeScaleUtility::StepShare();
   if (speed <= 0) return;
   Vector3 away =
       SpatialMath::Flatten(playerCollider_->WorldBounds().center - transform->Position());

@@ -397,7 +397,7 @@ Routine LevelManager::SpawnActors() {
 
 Routine LevelManager::Build() {
   GatherSpots(*this);
-  if (const auto player = PlayerCharacter::Instance()) player->keyCount = 0;
+  if (const auto player = PlayerCharacter::Instance()) player->flaggedItemCount = 0;
   Random::InitState(levelChoice->seed);
   SeededRandom::GenerateSeeds(kSeeds);
   PutInRandomOrder(itemSpawnPoints);

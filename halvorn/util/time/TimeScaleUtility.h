@@ -28,6 +28,11 @@ class TimeScaleUtility {
 
   /// What quantities that are counted per physics step are to be multiplied with.
   static float FixedStepScale() { return 1 / (0.02f / Time::fixedDeltaTime * Time::timeScale); }
+  /// The length of a step in ordinary ones, by the game's clock: less than 1 in slow motion, as
+  /// there are more of them on the same way.
+  static float StepShare() { return Time::fixedDeltaTime / 0.02f; }
+  /// The length of this frame for the hands, which no slow motion slows; 0 while time stands still.
+  static float HandDelta() { return Time::timeScale > 0 ? Time::deltaTime / Time::timeScale : 0; }
 
  private:
   static inline Static<bool> paused_;

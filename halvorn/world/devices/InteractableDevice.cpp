@@ -83,7 +83,7 @@ void InteractableDevice::Update() {
   if (probe_) {
     probe_->SetEnabled(locked_ || spent_ || (usable_ && !promptSuppressed));
     const auto player = PlayerCharacter::Instance();
-    probe_->onlyTells = locked_ || !spent_ || !player || player->keyCount <= 0;
+    probe_->onlyTells = locked_ || !spent_ || !player || player->flaggedItemCount <= 0;
   }
   if (Time::time < coolDownUntil_) return;
   if (opening_) {
@@ -174,7 +174,7 @@ void InteractableDevice::ShowPrompt() {
   if (locked_) return probe_->ShowPromptB()->SetText(say("Locked by the alarm"));
   if (!spent_) return probe_->ShowPromptA()->SetText(say("Step closer"));
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
-  if (PlayerCharacter::Instance()->keyCount <= 0)
+  if (PlayerCharacter::Instance()->flaggedItemCount <= 0)
     return probe_->ShowPromptB()->SetText(say("Sealed. It takes a key"));
   const auto prompt = probe_->ShowHoldPrompt();
   prompt->SetText(say("Use a key"));
@@ -182,14 +182,14 @@ void InteractableDevice::ShowPrompt() {
 }
 
 void InteractableDevice::Deny() {
-  if (locked_ || (spent_ && PlayerCharacter::Instance()->keyCount <= 0))
+  if (locked_ || (spent_ && PlayerCharacter::Instance()->flaggedItemCount <= 0))
     SoundLibrary::PlayWorldCueA(gameObject);
 }
 
 void InteractableDevice::UnlockWithKey() {
   const auto player = PlayerCharacter::Instance();
-  if (!spent_ || player->keyCount <= 0) return;
-  --player->keyCount;
+  if (!spent_ || player->flaggedItemCount <= 0) return;
+  --player->flaggedItemCount;
   coolDownUntil_ = Time::time + kUnlockPause;
   SoundLibrary::PlayObjectCueC(gameObject);
   ShowNormal();

@@ -28,7 +28,7 @@ void TimedTargetToggler::Use() {
   if (const auto hud = HudManager::Instance())
     hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", kTexts), false, kNoticeTime,
                         false);
-  ++PlayerCharacter::Instance()->keyCount;
+  ++PlayerCharacter::Instance()->flaggedItemCount;
   SoundLibrary::PlayWorldCueC(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(0);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();

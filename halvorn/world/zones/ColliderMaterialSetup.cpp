@@ -1,5 +1,6 @@
 #include "halvorn/world/zones/ColliderMaterialSetup.h"
 
+#include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
@@ -33,7 +34,7 @@ void ColliderMaterialSetup::RefreshLook() {
 void ColliderMaterialSetup::OnTriggerStay(Collider& other) {
   const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
   if (player && !IsSuppressed())
-    player->hub->ForceImpact.Send(transform->TransformVector(pushVector / 100));
+    player->hub->ForceImpact.Send(transform->TransformVector(pushVector / 100 * Time::timeScale));
 }
 
 }  // namespace halvorn

@@ -29,10 +29,10 @@ void LaunchPad::OnTriggerEnter(Collider& other) {
   float& readyTime = readyTimes_[Ref(other.gameObject)];
   if (!player || Time::time < readyTime) return;
   readyTime = Time::time + cooldown;
-  const Vector3 push = transform->Up() * (power * kStepsPerSecond / Time::timeScale);
+  const Vector3 push = transform->Up() * (power * kStepsPerSecond);
   const Vector3 level = SpatialMath::Flatten(player->hub->Velocity.Get());
   player->motor->RestartFall();
-  player->hub->Velocity.Set(level + push);
+  player->hub->Velocity.Set((level + push) / Time::timeScale);
   SoundEventManager::PostEvent(soundEvent, gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();
 }
@@ -69,8 +69,8 @@ void PlayerPushField::FixedUpdate() {
   const Vector3 way = transform->Position() - player->transform->Position();
   const float ramp = rampTime > 0 ? Mathf::Clamp01(elapsed_ / rampTime) : 1;
   const float far = Mathf::InverseLerp(innerRadius, outerRadius, way.Magnitude());
-  player->hub->ForceImpact.Send(way.Normalized() *
-                                (ramp * Mathf::Lerp(nearStrength, farStrength, far)));
+  const float strength = ramp * Mathf::Lerp(nearStrength, farStrength, far);
+  player->hub->ForceImpact.Send(way.Normalized() * (strength * Time::timeScale));
 }
 
 }  // namespace halvorn

@@ -56,14 +56,34 @@ TEST_F(PlayerDamage, DoesNothingBeforeTheLevelBegins) {
   EXPECT_EQ(health->health, 10);
 }
 
+TEST_F(PlayerDamage, NeverHurriesATimeThatIsSlowerThanHisLastChance) {
+  PauseController::Instance()->SetNormalTimeScale(0.2f);
+  Hit(50);
+  for (int second = 0; second < 7; ++second) {
+    RunReal(1);
+    EXPECT_EQ(Time::timeScale, 0.2f);
+  }
+}
+
+TEST_F(PlayerDamage, SparesWhoHasJustComeFromElsewhere) {
+  player->MoveToPosition({0, 0.1f, 5});
+  world.Step();
+  Hit(2);
+  EXPECT_EQ(health->health, 10);
+  world.Run(player->teleportRecoverTime);
+  Hit(2);
+  EXPECT_EQ(health->health, 8);
+}
+
 TEST_F(PlayerDamage, GivesOneLastChanceInSlowMotion) {
+  player->lastStandFeedbackScale = 1.25f;
   Hit(50);
   EXPECT_NEAR(health->health, 0.1f, 1e-4f);
   RunReal(0.2f);
   EXPECT_EQ(Time::timeScale, 0.5f);
   EXPECT_GT(InputSensitivityScaler::Multiplier(), 1);
   RunReal(1);
-  EXPECT_EQ(InputSensitivityScaler::Multiplier(), 1.25f) << "he turns as fast as ever, nearly";
+  EXPECT_EQ(InputSensitivityScaler::Multiplier(), 1.25f);
   player->SetMenuOpen(true);  // no way to another one
   RunReal(0.2f);
   player->SetMenuOpen(false);

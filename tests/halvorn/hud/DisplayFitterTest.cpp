@@ -35,7 +35,7 @@ class Display : public Arena {
     for (int i = 0; i < 14; ++i)
       LevelStatusHud::Instance()->AddEntry()->GetComponentInChildren<HudIconWidget>()->ShowName(
           "Carousel");
-    player->keyCount = 2;
+    player->flaggedItemCount = 2;
     hud->SpawnPromptA()->SetText("Take the Goldfinch");
     told->lines.resize(1);
     told->lines[0].text =

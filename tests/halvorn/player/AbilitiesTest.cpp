@@ -1,5 +1,7 @@
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
@@ -122,6 +124,83 @@ TEST_F(Abilities, PaysForDashesUnlessTheyAreFree) {
     EXPECT_EQ(Vector3::Distance(Position(), before) > 1, dashes) << "mode " << mode;
     world.Run(1.5f);
   }
+}
+
+TEST_F(Abilities, DashesForNothingWithoutEnergyToo) {
+  SetMode(0);
+  player->dashEnergyCost = 0;
+  player->energy = -0.1f;
+  EXPECT_TRUE(player->CanDash());
+}
+
+TEST_F(Abilities, TurnsADashForAFingerThatIsLate) {
+  for (const float late : {0.033f, 0.2f}) {
+    const float before = Position().x;
+    InputEvents::SetAction("Dash");
+    world.Run(late);
+    Release("Dash");
+    InputEvents::SetAction("MoveX", -1);
+    world.Run(0.3f - late);
+    InputEvents::SetAction("MoveX", 0);
+    EXPECT_EQ(Position().x < before - 3, late < 0.1f) << late;
+    world.Run(1.5f);
+  }
+}
+
+TEST_F(Abilities, HoversAsFastFromTheGroundAsFromTheAir) {
+  SetMode(1);
+  const auto rise = [&] {
+    Press("Jump");
+    world.Run(0.8f);
+    const float before = Position().y;
+    world.Run(0.5f);
+    const float risen = Position().y - before;
+    Release("Jump");
+    return risen;
+  };
+  const float fromGround = rise();
+  world.Run(0.3f);
+  EXPECT_NEAR(rise(), fromGround, 0.1f * fromGround);
+}
+
+TEST_F(Abilities, IsSilentWhenNothingLiftsHimAnyMore) {
+  world.Create<SoundEventManager>();
+  SetMode(1);
+  using Hold = void (*)(PlayerCharacter&, bool);
+  const Hold holds[] = {[](PlayerCharacter& he, bool on) { he.SetMenuOpen(on); },
+                        [](PlayerCharacter& he, bool on) { he.hub->InputAllowed.Set(!on); }};
+  for (const Hold hold : holds) {
+    SoundCapture sounds;
+    Press("Jump");
+    world.Run(0.3f);
+    EXPECT_EQ(sounds.Events().back(), "Hover_Start");
+    hold(*player, true);
+    for (int frame = 0; frame < 10; ++frame) world.Step();
+    EXPECT_EQ(sounds.Events().back(), "Hover_Stop");
+    hold(*player, false);
+    Release("Jump");
+    world.Run(2);
+  }
+}
+
+TEST_F(Abilities, ChangeWithWhatHeWears) {
+  const auto jumps = [&] {
+    Press("Jump");
+    const bool jumps = player->hub->Jump.IsActive();
+    Release("Jump");
+    world.Run(2);
+    return jumps;
+  };
+  const Ref<PlayerModifierAsset> wings = new PlayerModifierAsset;
+  wings->movementMode = 1;
+  wings->replacesJump = wings->keepsJumpLimit = wings->hasRigState = true;
+  wings->rigState = "Aloft";
+  player->SetTool(wings);
+  EXPECT_FALSE(jumps()) << "he hovers instead";
+  EXPECT_TRUE(player->motor->IsProfileActive("Aloft"));
+  player->SetTool(nullptr);
+  EXPECT_TRUE(jumps());
+  EXPECT_FALSE(player->motor->IsProfileActive("Aloft"));
 }
 
 TEST_F(Abilities, HoversUntilItsEnergyIsSpent) {

@@ -2,7 +2,9 @@
 
 #include "engine/base/Log.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/motor/MovingPlatform.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -149,6 +151,21 @@ TEST_F(Player, IsPushedAsFarByASoftForceAsByAHardOne) {
   const float soft = Position().x - start - hard;
   EXPECT_GT(hard, 2);
   EXPECT_NEAR(soft, hard, hard * 0.1f);
+}
+
+TEST_F(Player, IsKnockedByABlastAndNeverTurned) {
+  const auto& eye = player->cameraRig->transform;
+  const Vector3 before = eye->Position();
+  float knock = 0, roll = 0;
+  NamedHandlerRegistry::Call<void(float)>(player->transform, PlayerHandler::kShakeHead, 0.03f);
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    knock = std::max(knock, Vector3::Distance(eye->Position(), before));
+    roll = std::max(roll, std::abs(Mathf::DeltaAngle(0, eye->EulerAngles().z)));
+  }
+  EXPECT_GT(knock, 0.05f);
+  EXPECT_LT(knock, 0.35f);
+  EXPECT_LT(roll, 3);
 }
 
 TEST_F(Player, DropsAPushThatIsNoNumber) {

@@ -11,6 +11,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -43,6 +44,10 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   EXPECT_EQ(heard("sand"), "sand");
   EXPECT_EQ(near->target, player->gameObject);
   EXPECT_FALSE(far->target);
+  const auto room = world.Create<Room>({0, 0, 500});
+  room->ground = Resources::Load<Texture2D>("wood");
+  player->currentArea = room;
+  EXPECT_EQ(heard("paint"), "wood") << "as its room says";
   near->ClearTarget();
   player->noiseReduction = 0.5f;
   steps->OnStep();

@@ -86,6 +86,23 @@ TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
   }
 }
 
+TEST_F(Ledges, TakeWhoHangsFromThemAlongUntilTheyAreGone) {
+  const auto ledge = Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(0.6f);
+  const Vector3 place = Position();
+  for (int frame = 0; frame < 60; ++frame) {
+    ledge->transform->SetPosition(ledge->transform->Position() + Vector3::Up * 0.05f);
+    world.Step();
+  }
+  EXPECT_TRUE(player->jumpAbility->Hanging());
+  EXPECT_NEAR(Position().y, place.y + 3, 0.1f);
+  Object::Destroy(ledge);
+  world.Run(1.5f);
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_TRUE(IsFree());
+}
+
 TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
   const auto ledge = Ledge(3.5f);
   ledge->AddComponent<NoLedgeGrab>();

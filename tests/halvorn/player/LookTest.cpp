@@ -55,5 +55,44 @@ TEST_F(Look, AStickThatIsHeldOverTurnsItAsFastAsIsSet) {
   EXPECT_NEAR(speed(0.1f), speed(1) / 10, 0.5f);
 }
 
+TEST_F(Look, HandsTurnItAsFastInSlowMotion) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const int stick = InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id;
+  const auto turn = [&](float scale, float tilt) {
+    PauseController::Instance()->SetNormalTimeScale(scale);
+    InputEvents::Set(pad, stick, tilt);
+    world.Step();
+    const float before = Yaw();
+    for (int frame = 0; frame < 30; ++frame) {
+      if (tilt == 0) InputEvents::MoveMouse({10, 0});
+      world.Step();
+    }
+    InputEvents::Set(pad, stick, 0);
+    for (int frame = 0; frame < 30; ++frame) world.Step();
+    return Mathf::DeltaAngle(before, Yaw());
+  };
+  for (const float tilt : {0.f, 0.6f}) {
+    const float usual = turn(1, tilt);
+    EXPECT_GT(usual, 5);
+    EXPECT_NEAR(turn(0.2f, tilt), usual, usual * 0.05f);
+  }
+}
+
+TEST_F(Look, AStickTurnsItFasterAlsoWithoutAimAssist) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->options.optionToggleB = false;
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id, 1);
+  const auto turn = [&] {
+    const float before = Yaw();
+    world.Run(0.1f);
+    return Mathf::DeltaAngle(before, Yaw());
+  };
+  world.Run(0.1f);
+  const float first = turn();
+  world.Run(1.5f);
+  EXPECT_GT(turn(), 1.5f * first);
+}
+
 }  // namespace
 }  // namespace halvorn

@@ -59,9 +59,9 @@ TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
   EXPECT_TRUE(IsClosed(*door));
   door->UnlockWithKey();
   EXPECT_TRUE(door->IsSpent()) << "he has none";
-  player->keyCount = 1;
+  player->flaggedItemCount = 1;
   door->UnlockWithKey();
-  EXPECT_EQ(player->keyCount, 0);
+  EXPECT_EQ(player->flaggedItemCount, 0);
   world.Run(1.9f);
   EXPECT_TRUE(IsClosed(*door));
   world.Run(0.4f);

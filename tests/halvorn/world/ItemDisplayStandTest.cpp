@@ -66,7 +66,7 @@ TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
   const auto key = world.Create<TimedTargetToggler>();
   key->Use();
   key->Use();
-  EXPECT_EQ(player->keyCount, 1);
+  EXPECT_EQ(player->flaggedItemCount, 1);
   player->damageHandler->health = 5;
   world.Create<UsablePickup>()->Use();
   EXPECT_EQ(player->damageHandler->health, 8);

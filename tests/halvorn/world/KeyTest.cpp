@@ -10,11 +10,11 @@ TEST_F(Key, CanBeTakenFromAnySide) {
   world.Spawn("hud/hud");
   world.Step();
   for (const Vector3 place : {Vector3(0, 0, 2.5f), Vector3(1, 0, 0), Vector3(0, 0, 0)}) {
-    const int before = player->keyCount;
+    const int before = player->flaggedItemCount;
     const auto key = world.Spawn("props/key", player->transform->Position() + place);
     Aim(key->transform->Position() + Vector3::Up * 0.5f);
     Hold("Interact", 2);
-    EXPECT_EQ(player->keyCount, before + 1) << place.x << " " << place.z;
+    EXPECT_EQ(player->flaggedItemCount, before + 1) << place.x << " " << place.z;
     Object::Destroy(key);
     world.Step();
   }
