@@ -134,7 +134,7 @@ TEST_F(PlayerDamage, ShowsOneMarkForEachAttacker) {
   Object::DestroyImmediate(first->gameObject);
   world.Step();
   EXPECT_EQ(hud->IndicatorCount(), 2) << "one wants to know it of the fallen and of blasts, too";
-  world.Run(1);
+  world.Run(hud->indicatorLifetime);
   EXPECT_EQ(hud->IndicatorCount(), 0);
   health->ResetHealth();
   EXPECT_EQ(hud->FlashStrength(), 0);

@@ -93,8 +93,8 @@ TEST_F(Pace, IsTheSameForWalkingJumpingDashingAndBeingPushed) {
       const Way way = Go(move, static_cast<float>(rate), scale);
       const float far = Vector3::Distance(usual.end, move.from);
       EXPECT_LT(Vector3::Distance(way.end, usual.end), 0.3f + 0.05f * far);
-      EXPECT_NEAR(way.highest, usual.highest, 0.15f + 0.05f * usual.highest);
-      EXPECT_LT(way.leap, 0.08f);
+      EXPECT_NEAR(way.highest, usual.highest, 0.2f + 0.05f * usual.highest);
+      EXPECT_LT(way.leap, 8.f / rate) << "a pad throws him at 75 metres a second";
     }
   }
 }

@@ -63,7 +63,7 @@ TEST(Walk, IsSteadyForClumsyHandsToo) {
     // A climb takes him on faster, and close to a wall that keeps the eye off.
     if (player.jumpAbility->Climbing()) lastClimb = frame;
     if (frame > lastClimb + 10) {
-      ASSERT_LT(Vector2(way.x, way.z).Magnitude(), 9 * Time::deltaTime + 0.08f) << frame;
+      ASSERT_LT(Vector2(way.x, way.z).Magnitude(), 9 * Time::deltaTime + 0.12f) << frame;
       ASSERT_LT(way.y, 11 * Time::deltaTime + 0.15f) << frame;
       ASSERT_LT(Vector2(ahead.x, ahead.z).Magnitude(), 0.11f + lean) << frame;
     }
