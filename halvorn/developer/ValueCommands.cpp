@@ -22,12 +22,6 @@ DESCRIBE(ValueCommands, CALLS(ShowValues, KeepValues, KeepAllValues, TakeValues,
 /// What each component had before somebody tuned it.
 static Static<std::unordered_map<Ref<Component>, TextDataSet>> untouched;
 
-static TextDataSet ValuesOf(const Component& component) {
-  TextDataSet values;
-  values.Capture(component);
-  return values;
-}
-
 static Ref<FrameworkBehaviour> WithProfiles(Component& component) {
   return dynamic_cast<FrameworkBehaviour*>(&component);
 }
@@ -39,7 +33,7 @@ static void Keep(TextDataSet& values, const TextDataSet::Entry& entry) {
 
 /// Without what profiles have made of them.
 static TextDataSet OwnValues(Component& component) {
-  TextDataSet values = ValuesOf(component);
+  TextDataSet values = TextDataSet::FromObject(component);
   const auto part = WithProfiles(component);
   if (!part) return values;
   part->Parameters();  // the last profile holds its own values from then on
@@ -71,7 +65,7 @@ static const bool watches = [] {
     set();
     const auto part = WithProfiles(owner);
     if (!part) return;
-    const TextDataSet now = ValuesOf(owner);
+    const TextDataSet now = TextDataSet::FromObject(owner);
     for (const TextDataSet::Entry& entry : now.entries)
       if (entry.field->name == field.name) Keep(part->profiles.back().data, entry);
   };
@@ -105,7 +99,7 @@ void ValueCommands::KeepValues(const std::string& name, const std::string& file)
     const TextDataSet::Value* old = before.FindEntry(entry.field->name);
     return old && *old == entry.value;
   });
-  if (changes.entries.empty())
+  if (changes.PruneEntries(component) == 0)
     return Log::Error(Text("Nothing of ", component.Type().name, " was changed"));
   Tell(changes.WriteToFile(PathOf(file)), PathOf(file));
 }

@@ -39,7 +39,7 @@ struct DebugSwitches {
 
 struct PropsSettings {
   float propsValueA = 200;  ///< added to the height of tethers and tracking beams
-  float propsValueB = 180;
+  float propsValueB = 180;  ///< the same for the sheet that covers the map
 };
 
 /// When and how a level raises the alarm.
@@ -48,7 +48,7 @@ struct AlertSettings {
   float alertCooldown = 2;          ///< seconds from one alert to the next
   float alarmRadius = 250;          ///< metres; who is this near an alarm beacon hears it
   bool alertShowsIndicator = true;  ///< the player sees that there is an alert
-  bool effectSwitch = false;
+  bool effectSwitch = false;        ///< lamps flicker in its colours
 };
 
 /// The colours of a material that a weapon dyes in its own, by their names in the shader.

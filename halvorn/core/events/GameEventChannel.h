@@ -18,8 +18,14 @@ class TypedGameEvent : public GameEvent {
   void AddListener(const Callback& callback, ListenerOptions options = {}) {
     Add(callback, false, options);
   }
+  /// What it takes is gone by the next frame, so it is called at once all the same.
+  void AddDeferredListener(const Callback& callback, ListenerOptions options = {}) {
+    Add(callback, true, options);
+  }
   void RemoveListener(const Callback& callback) { Remove(callback); }
-  bool HasListener(const Callback& callback) const { return Has(callback, false); }
+  bool HasListener(const Callback& callback, bool deferred = false) const {
+    return Has(callback, deferred);
+  }
 
   void Raise(Arguments... arguments) {
     if (!IsMainThread()) return QueueRaise(std::move(arguments)...);

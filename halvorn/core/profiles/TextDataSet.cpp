@@ -277,10 +277,57 @@ void TextDataSet::Capture(const Object& object) {
     if (Value value = Get(field, object); value.index() != 0) entries.push_back({&field, value});
 }
 
+TextDataSet TextDataSet::FromObject(const Object& object) {
+  TextDataSet set;
+  set.Capture(object);
+  return set;
+}
+
+TextDataSet TextDataSet::LoadAssetInto(Ref<Object> target, const TextAsset& asset) {
+  TextDataSet set;
+  set.ReadFromAsset(asset);
+  set.Apply(target);
+  return set;
+}
+
+TextDataSet TextDataSet::LoadResourceInto(Ref<Object> target, std::string_view name) {
+  TextDataSet set;
+  if (set.ReadFromResource(name)) set.Apply(target);
+  return set;
+}
+
+bool TextDataSet::LoadFileInto(Ref<Object> target, const std::string& path) {
+  TextDataSet set;
+  return set.ReadFromFile(path) && set.Apply(target);
+}
+
+static const TextDataSet::Entry* LastOf(const std::vector<TextDataSet::Entry>& entries,
+                                        std::string_view name) {
+  const auto last = std::find_if(entries.rbegin(), entries.rend(),
+                                 [&](const auto& entry) { return entry.field->name == name; });
+  return last == entries.rend() ? nullptr : &*last;
+}
+
 const Value* TextDataSet::FindEntry(std::string_view name) const {
-  for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
-    if (entry->field->name == name) return &entry->value;
-  return nullptr;
+  const Entry* entry = LastOf(entries, name);
+  return entry ? &entry->value : nullptr;
+}
+
+const Kind* TextDataSet::FindFieldType(std::string_view name) const {
+  const Entry* entry = LastOf(entries, name);
+  return entry ? entry->field->kind : nullptr;
+}
+
+int TextDataSet::PruneEntries(const Object& object) {
+  constexpr std::string_view kSwitchedByPlay[] = {"Allowed", "Free"};
+  targetType = &object.Type();
+  std::erase_if(entries, [&](const Entry& entry) {
+    const std::string_view name = entry.field->name;
+    return targetType->FindField(name) != entry.field ||
+           std::any_of(std::begin(kSwitchedByPlay), std::end(kSwitchedByPlay),
+                       [&](std::string_view words) { return name.find(words) != name.npos; });
+  });
+  return static_cast<int>(entries.size());
 }
 
 // ---- Writing -----------------------------------------------------------------------------------
@@ -311,9 +358,7 @@ std::string TextDataSet::WriteToFile(const std::string& path) const {
 }
 
 std::string TextDataSet::WriteComponentToFile(const Object& object, const std::string& path) {
-  TextDataSet set;
-  set.Capture(object);
-  return set.WriteToFile(path);
+  return FromObject(object).WriteToFile(path);
 }
 
 std::string TextDataSet::WriteChangesToFile(const TextDataSet& baseline, const Object& object,
@@ -321,8 +366,7 @@ std::string TextDataSet::WriteChangesToFile(const TextDataSet& baseline, const O
   if (baseline.targetType != &object.Type())
     return Text("Parameters of ", NameOf(baseline.targetType), " can't be compared with those of ",
                 object.Type().name);
-  TextDataSet set;
-  set.Capture(object);
+  TextDataSet set = FromObject(object);
   std::erase_if(set.entries, [&](const Entry& entry) {
     const Value* before = baseline.FindEntry(entry.field->name);
     return before && *before == entry.value && !(extra && extra->FindEntry(entry.field->name));

@@ -49,8 +49,18 @@ class TextDataSet {
   /// Becomes a copy of the values of an object.
   void Capture(const Object& object);
 
+  static TextDataSet FromObject(const Object& object);
+  /// Reads a text and writes its values into an object.
+  static TextDataSet LoadAssetInto(Ref<Object> target, const TextAsset& asset);
+  static TextDataSet LoadResourceInto(Ref<Object> target, std::string_view name);
+  static bool LoadFileInto(Ref<Object> target, const std::string& path);
+
   /// The value for a field; null when the set has none.
   const Value* FindEntry(std::string_view name) const;
+  const Kind* FindFieldType(std::string_view name) const;
+
+  /// Leaves out what the class doesn't have and what play itself switches. Gives how many are left.
+  int PruneEntries(const Object& object);
 
   // Writing never replaces a file. Empty when it worked, else what is wrong.
   std::string WriteToFile(const std::string& path) const;
@@ -64,7 +74,13 @@ class TextDataSet {
   struct Relocation {
     std::string type, field;
   };
-  static inline Static<std::map<std::string, Relocation>> relocatedFields;
+  static inline Static<std::map<std::string, Relocation>> relocatedFields{
+      {{"FirstPersonMotor.speed", {"FirstPersonMotor", "speedScale"}},
+       {"FirstPersonMotor.gravity", {"FirstPersonMotor", "gravityScale"}},
+       {"FirstPersonMotor.jumpForce", {"FirstPersonMotor", "jumpImpulse"}},
+       {"FirstPersonCameraRig.roll", {"FirstPersonCameraRig", "restRoll"}},
+       {"FirstPersonCameraRig.zoom", {"FirstPersonCameraRig", "fieldOfView"}},
+       {"FirstPersonInputHandler.sensitivity", {"FirstPersonInputHandler", "lookSensitivity"}}}};
 };
 
 }  // namespace halvorn

@@ -6,7 +6,8 @@
 namespace halvorn {
 
 DESCRIBE(SoundLibrary,
-         FIELDS(breakCue, weaponCue, gadgetDropDelay, objectCueA, objectCueB, objectCueC, worldCueA,
+         FIELDS(spareCue, breakCue, weaponCue, gadgetDropDelay, objectCueA, objectCueB, objectCueC,
+                objectCueD, objectCueE, objectCueF, worldCueA,
                 worldCueB, worldCueC, worldCueD, enemyCue, levelCue, typeCues, optionCue, menuCueA,
                 menuCueB, menuCueC, menuCueD, menuCueE, menuCueF, menuCueG))
 

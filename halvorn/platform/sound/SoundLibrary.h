@@ -12,6 +12,7 @@ namespace halvorn {
 /// library, or without an object where one is asked for, nothing breaks.
 class SoundLibrary : public SingletonBehaviour<SoundLibrary> {
  public:
+  std::string spareCue = "Pick_Up";
   std::string breakCue = "Break";  ///< something falls to pieces
   std::string weaponCue = "Dry_Fire";
   float gadgetDropDelay = 0.4f;  ///< seconds until something used up is heard to fall
@@ -19,6 +20,9 @@ class SoundLibrary : public SingletonBehaviour<SoundLibrary> {
   std::string objectCueA = "Pick_Up";
   std::string objectCueB = "Denied";
   std::string objectCueC = "Unlock";
+  std::string objectCueD = "Locked";
+  std::string objectCueE = "Key_Pick_Up";
+  std::string objectCueF = "Restored";
   std::string worldCueA = "Locked";
   std::string worldCueB = "Stage_Done";
   std::string worldCueC = "Key_Pick_Up";
@@ -40,6 +44,9 @@ class SoundLibrary : public SingletonBehaviour<SoundLibrary> {
   static void PlayObjectCueA(Ref<GameObject> on) { Play(&SoundLibrary::objectCueA, on); }
   static void PlayObjectCueB(Ref<GameObject> on = {}) { Play(&SoundLibrary::objectCueB, on); }
   static void PlayObjectCueC(Ref<GameObject> on) { Play(&SoundLibrary::objectCueC, on); }
+  static void PlayObjectCueD(Ref<GameObject> on) { Play(&SoundLibrary::objectCueD, on); }
+  static void PlayObjectCueE(Ref<GameObject> on) { Play(&SoundLibrary::objectCueE, on); }
+  static void PlayObjectCueF(Ref<GameObject> on) { Play(&SoundLibrary::objectCueF, on); }
   static void PlayWorldCueA(Ref<GameObject> on) { Play(&SoundLibrary::worldCueA, on); }
   static void PlayWorldCueB(Ref<GameObject> on) { Play(&SoundLibrary::worldCueB, on); }
   static void PlayWorldCueC(Ref<GameObject> on) { Play(&SoundLibrary::worldCueC, on); }

@@ -154,6 +154,19 @@ TEST(GameEvent, HandsRaisesOfOtherThreadsToTheNextFrame) {
   EXPECT_EQ(stage.Step(), "");
 }
 
+TEST(GameEvent, TellsWhatItTakesAtOnce) {
+  World world;
+  const auto ear = world.Create<Ear>();
+  GameEventChannel<int> channel;
+  const auto hear = Bind<&Ear::HearNumber>(ear);
+  channel.AddDeferredListener(hear);
+  EXPECT_TRUE(channel.HasListener(hear, true));
+  EXPECT_FALSE(channel.HasListener(hear));
+  heard.clear();
+  channel.Raise(3);
+  EXPECT_EQ(heard, "3");
+}
+
 TEST(GameEvent, CallsDeferredListenersOnceInTheNextFrame) {
   Stage stage;
   for (int ear : {0, 1}) stage.channel.AddDeferredListener(Bind<&Ear::Hear>(stage.ears[ear]));

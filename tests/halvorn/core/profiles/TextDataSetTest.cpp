@@ -30,6 +30,14 @@ class BigKite : public Kite {
 };
 DESCRIBE(BigKite)
 
+class Cord : public Behaviour {
+ public:
+  float lift = 1;  ///< another one than a kite's
+
+  TYPE(Cord, Behaviour)
+};
+DESCRIBE(Cord, FIELDS(lift))
+
 struct TextDataSetTest : testing::Test {
   bool Read(const std::string& text) {
     TextAsset asset;
@@ -84,6 +92,14 @@ TEST_F(TextDataSetTest, ReportsWrongLinesAndGoesOn) {
   EXPECT_TRUE(Read("type Kite\n/* never closed"));
   EXPECT_TRUE(Read("lift 2"));
   EXPECT_TRUE(set.FindEntry("lift"));
+}
+
+TEST_F(TextDataSetTest, KeepsOnlyWhatSuitsTheClass) {
+  Read("type Kite\nlift 2\ntails 3");
+  EXPECT_EQ(set.PruneEntries(*world.Create<Kite>()), 2);
+  EXPECT_EQ(*set.FindFieldType("tails")->type, typeid(int));
+  EXPECT_EQ(set.PruneEntries(*world.Create<Cord>()), 0);
+  EXPECT_FALSE(set.FindFieldType("tails"));
 }
 
 TEST_F(TextDataSetTest, NeedsItsTypeFirst) {
