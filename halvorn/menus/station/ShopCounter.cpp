@@ -22,7 +22,7 @@ bool ShopCounter::IsOpen() {
   const auto player = PlayerCharacter::Instance();
   if (SaveManager::Run().runOver) return false;  // what he buys is for the next one
   const auto dock = PlayerDockStation::Instance();
-  if (dock && dock->viewer->IsBusy()) return false;
+  if (dock && (dock->IsSeated() || dock->viewer->IsBusy())) return false;
   return !player->runMode && !player->IsControlLocked() && !PlayerCharacter::pendingOutcome &&
          !station->IsBusy() && !RunResultsPresenter::Instance()->IsShown();
 }
