@@ -72,10 +72,11 @@ void Explosion::Detonate() {
   for (Collider& collider : Alive(near)) {
     const float distance = Vector3::Distance(centre, collider.WorldBounds().ClosestPoint(centre));
     const float strength = distanceFalloff ? 1 - distance / radius : 1;
-    if (strength <= 0 || Spares(collider, strength)) continue;
-    Shake(collider, strength);  // one feels it through walls
+    if (strength <= 0 || Spares(collider)) continue;
+    const bool isProtected = IsProtected(collider);
+    if (!isProtected) Shake(collider, strength);  // one feels it through walls
     if (IsOccluded(collider)) continue;
-    Push(collider, strength);
+    if (!isProtected) Push(collider, strength);
     if (damage == 0) continue;  // it only pushes
     const auto health = HealthComponent::FindFor(&collider);
     if (!health) continue;
@@ -93,21 +94,22 @@ void Explosion::Detonate() {
 }
 
 /// Walls, shots that were turned back, and whom it may not or must not hurt.
-bool Explosion::Spares(const Collider& collider, float strength) const {
+bool Explosion::Spares(const Collider& collider) const {
   const GameObject& object = *collider.gameObject;
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
   const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
   if (!body) return false;
   if (body->HasFirstCounter()) return true;
-  if (body->busyUntil > Time::time) {
-    if (body->isPlayerBody && !(instigator_ && instigator_->isPlayerBody))
-      RunModifierDispatcher::ForwardDamageAbsorbed(damage * strength);
-    return true;
-  }
   if (!instigator_) return false;
   if (body == instigator_ && !body->harmsActors) return true;
   if (instigator_->isPlayerBody) return body->kind == Projectile::kSealedKind;
   return !instigator_->harmsActors && !body->isPlayerBody;
+}
+
+/// It has just fired, or something keeps it from harm.
+bool Explosion::IsProtected(const Component& part) {
+  const auto body = part.transform->Root()->GetComponent<StunnableBody>();
+  return body && body->busyUntil > Time::time;
 }
 
 /// Neither its middle nor its top can be seen from where it blew up.
@@ -148,6 +150,12 @@ void Explosion::Push(Collider& collider, float strength) const {
 void Explosion::Hurt(HealthComponent& health, float strength) const {
   constexpr float kOwn = 0.4f;  // for whoever blew it up: enough to learn by
   const bool isOwn = instigator_ && health.transform->Root() == instigator_->transform->Root();
+  if (IsProtected(health)) {
+    const auto body = health.transform->Root()->GetComponent<StunnableBody>();
+    if (body->isPlayerBody && !isOwn)
+      RunModifierDispatcher::ForwardDamageAbsorbed(strength * damage);
+    return;
+  }
   const float factor = cause_ && instigator_ ? instigator_->damageFactor : 1;
   health.ApplyDamage({.amount = strength * damage * (isOwn ? kOwn : factor),
                       .instigator = instigator_ ? instigator_->transform : transform,

@@ -234,7 +234,11 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   GameObject& root = *touch.object.transform->Root()->gameObject;
   const auto actor = root.GetComponent<StunnableBody>();
   if (actor && owner_ && owner_->isPlayerBody && actor->kind == kSealedKind) return Struck::Immune;
-  if (actor && actor->busyUntil > Time::time) return Struck::Body;
+  if (actor && actor->busyUntil > Time::time) {
+    if (actor->isPlayerBody && actor != owner_)
+      RunModifierDispatcher::ForwardDamageAbsorbed(Damage());
+    return Struck::Body;
+  }
   if (actor && actor->isPlayerBody) {
     if (actor != owner_ || actor->harmsItself) HurtPlayer(*actor, touch);
     return Struck::Body;

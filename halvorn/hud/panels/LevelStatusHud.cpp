@@ -13,7 +13,6 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/run/objectives/ObjectiveTexts.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -34,7 +33,8 @@ void LevelStatusHud::Translate() {
   const auto level = LevelManager::Instance();
   if (!level) return;
   if (const auto choice = level->levelChoice)
-    for (RunModifier& objective : choice->modifiers) ObjectiveTexts::Write(objective, *choice);
+    for (RunModifier& objective : choice->modifiers)
+      objective.definition->Write(objective, *choice);
   for (const WorldItem& item : Alive(level->worldItems))
     if (item.hudIcon) item.hudIcon->titleText->text = item.GetLocalizedName();
 }

@@ -12,7 +12,7 @@ class WorldItem;
 struct DamageInfo;
 
 /// An objective of one level: what it is about there, how far it is and what it earns. The
-/// RunModifierDispatcher tells it what happens.
+/// RunModifierDispatcher tells it what happens, and its definition knows what that means.
 struct RunModifier {
   Ref<RunModifierDefinition> definition;
   std::string title, description;
@@ -40,13 +40,17 @@ struct RunModifier {
   /// "2 / 5", for players; empty when there is nothing to count or it is decided.
   std::string ProgressText() const;
 
+  /// It is about this thing, whose name goes into its texts. None rejects it.
+  void PickItem(Ref<ContentDefinition> item);
   void Complete();
   void Fail();
+  void Settle(bool achieved) { achieved ? Complete() : Fail(); }
 
   // What happens in the level. Keys and damage count on when it is decided.
   void OnZoneEntered();
+  /// A machine is destroyed: told without a source, and then once more with the weapon if it was
+  /// one.
   void OnHit(const DormancySwitch& target, Ref<ContentDefinition> source);
-  void OnActorRemoved(const DormancySwitch& target);
   void OnWorldObjectReported(const WorldItem& item);
   void AddDamageTaken(const DamageInfo& damage);
   void AddDamageAbsorbed(float amount);
@@ -55,18 +59,6 @@ struct RunModifier {
   void OnCounter(int type);
   void OnTimePassed();
   void EvaluateAtLevelEnd();
-
- private:
-  template <class Kind>
-  const Kind* As() const;
-  void Settle(bool achieved) { achieved ? Complete() : Fail(); }
-  void CountKey(int& counter);
-
-  void Pick(const ContentRoller& choice);
-  void PickEntry(const ContentEntryDefinition& about, const ContentRoller& choice);
-  void PickActorType(const ActorTypeDefinition& about, const ContentRoller& choice);
-  void PickItem(const std::vector<Ref<ContentDefinition>>& items);
-  void RoundReward(const ContentRoller& choice);
 };
 
 }  // namespace halvorn

@@ -3,36 +3,26 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/run/objectives/RunModifier.h"
+#include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
-
-ENUM(CounterEventDefinition::Outcome, Fails, Completes)
-ENUM(ActorTypeDefinition::Goal, Eliminate, Spare)
-ENUM(LevelEventDefinition::Goal, LeaveNothing, NoAlert, UseKeys, FewKeys)
-ENUM(ContentEntryDefinition::Goal, Clear, Spare, First)
-RECORD(NamedRewardFactor, name, factor)
-RECORD(TypedRewardFactor, type, factor)
-DESCRIBE(RunModifierDefinition,
-         FIELDS(titleText, descriptionText, rewardMultiplier, weight, minimumLevel, repeatable,
-                completeAtLevelEnd, excludedDefinitions, captions))
-DESCRIBE(TimeLimitDefinition)
-DESCRIBE(CounterEventDefinition, FIELDS(counterType, outcome))
-DESCRIBE(ContactTargetDefinition, FIELDS(target))
-DESCRIBE(DamageTotalDefinition, FIELDS(completeOnTotal, failOverTotal, threshold))
-DESCRIBE(ActorTypeDefinition, FIELDS(mode, counted, countFraction, weapon, nameFactors))
-DESCRIBE(LevelEventDefinition, FIELDS(mode, count))
-DESCRIBE(ContentEntryDefinition,
-         FIELDS(mode, counted, countFraction, comboMode, comboWindow, typeFactors))
-DESCRIBE(HeldItemGoalDefinition, FIELDS(items))
 
 constexpr std::string_view kObjectives = "Objectives";
 
@@ -40,9 +30,81 @@ std::string RunModifierDefinition::Translate(const std::string& text) {
   return Localizer::Translate(text, kObjectives);
 }
 
-static bool Holds(const ContentRoller& choice, WorldItemKind kind) {
-  return std::any_of(choice.entries.begin(), choice.entries.end(),
-                     [&](const ContentEntry& entry) { return entry.kind == kind; });
+// ---- What several kinds ask --------------------------------------------------------------------
+
+static std::string Of(int count, int all) { return Text(count, " / ", all); }
+
+static std::string Left(std::size_t count) {
+  return Format(Localizer::Translate("{0} left", kObjectives), count);
+}
+
+static int ShareOf(int all, float share) {
+  return std::max(static_cast<int>(std::ceil(static_cast<float>(all) * share)), 1);
+}
+
+static const std::vector<Ref<WorldItem>>& ItemsLeft() {
+  return LevelManager::Instance()->worldItems;
+}
+
+static int OthersLeft(const WorldItem& item) {
+  return std::count_if(ItemsLeft().begin(), ItemsLeft().end(),
+                       [&](const auto& other) { return other && other.Get() != &item; });
+}
+
+// ---- All ---------------------------------------------------------------------------------------
+
+DESCRIBE(RunModifierDefinition,
+         FIELDS(titleText, descriptionText, rewardMultiplier, weight, minimumLevel, repeatable,
+                completeAtLevelEnd, excludedDefinitions, captions))
+
+void RunModifierDefinition::Write(RunModifier& goal, const ContentRoller& /*choice*/) const {
+  const std::string item = goal.pickedItem ? goal.pickedItem->DisplayName() : "";
+  goal.title = item.empty() ? Title() : TitleFor(item);
+  goal.description = item.empty() ? Description() : DescriptionFor(item);
+}
+
+// ---- In time -----------------------------------------------------------------------------------
+
+DESCRIBE(TimeLimitDefinition)
+
+static float TimeLeft() {
+  const LevelManager& level = *LevelManager::Instance();
+  return level.levelChoice->timeLimit - level.levelTime;
+}
+
+void TimeLimitDefinition::Write(RunModifier& goal, const ContentRoller& choice) const {
+  const std::string time = TextFormat::FormatMinutesSeconds(choice.timeLimit);
+  goal.title = TitleFor(time);
+  goal.description = DescriptionFor(time);
+}
+
+std::string TimeLimitDefinition::Progress(const RunModifier& /*goal*/) const {
+  return TextFormat::FormatMinutesSeconds(std::max(TimeLeft(), 0.f));
+}
+
+void TimeLimitDefinition::OnTimePassed(RunModifier& goal) const {
+  if (TimeLeft() <= 0) goal.Fail();
+}
+
+bool TimeLimitDefinition::Judge(const RunModifier& /*goal*/) const { return TimeLeft() > 0; }
+
+// ---- Something is done, or left alone ----------------------------------------------------------
+
+ENUM(CounterEventDefinition::Outcome, Fails, Completes)
+DESCRIBE(CounterEventDefinition, FIELDS(counterType, outcome))
+
+void CounterEventDefinition::OnCounter(RunModifier& goal, int type) const {
+  if (type == counterType) goal.Settle(outcome == Completes);
+}
+
+// ---- One of the things on offer ----------------------------------------------------------------
+
+DESCRIBE(ContactTargetDefinition, FIELDS(target))
+
+static bool HasTaken(Ref<ContentDefinition> item) {
+  const auto map = RunMapManager::Instance();
+  return map && std::find(map->runEndItems.begin(), map->runEndItems.end(), item) !=
+                    map->runEndItems.end();
 }
 
 bool ContactTargetDefinition::IsAvailableFor(const ContentRoller& choice) const {
@@ -51,11 +113,56 @@ bool ContactTargetDefinition::IsAvailableFor(const ContentRoller& choice) const 
                 : !offered.empty();
 }
 
+void ContactTargetDefinition::Pick(RunModifier& goal, const ContentRoller& choice) const {
+  goal.PickItem(SharedHelpers::RandomElement(target ? std::vector{target} : choice.offeredItems));
+}
+
+void ContactTargetDefinition::OnCounter(RunModifier& goal, int /*type*/) const {
+  if (HasTaken(goal.pickedItem)) goal.Complete();
+}
+
+bool ContactTargetDefinition::Judge(const RunModifier& goal) const {
+  return HasTaken(goal.pickedItem);
+}
+
+// ---- So much damage ----------------------------------------------------------------------------
+
+DESCRIBE(DamageTotalDefinition, FIELDS(completeOnTotal, failOverTotal, threshold))
+
 std::string DamageTotalDefinition::Title() const {
   return TitleFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
 }
 std::string DamageTotalDefinition::Description() const {
   return DescriptionFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
+}
+
+std::string DamageTotalDefinition::Progress(const RunModifier& goal) const {
+  return Of(TextFormat::ShownHealth(goal.total),
+            TextFormat::ShownHealth(static_cast<float>(threshold)));
+}
+
+void DamageTotalDefinition::OnDamageTaken(RunModifier& goal, float amount) const {
+  if (!failOverTotal) return;
+  goal.total += amount;
+  if (goal.IsPending() && goal.total > static_cast<float>(threshold)) goal.Fail();
+}
+
+void DamageTotalDefinition::OnDamageAbsorbed(RunModifier& goal, float amount) const {
+  if (!completeOnTotal) return;
+  goal.total += amount;
+  if (goal.total >= static_cast<float>(threshold)) goal.Complete();
+}
+
+// ---- Machines of one kind ----------------------------------------------------------------------
+
+RECORD(NamedRewardFactor, name, factor)
+ENUM(ActorTypeDefinition::Goal, Eliminate, Spare)
+DESCRIBE(ActorTypeDefinition, FIELDS(mode, counted, countFraction, weapon, nameFactors))
+
+static int BodiesLeft(const std::string& nameKey) {
+  const auto& bodies = LevelManager::Instance()->firstKindBodies;
+  return std::count_if(bodies.begin(), bodies.end(),
+                       [&](const auto& body) { return body && body->nameKey == nameKey; });
 }
 
 bool ActorTypeDefinition::IsAvailableFor(const ContentRoller& /*choice*/) const {
@@ -69,11 +176,131 @@ float ActorTypeDefinition::FactorOf(std::string_view name) const {
   return found == nameFactors.end() ? 1 : found->factor;
 }
 
+/// Machines that have to be beaten in any case make no objective, but how it is done may.
+void ActorTypeDefinition::Pick(RunModifier& goal, const ContentRoller& choice) const {
+  std::vector<ActorTypeEntry> types = choice.content->actorTypes;
+  std::erase_if(types, [&](const ActorTypeEntry& type) {
+    return !type.source || (!weapon && type.source->GetComponent<LiveActorRegistry>());
+  });
+  const ActorTypeEntry type = SharedHelpers::RandomElement(types);
+  goal.pickedActorType = type;
+  goal.rejected = !type.source;
+  if (goal.rejected) return;
+  if (counted) goal.targetCount = ShareOf(choice.spawnCounts[0] / 2, countFraction);
+  goal.reward *= FactorOf(type.bodyKey);
+}
+
+void ActorTypeDefinition::Write(RunModifier& goal, const ContentRoller& /*choice*/) const {
+  const std::string name = goal.pickedActorType.Name();
+  const std::string by = weapon ? weapon->DisplayName() : "";
+  goal.title = TitleFor(name, goal.targetCount, by);
+  goal.description = DescriptionFor(name, goal.targetCount, by);
+}
+
+std::string ActorTypeDefinition::Progress(const RunModifier& goal) const {
+  return counted ? Of(goal.progress, goal.targetCount)
+                 : Left(BodiesLeft(goal.pickedActorType.bodyKey));
+}
+
+void ActorTypeDefinition::OnRemoved(RunModifier& goal, const DormancySwitch& machine) const {
+  if (weapon || machine.nameKey != goal.pickedActorType.bodyKey) return;
+  if (mode == Spare) return goal.Fail();
+  if (counted ? ++goal.progress >= goal.targetCount : BodiesLeft(machine.nameKey) == 0)
+    goal.Complete();
+}
+
+void ActorTypeDefinition::OnRemovedBy(RunModifier& goal, const DormancySwitch& machine,
+                                      Ref<ContentDefinition> by) const {
+  if (weapon != by || machine.nameKey != goal.pickedActorType.bodyKey) return;
+  if (++goal.progress >= goal.targetCount) goal.Complete();
+}
+
+bool ActorTypeDefinition::Judge(const RunModifier& goal) const {
+  if (mode == Eliminate && !counted) return BodiesLeft(goal.pickedActorType.bodyKey) == 0;
+  return completeAtLevelEnd;
+}
+
+// ---- The level as a whole ----------------------------------------------------------------------
+
+ENUM(LevelEventDefinition::Goal, LeaveNothing, NoAlert, UseKeys, FewKeys)
+DESCRIBE(LevelEventDefinition, FIELDS(mode, count))
+
 std::string LevelEventDefinition::Title() const { return TitleFor(count); }
 std::string LevelEventDefinition::Description() const { return DescriptionFor(count); }
 
 bool LevelEventDefinition::IsAvailableFor(const ContentRoller& choice) const {
-  return !IsAboutKeys() || Holds(choice, WorldItemKind::Sealer);
+  return !IsAboutKeys() ||
+         std::any_of(choice.entries.begin(), choice.entries.end(),
+                     [](const ContentEntry& entry) { return entry.kind == WorldItemKind::Sealer; });
+}
+
+std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
+  switch (mode) {
+    case LeaveNothing:
+      return Left(ItemsLeft().size());
+    case UseKeys:
+      return Of(std::min(goal.progress, goal.secondProgress), count);
+    case FewKeys:
+      return Of(goal.progress, count);
+    case NoAlert:
+      break;
+  }
+  return {};
+}
+
+void LevelEventDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
+  if (mode == LeaveNothing && OthersLeft(broken) == 0) goal.Complete();
+}
+
+void LevelEventDefinition::OnAlert(RunModifier& goal) const {
+  if (mode == NoAlert) goal.Fail();
+}
+
+/// They have to be found here and used: `progress` counts the first, `secondProgress` the other.
+void LevelEventDefinition::CheckKeys(RunModifier& goal) const {
+  if (std::min(goal.progress, goal.secondProgress) >= count) goal.Complete();
+}
+
+void LevelEventDefinition::OnCounter(RunModifier& goal, int type) const {
+  constexpr int kKeyTaken = 0;
+  if (mode != UseKeys || type != kKeyTaken) return;
+  ++goal.progress;
+  CheckKeys(goal);
+}
+
+void LevelEventDefinition::OnKeyUsed(RunModifier& goal) const {
+  if (mode == FewKeys && ++goal.progress > count) goal.Fail();
+  if (mode != UseKeys) return;
+  ++goal.secondProgress;
+  CheckKeys(goal);
+}
+
+bool LevelEventDefinition::Judge(const RunModifier& /*goal*/) const {
+  return mode == LeaveNothing ? ItemsLeft().empty() : completeAtLevelEnd;
+}
+
+// ---- World items -------------------------------------------------------------------------------
+
+RECORD(TypedRewardFactor, type, factor)
+ENUM(ContentEntryDefinition::Goal, Clear, Spare, First)
+DESCRIBE(ContentEntryDefinition,
+         FIELDS(mode, counted, countFraction, comboMode, comboWindow, typeFactors))
+
+static int ItemsLeft(const std::string& nameKey, const WorldItem* except = nullptr) {
+  return std::count_if(ItemsLeft().begin(), ItemsLeft().end(), [&](const auto& item) {
+    return item && item.Get() != except && item->nameKey == nameKey;
+  });
+}
+
+/// Its double is taken in its place, or something will rebuild it.
+static bool MayReturn(const WorldItem& item) {
+  const auto isThereAnother = [&](WorldItemKind kind) {
+    const auto& items = LevelManager::Instance()->ItemsOf(kind);
+    return std::any_of(items.begin(), items.end(),
+                       [&](const auto& other) { return other && other.Get() != &item; });
+  };
+  return isThereAnother(WorldItemKind::Restorer) ||
+         (item.kind != WorldItemKind::Substitute && isThereAnother(WorldItemKind::Substitute));
 }
 
 std::string ContentEntryDefinition::Title() const {
@@ -89,6 +316,73 @@ float ContentEntryDefinition::EntryMultiplier(WorldItemKind type) const {
   return Multiplier() * (found == typeFactors.end() ? 1 : found->factor);
 }
 
+void ContentEntryDefinition::Pick(RunModifier& goal, const ContentRoller& choice) const {
+  if (counted) goal.targetCount = ShareOf(std::ssize(choice.entries), countFraction);
+  if (!IsAboutOneKind()) return;
+
+  std::vector<ContentEntry> entries = choice.entries;
+  std::erase_if(entries, [](const ContentEntry& entry) {
+    return entry.IsKindZeroOrThirteen() || entry.kind == WorldItemKind::BeamGuard;
+  });
+  goal.pickedEntry = SharedHelpers::RandomElement(entries);
+  goal.rejected = goal.pickedEntry.IsEmpty();
+  if (!goal.rejected) goal.reward *= EntryMultiplier(goal.pickedEntry.kind) / Multiplier();
+}
+
+void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*choice*/) const {
+  if (goal.pickedEntry.source) {
+    const std::string name = goal.pickedEntry.source->GetLocalizedName();
+    goal.title = TitleFor(name);
+    goal.description = DescriptionFor(name);
+  } else {
+    goal.title = counted ? TitleFor(goal.targetCount) : Title();
+    goal.description = counted ? DescriptionFor(goal.targetCount) : Description();
+  }
+}
+
+std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
+  if (counted) return Left(ItemsLeft().size());
+  return IsAboutOneKind() ? Left(ItemsLeft(goal.pickedEntry.nameKey)) : "";
+}
+
+void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
+  if (counted) {
+    if (!MayReturn(broken) && OthersLeft(broken) < goal.targetCount) goal.Fail();
+    return;
+  }
+  if (comboMode) {
+    const float last = std::exchange(goal.lastEventTime, Time::time);
+    if (last >= 0 && Time::time - last < comboWindow) goal.Complete();
+    return;
+  }
+  const bool isPicked = broken.nameKey == goal.pickedEntry.nameKey;
+  switch (mode) {
+    case First:
+      return goal.Settle(isPicked);
+    case Spare:
+      if (isPicked) goal.Fail();
+      return;
+    case Clear:
+      if (!MayReturn(broken) && ItemsLeft(goal.pickedEntry.nameKey, &broken) == 0) goal.Complete();
+  }
+}
+
+bool ContentEntryDefinition::Judge(const RunModifier& goal) const {
+  if (counted) return std::ssize(ItemsLeft()) >= goal.targetCount;
+  if (IsAboutOneKind() && mode == Clear) return ItemsLeft(goal.pickedEntry.nameKey) == 0;
+  return completeAtLevelEnd;
+}
+
+// ---- What one holds ----------------------------------------------------------------------------
+
+DESCRIBE(HeldItemGoalDefinition, FIELDS(items))
+
+static bool HoldsFirst(Ref<ContentDefinition> item) {
+  const auto player = PlayerCharacter::Instance();
+  const auto hand = player ? player->GetEquipSlot(0) : nullptr;
+  return hand && hand->heldItem == item;
+}
+
 bool HeldItemGoalDefinition::IsAvailableFor(const ContentRoller& /*choice*/) const {
   return !Candidates().empty();
 }
@@ -102,6 +396,22 @@ std::vector<Ref<ContentDefinition>> HeldItemGoalDefinition::Candidates() const {
     for (const ContentIdEntry& entry : run->loadout)
       if (entry.detail == first && entry.contentId == item.Id()) held.push_back(&item);
   return held;
+}
+
+void HeldItemGoalDefinition::Pick(RunModifier& goal, const ContentRoller& /*choice*/) const {
+  goal.PickItem(SharedHelpers::RandomElement(Candidates()));
+}
+
+std::string HeldItemGoalDefinition::Progress(const RunModifier& goal) const {
+  return HoldsFirst(goal.pickedItem) ? "" : Localizer::Translate("Put away", kObjectives);
+}
+
+void HeldItemGoalDefinition::OnZoneEntered(RunModifier& goal) const {
+  if (!HoldsFirst(goal.pickedItem)) goal.Fail();
+}
+
+bool HeldItemGoalDefinition::Judge(const RunModifier& goal) const {
+  return HoldsFirst(goal.pickedItem);
 }
 
 }  // namespace halvorn

@@ -12,11 +12,17 @@ namespace halvorn {
 
 class CaptionSequence;
 class ContentDefinition;
+class DormancySwitch;
+class WorldItem;
 enum class WorldItemKind;
 struct ContentRoller;
+struct RunModifier;
 
-/// An objective that levels may set; `assets/objectives`. Its kinds follow, and what each takes to
-/// be met stands in `RunModifier.cpp`. Texts may have a place for what the level has to offer.
+/// An objective that levels may set; `assets/objectives`. Its kinds follow, and each has its rules
+/// in its own section of `RunModifierDefinition.cpp`. Texts may have a place for what the level has
+/// to offer.
+///
+/// How far one has come with it in a level is in a RunModifier, which hands on what happens there.
 class RunModifierDefinition : public Asset {
  public:
   std::string titleText, descriptionText;
@@ -33,6 +39,29 @@ class RunModifierDefinition : public Asset {
   virtual std::string Title() const { return TitleFor(); }
   virtual std::string Description() const { return DescriptionFor(); }
   virtual bool IsAvailableFor(const ContentRoller& /*choice*/) const { return true; }
+
+  /// Says what it is about in this level, or rejects that. May draw from the game's sequence.
+  virtual void Pick(RunModifier& /*goal*/, const ContentRoller& /*choice*/) const {}
+  /// Gives it its title and description, in the player's language.
+  virtual void Write(RunModifier& goal, const ContentRoller& choice) const;
+  virtual float RewardFactor() const { return Multiplier(); }  ///< of what the floor pays
+  /// "2 / 5", while it is open.
+  virtual std::string Progress(const RunModifier& /*goal*/) const { return {}; }
+
+  // What happens in the level, while it is open; keys and damage also later.
+  virtual void OnZoneEntered(RunModifier& /*goal*/) const {}  ///< the player has left the base
+  virtual void OnTimePassed(RunModifier& /*goal*/) const {}
+  virtual void OnRemoved(RunModifier& /*goal*/, const DormancySwitch& /*machine*/) const {}
+  virtual void OnRemovedBy(RunModifier& /*goal*/, const DormancySwitch& /*machine*/,
+                           Ref<ContentDefinition> /*weapon*/) const {}
+  virtual void OnItem(RunModifier& /*goal*/, const WorldItem& /*broken*/) const {}
+  virtual void OnDamageTaken(RunModifier& /*goal*/, float /*amount*/) const {}
+  virtual void OnDamageAbsorbed(RunModifier& /*goal*/, float /*amount*/) const {}
+  virtual void OnAlert(RunModifier& /*goal*/) const {}
+  virtual void OnKeyUsed(RunModifier& /*goal*/) const {}
+  virtual void OnCounter(RunModifier& /*goal*/, int /*type*/) const {}
+  /// The level is won: whether this one is met, if nothing has decided it.
+  virtual bool Judge(const RunModifier& /*goal*/) const { return completeAtLevelEnd; }
 
   /// The same with something in its places.
   template <class... Parts>
@@ -56,6 +85,13 @@ class RunModifierDefinition : public Asset {
 
 /// To be done in the time that the level gives.
 class TimeLimitDefinition : public RunModifierDefinition {
+ public:
+  void Write(RunModifier& goal, const ContentRoller& choice) const override;
+  float RewardFactor() const override { return 1; }  ///< its multiplier only says where it stands
+  std::string Progress(const RunModifier& goal) const override;
+  void OnTimePassed(RunModifier& goal) const override;
+  bool Judge(const RunModifier& goal) const override;
+
   TYPE(TimeLimitDefinition, RunModifierDefinition)
 };
 
@@ -66,6 +102,8 @@ class CounterEventDefinition : public RunModifierDefinition {
   int counterType = 0;  ///< see RunInventory::IncrementCounter
   Outcome outcome = Fails;
 
+  void OnCounter(RunModifier& goal, int type) const override;
+
   TYPE(CounterEventDefinition, RunModifierDefinition)
 };
 
@@ -75,6 +113,9 @@ class ContactTargetDefinition : public RunModifierDefinition {
   Ref<ContentDefinition> target;  ///< none for whatever there is
 
   bool IsAvailableFor(const ContentRoller& choice) const override;
+  void Pick(RunModifier& goal, const ContentRoller& choice) const override;
+  void OnCounter(RunModifier& goal, int type) const override;
+  bool Judge(const RunModifier& goal) const override;
 
   TYPE(ContactTargetDefinition, RunModifierDefinition)
 };
@@ -88,6 +129,9 @@ class DamageTotalDefinition : public RunModifierDefinition {
 
   std::string Title() const override;
   std::string Description() const override;
+  std::string Progress(const RunModifier& goal) const override;
+  void OnDamageTaken(RunModifier& goal, float amount) const override;
+  void OnDamageAbsorbed(RunModifier& goal, float amount) const override;
 
   TYPE(DamageTotalDefinition, RunModifierDefinition)
 };
@@ -109,6 +153,13 @@ class ActorTypeDefinition : public RunModifierDefinition {
 
   bool IsAvailableFor(const ContentRoller& choice) const override;
   float FactorOf(std::string_view name) const;
+  void Pick(RunModifier& goal, const ContentRoller& choice) const override;
+  void Write(RunModifier& goal, const ContentRoller& choice) const override;
+  std::string Progress(const RunModifier& goal) const override;
+  void OnRemoved(RunModifier& goal, const DormancySwitch& machine) const override;
+  void OnRemovedBy(RunModifier& goal, const DormancySwitch& machine,
+                   Ref<ContentDefinition> by) const override;
+  bool Judge(const RunModifier& goal) const override;
 
   TYPE(ActorTypeDefinition, RunModifierDefinition)
 };
@@ -129,6 +180,15 @@ class LevelEventDefinition : public RunModifierDefinition {
   std::string Description() const override;
   bool IsAvailableFor(const ContentRoller& choice) const override;
   bool IsAboutKeys() const { return mode == UseKeys || mode == FewKeys; }
+  std::string Progress(const RunModifier& goal) const override;
+  void OnItem(RunModifier& goal, const WorldItem& broken) const override;
+  void OnAlert(RunModifier& goal) const override;
+  void OnKeyUsed(RunModifier& goal) const override;
+  void OnCounter(RunModifier& goal, int type) const override;
+  bool Judge(const RunModifier& goal) const override;
+
+ private:
+  void CheckKeys(RunModifier& goal) const;
 
   TYPE(LevelEventDefinition, RunModifierDefinition)
 };
@@ -153,6 +213,11 @@ class ContentEntryDefinition : public RunModifierDefinition {
   std::string Title() const override;
   std::string Description() const override;
   float EntryMultiplier(WorldItemKind type) const;
+  void Pick(RunModifier& goal, const ContentRoller& choice) const override;
+  void Write(RunModifier& goal, const ContentRoller& choice) const override;
+  std::string Progress(const RunModifier& goal) const override;
+  void OnItem(RunModifier& goal, const WorldItem& broken) const override;
+  bool Judge(const RunModifier& goal) const override;
 
   TYPE(ContentEntryDefinition, RunModifierDefinition)
 };
@@ -165,6 +230,10 @@ class HeldItemGoalDefinition : public RunModifierDefinition {
   bool IsAvailableFor(const ContentRoller& choice) const override;
   /// Those that stand in the first place of the run's loadout: one at most.
   std::vector<Ref<ContentDefinition>> Candidates() const;
+  void Pick(RunModifier& goal, const ContentRoller& choice) const override;
+  std::string Progress(const RunModifier& goal) const override;
+  void OnZoneEntered(RunModifier& goal) const override;
+  bool Judge(const RunModifier& goal) const override;
 
   TYPE(HeldItemGoalDefinition, RunModifierDefinition)
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Time.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -105,6 +106,25 @@ struct Objective : Arena {
     for (int i = 0; i < 12; ++i) world.Spawn("enemies/gunner/gunner", {i * 3.f - 17, 0, -14});
     world.Run(20);
   }
+  /// Under the Snail, or while he uses something that protects him.
+  void Protect() { player->body->busyUntil = Time::time + 60; }
+  void StandInFireProtected() {
+    Protect();
+    Gunner();
+    world.Run(12);
+  }
+  void StandBesideABlast(float distance, bool hasWall) {
+    Protect();
+    if (hasWall) Box({0, 2, distance / 2}, {20, 6, 0.5f});
+    const auto blast = world.Create<Explosion>({0, 1, distance});
+    blast->radius = 5;
+    blast->damage = 1.5f;
+    blast->distanceFalloff = blast->lineOfSightTest = true;
+    world.Run(0.2f);
+  }
+  void StandInABlast() { StandBesideABlast(0.5f, false); }
+  void StandFarFromABlast() { StandBesideABlast(4.5f, false); }
+  void StandBehindAWall() { StandBesideABlast(1.5f, true); }
   void Heal() {
     player->damageHandler->health = 3;
     Use(world.Spawn("props/health", {0, 0, -20}));
@@ -166,6 +186,10 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"unhurt", PLAY(StandInFire), false},
       {"turned-away", PLAY(StandInCrossfire), true},
       {"turned-away", PLAY(Nothing), false},
+      {"turned-away", PLAY(StandInFireProtected), true},
+      {"turned-away", PLAY(StandInABlast), true},
+      {"turned-away", PLAY(StandFarFromABlast), false},
+      {"turned-away", PLAY(StandBehindAWall), false},
       {"no-healing", PLAY(Nothing), true},
       {"no-healing", PLAY(Heal), false},
       {"offered", PLAY(TakeHeron), true},
@@ -225,6 +249,16 @@ TEST(Objectives, AreMetAndFailedByWhatThePlayerDoes) {
     SCOPED_TRACE(std::string(play.objective) + " " + play.deed);
     Objective().Judge(play);
   }
+}
+
+TEST(Objectives, PayTheBaseForATimeLimit) {
+  World world;
+  auto floor = Object::Instantiate(Resources::Load<FloorDefinition>("levels/floor-1"));
+  floor->rewardSpread = 0;
+  ContentRoller choice;
+  choice.floorDefinition = floor;
+  const auto inTime = Resources::Load<RunModifierDefinition>("objectives/in-time");
+  EXPECT_EQ(RunModifier(choice, inTime).reward, choice.BaseReward());
 }
 
 TEST(Objectives, AskForEachKindOfItemsOnceInALevel) {
