@@ -5,6 +5,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/lighting/beams/PlaceAir.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 
 namespace halvorn {
@@ -29,23 +30,20 @@ void AlarmLight::Update() {
   if (amount_ == 0) return End();
   const float shown = Mathf::SmoothStep(0, 1, amount_);
   if (sun_) sun_->intensity = sunIntensity_ * Mathf::Lerp(1, sunlight, shown);
-  air_->hazeDistance = usualSight_ * Mathf::Lerp(1, sight, shown);
+  PlaceAir::Set(*this, [nearer = Mathf::Lerp(1, sight, shown)](Environment& air) {
+    air.hazeDistance *= nearer;
+  });
 }
 
 void AlarmLight::Begin() {
-  usual_ = Environment::Get();
-  air_ = usual_ ? Instantiate(usual_) : Ref(new Environment);
-  usualSight_ = air_->hazeDistance;
-  Environment::Use(air_);
   sun_ = FindSun();
   sunIntensity_ = sun_ ? sun_->intensity : 0;
 }
 
 void AlarmLight::End() {
   amount_ = 0;
-  if (air_ && Environment::Get() == air_) Environment::Use(usual_);
+  PlaceAir::Set(*this, {});
   if (sun_) sun_->intensity = sunIntensity_;
-  Destroy(std::exchange(air_, {}));
   sun_ = {};
 }
 

@@ -4,9 +4,8 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
-class Environment;
 class Light;
-}  // namespace engine
+}
 
 namespace halvorn {
 
@@ -26,9 +25,8 @@ class AlarmLight : public Behaviour {
   void End();
 
   float amount_ = 0;  ///< 0 to 1
-  Ref<Environment> usual_, air_;
   Ref<Light> sun_;
-  float sunIntensity_ = 0, usualSight_ = 0;
+  float sunIntensity_ = 0;
 
   TYPE(AlarmLight, Behaviour)
 };

@@ -1,6 +1,7 @@
 #include "halvorn/menus/station/WayIn.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/picture/Environment.h"
@@ -10,6 +11,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/beams/PlaceAir.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -19,7 +21,7 @@
 
 namespace halvorn {
 
-DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir))
+DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir, airTime))
 
 namespace {
 
@@ -115,8 +117,21 @@ void WayIn::FixedUpdate() {
 
 void WayIn::Leave() {
   if (!carrying_) FindWay(PlayerCharacter::Instance()->transform->Position());
-  levelAir_ = Environment::Get();
-  if (clearAir) Environment::Use(clearAir);
+}
+
+void WayIn::Update() {
+  const float last = clearness_;
+  clearness_ = Mathf::MoveTowards(clearness_, isOutside_ ? 1.f : 0.f,
+                                  Time::deltaTime / std::max(airTime, 0.01f));
+  if (!clearAir || clearness_ == last) return;
+  if (clearness_ == 0) return PlaceAir::Set(*this, {});
+  PlaceAir::Set(*this, [this](Environment& air) {
+    PlaceAir::Blend(air, *clearAir, Mathf::SmoothStep(0, 1, clearness_));
+  });
+}
+
+void WayIn::OnDisable() {
+  if (std::exchange(clearness_, 0.f) != 0) PlaceAir::Set(*this, {});
 }
 
 void WayIn::Carry() {
@@ -145,7 +160,6 @@ void WayIn::Carry() {
 void WayIn::Arrive() {
   for (GameObject& sign : Alive(signs_)) Destroy(&sign);
   signs_.clear();
-  if (clearAir && Environment::Get() == clearAir) Environment::Use(levelAir_);
   const auto player = PlayerCharacter::Instance();
   if (player && player->runMode) player->EnableWeapons();
   if (const auto screen = ScreenFeedback::Instance()) screen->StopSpeedFeedback();

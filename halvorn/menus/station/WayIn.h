@@ -20,10 +20,13 @@ class WayIn : public Behaviour {
   float signDistance = 7;      ///< metres
   float speed = 22;            ///< metres per second
   Ref<Environment> clearAir;   ///< while he is outside, so that he sees where he goes
+  float airTime = 1.2f;        ///< seconds in which it comes and goes
 
  protected:
   void Start() override;
   void FixedUpdate() override;
+  void Update() override;
+  void OnDisable() override;
 
  private:
   void Begin();
@@ -39,7 +42,7 @@ class WayIn : public Behaviour {
   float stuckTime_ = 0;       ///< seconds; a door may take a moment to open
   std::vector<Vector3> way_;  ///< what is left of it
   std::vector<Ref<GameObject>> signs_;
-  Ref<Environment> levelAir_;
+  float clearness_ = 0;  ///< of the air now, 0 to 1
 
   TYPE(WayIn, Behaviour)
 };

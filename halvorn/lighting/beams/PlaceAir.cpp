@@ -1,0 +1,69 @@
+#include "halvorn/lighting/beams/PlaceAir.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/base/Static.h"
+#include "engine/graphics/picture/Environment.h"
+#include "engine/graphics/surfaces/Palette.h"
+
+namespace halvorn {
+namespace {
+
+struct Changes {
+  std::vector<std::pair<const Object*, PlaceAir::Change>> all;
+  Ref<Environment> place;  ///< as it is without them
+  Ref<Environment> mixed;  ///< what is in use meanwhile
+};
+Static<Changes> changes;
+
+std::string ToHex(Color color) {
+  const Color32 bytes(color);
+  char text[8];
+  std::snprintf(text, sizeof text, "#%02X%02X%02X", bytes.r, bytes.g, bytes.b);
+  return text;
+}
+
+}  // namespace
+
+void PlaceAir::Set(const Object& who, Change change) {
+  auto& [all, place, mixed] = *changes;
+  std::erase_if(all, [&](const auto& it) { return it.first == &who; });
+  if (change) all.emplace_back(&who, std::move(change));
+  // Somebody may have come to another place since.
+  if (!mixed || Environment::Get() != mixed) place = Environment::Get();
+  const auto last = std::exchange(mixed, {});
+  if (!all.empty()) {
+    mixed = place ? Object::Instantiate(place) : Ref(new Environment);
+    for (const auto& [by, act] : all) act(*mixed);
+  }
+  Environment::Use(mixed ? mixed : place);
+  Object::Destroy(last);
+}
+
+void PlaceAir::Blend(Environment& air, const Environment& other, float part) {
+  for (float Environment::*value :
+       {&Environment::ambientIntensity, &Environment::occlusion, &Environment::occlusionRadius,
+        &Environment::sunBands, &Environment::hazeDistance, &Environment::hazeGround,
+        &Environment::hazeGlow, &Environment::beams, &Environment::bloom,
+        &Environment::bloomThreshold, &Environment::exposure, &Environment::lift,
+        &Environment::saturation, &Environment::contrast, &Environment::vignette})
+    air.*value = Mathf::Lerp(air.*value, other.*value, part);
+  for (Color Environment::*value :
+       {&Environment::ambientSkyColor, &Environment::ambientEquatorColor,
+        &Environment::ambientGroundColor, &Environment::liftColor, &Environment::darkTone,
+        &Environment::brightTone})
+    air.*value = Color::Lerp(air.*value, other.*value, part);
+  const auto blend = [&](const std::string& from, const std::string& to) {
+    return ToHex(Color::Lerp(Palette::Find(from), Palette::Find(to), part));
+  };
+  air.beamColor = blend(air.beamColor, other.beamColor);
+  for (std::size_t i = 0; i < std::min(air.haze.size(), other.haze.size()); ++i)
+    air.haze[i] = {blend(air.haze[i].color, other.haze[i].color),
+                   Mathf::Lerp(air.haze[i].distance, other.haze[i].distance, part)};
+}
+
+}  // namespace halvorn
