@@ -14,6 +14,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/HudRootHolder.h"
+#include "halvorn/level/rooms/DoorwayMarkerSpawner.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
@@ -53,7 +54,7 @@ DESCRIBE(CheatCommands,
                SetVolumetricLightingOff, SetAllContentPooled, Quit, StartNewRun, ContinueRun,
                SetFloor, SetFloorChoice, ClearFloorChoice, SetRunCounter, ClearRunLink,
                SetZeroGravityMode, Spawn, SpawnModuleA, SpawnModuleB, EnterLevelAtNearestNode,
-               ShowModuleLabels))
+               ShowModuleLabels, ShowDoorways))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();
@@ -169,6 +170,14 @@ void CheatCommands::SetZeroGravityMode(bool on) {
   PlayerCharacter::Instance()->SetRigState(on ? PlayerState::kFloating : PlayerState::kDefault);
   zeroGravity = on;
   SharedHelpers::LogBool("Floating", on);
+}
+
+void CheatCommands::ShowDoorways() {
+  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
+  if (!room) return Log::Error("He is in no room");
+  auto marker = room->GetComponent<DoorwayMarkerSpawner>();
+  if (!marker) marker = room->gameObject->AddComponent<DoorwayMarkerSpawner>();
+  marker->spawnRequested = true;
 }
 
 void CheatCommands::Spawn(const std::string& prefab) {

@@ -94,6 +94,7 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static void EnterLevelAtNearestNode();
   static void ShowModuleLabels();  ///< the rooms' names on their floors, to be read from above
   static Ref<NavNode> FindNearestNode();
+  static void ShowDoorways();  ///< where the room that he is in can have ways on
 
   /// Shows it for a while: at its place, or in a list if it is the player's or has none.
   void ShowSoundEvent(std::string_view event, Ref<GameObject> on);

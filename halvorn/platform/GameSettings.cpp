@@ -22,12 +22,12 @@ DESCRIBE(GameSettings,
                 propsSettings, feedbackSettings, levelSettings, impactSettings, buildFactorA,
                 buildFactorB, buildFactorC, playerHoldHeight, rollFixedValue, rollRange,
                 curveEnabled, curveInputMin, curveInputMax, curveScale, scaleCurve, menuSceneName,
-                lowAmmoFraction, decalsOff, roomAssetA, roomAssetB, roomAssetC, launchBoost,
-                effectValueA, effectValueB, runModeStepOffset, baseModeStepOffset, hurtValueA,
-                hurtValueB, hitEffectPrefab, agentColor, agentValue, alertRadius, footstepValue,
-                tuningEntries, spawnAsset, defaultWeapon, defaultGadget, firstGift, iconAsset,
-                cloakMaterial, swapMaterial, swapColorA, swapColorB, useRangeMax, useRangeMin,
-                deviceLockedColor, deviceNormalColor))
+                lowAmmoFraction, decalsOff, roomAssetA, roomAssetB, roomAssetC, doorwayMarker,
+                launchBoost, effectValueA, effectValueB, runModeStepOffset, baseModeStepOffset,
+                hurtValueA, hurtValueB, hitEffectPrefab, agentColor, agentValue, alertRadius,
+                footstepValue, tuningEntries, spawnAsset, defaultWeapon, defaultGadget, firstGift,
+                iconAsset, cloakMaterial, swapMaterial, swapColorA, swapColorB, useRangeMax,
+                useRangeMin, deviceLockedColor, deviceNormalColor))
 
 /// 0 to 1, also when `from` is the larger one.
 static float ShareOfWay(float from, float to, float x) {

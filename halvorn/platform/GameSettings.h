@@ -38,7 +38,7 @@ struct DebugSwitches {
 };
 
 struct PropsSettings {
-  float propsValueA = 200;  ///< added to the height of tethers and tracking beams
+  float propsValueA = 340;  ///< of lines on the map above what they join: just below its signs
   float propsValueB = 180;  ///< the same for the sheet that covers the map
 };
 
@@ -94,6 +94,7 @@ class GameSettings : public SingletonAsset<GameSettings> {
   Ref<GameObject> roomAssetA;     ///< the way from one room to the next
   Ref<GameObject> roomAssetB;     ///< the way outside
   Ref<GameObject> roomAssetC;     ///< a piece of wall where there is none
+  Ref<GameObject> doorwayMarker;  ///< shows where ways can be, for whoever builds rooms
   float launchBoost = 0.5f;       ///< of the player's motor
   float effectValueA = 0.25f;
   float effectValueB = 1;

@@ -11,10 +11,10 @@ namespace halvorn {
 
 DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
-                called, tripwires, crowd, escort, timeRate, baseReward, rewardSpread, rewardGrowth,
-                entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
-                layoutParameters, isFinal, fixedContent, fixedWeapons, fixedItemsA, fixedItemsB,
-                excludedModuleTags))
+                actorListC, called, tripwires, crowd, escort, timeRate, baseReward, rewardSpread,
+                rewardGrowth, entryBonusBase, weaponPicksBase, firstItemPicksBase,
+                secondItemPicksBase, layoutParameters, isFinal, fixedContent, fixedWeapons,
+                fixedItemsA, fixedItemsB, excludedModuleTags))
 
 static int EntryBonusAt(int depth) {
   if (depth > 11) return 0;

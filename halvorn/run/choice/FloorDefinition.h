@@ -26,6 +26,8 @@ class FloorDefinition : public Asset {
   int countD = 0;  ///< only grows with the depth
   /// The second group, in place of the roster's: who is new on this floor, several times.
   std::vector<Ref<ModuleIdentity>> actorListB;
+  /// The third one, in place of the roster's: those that guard things, or hold a spot of their own.
+  std::vector<Ref<ModuleIdentity>> actorListC;
   /// Whom horns call, some of them several times; none for the roster's first group.
   std::vector<Ref<ModuleIdentity>> called;
   int tripwires = 0;  ///< across ways from room to room

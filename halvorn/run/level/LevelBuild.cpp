@@ -362,13 +362,18 @@ Routine LevelManager::SpawnActors() {
   const auto roster = ItemRoster::Instance();
   const auto setter = LevelFlagSetter::Instance();
   const bool isSet = setter && setter->overridesActors;
-  const auto& ofFloor = levelChoice->floorDefinition->actorListB;
-  const std::vector<Ref<ModuleIdentity>> groups[] = {
-      isSet ? setter->actorListA : roster->actorListA,
-      isSet             ? setter->actorListB
-      : ofFloor.empty() ? roster->actorListB
-                        : ofFloor,
-      isSet ? setter->actorListC : roster->actorListC};
+  using Actors = std::vector<Ref<ModuleIdentity>>;
+  const FloorDefinition& floor = *levelChoice->floorDefinition;
+  const auto orUsual = [](const Actors& ofFloor, const Actors& usual) {
+    return ofFloor.empty() ? usual : ofFloor;
+  };
+  Actors groups[] = {roster->actorListA, orUsual(floor.actorListB, roster->actorListB),
+                     orUsual(floor.actorListC, roster->actorListC)};
+  if (isSet) {
+    groups[0] = setter->actorListA;
+    groups[1] = setter->actorListB;
+    groups[2] = setter->actorListC;
+  }
   // The deepest floors ask for more than there is room for.
   const auto& asked = levelChoice->spawnCounts;
   const float most = static_cast<float>(actorSpawnPoints.size());
@@ -376,7 +381,11 @@ Routine LevelManager::SpawnActors() {
   for (int group = 0; group < 3; ++group) {
     const int count = groups[group].empty() ? 0 : static_cast<int>(asked[group] * share);
     for (int i = 0; i < count; ++i) {
-      SpawnActor(SharedHelpers::RandomElement(groups[group]));
+      // Not every level has a spot for those that want one of their own.
+      Actors fit = groups[group];
+      std::erase_if(fit, [&](const auto& it) { return CollectSpawnPoints(*it, {}).empty(); });
+      if (fit.empty()) fit = groups[group];
+      SpawnActor(SharedHelpers::RandomElement(fit));
       if (i % kActorsPerFrame == 0) co_await Pause();
     }
     co_await Pause();

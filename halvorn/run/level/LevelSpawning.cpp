@@ -138,7 +138,12 @@ Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
   for (Room& room : Alive(levelRooms))
     if (room.actorCount < kActorsPerRoom && !room.hostsFixedItems) quietRooms.push_back(&room);
   Ref<SpatialGridTag> point;
-  if (!quietRooms.empty())
+  if (entry->HasTag(ActorTag::ByItems)) {  // where there is something to guard
+    std::vector<Ref<Room>> rooms = quietRooms;
+    std::erase_if(rooms, [](const auto& room) { return room->itemsPlaced == 0; });
+    if (!rooms.empty()) point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, rooms));
+  }
+  if (!point && !quietRooms.empty())
     point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, quietRooms));
   if (!point) point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, {}));
   if (!point) {

@@ -11,6 +11,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
@@ -20,6 +21,7 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -101,6 +103,32 @@ TEST(LevelBuild, LaysTripwiresAcrossWays) {
               built.choice->floorDefinition->tripwires)
         << "seed " << seed;
   }
+}
+
+/// Some guard what the level is about, some stand where one looks down on the room, and something
+/// turns on the roofs, seen only from outside.
+TEST(LevelBuild, GivesPlacesToThoseThatNeedTheirOwn) {
+  int guards = 0, watchers = 0, mounted = 0;
+  for (int seed = 1; seed <= 6; ++seed) {
+    LogCapture log;
+    const BuiltLevel built(seed, 2, "levels/kiln");
+    EXPECT_FALSE(log.Contains("There is no place"));
+    for (const auto& body : built.level->allBodies) {
+      const auto identity = body->GetComponent<ModuleIdentity>();
+      if (!identity) continue;
+      guards += identity->HasTag(ActorTag::ByItems);
+      watchers += identity->HasTag(ActorTag::OnSpecial);
+    }
+    for (const auto& spot : built.level->specialActorSpawnPoints)
+      EXPECT_LE(spot->count, 1) << "nobody else stands there";
+    for (const auto& room : built.level->levelRooms) {
+      mounted += static_cast<int>(room->usedMountPoints.size());
+      EXPECT_EQ(room->exteriorObjects.size(), 1 + room->usedMountPoints.size());
+    }
+  }
+  EXPECT_GT(guards, 0);
+  EXPECT_GT(watchers, 0);
+  EXPECT_GE(mounted, 6);
 }
 
 /// The game's content, some of which is gone or damaged.
