@@ -326,6 +326,7 @@ void PlayerCharacter::MoveToPosition(Vector3 position) {
     weapon->SnapSprings(1, 1, 0.3f, 0.3f);
   UpdateCurrentArea();
   if (const auto level = LevelManager::Instance()) {
+    level->sleepOtherRooms = true;  // nobody sees what he has left behind
     level->UpdateRoomActivation();
     level->refreshActivation = true;
   }

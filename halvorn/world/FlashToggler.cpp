@@ -67,8 +67,11 @@ void RendererFlash::Tick() {
 }
 
 void RendererFlash::Flash(float t) {
-  if (!waitForOffPhase) SetActive(flashObject, true);
   SetHeight(1);
+  if (!waitForOffPhase && flashObject && !flashObject->activeSelf()) {
+    flashObject->SetActive(true);
+    if (!warningObject) SetColour(Everybodys().flashColour);  // nothing has prepared it
+  }
   if (t < Settings().flashDecayTime) return SetGlow(Settings().FlashDecay(t));
   if (!warningObject || !warningObject->activeSelf()) return;
   SetActive(warningObject, false);

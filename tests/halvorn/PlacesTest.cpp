@@ -18,8 +18,6 @@ namespace {
 /// whoever adds a class gives it a place.
 const std::map<std::string_view, std::string_view> kUnmet = {
     {"AnimatedHudElement", "PlayerDockStation leads to the only seat by itself"},
-    {"FixedRoomPlacer", "for scenes that try a single room within a run"},
-    {"MeshBakeGroup", "what must stay apart in a room isn't static"},
     {"VideoPlayer", "nothing decodes films; the introduction is played by the game itself"},
 };
 

@@ -13,8 +13,8 @@ DESCRIBE(ScalePulseSequence, FIELDS(peakScale, restScale, difficultyScaled, star
 void ScalePulseSequence::Start() {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   if (std::exchange(difficultyScaled, false) && difficulty) {
-    restScale *= difficulty->rechargeFactor;
-    settleTime *= difficulty->rechargeFactor;
+    restScale *= difficulty->arrivalFactor;
+    settleTime *= difficulty->arrivalFactor;
   }
   StartCoroutine(Run());
 }

@@ -131,6 +131,7 @@ void FlyingAgent::UpdateMode() {
 void FlyingAgent::ForceRetarget() {
   retargetRequested = true;
   path.clear();
+  nextPathSearchAt_ = 0;  // nobody asks it again
   UpdateMode();
 }
 

@@ -7,6 +7,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -25,6 +26,8 @@ void ParticleConstraintSpawner::Start() {
   flyingAgent_ = GetComponent<FlyingAgent>();
   targetTracker_ = GetComponent<TargetTracker>();
   body_ = GetComponent<Rigidbody>();
+  sleeper_ = GetComponent<DormancySwitch>();
+  if (sleeper_) sleeper_->keepBehaviours.push_back(this);  // who hides from it is in another room
 }
 
 void ParticleConstraintSpawner::StopTrail() {
@@ -86,6 +89,7 @@ void ParticleConstraintSpawner::Vanish(Ref<Transform> place) {
 
 void ParticleConstraintSpawner::Appear() {
   if (reappearPoint_) transform->SetPosition(reappearPoint_->Position());
+  if (sleeper_) sleeper_->Wake();
   SetFrozen(false);
 }
 

@@ -10,6 +10,7 @@ class Rigidbody;
 
 namespace halvorn {
 
+class DormancySwitch;
 class FlyingAgent;
 class TargetTracker;
 
@@ -39,6 +40,7 @@ class ParticleConstraintSpawner : public Behaviour {
   Ref<FlyingAgent> flyingAgent_;
   Ref<TargetTracker> targetTracker_;
   Ref<Rigidbody> body_;
+  Ref<DormancySwitch> sleeper_;
   Ref<Transform> reappearPoint_;
   float trailRate_ = 1;
   bool trailStopped_ = false;

@@ -77,6 +77,7 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
   const auto body = player->GetComponent<StunnableBody>();
   if (skipFirstCounter && body && body->HasFirstCounter()) return false;
   if (body && Time::time < body->busyUntil) return false;  // as soon as that is over it hits him
+  if (useNearby && body && body->HasSecondCounter()) return false;
   if (!victims_.Hit(*player, hitCooldown)) return false;
   Vector3 away = player->transform->Position() - transform->Position();
   if (flatPush) away.y = 0;

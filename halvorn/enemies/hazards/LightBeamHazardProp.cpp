@@ -41,7 +41,7 @@ void LightBeamHazardProp::OnDisable() {
   timer_ = 0;
 }
 
-/// It needs a moment before it burns on.
+/// It needs a moment before it hurts again.
 void LightBeamHazardProp::OnHit() {
   pauseUntil_ = Time::time + hitPause;
   turnSpeed_ = 0;
@@ -61,6 +61,10 @@ void LightBeamHazardProp::FixedUpdate() {
   if (!aimer || !searchBeam || !fireBeam) return;
   const auto level = LevelManager::Instance();
   if (level && level->IsLevelOver()) return OnDisable();
+  if (firing_ && Time::time < pauseUntil_) {  // its fire stands still, and burns on after that
+    aimer->turnSpeed = 0;
+    return;
+  }
   timer_ += Time::fixedDeltaTime;
   switch (state_) {
     case State::Idle:
@@ -123,7 +127,7 @@ void LightBeamHazardProp::Search() {
 }
 
 void LightBeamHazardProp::Burn() {
-  SetFire(Time::time > pauseUntil_);
+  SetFire(true);
   turnSpeed_ = Mathf::MoveTowards(turnSpeed_, fireTurnSpeed, turnSpeedRate * Time::fixedDeltaTime);
   Waver(fireWobble);
   if (timer_ < fireTime) return;

@@ -59,12 +59,19 @@ void SpinningBeamRotor::Update() {
     ChangeSpin(RandomSpin());
     SetRunning(true);
   } else if (state_ == State::Running) {
-    if (isNear) return UpdateBeams();
+    if (!IsPlayerHidden()) return UpdateBeams();  // however far he is: it is seen from there
     state_ = State::Asleep;
     SetBeams(false);
     SetRunning(false);
     ChangeSpin({});
   }
+}
+
+/// It falls asleep with its room.
+void SpinningBeamRotor::OnDisable() {
+  SetBeams(false);
+  SetRunning(false);
+  if (state_ == State::Running) state_ = State::Asleep;
 }
 
 void SpinningBeamRotor::UpdateSpin() {

@@ -36,6 +36,7 @@ class SpinningBeamRotor : public StunPart, public IStunPartListener {
  protected:
   void Awake() override;
   void Update() override;
+  void OnDisable() override;
 
  private:
   enum class State { Asleep, Running, Quiet, Stunned };

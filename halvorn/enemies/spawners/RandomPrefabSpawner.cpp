@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/level/rooms/Room.h"
@@ -63,15 +64,17 @@ Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
 
 void RandomPrefabSpawner::SpawnMany(int count) {
   if (!CanSpawn()) return;
-  for (int i = 0; i < count; ++i) {
-    const auto entry = SharedHelpers::RandomElement(Actors());
-    if (!entry) return;
-    auto point = PickPoint(*entry, true);
-    if (!point) point = PickPoint(*entry, false);  // nothing comes into quiet rooms
-    if (!point) return;
-    Announce(entry, point);
-    SpawnMarker(point->transform->Position(), Quaternion::Identity);
-  }
+  for (int i = 0; i < count; ++i)
+    if (const auto entry = SharedHelpers::RandomElement(Actors())) Bring(entry, true);
+}
+
+void RandomPrefabSpawner::Bring(Ref<ModuleIdentity> entry, bool nearPlayer) const {
+  constexpr float kArrivalTime = 1.1f;  // seconds
+  auto point = PickPoint(*entry, nearPlayer);
+  if (!point) point = PickPoint(*entry, false);  // nothing comes into quiet rooms
+  if (!point) return;
+  Announce(entry, point);
+  SpawnMarker(point->transform->Position(), Quaternion::Identity, kArrivalTime);
 }
 
 void RandomPrefabSpawner::Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag> point) const {
@@ -80,8 +83,14 @@ void RandomPrefabSpawner::Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag
   arrival->GetComponent<PrefabSpawner>()->Setup(entry, point);
 }
 
-Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion rotation) const {
-  return Instantiate(markerPrefab, position, rotation);
+/// It counts down by what shrinks on it.
+Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion rotation,
+                                                 float seconds) const {
+  const auto marker = Instantiate(markerPrefab, position, rotation);
+  if (!marker) return {};
+  for (const auto& countdown : marker->GetComponentsInChildren<ScaleDownAndDestroy>())
+    countdown->duration = seconds;
+  return marker;
 }
 
 void RandomPrefabSpawner::FixedUpdate() {
@@ -94,18 +103,18 @@ void RandomPrefabSpawner::FixedUpdate() {
     if (spawnPoint) preview_ = Instantiate(chosen_->previewPrefab, spawnPoint);
   }
   if (spawnPoint && !marker_ && timer_ > markerAt * interval) {
-    marker_ = SpawnMarker(spawnPoint->Position(), spawnPoint->Rotation());
+    constexpr float kEarly = 0.9f;  // it is gone a little before
+    marker_ = SpawnMarker(spawnPoint->Position(), spawnPoint->Rotation(),
+                          (1 - markerAt) * interval * kEarly);
     if (marker_) return;
   }
   if (timer_ <= interval * CheatCommands::spawnThresholdFactor) return;
   timer_ -= interval;
-  const auto& machines = LiveActorRegistry::LiveActors();
-  if (std::any_of(machines.begin(), machines.end(), [](const auto& it) { return bool(it); }))
-    return SpawnMany(1);
-  if (CanSpawn())
-    if (const auto point = PickPoint(*chosen_, false)) Announce(chosen_, point);
-  chosen_ = {};
+  const auto next = std::exchange(chosen_, {});
   Destroy(std::exchange(preview_, nullptr));
+  const auto& machines = LiveActorRegistry::LiveActors();
+  if (CanSpawn())  // to where the player is, while he has somebody to fight
+    Bring(next, std::any_of(machines.begin(), machines.end(), [](auto& it) { return bool(it); }));
 }
 
 }  // namespace halvorn

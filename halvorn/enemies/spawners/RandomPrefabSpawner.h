@@ -17,7 +17,7 @@ class RandomPrefabSpawner : public Behaviour {
   float interval = 5;                        ///< seconds from one to the next
   std::vector<Ref<ModuleIdentity>> ownList;  ///< whom it brings; none for those of the floor
   Ref<Transform> spawnPoint;                 ///< where the next one is announced
-  Ref<GameObject> markerPrefab;              ///< by this
+  Ref<GameObject> markerPrefab;              ///< by this; a ScaleDownAndDestroy in it counts down
   float markerAt = 0.5f;                     ///< of the interval
   int defaultCount = 3;                      ///< that come at an alarm
   bool active = true;
@@ -35,7 +35,8 @@ class RandomPrefabSpawner : public Behaviour {
   const std::vector<Ref<ModuleIdentity>>& Actors() const;
   Ref<SpatialGridTag> PickPoint(const ModuleIdentity& entry, bool nearPlayer) const;
   void Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag> point) const;
-  Ref<GameObject> SpawnMarker(Vector3 position, Quaternion rotation) const;
+  void Bring(Ref<ModuleIdentity> entry, bool nearPlayer) const;
+  Ref<GameObject> SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const;
 
   float timer_ = 0;
   Ref<ModuleIdentity> chosen_;

@@ -45,7 +45,8 @@ constexpr Subject kSubjects[] = {
     {"Met_Illusion", WorldItemKind::Illusion},   {"Met_Substitute", WorldItemKind::Substitute},
     {"Met_Plain", WorldItemKind::Plain},         {"Met_Sealer", WorldItemKind::Sealer},
     {"Met_Marker", WorldItemKind::Marker},       {"Met_Shuffler", WorldItemKind::Shuffler},
-    {"Met_Machine", WorldItemKind::Machine},     {"Met_Level", WorldItemKind::None},
+    {"Met_Blind", WorldItemKind::Blind},         {"Met_Machine", WorldItemKind::Machine},
+    {"Met_Level", WorldItemKind::None},
 };
 
 }  // namespace

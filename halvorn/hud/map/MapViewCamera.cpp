@@ -26,7 +26,6 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/MapIconView.h"
@@ -41,18 +40,6 @@ DESCRIBE(MapViewCamera,
 
 constexpr float kDepth = 60;   // metres below the player that are drawn
 constexpr float kSigns = 200;  // metres above him from which on all is a sign
-
-void MapViewCamera::Start() {
-  LevelManager::LevelReady.AddListener(Bind<&MapViewCamera::CoverLevel>(this));
-}
-
-void MapViewCamera::CoverLevel() {
-  if (!SpriteEffect::Instance()) Instantiate(LevelPrefabSettings::Instance()->spriteEffectPrefab);
-  const auto cover = SpriteEffect::Instance();
-  if (!cover) return;
-  cover->BakeTexture();
-  cover->SetVisible(true);
-}
 
 void MapViewCamera::LateUpdate() {
   const auto hud = HudManager::Instance();
@@ -205,9 +192,11 @@ static MapInfo Describe(const MapIconView& view) {
   }
   MapInfo info{thing->GetLocalizedName(), thing->GetLocalizedDescription(), thing->icon};
   const auto device = view.GetComponent<InteractableDevice>();
-  if (device && device->IsLocked())
+  if (!device) return info;
+  if (!device->IsSpent() && !device->IsLocked()) return {};  // most ways are open
+  if (device->IsLocked())
     info.text = Translate("Locked by the alarm");
-  else if (device && device->IsSpent())
+  else
     info.text = LevelManager::Instance()->itemRegistry[int(WorldItemKind::Sealer)].empty()
                     ? Translate("Sealed. It takes a key")
                     : Translate("Sealed. A key opens it, or the end of all Locks");

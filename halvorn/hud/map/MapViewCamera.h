@@ -42,12 +42,10 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   void ClearPicked() { picked_ = {}; }
 
  protected:
-  void Start() override;
   void LateUpdate() override;
   void OnDisable() override { StopMoveSound(); }
 
  private:
-  void CoverLevel();
   void OpenView();
   void Move();
   void Drag();

@@ -47,6 +47,13 @@ Ref<GameObject> LevelStatusHud::AddEntry() {
   return entry;
 }
 
+void LevelStatusHud::Feature(Ref<HudIconWidget> icon) {
+  featuredIcon = icon;
+  Transform* entry = icon ? icon->transform : nullptr;
+  while (entry && entry->Parent() != entryParent) entry = entry->Parent().Get();
+  if (entry) entry->SetSiblingIndex(0);
+}
+
 void LevelStatusHud::ClearEntries() {
   overflowText->text.clear();
   for (const Transform* entry : entryParent->Children()) Destroy(Ref<Object>(entry->gameObject));

@@ -1,6 +1,7 @@
 #include "halvorn/menus/station/EventDrivenActivator.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/prompts/AimProbe.h"
@@ -51,6 +52,7 @@ void EventDrivenActivator::Update() {
   }
   if (!isAllowed && probe_->enabled()) probe_->ClearHighlight();
   probe_->SetEnabled(isAllowed);
+  if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = !isAllowed;
   if (sequenceStartTime_ == 0 || !RunResultsPresenter::Instance()->IsShown()) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
   if (Time::time <= sequenceStartTime_) return;

@@ -8,7 +8,7 @@
 namespace halvorn {
 
 RECORD(DifficultyLevel, name, damageFactor, rechargeFactor, damagePerHit, pickupAmount, speedFactor,
-       bonusChance)
+       bonusChance, arrivalFactor)
 DESCRIBE(ContentRollSettings,
          FIELDS(initialDiscoveries, difficulties, timeSpread, rewardStep, maxWeaponPicks,
                 maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, laterFloor,

@@ -19,6 +19,7 @@ struct DifficultyLevel {
   float pickupAmount = 3;    ///< hit points that a pickup gives
   float speedFactor = 1;     ///< of items that bring back others or change their places
   float bonusChance = 0;     ///< 0 to 1; that a collected item leaves something
+  float arrivalFactor = 1;   ///< of the time for which machines announce that they come
 };
 
 /// What runs are made of; `assets/settings/ContentRollSettings.asset`.

@@ -1,6 +1,7 @@
 #include "halvorn/run/choice/RewardItemView.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -14,7 +15,8 @@
 
 namespace halvorn {
 
-DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines))
+DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines, previewShow, previewHide),
+         CALLS(PlayShow, PlayHide, ShowNow, HideNow))
 
 constexpr float kLargest = 2;
 constexpr float kHaloSize = 1.7f * 1.2f;
@@ -55,22 +57,39 @@ void RewardItemView::Place(int floor, float largeScale, float smallScale) {
   halo->transform->SetLocalRotation(Quaternion::Identity);
 }
 
+void RewardItemView::Update() {
+  if (std::exchange(previewShow, false)) PlayShow();
+  if (std::exchange(previewHide, false)) PlayHide();
+}
+
 void RewardItemView::Play(bool show) {
   StopAllCoroutines();
   StartCoroutine(Animate(show));
 }
 
+void RewardItemView::Finish(bool show) {
+  StopAllCoroutines();
+  ResetTimers();
+  halo->color.a = show ? 1 : 0;
+  SetHaloSize(show ? 1 : 0);
+}
+
+void RewardItemView::SetHaloSize(float part) {
+  const float size = RunMapManager::Instance()->haloScale.curve.Evaluate(part) * kHaloSize * kUnit;
+  halo->transform->SetLocalScale({size, size, 1});
+}
+
 Routine RewardItemView::Animate(bool show) {
   const auto map = RunMapManager::Instance();
   const TimedCurve fade = show ? map->haloShow : map->haloHide, scale = map->haloScale;
-  for (float time = 0; time < std::max(fade.duration, scale.duration);) {
+  for (ResetTimers(); time_ < std::max(fade.duration, scale.duration);) {
     co_await NextFrame();
-    time += Time::deltaTime;
-    if (fade.duration > 0) halo->color.a = fade.curve.Evaluate(std::min(time / fade.duration, 1.f));
+    time_ += Time::deltaTime;
+    if (fade.duration > 0)
+      halo->color.a = fade.curve.Evaluate(std::min(time_ / fade.duration, 1.f));
     if (scale.duration <= 0) continue;
-    const float part = std::min(time / scale.duration, 1.f);
-    const float size = scale.curve.Evaluate(show ? part : 1 - part) * kHaloSize * kUnit;
-    halo->transform->SetLocalScale({size, size, 1});
+    const float part = std::min(time_ / scale.duration, 1.f);
+    SetHaloSize(show ? part : 1 - part);
   }
 }
 

@@ -35,13 +35,24 @@ class RewardItemView : public Behaviour {
   void Place(int floor, float largeScale, float smallScale);
   void PlayShow() { Play(true); }
   void PlayHide() { Play(false); }
+  void ShowNow() { Finish(true); }  ///< without its movement
+  void HideNow() { Finish(false); }
+  void ResetTimers() { time_ = 0; }  ///< of the movement that is being played
+
+  // For whoever tries the board's curves: the next frame plays it.
+  bool previewShow = false, previewHide = false;
 
  protected:
+  void Update() override;
   void OnDestroy() override;
 
  private:
   void Play(bool show);
+  void Finish(bool show);
+  void SetHaloSize(float part);
   Routine Animate(bool show);
+
+  float time_ = 0;  ///< seconds
 
   TYPE(RewardItemView, Behaviour)
 };

@@ -156,6 +156,8 @@ void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& flo
       view->ApplyChoice();
     }
     view->Place(number, kLargeNode, kSmallNode);
+    if (isReached && number == run.floor && run.columns[column].selectedIndex == row)
+      view->ShowNow();  // the board is built anew, and he has chosen before
     views.push_back(view);
     aside -= spacing.betweenRows;
   }
@@ -186,7 +188,8 @@ RunMapColumn RunMapManager::DrawColumn(const RunRecord& run, int column,
 
   RunMapColumn drawn;
   std::vector<Ref<RewardDefinition>> bag = pool;
-  int seed = run.seed + run.SegmentStartFloor() + column;
+  // Each choice has one of its own, or the next floor would offer what this one did.
+  int seed = run.seed + kChoices * (run.SegmentStartFloor() + column);
   const int rows = &floor == settings->singleChoiceFloor.Get() ? 1 : kChoices;
   for (int row = 0; row < rows; ++row) {
     seed = floor.fixedContent ? SharedHelpers::RandomElement(settings->seedList) : seed + 1;

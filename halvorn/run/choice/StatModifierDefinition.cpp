@@ -12,11 +12,11 @@ namespace halvorn {
 
 DESCRIBE(StatModifierDefinition,
          FIELDS(statFlag, modelPrefab, damageBonus, pushBonus, fireRateBonus, accuracyBonus,
-                revealBonus, noiseReduction, hitPointBonus, shieldsFromBlasts, rigState,
-                levelStartHealing, levelStartKey, devicePrefab, throwSpeed, startingCharges,
-                rechargeTime, useCooldown, blockedWhileActive, waitsForTrigger, hudLabel,
-                runsHudEffect, hudEffectTime, encounterKey, armsProjectile, deviceIgnoresPlayer,
-                deviceWeapon))
+                revealBonus, noiseReduction, hitPointBonus, shieldsFromBlasts, shieldsFromPulses,
+                rigState, levelStartHealing, levelStartKey, devicePrefab, throwSpeed,
+                startingCharges, rechargeTime, useCooldown, blockedWhileActive, waitsForTrigger,
+                hudLabel, runsHudEffect, hudEffectTime, encounterKey, armsProjectile,
+                deviceIgnoresPlayer, deviceWeapon))
 
 float StatModifierDefinition::StartingAmmo() const {
   const float factor = rechargeTime > 0 ? 1 : *CheatCommands::modifierAmountFactor;
@@ -33,6 +33,7 @@ void StatModifierDefinition::Change(int sign) const {
   body.fireRateBonus += amount * fireRateBonus;
   body.accuracyBonus += amount * accuracyBonus;
   if (shieldsFromBlasts) body.firstCounter += sign;
+  if (shieldsFromPulses) body.secondCounter += sign;
   player->mapRevealFactor += amount * revealBonus;
   player->noiseReduction += amount * noiseReduction;
   player->damageHandler->maxHealth += amount * static_cast<float>(hitPointBonus);

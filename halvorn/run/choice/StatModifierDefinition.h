@@ -23,7 +23,8 @@ class StatModifierDefinition : public ContentDefinition {
   float noiseReduction = 0;  ///< 0 to 1
   int hitPointBonus = 0;
   bool shieldsFromBlasts = false;
-  std::string rigState;  ///< a state of his rig that it switches on; may be empty
+  bool shieldsFromPulses = false;  ///< of areas that reach for all that is near
+  std::string rigState;            ///< a state of his rig that it switches on; may be empty
 
   // What it gives him at the start of each level.
   float levelStartHealing = 0;

@@ -8,6 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/level/modules/ModulePlacer.h"
@@ -236,10 +237,10 @@ void LevelManager::FinishRun() {
   if (!player) return;
   player->SetControlSuspended(true);
   const Delegate<void()> tearDown = Bind<&PlayerCharacter::TearDownRunEnd>(player);
-  if (const auto picture = PostProcessFeedbackDriver::Instance())
-    picture->BeginTransition(tearDown, true);
-  else
-    tearDown();
+  const auto picture = PostProcessFeedbackDriver::Instance();
+  if (!picture) return tearDown();
+  if (const auto hud = HudManager::Instance()) hud->HideCaptionGroup(picture->TransitionDuration());
+  picture->BeginTransition(tearDown, true);
 }
 
 }  // namespace halvorn

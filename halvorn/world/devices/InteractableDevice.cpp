@@ -8,7 +8,6 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/spots/NavNode.h"
-#include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -23,6 +22,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
 
@@ -115,6 +115,7 @@ void InteractableDevice::FinishOpening() {
   Block(false);
   if (probe_) probe_->HidePrompt();
   if (IsPlayerInside()) PlayerCharacter::Instance()->linkedDevice = this;
+  if (deviceType == Type::WayOut) FirstEncounterTracker::MarkSeen("WayOut");
   if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
 }
 
@@ -162,8 +163,7 @@ void InteractableDevice::Show(const DeviceLook& look) {
   paint(signs, look.sign);
   for (const DeviceLook* each : {&normalLook, &lockedLook, &spentLook})
     if (each->marker) each->marker->SetActive(each == &look);
-  const auto icon = mapIcon ? mapIcon->GetComponent<PropertyBlockTint>() : nullptr;
-  if (icon && look.mapIcon) icon->SetColorFor(look.mapIcon->mainTexture(), look.mapIcon->color());
+  if (mapIcon && look.mapIcon) mapIcon->SetIcon(look.mapIcon->mainTexture(), look.mapIcon->color());
   nearness_ = -1;
 }
 

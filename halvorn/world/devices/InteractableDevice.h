@@ -15,6 +15,7 @@ class Renderer;
 namespace halvorn {
 
 class AimProbe;
+class MapIconView;
 class NavNode;
 class Room;
 
@@ -52,8 +53,8 @@ class InteractableDevice : public Behaviour {
   // What it looks like.
   DeviceLook normalLook, lockedLook, spentLook;
   std::vector<Ref<Renderer>> frames, signs;
-  Ref<Renderer> highlightRenderer;  ///< shines the more the nearer the player is
-  Ref<GameObject> mapIcon;
+  Ref<Renderer> highlightRenderer;       ///< shines the more the nearer the player is
+  Ref<MapIconView> mapIcon;              ///< none shows nothing there
   Ref<GameObject> linkedObject;          ///< hidden while all its rooms sleep
   bool restoreLinkedOnActivate = false;  ///< it is back as soon as one of them wakes
 

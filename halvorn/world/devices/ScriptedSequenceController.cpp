@@ -143,10 +143,8 @@ void ScriptedSequenceController::Enter(int sign) {
 
 void ScriptedSequenceController::CompleteStage() {
   SetTrigger(stageTrigger);
-  // Its animation has three stages, however many there are.
-  if (sequences_.size() == 1) StartCoroutine(FollowAnimation({"First"}));
-  if (sequences_.size() == 2) StartCoroutine(FollowAnimation({"First", "Second"}));
   ++stage_;
+  if (IsSolved()) finish_ = StartCoroutine(FinishAnimation());
   FadeRow(true);
   Disengage();
   inRange_ = !IsSolved();
@@ -183,6 +181,8 @@ void ScriptedSequenceController::Reset() {
   SetGuarded(true);
   ShowGuarded(true);
   Disengage();
+  StopCoroutine(finish_);
+  if (animator_) animator_->ResetTrigger(stageTrigger);
   SetTrigger(resetTrigger);
 }
 
@@ -203,12 +203,13 @@ Routine ScriptedSequenceController::Slide(float from, float to) {
   }
 }
 
-/// Goes on to the next movement when each of these has been reached.
-Routine ScriptedSequenceController::FollowAnimation(std::vector<std::string> states) {
-  for (const std::string& state : states) {
-    co_await NextFrame();
-    co_await NextFrame();
-    while (animator_ && !animator_->GetCurrentState().IsName(state)) co_await NextFrame();
+/// Its animation has three stages, however many there are: those that are left follow by
+/// themselves.
+Routine ScriptedSequenceController::FinishAnimation() {
+  constexpr const char* kStates[] = {"First", "Second"};
+  for (std::size_t reached = sequences_.size() - 1; reached < std::size(kStates); ++reached) {
+    while (animator_ && !animator_->GetCurrentState().IsName(kStates[reached]))
+      co_await NextFrame();
     SetTrigger(stageTrigger);
   }
 }

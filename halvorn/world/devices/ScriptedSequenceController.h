@@ -65,13 +65,14 @@ class ScriptedSequenceController : public PromptTextAccessor {
   void SetTrigger(const std::string& name);
   void ShowGuarded(bool guarded);
   Routine Slide(float from, float to);
-  Routine FollowAnimation(std::vector<std::string> states);
+  Routine FinishAnimation();
 
   std::vector<std::vector<int>> sequences_;  ///< 0 to 3
   Row row_, fadingRow_;
   Ref<AimProbe> probe_;
   Ref<Animator> animator_;
   Ref<DamageableBody> body_;
+  RoutineHandle finish_;
   float nextInputTime_ = 0, fadeEndTime_ = 0;  ///< game time; 0 for none
   int stage_ = 0, symbolIndex_ = 0;
   bool engaged_ = false, inRange_ = false;

@@ -42,16 +42,21 @@ Ref<LineRenderer> ItemLine::Spawn(Ref<Transform> parent, Color colour) {
   return line;
 }
 
-static Vector3 AimPoint(const WorldItem& item) {
-  return (item.containerSwitch ? *item.containerSwitch->GetAimTransform() : *item.transform)
-      .Position();
+/// Over what is seen of it.
+static Vector3 PlaceOf(const WorldItem& item) {
+  Vector3 place = item.transform->Position();
+  if (!item.containerSwitch) return place;
+  const Vector3 seen = item.containerSwitch->GetAimTransform()->Position();
+  return {seen.x, place.y, seen.z};
 }
 
 void ItemLine::Place(LineRenderer& line, const WorldItem& from, const WorldItem& to) {
-  Vector3 start = AimPoint(from), end = AimPoint(to);
-  start.y = end.y = (from.transform->Position().y + to.transform->Position().y) / 2 +
-                    GameSettings::Props().propsValueA;
-  line.SetPositions({start, end});
+  Place(line, PlaceOf(from), PlaceOf(to));
+}
+
+void ItemLine::Place(LineRenderer& line, Vector3 from, Vector3 to) {
+  from.y = to.y = (from.y + to.y) / 2 + GameSettings::Props().propsValueA;
+  line.SetPositions({from, to});
 }
 
 // ---- Tethers -----------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -20,6 +21,7 @@ class WorldItem;
 struct ItemLine {
   static Ref<LineRenderer> Spawn(Ref<Transform> parent, Color colour);
   static void Place(LineRenderer& line, const WorldItem& from, const WorldItem& to);
+  static void Place(LineRenderer& line, Vector3 from, Vector3 to);
 };
 
 /// On items of the kind Tethers: ties its item to two others. Whoever hits one of those raises the

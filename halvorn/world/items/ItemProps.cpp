@@ -13,6 +13,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
+#include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -66,12 +67,24 @@ void MarkerProp::PlaceMarker(Vector3 position) const {
 
 void HoppingProp::Start() {
   spinner_ = GetComponentInChildren<SimpleRotator>();
-  std::erase_if(hopPoints, [](const auto& place) {
-    constexpr float kSize = 0.5f;  // metres
-    return place && SceneObjectUtility::IsTaken(place->Position(), kSize);
-  });
-  if (hopObject && !hopPoints.empty() && hopPoints[0])
-    hopObject->transform->SetPosition(hopPoints[0]->Position());
+  std::erase_if(hopPoints, [](const auto& place) { return !place; });
+  if (!hopObject || hopPoints.empty()) return;
+  if (!IsFree(0)) ChoosePlace();
+  hopObject->transform->SetPosition(hopPoints[pointIndex_]->Position());
+}
+
+/// Asked each time, as its level may have set it down somewhere else.
+bool HoppingProp::IsFree(int place) const {
+  constexpr float kSize = 0.5f;  // metres
+  return !SceneObjectUtility::IsTaken(hopPoints[place]->Position(), kSize);
+}
+
+/// Another one, if there is any.
+void HoppingProp::ChoosePlace() {
+  std::vector<int> others;
+  for (int place = 0; place < static_cast<int>(hopPoints.size()); ++place)
+    if (place != pointIndex_ && IsFree(place)) others.push_back(place);
+  if (!others.empty()) pointIndex_ = SharedHelpers::RandomElement(others);
 }
 
 void HoppingProp::SetStunned(bool stunned) {
@@ -99,10 +112,10 @@ void HoppingProp::Update() {
 
 /// With a single place it only comes back there.
 void HoppingProp::Hop() {
-  const int count = static_cast<int>(hopPoints.size());
-  if (count > 1) pointIndex_ = (pointIndex_ + Random::Range(1, count)) % count;
-  if (count > 0 && hopPoints[pointIndex_])
+  if (!hopPoints.empty()) {
+    ChoosePlace();
     hopObject->transform->SetPosition(hopPoints[pointIndex_]->Position());
+  }
   if (randomSpin && spinner_) {
     const Vector2 axis = Random::insideUnitCircle() * 3;
     spinner_->axis = {axis.x, axis.y, 0};

@@ -55,6 +55,8 @@ class HoppingProp : public StunPart, public IStunPartListener {
 
  private:
   void Hop();
+  void ChoosePlace();
+  bool IsFree(int place) const;
 
   Ref<SimpleRotator> spinner_;
   float hopTimer_ = 0;

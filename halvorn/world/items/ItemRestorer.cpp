@@ -5,9 +5,11 @@
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -16,12 +18,13 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/ItemLinks.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
 DESCRIBE(ItemRestorer, FIELDS(markerPrefab, restoreTime, lineColour))
-DESCRIBE(WorldPercentText, FIELDS(text))
+DESCRIBE(WorldPercentText, FIELDS(text, icon, iconColour, rendererColour, showPercent))
 
 void ItemRestorer::Start() { item_ = GetComponent<WorldItem>(); }
 
@@ -58,7 +61,8 @@ void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
     const auto marker = Instantiate(markerPrefab, current_->containerAimPoint,
                                     Quaternion::Euler(current_->eulerAngles));
     const auto text = marker ? marker->GetComponent<WorldPercentText>() : nullptr;
-    if (text) text->SetLink(current_);
+    const auto item = current_->respawnPrefab->GetComponent<WorldItem>();
+    if (text) text->Show(current_, item ? item->icon : nullptr);
     current_->markerObject = text;
   }
   UpdateLine();
@@ -73,7 +77,6 @@ void ItemRestorer::Restore() {
 }
 
 void ItemRestorer::UpdateLine() {
-  constexpr float kHeight = 50;  // metres; above the roofs, for the map
   if (!line_) line_ = ItemLine::Spawn(transform, lineColour);
   if (!line_) return;
   line_->gameObject->SetActive(bool(current_));
@@ -81,19 +84,31 @@ void ItemRestorer::UpdateLine() {
   const Vector3 start = item_ && item_->containerSwitch
                             ? item_->containerSwitch->GetAimTransform()->Position()
                             : transform->Position();
-  line_->SetPositions(
-      {start + Vector3::Up * kHeight, current_->containerAimPoint + Vector3::Up * kHeight});
+  ItemLine::Place(*line_, start, current_->containerAimPoint);
 }
 
 void ItemRestorer::OnDestroy() {
   if (current_ && LevelManager::CanAct()) current_->Dismiss();
 }
 
+void WorldPercentText::Show(std::weak_ptr<CollectedItemLink> link, Ref<Sprite> what) {
+  link_ = std::move(link);
+  icon = what;
+  sign_ = GetComponent<MapIconView>();
+  if (!sign_ || !sign_->GetTint()) return;
+  if (icon) sign_->SetIcon(icon->texture, iconColour);
+  sign_->GetTint()->ShowExtras();
+  sign_->GetTint()->SetExtrasColor(rendererColour);
+}
+
 void WorldPercentText::Update() {
   const auto link = link_.lock();
-  if (!link) return;
+  if (!link || !showPercent) return;
   const int percent = Mathf::CeilToInt(Mathf::Clamp01(link->progress) * 100);
-  if (std::exchange(shownPercent_, percent) != percent && text) text->text = Text(percent, " %");
+  if (std::exchange(shownPercent_, percent) == percent) return;
+  const std::string shown = Text(percent, " %");
+  if (text) text->text = shown;
+  if (sign_) sign_->ShowText(shown);
 }
 
 }  // namespace halvorn

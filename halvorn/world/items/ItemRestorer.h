@@ -9,10 +9,12 @@
 namespace engine {
 class Label;
 class LineRenderer;
+class Sprite;
 }  // namespace engine
 
 namespace halvorn {
 
+class MapIconView;
 class WorldItem;
 struct CollectedItemLink;
 
@@ -43,18 +45,23 @@ class ItemRestorer : public Behaviour {
   TYPE(ItemRestorer, Behaviour)
 };
 
-/// Says how far the item has come that appears in its place.
+/// Says how far the item has come that appears in its place, there and on the map.
 class WorldPercentText : public Behaviour {
  public:
-  Ref<Label> text;
+  Ref<Label> text;                      ///< where it stands; may be none
+  Ref<Sprite> icon;                     ///< what comes back
+  Color iconColour = Color::White;      ///< of its sign on the map
+  Color rendererColour = Color::White;  ///< and of what surrounds that
+  bool showPercent = true;
 
-  void SetLink(std::weak_ptr<CollectedItemLink> link) { link_ = std::move(link); }
+  void Show(std::weak_ptr<CollectedItemLink> link, Ref<Sprite> what);
 
  protected:
   void Update() override;
 
  private:
   std::weak_ptr<CollectedItemLink> link_;
+  Ref<MapIconView> sign_;
   int shownPercent_ = -1;
 
   TYPE(WorldPercentText, Behaviour)

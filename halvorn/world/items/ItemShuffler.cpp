@@ -5,6 +5,7 @@
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"
@@ -73,9 +74,11 @@ bool ItemShuffler::FollowsFirst() {
 }
 
 void ItemShuffler::ShowCountdown() {
-  if (!item_ || !item_->hudIcon || Time::unscaledTime < nextHudUpdate_) return;
+  if (!item_ || Time::unscaledTime < nextHudUpdate_) return;
   nextHudUpdate_ = Time::unscaledTime + 1;
-  item_->hudIcon->Show(TimeLeft(), timer_ / period);
+  if (item_->hudIcon) item_->hudIcon->Show(TimeLeft(), timer_ / period);
+  if (const auto sign = GetComponent<MapIconView>())
+    sign->ShowText(Text(static_cast<int>(TimeLeft()), " s"));
 }
 
 // ---- Changing places ---------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
@@ -11,13 +12,13 @@
 namespace halvorn {
 
 DESCRIBE(MapIconView,
-         FIELDS(iconTexture, iconScale, iconHeight, flatRotation, faceRotation, scaleWithObject,
-                showIconRenderer, showAllRenderers, useColour, colour))
+         FIELDS(iconTexture, iconPrefab, iconScale, iconHeight, flatRotation, faceRotation,
+                scaleWithObject, showIconRenderer, showAllRenderers, useColour, colour))
 
 constexpr float kAboveRoofs = 20;  // metres
 
 Ref<GameObject> MapIconView::GetIconPrefab() const {
-  return LevelPrefabSettings::Instance()->mapIconPrefab;
+  return iconPrefab ? iconPrefab : LevelPrefabSettings::Instance()->mapIconPrefab;
 }
 
 void MapIconView::OnEnable() {
@@ -57,6 +58,11 @@ void MapIconView::SetIcon(Ref<Texture> texture, Color newColour) {
   useColour = true;
   colour = newColour;
   if (tint_) tint_->SetColorFor(texture, colour);
+}
+
+void MapIconView::ShowText(const std::string& text) {
+  if (const auto label = icon_ ? icon_->GetComponentInChildren<Label>() : nullptr)
+    label->text = text;
 }
 
 void MapIconView::ScaleModel() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/base/Color.h"
@@ -18,11 +19,12 @@ class PropertyBlockTint;
 /// Shows its object on the map: an icon that floats high above it, where the map's camera sees it.
 class MapIconView : public Behaviour {
  public:
-  Ref<Texture> iconTexture;   ///< that of the prefab if none
-  float iconScale = 5;        ///< metres
-  float iconHeight = 330;     ///< metres above it, and 20 more: higher than players see
-  bool flatRotation = false;  ///< north stays up
-  bool faceRotation = false;  ///< turns as its object lies
+  Ref<Texture> iconTexture;    ///< that of the prefab if none
+  Ref<GameObject> iconPrefab;  ///< that of the settings if none; one with a Label can say something
+  float iconScale = 5;         ///< metres
+  float iconHeight = 330;      ///< metres above it, and 20 more: higher than players see
+  bool flatRotation = false;   ///< north stays up
+  bool faceRotation = false;   ///< turns as its object lies
   bool scaleWithObject = false;
   bool showIconRenderer = false, showAllRenderers = false;
   bool useColour = false;
@@ -32,6 +34,7 @@ class MapIconView : public Behaviour {
   static const std::vector<Ref<MapIconView>>& All() { return *all_; }
 
   void SetIcon(Ref<Texture> texture, Color colour);
+  void ShowText(const std::string& text);
   /// Its object has moved or grown.
   void ScaleModel();
   /// For things that are used up.

@@ -1,6 +1,7 @@
 #include "halvorn/world/items/UsablePickup.h"
 
 #include "engine/animation/Animator.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -18,7 +19,7 @@
 
 namespace halvorn {
 
-DESCRIBE(UsablePickup, FIELDS(removedObjects))
+DESCRIBE(UsablePickup, FIELDS(removedObjects, usedColliders))
 
 std::string UsablePickup::GetPromptText() const { return Localizer::Translate("Heal", "Hud"); }
 
@@ -34,7 +35,9 @@ void UsablePickup::Use() {
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(1);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   if (const auto animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Use");
+  if (const auto probe = GetComponentInChildren<AimProbe>()) probe->SetEnabled(false);
   for (const auto& removed : removedObjects) Destroy(removed);
+  for (Collider& collider : Alive(usedColliders)) collider.SetEnabled(true);
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = true;
   if (const auto probe = GetComponentInChildren<AimProbe>()) probe->SetEnabled(false);
 }

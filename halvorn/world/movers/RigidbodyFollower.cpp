@@ -94,6 +94,7 @@ void RigidbodyFollower::FixedUpdate() {
 void RigidbodyFollower::Trail() {
   const Vector3 way = anchor_->Position() - rigidbody_->Position();
   if (way.Magnitude() > leashDistance) {
+    StartColliderGrace();
     if (speed_ < maxSpeed) speed_ += Time::fixedDeltaTime * acceleration;
     rigidbody_->SetVelocity(rigidbody_->Velocity() +
                             way.Normalized() * (speed_ * Time::fixedDeltaTime));

@@ -6,7 +6,8 @@
 
 namespace halvorn {
 
-DESCRIBE(TagTriggerRelay, FIELDS(pulseOnEnter, holdWhileInside, sparksOnEnter, endSparksOnEnter))
+DESCRIBE(TagTriggerRelay,
+         FIELDS(pulseOnEnter, holdWhileInside, sparksOnEnter, sparksTime, endSparksOnEnter))
 
 static bool IsPlayer(const Collider& other) { return other.gameObject->tag == "Player"; }
 
@@ -20,6 +21,7 @@ void TagTriggerRelay::OnTriggerEnter(Collider& other) {
     *active_ = this;
   } else if (sparksOnEnter && !picture->speedFeedbackActive) {
     picture->StartSpeedFeedback();
+    if (sparksTime > 0) StartCoroutine(EndSparks());
   }
   if (endSparksOnEnter && picture->speedFeedbackActive) picture->StopSpeedFeedback();
 }
@@ -35,6 +37,17 @@ void TagTriggerRelay::EndEffect() {
   if (picture && (pulseOnEnter || holdWhileInside)) picture->PlayColourFade();
 }
 
-void TagTriggerRelay::OnDisable() { EndEffect(); }
+Routine TagTriggerRelay::EndSparks() {
+  sparksGoOn_ = true;
+  co_await Seconds(sparksTime);
+  if (const auto picture = ScreenFeedback::Instance()) picture->StopSpeedFeedback();
+  sparksGoOn_ = false;
+}
+
+void TagTriggerRelay::OnDisable() {
+  EndEffect();
+  const auto picture = ScreenFeedback::Instance();
+  if (std::exchange(sparksGoOn_, false) && picture) picture->StopSpeedFeedback();
+}
 
 }  // namespace halvorn

@@ -12,6 +12,7 @@ class TagTriggerRelay : public Behaviour {
   bool pulseOnEnter = false;     ///< the cool tint until he leaves
   bool holdWhileInside = false;  ///< the hot one
   bool sparksOnEnter = false;    ///< lines fly past, as at speed; they go on when he leaves
+  float sparksTime = 0;          ///< seconds until they end by themselves; 0 leaves that to another
   bool endSparksOnEnter = false;
 
   /// The one that tints the picture hot now; may be none.
@@ -24,9 +25,12 @@ class TagTriggerRelay : public Behaviour {
   void OnDisable() override;
 
  private:
+  Routine EndSparks();
+
   static inline Static<Ref<TagTriggerRelay>> active_;
 
   bool isInside_ = false;
+  bool sparksGoOn_ = false;  ///< until its own time is over
 
   TYPE(TagTriggerRelay, Behaviour)
 };

@@ -56,6 +56,25 @@ TEST(DormancySwitch, SwitchesOffWhatCostsTimeAndBringsItBack) {
   }
 }
 
+/// What was taken, and warnings that are off.
+TEST(DormancySwitch, BringsBackNothingThatWasGone) {
+  World world;
+  struct Case {
+    const char* prefab;
+    const char* child;
+  };
+  for (const auto& [prefab, child] :
+       {Case{"devices/stand", "Offer"}, {"props/key", "Thing"}, {"enemies/lid/lid", "Warning"}}) {
+    const auto thing = world.Spawn(prefab);
+    const auto part = thing->transform->Find(child)->gameObject;
+    part->SetActive(false);
+    const auto dormancy = thing->GetComponent<DormancySwitch>();
+    dormancy->Sleep();
+    dormancy->Wake();
+    EXPECT_FALSE(part->activeSelf()) << prefab;
+  }
+}
+
 TEST(DormancySwitch, SleepsAsItIsTold) {
   Thing thing;
   thing.dormancy->sleepFlagOnly = true;

@@ -71,6 +71,19 @@ TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
   EXPECT_TRUE(beam->IsOn());
 }
 
+TEST_F(Traps, ATripwireIsBlindWhileAHoodStands) {
+  world.Create<LevelAlertManager>();
+  const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
+  wire->GetComponent<AlertStateSwitch>()->muteOutsideArea = false;
+  const auto beam = wire->GetComponentInChildren<BeamEmitter>();
+  const auto hood = world.Spawn("props/hood", {0, 0, 40});
+  world.Run(0.2f);
+  EXPECT_FALSE(beam->IsOn());
+  hood->GetComponentInChildren<DamageableBody>()->Kill();
+  world.Run(0.2f);
+  EXPECT_TRUE(beam->IsOn());
+}
+
 /// Of those that it holds, too, once it is over.
 TEST_F(Traps, ACloudKnocksDownWhatIsInIt) {
   const auto in = world.Spawn("enemies/gunner/gunner", {0, 0, 30})->GetComponent<StunnableBody>();
@@ -99,9 +112,7 @@ TEST_F(Traps, ALanternGivesAwayWhomItsLightsFind) {
   EXPECT_FALSE(rotor->HasBeamsOn());
   Until([&] { return rotor->HasBeamsOn(); });
   rotor->rotor->transform->SetRotation(Quaternion::LookRotation({0, -2, -12}));
-  rotor->SetEnabled(false);  // so that it looks at him
-  world.Run(0.1f);
-  rotor->SetEnabled(true);
+  rotor->rotor = world.Create("Nothing");  // so that it looks at him
   EXPECT_FALSE(alerts->HasAlertTime());
   world.Run(1);
   EXPECT_TRUE(alerts->HasAlertTime());

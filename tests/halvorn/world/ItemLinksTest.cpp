@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -38,6 +39,8 @@ TEST_F(ItemLinks, TieOthersAndReplaceWhatIsTaken) {
   EXPECT_EQ(tethers->TetherCount(), 2);
   EXPECT_EQ(sun->tetherSet, tethers) << "what the level is about comes first";
   EXPECT_FALSE(web->tetherSet);
+  for (const auto& line : web->GetComponentsInChildren<LineRenderer>())
+    EXPECT_NEAR(line->GetPosition(0).y, 340, 1) << "the map shows nothing that lies lower";
   sun->Collect();
   EXPECT_EQ(tethers->TetherCount(), 2);
   EXPECT_TRUE(bell->tetherSet && lock->tetherSet);

@@ -1,3 +1,4 @@
+#include "engine/animation/Animator.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -62,8 +63,15 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
 TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
   StandBefore("props/coffer");
   const auto heart = terminal->GetComponentInChildren<DamageableBody>();
+  const auto lamps = [&] {
+    world.Run(1);
+    return terminal->GetComponent<Animator>()->GetCurrentState().name;
+  };
   EXPECT_FALSE(heart->CanTakeHit());
-  Enter(12);
+  Enter(3);
+  EXPECT_EQ(lamps(), "First") << "a lamp for each stage";
+  Enter(4);
+  EXPECT_EQ(lamps(), "Third") << "and all when it is open";
   EXPECT_TRUE(heart->CanTakeHit());
   InputEvents::SetAction("Interact", 0);
   player->motor->SetPosition({0, 0.1f, 85});
@@ -72,6 +80,7 @@ TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
   player->motor->SetPosition({0, 0.1f, 95});
   world.Run(1.5f);
   EXPECT_FALSE(terminal->IsSolved() || heart->CanTakeHit());
+  EXPECT_EQ(lamps(), "None");
   EXPECT_NEAR(thing->transform->Find("Well/Slide/Shell")->Position().y, 0, 0.01f);
 }
 
