@@ -6,14 +6,16 @@
 
 #include "engine/base/Listeners.h"
 #include "engine/base/Matrix4x4.h"
+#include "engine/base/Color.h"
 #include "engine/base/Shapes.h"
 #include "engine/base/Static.h"
-#include "engine/graphics/CommandBuffer.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Layers.h"
 
 namespace engine {
 
+class CommandBuffer;
+class RenderTexture;
 class Shader;
 
 enum class CameraClearFlags {

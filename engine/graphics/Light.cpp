@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
 

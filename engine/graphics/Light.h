@@ -4,12 +4,15 @@
 #include <optional>
 #include <vector>
 
+#include "engine/base/Color.h"
 #include "engine/base/Shapes.h"
-#include "engine/graphics/CommandBuffer.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Layers.h"
 
 namespace engine {
+
+class CommandBuffer;
+class Texture;
 
 enum class LightType { Spot, Directional, Point };
 enum class LightShadows { None, Hard };

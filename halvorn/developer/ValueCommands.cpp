@@ -72,7 +72,7 @@ static const bool watches = [] {
   return true;
 }();
 
-static std::string PathOf(const std::string& file) {
+static std::string ValuesPath(const std::string& file) {
   const std::string name = std::filesystem::path(file).stem();  // none leads out of the folder
   return Text(SaveFiles::Platform().ValuesPath(), name, ".txt");
 }
@@ -101,25 +101,25 @@ void ValueCommands::KeepValues(const std::string& name, const std::string& file)
   });
   if (changes.PruneEntries(component) == 0)
     return Log::Error(Text("Nothing of ", component.Type().name, " was changed"));
-  Tell(changes.WriteToFile(PathOf(file)), PathOf(file));
+  Tell(changes.WriteToFile(ValuesPath(file)), ValuesPath(file));
 }
 
 void ValueCommands::KeepAllValues(const std::string& name, const std::string& file) {
-  Tell(TextDataSet::WriteComponentToFile(FindByClass(name), PathOf(file)), PathOf(file));
+  Tell(TextDataSet::WriteComponentToFile(FindByClass(name), ValuesPath(file)), ValuesPath(file));
 }
 
 void ValueCommands::TakeValues(const std::string& file) {
-  const TypeInfo* type = TextDataSet::TypeOfFile(PathOf(file));
-  if (!type) return Log::Error(Text("There are no values in ", PathOf(file)));
+  const TypeInfo* type = TextDataSet::TypeOfFile(ValuesPath(file));
+  if (!type) return Log::Error(Text("There are no values in ", ValuesPath(file)));
   TakeValuesAt(std::string(type->name), file);
 }
 
 void ValueCommands::TakeValuesAt(const std::string& name, const std::string& file) {
   Component& component = FindByClass(name);
   TextDataSet values;
-  if (!values.ReadFromFile(PathOf(file))) return;
+  if (!values.ReadFromFile(ValuesPath(file))) return;
   if (values.targetType != &component.Type())
-    return Log::Error(Text(PathOf(file), " is for ", values.targetType->name));
+    return Log::Error(Text(ValuesPath(file), " is for ", values.targetType->name));
   Give(component, values);
   SharedHelpers::LogColouredA(
       Text(component.Name(), " has ", values.entries.size(), " values of ", file));

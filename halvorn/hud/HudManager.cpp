@@ -13,6 +13,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/TimedEffectRunner.h"
@@ -55,8 +56,6 @@ DESCRIBE(HudManager,
                 energyGroup, jumpGroup, energyBar, energyBarWidth, energyBarUsesScale, jumpPips,
                 counterText, counterLabel, nameText))
 
-constexpr std::string_view kTexts = "Hud";  ///< the category of its texts
-constexpr float kNoticeTime = 2.5f;         ///< seconds
 constexpr int kPreparedNotices = 10;
 constexpr float kDesignAspect = 16 / 9.f;
 
@@ -239,7 +238,7 @@ void HudManager::ShowLocalizedNotice(float value) {
   const auto hud = Instance();
   if (hud)
     hud->SpawnUiElement(
-        Format(Localizer::Translate("+{0}", kTexts), TextFormat::ShownHealth(value)), false,
+        Format(Localizer::Translate("+{0}", kHudTexts), TextFormat::ShownHealth(value)), false,
         kNoticeTime, true);
 }
 

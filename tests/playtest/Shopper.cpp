@@ -15,7 +15,7 @@
 
 namespace halvorn {
 
-constexpr float kPatience = 20;  // seconds on one page
+constexpr float kLongestLook = 20;  // seconds on one page
 
 static int Coins() { return SaveManager::Instance()->profile.currency; }
 
@@ -52,7 +52,7 @@ bool Shopper::UsePage(Hands& hands) {
   }
   if (!isMine) return false;
   hands.Walk({});
-  if (Time::unscaledTime - pageStart_ > kPatience)
+  if (Time::unscaledTime - pageStart_ > kLongestLook)
     hands.Tap(KeyCode::Escape);
   else if (page.Get() == CollectionViewer::Instance().Get())
     ChooseKit(hands);

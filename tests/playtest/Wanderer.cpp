@@ -28,8 +28,8 @@
 
 namespace halvorn {
 
-constexpr float kPatience = 240;  // seconds in which he must get on somehow
-constexpr float kPerRoom = 40;    // and longer for an errand that leads through many rooms
+constexpr float kLongestWait = 240;  // seconds in which he must get on somehow
+constexpr float kPerRoom = 40;       // and longer for an errand that leads through many rooms
 
 Wanderer::Wanderer(int seed) : dice_(seed), shopper_(seed + 1) {
   constexpr float kClumsiness[] = {0.5f, 2, 5, 9};
@@ -103,8 +103,8 @@ void Wanderer::Watch() {
   if (std::exchange(foesLeft_, left) != left) GoOn("a machine less");
   const int keys = Player().flaggedItemCount;
   if (std::exchange(keys_, keys) != keys) GoOn("a key");
-  if (Time::unscaledTime - lastGain_ > kPatience)
-    trouble = Text("Stuck for ", kPatience, " s after ", lastGainOf_, ": ", Describe());
+  if (Time::unscaledTime - lastGain_ > kLongestWait)
+    trouble = Text("Stuck for ", kLongestWait, " s after ", lastGainOf_, ": ", Describe());
 }
 
 void Wanderer::Act() {

@@ -13,8 +13,6 @@ namespace halvorn {
 RECORD(SteppingLeg, keepHipOffset, hipOffset, footOffset, strideScale, liftHeight, liftDelay,
        swingDuration, minFootSpeed, holdTarget)
 
-constexpr auto Flatten = &SpatialMath::Flatten;
-
 bool SteppingLeg::Reaches(Vector3 point) const {
   return Vector3::Distance(point, hipPosition) <= legLength;
 }
@@ -37,7 +35,7 @@ Quaternion SteppingLeg::Sole() const {
 
 void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
   const Vector3 ahead = moving.Normalized();
-  const Vector3 lag = planted ? Flatten(restFoot - footPosition) : liftOffset_;
+  const Vector3 lag = planted ? SpatialMath::Flatten(restFoot - footPosition) : liftOffset_;
   const float remaining = planted ? swing : swing * (1 - swingProgress);
   // It lands as far ahead of its rest as it was behind when it was lifted.
   const Vector3 offset = ahead * std::max(0.f, Vector3::Dot(lag, ahead)) + catching;
@@ -47,8 +45,8 @@ void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
   const float aside = Vector3::Dot(stepTarget - otherFootPosition, sideAxis);
   if (avoidOtherFoot && aside < 0) stepTarget -= sideAxis * (aside * 1.1f);
   if (!planted) FindGround(hipPosition.y);
-  const float away = std::min(Flatten(footPosition - restFoot).Magnitude(),
-                              Flatten(footPosition - stepTarget).Magnitude());
+  const float away = std::min(SpatialMath::Flatten(footPosition - restFoot).Magnitude(),
+                              SpatialMath::Flatten(footPosition - stepTarget).Magnitude());
   stepNeed = std::min(away / StrideRadius(), 10.f);
 }
 
@@ -57,7 +55,7 @@ void SteppingLeg::Lift() {
   swingProgress = timeSinceLift = 0;
   liftPosition_ = footPosition;
   landingHeight_ = stepTarget.y;
-  liftOffset_ = Flatten(restFoot - footPosition);
+  liftOffset_ = SpatialMath::Flatten(restFoot - footPosition);
   if (history) history->SetCurrentValue(MotionChannels::kLift, 1);
 }
 
@@ -120,11 +118,12 @@ void SteppingLeg::Swing(float share) {
   const float across = Mathf::SmoothStep(0, 1, swingProgress / 0.85f);  // and then straight down
   // Up before it comes to the edge of a stair, down only beyond it.
   const float climb = Mathf::SmoothStep(0, 1, swingProgress * 2 - (step.y > 0 ? 0 : 1));
-  const float size = Mathf::Clamp(Flatten(step).Magnitude() / StrideRadius(), 0.3f, 1.f);
+  const float size =
+      Mathf::Clamp(SpatialMath::Flatten(step).Magnitude() / StrideRadius(), 0.3f, 1.f);
   const float arc =
       std::sin(Mathf::kPi * std::pow(swingProgress, 0.8f)) * liftHeight * scale * size;
   const Vector3 path =
-      liftPosition_ + Flatten(step) * across + Vector3::Up * (step.y * climb + arc);
+      liftPosition_ + SpatialMath::Flatten(step) * across + Vector3::Up * (step.y * climb + arc);
   const Vector3 drawnUp = Vector3::Lerp(hipPosition, restFoot, kFoldedAt);
   footPosition = VectorOps::ClampDistanceMax(
       Vector3::Lerp(path, drawnUp, Mathf::SmoothStep(0, 1, folded_)), hipPosition, legLength);

@@ -13,6 +13,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -103,7 +104,6 @@ void ItemPickup::OnTriggerEnter(Collider& other) {
 void ItemPickup::OnTriggerExit(Collider&) { refusedShown_ = false; }
 
 void ItemPickup::ShowMessage(const std::string& message) const {
-  constexpr float kNoticeTime = 2.5f;  // seconds
   const auto hud = HudManager::Instance();
   if (hud && !message.empty())
     hud->SpawnUiElement(Localizer::Translate(message, "Hud"), false, kNoticeTime, true);

@@ -8,6 +8,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -67,7 +68,6 @@ void WeaponController::ShowReadyCue() {
 }
 
 Ref<Label> WeaponController::ShowNotice(std::string_view term) const {
-  constexpr float kNoticeTime = 2.5f;  // seconds
   const auto hud = HudManager::Instance();
   if (!hud) return {};
   const std::string text = Format(Localizer::Translate(term, "Weapons"), heldItem->DisplayName());

@@ -8,6 +8,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/objects/ColorUtil.h"
 
@@ -15,8 +16,6 @@ namespace halvorn {
 
 DESCRIBE(HudIconWidget, FIELDS(images, fillImage, group, titleText, valueText, threshold),
          CALLS(Hide, Dismiss, ClearFills))
-
-constexpr std::string_view kTexts = "Hud";
 
 void HudIconWidget::Start() {
   const auto hud = HudManager::Instance();
@@ -44,7 +43,7 @@ void HudIconWidget::SetValue(float value) {
   group->gameObject->SetActive(true);
   if (value != 0) group->SetAlpha(1);
   const float part = Mathf::Clamp01(value);
-  titleText->text = Localizer::Translate("Progress", kTexts);
+  titleText->text = Localizer::Translate("Progress", kHudTexts);
   valueText->text = Text(Mathf::CeilToInt(part * 100), " %");
   images.at(0)->SetFillAmount(part);
   dismissed = false;
@@ -62,7 +61,7 @@ void HudIconWidget::ShowCountdown(float seconds) {
     SetShadowColour(HudManager::Instance()->palette.countdownShadow);
   const int whole = static_cast<int>(seconds);
   if (std::exchange(lastSeconds_, whole) == whole) return;
-  titleText->text = Localizer::Translate("Alarm", kTexts);
+  titleText->text = Localizer::Translate("Alarm", kHudTexts);
   valueText->text = Text(whole, " s");
 }
 

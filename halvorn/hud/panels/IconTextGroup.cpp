@@ -7,6 +7,7 @@
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -20,8 +21,6 @@ DESCRIBE(IconTextGroup, FIELDS(icon, label, dimColour),
          CALLS(FadeInAll, FadeOutAll, ApplyPaletteColorA, ApplyPaletteColorB, ApplyPaletteColorC,
                ApplyPaletteColorD))
 
-constexpr std::string_view kTexts = "Hud";
-
 void IconTextGroup::Awake() { graphics_ = GetComponentsInChildren<Graphic>(); }
 
 void IconTextGroup::SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite) {
@@ -29,14 +28,15 @@ void IconTextGroup::SetIcon(Ref<ContentDefinition> item, Ref<Sprite> sprite) {
   const bool isEmpty = !item || item->HasKind();
   icon->lineWidth = isEmpty ? kRing : 0;
   if (isEmpty) {
-    if (label) label->text = Localizer::Translate("Empty", kTexts);
+    if (label) label->text = Localizer::Translate("Empty", kHudTexts);
     icon->sprite = dynamic_cast<Sprite*>(GameSettings::Instance()->iconAsset.Get());
     return;
   }
   const RunRecord* run = SaveManager::CurrentRun();
   const bool isKnown = !ItemPoolManager::IsLocked(item) ||
                        (run && std::ranges::count(run->items, item->Id(), &RunItemEntry::itemId));
-  if (label) label->text = isKnown ? item->DisplayName() : Localizer::Translate("Unknown", kTexts);
+  if (label)
+    label->text = isKnown ? item->DisplayName() : Localizer::Translate("Unknown", kHudTexts);
   icon->sprite = sprite ? sprite : dynamic_cast<Sprite*>(item->Icon().Get());
 }
 

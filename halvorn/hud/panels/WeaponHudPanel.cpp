@@ -11,6 +11,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -19,8 +20,6 @@ namespace halvorn {
 
 DESCRIBE(WeaponHudPanel, FIELDS(icon, valueText, nameText, group, fill, frame, slideGroup,
                                 slideRect, slideWay, marker, keepShadowColours))
-
-constexpr std::string_view kTexts = "Hud";
 constexpr int kWholeText = 99999;
 constexpr Color kEndless{0.71f, 1, 0.71f};  ///< for what never runs out
 
@@ -160,7 +159,7 @@ void WeaponHudPanel::SetPercentText(float fraction) {
 }
 
 void WeaponHudPanel::SetLabelText(std::string_view label) {
-  Write(label.empty() ? Localizer::Translate("Use", kTexts) : std::string(label));
+  Write(label.empty() ? Localizer::Translate("Use", kHudTexts) : std::string(label));
 }
 void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
   icon->sprite = dynamic_cast<Sprite*>(sprite.Get());
@@ -173,10 +172,10 @@ void WeaponHudPanel::SetNameText(std::string_view name) {
 void WeaponHudPanel::ShowReadiness(float fraction, bool isQuick) {
   if (fraction == 1 || isQuick) {
     SwitchToLayout1();
-    Write(Localizer::Translate("Ready", kTexts));
+    Write(Localizer::Translate("Ready", kHudTexts));
     return SetFill(fraction);
   }
-  if (const std::string charging = Localizer::Translate("Charging", kTexts);
+  if (const std::string charging = Localizer::Translate("Charging", kHudTexts);
       valueText->text != charging) {
     Write(charging);
     SwitchToLayout2();

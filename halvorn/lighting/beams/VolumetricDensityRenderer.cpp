@@ -8,18 +8,18 @@ namespace halvorn {
 
 DESCRIBE(VolumetricDensityRenderer, FIELDS(weight, drawPass))
 
-static std::vector<VolumetricDensityRenderer*> enabledOnes;
+static std::vector<VolumetricDensityRenderer*> enabledShapes;
 
 const std::vector<VolumetricDensityRenderer*>& VolumetricDensityRenderer::All() {
-  return enabledOnes;
+  return enabledShapes;
 }
 
 void VolumetricDensityRenderer::OnEnable() {
   targetRenderer_ = GetComponent<Renderer>();
   if (!targetRenderer_) return Log::Error("Dense air has no shape to fill", this);
-  enabledOnes.push_back(this);
+  enabledShapes.push_back(this);
 }
 
-void VolumetricDensityRenderer::OnDisable() { std::erase(enabledOnes, this); }
+void VolumetricDensityRenderer::OnDisable() { std::erase(enabledShapes, this); }
 
 }  // namespace halvorn

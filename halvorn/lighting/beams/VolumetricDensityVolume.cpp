@@ -12,9 +12,11 @@ ENUM(DensityShape, Even, Soft, Layer, Ball)
 ENUM(DensityBlend, Add, TakeAway)
 DESCRIBE(VolumetricDensityVolume, FIELDS(blendMode, shape, density))
 
-static std::vector<VolumetricDensityVolume*> enabledOnes;
+static std::vector<VolumetricDensityVolume*> enabledVolumes;
 
-const std::vector<VolumetricDensityVolume*>& VolumetricDensityVolume::All() { return enabledOnes; }
+const std::vector<VolumetricDensityVolume*>& VolumetricDensityVolume::All() {
+  return enabledVolumes;
+}
 
 VolumetricDensityVolume::Tree& VolumetricDensityVolume::Octree() {
   static Tree tree(Vector3::Zero, 10, 0, 1);
@@ -23,12 +25,12 @@ VolumetricDensityVolume::Tree& VolumetricDensityVolume::Octree() {
 
 void VolumetricDensityVolume::OnEnable() {
   UpdateBounds();
-  enabledOnes.push_back(this);
+  enabledVolumes.push_back(this);
   octreeEntry_ = Octree().Add(this, bounds_.Min(), bounds_.Max());
 }
 
 void VolumetricDensityVolume::OnDisable() {
-  std::erase(enabledOnes, this);
+  std::erase(enabledVolumes, this);
   Octree().Remove(this);
   octreeEntry_.reset();
 }
@@ -55,7 +57,7 @@ std::vector<VolumetricDensityVolume*> VolumetricDensityVolume::Within(std::span<
 }
 
 void VolumetricDensityVolume::OnDrawGizmos() {
-  if (this == enabledOnes.front()) Octree().DrawGizmos();
+  if (this == enabledVolumes.front()) Octree().DrawGizmos();
   Gizmos::color = {0.992f, 0.749f, 0.592f};
   Gizmos::matrix = transform->LocalToWorld();
   Gizmos::DrawWireCube(Vector3::Zero, Vector3::One);

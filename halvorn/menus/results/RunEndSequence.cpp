@@ -36,7 +36,6 @@ DESCRIBE(RunEndSequence, FIELDS(title, resultPanels, modifierPanels, timePanel, 
                                 weaponIcons, startPopups, unlocked, layoutBehaviour))
 
 namespace {
-constexpr float kInputDelay = 1.25f;
 constexpr float kLayoutDelay = 0.5f;
 }  // namespace
 
@@ -53,7 +52,7 @@ void RunEndSequence::Begin() {
   for (GameObject& object : Alive(nonFinalObjects)) object.SetActive(!isFinalLevel_);
 
   isActive_ = true;
-  readyTime_ = Time::time + kInputDelay;
+  readyTime_ = Time::time + TimedEntryPage::kInputDelay;
   panelIndex_ = 0;
   allRevealed_ = firstBegun_ = false;
   for (TimedPopupPanel& panel : Alive(resultPanels)) panel.Dim();

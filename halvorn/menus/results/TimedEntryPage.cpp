@@ -24,8 +24,6 @@ namespace halvorn {
 
 DESCRIBE(TimedEntryPage, FIELDS(titleText, panelRoot, picture, unlocked))
 
-static constexpr float kInputDelay = 1.25;
-
 void TimedEntryPage::Show() {
   RunResultsPresenter::Instance()->FadeToEntryGroup();
   const std::string key = SaveManager::Run().newestDiscovery.name;

@@ -14,6 +14,9 @@ class UnlockedRow;
 /// Shows what a run has just unlocked.
 class TimedEntryPage : public SingletonBehaviour<TimedEntryPage> {
  public:
+  /// Seconds for which pages that open by themselves take no keys, which were meant for the play.
+  static constexpr float kInputDelay = 1.25f;
+
   Ref<Label> titleText;
   Ref<GameObject> panelRoot;  ///< seen while it is shown
   Ref<Image> picture;         ///< of the great machine that was beaten

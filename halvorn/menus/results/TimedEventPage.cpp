@@ -7,6 +7,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/results/TimedEntryPage.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -15,8 +16,6 @@
 namespace halvorn {
 
 DESCRIBE(TimedEventPage, FIELDS(titleText, panels, timePanel, currencyPanel))
-
-static constexpr float kInputDelay = 1.25f;
 
 int TimedEventPage::LoopCount(int floor, bool extraFirstFloor) {
   int count = 0;
@@ -40,7 +39,7 @@ void TimedEventPage::Show() {
   if (loops > 2) titleText->text += Text(" - ", Localizer::Translate("round"), " ", loops - 1);
 
   isShown_ = true;
-  inputReadyTime_ = Time::time + kInputDelay;
+  inputReadyTime_ = Time::time + TimedEntryPage::kInputDelay;
   revealIndex_ = 0;
   allRevealed_ = started_ = false;
   for (TimedPopupPanel& panel : Alive(panels)) panel.Dim();

@@ -10,6 +10,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/shop/EntryDetailPanel.h"
@@ -32,8 +33,6 @@ DESCRIBE(SortedEntryScreen,
                 groupStep, visibleRows, visibleGroups, nameText, descriptionText, subtitleText,
                 textPanel, textPanelMargin, backgroundGroups),
          CALLS(PreviousGroup, NextGroup, Confirm))
-
-constexpr float kNoticeTime = 2.5f;  // seconds
 
 void SortedEntryScreen::Awake() {
   detailPanel = GetComponent<EntryDetailPanel>();

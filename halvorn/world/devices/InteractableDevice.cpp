@@ -9,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/prompts/AimProbe.h"
@@ -33,10 +34,8 @@ DESCRIBE(InteractableDevice,
                 spentLook, frames, signs, highlightRenderer, mapIcon, linkedObject,
                 restoreLinkedOnActivate, linkedBehaviour, extraBehaviours),
          CALLS(ShowPrompt, Deny, ShowLocked, ShowSpent, ShowNormal, CloseNow))
-
-constexpr std::string_view kTexts = "Hud";
 constexpr float kUnlockPause = 2;  // seconds from the key to the opening
-constexpr float kNoticeTime = 1.9f;
+constexpr float kUnlockedTime = 1.9f;
 
 // ---- In the level ------------------------------------------------------------------------------
 
@@ -170,7 +169,7 @@ void InteractableDevice::Show(const DeviceLook& look) {
 // ---- What the player is told -------------------------------------------------------------------
 
 void InteractableDevice::ShowPrompt() {
-  const auto say = [](std::string_view text) { return Localizer::Translate(text, kTexts); };
+  const auto say = [](std::string_view text) { return Localizer::Translate(text, kHudTexts); };
   if (locked_) return probe_->ShowPromptB()->SetText(say("Locked by the alarm"));
   if (!spent_) return probe_->ShowPromptA()->SetText(say("Step closer"));
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
@@ -196,7 +195,7 @@ void InteractableDevice::UnlockWithKey() {
   RunModifierDispatcher::ForwardKeyUsed();
   if (probe_) probe_->HidePrompt();
   if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Localizer::Translate("Unlocked", kTexts), false, kNoticeTime, false);
+    hud->SpawnUiElement(Localizer::Translate("Unlocked", kHudTexts), false, kUnlockedTime, false);
 }
 
 /// It shines for who is near, and the rooms behind it stay awake for him.

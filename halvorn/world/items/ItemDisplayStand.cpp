@@ -12,6 +12,7 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
@@ -30,8 +31,6 @@ namespace halvorn {
 DESCRIBE(ItemDisplayStand,
          FIELDS(kind, modelParent, placeholder, removeOnTake, colourRenderer, idleColour,
                 usedColour, materialRoot, usedMaterial, weapon, statItem))
-
-constexpr std::string_view kTexts = "Hud";
 
 void ItemDisplayStand::Awake() {
   AnimatedSwitchable::Awake();
@@ -127,7 +126,7 @@ void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefa
   }
   if (!nameSwitch_) return;
   nameSwitch_->nameIsLiteral = true;
-  nameSwitch_->nameKey = Localizer::Translate(name, kTexts);
+  nameSwitch_->nameKey = Localizer::Translate(name, kHudTexts);
 }
 
 void ItemDisplayStand::ResetVisible() {
@@ -140,7 +139,7 @@ void ItemDisplayStand::ResetVisible() {
 
 std::string ItemDisplayStand::GetPromptText() const {
   const auto item = GetShownItem();
-  return item ? Format(Localizer::Translate("Take {0}", kTexts), item->DisplayName()) : "";
+  return item ? Format(Localizer::Translate("Take {0}", kHudTexts), item->DisplayName()) : "";
 }
 
 /// Told before he uses it: then a page lies over the captions.

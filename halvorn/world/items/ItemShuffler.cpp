@@ -13,6 +13,7 @@
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
@@ -117,7 +118,6 @@ static void RefreshLinks(const WorldItem& item) {
 }
 
 void ItemShuffler::Shuffle() {
-  constexpr float kNoticeTime = 2.5f;  // seconds
   const auto level = LevelManager::Instance();
   auto items = level->worldItems;
   std::erase_if(items, [](const auto& item) { return !item || item->IsKindThirteen(); });

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -14,11 +15,8 @@ namespace halvorn {
 
 DESCRIBE(TimedTargetToggler)
 
-constexpr std::string_view kTexts = "Hud";
-constexpr float kNoticeTime = 2.5f;  // seconds
-
 std::string TimedTargetToggler::GetPromptText() const {
-  return Localizer::Translate("Take the key", kTexts);
+  return Localizer::Translate("Take the key", kHudTexts);
 }
 
 void TimedTargetToggler::Use() {
@@ -26,8 +24,8 @@ void TimedTargetToggler::Use() {
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
   if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", kTexts), false, kNoticeTime,
-                        false);
+    hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", kHudTexts), false,
+                        kNoticeTime, false);
   ++PlayerCharacter::Instance()->flaggedItemCount;
   SoundLibrary::PlayWorldCueC(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(0);

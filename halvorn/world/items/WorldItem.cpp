@@ -15,6 +15,7 @@
 #include "halvorn/effects/debris/LooseParts.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -42,9 +43,9 @@ DESCRIBE(WorldItem, FIELDS(kind, nameKey, descriptionFallback, icon, takenSound,
                            waitForLastOfKind, firstEncounterSet, hostModules, avoidsFlaggedSpots,
                            mayUseReservedSpots, contentPrefab, collectEffectPrefabs, respawnPrefab))
 
-constexpr std::string_view kTexts = "Hud", kNames = "Things";
+constexpr std::string_view kNames = "Things";
 constexpr std::string_view kDescriptionSuffix = "_Description";
-constexpr float kNoticeTime = 2.5f, kLongNoticeTime = 5;  // seconds
+constexpr float kLongNoticeTime = 5;  // seconds
 
 static void ShowNotice(std::string_view text, float seconds) {
   if (const auto hud = HudManager::Instance())
@@ -186,7 +187,7 @@ void WorldItem::Collect() {
     TakePlaceOf(*substitute, *link);
   } else {
     const char* notice = kind == WorldItemKind::Machine ? "{0} is beaten" : "{0} taken";
-    ShowNotice(Format(Localizer::Translate(notice, kTexts), GetLocalizedName()), kNoticeTime);
+    ShowNotice(Format(Localizer::Translate(notice, kHudTexts), GetLocalizedName()), kNoticeTime);
     if (kind != WorldItemKind::Objective) SoundEventManager::PostEvent(takenSound);
   }
   TellOthers();
@@ -234,7 +235,7 @@ void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) cons
   if (substitute.hudIcon) substitute.hudIcon->Dismiss();
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemReplaced);
   if (!LevelAlertManager::SpawnFromRecord(link, true)) return;
-  ShowNotice(Format(Localizer::Translate("{0} is back", kTexts), GetLocalizedName()),
+  ShowNotice(Format(Localizer::Translate("{0} is back", kHudTexts), GetLocalizedName()),
              kLongNoticeTime);
   SoundEventManager::PostEvent(substitute.takenSound);
 }
@@ -245,7 +246,7 @@ void WorldItem::AnnounceRemaining() const {
     return other && other->nameKey == nameKey;
   });
   if (announceRemaining && left > 0)
-    ShowNotice(Format(Localizer::Translate("{0} left: {1}", kTexts), GetLocalizedName(), left),
+    ShowNotice(Format(Localizer::Translate("{0} left: {1}", kHudTexts), GetLocalizedName(), left),
                kNoticeTime);
   const auto captions = FirstEncounterTracker::Instance();
   if (!captions || (waitForLastOfKind && left > 0)) return;

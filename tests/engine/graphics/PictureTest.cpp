@@ -15,9 +15,9 @@
 namespace engine {
 namespace {
 
-using Picture = Darkroom;
+using Pictures = Darkroom;
 
-TEST_F(Picture, ShowsALitCube) {
+TEST_F(Pictures, ShowsALitCube) {
   AddCamera();
   AddSun({0, 0, 0});
   const Ref<MeshRenderer> cube = Add(PrimitiveType::Cube, {}, Color::Red);
@@ -37,7 +37,7 @@ TEST_F(Picture, ShowsALitCube) {
   EXPECT_EQ(Draw(32, 32), Color32(0, 0, 0));
 }
 
-TEST_F(Picture, ThrowsShadows) {
+TEST_F(Pictures, ThrowsShadows) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});  // looks down
   const Ref<Light> sun = AddSun({90, 0, 0});
   sun->shadows = LightShadows::Hard;
@@ -71,7 +71,7 @@ TEST_F(Picture, ThrowsShadows) {
   EXPECT_LT(Draw(32, 32).r, 150);
 }
 
-TEST_F(Picture, ThrowsOtherShadowsWhenThingsChangeWhereTheyAre) {
+TEST_F(Pictures, ThrowsOtherShadowsWhenThingsChangeWhereTheyAre) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
   AddSun({90, 0, 0})->shadows = LightShadows::Hard;
   Add(PrimitiveType::Plane, {}, Color::White);
@@ -96,7 +96,7 @@ void main() { if (surface.uv.x < hole) discard; }
   EXPECT_GT(Draw(32, 32).r, 220);
 }
 
-TEST_F(Picture, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
+TEST_F(Pictures, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
   const Ref<Camera> camera = AddCamera();
   camera->transform->SetEulerAngles({90, 0, 0});
   const Ref<Light> sun = AddSun({40, 30, 0});
@@ -123,7 +123,7 @@ TEST_F(Picture, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
       200);
 }
 
-TEST_F(Picture, KeepsTheLightOfLampsInTheirRoomAndOnWhatIsSeen) {
+TEST_F(Pictures, KeepsTheLightOfLampsInTheirRoomAndOnWhatIsSeen) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
   Add(PrimitiveType::Plane, {}, Color::White);
   world.Create<Light>({0, 1, 0})->range = 3;
@@ -140,7 +140,7 @@ TEST_F(Picture, KeepsTheLightOfLampsInTheirRoomAndOnWhatIsSeen) {
   EXPECT_LT(Draw(32, 32).r, 30);
 }
 
-TEST_F(Picture, LampsAddUpWhereTheyOverlap) {
+TEST_F(Pictures, LampsAddUpWhereTheyOverlap) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
   Add(PrimitiveType::Plane, {}, Color::White);
   for (const Color color : {Color::Red, Color::Green, Color::Blue}) {
@@ -152,7 +152,7 @@ TEST_F(Picture, LampsAddUpWhereTheyOverlap) {
   EXPECT_GT(std::min({middle.r, middle.g, middle.b}), 100);
 }
 
-TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
+TEST_F(Pictures, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   const Ref<Camera> first = AddCamera();
   AddSun({0, 0, 0});
   first->cullingMask = ~(1u << 5);
@@ -178,7 +178,7 @@ TEST_F(Picture, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   EXPECT_GT(At(2, 2, map).b, 200);
 }
 
-TEST_F(Picture, KeepsSeeThroughThingsInOrder) {
+TEST_F(Pictures, KeepsSeeThroughThingsInOrder) {
   AddCamera();
   const auto add = [this](Vector3 position, Color color) {
     const Ref<MeshRenderer> pane = Add(PrimitiveType::Quad, position, Color::White);
@@ -194,7 +194,7 @@ TEST_F(Picture, KeepsSeeThroughThingsInOrder) {
   EXPECT_EQ(Draw(32, 32), before);
 }
 
-TEST_F(Picture, DrawsWithAnotherShaderOverWhatIsThere) {
+TEST_F(Pictures, DrawsWithAnotherShaderOverWhatIsThere) {
   const Ref<Camera> camera = AddCamera();
   camera->targetTexture = new RenderTexture(kSize, kSize);
   camera->clearFlags = CameraClearFlags::Nothing;
@@ -209,7 +209,7 @@ void main() { result = vec4(0, 1, 0, 1); }
   EXPECT_EQ(At(2, 2, camera->targetTexture), Color32(Color::Blue));
 }
 
-TEST_F(Picture, BlitsOntoItself) {
+TEST_F(Pictures, BlitsOntoItself) {
   Ref<RenderTexture> picture = new RenderTexture(kSize, kSize);
   CommandBuffer commands;
   commands.SetRenderTarget(picture);
@@ -225,7 +225,7 @@ void main() { result = texture(mainTexture, uv).bgra; }
   EXPECT_EQ(At(10, 10, picture), Color32(128, 64, 0));
 }
 
-TEST_F(Picture, DrawsByHand) {
+TEST_F(Pictures, DrawsByHand) {
   Graphics::SetRenderTarget({});
   GL::Clear(true, true, Color::Black);
   const Material colored("colored");
@@ -317,7 +317,7 @@ class Inverter : public Behaviour, public OnFinishedPicture {
 };
 DESCRIBE(Inverter)
 
-TEST_F(Picture, IsTouchedUpWhenItIsFinished) {
+TEST_F(Pictures, IsTouchedUpWhenItIsFinished) {
   const Ref<Camera> camera = AddCamera();
   AddSun({0, 0, 0});
   Add(PrimitiveType::Quad, {}, {0.5f, 0.2f, 0.1f});
@@ -336,7 +336,7 @@ TEST_F(Picture, IsTouchedUpWhenItIsFinished) {
   }
 }
 
-TEST_F(Picture, IsDrawnSmallerAndFillsTheScreenAllTheSame) {
+TEST_F(Pictures, IsDrawnSmallerAndFillsTheScreenAllTheSame) {
   const Ref<Camera> camera = AddCamera();
   AddSun({0, 0, 0});
   Add(PrimitiveType::Quad, {}, {0.5f, 0.2f, 0.1f});
@@ -353,7 +353,7 @@ TEST_F(Picture, IsDrawnSmallerAndFillsTheScreenAllTheSame) {
   EXPECT_GT(sheet->writes, 0u) << "Each frame takes a new sheet and keeps it";
 }
 
-TEST_F(Picture, PassesThroughEffects) {
+TEST_F(Pictures, PassesThroughEffects) {
   const Ref<Camera> camera = AddCamera();
   AddSun({0, 0, 0});
   Add(PrimitiveType::Quad, {}, Color::Red);
@@ -390,7 +390,7 @@ TEST_F(Picture, PassesThroughEffects) {
   EXPECT_NEAR(Draw(32, 32).r, 255 - before.r, 2);
 }
 
-TEST_F(Picture, RunsWhatWasAddedToLightsAndCameras) {
+TEST_F(Pictures, RunsWhatWasAddedToLightsAndCameras) {
   const Ref<Camera> camera = AddCamera();
   const Ref<Light> lamp = world.Create<Light>({0, 0, -4});
   lamp->type = LightType::Spot;
@@ -417,7 +417,7 @@ void main() { result = vec4(0, texture(caught, uv).r < 1 ? 1 : 0, 1, 1); }
   EXPECT_EQ(Draw(2, 2), Color32(0, 0, 0));
 }
 
-TEST_F(Picture, ComputesInBuffers) {
+TEST_F(Pictures, ComputesInBuffers) {
   ComputeBuffer numbers(8, sizeof(float)), arguments(1, 16, ComputeBufferType::IndirectArguments);
   numbers.SetData(std::vector<float>{1, 2, 3, 4, 5, 6, 7, 8});
   numbers.SetCounterValue(0);
@@ -448,7 +448,7 @@ void main() {
   EXPECT_EQ(counts[1], 3);  // of those above 10
 }
 
-TEST_F(Picture, EveryShaderCompilesForSoftwareAndForHardware) {
+TEST_F(Pictures, EveryShaderCompilesForSoftwareAndForHardware) {
   LogCapture log;
   for (const bool isSoftware : {true, false}) {
     Screen::Close();
@@ -460,7 +460,7 @@ TEST_F(Picture, EveryShaderCompilesForSoftwareAndForHardware) {
     EXPECT_EQ(line.text.find("shader"), std::string::npos) << line.text;
 }
 
-TEST_F(Picture, NamesTheFaultOfAShaderAndDrawsLoudly) {
+TEST_F(Pictures, NamesTheFaultOfAShaderAndDrawsLoudly) {
   LogCapture log;
   AddCamera();
   Add(PrimitiveType::Quad, {}, Color::Red)->sharedMaterial()->SetShader(MakeShader(R"(
@@ -477,7 +477,7 @@ void main() { result = colour; }
 
 TEST(Record, HoldsTheCommandsOfAFrameWithoutADevice) {
   World world;
-  Screen::OpenNull(Picture::kSize, Picture::kSize);
+  Screen::OpenNull(Pictures::kSize, Pictures::kSize);
   Graphics::keepRecord = true;
   world.Create<Camera>({0, 0, -5});
   const Ref<Mesh> cube = Mesh::Primitive(PrimitiveType::Cube);
@@ -509,12 +509,12 @@ void Tear(Ref<Camera> camera) {
 
 TEST(Camera, MayBeDestroyedWhileItDraws) {
   World world;
-  Screen::OpenNull(Picture::kSize, Picture::kSize);
+  Screen::OpenNull(Pictures::kSize, Pictures::kSize);
   const auto other = world.Create<Camera>();
-  other->targetTexture = new RenderTexture(Picture::kSize, Picture::kSize);
+  other->targetTexture = new RenderTexture(Pictures::kSize, Pictures::kSize);
   const auto drawWhile = [&](auto& told, Delegate<void(Ref<Camera>)> does) {
     const auto camera = world.Create<Camera>();
-    camera->targetTexture = new RenderTexture(Picture::kSize, Picture::kSize);
+    camera->targetTexture = new RenderTexture(Pictures::kSize, Pictures::kSize);
     camera->depth = -1;
     told->Add(does);
     const std::uint64_t writes = other->targetTexture->writes;

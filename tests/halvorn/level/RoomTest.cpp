@@ -20,7 +20,7 @@ using namespace halvorn;
 
 namespace {
 
-struct Level {
+struct RowOfRooms {
   World world;
   Ref<LevelManager> manager = world.Create<LevelManager>();
 
@@ -61,7 +61,7 @@ constexpr int kWay = 0, kWall = 1, kExit = 2;
 }  // namespace
 
 TEST(RoomMeshBaker, KeepsTogetherWhatSleepsTogether) {
-  Level level;
+  RowOfRooms level;
   const auto room = level.Add({}, [](Room& room) {
     const Ref<Material> paint = new Material;
     const auto cover = GameObject::Create("Cover", room.transform);
@@ -95,7 +95,7 @@ TEST(RoomMeshBaker, TakesOnlyWhatAGroupLists) {
 }
 
 TEST(Doorway, LeadsToTheNextRoomOrOnceOutside) {
-  Level level;
+  RowOfRooms level;
   const auto west = level.Add({});
   const auto east = level.Add({64.3f, 0, 0});  // near enough
   const auto forced = level.Add({0, 0, 500}, [](Room&) {});
@@ -114,7 +114,7 @@ TEST(Doorway, LeadsToTheNextRoomOrOnceOutside) {
 }
 
 TEST(Doorway, KeepsTheSceneryOfWhatItBecomes) {
-  Level level;
+  RowOfRooms level;
   const auto room = level.Add({}, [](Room& room) {
     for (ConnectionCell& cell : room.doorCells) {
       cell.wallObjects = {GameObject::Create("Plaster", room.transform)};
@@ -134,7 +134,7 @@ TEST(Doorway, KeepsTheSceneryOfWhatItBecomes) {
 }
 
 TEST(Doorway, TakesNoMoreNeighboursThanItsRoomWants) {
-  Level level;
+  RowOfRooms level;
   const auto middle = level.Add({}, [](Room& room) { room.maxConnections = 1; });
   level.Add({64, 0, 0});
   level.Add({-64, 0, 0});
@@ -144,7 +144,7 @@ TEST(Doorway, TakesNoMoreNeighboursThanItsRoomWants) {
 }
 
 TEST(Room, PutsToSleepWhatIsInIt) {
-  Level level;
+  RowOfRooms level;
   const auto room = level.Add({}, [](Room& room) {
     GameObject::Create("Lamp", room.transform)->AddComponent<Light>();
     room.awakeObjects = {GameObject::Create("Cover", room.transform)};
@@ -170,7 +170,7 @@ TEST(Room, PutsToSleepWhatIsInIt) {
 }
 
 TEST(Room, SetsFreeWhoActsInIt) {
-  Level level;
+  RowOfRooms level;
   const auto room = level.Add({100, 0, 0}, [](Room& room) {
     GameObject::Create("Machine", room.transform)->AddComponent<StunnableBody>();
   });
@@ -180,7 +180,7 @@ TEST(Room, SetsFreeWhoActsInIt) {
 }
 
 TEST(Room, TakesAwayWhatStandsInAnotherRoom) {
-  Level level;
+  RowOfRooms level;
   const auto room = level.Add({}, [](Room& room) {
     for (float x : {40.f, -40.f}) {
       const auto fin = GameObject::Create("Fin", room.transform);
@@ -201,7 +201,7 @@ TEST(Room, TakesAwayWhatStandsInAnotherRoom) {
 }
 
 TEST(Room, TakesTheColoursOfItsLevel) {
-  Level level;
+  RowOfRooms level;
   const auto map = level.world.Create<RunMapManager>();
   ContentRoller choice;
   Ref<RewardDefinition> content =

@@ -35,7 +35,7 @@ constexpr int kWidth = 64, kHeight = 36;
 constexpr float kEyeHeight = 1.7f, kFloorBelowWay = 4;
 
 /// Processes share the rooms: each test looks at one part.
-constexpr int kParts = 4;
+constexpr int kSharesOfViews = 4;
 
 class RoomViews : public testing::TestWithParam<int> {
  protected:
@@ -108,14 +108,14 @@ class RoomViews : public testing::TestWithParam<int> {
   const char* pictures_ = nullptr;
 };
 
-INSTANTIATE_TEST_SUITE_P(Part, RoomViews, testing::Range(0, kParts));
+INSTANTIATE_TEST_SUITE_P(Part, RoomViews, testing::Range(0, kSharesOfViews));
 
 }  // namespace
 
 TEST_P(RoomViews, AreNeverDark) {
   int number = 0;
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules")) {
-    if (!prefab->GetComponent<Room>() || number++ % kParts != GetParam()) continue;
+    if (!prefab->GetComponent<Room>() || number++ % kSharesOfViews != GetParam()) continue;
     const std::string name = Resources::NameOf(*prefab);
     if (const char* only = std::getenv("ROOM"); only && name.find(only) == name.npos) continue;
     const auto object = Object::Instantiate(prefab);

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string_view>
+
+namespace halvorn {
+
+inline constexpr std::string_view kHudTexts = "Hud";  ///< the category of the display's own texts
+inline constexpr float kNoticeTime = 2.5f;            ///< seconds for which a notice stands there
+
+}  // namespace halvorn
