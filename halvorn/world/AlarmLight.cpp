@@ -26,8 +26,10 @@ void AlarmLight::Update() {
   if (!isOn && amount_ == 0) return;
   if (amount_ == 0) Begin();
   const float seconds = std::max(isOn ? fadeIn : fadeOut, 0.01f);
+  const float last = amount_;
   amount_ = Mathf::MoveTowards(amount_, isOn ? 1.f : 0.f, Time::deltaTime / seconds);
   if (amount_ == 0) return End();
+  if (amount_ == last) return;
   const float shown = Mathf::SmoothStep(0, 1, amount_);
   if (sun_) sun_->intensity = sunIntensity_ * Mathf::Lerp(1, sunlight, shown);
   PlaceAir::Set(*this, [nearer = Mathf::Lerp(1, sight, shown)](Environment& air) {

@@ -31,8 +31,14 @@ std::string ToHex(Color color) {
 
 void PlaceAir::Set(const Object& who, Change change) {
   auto& [all, place, mixed] = *changes;
-  std::erase_if(all, [&](const auto& it) { return it.first == &who; });
-  if (change) all.emplace_back(&who, std::move(change));
+  // Whoever came first stays first: the air would leap if two of them changed places.
+  const auto his = std::find_if(all.begin(), all.end(), [&](auto& it) { return it.first == &who; });
+  if (!change)
+    std::erase_if(all, [&](const auto& it) { return it.first == &who; });
+  else if (his != all.end())
+    his->second = std::move(change);
+  else
+    all.emplace_back(&who, std::move(change));
   // Somebody may have come to another place since.
   if (!mixed || Environment::Get() != mixed) place = Environment::Get();
   const auto last = std::exchange(mixed, {});

@@ -39,7 +39,6 @@ void UsablePickup::Use() {
   for (const auto& removed : removedObjects) Destroy(removed);
   for (Collider& collider : Alive(usedColliders)) collider.SetEnabled(true);
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = true;
-  if (const auto probe = GetComponentInChildren<AimProbe>()) probe->SetEnabled(false);
 }
 
 }  // namespace halvorn

@@ -23,6 +23,8 @@ TEST(PlaceAir, HasItsOwnAirAgainInWhateverOrderOthersLeave) {
   EXPECT_FLOAT_EQ(see(), 40);
   PlaceAir::Set(*outside, blend);
   EXPECT_FLOAT_EQ(see(), 220);
+  PlaceAir::Set(*alarm, dim);  // it goes on
+  EXPECT_FLOAT_EQ(see(), 220);
   PlaceAir::Set(*alarm, {});
   EXPECT_FLOAT_EQ(see(), 240);
   PlaceAir::Set(*outside, {});
