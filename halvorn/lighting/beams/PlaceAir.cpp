@@ -6,9 +6,12 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/Mathf.h"
 #include "engine/base/Static.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/scene/Describe.h"
 
 namespace halvorn {
 namespace {
@@ -29,6 +32,8 @@ std::string ToHex(Color color) {
 
 }  // namespace
 
+DESCRIBE(AirFlow, FIELDS(seconds))
+
 void PlaceAir::Set(const Object& who, Change change) {
   auto& [all, place, mixed] = *changes;
   // Whoever came first stays first: the air would leap if two of them changed places.
@@ -39,8 +44,7 @@ void PlaceAir::Set(const Object& who, Change change) {
     his->second = std::move(change);
   else
     all.emplace_back(&who, std::move(change));
-  // Somebody may have come to another place since.
-  if (!mixed || Environment::Get() != mixed) place = Environment::Get();
+  place = Get();  // somebody may have come to another one since
   const auto last = std::exchange(mixed, {});
   if (!all.empty()) {
     mixed = place ? Object::Instantiate(place) : Ref(new Environment);
@@ -48,6 +52,11 @@ void PlaceAir::Set(const Object& who, Change change) {
   }
   Environment::Use(mixed ? mixed : place);
   Object::Destroy(last);
+}
+
+Ref<Environment> PlaceAir::Get() {
+  const auto inUse = Environment::Get();
+  return changes->mixed && inUse == changes->mixed ? changes->place : inUse;
 }
 
 void PlaceAir::Blend(Environment& air, const Environment& other, float part) {
@@ -70,6 +79,20 @@ void PlaceAir::Blend(Environment& air, const Environment& other, float part) {
   for (std::size_t i = 0; i < std::min(air.haze.size(), other.haze.size()); ++i)
     air.haze[i] = {blend(air.haze[i].color, other.haze[i].color),
                    Mathf::Lerp(air.haze[i].distance, other.haze[i].distance, part)};
+}
+
+void AirFlow::Update() {
+  if (const auto now = PlaceAir::Get(); now != place_) {
+    last_ = std::exchange(place_, now);
+    left_ = 1;
+  }
+  if (left_ == 0) return;
+  left_ = Mathf::MoveTowards(left_, 0.f, Time::unscaledDeltaTime / std::max(seconds, 0.01f));
+  if (left_ == 0) return PlaceAir::Set(*this, {});
+  PlaceAir::Set(*this, [last = last_, part = Mathf::SmoothStep(0, 1, left_)](Environment& air) {
+    const Environment standard;
+    PlaceAir::Blend(air, last ? *last : standard, part);
+  });
 }
 
 }  // namespace halvorn

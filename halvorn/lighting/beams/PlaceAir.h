@@ -2,12 +2,12 @@
 
 #include <functional>
 
+#include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
 namespace engine {
 class Environment;
-class Object;
-}  // namespace engine
+}
 
 namespace halvorn {
 
@@ -19,8 +19,26 @@ class PlaceAir {
 
   /// What he does to it from now on, in the place of what he did before; none ends that.
   static void Set(const Object& who, Change change);
+  /// As it is without them; none for the standard air.
+  static Ref<Environment> Get();
   /// Lets another air flow in: 0 leaves this one as it is, 1 makes it the other.
   static void Blend(engine::Environment& air, const engine::Environment& other, float part);
+};
+
+/// Lets the air of a new place flow in where one stands and sees it.
+class AirFlow : public Behaviour {
+ public:
+  float seconds = 1.5f;
+
+ protected:
+  void Update() override;
+  void OnDisable() override { PlaceAir::Set(*this, {}); }
+
+ private:
+  Ref<Environment> place_, last_;
+  float left_ = 0;  ///< of the last one, 1 to 0
+
+  TYPE(AirFlow, Behaviour)
 };
 
 }  // namespace halvorn
