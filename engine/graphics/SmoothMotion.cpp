@@ -1,14 +1,37 @@
 #include "engine/graphics/SmoothMotion.h"
 
 #include <utility>
+#include <vector>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Frame.h"
 
 namespace engine {
 
 DESCRIBE(SmoothMotion)
+
+namespace {
+
+struct Shown {
+  Ref<Transform> whole;
+  Matrix4x4 back;  ///< from where it is to where it is seen
+};
+std::vector<Shown> shown;
+
+/// After all of LateUpdate: what hangs on it may move there by itself.
+void Show() {
+  for (const Shown& each : shown)
+    if (each.whole)
+      for (const auto& renderer : each.whole->GetComponentsInChildren<Renderer>())
+        renderer->DrawAt(each.back * renderer->transform->LocalToWorld());
+  shown.clear();
+}
+
+const bool hooked = Frame::On(Frame::kAudio, &Show);
+
+}  // namespace
 
 void SmoothMotion::Remember() {
   position_ = transform->Position();
@@ -20,12 +43,10 @@ void SmoothMotion::LateUpdate() {
   const Vector3 position = transform->Position();
   const Quaternion rotation = transform->Rotation();
   if (position == position_ && rotation == rotation_) return;
-  const Matrix4x4 back =
+  const Matrix4x4 seen =
       Matrix4x4::TRS(Vector3::Lerp(position_, position, Time::stepProgress),
-                     Quaternion::Slerp(rotation_, rotation, Time::stepProgress), Vector3::One) *
-      Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
-  for (const auto& renderer : GetComponentsInChildren<Renderer>())
-    renderer->DrawAt(back * renderer->transform->LocalToWorld());
+                     Quaternion::Slerp(rotation_, rotation, Time::stepProgress), Vector3::One);
+  shown.push_back({transform, seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse()});
 }
 
 }  // namespace engine

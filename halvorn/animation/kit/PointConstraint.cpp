@@ -89,6 +89,7 @@ void LookConstraint::Solve(float) {
 void BendDirectionConstraint::SetFrame(Vector3, Quaternion rotation) { frame_ = rotation; }
 
 void BendDirectionConstraint::Solve(float weight) {
+  constexpr float kFastest = 15;  // radians per second; a limb that crosses its axis turns round
   const Vector3 span = Quaternion::Inverse(frame_) * Span();
   const float against = -Vector3::Dot(span.Normalized(), localAxis);
   const float rate = Mathf::Lerp(fastRate, slowRate, std::abs(against)) * weight;
@@ -96,7 +97,8 @@ void BendDirectionConstraint::Solve(float weight) {
   const Vector3 goal = Vector3::Cross(span, hint).Normalized();
   if (goal != Vector3::Zero) {  // a limb along its axis keeps the way it was bent
     const Vector3 turned = Vector3::Lerp(lastDirection_, goal, rate).Normalized();
-    lastDirection_ = turned != Vector3::Zero ? turned : goal;
+    lastDirection_ = Vector3::RotateTowards(lastDirection_, turned != Vector3::Zero ? turned : goal,
+                                            kFastest * weight, 0);
   }
   result->value = frame_ * lastDirection_;
 }

@@ -54,7 +54,7 @@ void SteppingLeg::Lift() {
   planted = false;
   swingProgress = timeSinceLift = 0;
   liftPosition_ = footPosition;
-  landingHeight_ = stepTarget.y;
+  landing_ = stepTarget;
   liftOffset_ = SpatialMath::Flatten(restFoot - footPosition);
   if (history) history->SetCurrentValue(MotionChannels::kLift, 1);
 }
@@ -77,8 +77,7 @@ void SteppingLeg::Reset(Vector3 place) {
   footVelocity = {};
   stepTarget = place;
   FindGround(hipPosition.y + kAbove);
-  footPosition = liftPosition_ = stepTarget;
-  landingHeight_ = stepTarget.y;
+  footPosition = liftPosition_ = landing_ = stepTarget;
   groundAlignRotation = Sole();
   if (targetFound_ && Reaches(stepTarget)) Plant();
 }
@@ -104,17 +103,21 @@ void SteppingLeg::StepUpdate(float swing, float dt) {
 
 /// Its path ends on the ground, whenever that is. `share` is how much of it goes by now.
 void SteppingLeg::Swing(float share) {
-  constexpr float kFoldRate = 3, kFoldedAt = 0.55f;  // per step that it takes; share of its length
-  constexpr float kAlignRate = 2;                    // per step that it takes
-  constexpr float kLevelRate = 1;                    // lengths per step that it takes
+  constexpr float kFoldRate = 1, kFoldedAt = 0.55f;   // per step; share of its length
+  constexpr float kAlignRate = 2;                     // per step that it takes
+  constexpr float kLevelRate = 1, kAsideRate = 2.5f;  // lengths per step that it takes
   swingProgress = std::min(1.f, swingProgress + share);
   const bool lands = targetFound_ && Reaches(stepTarget);
   folded_ = Mathf::MoveTowards(folded_, lands ? 0 : 1, kFoldRate * share);
   groundAlignRotation = Quaternion::Slerp(groundAlignRotation, Sole(), kAlignRate * share);
-  landingHeight_ = Mathf::MoveTowards(landingHeight_, stepTarget.y, kLevelRate * legLength * share);
-  if (swingProgress == 1 && lands && folded_ == 0 && landingHeight_ == stepTarget.y) return Plant();
+  const float reach = legLength * share;
+  const float height = Mathf::MoveTowards(landing_.y, stepTarget.y, kLevelRate * reach);
+  landing_ = VectorOps::WithY(landing_, stepTarget.y);
+  landing_ =
+      VectorOps::WithY(Vector3::MoveTowards(landing_, stepTarget, kAsideRate * reach), height);
+  if (swingProgress == 1 && lands && folded_ == 0 && landing_ == stepTarget) return Plant();
 
-  const Vector3 step = VectorOps::WithY(stepTarget, landingHeight_) - liftPosition_;
+  const Vector3 step = landing_ - liftPosition_;
   const float across = Mathf::SmoothStep(0, 1, swingProgress / 0.85f);  // and then straight down
   // Up before it comes to the edge of a stair, down only beyond it.
   const float climb = Mathf::SmoothStep(0, 1, swingProgress * 2 - (step.y > 0 ? 0 : 1));

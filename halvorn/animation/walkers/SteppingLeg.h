@@ -80,8 +80,8 @@ struct SteppingLeg {
   void RecordValues();
 
   Vector3 liftPosition_;
-  float landingHeight_ = 0;  ///< follows that of the target: a step below it may come and go
-  Vector3 liftOffset_;       ///< from the foot to its rest when it was lifted
+  Vector3 landing_;     ///< follows the target, which leaps with the ground and the body's speed
+  Vector3 liftOffset_;  ///< from the foot to its rest when it was lifted
   bool targetFound_ = false;
   Ref<Transform> targetGround_, ground_;
   Vector3 targetNormal_ = Vector3::Up;

@@ -1,3 +1,5 @@
+#include <map>
+
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
@@ -191,6 +193,41 @@ TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   above->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
   world.Run(5);
   EXPECT_GT(above->transform->Position().y, 20);
+}
+
+/// Nothing of them goes much farther in one frame than in those beside it.
+TEST_F(Machines, RunnersAndHatchlingsMoveWithoutALeap) {
+  struct Path {
+    Vector3 place, step, before;
+    int frames = 0;
+  };
+  Meet("enemies/runner/runner", {0, 0, 25});
+  Meet("enemies/nest/nest", {0, 0, 18});
+  Box({6, 2, 8}, {1, 4, 8});
+  std::map<const Renderer*, Path> paths;
+  float worst = 0;
+  std::string which;
+  for (int frame = 0; frame < 1800; ++frame) {
+    Heal();
+    if (frame % 240 == 0)
+      player->motor->SetPosition({frame % 480 ? 9.f : -9.f, 0, frame % 720 ? 0.f : 20.f});
+    world.Step();
+    for (const auto& creature : Object::FindObjectsOfType<WanderingCreature>())
+      for (const auto& renderer : creature->GetComponentsInChildren<MeshRenderer>()) {
+        Path& path = paths[renderer.Get()];
+        const Vector3 place = renderer->DrawnMatrix().Position(), next = place - path.place;
+        const float length = path.step.Magnitude();
+        const float others =
+            std::max({0.f, Vector3::Dot(path.before, path.step), Vector3::Dot(next, path.step)});
+        const float leap = path.frames > 5 && length > 0 ? length - 2.5f * others / length : 0;
+        if (leap > worst) {
+          worst = leap;
+          which = creature->gameObject->Name() + ", " + renderer->gameObject->Name();
+        }
+        path = {place, next, path.step, path.frames + 1};
+      }
+  }
+  EXPECT_LT(worst, 0.25f) << which;
 }
 
 TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
