@@ -5,13 +5,15 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/effects/debris/Debris.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
-DESCRIBE(PlateLoss, FIELDS(plates, firstAt, lossEffect, strayAfter, strayObject))
+DESCRIBE(PlateLoss, FIELDS(plates, firstAt, lossEffect, strayAfter, strayObject, strayWeapon))
 
 void PlateLoss::Awake() {
   body_ = GetComponent<DamageableBody>();
@@ -37,6 +39,8 @@ void PlateLoss::Stray() {
   strayAfter = 0;
   if (const auto tracker = GetComponentInChildren<TargetTracker>()) tracker->roomScan = true;
   if (strayObject) strayObject->SetActive(true);
+  const auto weapon = GetComponentInChildren<WeaponController>();
+  if (weapon && strayWeapon) weapon->Equip(strayWeapon);
 }
 
 }  // namespace halvorn

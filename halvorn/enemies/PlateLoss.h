@@ -8,6 +8,7 @@
 namespace halvorn {
 
 class DamageableBody;
+class WeaponItem;
 
 /// Lets one see how hurt a machine is: it loses one plate after the other. Some don't know friend
 /// from foe any more without them.
@@ -18,6 +19,7 @@ class PlateLoss : public Behaviour {
   Ref<GameObject> lossEffect;           ///< from the pool, where a plate was
   int strayAfter = 0;           ///< without so many it fires at whoever is nearest; 0: never
   Ref<GameObject> strayObject;  ///< seen from then on; may be none
+  Ref<WeaponItem> strayWeapon;  ///< fires that from then on; none for its usual one
 
  protected:
   void Awake() override;

@@ -6,6 +6,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/level/rooms/Room.h"
@@ -87,8 +88,8 @@ void TargetTracker::Update() {
 void TargetTracker::Acquire() {
   const auto player = PlayerCharacter::Instance();
   if (!player || (player->noiseSuppressed && !ignoresPlayerHiding)) return;
-  if (roomScan) return PickNearestBody();
-  if (!alwaysSeesPlayer && !SeesPlayer(*player)) return;
+  if (roomScan) PickNearestBody();
+  if (target || (!alwaysSeesPlayer && !SeesPlayer(*player))) return;
   target = player->body->GetVisualRoot()->gameObject;
   lastSeenTime_ = Time::time;
 }
@@ -122,6 +123,8 @@ void TargetTracker::PickNearestBody() {
       continue;
     const float distance = Vector3::Distance(body.transform->Position(), transform->Position());
     if (distance >= nearest) continue;
+    const Vector3 way = body.GetAimTransform()->Position() - eye->Position();
+    if (Physics::Raycast(eye->Position(), way, way.Magnitude(), 1 << Layer::Solid)) continue;
     nearest = distance;
     target = body.gameObject;
   }

@@ -27,9 +27,9 @@ class TargetTracker : public StunPart {
   float viewAngle = 110;             ///< degrees to each side of straight ahead
   bool alwaysSeesPlayer = false;     ///< wherever he is, through walls too
   bool ignoresPlayerHiding = false;  ///< also sees him while he is hidden
-  bool roomScan = false;             ///< is after the nearest body in the player's room, not him
-  float repickInterval = 1;          ///< seconds; how often it chooses anew then
-  bool reportsPlayer = false;        ///< its current target is always the player
+  bool roomScan = false;     ///< is after the nearest body in the player's room; after him if alone
+  float repickInterval = 1;  ///< seconds; how often it chooses anew then
+  bool reportsPlayer = false;     ///< its current target is always the player
   Ref<InverseKinematics> lookIk;  ///< turned towards the target; those beside and below it follow
   bool followersOff = false;      ///< those don't
 

@@ -1,6 +1,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/AnimatorStateActor.h"
@@ -122,6 +123,20 @@ TEST_F(Gunner, FiresAtOthersOnceItHasLostMostOfItsPlates) {
   EXPECT_EQ(astray->GetComponent<TargetTracker>()->target, other);
   EXPECT_LT(others->health, others->maxHealth);
   EXPECT_TRUE(!astray || other->GetComponent<TargetTracker>()->target == astray);
+}
+
+TEST_F(Gunner, TurnsBackToHimWhenNobodyElseIsInSight) {
+  const auto astray = Meet({0, 0, 18});
+  Box({6, 3, 18}, {1, 6, 12});
+  Meet({12, 0, 18});
+  world.Run(0.2f);
+  astray->GetComponent<DamageableBody>()->TakeDamage(5.6f);
+  world.Run(2.5f);
+  EXPECT_EQ(astray->GetComponent<TargetTracker>()->target,
+            player->body->GetVisualRoot()->gameObject);
+  player->damageHandler->ResetHealth();
+  world.Run(4);
+  EXPECT_LT(player->HealthFraction(), 1);
 }
 
 TEST_F(Gunner, IsSeenOnTheMapToBeAfterSomebody) {
