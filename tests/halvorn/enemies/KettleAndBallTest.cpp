@@ -177,6 +177,26 @@ TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
   EXPECT_NEAR(machine->transform->Position().y, above, 6);
 }
 
+/// He neither escapes between the two nor is he held fast there.
+TEST_F(Ball, RollsIntoWhoStaysBeforeAHalfDisc) {
+  machine->Announce();
+  Fight(5);
+  for (const float turn : {30.f, 90.f, 210.f}) {
+    const Vector3 place = Quaternion::Euler({0, turn, 0}) * Vector3(0, 0.3f, 17.8f);
+    player->damageHandler->ResetHealth();
+    Begin("Roll");
+    for (float now = 0; now < 7 && player->HealthFraction() == 1; now += 1 / 50.f) {
+      player->motor->SetPosition(place);
+      world.Step(1 / 50.f);
+    }
+    EXPECT_LT(player->HealthFraction(), 1) << turn;
+    Fight(1.2f);
+    const Vector3 before = Position();
+    Walk(0.5f);
+    EXPECT_GT(Vector3::Distance(before, Position()), 1) << turn;
+  }
+}
+
 /// It never swells in vain, and one sees its open eye when it fires.
 TEST_F(Ball, LooksWithItsOpenEyeAtWhomItFiresAt) {
   machine->Announce();

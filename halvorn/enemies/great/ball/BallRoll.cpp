@@ -20,6 +20,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -33,6 +34,7 @@ Routine BallRoll::Attack() {
   for (int roll = 0; roll < rolls; ++roll) {
     co_await Aim();
     co_await Roll();
+    if (hasCrashed_) co_await Bounce();
     co_await Rest(hasCrashed_ ? dazedTime : restTime);
   }
   co_await GoUp();
@@ -76,8 +78,7 @@ void BallRoll::Turn(float metres) {
 
 /// It spins on the spot, ever faster, towards whom it is about to meet.
 Routine BallRoll::Aim() {
-  constexpr float kLock =
-      0.3f;  // seconds before it sets off in which it doesn't follow him any more
+  constexpr float kLock = 0.3f;  // seconds before it sets off: it doesn't follow him any more
   co_await Seconds(0.1f);
   SoundEventManager::PostEvent(warnSound, gameObject);
   for (float passed = 0; passed < aimTime; passed += Time::fixedDeltaTime) {
@@ -90,8 +91,9 @@ Routine BallRoll::Aim() {
 }
 
 Routine BallRoll::Roll() {
-  constexpr float kLow = 2.2f, kThick = 1.8f,
-                  kSteepest = 0.5f;  // metres, metres; floors don't count
+  constexpr float kLow = 2.2f, kThick = 1.8f;  // metres
+  constexpr float kSteepest = 0.5f;            // floors don't count
+  constexpr float kCrushed = 1.2f;             // metres between it and a wall that save nobody
   const Vector3 middle = SpatialMath::Flatten(ball->target->transform->Position());
   const float nose = std::sqrt(kLow * (2 * radius - kLow));  // how far it reaches ahead so low
   hasMet_ = hasCrashed_ = false;
@@ -105,10 +107,13 @@ Routine BallRoll::Roll() {
     if (from.Magnitude() > reach && Vector3::Dot(from, way_) > 0) co_return;
     const auto wall = Physics::SphereCast(place + Vector3::Down * (radius - kLow), kThick, way_,
                                           nose + step - kThick, 1 << Layer::Solid);
-    if (wall && wall.normal.y < kSteepest) break;
+    if (wall && wall.normal.y < kSteepest) {
+      MeetPlayer(kCrushed);
+      break;
+    }
     body_->SetPosition(next);
     Turn(step);
-    MeetPlayer();
+    MeetPlayer(0);
     co_await FixedStep();
   }
   hasCrashed_ = true;
@@ -118,16 +123,34 @@ Routine BallRoll::Roll() {
   if (const auto player = PlayerCharacter::Instance()) player->hub->SmallShake.Send(shake);
 }
 
+/// Off what it has run into: whoever was caught there has room again.
+Routine BallRoll::Bounce() {
+  constexpr float kBack = 3, kHigh = 0.7f, kTime = 0.5f;  // metres, metres, seconds
+  const Vector3 from = body_->Position();
+  float gone = 0;
+  for (float passed = 0; passed < kTime; passed += Time::fixedDeltaTime) {
+    const float share = std::min(passed / kTime, 1.f);
+    const float now = kBack * TweenUtility::Ease01(share, Easing::OutQuad);
+    Turn(std::exchange(gone, now) - now);
+    body_->SetPosition(from - way_ * now + Vector3::Up * (kHigh * std::sin(Mathf::kPi * share)));
+    co_await FixedStep();
+  }
+  body_->SetPosition(from - way_ * kBack);
+}
+
 /// He is thrown out of its way, to the side on which he stands.
-void BallRoll::MeetPlayer() {
+void BallRoll::MeetPlayer(float margin) {
   constexpr float kTall = 1.9f;  // metres
   const auto player = PlayerCharacter::Instance();
   if (hasMet_ || !player) return;
   const Vector3 way = player->transform->Position() - body_->Position();
   const float low = Mathf::Clamp(way.y + kTall + radius, 0.f, radius);
-  if (SpatialMath::Flatten(way).Magnitude() > std::sqrt(low * (2 * radius - low))) return;
+  const Vector3 level = SpatialMath::Flatten(way);
+  if (level.Magnitude() > std::sqrt(low * (2 * radius - low)) + margin) return;
+  if (Vector3::Dot(level, way_) < 0) return;  // it rolls away from him
   hasMet_ = true;
-  const Vector3 aside = Vector3::ProjectOnPlane(SpatialMath::Flatten(way), way_).Normalized();
+  const Vector3 side(way_.z, 0, -way_.x);
+  const Vector3 aside = side * (Vector3::Dot(level, side) < 0 ? -1 : 1);
   const auto health = player->GetComponent<PlayerDamageHandler>();
   if (health)
     Victims::HurtPlayer(*health, damage, (aside + way_ + Vector3::Up * 0.6f) * push,

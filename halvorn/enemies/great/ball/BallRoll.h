@@ -37,10 +37,11 @@ class BallRoll : public EnemyAttack {
   Routine ComeDown();
   Routine Aim();
   Routine Roll();
+  Routine Bounce();
   Routine Rest(float seconds);
   Routine GoUp();
   void Turn(float metres);
-  void MeetPlayer();
+  void MeetPlayer(float margin);
 
   Ref<Rigidbody> body_;
   Ref<GroundStrike> mark_;  ///< until it is down
