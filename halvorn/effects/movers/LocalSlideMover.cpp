@@ -29,7 +29,7 @@ void LocalSlideMover::SlideOn(float from, float to) {
 }
 
 void LocalSlideMover::BeginMove() {
-  cycle_ = false;
+  cycle_ = atB = false;  // called back half-way, it turns round
   Slide(transform->LocalPosition().y, heightA);
 }
 

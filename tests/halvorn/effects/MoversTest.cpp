@@ -50,6 +50,20 @@ TEST(Movers, ASlideGoesThereWaitsAndComesBack) {
   EXPECT_NEAR(height(), 0, 0.3f);
 }
 
+TEST(Movers, ASlideThatIsCalledBackHalfWayTurnsRound) {
+  World world;
+  const auto slide = world.Create<LocalSlideMover>();
+  slide->heightB = 3;
+  slide->moveDuration = 1;
+  slide->Reverse();
+  world.Run(1.1f);
+  slide->BeginMove();
+  world.Run(0.5f);
+  slide->Reverse();
+  world.Run(1);
+  EXPECT_EQ(slide->transform->LocalPosition().y, 3);
+}
+
 TEST(Movers, NothingLeapsWhenItIsCalledAgain) {
   World world;
   const auto slide = world.Create<LocalSlideMover>();
