@@ -60,6 +60,16 @@ void PlaceLit() {
   lit.offSun = vec2(dot(sunAcross.xyz, normal), dot(sunUp.xyz, normal)) * sunEye.w;
 }
 #else
+// Near by, a wall in the dark would fill the picture with one flat colour. So it turns out to be
+// sheets of paper, each a little lighter towards its edge; the darker it is, the more of that.
+vec3 SheetsNear(vec3 albedo, float distance, float steep, float across) {
+  float sheet = fract(across);
+  sheet *= clamp((1 - sheet) / max(fwidth(across), 1e-5), 0, 1);
+  float near = steep * clamp(1.2 - distance / 26, 0, 1) * step(0.99, lit.albedo.w);
+  float brightest = max(albedo.r, max(albedo.g, albedo.b));
+  return surface.shadeless == 1 ? vec3(0) : (0.22 * albedo + 0.27 / (1 + 8 * brightest)) * near * sheet;
+}
+
 vec4 LitColor() {
   vec3 albedo = lit.albedo.rgb, glow = lit.glow.rgb;
 #ifdef TEXTURED
@@ -84,6 +94,7 @@ vec4 LitColor() {
 #endif
   float dark = OcclusionAt(gl_FragCoord.xy * targetSize.zw, distance, fwidth(distance));
   vec3 seen = albedo * (lit.ambient.rgb * dark + sunColor.rgb * sun);
+  seen += lit.ambient.rgb * SheetsNear(albedo, distance, steep, across * 6);
   seen /= max(max(seen.r, max(seen.g, seen.b)) / 1.1, 1);  // only what shines by itself may bloom
   seen = mix(seen, HazeColor(distance, height), haze * lit.albedo.w);
   seen += BeamsBefore(-lit.toEye / distance, distance, lit.onSun.xy);

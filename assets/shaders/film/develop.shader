@@ -36,7 +36,7 @@ vec3 Grade(vec3 light) {
     light = light * c + cross(vec3(1), light) * s + dot(vec3(1), light) / 3 * (1 - c);
   }
   light = Saturate(light, grade.x);
-  return max(mix(vec3(0.18), light, grade.y), 0);
+  return 0.18 * pow(max(light, 0) / 0.18, vec3(grade.y));  // in stops: the dark keeps its steps
 }
 
 #pass
