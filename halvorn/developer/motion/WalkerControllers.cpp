@@ -1,6 +1,7 @@
 #include "halvorn/developer/motion/WalkerControllers.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -123,6 +124,7 @@ void WalkerController::OnDrawGizmos() {
 // ---- By the mouse's way ------------------------------------------------------------------------
 
 void WalkerOrbitController::Select(bool selected) {
+  pointing_ = false;
   if (selected) FrameworkUtility::SetCursorLocked(true);
 }
 
@@ -132,7 +134,10 @@ Vector3 WalkerOrbitController::Direction(float aside, float ahead) const {
 
 Quaternion WalkerOrbitController::Face(bool selected) {
   constexpr float kLook = 0.12f, kTurn = 0.015f;  // radians: 0.14 degrees for each pixel
-  if (selected && Time::timeScale > 0) {
+  const bool points = selected && Input::GetKey(KeyCode::LeftAlt);
+  if (selected && std::exchange(pointing_, points) != points)
+    FrameworkUtility::SetCursorLocked(!points);
+  if (selected && !points && Time::timeScale > 0) {
     if (!lockYaw) yaw += InputService::GetAxis(InputService::kLookX) * kLook / Time::timeScale;
     pitch -= InputService::GetAxis(InputService::kLookY) * kLook / Time::timeScale;
     pitch = Mathf::Clamp(pitch, -1.f, 1.f);

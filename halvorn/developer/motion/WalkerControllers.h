@@ -74,7 +74,7 @@ class WalkerController : public Behaviour {
   TYPE(WalkerController, Behaviour)
 };
 
-/// The mouse turns the walker, and the camera round it.
+/// The mouse turns the walker, and the camera round it. While Left Alt is held it clicks buttons.
 class WalkerOrbitController : public WalkerController {
  public:
   float pitch = 0, yaw = 0;  ///< radians
@@ -87,6 +87,9 @@ class WalkerOrbitController : public WalkerController {
   void Select(bool selected) override;
   Vector3 Direction(float aside, float ahead) const override;
   Quaternion Face(bool selected) override;
+
+ private:
+  bool pointing_ = false;
 
   TYPE(WalkerOrbitController, WalkerController)
 };
