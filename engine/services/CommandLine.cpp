@@ -177,29 +177,6 @@ std::string Write(const Kind& kind, const void* value) {
   return ToJson(kind, value).ToText(false);
 }
 
-std::string Call(const Meaning& meaning, const std::vector<std::string>& words) {
-  const Operation& operation = *meaning.operation;
-  if (words.size() - 1 != operation.parameters.size())
-    Refuse(Text(meaning.Name(), " wants ", operation.parameters.size(), " arguments"));
-  std::vector<Value> values;
-  std::vector<void*> arguments;
-  for (std::size_t i = 0; i < operation.parameters.size(); ++i) {
-    if (!operation.parameters[i]->make) Refuse(Text(meaning.Name(), " can't be called by hand"));
-    values.emplace_back(*operation.parameters[i]);
-    arguments.push_back(values.back().data.get());
-    Read(words[i + 1], *operation.parameters[i], arguments.back());
-  }
-  static Component nobody;  // whom the operation does not need
-  Object& self = meaning.needsObject ? FindObject(*meaning.type, meaning.place) : nobody;
-  if (!operation.result || !operation.result->make) {
-    operation.invoke(self, arguments.data(), nullptr);
-    return {};
-  }
-  const Value result(*operation.result);
-  operation.invoke(self, arguments.data(), result.data.get());
-  return Write(result.kind, result.data.get());
-}
-
 /// How one would write a value of this kind.
 std::string_view WordFor(const Kind& kind) {
   switch (kind.shape) {
@@ -218,6 +195,37 @@ std::string_view WordFor(const Kind& kind) {
     default:
       return "name";
   }
+}
+
+std::string WordsFor(const Operation& operation) {
+  std::string words;
+  for (const Kind* parameter : operation.parameters) words += Text(" ", WordFor(*parameter));
+  return words;
+}
+
+std::string Call(const Meaning& meaning, const std::vector<std::string>& words) {
+  const Operation& operation = *meaning.operation;
+  const std::size_t count = operation.parameters.size();
+  if (words.size() - 1 != count)
+    Refuse(Text(meaning.Name(), " wants ", count, count == 1 ? " argument" : " arguments",
+                count ? ":" : "", WordsFor(operation)));
+  std::vector<Value> values;
+  std::vector<void*> arguments;
+  for (std::size_t i = 0; i < operation.parameters.size(); ++i) {
+    if (!operation.parameters[i]->make) Refuse(Text(meaning.Name(), " can't be called by hand"));
+    values.emplace_back(*operation.parameters[i]);
+    arguments.push_back(values.back().data.get());
+    Read(words[i + 1], *operation.parameters[i], arguments.back());
+  }
+  static Component nobody;  // whom the operation does not need
+  Object& self = meaning.needsObject ? FindObject(*meaning.type, meaning.place) : nobody;
+  if (!operation.result || !operation.result->make) {
+    operation.invoke(self, arguments.data(), nullptr);
+    return {};
+  }
+  const Value result(*operation.result);
+  operation.invoke(self, arguments.data(), result.data.get());
+  return Write(result.kind, result.data.get());
 }
 
 /// Calls `use` with each operation and static value, under the name that is enough for it.
@@ -287,8 +295,7 @@ std::vector<std::string> FindCommands(std::string_view letters) {
       fits = BeginsWith(std::string_view(line).substr(i), letters);
     if (!fits) return;
     if (it.field) line += Text(" ", WordFor(*it.field->kind));
-    if (it.operation)
-      for (const Kind* parameter : it.operation->parameters) line += Text(" ", WordFor(*parameter));
+    if (it.operation) line += WordsFor(*it.operation);
     found.push_back(std::move(line));
   });
   std::sort(found.begin(), found.end());

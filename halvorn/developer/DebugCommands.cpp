@@ -88,7 +88,8 @@ void DebugCommands::KillPlayer() {
 // ---- What he carries ---------------------------------------------------------------------------
 
 void DebugCommands::AddCurrency(int amount) {
-  SaveManager::Instance()->AddCurrency(amount);
+  const int has = SaveManager::Instance()->profile.currency;
+  SaveManager::Instance()->AddCurrency(std::max(amount, -has));
   SharedHelpers::LogColouredA(
       Text("The player has ", SaveManager::Instance()->profile.currency, " coins"));
 }

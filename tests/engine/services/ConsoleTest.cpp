@@ -79,7 +79,7 @@ TEST(CommandLine, SaysWhatIsWrong) {
            {"Parrot.Sing", "Parrot.Sing"},
            {"Fly", "Gull.Fly, Parrot.Fly"},
            {"Gull.Fly", "no Gull"},
-           {"Say hi", "2 arguments"},
+           {"Say hi", "2 arguments: word number"},
            {"Say hi often", "often"},
            {"Say \"hi 2", "quote"},
            {"Say hi -1", "unsay"},
