@@ -103,13 +103,12 @@ static std::string DescribeChanges(const DifficultyLevel& level) {
   if (level.damageFactor != usual.damageFactor) add("Your hits {0}", Change(level.damageFactor));
   if (level.rechargeFactor != usual.rechargeFactor)
     add("Recharging {0}", Change(level.rechargeFactor));
-  if (level.speedFactor != usual.speedFactor)
-    add("Their tricks {0}", Change(level.speedFactor));
+  if (level.speedFactor != usual.speedFactor) add("Their tricks {0}", Change(level.speedFactor));
   if (level.damagePerHit != usual.damagePerHit) add("Each hit costs {0}", level.damagePerHit);
   if (level.pickupAmount != usual.pickupAmount)
     add("Healing {0}", Change(level.pickupAmount / usual.pickupAmount));
   if (level.bonusChance != usual.bonusChance)
-    add("Bonus in {0} of 100", std::lround(level.bonusChance * 100));
+    add("Bonus {0}", Change(level.bonusChance / usual.bonusChance));
   return text.empty() ? Localizer::Translate("As it is meant") : text;
 }
 

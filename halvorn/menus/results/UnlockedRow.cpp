@@ -18,7 +18,7 @@
 
 namespace halvorn {
 
-DESCRIBE(UnlockedRow, FIELDS(entryPrefab, entryParent, header, offerText))
+DESCRIBE(UnlockedRow, FIELDS(entryPrefab, entryParent, header, offerText, mostNamed))
 
 Ref<IconTextGroup> UnlockedRow::AddEntry() { return Instantiate(entryPrefab, entryParent); }
 
@@ -42,7 +42,11 @@ void UnlockedRow::Show(const std::string& machine) {
     entry->icon->sprite = kit->icon;
     if (entry->label) entry->label->text = kit->DisplayName();
   }
-  if (header) header->SetActive(entryParent->ChildCount() > 0);
+  const int count = entryParent->ChildCount();
+  if (header) header->SetActive(count > 0);
+  if (count > mostNamed)
+    for (const auto& entry : entryParent->GetComponentsInChildren<IconTextGroup>())
+      if (entry->label) entry->label->gameObject->SetActive(false);
   if (offerText) offerText->text = pools ? DescribeOffer() : "";
 }
 

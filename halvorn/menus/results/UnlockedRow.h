@@ -21,6 +21,7 @@ class UnlockedRow : public Behaviour {
   Ref<Transform> entryParent;
   Ref<GameObject> header;  ///< there while something is new; may be none
   Ref<Label> offerText;    ///< may be none
+  int mostNamed = 100;     ///< of more things than these only the pictures are shown
 
   /// All that nobody has told him of yet, and what this great machine gives; empty for none.
   void Show(const std::string& machine = {});

@@ -13,13 +13,13 @@ class RewardDefinition;
 /// How hard the game is.
 struct DifficultyLevel {
   std::string name;
-  float damageFactor = 1;    ///< of the player's hits
-  float rechargeFactor = 1;  ///< of weapons and gadgets
-  float damagePerHit = 0;    ///< what any hit takes from the player; 0 leaves it to the hit
-  float pickupAmount = 3;    ///< hit points that a pickup gives
-  float speedFactor = 1;     ///< of items that bring back others or change their places
-  float bonusChance = 0;     ///< 0 to 1; that a collected item leaves something
-  float arrivalFactor = 1;   ///< of the time for which machines announce that they come
+  float damageFactor = 1;     ///< of the player's hits
+  float rechargeFactor = 1;   ///< of weapons and gadgets
+  float damagePerHit = 0;     ///< what any hit takes from the player; 0 leaves it to the hit
+  float pickupAmount = 3;     ///< hit points that a pickup gives
+  float speedFactor = 1;      ///< of items that bring back others or change their places
+  float bonusChance = 0.25f;  ///< 0 to 1; that a collected item leaves something
+  float arrivalFactor = 1;    ///< of the time for which machines announce that they come
 };
 
 /// What runs are made of; `assets/settings/ContentRollSettings.asset`.
