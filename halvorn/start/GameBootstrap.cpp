@@ -8,6 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/core/LayerUtility.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/input/PlatformInput.h"
@@ -92,6 +93,7 @@ void GameBootstrap::OnOptionsLoaded(const GameOptions* options) {
 void GameBootstrap::OnLanguageChanged() {
   if (const auto saves = SaveManager::Instance())
     saves->options.language = Localizer::CurrentLanguage();
+  BindingGlyph::MarkAllDirty();  // keys have names
 }
 
 void GameBootstrap::OnApplicationQuit() {

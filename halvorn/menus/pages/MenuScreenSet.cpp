@@ -50,6 +50,18 @@ void MenuScreenSet::BackCurrent() {
 
 void MenuScreenSet::SetMenuInputBlocking() { HudManager::Instance()->SetMenuInputBlocking(); }
 
+void MenuScreenSet::Awake() {
+  SingletonPage::Awake();
+  Localizer::LanguageChanged.AddListener(Bind<&MenuScreenSet::NameWayToMenu>(this),
+                                         {.alwaysActive = true});
+}
+
+void MenuScreenSet::NameWayToMenu() {
+  const bool isKept = CanKeepRun() || PopupRequestQueue::Exists();
+  if (endRunLabel)
+    endRunLabel->text = Localizer::Translate(isKept ? "To the menu" : "Leave the run");
+}
+
 void MenuScreenSet::Open() {
   if (!std::exchange(isOpen_, true)) SoundEventManager::PostEvent("Pause_Open");
   const auto player = PlayerCharacter::Instance();
@@ -57,9 +69,7 @@ void MenuScreenSet::Open() {
   if (giveUpRow)
     giveUpRow->SetActive(isInRun && player && player->runMode && LevelManager::CanAct());
   if (equipmentRow) equipmentRow->SetActive(player && player->runMode && !player->IsDead());
-  if (endRunLabel)
-    endRunLabel->text =
-        Localizer::Translate(CanKeepRun() || !isInRun ? "To the menu" : "Leave the run");
+  NameWayToMenu();
   SingletonPage::Open();
   if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
   EffectsOn();

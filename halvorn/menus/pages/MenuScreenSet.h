@@ -43,7 +43,11 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
   static void EffectsOn();
   static void EffectsOff();
 
+ protected:
+  void Awake() override;
+
  private:
+  void NameWayToMenu();
   void GiveUp();
   void KeepRun();
   void AbandonRun();
