@@ -1,6 +1,7 @@
 #include "halvorn/hud/HudManager.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
@@ -244,11 +245,14 @@ void HudManager::ShowLocalizedNotice(float value) {
 
 Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, float lifetime,
                                       bool log) {
+  constexpr int kMostBefore = 1;  // a third one, above a prompt, would lie over the crosshair
+  int kept = 0;
   const std::vector<Transform*> all = noticeParent->Children();
-  for (const Transform* notice : all) {
+  for (const Transform* notice : std::views::reverse(all)) {
     if (!notice->gameObject->activeSelf() || !notice->GetComponent<PooledObject>()) continue;
     const auto label = notice->GetComponentInChildren<Label>();
-    if (clearOthers || (label && label->text == text))  // nothing is said twice at once
+    const bool isSame = label && label->text == text;  // nothing is said twice at once
+    if (clearOthers || isSame || ++kept > kMostBefore)
       ObjectPool::DespawnObject(notice->gameObject);
   }
   const Ref<Label> notice = SpawnPooledUnderParent();

@@ -43,6 +43,7 @@ struct PresentationSequencer::Step {
   Ref<CaptionSequence> CaptionSettings::*caption;
   bool (*isDue)(const PlayerCharacter& player);
   bool (*isDone)(const PlayerCharacter& player);
+  float longest = Mathf::kInfinity;  ///< seconds that it is told for, done or not
 };
 
 static bool Fires(std::string_view action) { return InputManager::Player()->GetButtonDown(action); }
@@ -74,7 +75,8 @@ const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
      [](const PlayerCharacter&) {
        const auto& known = FirstEncounterTracker::Instance()->markedKeys;
        return std::ranges::count(known, "Overview") > 0;
-     }},
+     },
+     15},
 };
 
 // ---- Whether -----------------------------------------------------------------------------------
@@ -228,12 +230,13 @@ void PresentationSequencer::WatchAlarm() {
 void PresentationSequencer::TeachNextStep() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const Step& step = kSteps[step_];
-  if (step.isDone(player)) {
+  if (step.isDone(player) || (stepTold_ && Time::time - stepTime_ > step.longest)) {
     FirstEncounterTracker::MarkSeen(step.key);
     stepTold_ = false;
     if (++step_ == static_cast<int>(std::size(kSteps))) return Skip();
   } else if (!stepTold_ && !IsBusy() && step.isDue(player)) {
     stepTold_ = true;
+    stepTime_ = Time::time;
     Tell(*CaptionSettings::Instance().*step.caption);
   }
   ShowSteps();

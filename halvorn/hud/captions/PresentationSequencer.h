@@ -60,6 +60,7 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
   bool filmDone_ = false, beginTold_ = false, alarmTold_ = false, stepTold_ = false;
   float readyTime_ = 0;  ///< game time; nothing is said before
   int step_ = 0;
+  float stepTime_ = 0;  ///< game time at which it was told
 
   TYPE(PresentationSequencer, SingletonBehaviour<PresentationSequencer>)
 };
