@@ -22,7 +22,6 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -37,7 +36,7 @@
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
-#include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/zones/PlayerStateZone.h"
 
 namespace halvorn {
 
@@ -229,10 +228,7 @@ void CheatCommands::EnterLevelAtNearestNode() {
   player.MoveToPosition(node->transform->Position());
   if (!player.outOfPlay && level->musicStarted) return;
   player.SetActiveState(false);
-  PlayerCharacter::ReturnedToPlay.Raise();
-  if (const auto music = AudioStateController::Instance()) music->PlayLevelMusic();
-  level->musicStarted = true;
-  if (player.linkedDevice) std::exchange(player.linkedDevice, {})->DisableLinkedBehaviour();
+  PlayerStateZone::ReturnToPlay();
   player.EnableWeapons();
 }
 

@@ -3,11 +3,13 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
+#include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/zones/PlayerStateZone.h"
 
 namespace halvorn {
 
@@ -16,7 +18,13 @@ DESCRIBE(RandomDeviceTeleporter, FIELDS(arrivalSound))
 
 static void TakePlayerTo(Vector3 place) {
   SoundEventManager::PostEvent("Arrival");
-  PlayerCharacter::Instance()->MoveToPosition(place);
+  const auto player = PlayerCharacter::Instance();
+  player->MoveToPosition(place);
+  // From outside he comes straight into a room, past what tells the level that he is back.
+  if (!player->outOfPlay || !player->runMode || !RoomArea::FindContaining(player->transform))
+    return;
+  player->SetActiveState(false);
+  PlayerStateZone::ReturnToPlay();
 }
 
 void PlayerArrivalPoint::Start() {

@@ -1,4 +1,5 @@
 #include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/items/PlayerArrivalPoint.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
@@ -14,6 +15,24 @@ TEST_F(Arrival, TakesThePlayerThereOnce) {
   EXPECT_LT(Vector3::Distance(Position(), {10, 0.1f, 20}), 0.1f);
   world.Step();
   EXPECT_FALSE(point);
+}
+
+/// What he has thrown into a hall can be set off from outside.
+TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
+  const auto hall = world.Create<Room>({0, 0, 50});
+  const auto space = hall->gameObject->AddComponent<BoxCollider>();
+  space->SetSize({20, 20, 20});
+  space->SetEnabled(false);
+  hall->volume = space;
+  level->levelRooms.push_back(hall);
+  player->SetActiveState(true);
+  world.Create<PlayerArrivalPoint>({40, 0.1f, 0});
+  world.Step();
+  EXPECT_TRUE(player->outOfPlay) << "that is outside, too";
+  world.Create<PlayerArrivalPoint>({0, 0.1f, 50});
+  world.Step(), world.Step();
+  EXPECT_FALSE(player->outOfPlay);
+  EXPECT_EQ(player->GetCurrentRoom(), hall);
 }
 
 TEST_F(Arrival, FindsAnyDoorThereIs) {
