@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "engine/base/File.h"
+#include "engine/base/Kind.h"
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -43,6 +44,8 @@ KeyCode FindKey(std::string_view name) {
     const auto element = InputElement::Find(kind, name);
     if (element && !element->isAxis) return static_cast<KeyCode>(element->id);
   }
+  for (const EnumName& key : EnumNames(typeid(KeyCode)))
+    if (key.name == name) return static_cast<KeyCode>(key.value);
   return KeyCode::None;
 }
 

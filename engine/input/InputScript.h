@@ -12,7 +12,7 @@ namespace engine {
 /// script began:
 ///
 ///   # through the door and fire
-///   0.5  hold W 2            a key or an action, for so many seconds
+///   0.5  hold W 2            a key or an action, for so many seconds; also LeftArrow, Mouse0
 ///   1    press Jump          until released
 ///   1.2  release Jump
 ///   1.5  axis MoveX -0.5     an action, until set anew

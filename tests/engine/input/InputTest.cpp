@@ -302,6 +302,10 @@ TEST_F(InputTest, PlaysAScriptTheSameEachTime) {
   EXPECT_EQ(Input::mousePosition(), Vector2(12, 34));
 }
 
+TEST_F(InputTest, TakesKeysInAScriptAsCodeCallsThem) {
+  EXPECT_NO_THROW(InputScript::Parse("0 hold RightArrow 1\n0 press Mouse0"));
+}
+
 TEST_F(InputTest, TellsWhereAScriptIsWrong) {
   for (const char* line : {"x press Jump", "1 jump", "1 press Fly", "1 hold Jump", "1 axis Space 1",
                            "1 mouse 3", "1 wheel 1 2", "1"}) {
