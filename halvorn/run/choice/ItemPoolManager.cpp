@@ -89,10 +89,20 @@ Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
   return best;
 }
 
+/// The first level is drawn before he chooses who to be; most go as they went last time.
+static bool WillBring(const ContentDefinition& item) {
+  const SaveData& profile = SaveManager::Instance()->profile;
+  const auto all = ContentCatalog::GetAll();
+  if (!profile.currentRun.definitionId.empty() || all.empty()) return false;
+  const auto last = std::ranges::find_if(
+      all, [&](const auto& kit) { return kit->Name() == profile.lastCharacter; });
+  return (last != all.end() ? *last : all.front())->Contains(item);
+}
+
 /// Whether the player has it, or a stand of this level shows it.
 static bool IsInPlay(Ref<ContentDefinition> item) {
   const RunRecord* run = SaveManager::CurrentRun();
-  if (run && run->HasEntryFor(item)) return true;
+  if (run && (run->HasEntryFor(item) || WillBring(*item))) return true;
   const auto level = LevelManager::Instance();
   if (!level) return false;
   for (const ItemDisplayStand& stand : Alive(level->itemStands))
