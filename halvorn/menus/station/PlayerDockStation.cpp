@@ -105,7 +105,7 @@ void PlayerDockStation::Dock() {
   playerAnchor->SetPosition(player->transform->Position());
   player->inputHandler->inputAllowed = false;
   player->FocusOnTarget(focusDuration, seat, viewPreset);
-  player->cameraRig->positionOffset = seatedCameraOffset;  // until the next view preset
+  player->cameraRig->positionOffset = seatedCameraOffset;  // until he stands up
   player->cameraRig->Refresh();
   player->motor->held = true;
   animator->SetBool("Seated", true);
@@ -144,8 +144,9 @@ void PlayerDockStation::StandUp() {
   SoundEventManager::PostEvent("Stand_Up");
   animator->SetTrigger("StandUp");
   animator->SetBool("Seated", false);
-  if (NeedsChoice()) return ReopenViewer();
   const auto player = PlayerCharacter::Instance();
+  player->ReleaseCameraZoom();  // his eye is as high as ever
+  if (NeedsChoice()) return ReopenViewer();
   if (!player->characterDefinition) {
     const Ref<ContentCatalog> first = FirstCharacter();
     SharedHelpers::LogWithPrefix(Text("Goes as ", first->Name()));

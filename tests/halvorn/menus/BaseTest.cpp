@@ -7,10 +7,13 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
+#include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/menus/station/WeaponSlotsView.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
 #include "tests/halvorn/Run.h"
 
@@ -42,6 +45,24 @@ TEST_F(Base, ShowsWhatThePlayerOwns) {
   world.Run(0.1f);
   EXPECT_FALSE(shelf->entries[0].object->activeSelf());
   EXPECT_TRUE(shelf->entries[1].object->activeSelf());
+}
+
+TEST_F(Base, LetsHimRiseFromTheSeatToHisFullHeight) {
+  const PlayerCharacter& player = Player();
+  const auto height = [&] {
+    return player.cameraRig->transform->Position().y - player.transform->Position().y;
+  };
+  const float standing = height();
+  const auto dock = Object::FindObjectOfType<PlayerDockStation>();
+  for (int frame = 0; frame < 120 && !player.motor->held; ++frame) {
+    dock->Hold();
+    world.Step();
+  }
+  world.Run(1);
+  EXPECT_LT(height(), standing - 0.3f);
+  world.Run(2);
+  EXPECT_TRUE(player.runMode);
+  EXPECT_NEAR(height(), standing, 0.05f);
 }
 
 TEST_F(Base, ShowsTheWeaponsThatHeCarries) {
