@@ -99,11 +99,11 @@ void HudManager::BuildWeaponPanels() {
     panel->Clear();
     return panel;
   };
+  // Each on the side where the weapon is held; the later ones stand below.
+  weaponPanel4 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
   weaponPanel1 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
-  weaponPanel2 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
-  weaponPanel2->transform->SetAsFirstSibling();  // the first one stands in the corner
   weaponPanel3 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
-  weaponPanel4 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
+  weaponPanel2 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
 }
 
 void HudManager::Start() {
