@@ -172,7 +172,14 @@ Routine FirstPersonCameraRig::LookAtRoutine(Ref<GameObject> target, float durati
   Vector3 eye = transform->Position();
   eye.y = std::min(eye.y, goal.y);  // it never looks down at anything
   const Quaternion end = Quaternion::LookRotation(goal - eye);
+  constexpr float kOwnWill = 3;  // degrees that he turns himself; then he is let go
+  float turned = 0;
   for (float elapsed = 0; elapsed < duration; elapsed += Time::deltaTime) {
+    if (!hold && !inputLocked) turned += Hub()->SmoothLook.Get().Magnitude();
+    if (turned > kOwnWill || Hub()->Dead.IsActive()) {
+      lookingAt_ = false;
+      co_return;
+    }
     const float way = Mathf::SmoothStep(0, 1, elapsed / duration);
     const Vector3 angles = Quaternion::Slerp(start, end, way).EulerAngles();
     SnapRotation({angles.x, angles.y});

@@ -106,7 +106,8 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   void SetProfileActive(std::string_view name, bool active, bool recursive = false,
                         bool includeInactive = false) override;
 
-  // Turn to something over some seconds, and be free again or hold it until ReleaseLook.
+  // Turn to something over some seconds, and be free again or hold it until ReleaseLook. Only the
+  // first one gives way to who wants to look elsewhere.
   void LookAt(Ref<GameObject> target, float duration, float delay);
   void LookAtAndHold(Ref<GameObject> target, float duration, float delay);
   void ReleaseLook() { lookingAt_ = false; }

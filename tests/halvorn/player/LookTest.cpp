@@ -37,6 +37,20 @@ TEST_F(Look, TheMouseTurnsItInTheSameFrame) {
   EXPECT_GT(atOnce, 0.8f * Mathf::DeltaAngle(before, Yaw()));
 }
 
+TEST_F(Look, IsTurnedToSomethingUnlessHeLooksElsewhere) {
+  const auto thing = world.Create("Thing", {20, 1.5f, 0});
+  player->cameraRig->LookAt(thing, 0.8f, 0);
+  world.Run(1);
+  EXPECT_NEAR(Yaw(), 90, 2);
+  player->cameraRig->SnapRotation({0, 0});
+  player->cameraRig->LookAt(thing, 0.8f, 0);
+  for (int frame = 0; frame < 60; ++frame) {
+    InputEvents::MoveMouse({-20, 0});
+    world.Step();
+  }
+  EXPECT_LT(Mathf::DeltaAngle(0, Yaw()), -20);
+}
+
 TEST_F(Look, AStickThatIsHeldOverTurnsItAsFastAsIsSet) {
   world.Create<SaveFiles>();
   GameOptions& options = world.Create<SaveManager>()->options;
