@@ -15,6 +15,8 @@ void LayerUtility::IgnoreLayerPairs() {
   Physics::IgnoreLayerCollision(Layer::Player, Layer::Shell);
   Physics::IgnoreLayerCollision(Layer::Shell, Layer::Shell);
   Physics::IgnoreLayerCollision(Layer::Debris, Layer::PlayerBody);
+  // A crate between him and the fan that he holds out would push both away.
+  Physics::IgnoreLayerCollision(Layer::Deflector, Layer::Breakable);
   for (int other = 0; other < Layers::kCount; ++other)
     Physics::IgnoreLayerCollision(Layer::HiddenSegment, other);
 }

@@ -318,7 +318,7 @@ void PlayerCharacter::PostItemSounds() {
 
 void PlayerCharacter::RepressHeldTriggers() {
   for (const auto& slot : GetOwnSequence())
-    if (slot->triggerHeld) slot->ReleaseTrigger();
+    if (slot->triggerHeld) slot->DropTrigger();
 }
 
 // ---- Devices -----------------------------------------------------------------------------------

@@ -246,8 +246,11 @@ void Projectile::Steer() {
 Vector3 Projectile::AimPoint() const {
   constexpr LayerMask kSeen = 1 << Layer::Solid | 1 << Layer::SolidDetail | 1 << Layer::Obstacle |
                               1 << Layer::Breakable | 1 << Layer::Deflector | 1 << Layer::Actor;
-  const Transform& eye = *PlayerCharacter::Instance()->overlayCamera->transform;
-  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 100, kSeen);
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const Transform& eye = *player.overlayCamera->transform;
+  RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 100, kSeen);
+  if (hit && hit.transform->Root() == player.transform)  // through his own fan
+    hit = Physics::Raycast(hit.point + eye.Forward() * 0.2f, eye.Forward(), 100, kSeen);
   return hit ? hit.point : eye.Position() + eye.Forward() * 200;
 }
 
@@ -308,13 +311,21 @@ void Projectile::UpdateSpeed(float seconds) {
     if (flight_.rampTime <= weapon.rampDelay) return;
     flight_.rampStarted = true;
     flight_.rampTime = 0;
-    if (weapon.detachOnRamp) transform->SetParent({});
+    if (weapon.detachOnRamp) LeaveHand();
   }
   flight_.speed =
       flight_.rampStarted && flight_.rampTime < weapon.rampDuration
           ? TweenUtility::EaseInOutCubic(flight_.rampTime, weapon.rampStartSpeed,
                                          LaunchSpeed() - weapon.rampStartSpeed, weapon.rampDuration)
           : LaunchSpeed();
+}
+
+/// Whoever has carried it may have run up to a wall, and his hand reaches through.
+void Projectile::LeaveHand() {
+  transform->SetParent({});
+  if (!owner_) return;
+  const Vector3 body = owner_->GetAimTransform()->Position();
+  if (SceneObjectUtility::IsLineBlocked(body, transform->Position())) transform->SetPosition(body);
 }
 
 void Projectile::Spiral(float seconds) {
@@ -353,7 +364,14 @@ RaycastHit Projectile::Ahead(Vector3 place, Vector3 direction, float length) con
 void Projectile::Fly(float seconds) {
   constexpr int kMostTouches = 8;
   constexpr float kDeeper = 0.02f;  // metres into what it passes, which it then no longer meets
+  constexpr float kAbove = 0.005f;  // metres over what it lies on, or it would fall through
   if (seconds <= 0) return;
+  const auto ground = std::exchange(flight_.ground, {});
+  if (ground) transform->SetPosition(ground->TransformPoint(flight_.restingPlace));  // it may move
+  const auto rest = [this](const Ref<Transform>& on) {
+    flight_.ground = on;
+    flight_.restingPlace = on->InverseTransformPoint(transform->Position());
+  };
   Vector3 fall;
   if (!weapon_->projectileNoGravity && !IsSteered()) fall = *Physics::gravity * seconds;
   const Vector3 before = flight_.lastVelocity = flight_.velocity;
@@ -367,6 +385,7 @@ void Projectile::Fly(float seconds) {
     const RaycastHit hit = Ahead(place, direction, left);
     if (!hit) {
       transform->SetPosition(place + direction * left);
+      if (ground && left < kAbove) rest(ground);  // it only settles
       return;
     }
     place += direction * hit.distance;
@@ -385,6 +404,8 @@ void Projectile::Fly(float seconds) {
         if (std::find(flight_.stops.begin(), flight_.stops.end(), hit.collider) ==
             flight_.stops.end())
           flight_.stops.push_back(hit.collider);
+        transform->SetPosition(place + hit.normal * kAbove);
+        rest(hit.collider->transform);
         return;
       case After::Sticks:
       case After::Ends:

@@ -127,6 +127,8 @@ class Projectile : public Behaviour {
     Ref<Transform> passedRoot;          ///< is not in its way
     std::vector<Ref<Collider>> passed;  ///< nor are these any more
     std::vector<Ref<Collider>> stops;   ///< it lies against these, which feel it no more
+    Ref<Transform> ground;              ///< it has come to lie there in the last frame
+    Vector3 restingPlace;               ///< as the ground sees it
 
     Ref<Transform> target;
     float nextSearchTime = 0;
@@ -153,6 +155,7 @@ class Projectile : public Behaviour {
   Ref<Transform> FindTarget() const;
   void Grow();
   void UpdateSpeed(float seconds);
+  void LeaveHand();
   void Spiral(float seconds);
   void Fly(float seconds);
   RaycastHit Ahead(Vector3 place, Vector3 direction, float length) const;

@@ -105,6 +105,7 @@ class WeaponController : public Behaviour {
   void PressTrigger();
   void HoldTrigger();  ///< in each frame
   void ReleaseTrigger();
+  void DropTrigger();  ///< his hand is needed elsewhere: what he holds back doesn't fly
 
   void AddFiredListener(Delegate<void()> callback) { fired_.Add(callback); }
   /// When it has rested after a volley.

@@ -69,7 +69,7 @@ void WeaponController::ReadButton() {
   const bool wasHeld = std::exchange(triggerHeld, false);
   if (!MayPlayerFire()) {
     earlyClick_ = -1;
-    if (wasHeld) ReleaseTrigger();
+    if (wasHeld) DropTrigger();
     return;
   }
   ReadClick();
@@ -129,11 +129,15 @@ void WeaponController::HoldTrigger() {
 
 void WeaponController::ReleaseTrigger() {
   triggerHeld = false;
-  if (const auto cloak = CloakField::Current(); cloak && isPlayer_) cloak->RearmAfterDelay();
   const auto weapon = HeldWeapon();
-  if (!weapon) return;
-  if (weapon->fireOnRelease && TryFire()) Rumble(*weapon);
-  Interrupt(*weapon);
+  if (weapon && weapon->fireOnRelease && TryFire()) Rumble(*weapon);
+  DropTrigger();
+}
+
+void WeaponController::DropTrigger() {
+  triggerHeld = false;
+  if (const auto cloak = CloakField::Current(); cloak && isPlayer_) cloak->RearmAfterDelay();
+  if (const auto weapon = HeldWeapon()) Interrupt(*weapon);
 }
 
 /// All that goes on while its trigger is held.
@@ -154,7 +158,7 @@ void WeaponController::StopHoldSound() {
 /// The side of the controller on which the weapon is held.
 void WeaponController::Rumble(const WeaponItem& weapon) const {
   if (!isPlayer_ || !weapon.rumble || !SaveManager::Options().vibration) return;
-  const bool isLeft = kind == WeaponSlotKind::Weapon3 || kind == WeaponSlotKind::Weapon4;
+  const bool isLeft = kind == WeaponSlotKind::Weapon2 || kind == WeaponSlotKind::Weapon3;
   InputManager::Player()->SetVibration(isLeft ? 0 : 1, weapon.rumbleStrength,
                                        weapon.rumbleDuration);
 }

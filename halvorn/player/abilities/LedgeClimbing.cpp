@@ -30,7 +30,7 @@ bool JumpAbility::FindLedge() {
   const CharacterController& body = *motor_->Controller();
   const Vector3 feet = transform->Position(), ahead = transform->Forward();
   const float room = body.radius * probeRadiusFactor;
-  if (Physics::SphereCast(feet, room, Vector3::Up, headroomDistance, ~0u)) return false;
+  if (Physics::SphereCast(feet, room, Vector3::Up, headroomDistance, kSeen)) return false;
 
   RaycastHit wall;
   for (const float height : {0.8f, 0.4f})  // the second one finds what he could nearly step on

@@ -64,11 +64,12 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float CarriedYaw() const { return carriedYaw_; }  ///< degrees, by a platform in the last step
   Ref<Transform> GroundTransform() const { return groundHit_.transform; }
   float SkinWidth() const { return kSkinWidth; }
-  /// What the body's probes see: all but what is his own, flies out of weapons or is held apart.
+  /// What the body's probes see: all but what is his own, such as the fan that he may hold out,
+  /// flies out of weapons or is held apart.
   static constexpr LayerMask kCollisionMask =
-      ~(1u << Layer::IgnoreRaycast | 1u << Layer::DeflectedShot | 1u << Layer::Debris |
-        1u << Layer::PlayerBody | 1u << Layer::ThrownWeapon | 1u << Layer::HiddenSegment |
-        1u << Layer::Shell | 1u << Layer::Player);
+      ~(1u << Layer::IgnoreRaycast | 1u << Layer::Deflector | 1u << Layer::DeflectedShot |
+        1u << Layer::Debris | 1u << Layer::PlayerBody | 1u << Layer::ThrownWeapon |
+        1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::Player);
 
   /// Puts the body somewhere else, without any motion being inferred from it.
   virtual void SetPosition(Vector3 position);

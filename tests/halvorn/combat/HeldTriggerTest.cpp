@@ -39,6 +39,33 @@ TEST_F(HeldTrigger, WaitsWhileTimeStands) {
   EXPECT_EQ(hand->ammo, 4);
 }
 
+TEST_F(HeldTrigger, KeepsBackWhatItHoldsWhenHisHandsAreNeeded) {
+  const auto hand = Take("weapons/stork");
+  const struct {
+    const char* what;
+    void (*call)(PlayerCharacter& player, bool on);
+  } cases[] = {
+      {"a page", [](PlayerCharacter& player, bool on) { player.SetMenuOpen(on); }},
+      {"a stand", [](PlayerCharacter& player, bool on) { player.SetViewLocked(on); }},
+      {"a lever", [](PlayerCharacter& p, bool on) { on ? p.LockControl() : p.UnlockControl(); }},
+  };
+  for (const auto& [what, call] : cases) {
+    SCOPED_TRACE(what);
+    hand->SetAmmo(5);
+    InputEvents::SetAction("Fire1");
+    world.Run(0.3f);
+    call(*player, true);
+    world.Run(0.3f);
+    call(*player, false);
+    world.Run(0.5f);
+    EXPECT_EQ(hand->ammo, 5);
+    InputEvents::SetAction("Fire1", 0);
+    world.Step();
+    EXPECT_EQ(hand->ammo, 4) << "he has held it all the time";
+    Fire(0.1f);  // it bursts
+  }
+}
+
 TEST_F(HeldTrigger, DoesNothingBehindAWeaponThatIsAlone) {
   Take("weapons/hoopoe");
   TakeToo("weapons/peacock");

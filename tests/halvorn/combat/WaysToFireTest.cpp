@@ -285,6 +285,56 @@ TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
   EXPECT_EQ(feet->health, left);
 }
 
+TEST_F(WayToFire, LeavesSeedsThatGoWithTheGround) {
+  Take("weapons/lark");
+  const auto lift = Box({0, 1, 9}, {12, 0.5f, 12});
+  Aim({0, 1.3f, 8});
+  Fire(0.02f);
+  for (int frame = 0; frame < 120; ++frame) {
+    lift->transform->SetPosition(lift->transform->Position() + Vector3(0.02f, 0.03f, 0));
+    world.Step();
+  }
+  float above = 0;
+  for (const auto& seed : Object::FindObjectsOfType<Projectile>())
+    above += std::fabs(seed->transform->Position().y - lift->transform->Position().y - 0.3f) < 0.2f;
+  EXPECT_GE(above, 6);
+}
+
+TEST_F(WayToFire, CarriesNoShotThroughAWall) {
+  Box({0, 2, 4}, {10, 4, 0.3f});
+  Take("weapons/heron");
+  const auto victim = Target({0, 1.5f, 8}, 100);
+  Aim({0, 1.6f, 30});
+  Walk(0.2f);
+  InputEvents::SetAction("MoveY");
+  Fire(0.05f);
+  Hold("Dash", 0.05f);
+  world.Run(2);
+  InputEvents::SetAction("MoveY", 0);
+  EXPECT_GT(Position().z, 3) << "he stands against it";
+  EXPECT_EQ(victim->health, 100);
+}
+
+TEST_F(WayToFire, HoldsOutAFanThatIsNeitherGroundNorTarget) {
+  player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>("weapons/peacock"));
+  Aim({0, 0, 1.8f});
+  InputEvents::SetAction("Fire2");
+  Hold("Jump", 0.1f);
+  int frames = 0;
+  for (; !player->motor->Grounded() && frames < 90; ++frames) world.Step();
+  EXPECT_GT(frames, 25) << "he lands on the floor only";
+  InputEvents::SetAction("Fire2", 0);
+  world.Run(5);
+
+  Take("weapons/kingfisher");
+  const auto victim = Target({0, 1.5f, 40}, 100);
+  Aim(victim->transform->Position());
+  Fire(0.05f);
+  world.Run(0.3f);
+  Hold("Fire2", 2);
+  EXPECT_LT(victim->health, 100);
+}
+
 TEST_F(WayToFire, VanishesWithTheHandThatHasThrownIt) {
   Take("weapons/swallow");
   Fire(0.05f);
