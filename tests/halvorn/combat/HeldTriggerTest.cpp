@@ -63,6 +63,7 @@ TEST_F(HeldTrigger, KeepsBackWhatItHoldsWhenHisHandsAreNeeded) {
     world.Step();
     EXPECT_EQ(hand->ammo, 4) << "he has held it all the time";
     Fire(0.1f);  // it bursts
+    world.Run(1);
   }
 }
 

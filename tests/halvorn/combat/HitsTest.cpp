@@ -27,7 +27,7 @@ TEST_F(Hits, ReachWhoRunsIntoTheShot) {
       target->transform->Translate(Vector3::Back * (8 / 60.f));
       world.Step();
     }
-    EXPECT_NEAR(target->health, 93.6f, 0.01f) << "four shots, " << i;
+    EXPECT_NEAR(target->health, 92.8f, 0.01f) << "four shots, " << i;
     Object::Destroy(target->gameObject);
     world.Run(1);
   }

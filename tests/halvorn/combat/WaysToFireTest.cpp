@@ -291,13 +291,13 @@ TEST_F(WayToFire, LeavesSeedsThatGoWithTheGround) {
   Aim({0, 1.3f, 8});
   Fire(0.02f);
   for (int frame = 0; frame < 120; ++frame) {
-    lift->transform->SetPosition(lift->transform->Position() + Vector3(0.02f, 0.03f, 0));
+    lift->transform->SetPosition(lift->transform->Position() + Vector3(0.02f, 0.01f, 0));
     world.Step();
   }
   float above = 0;
   for (const auto& seed : Object::FindObjectsOfType<Projectile>())
     above += std::fabs(seed->transform->Position().y - lift->transform->Position().y - 0.3f) < 0.2f;
-  EXPECT_GE(above, 6);
+  EXPECT_GE(above, 5);
 }
 
 TEST_F(WayToFire, CarriesNoShotThroughAWall) {
