@@ -20,12 +20,13 @@ RECORD(ShowcaseEffect, name, interval, projectile, muzzle, impact, ahead, emits,
 DESCRIBE(EffectShowcaseManager, FIELDS(effects, spawnPoints, shotEmitters),
          CALLS(Play, Stop, Next, Previous))
 
-void EffectShowcaseManager::Next() {
-  if (current_ + 1 < std::ssize(effects)) ++current_;
+void EffectShowcaseManager::Choose(int effect) {
+  if (effect < 0 || effect >= std::ssize(effects)) return;
+  current_ = effect;
+  if (IsPlaying()) Play();  // with the button held
 }
-void EffectShowcaseManager::Previous() {
-  if (current_ > 0) --current_;
-}
+void EffectShowcaseManager::Next() { Choose(current_ + 1); }
+void EffectShowcaseManager::Previous() { Choose(current_ - 1); }
 
 void EffectShowcaseManager::Play() {
   Stop();

@@ -46,11 +46,12 @@ class EffectShowcaseManager : public SingletonBehaviour<EffectShowcaseManager> {
   void OnDisable() override { Stop(); }
 
  private:
+  void Choose(int effect);
   void FireEffect();
   void FireShot(const ShowcaseEffect& effect);
 
   int current_ = 0;
-  int played_ = -1;  ///< the one that runs, whatever has been chosen since
+  int played_ = -1;  ///< the one that runs; -1 for none
   int timerId_ = -1;
   int spawnIndex_ = 0;
 

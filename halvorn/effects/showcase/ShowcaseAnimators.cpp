@@ -10,6 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
+#include "halvorn/effects/showcase/EffectShowcaseManager.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {
@@ -31,13 +32,19 @@ void SpawnMessageRelay::Start() {
 
 // ---- While a button is held --------------------------------------------------------------------
 
+static int ChosenEffect() {
+  const auto list = EffectShowcaseManager::Instance();
+  return list ? list->CurrentEffect() : -1;
+}
+
 void ReleaseFadeEffect::ResetFade() {
   released_ = false;
+  effect_ = ChosenEffect();
   if (fadeLight) fadeLight->intensity = 0;
 }
 
 void ReleaseFadeEffect::Update() {
-  if (!released_ && !Input::GetMouseButton(0)) {
+  if (!released_ && (!Input::GetMouseButton(0) || ChosenEffect() != effect_)) {
     released_ = true;
     for (const auto& particles : GetComponentsInChildren<ParticleSystem>()) particles->Stop(false);
     if (const auto common = EffectCommon::Instance())

@@ -37,6 +37,7 @@ class ReleaseFadeEffect : public Behaviour {
   void DespawnSelf();
 
   bool released_ = false;
+  int effect_ = -1;  ///< of the list, when it began
 
   TYPE(ReleaseFadeEffect, Behaviour)
 };
