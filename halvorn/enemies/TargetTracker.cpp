@@ -127,6 +127,7 @@ void TargetTracker::PickNearestBody() {
     if (Physics::Raycast(eye->Position(), way, way.Magnitude(), 1 << Layer::Solid)) continue;
     nearest = distance;
     target = body.gameObject;
+    lastSeenTime_ = Time::time;
   }
 }
 

@@ -119,8 +119,14 @@ TEST_F(Gunner, FiresAtOthersOnceItHasLostMostOfItsPlates) {
   world.Run(0.2f);
   body->TakeDamage(body->maxHealth * 0.7f);
   player->motor->SetPosition({0, 0, -90});  // only they are left
+  body->health = others->maxHealth = others->health = 100;
+  const auto tracker = astray->GetComponent<TargetTracker>();
+  tracker->forgetTime = 1;
   world.Run(4);
-  EXPECT_EQ(astray->GetComponent<TargetTracker>()->target, other);
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    EXPECT_EQ(tracker->target, other);  // it doesn't forget him again and again
+  }
   EXPECT_LT(others->health, others->maxHealth);
   EXPECT_TRUE(!astray || other->GetComponent<TargetTracker>()->target == astray);
 }
