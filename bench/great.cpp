@@ -1,11 +1,13 @@
 // A fight with each great machine, everything in the air, without drawing: below 2 ms a frame.
-#include <benchmark/benchmark.h>
-
-#include "engine/World.h"
+//
+// In a Duel somebody shoots at them for a minute. Parts that break off are the expensive moment: no
+// frame over 10 ms.
+#include "bench/Frames.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
 namespace {
@@ -26,6 +28,22 @@ void Fight(benchmark::State& state, const char* scene) {
   if (machines.empty() || !machines[0]->CurrentPart()) return state.SkipWithError("Nobody fights");
   for (auto _ : state) frame();
 }
+
+void Duel(benchmark::State& state, const char* scene) {
+  World world;
+  SceneManager::LoadSceneNow(scene);
+  Random::InitState(1);
+  world.Run(0.2f);
+  const auto player = PlayerCharacter::Instance();
+  player->runMode = true;
+  Wanderer wanderer(1);
+  FrameWatch watch(state);
+  for (auto _ : state) {
+    player->damageHandler->ResetHealth();
+    wanderer.Act();
+    watch.Step(world);
+  }
+}
 BENCHMARK_CAPTURE(Fight, HalfRing, "great/duel")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Fight, HalfRings, "great/duel-pair")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Fight, Ball, "great/duel-ball")->Unit(benchmark::kMillisecond);
@@ -33,6 +51,10 @@ BENCHMARK_CAPTURE(Fight, Kettle, "great/duel-kettle")->Unit(benchmark::kMillisec
 BENCHMARK_CAPTURE(Fight, Serpent, "great/serpent")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Fight, Walker, "great/walker")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Fight, Chandelier, "great/chandelier")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Duel, HalfRings, "great/duel-pair")
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(3600);
+BENCHMARK_CAPTURE(Duel, Walker, "great/walker")->Unit(benchmark::kMillisecond)->Iterations(3600);
 
 }  // namespace
 }  // namespace halvorn

@@ -7,12 +7,9 @@
 // DrawALevel turns round in each of twenty rooms: as they are built, and with all merged that never
 // moves.
 
-#include <benchmark/benchmark.h>
-
-#include <ctime>
 #include <set>
 
-#include "engine/World.h"
+#include "bench/Frames.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/Screen.h"
@@ -37,13 +34,6 @@
 
 namespace halvorn {
 namespace {
-
-/// Milliseconds that this thread has worked: what others do meanwhile doesn't count.
-double ProcessorTime() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
 
 /// A level of the last floor of a run's first part, or of the first.
 struct Level {
