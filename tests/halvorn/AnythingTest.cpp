@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "engine/World.h"
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
@@ -7,6 +9,7 @@
 #include "engine/base/TypeInfo.h"
 #include "engine/graphics/Camera.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
@@ -35,6 +38,23 @@ class Tinker {
       component.OnFieldsChanged();
     }
     return thing;
+  }
+
+  /// Gives some fields of a finished thing other values, and its lists other lengths.
+  void Damage(const GameObject& thing) {
+    std::vector<Component*> parts;
+    known_.clear();
+    for (const auto& part : thing.GetComponentsInChildren<Component>(true)) {
+      known_.push_back(part);
+      if (!part->Type().fields.empty() && !part->Type().IsA(Transform::Info()))
+        parts.push_back(part.Get());
+    }
+    for (int i = parts.empty() ? 0 : dice_.Range(1, 4); i > 0; --i) {
+      Component& part = *Pick(parts);
+      const Field& field = Pick(part.Type().fields);
+      Fill(*field.kind, field.address(&part));
+      part.OnFieldsChanged();
+    }
   }
 
  private:
@@ -122,6 +142,32 @@ TEST_P(Anything, MayStandInAScene) {
   }
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, Anything, testing::Range(0, 20));
+
+/// Values that fit together no longer do, while others go on using them. DAMAGE=7 tries other
+/// damage.
+TEST(Anything, MayBeDamaged) {
+  constexpr int kCases = 200;
+  const char* wish = std::getenv("DAMAGE");
+  const int seed = wish ? std::atoi(wish) : 1;
+  RandomStream dice(seed);
+  LogCapture quiet;
+  World world;
+  SceneManager::LoadSceneNow("range");
+  world.Step();
+  std::vector<Ref<GameObject>> prefabs;
+  for (const char* folder : {"enemies", "gadgets", "devices", "props", "great"})
+    for (const auto& prefab : Resources::LoadAll<GameObject>(folder)) prefabs.push_back(prefab);
+  for (int i = 0; i < kCases; ++i) {
+    const auto place = GameObject::Create("Place");
+    place->SetActive(false);  // it wakes up with its damage
+    const auto thing = Object::Instantiate(prefabs[dice.Range(0, static_cast<int>(prefabs.size()))],
+                                           place->transform);
+    Tinker(seed * kCases + i, i % 2).Damage(*thing);
+    place->SetActive(true);
+    for (int frame = 0; frame < 8; ++frame) world.Step();
+    Object::DestroyImmediate(place);
+  }
+}
 
 }  // namespace
 }  // namespace halvorn

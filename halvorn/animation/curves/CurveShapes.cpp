@@ -16,12 +16,15 @@ DESCRIBE(SegmentObjectChain, FIELDS(segmentPrefab, positionOffset, eulerAngles, 
 
 // ---- A tube ------------------------------------------------------------------------------------
 
+/// Nobody could tell more sides apart.
+static int SidesOf(int wish) { return std::clamp(wish, 3, 64); }
+
 void TubeMeshChain::Rebuild() {
   CurveChain::Rebuild();
   meshFilter_ = GetComponent<MeshRenderer>();
   if (!mesh_) mesh_ = new Mesh;
   if (meshFilter_) meshFilter_->SetSharedMesh(mesh_);
-  const auto sides = static_cast<std::uint32_t>(std::max(3, ringSides));
+  const auto sides = static_cast<std::uint32_t>(SidesOf(ringSides));
   const auto rings = static_cast<std::uint32_t>(points.size());
   std::vector<std::uint32_t> triangles;
   for (std::uint32_t ring = 0; ring + 1 < rings; ++ring)
@@ -57,7 +60,7 @@ void TubeMeshChain::Add(Vector3 position, Vector3 normal, Vector2 uv) {
 }
 
 void TubeMeshChain::AddRing(int point) {
-  const int sides = std::max(3, ringSides);
+  const int sides = SidesOf(ringSides);
   for (int side = 0; side < sides; ++side) {
     const float share = static_cast<float>(side) / static_cast<float>(sides);
     const float angle = 2 * Mathf::kPi * share;
