@@ -24,9 +24,11 @@ class Device {
   /// Of what is drawn into right now.
   virtual Vector2 TargetSize() const { return {1280, 720}; }
 
-  /// Prepares a shader; false, and a line in the log for each fault, when it is broken. With
-  /// `allKeywords` it is tried with each of its words and with all of them too.
-  virtual bool Compile(const Shader&, bool /*allKeywords*/ = false) { return true; }
+  /// Prepares a pass of a shader with some of its words; false, and a line in the log for each
+  /// fault, when it is broken.
+  virtual bool Compile(const Shader&, int /*pass*/, const std::vector<std::string>& /*keywords*/) {
+    return true;
+  }
 
   /// The bottom row first.
   virtual std::vector<Color32> ReadPixels(RenderTexture& texture) {

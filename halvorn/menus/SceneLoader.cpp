@@ -2,7 +2,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/surfaces/Shader.h"
+#include "engine/graphics/Screen.h"
+#include "engine/graphics/surfaces/ShaderVariant.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
@@ -140,13 +141,29 @@ Routine SceneLoader::LoadRoutine() {
   loadingLabel->Hide();
 }
 
+/// The curtain keeps moving meanwhile, and its bar fills up to `share`. Where nobody watches all is
+/// done at once, so that the same inputs always give the same frames.
+static Routine WarmUpShaders(Ref<Image> bar, float share) {
+  constexpr double kPerFrame = 0.01;  // seconds
+  const std::vector<ShaderVariant> variants = ShaderVariant::All();
+  double begin = Time::realtimeSinceStartupAsDouble();
+  for (std::size_t i = 0; i < variants.size(); ++i) {
+    variants[i].Compile();
+    if (!Screen::IsWindow() || Time::realtimeSinceStartupAsDouble() - begin < kPerFrame) continue;
+    bar->SetFillAmount(share * static_cast<float>(i) / static_cast<float>(variants.size()));
+    co_await NextFrame();
+    begin = Time::realtimeSinceStartupAsDouble();
+  }
+}
+
 Routine SceneLoader::LoadRequestedScene() {
   const std::string name = request_.sceneName;
   const auto load = SceneManager::LoadSceneAsync(name);
   load->allowSceneActivation = false;
-  Shader::WarmupAllShaders();
+  co_await StartCoroutine(WarmUpShaders(progressFill, progressShare));
   while (load->progress < 0.9f && !load->isDone) {
-    progressFill->SetFillAmount(load->progress * progressShare);
+    progressFill->SetFillAmount(
+        Mathf::Max(progressFill->FillAmount(), load->progress * progressShare));
     co_await NextFrame();
   }
   progressFill->SetFillAmount(progressShare);

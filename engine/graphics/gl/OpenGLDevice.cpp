@@ -101,7 +101,9 @@ class OpenGLDevice : public Device {
   Vector2 TargetSize() const override {
     return {static_cast<float>(width_), static_cast<float>(height_)};
   }
-  bool Compile(const Shader& shader, bool allKeywords) override;
+  bool Compile(const Shader& shader, int pass, const std::vector<std::string>& keywords) override {
+    return DeviceShader::Variant(shader, pass, keywords).id != 0;
+  }
   std::vector<Color32> ReadPixels(RenderTexture& texture) override;
   void WriteBuffer(const ComputeBuffer& buffer, std::span<const std::byte> bytes) override;
   void ReadBuffer(const ComputeBuffer& buffer, std::span<std::byte> bytes) override;
@@ -714,20 +716,6 @@ void OpenGLDevice::Do(const command::Dispatch& command) {
 }
 
 // ---- The rest
-
-bool OpenGLDevice::Compile(const Shader& shader, bool allKeywords) {
-  bool sound = true;
-  std::vector<std::vector<std::string>> variants{{}};
-  if (allKeywords) {
-    for (const std::string& word : shader.Keywords()) variants.push_back({word});
-    variants.push_back(shader.Keywords());
-    variants.insert(variants.end(), shader.Companies().begin(), shader.Companies().end());
-  }
-  for (const std::vector<std::string>& keywords : variants)
-    for (int pass = 0; pass < shader.passCount(); ++pass)
-      sound = DeviceShader::Variant(shader, pass, keywords).id != 0 && sound;
-  return sound;
-}
 
 std::vector<Color32> OpenGLDevice::ReadPixels(RenderTexture& texture) {
   std::vector<Color32> pixels(static_cast<std::size_t>(texture.width()) *

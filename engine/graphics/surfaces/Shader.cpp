@@ -13,6 +13,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/surfaces/ShaderVariant.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 
@@ -241,13 +242,17 @@ void Shader::Parse(const std::string& text) {
 Ref<Shader> Shader::Find(std::string_view name) { return Resources::Load<Shader>(name); }
 
 int Shader::WarmupAllShaders() {
-  int broken = 0;
-  for (const Ref<Shader>& shader : Resources::LoadAll<Shader>())
-    if (!Device::Get().Compile(*shader, true)) ++broken;
-  return broken;
+  const std::vector<ShaderVariant> variants = ShaderVariant::All();
+  return static_cast<int>(std::ranges::count_if(
+      variants, [](const ShaderVariant& variant) { return !variant.Compile(); }));
 }
 
-bool Shader::isSupported() const { return !passes_.empty() && Device::Get().Compile(*this); }
+bool Shader::isSupported() const {
+  bool sound = !passes_.empty();
+  for (int pass = 0; pass < passCount(); ++pass)
+    sound = Device::Get().Compile(*this, pass, {}) && sound;
+  return sound;
+}
 
 int Shader::FindPass(std::string_view name) const {
   for (std::size_t i = 0; i < passes_.size(); ++i)
