@@ -1,26 +1,40 @@
 #include "engine/graphics/Batch.h"
 
+#include "engine/base/Static.h"
+#include "engine/graphics/Screen.h"
+
 namespace engine {
+
+command::DrawShape& Batch::Begin(const Look& look) {
+  static Static<Ref<Material>> plain;
+  if (!*plain) plain = Ref<Material>(new Material("canvas"));
+  if (used_ == draws_.size()) {
+    draws_.emplace_back(command::DrawShape{});
+    looks_.emplace_back();
+  }
+  auto& shape = std::get<command::DrawShape>(draws_[used_]);
+  if (looks_[used_].texture != look.texture) {
+    const auto properties = std::make_shared<MaterialPropertyBlock>();
+    properties->SetTexture("mainTexture", look.texture);
+    shape.properties = properties;
+  }
+  shape.material = (look.material ? look.material : *plain)->Snapshot();
+  shape.clip = look.clip;
+  shape.vertices.clear();
+  shape.indices.clear();
+  looks_[used_++] = look;
+  return shape;
+}
 
 void Batch::Add(std::span<const DrawVertex> vertices, std::span<const std::uint32_t> indices,
                 Ref<Texture> texture) {
-  if (indices.empty()) return;
-  const auto goesOn = [&](const Run& last) {
-    return last.texture == texture && last.material == material_ && last.clip == clip_;
-  };
-  if (used_ == 0 || !goesOn(runs_[used_ - 1])) {
-    if (used_ == runs_.size()) runs_.emplace_back();
-    Run& next = runs_[used_++];
-    next.texture = texture;
-    next.material = material_;
-    next.clip = clip_;
-    next.vertices.clear();
-    next.indices.clear();
-  }
-  Run& run = runs_[used_ - 1];
-  const auto first = static_cast<std::uint32_t>(run.vertices.size());
-  run.vertices.insert(run.vertices.end(), vertices.begin(), vertices.end());
-  for (const std::uint32_t index : indices) run.indices.push_back(first + index);
+  if (indices.empty() || !Screen::IsOpen()) return;
+  const Look look{texture ? texture : Texture2D::White(), material_, clip_};
+  const bool goesOn = used_ > 0 && looks_[used_ - 1] == look;
+  auto& shape = goesOn ? std::get<command::DrawShape>(draws_[used_ - 1]) : Begin(look);
+  const auto first = static_cast<std::uint32_t>(shape.vertices.size());
+  shape.vertices.insert(shape.vertices.end(), vertices.begin(), vertices.end());
+  for (const std::uint32_t index : indices) shape.indices.push_back(first + index);
 }
 
 void Batch::AddRect(Rect pixels, Rect uv, Color32 color, Ref<Texture> texture) {

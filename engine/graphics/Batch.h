@@ -21,7 +21,8 @@ class Batch {
   /// How what is added from here on is drawn; none for plain texture times colour.
   void SetMaterial(Ref<Material> material) { material_ = material; }
 
-  /// A texture of none is white. Indices count from the first of these vertices.
+  /// A texture of none is white. Indices count from the first of these vertices. Without a screen
+  /// nothing is added.
   void Add(std::span<const DrawVertex> vertices, std::span<const std::uint32_t> indices,
            Ref<Texture> texture = {});
   void AddRect(Rect pixels, Rect uv, Color32 color, Ref<Texture> texture = {});
@@ -31,17 +32,20 @@ class Batch {
   void Clear() { used_ = 0; }
   bool IsEmpty() const { return used_ == 0; }
 
-  struct Run {
+  /// One for each run of triangles that look alike.
+  std::span<const Command> Draws() const { return {draws_.data(), used_}; }
+
+ private:
+  struct Look {
     Ref<Texture> texture;
     Ref<Material> material;
     std::optional<Rect> clip;
-    std::vector<DrawVertex> vertices;
-    std::vector<std::uint32_t> indices;
+    bool operator==(const Look&) const = default;
   };
-  std::span<const Run> Runs() const { return {runs_.data(), used_}; }
+  command::DrawShape& Begin(const Look& look);
 
- private:
-  std::vector<Run> runs_;
+  std::vector<Command> draws_;
+  std::vector<Look> looks_;  ///< of each draw
   std::size_t used_ = 0;
   std::optional<Rect> clip_;
   Ref<Material> material_;

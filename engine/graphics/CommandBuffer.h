@@ -88,13 +88,40 @@ struct Instance {
   Instance() = default;
   explicit Instance(const Matrix4x4& matrix) : rows{matrix.Row(0), matrix.Row(1), matrix.Row(2)} {}
 };
+/// The objects of one draw: a stretch of a list that all draws recorded with it share.
+class Instances {
+ public:
+  using List = std::vector<Instance>;
+
+  Instances() = default;
+  Instances(const Instance& one) : Instances(std::make_shared<List>()) { Add(one); }
+  /// Begins at the end of a list.
+  explicit Instances(std::shared_ptr<List> list)
+      : list_(std::move(list)), first_(static_cast<std::uint32_t>(list_->size())) {}
+
+  /// Until the next stretch begins.
+  void Add(const Instance& one) {
+    list_->push_back(one);
+    ++count_;
+  }
+  std::size_t size() const { return count_; }
+  bool empty() const { return count_ == 0; }
+  operator std::span<const Instance>() const {
+    return count_ ? std::span<const Instance>(*list_).subspan(first_, count_)
+                  : std::span<const Instance>();
+  }
+
+ private:
+  std::shared_ptr<List> list_;
+  std::uint32_t first_ = 0, count_ = 0;
+};
 struct Draw {
   Ref<Mesh> mesh;
   int subMesh = 0;
   std::shared_ptr<const MaterialState> material;  ///< as it was when this was recorded
   int pass = 0;
   std::shared_ptr<const MaterialPropertyBlock> properties;  ///< may be none
-  std::vector<Instance> instances;
+  Instances instances;
   bool mirrored = false;  ///< their matrices turn the mesh inside out
   bool isLamp = false;    ///< adds the light of one lamp to what has been drawn
 };
@@ -169,7 +196,14 @@ class CommandBuffer : public Tracked {
   CommandBuffer() = default;
   explicit CommandBuffer(std::string name) : name(std::move(name)) {}
 
-  void Clear() { commands_.clear(); }
+  /// Empties it. What is recorded next takes over its memory.
+  void Clear() {
+    commands_.clear();
+    if (instances_.use_count() > 1)
+      instances_.reset();  // somebody has kept a draw
+    else if (instances_)
+      instances_->clear();
+  }
   const std::vector<Command>& Commands() const { return commands_; }
   template <class T>
   T& Add(T command) {
@@ -177,6 +211,12 @@ class CommandBuffer : public Tracked {
   }
 
   void Add(Command command) { commands_.push_back(std::move(command)); }
+
+  /// Of the next draw.
+  command::Instances BeginInstances() {
+    if (!instances_) instances_ = std::make_shared<command::Instances::List>();
+    return command::Instances(instances_);
+  }
 
   /// Without a depth target of its own a texture's own depth is used.
   void SetRenderTarget(RenderTarget color, RenderTarget depth = {}) {
@@ -251,6 +291,7 @@ class CommandBuffer : public Tracked {
   MaterialPropertyBlock& Globals() { return Add(command::SetGlobal{}).values; }
 
   std::vector<Command> commands_;
+  std::shared_ptr<command::Instances::List> instances_;
 };
 
 }  // namespace engine

@@ -5,7 +5,6 @@
 
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Graphics.h"
-#include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Messenger.h"
@@ -25,15 +24,10 @@ void DrawCircle(Vector3 center, Vector3 x, Vector3 y) {
   }
 }
 
-/// Triangles in pixels, drawn once the picture is there.
-Batch& Filled() {
-  static Batch batch;
-  return batch;
-}
-const bool fills = Frame::On(Frame::kDrawing, [] {
-  if (Filled().IsEmpty()) return;
-  if (Screen::IsOpen()) Graphics::Draw(Filled());
-  Filled().Clear();
+Batch filled;
+const bool fills = Graphics::OnOverlay(Graphics::kGizmos, [] {
+  Graphics::Draw(filled);
+  filled.Clear();
 });
 
 /// The corners of a box: bits 0 to 2 stand for its far sides.
@@ -88,7 +82,7 @@ void Gizmos::DrawTriangle(Vector3 a, Vector3 b, Vector3 c) {
     corners[i++] = {{seen.x, seen.y, 0}, {}, Color32(color)};
   }
   constexpr std::uint32_t kInOrder[] = {0, 1, 2};
-  Filled().Add(corners, kInOrder);
+  filled.Add(corners, kInOrder);
 }
 
 void Gizmos::DrawCube(Vector3 center, Vector3 size) {

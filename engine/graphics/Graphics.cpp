@@ -32,23 +32,17 @@ struct DebugLine {
 };
 Static<std::vector<DebugLine>> debugLines;
 
-/// Makes a material of a shader once a game.
-Ref<Material> Plain(const char* shader) {
-  static Static<std::vector<std::pair<std::string, Ref<Material>>>> made;
-  for (const auto& [name, material] : *made)
-    if (name == shader) return material;
-  return made->emplace_back(shader, new Material(shader)).second;
-}
-
 void DrawDebugLines() {
   const std::vector<DebugLine> drawn = *debugLines;
   std::erase_if(*debugLines,
                 [](const DebugLine& line) { return line.until <= Time::unscaledTime; });
   const Ref<Camera> camera = Camera::main();
   if (!camera || drawn.empty()) return;
+  static Static<Ref<Material>> colored;
+  if (!*colored) colored = Ref<Material>(new Material("colored"));
   command::DrawShape lines;
   lines.topology = MeshTopology::Lines;
-  lines.material = Plain("colored")->Snapshot();
+  lines.material = (*colored)->Snapshot();
   for (const DebugLine& line : drawn) {
     for (const Vector3 end : {line.from, line.to}) {
       lines.indices.push_back(static_cast<std::uint32_t>(lines.vertices.size()));
@@ -100,20 +94,14 @@ void Graphics::Draw(const Batch& batch, Ref<RenderTexture> target) {
   if (batch.IsEmpty()) return;
   if (!target) target = Screen::Picture();
   if (!target) return;
-  CommandBuffer commands;
-  commands.SetRenderTarget(target);
-  commands.SetViewProjectionMatrices(Matrix4x4::Identity,
-                                     Matrix4x4::Ortho(0, static_cast<float>(target->width()), 0,
-                                                      static_cast<float>(target->height()), -1, 1));
-  const auto plain = Plain("canvas")->Snapshot();
-  for (const Batch::Run& run : batch.Runs()) {
-    auto properties = std::make_shared<MaterialPropertyBlock>();
-    properties->SetTexture("mainTexture", run.texture ? run.texture : Texture2D::White());
-    commands.Add(command::DrawShape{run.vertices, run.indices, MeshTopology::Triangles, run.clip,
-                                    run.material ? run.material->Snapshot() : plain, 0,
-                                    properties});
-  }
-  Device::Get().Execute(commands);
+  static CommandBuffer pixels;
+  pixels.Clear();
+  pixels.SetRenderTarget(target);
+  pixels.SetViewProjectionMatrices(Matrix4x4::Identity,
+                                   Matrix4x4::Ortho(0, static_cast<float>(target->width()), 0,
+                                                    static_cast<float>(target->height()), -1, 1));
+  Device::Get().Execute(pixels);
+  Device::Get().Execute(batch.Draws());
 }
 
 void Graphics::DrawMesh(Ref<Mesh> mesh, const Matrix4x4& matrix, Ref<Material> material, int layer,

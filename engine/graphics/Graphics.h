@@ -38,9 +38,9 @@ class Graphics {
   static void DrawLine(Vector3 from, Vector3 to, Color color = Color::White, float duration = 0);
   static void DrawBox(const Bounds& box, Color color = Color::White, float duration = 0);
 
-  /// What comes after the cameras: canvases, and OnGUI before and after them. Called once, from a
-  /// static in a .cpp.
-  enum Overlay { kBehind, kCanvas, kGui, kOverlays };
+  /// What comes after the cameras: filled shapes of Gizmos, then canvases, and OnGUI before and
+  /// after them. Called once, from a static in a .cpp.
+  enum Overlay { kGizmos, kBehind, kCanvas, kGui, kOverlays };
   static bool OnOverlay(Overlay overlay, void (*draw)());
 
   /// Shows the frame: all cameras, then the overlays. Done by Frame when a screen is open.

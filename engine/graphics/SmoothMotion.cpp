@@ -6,6 +6,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ForEachBelow.h"
 #include "engine/scene/Frame.h"
 
 namespace engine {
@@ -24,8 +25,9 @@ std::vector<Shown> shown;
 void Show() {
   for (const Shown& each : shown)
     if (each.whole)
-      for (const auto& renderer : each.whole->GetComponentsInChildren<Renderer>())
-        renderer->DrawAt(each.back * renderer->transform->LocalToWorld());
+      ForEachBelow<Renderer>(*each.whole->gameObject, [&each](Renderer& renderer) {
+        renderer.DrawAt(each.back * renderer.transform->LocalToWorld());
+      });
   shown.clear();
 }
 

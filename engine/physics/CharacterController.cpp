@@ -39,6 +39,8 @@ class Mover {
         height_(std::max(controller.height, 2 * controller.radius)),
         step_(controller.stepOffset),
         walkable_(std::cos(controller.slopeLimit * Mathf::kDeg2Rad) - 1e-4f) {
+    pieces_.clear();
+    contacts_.clear();
     Gather(controller, start, way);
   }
 
@@ -288,9 +290,10 @@ class Mover {
 
   const float radius_, height_, step_, walkable_;
   bool inside_ = false, blocked_ = false, stepped_ = false;
-  std::vector<Piece> pieces_;
-  std::vector<Touch> near_;
-  std::vector<Contact> contacts_;
+  // Movers follow one another, and take over the memory of the last.
+  static inline std::vector<Piece> pieces_;
+  static inline std::vector<Touch> near_;
+  static inline std::vector<Contact> contacts_;
 };
 
 }  // namespace

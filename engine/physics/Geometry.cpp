@@ -197,42 +197,67 @@ class Gatherer : public btTriangleCallback {
 // ---- Flat-sided bodies -------------------------------------------------------------------------
 
 /// Corners, and the directions of faces and edges, of a flat-sided piece.
-struct Facets {
-  std::vector<Vec> corners, normals, edges;
-
-  explicit Facets(const Piece& piece) {
-    const btMatrix3x3& turn = piece.pose.getBasis();
-    if (piece.kind == Piece::kTriangle) {
-      corners = {piece.a, piece.b, piece.c};
-      normals = {piece.face};
-      edges = {piece.b - piece.a, piece.c - piece.b, piece.a - piece.c};
+class Facets {
+ public:
+  explicit Facets(const Piece& piece) : piece_(piece), turn_(piece.pose.getBasis()) {
+    if (piece.hull) {
+      corners = piece.hull->m_vertices.size();
+      normals = piece.hull->m_faces.size();
+      edges = piece.hull->m_uniqueEdges.size();
     } else if (piece.kind == Piece::kBox) {
-      for (int i = 0; i < 8; ++i)
-        corners.push_back(piece.pose * Vec(i & 1 ? piece.half.x() : -piece.half.x(),
-                                           i & 2 ? piece.half.y() : -piece.half.y(),
-                                           i & 4 ? piece.half.z() : -piece.half.z()));
-      for (int i = 0; i < 3; ++i) normals.push_back(turn.getColumn(i));
-      edges = normals;
+      corners = 8;
     } else {
-      const btConvexPolyhedron& hull = *piece.hull;
-      for (int i = 0; i < hull.m_vertices.size(); ++i)
-        corners.push_back(piece.pose * hull.m_vertices[i]);
-      for (int i = 0; i < hull.m_faces.size(); ++i)
-        normals.push_back(turn * NormalOf(hull.m_faces[i]));
-      for (int i = 0; i < hull.m_uniqueEdges.size(); ++i)
-        edges.push_back(turn * hull.m_uniqueEdges[i]);
+      normals = 1;
     }
+  }
+
+  int corners = 3, normals = 3, edges = 3;
+
+  Vec Corner(int i) const {
+    if (piece_.hull) return piece_.pose * piece_.hull->m_vertices[i];
+    if (piece_.kind == Piece::kTriangle) return i == 0 ? piece_.a : i == 1 ? piece_.b : piece_.c;
+    const Vec& half = piece_.half;
+    return piece_.pose * Vec(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(),
+                             i & 4 ? half.z() : -half.z());
+  }
+  Vec Normal(int i) const {
+    if (piece_.hull) return turn_ * NormalOf(piece_.hull->m_faces[i]);
+    return piece_.kind == Piece::kTriangle ? piece_.face : turn_.getColumn(i);
+  }
+  Vec Edge(int i) const {
+    if (piece_.hull) return turn_ * piece_.hull->m_uniqueEdges[i];
+    if (piece_.kind == Piece::kBox) return turn_.getColumn(i);
+    return Corner((i + 1) % 3) - Corner(i);
   }
 
   /// From where to where it reaches along a direction.
   std::pair<float, float> Span(const Vec& along) const {
-    float least = kNever, most = -kNever;
-    for (const Vec& corner : corners) {
-      least = std::min(least, along.dot(corner));
-      most = std::max(most, along.dot(corner));
+    if (piece_.kind == Piece::kTriangle)
+      return std::minmax({along.dot(piece_.a), along.dot(piece_.b), along.dot(piece_.c)});
+    const float middle = along.dot(piece_.pose.getOrigin());
+    const Vec inside = along * turn_;  // as the piece itself sees it
+    if (piece_.kind == Piece::kBox) {
+      const float reach = inside.absolute().dot(piece_.half);
+      return {middle - reach, middle + reach};
     }
-    return {least, most};
+    float least = kNever, most = -kNever;
+    for (int i = 0; i < corners; ++i) {
+      const float at = inside.dot(piece_.hull->m_vertices[i]);
+      least = std::min(least, at);
+      most = std::max(most, at);
+    }
+    return {middle + least, middle + most};
   }
+
+  Vec Middle() const {
+    Vec sum = kZero;
+    for (int i = 0; i < corners; ++i) sum += Corner(i);
+    return sum / float(corners);
+  }
+
+ private:
+  const Piece& piece_;
+  const btMatrix3x3& turn_;
 };
 
 /// Two flat-sided bodies are apart when they are so along a normal of one of them or along a
@@ -240,22 +265,17 @@ struct Facets {
 /// it gives true.
 template <class Visit>
 void EachSeparation(const Facets& a, const Facets& b, Visit visit) {
-  for (const Vec& normal : b.normals)  // first: a triangle's one settles most cases
-    if (!visit(normal)) return;
-  for (const Vec& normal : a.normals)
-    if (!visit(normal)) return;
-  for (const Vec& p : a.edges)
-    for (const Vec& q : b.edges) {
+  for (int i = 0; i < b.normals; ++i)  // first: a triangle's one settles most cases
+    if (!visit(b.Normal(i))) return;
+  for (int i = 0; i < a.normals; ++i)
+    if (!visit(a.Normal(i))) return;
+  for (int i = 0; i < a.edges; ++i)
+    for (int j = 0; j < b.edges; ++j) {
+      const Vec p = a.Edge(i), q = b.Edge(j);
       const Vec across = p.cross(q);
       const float length = across.length();
       if (length > 1e-4f * p.length() * q.length() && !visit(across / length)) return;
     }
-}
-
-Vec Middle(const Facets& facets) {
-  Vec sum = kZero;
-  for (const Vec& corner : facets.corners) sum += corner;
-  return sum / float(facets.corners.size());
 }
 
 }  // namespace
@@ -338,7 +358,7 @@ Touch Between(const Piece& body, const Piece& piece) {
     near.normal = above > below ? along : -along;
     return near.distance < kApart;
   });
-  near.point = Middle(a) - near.normal * near.normal.dot(Middle(a) - Middle(b)) / 2;
+  near.point = a.Middle() - near.normal * near.normal.dot(a.Middle() - b.Middle()) / 2;
   near.solid = piece.solid;
   return near;
 }
@@ -381,8 +401,8 @@ bool SweepBox(const Piece& piece, const Piece& box, const Vec& way, Touch& first
     Vec sum = kZero;
     int count = 0;
     const float most = facets.Span(along).second;
-    for (const Vec& corner : facets.corners)
-      if (along.dot(corner) > most - 1e-4f) sum += corner, ++count;
+    for (int i = 0; i < facets.corners; ++i)
+      if (along.dot(facets.Corner(i)) > most - 1e-4f) sum += facets.Corner(i), ++count;
     return std::pair(Vec(sum / float(count)), count);
   };
   const auto [onBox, boxCorners] = farthest(a, -normal);

@@ -554,7 +554,9 @@ void PhysicsWorld::Catch(Body& body) {
   start.low -= way;
   start.high -= way;
 
-  std::vector<Piece> own, others;
+  static std::vector<Piece> own, others;
+  own.clear();
+  others.clear();
   pose.setOrigin(kZero);  // all places are relative to where it was
   for (const Solid* solid : body.solids)
     AddPieces(solid, *solid->shape, pose * solid->place, Box{size * -2, size * 2}, kZero, own);

@@ -50,12 +50,17 @@ Rect Common(Rect rect, const std::optional<Rect>& mask) {
   return Rect::MinMax(low, Vector2::Max(low, Vector2::Min(rect.Max(), mask->Max())));
 }
 
-Sheet::Patch Within(const Rect& mask, const Sheet::Patch& patch) {
+/// Gives a patch that the next call overwrites.
+const Sheet::Patch& Within(const Rect& mask, const Sheet::Patch& patch) {
   const Vector2 low = mask.Min(), high = mask.Max();
   const auto beyond = [low, high](Vector3 at) {  // which of its sides, as bits
     return (at.x < low.x) | (at.x > high.x) << 1 | (at.y < low.y) << 2 | (at.y > high.y) << 3;
   };
-  Sheet::Patch kept{patch.texture, patch.vertices, {}};
+  static Sheet::Patch kept;
+  static std::vector<DrawVertex> seen;
+  kept.texture = patch.texture;
+  kept.vertices = patch.vertices;
+  kept.indices.clear();
   for (std::size_t i = 0; i + 2 < patch.indices.size(); i += 3) {
     const std::uint32_t a = patch.indices[i], b = patch.indices[i + 1], c = patch.indices[i + 2];
     const DrawVertex corners[] = {patch.vertices[a], patch.vertices[b], patch.vertices[c]};
@@ -66,7 +71,8 @@ Sheet::Patch Within(const Rect& mask, const Sheet::Patch& patch) {
       kept.indices.insert(kept.indices.end(), {a, b, c});
       continue;
     }
-    const std::vector<DrawVertex> seen = CutTo(mask, {std::begin(corners), std::end(corners)});
+    seen.assign(std::begin(corners), std::end(corners));
+    CutTo(mask, seen);
     const auto first = static_cast<std::uint32_t>(kept.vertices.size());
     kept.vertices.insert(kept.vertices.end(), seen.begin(), seen.end());
     for (std::uint32_t corner = 2; corner < seen.size(); ++corner)
@@ -123,12 +129,13 @@ class Walk {
     }
     for (const Shadow* shadow : shadows_)
       for (const Vector2 offset : shadow->Offsets())
-        for (Sheet::Patch patch : sheet_.patches) {
-          for (DrawVertex& vertex : patch.vertices) {
+        for (const Sheet::Patch& patch : sheet_.patches) {
+          shade_ = patch;
+          for (DrawVertex& vertex : shade_.vertices) {
             const Color paint = shadow->effectColor;
             vertex.color = paint.WithAlpha(paint.a * vertex.color.a / 255);
           }
-          Paint(patch, tint, matrix, offset, mask);
+          Paint(shade_, tint, matrix, offset, mask);
         }
     for (Sheet::Patch& patch : sheet_.patches) Paint(patch, tint, matrix, {}, mask);
   }
@@ -147,8 +154,10 @@ class Walk {
   Matrix4x4 toTarget_;
   float scale_;  ///< pixels for each unit, for letters; 0 asks the matrix
   Receiver receiver_;
-  Sheet sheet_;
-  std::vector<const Shadow*> shadows_;
+  // Walks follow one another, and take over the memory of the last.
+  static inline Sheet sheet_;
+  static inline Sheet::Patch shade_;
+  static inline std::vector<const Shadow*> shadows_;
 };
 
 void DrawScreenCanvases() {
@@ -198,17 +207,25 @@ static float LetterScale(const Camera& camera, const CanvasBoard& board) {
 }
 
 void CanvasBoard::Prepare(const Camera& camera) {
-  std::vector<Vector3> vertices;
-  std::vector<Vector2> uv;
-  std::vector<Color32> colors;
-  std::vector<SubMesh> parts;
-  std::vector<Ref<Texture>> textures;
+  // Most often all is as it was, and only their memory is needed again.
+  static std::vector<Vector3> vertices;
+  static std::vector<Vector2> uv;
+  static std::vector<Color32> colors;
+  static std::vector<std::uint32_t> indices;
+  static std::vector<std::size_t> ends;  // of each part's indices
+  static std::vector<Ref<Texture>> textures;
+  vertices.clear();
+  uv.clear();
+  colors.clear();
+  indices.clear();
+  ends.clear();
+  textures.clear();
   Walk walk(transform->WorldToLocal(), LetterScale(camera, *this),
             [&](const Sheet::Patch& whole, const std::optional<Rect>& mask) {
-              const Sheet::Patch patch = mask ? Within(*mask, whole) : whole;
+              const Sheet::Patch& patch = mask ? Within(*mask, whole) : whole;
               if (textures.empty() || textures.back() != patch.texture) {
                 textures.push_back(patch.texture);
-                parts.emplace_back();
+                ends.emplace_back();
               }
               const auto first = static_cast<std::uint32_t>(vertices.size());
               for (const DrawVertex& vertex : patch.vertices) {
@@ -216,8 +233,8 @@ void CanvasBoard::Prepare(const Camera& camera) {
                 uv.push_back(vertex.uv);
                 colors.push_back(vertex.color);
               }
-              for (const std::uint32_t index : patch.indices)
-                parts.back().indices.push_back(first + index);
+              for (const std::uint32_t index : patch.indices) indices.push_back(first + index);
+              ends.back() = indices.size();
             });
   const Ref<Canvas> canvas = GetComponent<Canvas>();
   if (canvas && canvas->enabled() && canvas->renderMode == RenderMode::WorldSpace)
@@ -227,12 +244,17 @@ void CanvasBoard::Prepare(const Camera& camera) {
       std::ranges::equal(uv, mesh_->uv, ExactlyEqual()))
     return;
 
-  mesh_->vertices = std::move(vertices);
-  mesh_->uv = std::move(uv);
-  mesh_->colors = std::move(colors);
-  mesh_->subMeshes = std::move(parts);
+  mesh_->vertices.swap(vertices);
+  mesh_->uv.swap(uv);
+  mesh_->colors.swap(colors);
+  mesh_->subMeshes.clear();
+  auto next = indices.begin();
+  for (const std::size_t end : ends) {
+    const auto begin = std::exchange(next, indices.begin() + static_cast<std::ptrdiff_t>(end));
+    mesh_->subMeshes.push_back({MeshTopology::Triangles, {begin, next}});
+  }
   mesh_->Changed();
-  textures_ = std::move(textures);
+  textures_.swap(textures);
   std::vector<Ref<Material>> materials;
   for (const Ref<Texture>& texture : textures_) {
     Ref<Material>& material = materialOf_[texture];

@@ -50,13 +50,13 @@ Rect Within(Rect rect, Span x, Span y) {
           rect.height * (y.high - y.low)};
 }
 
-/// Clockwise from the middle of the upper side.
-std::vector<Vector2> Rounded(Rect place, float radius, float scale) {
+/// Clockwise from the middle of the upper side. Gives a list that the next call overwrites.
+std::vector<Vector2>& Rounded(Rect place, float radius, float scale) {
   radius = Mathf::Clamp(radius, 0.0f, Mathf::Min(place.width, place.height) / 2);
   const int pieces = radius * scale < 0.5f ? 0 : Mathf::CeilToInt(std::sqrt(radius * scale) * 2);
   const Vector2 reach = place.Size() / 2 - Vector2(radius, radius);
-  std::vector<Vector2> corners;
-  corners.reserve(static_cast<std::size_t>(4 * pieces + 5));
+  static std::vector<Vector2> corners;
+  corners.clear();
   corners.push_back(place.Center() + Vector2(0, place.height / 2));
   for (int corner = 0; corner < 4; ++corner) {
     const Vector2 middle =
@@ -106,14 +106,14 @@ std::vector<Vector2> Swept(const std::vector<Vector2>& line, Vector2 center, int
   return part;
 }
 
-/// What lies in a rectangle of a convex shape.
-std::vector<Vector2> CutOff(const std::vector<Vector2>& corners, Rect kept) {
-  std::vector<DrawVertex> vertices;
+/// Leaves of a convex shape what lies in a rectangle.
+void CutOff(std::vector<Vector2>& corners, Rect kept) {
+  static std::vector<DrawVertex> vertices;
+  vertices.clear();
   for (const Vector2 corner : corners) vertices.push_back({Vector3(corner), {}, {}});
-  std::vector<Vector2> result;
-  for (const DrawVertex& vertex : CutTo(kept, std::move(vertices)))
-    result.emplace_back(vertex.position);
-  return result;
+  CutTo(kept, vertices);
+  corners.clear();
+  for (const DrawVertex& vertex : vertices) corners.emplace_back(vertex.position);
 }
 
 /// Nine parts, of which the corners keep their size.
@@ -175,11 +175,11 @@ void Image::Draw(Sheet& sheet) const {
   const float inset = lineWidth / 2;
   const Rect edge{place.x + inset, place.y + inset, place.width - lineWidth,
                   place.height - lineWidth};
-  std::vector<Vector2> corners = Rounded(edge, cornerRadius - inset, sheet.scale);
+  std::vector<Vector2>& corners = Rounded(edge, cornerRadius - inset, sheet.scale);
   if (isSwept)
     corners = Swept(corners, place.Center(), fillOrigin, fillAmount_);
   else if (fillAmount_ < 1)
-    corners = CutOff(corners, Within(place, x, y));
+    CutOff(corners, Within(place, x, y));
   if (lineWidth > 0) return sheet.AddLine(corners, !isSwept, lineWidth, color);
   if (isSwept) corners.insert(corners.begin(), place.Center());
   sheet.AddShape(corners, color);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <vector>
+#include <span>
 
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Screen.h"
@@ -20,9 +20,17 @@ namespace {
 Batch behind, before;  ///< of the canvases
 const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
 
-/// Adds what a sheet holds; its space has y upwards and starts at the upper left corner.
-void Add(const Sheet& sheet) {
-  for (Sheet::Patch patch : sheet.patches) {
+/// An empty one, with the memory of the last. Its space has y upwards and starts at the upper left
+/// corner.
+Sheet& Fresh() {
+  static Sheet sheet;
+  sheet.Clear();
+  sheet.isUpright = false;
+  return sheet;
+}
+
+void Add(Sheet& sheet) {
+  for (Sheet::Patch& patch : sheet.patches) {
     for (DrawVertex& vertex : patch.vertices) {
       const Vector3 place =
           GUI::matrix.MultiplyPoint({vertex.position.x, -vertex.position.y, vertex.position.z});
@@ -58,13 +66,13 @@ const bool hookedWithoutScreen = Frame::On(Frame::kDrawing, [] {
 }  // namespace
 
 void GUI::DrawTexture(Rect place, Ref<Texture> texture) {
-  Sheet sheet;
+  Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, Color::White, texture);
   Add(sheet);
 }
 
 void GUI::Box(Rect place, std::string_view text) {
-  Sheet sheet;
+  Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, kPanel);
   Add(sheet);
   Label(place, text, {.alignment = TextAnchor::UpperCenter});
@@ -76,7 +84,7 @@ void GUI::Label(Rect place, std::string_view text, const GUIStyle& style) {
   const TextLayout layout =
       LayOutText(text, *font, {.fontSize = style.fontSize, .bold = style.bold},
                  style.wordWrap ? place.width : Mathf::kInfinity);
-  Sheet sheet;
+  Sheet& sheet = Fresh();
   sheet.isUpright = matrix == Matrix4x4::Identity;
   sheet.AddText(layout, *font, Upwards(place), style.alignment, style.textColor);
   Add(sheet);
@@ -89,7 +97,7 @@ Vector2 GUI::SizeOf(std::string_view text, const GUIStyle& style) {
 }
 
 void GUI::DrawLine(Vector2 from, Vector2 to, float width) {
-  Sheet sheet;
+  Sheet& sheet = Fresh();
   sheet.AddLine(std::array{Vector2(from.x, -from.y), Vector2(to.x, -to.y)}, false, width,
                 Color::White);
   Add(sheet);
@@ -98,13 +106,14 @@ void GUI::DrawLine(Vector2 from, Vector2 to, float width) {
 void GUI::DrawEllipse(Rect place, float rim) {
   // As many corners as it takes to look round.
   const float size = std::max(std::abs(place.width), std::abs(place.height));
-  std::vector<Vector2> corners(std::clamp(static_cast<int>(4 * std::sqrt(size)), 12, 128));
+  std::array<Vector2, 128> all;
+  const std::span corners(all.data(), std::clamp(static_cast<int>(4 * std::sqrt(size)), 12, 128));
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const float angle = 2 * Mathf::kPi * static_cast<float>(i) / static_cast<float>(corners.size());
     corners[i] = {place.x + place.width / 2 * (1 + std::sin(angle)),
                   -place.y - place.height / 2 * (1 - std::cos(angle))};
   }
-  Sheet sheet;
+  Sheet& sheet = Fresh();
   if (rim > 0)
     sheet.AddLine(corners, true, rim, Color::White);
   else
@@ -119,7 +128,7 @@ static Vector2 Pointer() {
 
 bool GUI::Button(Rect place, std::string_view text, float fontSize) {
   const bool isOver = !Cursor::IsLocked() && place.Contains(Pointer());
-  Sheet sheet;
+  Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isOver ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
   Add(sheet);
   Label(place, text, {.fontSize = fontSize, .alignment = TextAnchor::MiddleCenter});
@@ -128,7 +137,7 @@ bool GUI::Button(Rect place, std::string_view text, float fontSize) {
 
 float GUI::Slider(Rect place, float value, float low, float high) {
   const float share = Mathf::InverseLerp(low, high, value);
-  Sheet sheet;
+  Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, kPanel);
   sheet.AddRect(Upwards({place.x, place.y, place.width * share, place.height}), {0, 0, 1, 1},
                 Color(0.95f, 0.75f, 0.45f, 0.9f));

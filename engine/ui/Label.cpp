@@ -88,7 +88,7 @@ void Label::Draw(Sheet& sheet) const {
     letters.AddText(layout, *cache_->font, look.place, alignment, color, maxVisibleCharacters);
     cache_->letters = std::move(letters.patches);
   }
-  sheet.patches.insert(sheet.patches.end(), cache_->letters.begin(), cache_->letters.end());
+  for (const Sheet::Patch& patch : cache_->letters) sheet.Add(patch);
 }
 
 }  // namespace engine

@@ -1,7 +1,10 @@
 #include "engine/ui/Layout.h"
 
+#include <utility>
+
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ForEachBelow.h"
 
 namespace engine {
 
@@ -16,13 +19,12 @@ static float Along(Vector2 vector, Axis axis) {
   return axis == Axis::Horizontal ? vector.x : vector.y;
 }
 
-static std::vector<RectTransform*> ActiveChildren(const Transform& transform) {
-  std::vector<RectTransform*> children;
+template <class Visit>
+static void EachActiveChild(const Transform& transform, const Visit& visit) {
   for (Transform* child : transform.Children())
     if (RectTransform* rectangle = RectTransform::Of(child);
         rectangle && child->gameObject->activeSelf())
-      children.push_back(rectangle);
-  return children;
+      visit(*rectangle);
 }
 
 float PreferredSize(const RectTransform& rectangle, Axis axis) {
@@ -41,20 +43,19 @@ float PreferredSize(const RectTransform& rectangle, Axis axis) {
 float LayoutGroup::PreferredSize(Axis axis) const {
   const bool isAlong = axis == Direction();
   const bool control = axis == Axis::Horizontal ? childControlWidth : childControlHeight;
-  const std::vector<RectTransform*> children = ActiveChildren(*transform);
   float size = 0;
-  for (const RectTransform* child : children) {
-    const float wish = control ? engine::PreferredSize(*child, axis) : Along(child->Size(), axis);
-    size = isAlong ? size + wish : Mathf::Max(size, wish);
-  }
-  if (isAlong && !children.empty()) size += spacing * static_cast<float>(children.size() - 1);
+  bool isFirst = true;
+  EachActiveChild(*transform, [&](const RectTransform& child) {
+    const float wish = control ? engine::PreferredSize(child, axis) : Along(child.Size(), axis);
+    size = isAlong ? size + wish + (isFirst ? 0 : spacing) : Mathf::Max(size, wish);
+    isFirst = false;
+  });
   return size + (axis == Axis::Horizontal ? padding.x + padding.z : padding.y + padding.w);
 }
 
 void LayoutGroup::Arrange(Axis axis) {
   const Ref<RectTransform> rectangle = RectTransform::Of(*this);
-  const std::vector<RectTransform*> children = ActiveChildren(*transform);
-  if (!rectangle || children.empty()) return;
+  if (!rectangle) return;
   const bool isHorizontal = axis == Axis::Horizontal, isAlong = axis == Direction();
   const bool control = isHorizontal ? childControlWidth : childControlHeight;
   const bool expand = isHorizontal ? childForceExpandWidth : childForceExpandHeight;
@@ -63,21 +64,24 @@ void LayoutGroup::Arrange(Axis axis) {
   const int place = static_cast<int>(childAlignment);
   const float alignment = static_cast<float>(isHorizontal ? place % 3 : place / 3) / 2;
 
-  std::vector<float> sizes;
-  float total = isAlong ? spacing * static_cast<float>(children.size() - 1) : 0;
-  for (const RectTransform* child : children) {
-    sizes.push_back(control ? engine::PreferredSize(*child, axis) : Along(child->Size(), axis));
-    total += sizes.back();
-  }
+  places_.clear();
+  float total = 0;
+  EachActiveChild(*transform, [&](RectTransform& child) {
+    const float size = control ? engine::PreferredSize(child, axis) : Along(child.Size(), axis);
+    total += size + (isAlong && !places_.empty() ? spacing : 0);
+    places_.push_back({&child, size});
+  });
+  if (places_.empty()) return;
   const float spare = room - total;
-  const float share = isAlong && expand ? Mathf::Max(spare, 0.0f) / sizes.size() : 0;
+  const float share =
+      isAlong && expand ? Mathf::Max(spare, 0.0f) / static_cast<float>(places_.size()) : 0;
 
   // Distances from the left or the top.
   float pen = isHorizontal ? padding.x : padding.w;
   if (isAlong && !expand) pen += spare * alignment;
-  for (std::size_t i = 0; i < children.size(); ++i) {
-    RectTransform& child = *children[i];
-    float size = sizes[i], start = pen;
+  for (const auto& [at, wish] : places_) {
+    RectTransform& child = *at;
+    float size = wish, start = pen;
     if (!isAlong) {
       if (control) size = expand ? room : Mathf::Min(size, room);
       start += (room - size) * alignment;
@@ -86,7 +90,7 @@ void LayoutGroup::Arrange(Axis axis) {
     } else {
       start += share * alignment;
     }
-    if (isAlong) pen += sizes[i] + share + spacing;
+    if (isAlong) pen += wish + share + spacing;
 
     Vector2 low = child.AnchorMin(), high = child.AnchorMax(), position = child.AnchoredPosition();
     if (isHorizontal) {
@@ -117,18 +121,24 @@ void ContentSizeFitter::SetLayoutVertical() {
 
 void LayoutRebuilder::ForceRebuildLayoutImmediate(RectTransform& rectangle) {
   if (!rectangle.gameObject->activeSelf()) return;
-  const auto groups = rectangle.gameObject->GetComponentsInChildren<LayoutController>();
-  const std::vector fitters(groups.rbegin(), groups.rend());
-  const auto run = [](const auto& controllers, bool forGroups, auto pass) {
-    for (LayoutController& controller : Alive(controllers))
-      if (controller.enabled() && forGroups == (QuickCast<LayoutGroup>(controller) != nullptr))
-        Log::Guard("SetLayout", &controller, [&] { (controller.*pass)(); });
+  static std::vector<Ref<LayoutController>> kept;
+  auto controllers =
+      std::exchange(kept, {});  // whoever asks for this meanwhile has a list of his own
+  controllers.clear();
+  ForEachBelow<LayoutController>(*rectangle.gameObject, [&](LayoutController& controller) {
+    controllers.push_back(&controller);
+  });
+  const auto run = [](LayoutController* controller, bool forGroups, auto pass) {
+    if (controller && controller->enabled() &&
+        forGroups == (QuickCast<LayoutGroup>(*controller) != nullptr))
+      Log::Guard("SetLayout", controller, [&] { (controller->*pass)(); });
   };
   for (const auto pass :
        {&LayoutController::SetLayoutHorizontal, &LayoutController::SetLayoutVertical}) {
-    run(fitters, false, pass);
-    run(groups, true, pass);
+    for (std::size_t i = controllers.size(); i-- > 0;) run(controllers[i].Get(), false, pass);
+    for (const auto& controller : controllers) run(controller.Get(), true, pass);
   }
+  kept = std::move(controllers);
 }
 
 }  // namespace engine

@@ -36,7 +36,14 @@ class LayoutGroup : public LayoutController {
   virtual Axis Direction() const = 0;
 
  private:
+  struct Place {
+    RectTransform* child;
+    float size;
+  };
+
   void Arrange(Axis axis);
+
+  std::vector<Place> places_;  ///< while it arranges them
 
   TYPE(LayoutGroup, LayoutController)
 };

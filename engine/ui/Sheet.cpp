@@ -21,6 +21,13 @@ Sheet::Patch& Sheet::PatchFor(Ref<Texture> texture) {
   return patches.back();
 }
 
+void Sheet::Add(const Patch& patch) {
+  Patch& whole = PatchFor(patch.texture);
+  const auto first = static_cast<std::uint32_t>(whole.vertices.size());
+  whole.vertices.insert(whole.vertices.end(), patch.vertices.begin(), patch.vertices.end());
+  for (const std::uint32_t index : patch.indices) whole.indices.push_back(first + index);
+}
+
 void Sheet::AddFan(std::span<const Vector2> corners, std::span<const Vector2> uvs, Color32 color,
                    Ref<Texture> texture) {
   Patch& patch = PatchFor(texture);
@@ -40,25 +47,19 @@ void Sheet::AddRect(Rect place, Rect uv, Color32 color, Ref<Texture> texture) {
   AddFan(CornersOf(place), CornersOf(uv), color, texture);
 }
 
-/// For each point the way to the left that moves the lines on both sides of it by 1.
-static std::vector<Vector2> Sides(std::span<const Vector2> points, bool isClosed) {
+/// The way to the left of a point that moves the lines on both sides of it by 1.
+static Vector2 SideOf(std::span<const Vector2> points, std::size_t i, bool isClosed) {
   const std::size_t count = points.size();
-  std::vector<Vector2> sides;
-  sides.reserve(count);
-  for (std::size_t i = 0; i < count; ++i) {
-    const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == count && !isClosed;
-    const Vector2 after = (points[(i + 1) % count] - points[i]).Normalized();
-    const Vector2 before = (points[i] - points[(i + count - 1) % count]).Normalized();
-    const Vector2 one = Vector2::Perpendicular(isFirst ? after : before);
-    const Vector2 other = Vector2::Perpendicular(isLast ? before : after);
-    sides.push_back((one + other) / Mathf::Max(1 + Vector2::Dot(one, other), 0.25f));
-  }
-  return sides;
+  const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == count && !isClosed;
+  const Vector2 after = (points[(i + 1) % count] - points[i]).Normalized();
+  const Vector2 before = (points[i] - points[(i + count - 1) % count]).Normalized();
+  const Vector2 one = Vector2::Perpendicular(isFirst ? after : before);
+  const Vector2 other = Vector2::Perpendicular(isLast ? before : after);
+  return (one + other) / Mathf::Max(1 + Vector2::Dot(one, other), 0.25f);
 }
 
 void Sheet::AddShape(std::span<const Vector2> corners, Color32 color) {
   if (corners.size() < 3) return;
-  const std::vector<Vector2> sides = Sides(corners, true);
   const float half = 0.5f / scale;  // of a pixel
   Patch& patch = PatchFor({});
   const auto first = static_cast<std::uint32_t>(patch.vertices.size());
@@ -66,8 +67,9 @@ void Sheet::AddShape(std::span<const Vector2> corners, Color32 color) {
   Color32 clear = color;
   clear.a = 0;
   for (std::uint32_t i = 0; i < count; ++i) {
-    patch.vertices.push_back({Vector3(corners[i] - sides[i] * half), {}, color});
-    patch.vertices.push_back({Vector3(corners[i] + sides[i] * half), {}, clear});
+    const Vector2 side = SideOf(corners, i, true) * half;
+    patch.vertices.push_back({Vector3(corners[i] - side), {}, color});
+    patch.vertices.push_back({Vector3(corners[i] + side), {}, clear});
   }
   for (std::uint32_t i = 0; i < count; ++i) {
     const std::uint32_t inner = first + i * 2, next = first + (i + 1) % count * 2;
@@ -78,7 +80,6 @@ void Sheet::AddShape(std::span<const Vector2> corners, Color32 color) {
 
 void Sheet::AddLine(std::span<const Vector2> points, bool isClosed, float width, Color32 color) {
   if (points.size() < 2) return;
-  const std::vector<Vector2> sides = Sides(points, isClosed);
   const float pixel = 1 / scale;
   // Lines thinner than a pixel are fainter instead.
   color.a = static_cast<std::uint8_t>(color.a * Mathf::Min(width * scale, 1.0f));
@@ -88,12 +89,14 @@ void Sheet::AddLine(std::span<const Vector2> points, bool isClosed, float width,
   Patch& patch = PatchFor({});
   const auto first = static_cast<std::uint32_t>(patch.vertices.size());
   const auto count = static_cast<std::uint32_t>(points.size());
-  for (std::uint32_t i = 0; i < count; ++i)
+  for (std::uint32_t i = 0; i < count; ++i) {
+    const Vector2 side = SideOf(points, i, isClosed);
     for (const auto& [way, shade] : {std::pair{(width + pixel) / 2, clear},
                                      {(width - pixel) / 2, color},
                                      {(pixel - width) / 2, color},
                                      {(-width - pixel) / 2, clear}})
-      patch.vertices.push_back({Vector3(points[i] + sides[i] * way), {}, shade});
+      patch.vertices.push_back({Vector3(points[i] + side * way), {}, shade});
+  }
   for (std::uint32_t i = 0; i + (isClosed ? 0 : 1) < count; ++i)
     for (std::uint32_t row = 0; row < 3; ++row) {
       const std::uint32_t here = first + i * 4 + row, next = first + (i + 1) % count * 4 + row;
@@ -139,9 +142,11 @@ void Sheet::AddText(const TextLayout& layout, const Font& font, Rect place, Text
   }
 }
 
-std::vector<DrawVertex> CutTo(Rect rect, std::vector<DrawVertex> corners) {
+void CutTo(Rect rect, std::vector<DrawVertex>& corners) {
+  static std::vector<DrawVertex> before;
   const auto cut = [&corners](auto&& depth) {  // how far inside a point lies
-    const std::vector<DrawVertex> before = std::exchange(corners, {});
+    before.swap(corners);
+    corners.clear();
     for (std::size_t i = 0; i < before.size(); ++i) {
       const DrawVertex &from = before[i], &to = before[(i + 1) % before.size()];
       const float a = depth(from.position), b = depth(to.position);
@@ -157,7 +162,6 @@ std::vector<DrawVertex> CutTo(Rect rect, std::vector<DrawVertex> corners) {
   cut([rect](Vector3 point) { return rect.Max().x - point.x; });
   cut([rect](Vector3 point) { return point.y - rect.y; });
   cut([rect](Vector3 point) { return rect.Max().y - point.y; });
-  return corners;
 }
 
 }  // namespace engine

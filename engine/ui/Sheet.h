@@ -33,6 +33,9 @@ struct Sheet {
   void AddText(const TextLayout& layout, const Font& font, Rect place, TextAnchor alignment,
                Color color, int visibleCharacters = 99999);
 
+  /// What another sheet holds.
+  void Add(const Patch& patch);
+
   /// Empties it. The next shapes take over its memory.
   void Clear();
 
@@ -40,7 +43,7 @@ struct Sheet {
   Patch& PatchFor(Ref<Texture> texture);
 };
 
-/// What lies in a rectangle of a convex shape, given by its corners in order.
-std::vector<DrawVertex> CutTo(Rect rect, std::vector<DrawVertex> corners);
+/// Leaves of a convex shape, given by its corners in order, what lies in a rectangle.
+void CutTo(Rect rect, std::vector<DrawVertex>& corners);
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <tuple>
 
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
@@ -33,7 +34,8 @@ bool SameLook(const Item& a, const Item& b) {
 
 /// Makes one draw of each run of items that are alike.
 template <class Alike, class Record>
-void ForEachRun(const std::vector<const Item*>& items, Alike alike, Record record) {
+void ForEachRun(CommandBuffer& commands, const std::vector<const Item*>& items, Alike alike,
+                Record record) {
   for (std::size_t i = 0; i < items.size();) {
     const Item& first = *items[i];
     command::Draw draw{Ref<Mesh>(const_cast<Mesh*>(first.mesh)),
@@ -41,10 +43,10 @@ void ForEachRun(const std::vector<const Item*>& items, Alike alike, Record recor
                        *first.material,
                        0,
                        *first.properties,
-                       {},
+                       commands.BeginInstances(),
                        first.mirrored};
     for (; i < items.size() && SameShape(first, *items[i]) && alike(first, *items[i]); ++i)
-      draw.instances.push_back(items[i]->instance);
+      draw.instances.Add(items[i]->instance);
     record(first, draw);
   }
 }
@@ -58,12 +60,16 @@ void RecordPasses(CommandBuffer& commands, command::Draw& draw) {
   }
 }
 
-std::vector<const Item*> PointersTo(const std::vector<Item>& items) {
-  std::vector<const Item*> pointers;
-  pointers.reserve(items.size());
-  for (const Item& item : items) pointers.push_back(&item);
-  return pointers;
+/// Pointers to those that are wanted. Gives a list that the next call overwrites.
+template <class Wanted>
+std::vector<const Item*>& Choose(const std::vector<Item>& items, Wanted isWanted) {
+  static std::vector<const Item*> chosen;
+  chosen.clear();
+  for (const Item& item : items)
+    if (isWanted(item)) chosen.push_back(&item);
+  return chosen;
 }
+constexpr auto kAll = [](const Item&) { return true; };
 
 }  // namespace
 
@@ -102,18 +108,17 @@ std::uint64_t DrawList::Fingerprint() const {
 
 void DrawList::Record(CommandBuffer& commands,
                       const std::shared_ptr<const MaterialState>& replacement) const {
-  ForEachRun(PointersTo(items_), SameLook, [&](const Item&, command::Draw& draw) {
+  ForEachRun(commands, Choose(items_, kAll), SameLook, [&](const Item&, command::Draw& draw) {
     if (replacement) draw.material = replacement;
     RecordPasses(commands, draw);
   });
 }
 
 void DrawList::RecordLamp(CommandBuffer& commands, const Bounds& reach, LayerMask layers) const {
-  std::vector<const Item*> reached;
-  for (const Item& item : items_)
-    if (layers.Contains(item.subject->layer) && reach.Intersects(item.subject->bounds))
-      reached.push_back(&item);
-  ForEachRun(reached, SameLook, [&commands](const Item& item, command::Draw& draw) {
+  const auto& reached = Choose(items_, [&](const Item& item) {
+    return layers.Contains(item.subject->layer) && reach.Intersects(item.subject->bounds);
+  });
+  ForEachRun(commands, reached, SameLook, [&commands](const Item& item, command::Draw& draw) {
     const Shader* shader = ShaderOf(item);
     if (!shader || !shader->HasKeyword("LAMP")) return;
     draw.isLamp = true;
@@ -126,15 +131,15 @@ void DrawList::RecordDepth(CommandBuffer& commands, bool forShadows) const {
   if (!*plain) plain = Ref<Material>(new Material("depth"));
 
   // Where the plain pass serves, materials don't matter, so that more things are alike.
-  std::vector<const Item*> items = PointersTo(items_);
-  std::stable_sort(items.begin(), items.end(), [](const Item* a, const Item* b) {
-    return std::pair(a->mesh, a->subMesh) < std::pair(b->mesh, b->subMesh);
+  std::vector<const Item*>& items = Choose(items_, kAll);
+  std::sort(items.begin(), items.end(), [](const Item* a, const Item* b) {
+    return std::tuple(a->mesh, a->subMesh, a) < std::tuple(b->mesh, b->subMesh, b);
   });
   const auto alike = [](const Item& a, const Item& b) {
     const Shader *one = ShaderOf(a), *other = ShaderOf(b);
     return SameLook(a, b) || (one == other && one && one->FindPass("depth") < 0);
   };
-  ForEachRun(items, alike, [&](const Item& item, command::Draw& draw) {
+  ForEachRun(commands, items, alike, [&](const Item& item, command::Draw& draw) {
     draw.pass = PlainDepthPass(item);
     if (draw.pass < 0) {
       draw.pass = ShaderOf(item)->FindPass("depth");

@@ -169,7 +169,8 @@ void Lighting::AimSun(std::span<const Subject> subjects) {
 void Lighting::DrawMap(const ShadowMap& map, std::span<Subject> subjects, const Light& light,
                        ShadowMap::Fill fill) {
   const std::array<Plane, 6> planes = Camera::PlanesOf(map.ProjectionAt(map.corner) * map.view);
-  std::vector<const Subject*> casters;
+  static std::vector<const Subject*> casters;
+  casters.clear();
   for (Subject& subject : subjects) {
     if (subject.casts == ShadowCastingMode::Off || !light.cullingMask.Contains(subject.layer))
       continue;
@@ -227,6 +228,7 @@ void Lighting::DrawLampShadows(std::span<Subject> subjects, ShadowMap::Fill fill
 void Lighting::Publish(CommandBuffer& commands) const {
   const Environment& air = environment_;
   std::vector<Vector4> block;
+  block.reserve(64);
   const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
   block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
   block.push_back(

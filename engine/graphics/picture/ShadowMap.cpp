@@ -29,7 +29,6 @@ Static<std::map<std::pair<Handle, int>, Shown>> shown;  // by texture and layer
 /// What is only in one of them.
 std::vector<Caster> Difference(std::vector<Caster> before, std::vector<Caster> now) {
   std::vector<Caster> changed;
-  if (before == now) return changed;
   std::sort(before.begin(), before.end());
   std::sort(now.begin(), now.end());
   std::set_symmetric_difference(before.begin(), before.end(), now.begin(), now.end(),
@@ -87,7 +86,15 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   Shown& last = (*shown)[{texture.Id(), layer}];
   const bool isAlike = texture->IsCreated() && last.on.lock() == texture->device &&
                        last.view == view && last.projection == projection;
-  CommandBuffer commands;
+  // Their memory stays from map to map.
+  static CommandBuffer commands;
+  static DrawList list;
+  static std::vector<Caster> now;
+  static std::vector<Rect> parts, places;
+  commands.Clear();
+  now.clear();
+  parts.clear();
+  places.clear();
   commands.Add(command::SetTarget{{}, texture, layer});
   if (isAlike && mayLag && last.part == whole) {
     Device::Get().Execute(commands);
@@ -95,9 +102,6 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   }
 
   const Matrix4x4 clip = projection * view;
-  std::vector<Caster> now;
-  now.reserve(casters.size());
-  DrawList list;
   for (const Subject* caster : casters) {
     if (caster->print == 0) {
       list.Clear();
@@ -106,14 +110,15 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
     }
     now.push_back({caster->print, caster->bounds});
   }
-  std::vector<Rect> parts;
   AddNew(parts, whole, isAlike ? last.part : Rect());
-  if (isAlike)
+  if (isAlike && last.casters != now)
     for (const Caster& changed : Difference(last.casters, now))
       AddPart(parts, Camera::RectOf(changed.bounds, clip, size, whole));
-  last = {view, projection, whole, std::move(now), {}};
+  last.view = view;
+  last.projection = projection;
+  last.part = whole;
+  last.casters.swap(now);
 
-  std::vector<Rect> places;
   if (!parts.empty())
     for (const Subject* caster : casters)
       places.push_back(Camera::RectOf(caster->bounds, clip, size, whole));
