@@ -12,14 +12,14 @@ DESCRIBE(KillVolume)
 
 constexpr std::string_view kSpared = "Deathless";
 
-/// Its last chance saves nobody who stays.
+/// Its last chance saves nobody who stays. All that lie there are bitten in the same step.
 void KillVolume::OnTriggerStay(Collider& other) {
-  if (Time::time > nextBite_) Bite(other);
+  constexpr float kPause = 0.25f;  // seconds
+  if (Time::time > biteTime_ + kPause) biteTime_ = Time::time;
+  if (Time::time == biteTime_) Bite(other);
 }
 
 void KillVolume::Bite(Collider& other) {
-  constexpr float kPause = 0.25f;  // seconds
-  nextBite_ = Time::time + kPause;
   if (other.gameObject->layer == Layer::Shell) return;
   if (other.transform->Root()->Name().find(kSpared) != std::string::npos) return;
   lastVictim_ = HealthComponent::FindFor(&other);

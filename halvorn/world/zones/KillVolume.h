@@ -21,7 +21,7 @@ class KillVolume : public Behaviour {
   void Bite(Collider& other);
 
   Ref<HealthComponent> lastVictim_;
-  float nextBite_ = 0;  ///< game time
+  float biteTime_ = 0;  ///< game time of the last one for those who stay
 
   TYPE(KillVolume, Behaviour)
 };

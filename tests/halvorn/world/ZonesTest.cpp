@@ -122,6 +122,25 @@ TEST_F(Zones, KillWhatHasHitPoints) {
   EXPECT_LT(player->damageHandler->health, 10);
 }
 
+TEST_F(Zones, KillWhoeverStays) {
+  Make<KillVolume>({0, 1, 40});
+  std::vector<Ref<DamageableBody>> bodies;
+  for (const float x : {-1.f, 1.f}) {
+    const auto body = bodies.emplace_back(world.Create<DamageableBody>({x, 1, 40}));
+    body->gameObject->layer = Layer::Actor;
+    body->health = 20;
+    body->invulnerable = true;
+    body->gameObject->AddComponent<SphereCollider>();
+    body->gameObject->AddComponent<Rigidbody>()->useGravity = false;
+  }
+  world.Run(0.5f);
+  EXPECT_TRUE(bodies[0] && bodies[1]);
+  bodies[1]->invulnerable = false;
+  world.Run(0.5f);
+  EXPECT_TRUE(bodies[0]);
+  EXPECT_FALSE(bodies[1]) << "whatever else lies there";
+}
+
 TEST_F(Zones, ThrowMachinesAway) {
   const auto knock = Make<ContactKnockback>({0, 1, 20});
   knock->pushSpeed = 30;
