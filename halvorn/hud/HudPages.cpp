@@ -6,6 +6,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/map/MapViewCamera.h"
@@ -99,7 +100,8 @@ void HudManager::SetMenuInputBlocking() {
   pauseGroup->blocksRaycasts = true;
   if (pauseInfoGrid) pauseInfoGrid->Build();
   if (counterLabel && player)
-    counterLabel->text = Format(Localizer::Translate("Keys: {0}", "Hud"), player->flaggedItemCount);
+    counterLabel->text =
+        Format(Localizer::Translate("Keys: {0}", kHudTexts), player->flaggedItemCount);
   if (const auto map = MapViewCamera::Instance()) map->ClearPicked();
 }
 

@@ -37,7 +37,8 @@ float FlashFeedbackSettings::WarningFloat(float w) const {
 }
 
 Color FlashFeedbackSettings::WarningColour(float w) const {
-  return Curve().Color(std::min(w, warningRiseTime));
+  const EasedCurveSettings curve = Curve();
+  return curve.Color(std::min(w, curve.firstPhaseTime));
 }
 float FlashFeedbackSettings::FlashDecay(float x) const { return Curve().FadeOut(x); }
 

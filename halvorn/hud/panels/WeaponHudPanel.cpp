@@ -20,6 +20,7 @@ namespace halvorn {
 
 DESCRIBE(WeaponHudPanel, FIELDS(icon, valueText, nameText, group, fill, frame, slideGroup,
                                 slideRect, slideWay, marker, keepShadowColours))
+
 constexpr int kWholeText = 99999;
 constexpr Color kEndless{0.71f, 1, 0.71f};  ///< for what never runs out
 

@@ -86,12 +86,10 @@ void CollectionViewer::Open() {
   HudManager::Instance()->ShowPanelA(kPurseFade);
   if (const auto eye = MainCameraHolder::Instance()) eye->ApplySecond();
   PlayerCharacter::Instance()->ApplyViewLock(true);
-  if (const auto eye = MainCameraHolder::Instance()) eye->ApplySecond();
 }
 
 void CollectionViewer::Back() {
   StopHold();
-  if (const auto eye = MainCameraHolder::Instance()) eye->ApplyFirst();
   if (SaveManager::Run().definitionId.empty()) TakeKit(kits_.front());  // somebody has to go
   SingletonPage::Back();
   ClearPreview();  // others walk there

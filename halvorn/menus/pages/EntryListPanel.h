@@ -59,9 +59,12 @@ class EntryListPanel : public TabbedPage {
   Ref<Label> tabTitle;
   std::vector<Ref<Label>> statTexts;  ///< ten
   Ref<CountedEntryRow> rowPrefab;
-  List listA;                                            ///< machines, on the third tab
-  List listB;                                            ///< things, on the fourth
-  std::vector<Ref<GameObject>> padHints, keyboardHints;  ///< what turns and scrolls, by device
+  List listA;  ///< machines, on the third tab
+  List listB;  ///< things, on the fourth
+
+  // What turns and scrolls, by device.
+  std::vector<Ref<GameObject>> padHints, keyboardHints;
+
   int pageSize = 4;
   float rowHeight = 50;  ///< canvas units
 

@@ -9,6 +9,7 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/OverviewEntries.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -30,9 +31,9 @@ DESCRIBE(GridScreenBuilder,
                 stands, keyItemText, openCountRow, firstDoneRow, secondDoneRow, completionRow,
                 column, columns, iconStep, dimAlpha))
 
-constexpr std::string_view kTexts = "Hud";
-
-static std::string Translate(std::string_view term) { return Localizer::Translate(term, kTexts); }
+static std::string Translate(std::string_view term) {
+  return Localizer::Translate(term, kHudTexts);
+}
 
 /// All that has to be beaten.
 static std::vector<Ref<TargetTracker>> Machines() {

@@ -123,10 +123,8 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
     for (const auto& renderer : preview_->GetComponentsInChildren<Renderer>())
       renderer->SetMaterial(placeholderMaterial);
   }
-  if (isHidden) return;
-  if (const auto* weapon = dynamic_cast<WeaponItem*>(item.Get())) {
-    weapon->TintRenderers(*preview_);
-  }
+  const auto* weapon = dynamic_cast<WeaponItem*>(item.Get());
+  if (weapon && !isHidden) weapon->TintRenderers(*preview_);
 }
 
 void RewardPresentation::ClearPreview() {

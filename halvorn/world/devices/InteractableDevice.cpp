@@ -34,8 +34,10 @@ DESCRIBE(InteractableDevice,
                 spentLook, frames, signs, highlightRenderer, mapIcon, linkedObject,
                 restoreLinkedOnActivate, linkedBehaviour, extraBehaviours),
          CALLS(ShowPrompt, Deny, ShowLocked, ShowSpent, ShowNormal, CloseNow))
-constexpr float kUnlockPause = 2;  // seconds from the key to the opening
-constexpr float kUnlockedTime = 1.9f;
+
+// Seconds.
+constexpr float kUnlockPause = 2;      // from the key to the opening
+constexpr float kUnlockedTime = 1.9f;  // for which he is told of it
 
 // ---- In the level ------------------------------------------------------------------------------
 
