@@ -68,7 +68,7 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   nextTimeByTarget_[target] = Time::time + weapon->contactRehitInterval;
   Throw(other, *weapon);
   if (!body) return;
-  const auto item = root->GetComponentInChildren<WorldItem>();
+  const auto item = body->GetComponentInParent<WorldItem>();
   StopPlayer(item && !item->HasLinkedObject());
   body->TakeHit(weapon->DamageOf(owner->ownerBody), point, (here - point).Normalized(), weapon);
   ShakeCamera(*weapon);

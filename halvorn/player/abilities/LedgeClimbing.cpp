@@ -179,13 +179,13 @@ static Vector3 RoundEdge(Vector3 from, Vector3 to, float t) {
 }
 
 Routine JumpAbility::HangRoutine() {
-  constexpr float kLookUp = -22;  // degrees, to his hands
+  constexpr float kLookUp = -22;    // degrees, to his hands
+  constexpr float kHandsUp = 0.1f;  // seconds
   movingToHang_ = hanging_ = true;
   SelectWeapons(false);
   const Quaternion look = eye_->transform->Rotation();
   const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
   const Quaternion atHands = wall * Quaternion::Euler(kLookUp, 0, 0);
-  constexpr float kHandsUp = 0.1f;  // seconds
   const bool isInside = hub_->FirstPersonView.Get();
   const Vector3 from = hub_->Position.Get() - ledgeTop_;  // which may move meanwhile
   const Vector3 to =
@@ -194,7 +194,8 @@ Routine JumpAbility::HangRoutine() {
   for (float t = 0; t < 1;) {
     co_await NextFrame();
     t = hangDuration > 0 ? std::min(1.f, t + Time::deltaTime / hangDuration) : 1;
-    if (t * hangDuration >= kHandsUp && !std::exchange(showsHands, true)) ShowLedgeEffect();
+    const bool areUp = t == 1 || t * hangDuration >= kHandsUp;
+    if (areUp && !std::exchange(showsHands, true)) ShowLedgeEffect();
     const Vector3 angles = Quaternion::Slerp(look, atHands, t).EulerAngles();
     hub_->Rotation.Set({Mathf::DeltaAngle(0, angles.x), Mathf::DeltaAngle(0, angles.y)});
     hub_->Position.Set(ledgeTop_ + Vector3::Lerp(from, to, Mathf::SmoothStep(0, 1, t)));

@@ -83,8 +83,7 @@ Routine BallRoll::Aim() {
   SoundEventManager::PostEvent(warnSound, gameObject);
   for (float passed = 0; passed < aimTime; passed += Time::fixedDeltaTime) {
     const Vector3 way = SpatialMath::Flatten(PlayersPlace() - body_->Position());
-    if ((passed < aimTime - kLock || way_ == Vector3::Zero) && way.Magnitude() > 1)
-      way_ = way.Normalized();
+    if (passed < aimTime - kLock && way.Magnitude() > 1) way_ = way.Normalized();
     Turn(speed * (passed / aimTime) * Time::fixedDeltaTime);
     co_await FixedStep();
   }

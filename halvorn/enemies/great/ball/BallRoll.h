@@ -46,8 +46,8 @@ class BallRoll : public EnemyAttack {
   Ref<Rigidbody> body_;
   Ref<GroundStrike> mark_;  ///< until it is down
   bool holds_ = false, hasMet_ = false, hasCrashed_ = false;
-  float height_ = 0;  ///< metres, in the world, from where it came down
-  Vector3 way_;       ///< level
+  float height_ = 0;                ///< metres, in the world, from where it came down
+  Vector3 way_ = Vector3::Forward;  ///< level
 
   TYPE(BallRoll, EnemyAttack)
 };
