@@ -9,16 +9,16 @@ namespace halvorn {
 /// Named states of the player's parts: each switches the parameter profile of its name. The
 /// activities of the event hub are such states too.
 struct PlayerState {
-  static constexpr std::string_view kDefault = ParameterWords::kDefaultProfile,
-                                    kLocked = "Locked",  ///< held in place
-      kDashing = "Dashing",
-                                    kSliding = "Sliding",  ///< down a slope
-      kOutOfPlay = "OutOfPlay",                            ///< taken out of the level
-      kBase = "Base",                                      ///< between runs
-      kSeated = "Seated",            ///< in the dock, as the eye alone sees it
-      kPresented = "Presented",      ///< while something is presented to him
-      kBeforeBoard = "BeforeBoard",  ///< while he reads the board
-      kFloating = "Floating";        ///< without gravity, for who builds
+  static constexpr std::string_view kDefault = ParameterWords::kDefaultProfile;
+  static constexpr std::string_view kLocked = "Locked";  ///< held in place
+  static constexpr std::string_view kDashing = "Dashing";
+  static constexpr std::string_view kSliding = "Sliding";      ///< down a slope
+  static constexpr std::string_view kOutOfPlay = "OutOfPlay";  ///< taken out of the level
+  static constexpr std::string_view kBase = "Base";            ///< between runs
+  static constexpr std::string_view kSeated = "Seated";  ///< in the dock, as the eye alone sees it
+  static constexpr std::string_view kPresented = "Presented";      ///< while he is shown something
+  static constexpr std::string_view kBeforeBoard = "BeforeBoard";  ///< while he reads the board
+  static constexpr std::string_view kFloating = "Floating";  ///< without gravity, for who builds
 };
 
 /// What others can call on the player's root by name.

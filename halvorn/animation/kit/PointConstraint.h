@@ -45,8 +45,8 @@ class ArcPointConstraint : public PointConstraint {
 class TwoBoneConstraint : public PointConstraint {
  public:
   float firstLength = 0, secondLength = 0;  ///< metres
-  bool unreachable = false;                 ///< the bones are too short, or one is too long
-                                            ///< or what it was given is no place
+  /// The bones are too short, one is too long, or what it was given is no place.
+  bool unreachable = false;
 
   void Solve(float weight) override;
   /// From the origin towards the target, and from there to where it bends.

@@ -18,8 +18,8 @@ class SegmentRig : public TargetHandle {
  public:
   SegmentRig() { order = 20; }
 
-  std::vector<Ref<Transform>>
-      boundTransforms;       ///< one for each bone, from the root on; may be none
+  /// One for each bone, from the root on; may be none.
+  std::vector<Ref<Transform>> boundTransforms;
   float animationBlend = 0;  ///< 0 takes the limb's pose, 1 leaves the objects to their animation
   /// Whether the objects keep the places beside their bones that the prefab shows. Otherwise they
   /// lie along them, z towards the end and y to where the joint points.

@@ -13,6 +13,7 @@ DESCRIBE(NavNode)
 void NavNode::OnEnable() {
   if (const auto grids = SpatialGridRegistry::Instance()) grids->Add(Ref(this), kCellSize);
 }
+
 void NavNode::OnDrawGizmos() {
   Gizmos::color = {0, 0.76f, 0.85f};
   Gizmos::DrawWireSphere(transform->Position(), 0.3f);

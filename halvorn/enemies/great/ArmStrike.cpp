@@ -23,6 +23,7 @@ void ArmStrike::Start() {
   reach_ = arm->Reach();  // it goes on from there
   arm->BeginRetract();
 }
+
 void ArmStrike::OnEnable() { Enter(State::Above, restTime); }
 
 /// A stun leaves it where it is, and harmless.

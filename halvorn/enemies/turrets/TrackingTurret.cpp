@@ -76,6 +76,7 @@ void SweepingTurret::Awake() {
 void SweepingTurret::OnEnable() {
   if (sweep_) sweep_->SetEnabled(true);
 }
+
 void SweepingTurret::OnDisable() {
   TrackingTurret::OnDisable();
   if (sweep_) sweep_->SetEnabled(false);

@@ -60,27 +60,15 @@ TEST_F(Pace, IsTheSameForWalkingJumpingDashingAndBeingPushed) {
   world.Spawn("devices/launch-pad", {0, 0, 40});
   world.Spawn("devices/spring", {0, 0, -40});
   const auto motor = player->motor;
+  const auto push = [=] { motor->AddForce({0.4f, 0, 0}); };
+  const auto softPush = [=] { motor->AddSoftForce({0.4f, 0, 0}, 5); };
   const Move moves[] = {
       {"walking", "MoveY", 1, 1.5f, {0, 0.08f, 0}, {}},
       {"a tapped jump", "Jump", 0.1f, 0.5f, {0, 0.08f, 0}, {}},
       {"a held jump", "Jump", 0.5f, 0.8f, {0, 0.08f, 0}, {}},
       {"a dash", "Dash", 0.1f, 0.6f, {0, 0.08f, 0}, {}},
-      {"a push",
-       "",
-       0,
-       1.2f,
-       {0, 0.08f, 0},
-       [=] {
-         motor->AddForce({0.4f, 0, 0});
-       }},
-      {"a soft push",
-       "",
-       0,
-       1.2f,
-       {0, 0.08f, 0},
-       [=] {
-         motor->AddSoftForce({0.4f, 0, 0}, 5);
-       }},
+      {"a push", "", 0, 1.2f, {0, 0.08f, 0}, push},
+      {"a soft push", "", 0, 1.2f, {0, 0.08f, 0}, softPush},
       {"a pad", "", 0, 2, {0, 2, 40}, {}},
       {"a spring", "", 0, 0.9f, {0, 2, -40}, {}},
   };

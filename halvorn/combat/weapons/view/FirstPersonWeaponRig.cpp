@@ -108,8 +108,9 @@ void FirstPersonWeaponRig::Impact() {
 
 void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
   if (hit.rigidbody && !hit.rigidbody->IsKinematic())
-    hit.rigidbody->AddForceAtPosition(eye_->transform->Forward() * (hitForce * 0.02f), hit.point,
-                                      ForceMode::Impulse);
+    hit.rigidbody->AddForceAtPosition(
+        eye_->transform->Forward() * (hitForce * WeaponItem::kPushTime), hit.point,
+        ForceMode::Impulse);
   const auto owner = controller_ ? controller_->ownerBody : nullptr;
   if (const auto health = HealthComponent::FindFor(hit.collider))
     health->ApplyDamage({.amount = meleeDamage * (owner ? owner->damageFactor : 1),

@@ -22,8 +22,8 @@ class WeaponController;
 /// there; its head pales and bursts last.
 class TetherCollapse : public Behaviour {
  public:
-  Ref<HingeTween>
-      marker;  ///< moves the head; gone when it begins, and the head bursts where it was
+  /// Moves the head; gone when it begins, and the head bursts where it was.
+  Ref<HingeTween> marker;
   // Seconds.
   float shatterDelay = 0.6f, shatterInterval = 0.2f;
   float fadeDelay = 0.4f, fadeDuration = 1.2f;  ///< of the head, after the others
