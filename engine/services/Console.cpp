@@ -111,6 +111,7 @@ void Console::OnGUI() {
                  {.textColor = kColors[static_cast<int>(entry->level)]});
     }
   }
+  if (below >= 0) scrolled_ = std::max(scrolled_ - below - 1, 0);  // the first line stays in sight
 }
 
 }  // namespace engine
