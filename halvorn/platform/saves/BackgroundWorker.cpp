@@ -107,10 +107,12 @@ void BackgroundWorker::WorkOff(Queue& queue) {
     PostToMainThread(item.followUp);
 
     guard.lock();
-    if (isDone)
-      state_->failedWrites.erase(item.path);
-    else if (&queue == &state_->writes)
-      state_->failedWrites.insert(item.path);
+    if (&queue == &state_->writes) {
+      if (isDone)
+        state_->failedWrites.erase(item.path);
+      else
+        state_->failedWrites.insert(item.path);
+    }
     queue.items.pop_front();
     if (!queue.items.empty()) continue;
     if (queue.drained) state_->mainThreadActions.push_back(queue.drained);
