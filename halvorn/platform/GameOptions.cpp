@@ -33,13 +33,12 @@ void GameOptions::Apply() const {
 /// A size that the screen doesn't have, such as that of a window whose edge was pulled, is no
 /// reason to stay a window.
 void GameOptions::ApplyScreen() const {
-  const bool isFull = fullScreen;
   const auto sizes = Screen::Resolutions();
   Vector2Int size(screenWidth, screenHeight);
   if (std::find(sizes.begin(), sizes.end(), size) == sizes.end())
-    size = isFull ? sizes.back() : Vector2Int(Screen::width(), Screen::height());
+    size = fullScreen ? sizes.back() : Vector2Int(Screen::width(), Screen::height());
   Screen::SetResolution(size.x, size.y,
-                        isFull ? FullScreenMode::FullScreenWindow : FullScreenMode::Windowed);
+                        fullScreen ? FullScreenMode::FullScreenWindow : FullScreenMode::Windowed);
 }
 
 void GameOptions::ApplyQuality() const {

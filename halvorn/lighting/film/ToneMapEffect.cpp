@@ -19,10 +19,10 @@ enum Pass { kLastType = 6, kMeasure, kHalve, kAdapt };  // the types come first
 
 void ToneMapEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                            Material& material) {
-  if (mapType < 0 || mapType > kLastType) {  // the picture goes on as it is
+  if (mapType < 0 || mapType > kLastType) {
     if (std::exchange(toldType_, mapType) != mapType)
       Log::Error(Text("There is no tone curve ", mapType), this);
-    return;
+    return Graphics::Blit(source, target);
   }
   for (float* value : {&exposure, &middleGrey, &adaptRate}) *value = Mathf::Max(*value, 0.001f);
   if (mapType == 1) material.SetFloat("curveRange", BakeCurve());

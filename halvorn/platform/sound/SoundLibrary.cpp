@@ -7,9 +7,9 @@ namespace halvorn {
 
 DESCRIBE(SoundLibrary,
          FIELDS(spareCue, breakCue, weaponCue, gadgetDropDelay, objectCueA, objectCueB, objectCueC,
-                objectCueD, objectCueE, objectCueF, worldCueA,
-                worldCueB, worldCueC, worldCueD, enemyCue, levelCue, typeCues, optionCue, menuCueA,
-                menuCueB, menuCueC, menuCueD, menuCueE, menuCueF, menuCueG))
+                objectCueD, objectCueE, objectCueF, worldCueA, worldCueB, worldCueC, worldCueD,
+                enemyCue, levelCue, typeCues, optionCue, menuCueA, menuCueB, menuCueC, menuCueD,
+                menuCueE, menuCueF, menuCueG))
 
 void SoundLibrary::Play(std::string SoundLibrary::*cue, Ref<GameObject> on) {
   if (const auto library = Instance()) SoundEventManager::PostEvent((*library).*cue, on);
