@@ -18,16 +18,15 @@ inline double ProcessorTime() {
 class FrameWatch {
  public:
   explicit FrameWatch(benchmark::State& state) : state_(state) {}
-  ~FrameWatch() { state_.counters["longest frame, ms"] = longest; }
+  ~FrameWatch() { state_.counters["longest frame, ms"] = longest_; }
 
   void Step(engine::World& world) {
     const double begin = ProcessorTime();
     world.Step();
-    longest = std::max(longest, ProcessorTime() - begin);
+    longest_ = std::max(longest_, ProcessorTime() - begin);
   }
-
-  double longest = 0;
 
  private:
   benchmark::State& state_;
+  double longest_ = 0;
 };
