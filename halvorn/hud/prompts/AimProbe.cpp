@@ -73,11 +73,16 @@ void AimProbe::OnDisable() {
   HidePrompt();
 }
 
+// What can be used stays so a little beyond its limits, or it would flicker there.
+constexpr float kStayRange = 0.2f;    // metres
+constexpr float kStayMargin = 0.03f;  // of the picture
+
 bool AimProbe::CanBeUsed() const {
   const auto player = PlayerCharacter::Instance();
   if (!player) return false;
   const float distance = Vector3::Distance(transform->Position(), player->transform->Position());
-  if (distance >= range || !MenuPage::IsAtRoot() || InputManager::IsConsoleOpen()) return false;
+  const float reach = active_ ? range + kStayRange : range;
+  if (distance >= reach || !MenuPage::IsAtRoot() || InputManager::IsConsoleOpen()) return false;
   if (!activeWhileHalted && !LevelManager::CanAct()) return false;
   const auto lift = RunFlowController::Instance();
   if ((lift && lift->IsActive()) || !ConditionHolds()) return false;
@@ -85,7 +90,9 @@ bool AimProbe::CanBeUsed() const {
 }
 
 bool AimProbe::IsInView() const {
-  constexpr auto IsOnScreen = &OffscreenIndicatorManager::IsOnScreen;
+  const auto IsOnScreen = [this](Vector3 point, float margin) {
+    return OffscreenIndicatorManager::IsOnScreen(point, active_ ? margin - kStayMargin : margin);
+  };
   const Vector3 eye = PlayerCharacter::Instance()->cameraRig->transform->Position();
   if (SceneObjectUtility::IsLineBlocked(transform->Position(), eye)) return false;
   if (boundsCollider) {
@@ -94,10 +101,10 @@ bool AimProbe::IsInView() const {
     const std::array corners{least, Vector3(most.x, least.y, least.z),
                              Vector3(least.x, most.y, least.z), most};
     return std::any_of(corners.begin(), corners.end(),
-                       [](Vector3 corner) { return IsOnScreen(corner, 0.15f); });
+                       [&](Vector3 corner) { return IsOnScreen(corner, 0.15f); });
   }
   if (screenPoints.empty()) return IsOnScreen(transform->Position(), 0.3f);
-  return std::any_of(screenPoints.begin(), screenPoints.end(), [](const Ref<Transform>& point) {
+  return std::any_of(screenPoints.begin(), screenPoints.end(), [&](const Ref<Transform>& point) {
     return point && IsOnScreen(point->Position(), 0.15f);
   });
 }

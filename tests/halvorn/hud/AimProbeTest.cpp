@@ -52,6 +52,19 @@ TEST_F(Probe, WorksForWhoIsNearAndLooks) {
   EXPECT_FALSE(probe->IsActive()) << "behind a wall";
 }
 
+TEST_F(Probe, DoesNotFlickerWhereItsRangeEnds) {
+  const auto probe = Thing({0, player->cameraRig->transform->Position().y, 5});
+  const float distance =
+      Vector3::Distance(probe->transform->Position(), player->transform->Position());
+  const std::pair<float, bool> kSteps[] = {
+      {-0.1f, false}, {0.1f, true}, {-0.1f, true}, {-0.4f, false}, {-0.1f, false}};
+  for (const auto& [spare, works] : kSteps) {
+    probe->range = distance + spare;
+    world.Run(0.1f);
+    EXPECT_EQ(probe->IsActive(), works) << spare;
+  }
+}
+
 TEST_F(Probe, UsesOneThingWithEachPress) {
   const float eye = player->cameraRig->transform->Position().y;
   const auto aimedAt = Thing({0, eye, 4}), beside = Thing({0.5f, eye, 4});
