@@ -221,9 +221,16 @@ void HudManager::UpdateStatusWidgets() {
   if (jumpGroup->Alpha() > 0) {
     const int jumps = player->GetJumpsAvailable();
     if (jumps == lastJumps_) return;
-    lastJumps_ = jumps;
-    for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i)
-      jumpPips[i]->color.a = i < jumps ? 1 : 0.1f;
+    // A spent one goes out softly: on uneven ground he has it back at once.
+    constexpr float kSpent = 0.1f, kFade = 4;  // a second
+    bool isSettled = true;
+    for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i) {
+      const float aim = i < jumps ? 1 : kSpent;
+      float& alpha = jumpPips[i]->color.a;
+      alpha = std::max(aim, alpha - kFade * Time::unscaledDeltaTime);
+      isSettled &= alpha == aim;
+    }
+    lastJumps_ = isSettled ? jumps : -1;
   } else if (energyGroup->Alpha() > 0) {
     const float part = player->maxEnergy > 0 ? player->energy / player->maxEnergy : 0;
     if (energyBarUsesScale)
