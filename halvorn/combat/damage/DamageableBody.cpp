@@ -112,7 +112,7 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
 /// Its own hit points, whoever was struck in its place.
 bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   if (!CanTakeHit() || broken_) return false;
-  lastHitTime_ = Time::time;
+  const bool isFirstNow = std::exchange(lastHitTime_, Time::time) != Time::time;
   if (damage.instigator) SetLastInstigator(damage.instigator);
   if (damage.source) SetLastSource(damage.source);
   if (damage.point) lastBlow = transform->InverseTransformPoint(*damage.point);
@@ -130,7 +130,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
     CrosshairOverlay::Answer(IsDead());
 
   if (!IsDead()) {
-    if (hurtSoundOnDamage) SoundEventManager::PostEvent(kHurtSound, gameObject);
+    if (hurtSoundOnDamage && isFirstNow) SoundEventManager::PostEvent(kHurtSound, gameObject);
     StartFlash(amount);
     return true;
   }

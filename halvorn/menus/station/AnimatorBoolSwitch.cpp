@@ -26,12 +26,12 @@ void AnimatorBoolSwitch::Start() {
 void AnimatorBoolSwitch::OpenEntry() {
   if (std::exchange(entryOpen_, true)) return;
   entryAnimator->SetBool("Open", true);
-  if (!entrySound.empty()) SoundEventManager::PostEvent(entrySound, gameObject);
+  if (!entrySound.empty()) SoundEventManager::PostEvent(entrySound, entryAnimator->gameObject);
 }
 
 void AnimatorBoolSwitch::OpenExit() {
   if (std::exchange(exitOpen_, true)) return;
-  if (!exitSound.empty()) SoundEventManager::PostEvent(exitSound, gameObject);
+  if (!exitSound.empty()) SoundEventManager::PostEvent(exitSound, exitAnimator->gameObject);
   exitAnimator->SetBool("Open", true);
   exitBlocker->SetEnabled(false);
 }
