@@ -188,7 +188,7 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
 
   Mark& mark = marks_[&graphic];
   if (mark.frame != Time::frameCount - 1)
-    mark = {.seenFrame = mark.seenFrame, .seenTime = mark.seenTime};
+    mark = {.seenFrame = mark.seenFrame, .seenTime = mark.seenTime, .seenPlace = mark.seenPlace};
   mark.frame = Time::frameCount;
   // Bars and texts grow to one side; what leaps does so with all corners.
   const float way = std::min(mark.low.Add(low), mark.high.Add(high));
@@ -196,9 +196,11 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   const bool dips = second > first + kRise && third < second - kDrop && strength > third + kRise;
   mark.strengths = {second, third, strength};
   if (strength < kSeen) return;
+  // What comes up elsewhere has moved there.
+  const bool isThere = Vector3::Distance(std::exchange(mark.seenPlace, low), low) < kWay;
   const float away = Time::unscaledTime - std::exchange(mark.seenTime, Time::unscaledTime);
   const int lastSeen = std::exchange(mark.seenFrame, Time::frameCount);
-  const bool blinks = lastSeen > 0 && lastSeen < Time::frameCount - 1 && away < kBlink;
+  const bool blinks = isThere && lastSeen > 0 && lastSeen < Time::frameCount - 1 && away < kBlink;
   const auto blame = [&](const char* what, float amount) {
     if (std::exchange(markFrames_[what], Time::frameCount) == Time::frameCount) return;
     Blame(PlaceOf(*graphic.transform), what, amount);  // what hangs on it does the same
@@ -214,7 +216,7 @@ void Onlooker::WatchSounds() {
   constexpr float kApart = 0.03f;  // seconds
   const float now = Time::unscaledTime;
   for (const SoundCapture::Post& post : posts_.Posts()) {
-    const auto [last, isNew] = sounds_.try_emplace({post.event, post.on.Get()}, now);
+    const auto [last, isNew] = sounds_.try_emplace({post.event, post.on}, now);
     const float since = now - std::exchange(last->second, now);
     if (!isNew && since < kApart && SoundEngine::IsPlaying(post.event, post.on))
       Blame(Text(post.event, " on ", post.on ? PlaceOf(*post.on->transform) : "nothing"),

@@ -68,6 +68,7 @@ class Onlooker {
     int frame = 0;
     int seenFrame = 0;   ///< the last one in which it could be seen
     float seenTime = 0;  ///< the same in real seconds
+    Vector3 seenPlace;   ///< of its lower corner then
     Path low{}, high{};  ///< its corners, in pixels
     std::array<float, 3> strengths{};
   };
@@ -91,8 +92,8 @@ class Onlooker {
   int uncovered_ = 0;  ///< for how many frames the world has been seen
   std::unordered_map<const Renderer*, Thing> things_;
   std::unordered_map<const Graphic*, Mark> marks_;
-  std::map<std::string_view, int> markFrames_;                         ///< in which one did so last
-  std::map<std::pair<std::string, const GameObject*>, float> sounds_;  ///< when each began last
+  std::map<std::string_view, int> markFrames_;                       ///< in which one did so last
+  std::map<std::pair<std::string, Ref<GameObject>>, float> sounds_;  ///< when each began last
   SoundCapture posts_;
   std::map<std::string, Leap> leaps_;
 };
