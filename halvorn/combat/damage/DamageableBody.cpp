@@ -112,7 +112,8 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
 /// Its own hit points, whoever was struck in its place.
 bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   if (!CanTakeHit() || broken_) return false;
-  const bool isFirstNow = std::exchange(lastHitTime_, Time::time) != Time::time;
+  constexpr float kBlow = 0.03f;  // seconds; all that hits within them sounds as one
+  const bool isNewBlow = Time::time - std::exchange(lastHitTime_, Time::time) > kBlow;
   if (damage.instigator) SetLastInstigator(damage.instigator);
   if (damage.source) SetLastSource(damage.source);
   if (damage.point) lastBlow = transform->InverseTransformPoint(*damage.point);
@@ -130,7 +131,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
     CrosshairOverlay::Answer(IsDead());
 
   if (!IsDead()) {
-    if (hurtSoundOnDamage && isFirstNow) SoundEventManager::PostEvent(kHurtSound, gameObject);
+    if (hurtSoundOnDamage && isNewBlow) SoundEventManager::PostEvent(kHurtSound, gameObject);
     StartFlash(amount);
     return true;
   }
