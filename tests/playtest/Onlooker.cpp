@@ -178,6 +178,7 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   constexpr float kWay = 100, kPixels = 12;  // pixels; for a degree that the view turns
   constexpr float kSeen = 0.3f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
   constexpr float kBlink = 0.15f;                                            // seconds
+  constexpr float kFading = 1;  // of its strength in a second; far ones are fainter
   const auto rectangle = RectTransform::Of(graphic);
   if (!rectangle) return;
   const auto corners = rectangle->WorldCorners();
@@ -198,7 +199,10 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   if (strength < kSeen) return;
   // What comes up elsewhere has moved there.
   const bool isThere = Vector3::Distance(std::exchange(mark.seenPlace, low), low) < kWay;
-  const float away = Time::unscaledTime - std::exchange(mark.seenTime, Time::unscaledTime);
+  // What goes out softly doesn't blink: it is away from when it began to.
+  const bool isFading = third - strength > kFading * Time::unscaledDeltaTime;
+  const float away = Time::unscaledTime - mark.seenTime;
+  if (!isFading) mark.seenTime = Time::unscaledTime;
   const int lastSeen = std::exchange(mark.seenFrame, Time::frameCount);
   const bool blinks = isThere && lastSeen > 0 && lastSeen < Time::frameCount - 1 && away < kBlink;
   const auto blame = [&](const char* what, float amount) {

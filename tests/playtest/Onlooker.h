@@ -67,7 +67,7 @@ class Onlooker {
   struct Mark {
     int frame = 0;
     int seenFrame = 0;   ///< the last one in which it could be seen
-    float seenTime = 0;  ///< the same in real seconds
+    float seenTime = 0;  ///< the same in real seconds, before it began to fade
     Vector3 seenPlace;   ///< of its lower corner then
     Path low{}, high{};  ///< its corners, in pixels
     std::array<float, 3> strengths{};
