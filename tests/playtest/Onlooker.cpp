@@ -178,6 +178,7 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   constexpr float kWay = 100, kPixels = 12;  // pixels; for a degree that the view turns
   constexpr float kSeen = 0.3f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
   constexpr float kBlink = 0.15f;                                            // seconds
+  constexpr float kFaint = 0.15f;
   constexpr float kFading = 1;  // of its strength in a second; far ones are fainter
   const auto rectangle = RectTransform::Of(graphic);
   if (!rectangle) return;
@@ -196,7 +197,10 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   const auto [first, second, third] = mark.strengths;
   const bool dips = second > first + kRise && third < second - kDrop && strength > third + kRise;
   mark.strengths = {second, third, strength};
-  if (strength < kSeen) return;
+  if (strength < kSeen) {  // grown faint, it is still there
+    if (strength > kFaint && mark.seenFrame == Time::frameCount - 1) ++mark.seenFrame;
+    return;
+  }
   // What comes up elsewhere has moved there.
   const bool isThere = Vector3::Distance(std::exchange(mark.seenPlace, low), low) < kWay;
   // What goes out softly doesn't blink: it is away from when it began to.
