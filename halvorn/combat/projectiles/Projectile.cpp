@@ -259,6 +259,7 @@ Ref<Transform> Projectile::FindTarget() const {
   if (weapon_->homeOnPlayer) return PlayerCharacter::Instance()->transform;
   const Vector3 place = transform->Position(), forward = transform->Forward();
   const float reach = weapon_->homingSearchRadius;
+  const bool isOneOfMany = generation > 0;  // each takes whoever is nearest to its own way
   Ref<Transform> best;
   float nearest = Mathf::kInfinity;
   const auto hits = Physics::SphereCastAll(place, reach, forward, reach,
@@ -268,8 +269,10 @@ Ref<Transform> Projectile::FindTarget() const {
     if (!body || body->homingExcluded) continue;
     const auto point = body->GetTargetPoint();
     const Vector3 way = point->Position() - place;
-    if (Vector3::Angle(forward, way) > kWidest || way.SqrMagnitude() >= nearest) continue;
-    nearest = way.SqrMagnitude();
+    const float angle = Vector3::Angle(forward, way);
+    const float distance = isOneOfMany ? angle : way.SqrMagnitude();
+    if (angle > kWidest || distance >= nearest) continue;
+    nearest = distance;
     best = point;
   }
   return best;
@@ -360,6 +363,15 @@ RaycastHit Projectile::Ahead(Vector3 place, Vector3 direction, float length) con
   return Physics::SphereCast(place, radius, direction, length, kInTheWay);
 }
 
+/// How far a lift has risen over it since the last frame. A sweep wouldn't feel what it starts in.
+static float SunkBy(Vector3 place, float radius) {
+  constexpr float kMost = 0.4f, kAbove = 0.005f;  // metres
+  if (!Physics::CheckSphere(place, radius, kSolidLayers)) return 0;
+  const RaycastHit top = Physics::SphereCast(place + Vector3::Up * kMost, radius, Vector3::Down,
+                                             kMost, kSolidLayers);
+  return top ? kMost - top.distance + kAbove : 0;
+}
+
 /// Without a Rigidbody it feels its way ahead.
 void Projectile::Fly(float seconds) {
   constexpr int kMostTouches = 8;
@@ -379,6 +391,7 @@ void Projectile::Fly(float seconds) {
   Vector3 way = (before + flight_.velocity) * (seconds / 2);
 
   Vector3 place = transform->Position();
+  if (!ground && weapon_->stopOutsideMask) place += Vector3::Up * SunkBy(place, radius);
   float left = way.Magnitude();
   for (int touches = 0; left > 0 && touches < kMostTouches; ++touches) {
     const Vector3 direction = way.Normalized();

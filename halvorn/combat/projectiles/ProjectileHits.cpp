@@ -246,6 +246,8 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
 
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
   if (!body) return Struck::Thing;
+  const bool isGone = body->IsBroken() && body->destroyRootOnBreak;  // with this frame
+  if (isGone) return Struck::Unmeant;  // the rest of a volley flies on to who is behind
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
   if (GameSettings::Debug().logDamage)
     Log::Info(Text("Hits ", body->Name(), " with ", Damage()), this);

@@ -18,7 +18,7 @@ class Hits : public ShootingRange {
 };
 
 TEST_F(Hits, ReachWhoRunsIntoTheShot) {
-  Take("weapons/jay");
+  const float callDamage = Take("weapons/jay")->HeldWeapon()->damage;
   for (int i = 0; i < 20; ++i) {
     const auto target = Target({0, 1.6f, 10 + i * 0.11f}, 100, Layer::Actor);
     Aim({0, 1.6f, 10});
@@ -27,7 +27,7 @@ TEST_F(Hits, ReachWhoRunsIntoTheShot) {
       target->transform->Translate(Vector3::Back * (8 / 60.f));
       world.Step();
     }
-    EXPECT_NEAR(target->health, 92.8f, 0.01f) << "four shots, " << i;
+    EXPECT_NEAR(target->health, 100 - 4 * callDamage, 0.01f) << "four shots, " << i;
     Object::Destroy(target->gameObject);
     world.Run(1);
   }

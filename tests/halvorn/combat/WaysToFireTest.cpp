@@ -297,7 +297,7 @@ TEST_F(WayToFire, LeavesSeedsThatGoWithTheGround) {
   float above = 0;
   for (const auto& seed : Object::FindObjectsOfType<Projectile>())
     above += std::fabs(seed->transform->Position().y - lift->transform->Position().y - 0.3f) < 0.2f;
-  EXPECT_GE(above, 5);
+  EXPECT_EQ(above, 7);
 }
 
 TEST_F(WayToFire, CarriesNoShotThroughAWall) {
@@ -401,7 +401,7 @@ TEST_F(WayToFire, HitsAtOnce) {
   Aim({0, 1.5f, 90});
   Fire(0.02f);
   world.Step();
-  EXPECT_EQ(far->health, 11);
+  EXPECT_EQ(far->health, 9);
 }
 
 TEST_F(WayToFire, HitsWhatStandsNearerThanTheMuzzle) {

@@ -94,8 +94,12 @@ void FirstPersonWeaponRig::Impact() {
                                    1u << Layer::Player;
   Vector3 from = CachedRoot()->Position();
   from.y = eye_->transform->Position().y;
-  const RaycastHit hit =
-      Physics::SphereCast(from, hitRadius, eye_->transform->Forward(), hitRange, ~kUntouched);
+  const Vector3 way = eye_->transform->Forward();
+  // He hits what he looks at, and be it between two shields; or else what is beside it.
+  RaycastHit hit = Physics::Raycast(from, way, hitRange, ~kUntouched);
+  if (!hit || !HealthComponent::FindFor(hit.collider))
+    if (const auto beside = Physics::SphereCast(from, hitRadius, way, hitRange, ~kUntouched))
+      hit = beside;
   if (hit) {
     SpawnImpactEffects(hit);
     ApplyHit(hit);
