@@ -124,6 +124,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
     amount *= difficulty->damageFactor;
   const bool wasAlive = !IsDead();
   health -= amount;
+  if (flash_ != Flash::None) EndFlash();  // what comes off now has its own colours
   CallAll(damagedCallbacks_, amount);
   WeaponItem* weapon = WeaponOf(damage);
   const auto player = PlayerCharacter::Instance();

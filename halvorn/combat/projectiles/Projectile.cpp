@@ -367,8 +367,8 @@ RaycastHit Projectile::Ahead(Vector3 place, Vector3 direction, float length) con
 static float SunkBy(Vector3 place, float radius) {
   constexpr float kMost = 0.4f, kAbove = 0.005f;  // metres
   if (!Physics::CheckSphere(place, radius, kSolidLayers)) return 0;
-  const RaycastHit top = Physics::SphereCast(place + Vector3::Up * kMost, radius, Vector3::Down,
-                                             kMost, kSolidLayers);
+  const RaycastHit top =
+      Physics::SphereCast(place + Vector3::Up * kMost, radius, Vector3::Down, kMost, kSolidLayers);
   return top ? kMost - top.distance + kAbove : 0;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -82,7 +83,7 @@ void ReturningThrownWeapon::Fly(float seconds) {
 
 constexpr LayerMask kCut = 1 << Layer::Breakable | 1 << Layer::Actor;
 
-/// The first thing on its way that it doesn't cut.
+/// The first thing on its way that it neither cuts nor pushes aside.
 RaycastHit ReturningThrownWeapon::FindHold(float length) const {
   constexpr LayerMask kHolds =
       Physics::kDefaultRaycastLayers &
@@ -94,7 +95,9 @@ RaycastHit ReturningThrownWeapon::FindHold(float length) const {
        Physics::RaycastAll(transform->Position(), direction_, length, kHolds)) {
     const bool isCut = kCut.Contains(hit.collider->gameObject->layer) &&
                        hit.collider->GetComponentInParent<DamageableBody>();
-    if (!isCut && (!nearest || hit.distance < nearest.distance)) nearest = hit;
+    const bool isLoose = hit.rigidbody && !hit.rigidbody->IsKinematic();
+    if (isLoose) owner->HeldWeapon()->Push(*hit.collider, direction_, hit.point);
+    if (!isCut && !isLoose && (!nearest || hit.distance < nearest.distance)) nearest = hit;
   }
   return nearest;
 }

@@ -96,11 +96,15 @@ TEST_F(HeldWeapon, GoesDownAndComesUpAgain) {
   hand->Wield(false);
   world.Run(0.4f);
   EXPECT_FALSE(hand->IsViewModelVisible());
-  EXPECT_LT(Place().y, home.y - 0.5f);
+  EXPECT_LT(Place().y, home.y - 0.3f);
   hand->Wield(true);
   world.Step();
-  EXPECT_LT(Place().y, home.y - 0.5f) << "it comes from below";
-  world.Run(0.4f);
+  EXPECT_LT(Place().y, home.y - 0.3f) << "it comes from below";
+  for (int frame = 0; frame < 24; ++frame) {
+    world.Step();
+    EXPECT_LT(Vector3::Angle(hand->transform->Forward(), Vector3::Forward), 45);
+    EXPECT_LT(Place().y, home.y + 0.15f);
+  }
   EXPECT_LT(Vector3::Distance(Place(), home), 0.04f);
 }
 

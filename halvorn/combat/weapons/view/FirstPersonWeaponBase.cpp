@@ -21,7 +21,10 @@ Ref<PlayerEventHub> FirstPersonWeaponBase::Hub() {
 
 void FirstPersonWeaponBase::Awake() {
   positionOffset = transform->LocalPosition();
-  rotationOffset = transform->LocalEulerAngles();
+  // The short way round from wherever it comes up: -2 degrees, not 358.
+  const Vector3 turn = transform->LocalEulerAngles();
+  rotationOffset = {Mathf::DeltaAngle(0, turn.x), Mathf::DeltaAngle(0, turn.y),
+                    Mathf::DeltaAngle(0, turn.z)};
   FrameworkBehaviour::Awake();
   if (!transform->Parent()) {
     Log::Error("A weapon must hang on whoever holds it", this);
