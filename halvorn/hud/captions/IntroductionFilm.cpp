@@ -18,7 +18,8 @@ void IntroductionFilm::Start() {
 
 void IntroductionFilm::Update() {
   const auto loader = SceneLoader::Instance();
-  if (isOver_ || (loader && loader->isLoading)) return;  // until the curtain has risen
+  // It begins as the curtain rises, so that nobody sees the base behind it.
+  if (isOver_ || (loader && loader->isLoading && !loader->isSceneReady)) return;
   stage->SetActive(true);
   if (InputManager::IsAnyButtonHeld()) skipHint->SetAlpha(1);
   const float time = Time::unscaledDeltaTime;
