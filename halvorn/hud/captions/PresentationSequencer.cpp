@@ -4,8 +4,10 @@
 
 #include "engine/base/Time.h"
 #include "engine/input/InputPlayer.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -23,6 +25,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
@@ -48,14 +51,17 @@ struct PresentationSequencer::Step {
 
 static bool Fires(std::string_view action) { return InputManager::Player()->GetButtonDown(action); }
 
-/// A machine stands before him, or is after him.
+/// A machine stands before him, and he sees it.
 static bool MeetsMachine(const PlayerCharacter& player) {
-  constexpr float kNear = 35;  // metres
+  constexpr float kNear = 35, kAside = 40;  // metres, degrees
   const auto room = player.GetCurrentRoom();
+  const Transform& eye = *player.cameraRig->transform;
   return room && std::ranges::any_of(room->bodies, [&](const auto& body) {
-           return body && body->kind == BodyKind::Machine && body->IsAlive() &&
-                  Vector3::Distance(body->transform->Position(), player.transform->Position()) <
-                      kNear;
+           if (!body || body->kind != BodyKind::Machine || !body->IsAlive()) return false;
+           const Vector3 place = (body->aimAnchor ? body->aimAnchor : body->transform)->Position();
+           const Vector3 way = place - eye.Position();
+           return way.Magnitude() < kNear && Vector3::Angle(eye.Forward(), way) < kAside &&
+                  !Physics::Linecast(eye.Position(), place, kSolidLayers);
          });
 }
 
