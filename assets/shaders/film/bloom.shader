@@ -16,6 +16,21 @@ vec3 Around(float reach) {
   return sum / 16;
 }
 
+// Round also where one pixel of the small picture covers many: a cubic curve through 16 of them, in
+// four looks between pixels.
+vec3 Roundly() {
+  vec2 place = uv / mainTextureTexel.xy - 0.5, cell = floor(place), f = place - cell;
+  vec2 first = (1 - f) * (1 - f) * (1 - f) / 6, last = f * f * f / 6;
+  vec2 second = 2.0 / 3 - f * f + f * f * f / 2, third = 1 - first - second - last;
+  vec2 low = first + second, high = third + last;
+  vec2 a = (cell - 0.5 + second / low) * mainTextureTexel.xy;
+  vec2 b = (cell + 1.5 + last / high) * mainTextureTexel.xy;
+  return low.y * (low.x * texture(mainTexture, a).rgb +
+                  high.x * texture(mainTexture, vec2(b.x, a.y)).rgb) +
+         high.y * (low.x * texture(mainTexture, vec2(a.x, b.y)).rgb +
+                   high.x * texture(mainTexture, b).rgb);
+}
+
 #pass what is bright
 void main() {
   vec3 light = (Look(vec2(-1, -1)) + Look(vec2(1, -1)) + Look(vec2(-1, 1)) + Look(vec2(1, 1))) / 4;
@@ -32,11 +47,10 @@ void main() { result = vec4(Around(1) * 0.7, 1); }
 
 #pass largest, with the light that it lies around
 void main() {
-  vec3 sum = vec3(0), own = vec3(0);
+  vec3 own = vec3(0);
   for (int i = 0; i < 4; ++i) {  // between pixels: each look takes in four
     vec2 corner = vec2(i & 1, i >> 1) * 2 - 1;
-    sum += Look(corner * 0.75);
     own += texture(ownTexture, uv + corner * 0.5 * ownTextureTexel.xy).rgb;
   }
-  result = vec4(sum / 4 * 0.7 + own / 4, 1);
+  result = vec4(Roundly() * 0.7 + own / 4, 1);
 }
