@@ -8,6 +8,7 @@
 uniform vec4 color = vec4(1);
 uniform float emission = 1;  // above 1 it blooms
 uniform float clarity = 0.5; // how much of it the haze leaves, 0 to 1
+uniform float nearFade = 0;  // metres from the eye within which it thins out, so that nobody is blinded
 uniform sampler2D mainTexture;
 uniform vec4 mainTextureTiling = vec4(1, 1, 0, 0);
 
@@ -37,5 +38,6 @@ void main() {
   vec4 before = AirBefore(distance) * (1 - clarity);
   light = light * (1 - before.a) + before.rgb;
 #endif
-  result = vec4(light, picture.a * surface.color.a * color.a);
+  float thinned = nearFade > 0 ? smoothstep(0.3 * nearFade, nearFade, distance) : 1;
+  result = vec4(light, picture.a * surface.color.a * color.a * max(thinned, 0.15));
 }
