@@ -1,6 +1,7 @@
 #include "halvorn/world/FlashToggler.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -47,7 +48,8 @@ void RendererFlash::Setup() {
 
 void RendererFlash::ResetColour() {
   SetColour(Everybodys().idleColour);
-  flashing = false;
+  SetActive(warningObject, false);
+  if (std::exchange(flashing, false)) SetActive(flashObject, false);  // also in the middle of it
 }
 
 void RendererFlash::Show() { SetActive(root, true); }

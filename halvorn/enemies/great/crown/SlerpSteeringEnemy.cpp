@@ -118,7 +118,7 @@ void SlerpSteeringEnemy::OnAllBodiesDestroyed() {
 }
 
 void SlerpSteeringEnemy::TriggerArenaAlarm() {
-  if (arena_) arena_->TriggerAlarm();
+  if (arena_ && !dead_) arena_->TriggerAlarm();
 }
 
 void SlerpSteeringEnemy::Die() {
