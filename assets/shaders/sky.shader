@@ -1,4 +1,4 @@
-// Behind everything: the haze without an end.
+// Behind everything: the haze without an end, and in it the sun, a disc within arcs.
 #include "surface.glsl"
 #include "lighting.glsl"
 
@@ -10,8 +10,20 @@ void main() {
   gl_Position = vec4(corner, 1, 1);
 }
 #fragment
+// How much of the sky lies within so many degrees of the sun, here.
+float Within(float degrees, float toSunHere) {
+  float edge = cos(radians(degrees)), softness = max(fwidth(toSunHere), 1e-5);
+  return clamp((toSunHere - edge) / softness + 0.5, 0, 1) * step(1e-5, toSun.w);
+}
+
 void main() {
   vec3 way = normalize(surface.position - cameraPosition.xyz);
   vec3 color = air.x > 0 ? HazeColor(160, max(way.y, 0) * 160) : ambientSky.rgb;
+  float here = dot(way, toSun.xyz);
+  vec3 shine = vec3(1, 0.9, 0.68);
+  if (air.x > 0) {
+    color = mix(color, shine, 0.13 * (Within(34, here) + Within(21, here) + Within(12, here)));
+    color = mix(color, shine * 1.5, Within(5.5, here));
+  }
   result = vec4(color + BeamsBefore(way, 160, OnSun(cameraPosition.xyz + way * 160).xy), 1);
 }
