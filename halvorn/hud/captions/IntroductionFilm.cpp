@@ -42,6 +42,7 @@ Routine IntroductionFilm::GiveWay(bool skipped) {
       if (onEnded) onEnded(skipped);
     }
     veil->SetAlpha(way < 1 ? way : 2 - way);
+    skipHint->SetAlpha(Mathf::Clamp(1 - way, 0, skipHint->Alpha()));
     co_await NextFrame();
   }
   Destroy(gameObject);
