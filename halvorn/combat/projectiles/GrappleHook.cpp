@@ -15,6 +15,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 
 namespace halvorn {
 
@@ -98,12 +99,23 @@ void GrappleHook::FixedUpdate() {
 void GrappleHook::Pull(Vector3 way) const {
   const auto player = PlayerCharacter::Instance();
   if (!player || player->body != controller_->ownerBody || Time::timeScale == 0) return;
-  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() + way * pullStrength);
+  PullPlayer(*player, way * pullStrength);
+}
+
+void GrappleHook::PullPlayer(PlayerCharacter& player, Vector3 pull) {
+  constexpr float kLift = 0.1f;       // metres per step of 1/60 s
+  constexpr float kDownwards = 0.3f;  // of the pull: there the floor is in his way
+  if (player.motor->Grounded() && pull.y > -kDownwards * pull.Magnitude())
+    player.SetThrottleLift(kLift);
+  player.hub->MotorThrottle.Set(player.hub->MotorThrottle.Get() + pull);
 }
 
 void GrappleHook::LateUpdate() {
-  constexpr float kFollow = 55;  // how fast its end comes after, per second
-  if (!rope || !controller_) return;
+  constexpr float kFollow = 55;                   // how fast its end comes after, per second
+  constexpr float kSmallest = 0.25f, kGrown = 4;  // of its size; metres, or it would hide the hand
+  if (!rope || !controller_ || !controller_->ownerBody) return;
+  transform->SetLocalScale(Vector3::One *
+                           Mathf::Clamp(ToHook().Magnitude() / kGrown, kSmallest, 1));
   const Ref<Transform>& hand =
       controller_->muzzlePoint ? controller_->muzzlePoint : controller_->firePoint;
   if (hand)

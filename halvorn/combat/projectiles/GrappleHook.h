@@ -11,6 +11,7 @@ class Rigidbody;
 
 namespace halvorn {
 
+class PlayerCharacter;
 class WeaponController;
 
 /// A hook on a rope. It anchors in the first thing that it meets, or in the air as far off as that
@@ -28,6 +29,9 @@ class GrappleHook : public Behaviour {
   void Attach();
   void Release();
   bool IsAttached() const { return attached_; }
+
+  /// Adds to his speed, and plucks him off the floor, which would only let him be dragged along.
+  static void PullPlayer(PlayerCharacter& player, Vector3 pull);
 
  protected:
   void FixedUpdate() override;

@@ -295,15 +295,23 @@ void Projectile::Update() {
   if (!body_) Fly(seconds);
 }
 
-/// Or it would fill the picture of who has just fired it, or still carries it.
+/// Or it would fill the picture of who has just fired it. On his weapon it swells until it leaves.
 void Projectile::Grow() {
-  constexpr float kTime = 0.15f;  // seconds
-  const bool waits = weapon_->detachOnRamp;
-  if (flight_.isGrown || (waits && !flight_.rampStarted)) return;
-  const float part = waits ? Mathf::Clamp01(flight_.rampTime / (kTime + weapon_->rampDuration))
-                           : Mathf::Clamp01(flight_.age / kTime);
-  transform->SetLocalScale(flight_.scale * Mathf::Lerp(kBirthSize, 1, part));
-  flight_.isGrown = part == 1;
+  constexpr float kTime = 0.15f, kRipe = 0.4f;  // seconds; of its size
+  if (flight_.isGrown) return;
+  const auto grow = [this](float from, float to, float part) {
+    transform->SetLocalScale(flight_.scale * Mathf::Lerp(from, to, part));
+  };
+  if (!weapon_->detachOnRamp) {
+    grow(kBirthSize, 1, flight_.age / kTime);
+    flight_.isGrown = flight_.age >= kTime;
+  } else if (!flight_.rampStarted) {
+    grow(kBirthSize, kRipe, flight_.rampTime / Mathf::Max(weapon_->rampDelay, kTime));
+  } else {
+    const float time = kTime + weapon_->rampDuration;
+    grow(kRipe, 1, flight_.rampTime / time);
+    flight_.isGrown = flight_.rampTime >= time;
+  }
 }
 
 void Projectile::UpdateSpeed(float seconds) {

@@ -11,6 +11,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/LayerUtility.h"
@@ -152,7 +153,7 @@ void ReturningThrownWeapon::FixedUpdate() {
   float pull = weapon.grapplePull;
   if (distance < weapon.grappleEaseDistance)
     pull *= std::sin(distance * Mathf::kPi / (2 * weapon.grappleEaseDistance));
-  player->hub->MotorThrottle.Set(player->hub->MotorThrottle.Get() + way.Normalized() * pull);
+  GrappleHook::PullPlayer(*player, way.Normalized() * pull);
 }
 
 // ---- Back --------------------------------------------------------------------------------------

@@ -263,6 +263,18 @@ TEST_F(WayToFire, FliesOnWhereSomethingStoodAMomentAgo) {
   EXPECT_NEAR(hook->transform->Position().z, 25, 0.3f);
 }
 
+TEST_F(WayToFire, PullsHimOverAFloorAsFastAsThroughTheAir) {
+  Box({0, 2, 30}, {10, 10, 1});
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    Take(weapon);
+    Aim({0, 2, 30});
+    Fire(2);
+    EXPECT_GT(Position().z, 25) << weapon;
+    world.Run(1);
+  }
+}
+
 TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
   Take("weapons/lark");
   player->motor->SetPosition({0, 0.1f, 0});
