@@ -47,16 +47,16 @@ void AttachedPushForce::Update() {
     targetBody_->TakeDamage(hitDamage);
 }
 
+/// Onwards, as the shot flew; light things no faster than heavy ones.
 void AttachedPushForce::Push() {
-  constexpr float kFastest = 80;  // metres a second
+  constexpr float kFastest = 9;  // metres a second
   const Vector3 way = projectile_->LaunchVelocity().Normalized();
   if (way == Vector3::Zero) return;
   transform->SetRotation(Quaternion::LookRotation(way));
-  targetRigidbody_->AddForceAtPosition(way * (Time::deltaTime * pushForce), transform->Position(),
-                                       ForceMode::Impulse);
-  const Vector3 velocity = targetRigidbody_->Velocity();
-  if (velocity.Magnitude() > kFastest)
-    targetRigidbody_->SetVelocity(velocity.Normalized() * kFastest);
+  const float missing = kFastest - Vector3::Dot(targetRigidbody_->Velocity(), way);
+  const float push = Mathf::Min(Time::deltaTime * pushForce, missing * targetRigidbody_->Mass());
+  if (push > 0)
+    targetRigidbody_->AddForceAtPosition(way * push, transform->Position(), ForceMode::Impulse);
 }
 
 }  // namespace halvorn

@@ -26,7 +26,7 @@
 namespace halvorn {
 
 constexpr std::string_view kSetOff = "Activate";  ///< sent to a device that waits for it
-constexpr float kReach = 6;                       ///< metres; how far ahead devices are put
+constexpr float kReach = 1.4f;                    ///< metres; how far ahead devices are put
 
 /// Of these the player has one at a time.
 static bool IsAtWork(const GameObject& devicePrefab) {
@@ -74,10 +74,10 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
 
   const Transform& eye = *player.cameraRig->transform;
   const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({eye.Position(), eye.Forward()},
-                                                                  kReach, kSolidLayers);
-  constexpr Vector3 kInHand(0, -0.35f, 0);  // or it would fill the picture
-  const Vector3 place =
-      (wall ? (eye.Position() + wall.point) / 2 : eye.Position()) + eye.Rotation() * kInHand;
+                                                                  2 * kReach, kSolidLayers);
+  // Below his line of sight, or it would fill the picture.
+  const Vector3 inHand(0, -0.45f, wall ? wall.distance / 2 : kReach);
+  const Vector3 place = eye.Position() + eye.Rotation() * inHand;
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
   if (const auto body = device->GetComponent<Rigidbody>())
     body->SetVelocity(eye.Forward() * gadget.throwSpeed);
