@@ -100,6 +100,7 @@ void Frame::SetFocused(bool focused) {
 void Frame::Quit() { SendToAll<&Messenger::OnApplicationQuit>(MessageIndex::OnApplicationQuit); }
 
 void Frame::Reset() {
+  Do(kOver);
   Life::KillAll();
   Scene::CloseAll();
   Do(kReset);

@@ -17,6 +17,7 @@ struct Frame {
     kAudio,    ///< after LateUpdate
     kLayout,   ///< canvases bring their sizes up to date
     kDrawing,  ///< cameras, then canvases, then OnGUI (SendOnGUI)
+    kOver,     ///< the game ends in this process; all of it still stands
     kReset,    ///< a new game begins in this process: forget everything
     kStages
   };

@@ -1,10 +1,12 @@
 #include "engine/graphics/shapes/recipes/MeshRecipe.h"
 
 #include <algorithm>
+#include <deque>
 #include <functional>
 #include <map>
 #include <optional>
 #include <stdexcept>
+#include <tuple>
 #include <unordered_map>
 
 #include "engine/base/Random.h"
@@ -16,6 +18,7 @@
 #include "engine/graphics/shapes/recipes/MeshPieces.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
 
@@ -68,6 +71,7 @@ using Paintbox = std::map<Hue, Color32>;
 void PaintMesh(Mesh& mesh, const Coats& coats, Paintbox& mixed) {
   mesh.colors.resize(mesh.vertices.size());
   for (const auto& [hue, vertices] : coats) {
+    if (vertices.empty()) continue;
     const auto [color, isNew] = mixed.try_emplace(hue);
     if (isNew) color->second = hue.Mix(mesh);
     for (const std::uint32_t vertex : vertices) mesh.colors[vertex] = color->second;
@@ -85,16 +89,35 @@ struct Built {
   Ref<Mesh> mesh;
   Coats coats;
   std::vector<MeshPart> parts;
+  int number;                       ///< no two that were really built have the same
+  std::map<std::string, int> uses;  ///< the numbers of other meshes, by name
+  std::string text;
+  std::uint32_t version;         ///< of its shape, as long as nobody else writes to it
   std::optional<Broken> broken;  ///< made when first asked for
 };
-Static<std::vector<Built>> built;
+Static<std::deque<Built>> built;  // references stay valid while others are added
+
+/// Null when it is missing or not built yet.
+const Built* Find(const std::string& name) {
+  const Ref<Mesh> mesh = Resources::Load<Mesh>(name);
+  for (const Built& entry : *built)
+    if (mesh && entry.mesh == mesh) return &entry;
+  return nullptr;
+}
 
 /// The parts of a mesh that another one uses.
 const std::vector<MeshPart>& PartsOf(const std::string& name) {
-  const Ref<Mesh> mesh = Resources::Load<Mesh>(name);
-  for (const Built& entry : *built)
-    if (mesh && entry.mesh == mesh) return entry.parts;
+  if (const Built* found = Find(name)) return found->parts;
   throw std::invalid_argument(Text("there is no mesh \"", name, "\" to use, or it uses this one"));
+}
+
+void AddUses(const std::vector<MeshPart>& parts, std::map<std::string, int>& uses) {
+  for (const MeshPart& part : parts) {
+    if (part.use.empty())
+      AddUses(part.parts, uses);
+    else if (const Built* used = Find(part.use))
+      uses[part.use] = used->number;
+  }
 }
 
 /// Corners that meet in the mesh may lie apart in a shape, or the other way round; the triangles
@@ -216,26 +239,6 @@ std::vector<Matrix4x4> Places(const MeshPart& part) {
   return places;
 }
 
-/// The ways that faces look which meet at each point, each once.
-struct Facing {
-  Vector3 normal;
-  bool bevel;
-
-  bool operator==(const Facing& other) const = default;
-};
-using Meetings = std::unordered_map<Vector3, std::vector<Facing>, VectorHash, ExactlyEqual>;
-
-/// That of the face, or a mean with neighbours that lean almost the same way: curves look round,
-/// and all that is meant to be an edge stays one.
-Vector3 NormalAt(Vector3 corner, const Triangle& face, const Meetings& meetings) {
-  static const float alike = std::cos(12 * Mathf::kDeg2Rad);
-  Vector3 sum;
-  for (const Facing& other : meetings.at(corner))
-    if (other.bevel == face.bevel && Vector3::Dot(other.normal, face.normal) > alike)
-      sum += other.normal;
-  return sum.Normalized();
-}
-
 /// How a body is painted.
 struct Paint {
   Hue color, bevel;
@@ -301,25 +304,85 @@ class Walk {
   std::int64_t triangles_ = 0;
 };
 
+/// A corner of a face: where it looks to, and the first corner that is the same vertex.
+struct Corner {
+  Vector3 normal;
+  std::uint32_t like;
+};
+
+/// Three corners for each face. They look where the face does, or to the mean of it and neighbours
+/// that lean almost the same way: curves look round, and all that is meant to be an edge stays one.
+std::vector<Corner> Smooth(const ClosedMesh& solid) {
+  struct Place {
+    Vector3 at;
+    std::uint32_t corner;
+  };
+  std::vector<Place> places;
+  places.reserve(solid.size() * 3);
+  for (const Triangle& face : solid)
+    for (const Vector3 at : face.corners) {
+      if (!std::isfinite(at.SqrMagnitude()))
+        throw std::invalid_argument("its numbers are too large");
+      places.push_back({at, static_cast<std::uint32_t>(places.size())});
+    }
+  std::ranges::sort(places, [](const Place& a, const Place& b) {
+    return std::tie(a.at.x, a.at.y, a.at.z, a.corner) < std::tie(b.at.x, b.at.y, b.at.z, b.corner);
+  });
+
+  static const float alike = std::cos(12 * Mathf::kDeg2Rad);
+  const ExactlyEqual same;
+  const auto looksLike = [&](const Triangle& face, const Triangle& other) {
+    return face.bevel == other.bevel && face.normal == other.normal;
+  };
+  std::vector<Corner> corners(places.size());
+  std::vector<const Triangle*> faces;  // that meet in a point; one for each way to look
+  for (std::size_t from = 0, to = 0; from < places.size(); from = to) {
+    faces.clear();
+    for (; to < places.size() && same(places[to].at, places[from].at); ++to) {
+      const Triangle& face = solid[places[to].corner / 3];
+      if (std::ranges::none_of(faces, [&](auto* other) { return looksLike(face, *other); }))
+        faces.push_back(&face);
+    }
+    for (std::size_t i = from; i < to; ++i) {
+      const Triangle& face = solid[places[i].corner / 3];
+      Vector3 sum;
+      for (const Triangle* other : faces)
+        if (other->bevel == face.bevel && Vector3::Dot(other->normal, face.normal) > alike)
+          sum += other->normal;
+      Corner& corner = corners[places[i].corner] = {sum.Normalized(), places[i].corner};
+      for (std::size_t j = from; j < i; ++j) {
+        const std::uint32_t other = places[j].corner;
+        if (solid[other / 3].bevel != face.bevel || !same(corners[other].normal, corner.normal))
+          continue;
+        corner.like = other;
+        break;
+      }
+    }
+  }
+  return corners;
+}
+
 class Builder {
  public:
   explicit Builder(Mesh& mesh) : mesh_(mesh) { mesh.Clear(); }
 
   void Add(const ClosedMesh& solid, const Paint& paint) {
-    Meetings meetings;
-    for (const Triangle& face : solid)
-      for (const Vector3 corner : face.corners) {
-        if (!std::isfinite(corner.SqrMagnitude()))
-          throw std::invalid_argument("its numbers are too large");
-        const Facing facing{face.normal, face.bevel};
-        std::vector<Facing>& known = meetings[corner];
-        if (std::ranges::find(known, facing) == known.end()) known.push_back(facing);
+    const std::vector<Corner> corners = Smooth(solid);
+    std::vector<std::uint32_t>* const coats[] = {&coats_[paint.color], &coats_[paint.bevel]};
+    std::vector<std::uint32_t>& indices = IndicesOf(paint.slot);
+    const std::size_t first = indices.size();
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      if (corners[i].like < i) {
+        indices.push_back(indices[first + corners[i].like]);
+        continue;
       }
-    for (const Triangle& face : solid)
-      for (const Vector3 corner : face.corners)
-        IndicesOf(paint.slot)
-            .push_back(Vertex(corner, NormalAt(corner, face, meetings),
-                              coats_[face.bevel ? paint.bevel : paint.color]));
+      const Triangle& face = solid[i / 3];
+      const auto vertex = static_cast<std::uint32_t>(mesh_.vertices.size());
+      mesh_.vertices.push_back(face.corners[i % 3]);
+      mesh_.normals.push_back(corners[i].normal);
+      coats[face.bevel]->push_back(vertex);
+      indices.push_back(vertex);
+    }
   }
 
   Coats Finish() {
@@ -343,41 +406,16 @@ class Builder {
     return indices_[index];
   }
 
-  std::uint32_t Vertex(Vector3 at, Vector3 normal, std::vector<std::uint32_t>& coat) {
-    const auto [entry, isNew] = known_.try_emplace({&coat, at, normal}, mesh_.vertices.size());
-    if (isNew) {
-      mesh_.vertices.push_back(at);
-      mesh_.normals.push_back(normal);
-      coat.push_back(entry->second);
-    }
-    return entry->second;
-  }
-
-  struct Corner {
-    const void* coat;
-    Vector3 at, normal;
-
-    bool operator==(const Corner& other) const {
-      const ExactlyEqual equal;
-      return coat == other.coat && equal(at, other.at) && equal(normal, other.normal);
-    }
-  };
-  struct CornerHash {
-    std::size_t operator()(const Corner& corner) const {
-      return VectorHash()(corner.at) + 3 * VectorHash()(corner.normal);
-    }
-  };
-
   Mesh& mesh_;
   std::vector<std::vector<std::uint32_t>> indices_{1};  ///< by slot
   Coats coats_;
-  std::unordered_map<Corner, std::uint32_t, CornerHash> known_;
 };
 
 Coats Build(Mesh& mesh, const std::vector<MeshPart>& parts) {
   Builder builder(mesh);
   const auto add = [&](const ClosedMesh& solid, const auto& places, const Paint& paint) {
     ClosedMesh placed;
+    placed.reserve(solid.size() * places.size());
     for (const Matrix4x4& place : places) Append(placed, solid, place);
     builder.Add(placed, paint);
   };
@@ -385,15 +423,72 @@ Coats Build(Mesh& mesh, const std::vector<MeshPart>& parts) {
   return builder.Finish();
 }
 
-void ReadRecipe(Asset& asset, const std::string& text) {
+/// A shape that a game has built and left as it was. The next game in this process takes it over:
+/// the same recipe gives the same shape.
+struct Heirloom {
+  std::vector<Vector3> vertices, normals;
+  std::vector<Vector2> uv;
+  std::vector<SubMesh> subMeshes;
+  std::vector<BlendShape> blendShapes;
+  Built built;
+
+  void Exchange(Mesh& mesh) {
+    vertices.swap(mesh.vertices);
+    normals.swap(mesh.normals);
+    uv.swap(mesh.uv);
+    subMeshes.swap(mesh.subMeshes);
+    blendShapes.swap(mesh.blendShapes);
+  }
+};
+auto& heirlooms = *new std::unordered_map<std::string, Heirloom>;  // by the recipe's text
+
+const bool handedOn = Frame::On(Frame::kOver, [] {
+  for (Built& entry : *built) {
+    if (!entry.mesh || entry.mesh->ShapeVersion() != entry.version) continue;
+    Heirloom& heirloom = heirlooms[entry.text] = {};
+    heirloom.Exchange(*entry.mesh);
+    heirloom.built = std::move(entry);
+    heirloom.built.broken.reset();
+  }
+  built->clear();
+});
+
+std::optional<Built> Inherit(Mesh& mesh, const std::string& text) {
+  auto node = heirlooms.extract(text);
+  if (!node) return {};
+  Heirloom& heirloom = node.mapped();
+  for (const auto& [name, number] : heirloom.built.uses)
+    if (const Built* used = Find(name); !used || used->number != number) return {};
+  heirloom.Exchange(mesh);
+  Paintbox mixed;
+  PaintMesh(mesh, heirloom.built.coats, mixed);
+  return std::move(heirloom.built);
+}
+
+Built BuildAnew(Mesh& mesh, const std::string& text) {
+  static int number = 0;
   MeshRecipe recipe;
   JsonReader reader;
   reader.refuseUnknown = true;
   reader.Read(Json::Parse(text), recipe);
-  Mesh& mesh = static_cast<Mesh&>(asset);
-  Coats coats = Build(mesh, recipe.parts);
+  Built made;
+  made.coats = Build(mesh, recipe.parts);
   BuildShapes(mesh, recipe.shapes);
-  built->push_back({&mesh, std::move(coats), std::move(recipe.parts), {}});
+  AddUses(recipe.parts, made.uses);
+  for (const auto& [name, parts] : recipe.shapes) AddUses(parts, made.uses);
+  made.parts = std::move(recipe.parts);
+  made.number = ++number;
+  made.text = text;
+  return made;
+}
+
+void ReadRecipe(Asset& asset, const std::string& text) {
+  Mesh& mesh = static_cast<Mesh&>(asset);
+  std::optional<Built> entry = Inherit(mesh, text);
+  if (!entry) entry = BuildAnew(mesh, text);
+  entry->mesh = &mesh;
+  entry->version = mesh.ShapeVersion() + 1;  // it goes up once more when all has been read
+  built->push_back(std::move(*entry));
 }
 const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
 
