@@ -105,8 +105,8 @@ struct TextureData {
     made.version = texture.Version();
     if (texture.format_ == TextureFormat::Alpha8) {
       std::vector<std::uint8_t> opacity;
-      opacity.reserve(texture.pixels_.size());
-      for (const Color32 pixel : texture.pixels_) opacity.push_back(pixel.a);
+      opacity.reserve(texture.Pixels32().size());
+      for (const Color32 pixel : texture.Pixels32()) opacity.push_back(pixel.a);
       glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
       glTextureSubImage2D(made.id, 0, 0, 0, texture.width(), texture.height(), GL_RED,
                           GL_UNSIGNED_BYTE, opacity.data());
@@ -115,7 +115,7 @@ struct TextureData {
       glTextureSubImage2D(
           made.id, 0, 0, 0, texture.width(), texture.height(), GL_RGBA,
           half ? GL_FLOAT : GL_UNSIGNED_BYTE,
-          half ? static_cast<const void*>(texture.halfPixels_.data()) : texture.pixels_.data());
+          half ? static_cast<const void*>(texture.halfPixels_.data()) : texture.Pixels32().data());
     }
     if (made.hasMips) glGenerateTextureMipmap(made.id);
   }

@@ -23,9 +23,9 @@ class MeshPicture {
 
   struct Look {
     float depth;
-    Color color = Color::Clear;
+    Color32 color = {0, 0, 0, 0};
   };
-  void Draw(const Vector3 (&corners)[3], const Color (&colors)[3]);
+  void Draw(const Vector3 (&corners)[3], const Color32 (&colors)[3]);
 
   int width_, height_;  ///< in looks
   std::vector<Look> looks_;

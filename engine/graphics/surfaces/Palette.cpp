@@ -8,6 +8,7 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/shapes/recipes/MeshRecipe.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
@@ -61,6 +62,7 @@ bool Repaint(const Palette::Exchange& exchange, const Kind& kind, void* value) {
 }
 
 void Repaint(const Palette::Exchange& exchange, Object& object) {
+  if (dynamic_cast<Texture*>(&object)) return;  // a picture stays as it is, painted or not
   bool may = false;
   for (const Field& field : object.Type().fields)
     may |= Repaint(exchange, *field.kind, field.address(&object));

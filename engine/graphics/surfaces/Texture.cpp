@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <optional>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
@@ -54,6 +55,7 @@ float SmoothNoise(Vector3 at, int cells, int seed) {
     const int step[3] = {corner & 1, corner >> 1 & 1, corner >> 2};
     float weight = 1;
     for (int axis = 0; axis < 3; ++axis) weight *= step[axis] ? t[axis] : 1 - t[axis];
+    if (weight == 0) continue;
     const auto wrap = [cells](float place, int next) {
       return ((static_cast<int>(place) + next) % cells + cells) % cells;
     };
@@ -82,36 +84,82 @@ Color Ramp(const std::vector<Color>& colors, float t) {
                      place - static_cast<float>(index));
 }
 
-Color Paint(const TextureLayer& layer, Vector2 uv) {
-  const float angle = layer.angle * Mathf::kDeg2Rad;
-  const Vector2 way = uv - layer.center;
-  const float along = way.x * std::cos(angle) + way.y * std::sin(angle) + 0.5f;
-  const float across = way.y * std::cos(angle) - way.x * std::sin(angle) + 0.5f;
-  const float distance = way.Magnitude() / std::max(layer.radius, 1e-4f);
-  const auto cell = [&](float place) { return std::floor(place * layer.scale); };
-  switch (layer.pattern) {
-    case TextureLayer::Fill:
-      return Ramp(layer.colors, 0);
-    case TextureLayer::Linear:
-      return Ramp(layer.colors, Mathf::Repeat(along * layer.scale, 1));
-    case TextureLayer::Radial:
-      return Ramp(layer.colors, distance);
-    case TextureLayer::Noise:
-      return Ramp(layer.colors,
-                  Noise(Vector3(uv), static_cast<int>(Mathf::Clamp(layer.scale, 1.0f, 4096.0f)),
-                        layer.octaves, layer.seed));
-    case TextureLayer::Checker:
-      return Ramp(layer.colors, Mathf::Repeat(cell(along) + cell(across), 2));
-    case TextureLayer::Stripes:
-      return Ramp(layer.colors, Mathf::Repeat(cell(along), 2));
-    case TextureLayer::Ring:
-      return Ramp(layer.colors, Mathf::Abs(distance - 1) * 2 * layer.scale);
-    case TextureLayer::Picture:
-    case TextureLayer::Outline:
-      break;  // painted as a whole
+/// Puts one coat onto a picture.
+class Brush {
+ public:
+  Brush(const TextureLayer& layer, int width, int height)
+      : layer_(layer),
+        cos_(std::cos(layer.angle * Mathf::kDeg2Rad)),
+        sin_(std::sin(layer.angle * Mathf::kDeg2Rad)),
+        cells_(static_cast<int>(Mathf::Clamp(layer.scale, 1.0f, 4096.0f))) {
+    if (const Ref<Mesh> mesh = Resources::Load<Mesh>(layer.mesh))
+      picture_.emplace(*mesh, layer.turn, width, height);
   }
-  return Color::White;
-}
+
+  /// Row by row from the bottom; only where it leaves a trace.
+  void Paint(std::vector<Color>& picture, int width, int height) const {
+    const Rect area = Area();
+    const auto first = [](float low) { return Mathf::Max(static_cast<int>(low), 0); };
+    const auto end = [](float high, int size) {
+      return high < static_cast<float>(size) ? static_cast<int>(high) + 1 : size;
+    };
+    const float across = static_cast<float>(width), up = static_cast<float>(height);
+    const int left = first(area.x * across), right = end(area.Max().x * across, width);
+    const int top = end(area.Max().y * up, height);
+    for (int y = first(area.y * up); y < top; ++y)
+      for (int x = left; x < right; ++x) {
+        const Vector2 uv{(static_cast<float>(x) + 0.5f) / across,
+                         (static_cast<float>(y) + 0.5f) / up};
+        const Color coat = Coat(x, y, uv);
+        Color& color = picture[static_cast<std::size_t>(x + y * width)];
+        const float cover = coat.a * layer_.strength;
+        const float alpha = cover + color.a * (1 - cover);
+        color = Color::Lerp(color, coat, alpha > 0 ? cover / alpha : 0).WithAlpha(alpha);
+      }
+  }
+
+ private:
+  Rect Area() const {
+    const bool fades = !layer_.colors.empty() && layer_.colors.back().a == 0;
+    if (layer_.pattern != TextureLayer::Radial || !fades) return {0, 0, 1, 1};
+    const Vector2 reach{layer_.radius, layer_.radius};
+    return {layer_.center - reach, reach * 2};
+  }
+
+  Color Coat(int x, int y, Vector2 uv) const {
+    const Vector2 way = uv - layer_.center;
+    const auto along = [&] { return way.x * cos_ + way.y * sin_ + 0.5f; };
+    const auto across = [&] { return way.y * cos_ - way.x * sin_ + 0.5f; };
+    const auto distance = [&] { return way.Magnitude() / std::max(layer_.radius, 1e-4f); };
+    const auto cell = [&](float place) { return std::floor(place * layer_.scale); };
+    switch (layer_.pattern) {
+      case TextureLayer::Fill:
+        return Ramp(layer_.colors, 0);
+      case TextureLayer::Linear:
+        return Ramp(layer_.colors, Mathf::Repeat(along() * layer_.scale, 1));
+      case TextureLayer::Radial:
+        return Ramp(layer_.colors, distance());
+      case TextureLayer::Noise:
+        return Ramp(layer_.colors, Noise(Vector3(uv), cells_, layer_.octaves, layer_.seed));
+      case TextureLayer::Checker:
+        return Ramp(layer_.colors, Mathf::Repeat(cell(along()) + cell(across()), 2));
+      case TextureLayer::Stripes:
+        return Ramp(layer_.colors, Mathf::Repeat(cell(along()), 2));
+      case TextureLayer::Ring:
+        return Ramp(layer_.colors, Mathf::Abs(distance() - 1) * 2 * layer_.scale);
+      case TextureLayer::Picture:
+        return picture_ ? picture_->At(x, y) : Color::White;
+      case TextureLayer::Outline:
+        return picture_ ? Ramp(layer_.colors, 0).WithAlpha(picture_->At(x, y).a) : Color::White;
+    }
+    return Color::White;
+  }
+
+  const TextureLayer& layer_;
+  float cos_, sin_;
+  int cells_;
+  std::optional<MeshPicture> picture_;
+};
 
 bool SoundSize(int width, int height, const Object& texture, int largest = kLargest) {
   if (width >= 1 && height >= 1 && width <= largest && height <= largest) return true;
@@ -150,64 +198,50 @@ Color Texture2D::GetPixel(int x, int y) const {
   if (width_ == 0) return Color::Clear;
   const auto index = static_cast<std::size_t>(std::clamp(x, 0, width_ - 1) +
                                               std::clamp(y, 0, height_ - 1) * width_);
-  return pixels_.empty() ? Color(halfPixels_[index]) : Color(pixels_[index]);
+  return IsHalf() ? Color(halfPixels_[index]) : Color(Pixels32()[index]);
 }
 
 void Texture2D::SetPixel(int x, int y, Color color) {
   if (x < 0 || y < 0 || x >= width_ || y >= height_) return;
   const auto index = static_cast<std::size_t>(x + y * width_);
-  if (pixels_.empty())
+  Pixels32();
+  if (IsHalf())
     halfPixels_[index] = Vector4(color);
   else
     pixels_[index] = color;
 }
 
 void Texture2D::SetPixels32(std::vector<Color32> pixels) {
-  if (pixels.size() != pixels_.size()) {
+  if (pixels.size() != Pixels32().size()) {
     Log::Error(Text(pixels.size(), " pixels for a texture of ", width_, " x ", height_), this);
     return;
   }
   pixels_ = std::move(pixels);
 }
 
+const std::vector<Color32>& Texture2D::Pixels32() const {
+  if (std::exchange(isDue_, false)) Paint();
+  return pixels_;
+}
+
 void Texture2D::OnLoaded() {
-  const bool copied = !pixels_.empty() || !halfPixels_.empty();
   if (!SoundSize(size_.x, size_.y, *this)) return;
   width_ = size_.x;
   height_ = size_.y;
-  if (!copied) Paint();
+  isDue_ = pixels_.empty() && halfPixels_.empty();
+  if (isDue_ && IsHalf()) format_ = TextureFormat::RGBA32;
+  for (const TextureLayer& layer : layers_)
+    if (!layer.mesh.empty() && !Resources::Load<Mesh>(layer.mesh))
+      Log::Error(Text("There is no mesh \"", layer.mesh, "\" to paint"), this);
   Apply();
 }
 
-void Texture2D::Paint() {
-  format_ = format_ == TextureFormat::RGBAHalf ? TextureFormat::RGBA32 : format_;
-  pixels_.resize(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_));
-  std::map<const TextureLayer*, MeshPicture> pictures;
+void Texture2D::Paint() const {
+  const auto count = static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_);
+  std::vector<Color> picture(count, layers_.empty() ? Color::White : Color::Clear);
   for (const TextureLayer& layer : layers_)
-    if (const Ref<Mesh> mesh = Resources::Load<Mesh>(layer.mesh))
-      pictures.emplace(&layer, MeshPicture(*mesh, layer.turn, width_, height_));
-    else if (!layer.mesh.empty())
-      Log::Error(Text("There is no mesh \"", layer.mesh, "\" to paint"), this);
-  for (int y = 0; y < height_; ++y) {
-    for (int x = 0; x < width_; ++x) {
-      const Vector2 uv{(static_cast<float>(x) + 0.5f) / static_cast<float>(width_),
-                       (static_cast<float>(y) + 0.5f) / static_cast<float>(height_)};
-      Color color = layers_.empty() ? Color::White : Color::Clear;
-      for (const TextureLayer& layer : layers_) {
-        const auto picture = pictures.find(&layer);
-        Color coat = engine::Paint(layer, uv);
-        if (picture != pictures.end()) {
-          const Color seen = picture->second.At(x, y);
-          coat = layer.pattern == TextureLayer::Outline ? Ramp(layer.colors, 0).WithAlpha(seen.a)
-                                                        : seen;
-        }
-        const float cover = coat.a * layer.strength;
-        const float alpha = cover + color.a * (1 - cover);
-        color = Color::Lerp(color, coat, alpha > 0 ? cover / alpha : 0).WithAlpha(alpha);
-      }
-      SetPixel(x, y, color);
-    }
-  }
+    Brush(layer, width_, height_).Paint(picture, width_, height_);
+  pixels_.assign(picture.begin(), picture.end());
 }
 
 std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& textures, int padding,
@@ -254,6 +288,7 @@ std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& tex
   width_ = height_ = size;
   size_ = {size, size};
   format_ = TextureFormat::RGBA32;
+  isDue_ = false;
   halfPixels_.clear();
   pixels_.assign(static_cast<std::size_t>(size) * static_cast<std::size_t>(size), {});
   std::vector<Rect> rects(textures.size());

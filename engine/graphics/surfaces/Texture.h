@@ -76,7 +76,7 @@ class Texture2D : public Texture {
 
   Color GetPixel(int x, int y) const;        ///< the nearest one when outside
   void SetPixel(int x, int y, Color color);  ///< ignored when outside
-  const std::vector<Color32>& Pixels32() const { return pixels_; }
+  const std::vector<Color32>& Pixels32() const;
   /// All of them; others than width x height are refused. Not for half floats.
   void SetPixels32(std::vector<Color32> pixels);
   /// Uploads what was written before the next drawing.
@@ -96,12 +96,14 @@ class Texture2D : public Texture {
 
  private:
   friend struct TextureData;
-  void Paint();
+  bool IsHalf() const { return format_ == TextureFormat::RGBAHalf; }
+  void Paint() const;
 
   Vector2Int size_{64, 64};  ///< of a recipe, in pixels
   std::vector<TextureLayer> layers_;
   TextureFormat format_ = TextureFormat::RGBA32;
-  std::vector<Color32> pixels_;
+  mutable bool isDue_ = false;  ///< its recipe is painted when somebody looks
+  mutable std::vector<Color32> pixels_;
   std::vector<Vector4> halfPixels_;  ///< instead, for half floats
   std::uint32_t version_ = 0;
 
