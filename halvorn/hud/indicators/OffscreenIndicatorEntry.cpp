@@ -63,16 +63,14 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   const Vector3 point = target->MarkerTransform()->Position();
   const Vector3 seen = view.camera->WorldToViewportPoint(point);
   const bool isInside = view.ellipse.Contains(seen);
-  const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : view.ellipse.BorderTowards(seen);
+  const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);
+  const bool wasAtRim = std::exchange(isAtRim_, !isInside);
+  if (isInside && wasAtRim) aside_ += Vector2::Scale(behind_, view.area);
   const Vector2 aside = KeepOff(view, spot);
   constexpr float kPace = 12;  // a second, of what is left of the way
-  aside_ =
-      presence_ == 0 ? aside : Vector2::Lerp(aside_, aside, 1 - std::exp(-kPace * Time::deltaTime));
+  const float part = 1 - std::exp(-kPace * Time::unscaledDeltaTime);
+  aside_ = presence_ == 0 ? aside : Vector2::Lerp(aside_, aside, part);
   place = Vector2::Scale(spot - Vector2(0, 0.5f), view.area) + aside_;
-  // What passes behind him changes sides: it comes up anew on the other one.
-  constexpr float kLeap = 400;  // canvas units in a frame
-  const Vector2 last = std::exchange(place_, place);
-  if (!isInside && Vector2::Distance(place, last) > kLeap) presence_ = 0;
 
   const OnScreenMarkers level = settings->onScreenMarkerLevel;
   if (target->markerKind == MarkerKind::OnlyOutside) return !isInside;
@@ -80,6 +78,20 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   return !isInside || level == OnScreenMarkers::Always ||
          target->markerKind == MarkerKind::KeptInView ||
          (level == OnScreenMarkers::KindOneOrCovered && IsCovered(view, point, sight_));
+}
+
+/// On the border. What passes behind him changes sides at once; its mark runs there.
+Vector2 OffscreenIndicatorEntry::RunRound(const IndicatorEllipse& ellipse, Vector3 seen) {
+  constexpr float kSpeed = 720;  // degrees a second
+  const Vector2 border = ellipse.BorderTowards(seen), way = border - ellipse.centre;
+  const float angle = std::atan2(way.y, way.x) * Mathf::kRad2Deg;
+  const bool runs = presence_ > 0 && isAtRim_;
+  rim_ = runs ? Mathf::MoveTowardsAngle(rim_, angle, kSpeed * Time::unscaledDeltaTime) : angle;
+  const float turn = rim_ * Mathf::kDeg2Rad;
+  const Vector2 ahead = ellipse.centre + Vector2(std::cos(turn), std::sin(turn));
+  const Vector2 spot = rim_ == angle ? border : ellipse.BorderTowards(Vector3(ahead, 1));
+  behind_ = spot - border;
+  return spot;
 }
 
 /// The parts of a way, 0 at its beginning and 1 at its end, between which it is in a rectangle.

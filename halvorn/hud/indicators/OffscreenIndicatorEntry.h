@@ -87,6 +87,7 @@ class OffscreenIndicatorEntry : public Tracked {
   };
 
   bool IsCovered(const IndicatorView& view, Vector3 point, Sight& sight) const;
+  Vector2 RunRound(const IndicatorEllipse& ellipse, Vector3 seen);
   Vector2 KeepOff(const IndicatorView& view, Vector2 spot) const;
   float Distance() const;
   float Strength() const;
@@ -101,7 +102,9 @@ class OffscreenIndicatorEntry : public Tracked {
   Sight sight_;
   float presence_ = 0;                ///< 0 to 1
   Vector2 aside_;                     ///< canvas units that the mark stands off its place
-  Vector2 place_;                     ///< of the mark
+  bool isAtRim_ = false;              ///< of the picture
+  float rim_ = 0;                     ///< degrees, where the mark stands there
+  Vector2 behind_;                    ///< how far it is off its spot there, of the picture
   float neededTime_ = 0;              ///< game time at which it was needed last
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
   std::vector<Framed> framed_;
