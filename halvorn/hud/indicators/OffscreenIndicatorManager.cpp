@@ -184,6 +184,34 @@ void OffscreenIndicatorManager::GatherTargets() {
     if (!body || !body->indicatorAnchor) continue;
     if (areFew || body->indicatorAnchor->IsFighting()) AddBody(*body);
   }
+  ShowTheWayOn();
+}
+
+/// Where nobody is left, the nearest machine elsewhere shows where to go.
+void OffscreenIndicatorManager::ShowTheWayOn() {
+  const auto counts = [](const TargetTracker* tracker) {
+    return tracker && tracker->trackerKind <= 1;
+  };
+  const auto isMachine = [&](const IndicatorTarget* target) {
+    return target->body && counts(target->body->tracker.Get());
+  };
+  if (std::ranges::any_of(targets_, isMachine)) {
+    next_ = {};
+    return;
+  }
+  if (!next_ || !next_->IsAlive()) {
+    const Vector3 player = PlayerCharacter::Instance()->transform->Position();
+    float least = Mathf::kInfinity;
+    next_ = {};
+    for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers)) {
+      const float distance = Vector3::Distance(tracker.transform->Position(), player);
+      const bool isLeft = counts(&tracker) && tracker.ownBody && tracker.ownBody->IsAlive();
+      if (!isLeft || distance >= least) continue;
+      least = distance;
+      next_ = tracker.ownBody;
+    }
+  }
+  if (next_) AddBody(*next_);
 }
 
 void OffscreenIndicatorManager::AddBody(const StunnableBody& body) {

@@ -20,8 +20,9 @@ enum class IndicatorMode;
 
 /// Marks what the player should find: at the edge of the picture or on a compass, as he has set it.
 ///
-/// That is everything in his room, whoever fights him wherever that one is, and the last machines
-/// of the level. What is near is larger and stronger, and lies above the rest.
+/// That is everything in his room, whoever fights him wherever that one is, the last machines of
+/// the level, and the nearest one when nobody is left in his room. What is near is larger and
+/// stronger, and lies above the rest.
 class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorManager> {
  public:
   Ref<CanvasGroup> canvasGroup;
@@ -54,6 +55,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void FindTakenPlaces();
 
   void GatherTargets();
+  void ShowTheWayOn();
   void AddBody(const StunnableBody& body);
   void AddTarget(IndicatorTarget& target);
   void ShowMarks(const IndicatorView& view, IndicatorMode mode);
@@ -65,6 +67,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
 
   std::vector<std::unique_ptr<OffscreenIndicatorEntry>> entries_;
   std::vector<IndicatorTarget*> targets_;  ///< of this frame
+  Ref<StunnableBody> next_;                ///< to be looked for; none while one is marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those
   IndicatorMode appliedMode_{-1};
