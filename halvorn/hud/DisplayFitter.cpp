@@ -54,6 +54,7 @@ void DisplayFitter::Fit() {
     caption.SetSize(Axis::Horizontal, width);
     caption.SetAnchoredPosition({aside, caption.AnchoredPosition().y});
   }
+  if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
   notices->SetSize(Axis::Horizontal, room_.x - 2 * left(hand));
   effects->SetAnchoredPosition({-(kEdge + hand + kGap), effects->AnchoredPosition().y});
 

@@ -336,7 +336,6 @@ void OverlayCaptionPanel::Close() {
   StopPausing();
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
   if (!endKey.empty()) FirstEncounterTracker::MarkSeen(endKey);
-  if (const auto told = std::exchange(onClosed, {})) told();
 }
 
 /// Waits while a menu covers the panel.
@@ -354,9 +353,9 @@ Routine OverlayCaptionPanel::FadeOpenSound() {
 // ---- How it stands -----------------------------------------------------------------------------
 
 void OverlayCaptionPanel::SetOpenness(float openness) {
-  openness = Mathf::Clamp01(openness);
-  SetAlpha(openGroup, openness);
-  const float height = fullSize_.y * TweenUtility::Ease01(openness, easeType);
+  openness_ = Mathf::Clamp01(openness);
+  SetAlpha(openGroup, openness_);
+  const float height = fullSize_.y * TweenUtility::Ease01(openness_, easeType);
   if (panel) panel->SetSizeDelta({fullSize_.x, height});
 }
 
@@ -380,8 +379,14 @@ void OverlayCaptionPanel::ApplyAlternateLayout() {
   if (captionPanel) captionPanel->RestorePosition();
 }
 
-void OverlayCaptionPanel::ApplyAnchor(const Ref<RectTransform>& anchor) {
+void OverlayCaptionPanel::FollowLayout() {
+  ApplyAnchor(anchor_);
+  SetOpenness(openness_);
+}
+
+void OverlayCaptionPanel::ApplyAnchor(Ref<RectTransform> anchor) {
   if (!anchor || !panel) return;
+  anchor_ = anchor;
   for (const Ref<RectTransform>& placed : {panel, frame}) {
     if (!placed) continue;
     placed->SetAnchorMin(anchor->AnchorMin());

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Delegate.h"
 #include "engine/base/Random.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
@@ -78,7 +77,6 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   float charTime = 0.015f;   ///< for each character; ten times that after a pause in the sentence
 
   Ref<CaptionSequence> sequence;  ///< what it shows
-  Delegate<void()> onClosed;      ///< called once, when that is over
 
   /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
   void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);
@@ -93,6 +91,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void ApplyNormalLayout();
   void ApplyPausedLayout();
   void ApplyAlternateLayout();
+  /// The places where it may stand have moved.
+  void FollowLayout();
   /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
   void NextLine();
@@ -122,7 +122,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool MayGoOn(const CaptionLine& line) const;
   void Close();
   void SetOpenness(float openness);
-  void ApplyAnchor(const Ref<RectTransform>& anchor);
+  void ApplyAnchor(Ref<RectTransform> anchor);
   float HeightFor(const CaptionSequence& told) const;
   void Translate();
   Routine FadeOpenSound();
@@ -136,7 +136,9 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool suspended_ = false;
   std::vector<std::string> reportedKeys_;  ///< in this frame
   Ref<CaptionSequence> queued_;
+  Ref<RectTransform> anchor_;  ///< where it stands
   Vector2 fullSize_;
+  float openness_ = 0;
   float height_ = 0;     ///< canvas units of the panel, for short lines
   float lineEdges_ = 0;  ///< the part of it that no line takes
   RandomStream looks_;

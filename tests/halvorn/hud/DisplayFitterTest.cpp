@@ -84,11 +84,11 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
   Fill();
   for (const Vector2Int size : {Vector2Int(1920, 1080), {1600, 1200}, {2520, 1080}})
     for (const float scale : {1.f, 1.1f, 1.3f, 1.5f}) {
-      Screen::SetResolution(size.x, size.y, FullScreenMode::Windowed);
+      OverlayCaptionPanel::Instance()->ShowOverlay(told, false, true);
+      world.Run(1.5f);
+      Screen::SetResolution(size.x, size.y, FullScreenMode::Windowed);  // while somebody speaks
       hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / scale;
       world.Run(1);
-      OverlayCaptionPanel::Instance()->ShowOverlay(told, false, true);
-      world.Run(1.8f);
       const auto parts = Parts();
       for (std::size_t i = 0; i < parts.size(); ++i)
         for (std::size_t j = 0; j < i; ++j)
