@@ -76,8 +76,9 @@ void AimProbe::OnDisable() {
 // What can be used stays so a little beyond its limits, or it would flicker there.
 constexpr float kStayRange = 0.2f;    // metres
 constexpr float kStayMargin = 0.03f;  // of the picture
+constexpr float kStayTime = 0.2f;     // seconds; somebody may pass between
 
-bool AimProbe::CanBeUsed() const {
+bool AimProbe::CanBeUsed() {
   const auto player = PlayerCharacter::Instance();
   if (!player) return false;
   const float distance = Vector3::Distance(transform->Position(), player->transform->Position());
@@ -86,7 +87,8 @@ bool AimProbe::CanBeUsed() const {
   if (!activeWhileHalted && !LevelManager::CanAct()) return false;
   const auto lift = RunFlowController::Instance();
   if ((lift && lift->IsActive()) || !ConditionHolds()) return false;
-  return !requireOnScreen || distance < nearRange || IsInView();
+  if (!requireOnScreen || distance < nearRange || IsInView()) seenTime_ = Time::time;
+  return seenTime_ == Time::time || (active_ && Time::time < seenTime_ + kStayTime);
 }
 
 bool AimProbe::IsInView() const {

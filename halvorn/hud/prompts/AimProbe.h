@@ -47,13 +47,14 @@ class AimProbe : public PromptTextAccessor {
   void OnDisable() override;
 
  private:
-  bool CanBeUsed() const;
+  bool CanBeUsed();
   bool IsLookedAtMost();
   bool IsInView() const;
   void UpdatePrompt();
   void ReadButton();
 
   bool active_ = false;
+  float seenTime_ = -1;       ///< game time at which it was in view last
   bool interacting_ = false;  ///< the button went down here and wasn't let go yet
   static inline Static<float> nextInteractTime_;
 
