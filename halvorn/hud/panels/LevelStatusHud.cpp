@@ -47,11 +47,12 @@ Ref<GameObject> LevelStatusHud::AddEntry() {
   return entry;
 }
 
-void LevelStatusHud::Feature(Ref<HudIconWidget> icon) {
-  featuredIcon = icon;
-  Transform* entry = icon ? icon->transform : nullptr;
+void LevelStatusHud::Feature(const HudIconWidget& icon) {
+  Transform* entry = icon.transform;
   while (entry && entry->Parent() != entryParent) entry = entry->Parent().Get();
-  if (entry) entry->SetSiblingIndex(0);
+  if (!entry) return;
+  entry->SetSiblingIndex(0);
+  ShowChildren();
 }
 
 void LevelStatusHud::ClearEntries() {

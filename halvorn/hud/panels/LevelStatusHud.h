@@ -32,8 +32,7 @@ class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
   /// A place for one more thing; the caller fills its HudIconWidget.
   Ref<GameObject> AddEntry();
   /// One thing that matters to all others comes first.
-  void Feature(Ref<HudIconWidget> icon);
-  Ref<HudIconWidget> featuredIcon;  ///< may be none
+  void Feature(const HudIconWidget& icon);
   void ClearEntries();
   /// Shows as many as there is room for; call it when one was dismissed.
   void ShowChildren();

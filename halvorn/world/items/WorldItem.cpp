@@ -94,7 +94,7 @@ void WorldItem::Start() {
     entry->SetName("Icon of " + Name());
     hudIcon = entry->GetComponentInChildren<HudIconWidget>(true);
     hudIcon->SetTextures(icon);
-    if (kind == WorldItemKind::Tethers) status->Feature(hudIcon);
+    if (kind == WorldItemKind::Tethers) status->Feature(*hudIcon);
   }
   if (hudIcon) hudIcon->ShowName(GetLocalizedName());
 }
