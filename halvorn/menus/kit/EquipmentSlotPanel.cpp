@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/base/Language.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -124,21 +125,39 @@ void SlotHint::AttachTo(Ref<EquipmentSlotPanel> panel) {
   attached_ = panel;
   panel->nameText->gameObject->SetActive(true);
   const bool canChange = !EquipmentSlotPanel::IsFixedGadget(*panel);
+  const auto place = RectTransform::Of(*this);
+  const bool wasShown = group->Alpha() > 0;
+  const Vector3 before = place->WorldCorners()[0];
+  StopCoroutine(slide_);
   group->SetAlpha(canChange);
   if (!canChange) return;
   constexpr float kGap = 25;  // canvas units
   const auto info = panel->infoPlate;
   LayoutRebuilder::ForceRebuildLayoutImmediate(*info);
   const float width = panel->infoText->text.empty() ? 0 : info->Width() + kGap;
-  const auto place = RectTransform::Of(*this);
   transform->SetParent(info->Parent(), false);
   place->SetAnchorMin(info->AnchorMin());
   place->SetAnchorMax(info->AnchorMax());
   place->SetAnchoredPosition(info->AnchoredPosition() + Vector2(width, 0));
+  const auto corners = place->WorldCorners();
+  const Vector3 way = before - corners[0];
+  const float unit = (corners[1].y - corners[0].y) / place->Height();  // pixels
+  if (wasShown && unit > 0) slide_ = StartCoroutine(SlideFrom(Vector2(way) / unit));
 }
 
 void SlotHint::LocalizeText() { text->text = Localizer::Translate(key); }
 void SlotHint::Hide() { group->SetAlpha(0); }
+
+Routine SlotHint::SlideFrom(Vector2 way) {
+  constexpr float kTime = 0.12f;  // seconds
+  const auto place = RectTransform::Of(*this);
+  const Vector2 goal = place->AnchoredPosition();
+  for (float time = 0; time < kTime; time += Time::unscaledDeltaTime) {
+    place->SetAnchoredPosition(goal + way * (1 - time / kTime));
+    co_await NextFrame();
+  }
+  place->SetAnchoredPosition(goal);
+}
 
 // ---- Health ------------------------------------------------------------------------------------
 

@@ -82,7 +82,10 @@ class SlotHint : public Behaviour, public IDeviceChangeListener {
   void OnDeviceChanged() override { AttachTo(attached_); }  // keys differ in width
 
  private:
+  Routine SlideFrom(Vector2 way);  ///< canvas units
+
   Ref<EquipmentSlotPanel> attached_;
+  RoutineHandle slide_;
 
   TYPE(SlotHint, Behaviour)
 };
