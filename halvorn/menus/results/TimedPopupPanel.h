@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -69,8 +70,8 @@ class TimedPopupPanel : public Behaviour {
   bool isFadingIn_ = false;
   float elapsed_ = 0;  ///< seconds of fading in
   bool isNotifyPending_ = false;
-  float notifyTime_ = 0;    ///< game time
-  float nextTickTime_ = 0;  ///< real time
+  float notifyTime_ = 0;                      ///< game time
+  static inline Static<float> nextTickTime_;  ///< real time; all that count tick as one
 
   TYPE(TimedPopupPanel, Behaviour)
 };

@@ -1,5 +1,10 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 
+#include <map>
+#include <utility>
+
+#include "engine/base/Static.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
@@ -12,7 +17,13 @@ DESCRIBE(SoundLibrary,
                 menuCueE, menuCueF, menuCueG))
 
 void SoundLibrary::Play(std::string SoundLibrary::*cue, Ref<GameObject> on) {
-  if (const auto library = Instance()) SoundEventManager::PostEvent((*library).*cue, on);
+  const auto library = Instance();
+  if (!library) return;
+  const std::string& event = (*library).*cue;
+  // Pages that go together are heard as one.
+  static Static<std::map<std::string, int>> frames;
+  if (!on && std::exchange((*frames)[event], Time::frameCount) == Time::frameCount) return;
+  SoundEventManager::PostEvent(event, on);
 }
 
 void SoundLibrary::PlayCueByType(int type, Ref<GameObject> on) {
