@@ -414,15 +414,20 @@ void FirstPersonCameraRig::LateUpdate() {
 void FirstPersonCameraRig::DoCameraCollision() {
   const Vector3 head = motor_->SmoothPosition() + Vector3::Up * positionOffset.y;
   const float margin = motor_->Controller()->radius;
-  const Vector3 eye = transform->Position();
-  const Vector3 end = eye + (eye - head).Normalized() * margin;
-  collisionCorrection_ = Vector3::Zero;
-  if (const RaycastHit hit =
-          Physics::Linecast(head, end, FirstPersonMotor::kCollisionMask, Triggers::Include);
-      hit && !hit.collider->IsTrigger()) {
-    transform->SetPosition(hit.point - (hit.point - head).Normalized() * margin);
-    collisionCorrection_ = hit.point - end;
-  }
+  const Vector3 eye = transform->Position(), way = (eye - head).Normalized();
+  const Vector3 end = eye + way * margin;
+  const RaycastHit hit =
+      Physics::Linecast(head, end, FirstPersonMotor::kCollisionMask, Triggers::Include);
+  const bool isNear = hit && !hit.collider->IsTrigger();
+  const Vector3 back = isNear ? hit.point - end : Vector3::Zero;
+  // Over an edge there is a wall in one frame and none in the next, so his own eye takes its time.
+  constexpr float kPace = 12, kClear = 0.15f;  // a second, of what is left; metres
+  const bool isHis = Hub()->FirstPersonView.Get();
+  const float part = isHis ? 1 - std::exp(-kPace * Time::deltaTime) : 1;
+  collisionCorrection_ = Vector3::Lerp(collisionCorrection_, back, part);
+  const float beyond = Vector3::Dot(eye + collisionCorrection_ - hit.point, way) + kClear;
+  if (isNear && beyond > 0) collisionCorrection_ -= way * beyond;
+  transform->SetPosition(eye + collisionCorrection_);
   Vector3 local = transform->LocalPosition();
   if (local.y >= positionGroundLimit) return;
   local.y = positionGroundLimit;

@@ -96,7 +96,7 @@ void FirstPersonMotor::SetPosition(Vector3 position) {
   covered_ = carried_ = Vector3::Zero;
   drop_ = 0;
   platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
-  stairLeft_ = 0;
+  if (!held) left_ = Vector3::Zero;        // else he is being moved, step by step
 }
 
 void FirstPersonMotor::Stop() {
@@ -108,7 +108,10 @@ void FirstPersonMotor::Stop() {
   StopSoftForces();
   Hub()->MoveInput.Set(Vector2::Zero);
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
-  smoothPosition_ = transform->Position();
+  const Vector3 position = transform->Position();
+  left_ = position - SmoothPosition();  // of the last step, which the eye hasn't seen whole
+  smoothPosition_ = position;
+  covered_ = carried_ = Vector3::Zero;
 }
 
 void FirstPersonMotor::ApplyLaunchBoost() {
@@ -127,9 +130,8 @@ Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
 
 /// Between two steps the body is still on its way up or down, and to where a platform carries it.
 Vector3 FirstPersonMotor::SmoothPosition() const {
-  Vector3 ahead = carried_ * (1 - Time::stepProgress);
-  ahead.y += covered_.y * (1 - Time::stepProgress) + stairLeft_;
-  return smoothPosition_ - ahead;
+  const Vector3 ahead = carried_ + Vector3::Up * covered_.y;
+  return smoothPosition_ - ahead * (1 - Time::stepProgress) - left_;
 }
 
 void FirstPersonMotor::Update() {
@@ -142,6 +144,7 @@ void FirstPersonMotor::Update() {
 void FirstPersonMotor::SmoothMove() {
   if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
   const Vector3 position = transform->Position();
+  left_ *= std::exp(-kEase * Time::deltaTime);
   if (held) {
     smoothPosition_ = position;
     return;
@@ -156,7 +159,6 @@ void FirstPersonMotor::SmoothMove() {
   if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get() + covered_.Magnitude())
     smoothPosition_ = position;
   smoothPosition_ = Vector3::Lerp(smoothPosition_, position, Time::deltaTime);
-  stairLeft_ *= std::exp(-kStairEase * Time::deltaTime);
 }
 
 // ---- The fixed step ----------------------------------------------------------------------------
@@ -186,7 +188,7 @@ void FirstPersonMotor::FixedUpdate() {
   const Vector3 normal = GroundNormal();
   const float rise = -(normal.x * covered_.x + normal.z * covered_.z) / normal.y;
   const float slope = std::clamp(rise, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
-  stairLeft_ += covered_.y - slope;
+  left_.y += covered_.y - slope;
   covered_.y = slope;
 }
 

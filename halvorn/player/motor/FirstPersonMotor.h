@@ -118,7 +118,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
  private:
   static constexpr float kSkinWidth = 0.08f;
-  static constexpr float kStairEase = 8;  ///< share of a stair that the eye takes, per second
+  static constexpr float kEase = 8;  ///< share of what is left that the eye covers, per second
 
   float Pull() const;  ///< what gravity adds to the fall in each step
   void ProbeGround();
@@ -164,7 +164,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Ref<PlayerEventHubBase> hub_;
   Ref<CharacterController> controller_;
   Vector3 smoothPosition_;
-  float stairLeft_ = 0;  ///< metres that the eye still has to rise
+  Vector3 left_;  ///< metres that the eye still has to cover: stairs, and how he was stopped
   bool exposedFlag_ = true;
 
   double lastGroundedTime_ = 0;
