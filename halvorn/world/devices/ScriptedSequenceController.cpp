@@ -83,7 +83,10 @@ void ScriptedSequenceController::OnDisable() {
 }
 
 void ScriptedSequenceController::Release(Row& row) {
-  for (Image& sign : Alive(row)) Destroy(Ref<Object>(sign.gameObject));
+  for (Image& sign : Alive(row)) {
+    sign.gameObject->SetActive(false);  // the next ones take its place at once
+    Destroy(Ref<Object>(sign.gameObject));
+  }
   row.clear();
 }
 
@@ -107,17 +110,15 @@ void ScriptedSequenceController::Work() {
   const auto hud = HudManager::Instance();
   const auto player = PlayerCharacter::Instance();
   HidePrompt();
-  if (!hud || !player) return;
-  if (!fadingRow_.empty()) {
-    if (!fadeAfterSuccess_) return;
-    Release(fadingRow_);
-    fadeEndTime_ = 0;
-  }
+  if (!hud || !player || (!fadingRow_.empty() && !fadeAfterSuccess_)) return;
   engaged_ = true;
   lastEngageTime_ = Time::unscaledTime;
   player->LockControl();
+  if (Time::time < nextInputTime_) return;  // he sees what he has done
+  Release(fadingRow_);
+  fadeEndTime_ = 0;
   if (row_.empty()) row_ = hud->BuildIconRow(sequences_[stage_]);
-  if (Time::time >= nextInputTime_) ReadSigns();
+  ReadSigns();
 }
 
 void ScriptedSequenceController::ReadSigns() {
