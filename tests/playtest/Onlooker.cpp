@@ -146,8 +146,8 @@ void Onlooker::WatchThings() {
     if (renderer->GetComponent<CurveStepMover>()) continue;  // runs down a line, again and again
     const bool isHis = his && renderer->transform->IsChildOf(*his);
     if (!isHis && Physics::Raycast(eye_, way, distance - 1, kSolidLayers)) continue;
-    Blame(OwnerOf(*renderer->transform), isHis ? "leaps in his view by metres" : "leaps by metres",
-          leap);
+    Blame(isHis ? PlaceOf(*renderer->transform) : OwnerOf(*renderer->transform),
+          isHis ? "leaps in his view by metres" : "leaps by metres", leap);
   }
   // Unless all that is round him went along.
   if (aside_ > 0 && aroundAside_ * 2 > around_) Blame("The eye", "leaps aside by metres", aside_);

@@ -27,6 +27,7 @@
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -64,6 +65,36 @@ std::vector<Ref<T>> FindAll(const std::vector<std::string>& names) {
   for (const std::string& name : names) found.push_back(Find<T>(name));
   return found;
 }
+
+/// Takes a picture every few seconds. Nothing is drawn between them, but the screen is as large.
+class Album {
+ public:
+  explicit Album(const TripPlan& plan) : plan_(plan) { Rest(); }
+
+  void BeforeFrame() {
+    draws_ = !plan_.pictures.empty() && Time::unscaledTime >= next_;
+    if (draws_) Screen::OpenOffscreen(plan_.pictureSize.x, plan_.pictureSize.y);
+  }
+  void AfterFrame() {
+    if (!draws_) return;
+    const std::string number = std::to_string(1000 + ++count_).substr(1);
+    Screen::SavePicture(Text(plan_.pictures, "/", plan_.seed, "-", number, ".png"));
+    Screen::Close();
+    Rest();
+    next_ += plan_.pictureInterval;
+  }
+
+ private:
+  void Rest() const {
+    if (!plan_.pictures.empty())
+      Screen::SetResolution(plan_.pictureSize.x, plan_.pictureSize.y, FullScreenMode::Windowed);
+  }
+
+  const TripPlan& plan_;
+  float next_ = 0;
+  int count_ = 0;
+  bool draws_ = false;
+};
 
 /// Before the run draws its first levels. All that is changed here is gone with the game.
 void Prepare(const TripPlan& plan) {
@@ -154,8 +185,8 @@ static TripReport Duel(const TripPlan& plan) {
   std::map<std::string, float> hurt;
   std::string part;
   std::map<std::string, int> parts;
-  float nextPicture = 0, last = health->health;
-  int pictures = 0;
+  float last = health->health;
+  Album album(plan);
   Wanderer wanderer(plan.seed);
   const auto level = LevelManager::Instance();
   const auto goesOn = [&] {
@@ -163,15 +194,9 @@ static TripReport Duel(const TripPlan& plan) {
   };
   while (goesOn()) {
     wanderer.Act();
-    const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
-    if (draws) Screen::OpenOffscreen(960, 540);
+    album.BeforeFrame();
     world.Step();
-    if (draws) {
-      Screen::SavePicture(Text(plan.pictures, "/", plan.seed, "-",
-                               std::to_string(1000 + ++pictures).substr(1), ".png"));
-      Screen::Close();
-      nextPicture += plan.pictureInterval;
-    }
+    album.AfterFrame();
     const auto& enemies = EnemyBase::LiveEnemies();
     const auto enemy = enemies.empty() ? nullptr : enemies.front();
     const std::string now = enemy && enemy->CurrentPart() ? enemy->CurrentPart()->Name() : "none";
@@ -221,6 +246,7 @@ TripReport Travel(const TripPlan& plan) {
     World world;
     FeatureSettings::Instance()->skipsIntroduction = plan.lives == 0;  // all is new to him
     SceneManager::LoadSceneNow("run");
+    if (!plan.language.empty()) Localizer::SetLanguage(plan.language);
     Prepare(plan);
     RunRecord& run = SaveManager::Run();
     run.seed = plan.seed;
@@ -233,8 +259,9 @@ TripReport Travel(const TripPlan& plan) {
     Scorer scorer;
     Career career(plan.seed);
     const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
-    float nextTrace = 0, nextPicture = 0, levelBegin = 0;
-    int pictures = 0, counted = 0;
+    Album album(plan);
+    float nextTrace = 0, levelBegin = 0;
+    int counted = 0;
     bool wasAtBoard = false, isSettled = false;
     // He is done when he has been told how it went, or the next level is offered to him.
     constexpr float kRideHome = 40;
@@ -246,19 +273,13 @@ TripReport Travel(const TripPlan& plan) {
     };
     while (wanderer.trouble.empty() && !isDone()) {
       wanderer.Act();
-      const bool draws = !plan.pictures.empty() && Time::unscaledTime >= nextPicture;
-      if (draws) Screen::OpenOffscreen(960, 540);
+      album.BeforeFrame();
       world.Step(1 / plan.rate);
       referee.Watch();
       onlooker.Watch();
       scorer.Look();
       if (plan.lives > 0) career.Look();
-      if (draws) {
-        const std::string number = std::to_string(1000 + ++pictures).substr(1);
-        Screen::SavePicture(Text(plan.pictures, "/", plan.seed, "-", number, ".png"));
-        Screen::Close();
-        nextPicture += plan.pictureInterval;
-      }
+      album.AfterFrame();
       const float now = Time::unscaledTime;
       if (now >= nextTrace) {
         report.trace.push_back(Fingerprint());

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Vector.h"
 #include "tests/playtest/Onlooker.h"
 #include "tests/playtest/Tally.h"
 
@@ -23,9 +24,11 @@ struct TripPlan {
   std::string scene;            ///< in the place of a run: one fight, such as great/duel
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
   float pictureInterval = 2.5;  ///< seconds of play
-  float rate = 60;              ///< frames a second
-  bool tells = false;           ///< says on the way where he is and what he is after
-  float longest = 1500;         ///< seconds of play for each level
+  Vector2Int pictureSize{960, 540};
+  std::string language;  ///< empty for the first one
+  float rate = 60;       ///< frames a second
+  bool tells = false;    ///< says on the way where he is and what he is after
+  float longest = 1500;  ///< seconds of play for each level
 };
 
 struct TripReport {

@@ -45,7 +45,9 @@ constexpr const char* kHelp =
   --restless          whole evenings from the menu on, of somebody who presses anything whenever
                       something changes; tells what kept him from the next level
   --tell              says every five seconds where he is and what he is after
-  --pictures FOLDER   a picture every few seconds; --every 2.5 says how often
+  --pictures FOLDER   a picture every few seconds; --every 2.5 says how often,
+                      --size 1280x720 how large
+  --language German   what the game speaks
 )";
 
 struct Options {
@@ -136,6 +138,10 @@ Options Parse(int count, char** arguments) {
       plan.scene = value;
     else if (name == "--pictures")
       plan.pictures = value;
+    else if (name == "--size")
+      plan.pictureSize = {std::stoi(value), std::stoi(value.substr(value.find('x') + 1))};
+    else if (name == "--language")
+      plan.language = value;
     else if (name == "--rate")
       plan.rate = std::stof(value);
     else if (name == "--every")
