@@ -216,9 +216,25 @@ void MenuPage::FollowPointer() {
   if (element && element != selected && element->IsInteractable()) Select(element);
 }
 
+/// The chosen row may go, as those for a controller do when it is pulled out: the next one takes
+/// its place, or the last one.
+void MenuPage::LeaveAbsentRow() {
+  if (!selected || selected->gameObject->activeInHierarchy() || selectionLocked) return;
+  Ref<SelectableElement> next;
+  bool isBelow = false;
+  for (SelectableElement& element : Alive(elements)) {
+    isBelow |= &element == selected.Get();
+    if (!element.isActiveAndEnabled() || !element.interactable) continue;
+    next = &element;
+    if (isBelow) break;
+  }
+  if (next) Select(next);
+}
+
 void MenuPage::LateUpdate() {
   if (IsCurrent()) {
     FollowPointer();
+    LeaveAbsentRow();
     const bool joystick = InputManager::IsUsingJoystick();
     if (showCursor && Cursor::IsLocked() && !joystick) InputManager::UpdateCursorLock(false);
     if (!Cursor::IsLocked() && joystick) InputManager::UpdateCursorLock(true);

@@ -95,6 +95,7 @@ class MenuPage : public Behaviour, public IMenuPage {
   void Walk(Ref<SelectableElement> SelectableElement::*link);
   bool IsSilent() const;
   void FollowPointer();
+  void LeaveAbsentRow();
 
   bool isShown_ = false;     ///< from opening to hiding
   bool justOpened_ = false;  ///< in this frame: whatever opened it isn't meant for it
