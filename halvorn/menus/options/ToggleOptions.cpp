@@ -62,14 +62,14 @@ void ToggleOption::Store() { Flag(SaveManager::Instance()->options) = value; }
 
 /// On the same page.
 template <class Other>
-static void SwitchOff(const ToggleOption& option) {
+static void SetOpposite(const ToggleOption& option) {
   const auto other = option.transform->Parent()->Parent()->GetComponentInChildren<Other>(true);
-  if (!option.value || !other) return;
-  other->value = false;
+  if (!other) return;
+  other->value = !option.value;
   other->Refresh();
 }
-void FullscreenToggle::Store() { SwitchOff<WindowedToggle>(*this); }
-void WindowedToggle::Store() { SwitchOff<FullscreenToggle>(*this); }
+void FullscreenToggle::Store() { SetOpposite<WindowedToggle>(*this); }
+void WindowedToggle::Store() { SetOpposite<FullscreenToggle>(*this); }
 
 void ToggleOption::Refresh() {
   Show(Key(), Localizer::Translate(value ? "on" : "off"));
