@@ -1,8 +1,10 @@
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Language.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
@@ -268,12 +270,24 @@ void SortedEntryScreen::ShowCurrentGroup() {
   }
   if (!rows[rowIndex_]->IsSelected()) rows[rowIndex_]->Select();
   RefreshSelection();
+  rowContainer->SetAnchoredPosition({rowContainer->AnchoredPosition().x, RowsPlace()});
+}
+
+float SortedEntryScreen::RowsPlace() const { return firstRow_ * rowStep + rowBaseY; }
+
+/// Rows that were out of sight glide into it, also the first one after the last.
+void SortedEntryScreen::Update() {
+  constexpr float kHaste = 18, kNear = 0.5f;  // a second; canvas units
+  const Vector2 place = rowContainer->AnchoredPosition();
+  const float way = RowsPlace() - place.y;
+  if (way == 0) return;
+  const float part = 1 - std::exp(-kHaste * Time::unscaledDeltaTime);
+  rowContainer->SetAnchoredPosition(
+      {place.x, std::abs(way) < kNear ? RowsPlace() : place.y + way * part});
 }
 
 void SortedEntryScreen::RefreshSelection() {
   firstRow_ = Scroll(firstRow_, rowIndex_, visibleRows);
-  rowContainer->SetAnchoredPosition(
-      {rowContainer->AnchoredPosition().x, firstRow_ * rowStep + rowBaseY});
   const auto item = CurrentItem();
   if (!item) return;
   ShowTexts(*item);

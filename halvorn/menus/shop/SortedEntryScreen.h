@@ -75,6 +75,7 @@ class SortedEntryScreen : public Behaviour {
 
  protected:
   void Awake() override;
+  void Update() override;
 
  private:
   using Groups = std::vector<Ref<SortedEntryGroup>>;
@@ -90,6 +91,7 @@ class SortedEntryScreen : public Behaviour {
   void StepGroup(int step);
   void ShowCurrentGroup();
   void RefreshSelection();
+  float RowsPlace() const;
   void ShowTexts(ContentDefinition& item);
   void FitTexts();
 
