@@ -13,6 +13,7 @@
 #include "halvorn/combat/damage/DamageText.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -208,10 +209,11 @@ void PlayerDamageHandler::Die() {
   hub_->InputAllowed.Set(false);
   if (DamageEventSettings::broadcastOverride && DamageEventSettings::broadcastEnabled)
     NamedEventRegistry::Send<void(Ref<Transform>)>(EventNames::kDeath, transform->Root());
-  const auto captions = FirstEncounterTracker::Instance();
-  const auto panel = OverlayCaptionPanel::Instance();
-  if (captions && !(panel && panel->IsOverlayActive()))
+  if (const auto panel = OverlayCaptionPanel::Instance())
+    panel->ResetPanels();  // all for one who plays
+  if (const auto captions = FirstEncounterTracker::Instance())
     captions->ShowRandom(CaptionSettings::Instance()->deathList, true);
+  if (const auto hud = HudManager::Instance()) hud->HidePanelB(0.5f);
   ShowEndScreen();
 }
 

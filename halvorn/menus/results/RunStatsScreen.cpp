@@ -35,7 +35,14 @@ DESCRIBE(RunStatsScreen,
 
 constexpr float kDimmed = 0.3f;
 
+/// From his last moment on: nobody undoes it by leaving the game.
+static void CountLoss() {
+  const auto level = LevelManager::Instance();
+  if (level && level->HasBegun()) level->CountLoss();
+}
+
 void RunStatsScreen::ShowForDuration() {
+  CountLoss();
   openTime_ = Time::time + openDelay;
   ShowNow();
 }
@@ -50,8 +57,7 @@ void RunStatsScreen::Open() {
   pageTimer_ = 0;
   MenuScreenSet::EffectsOn();
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmed);
-  const auto level = LevelManager::Instance();
-  if (level && level->HasBegun()) level->CountLoss();  // it can't be undone now
+  CountLoss();
   unlocked->Show();
   nextText->text = DescribeNextRun();
 }
