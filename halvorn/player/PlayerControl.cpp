@@ -171,6 +171,7 @@ void PlayerCharacter::TearDownRunEnd() {
   SetControlSuspended(false);
   flaggedItemCount = 0;
   ReturnedToBase.Raise();
+  if (const auto hud = HudManager::Instance()) hud->ShowPanelB(0.5f);  // it went with the picture
   pendingOutcome = true;
   StartCoroutine(BeginAnew());
 }

@@ -239,7 +239,10 @@ void LevelManager::FinishRun() {
   const Delegate<void()> tearDown = Bind<&PlayerCharacter::TearDownRunEnd>(player);
   const auto picture = PostProcessFeedbackDriver::Instance();
   if (!picture) return tearDown();
-  if (const auto hud = HudManager::Instance()) hud->HideCaptionGroup(picture->TransitionDuration());
+  if (const auto hud = HudManager::Instance()) {
+    hud->HideCaptionGroup(picture->TransitionDuration());
+    hud->HidePanelB(picture->fadeInDuration);
+  }
   picture->BeginTransition(tearDown, true);
 }
 
