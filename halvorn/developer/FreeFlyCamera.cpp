@@ -12,7 +12,9 @@
 #include "engine/ui/Gui.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/core/InputService.h"
+#include "halvorn/core/LoadingTaskQueue.h"
 #include "halvorn/developer/motion/DemoInput.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
@@ -24,17 +26,31 @@ DESCRIBE(FreeFlyCamera, FIELDS(target, turnSpeed, moveSpeed, looksAround), CALLS
 void FreeFlyCamera::FlyFreely() {
   static Static<Ref<GameObject>> eye;
   if (*eye) return Destroy(*eye);
+  eye = Instantiate(Resources::Load<GameObject>("game/free-eye"));
+  DontDestroyOnLoad(*eye);
+  (*eye)->GetComponent<Camera>()->SetEnabled(false);
+  (*eye)->GetComponent<FreeFlyCamera>()->fromPlayer_ = true;
+}
+
+void FreeFlyCamera::LookFromPlayer() {
   const auto main = Camera::main();
-  const Vector3 place = main ? main->transform->Position() : Vector3::Up * 2;
-  const Vector3 look = main ? main->transform->EulerAngles() : Vector3::Zero;
-  eye = Instantiate(Resources::Load<GameObject>("game/free-eye"), place,
-                    Quaternion::Euler({look.x, look.y, 0}));
+  if (!main) return;
+  const Vector3 look = main->transform->EulerAngles();
+  transform->SetPosition(main->transform->Position());
+  transform->SetRotation(Quaternion::Euler({look.x, look.y, 0}));
+}
+
+/// Whoever flies while a scene loads goes on in the new one.
+static bool IsSceneLoading() {
+  const auto loader = SceneLoader::Instance();
+  return LoadingTaskQueue::IsLoading() || (loader && loader->isLoading);
 }
 
 void FreeFlyCamera::SetSteering(bool steers) {
   if (std::exchange(steers_, steers) == steers) return;
   const auto own = GetComponent<Camera>();
   if (!own) return;
+  if (steers && fromPlayer_) LookFromPlayer();
   own->SetEnabled(steers);
   const auto player = PlayerCharacter::Instance();
   if (!steers) {
@@ -62,7 +78,7 @@ void FreeFlyCamera::OnDisable() { SetSteering(false); }
 
 void FreeFlyCamera::Update() {
   const auto choice = GetComponent<SelectionToggle>();
-  SetSteering(!choice || choice->selected);
+  SetSteering((!choice || choice->selected) && !(fromPlayer_ && IsSceneLoading()));
   const auto console = Console::Instance();
   if (!target || !steers_ || (console && console->IsOpen())) return;
   const float seconds = looksAround ? Time::unscaledDeltaTime : Time::deltaTime;

@@ -35,7 +35,9 @@ class FreeFlyCamera : public Behaviour {
  private:
   void SetSteering(bool steers);
   void LookAround();
+  void LookFromPlayer();
 
+  bool fromPlayer_ = false;  ///< it begins where the player looks
   bool steers_ = false, holdsPlayer_ = false;
   std::vector<Ref<Camera>> dark_;  ///< those that draw nothing meanwhile
 
