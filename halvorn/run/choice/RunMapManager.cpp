@@ -17,6 +17,7 @@
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -77,6 +78,7 @@ void RunMapManager::Start() {
   Log::Info(Text("The seed of this run is ", run.seed));
   BuildRunMap();
   if (PresentationSequencer::IsSpecialLevelKind()) run.columns.back().selectedIndex = 0;
+  Localizer::LanguageChanged.AddListener(Bind<&RunMapManager::WriteObjectives>(this));
   SceneManager::sceneLoaded->Add(Bind<&RunMapManager::OnSceneLoaded>(this));
   SceneManager::sceneUnloaded->Add(Bind<&RunMapManager::OnSceneUnloaded>(this));
   SceneManager::LoadScene(kBaseScene, LoadSceneMode::Additive);
@@ -226,6 +228,13 @@ Ref<RewardItemView> RunMapManager::PlaceNode(Vector3 position, int column, int r
       Quaternion::Euler({0, 0, Random::Range(0.f, nodeRotationRange)}));
   view->gameObject->SetName(Text("Node ", column, ".", row));
   return view;
+}
+
+/// In the language that the player has just chosen.
+void RunMapManager::WriteObjectives() {
+  for (const auto& choice : choices_)
+    for (RunModifier& objective : choice->modifiers)
+      objective.definition->Write(objective, *choice);
 }
 
 Ref<ContentRoller> RunMapManager::Keep(std::unique_ptr<ContentRoller> choice) {

@@ -98,6 +98,7 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
   Ref<RewardDefinition> ContentOf(const RunRecord& run, int column, const RunMapEntry& entry) const;
   Ref<RewardItemView> PlaceNode(Vector3 position, int column, int row) const;
   Ref<ContentRoller> Keep(std::unique_ptr<ContentRoller> choice);
+  void WriteObjectives();
 
   void OnSceneLoaded(Ref<Scene> scene, LoadSceneMode mode);
   void OnSceneUnloaded(Ref<Scene> scene);
