@@ -109,14 +109,16 @@ static std::string DescribeChanges(const DifficultyLevel& level) {
     add("Healing {0}", Change(level.pickupAmount / usual.pickupAmount));
   if (level.bonusChance != usual.bonusChance)
     add("Bonus {0}", Change(level.bonusChance / usual.bonusChance));
-  return text.empty() ? Localizer::Translate("As it is meant") : text;
+  return text;
 }
 
 void DifficultySelectPage::Open() {
   const auto& levels = ContentRollSettings::Instance()->difficulties;
   for (std::size_t i = 0; i < std::min(choices.size(), levels.size()); ++i) {
-    choices[i]->text = Text(Localizer::Translate(levels[i].name), "\n<size=24>",
-                            DescribeChanges(levels[i]), "</size>");
+    const std::string changes = DescribeChanges(levels[i]);
+    choices[i]->text = Text(Localizer::Translate(levels[i].name), "\n<size=27>",
+                            Localizer::Translate(levels[i].label), "</size>");
+    if (!changes.empty()) choices[i]->text += Text("\n<size=24>", changes, "</size>");
     if (&levels[i] == SaveManager::CurrentDifficulty())
       opensWith = choices[i]->GetComponentInParent<SelectableElement>(true);
   }

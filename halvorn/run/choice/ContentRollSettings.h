@@ -13,6 +13,7 @@ class RewardDefinition;
 /// How hard the game is.
 struct DifficultyLevel {
   std::string name;
+  std::string label;          ///< what it is like, in a few words
   float damageFactor = 1;     ///< of the player's hits
   float rechargeFactor = 1;   ///< of weapons and gadgets
   float damagePerHit = 0;     ///< what any hit takes from the player; 0 leaves it to the hit
