@@ -39,8 +39,7 @@ DESCRIBE(ScrollMenuScreen,
          CALLS(OpenSlots, HidePage, ShowPage, SelectPanel, OpenSlotList, ShowDetails, NextGroup,
                PreviousGroup))
 
-constexpr float kHudFade = 0.15f;      // seconds
-constexpr float kBetweenBacks = 0.1f;  // the same, at least
+constexpr float kBetweenBacks = 0.1f;  // seconds, at least
 
 void ScrollMenuScreen::Start() {
   PanelPage::Start();
@@ -66,7 +65,6 @@ void ScrollMenuScreen::Open() {
   FirstEncounterTracker::MarkSeen("Equipment");
   SuspendCaptions(true);
   ShowModel(true);
-  HudManager::Instance()->ShowSidePanel(kHudFade);
 }
 
 void ScrollMenuScreen::OpenSlots() {
@@ -101,7 +99,6 @@ void ScrollMenuScreen::Back() {
     LeaveList();
   }
   if (PresentationSequencer::IsSpecialLevelKind()) FirstEncounterTracker::MarkSeen("EquipmentLeft");
-  HudManager::Instance()->HideSidePanel(kHudFade);
 }
 
 void ScrollMenuScreen::LeaveList() {
