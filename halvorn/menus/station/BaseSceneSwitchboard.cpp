@@ -33,7 +33,6 @@ void BaseSceneSwitchboard::OnLevelReached() {
 }
 
 void BaseSceneSwitchboard::SetMode(Mode mode) {
-  mode_ = mode;
   for (GameObject& object : Alive(levelObjects)) object.SetActive(mode == Mode::Level);
   for (GameObject& object : Alive(baseObjects)) object.SetActive(mode == Mode::Base);
 }

@@ -24,7 +24,6 @@ class BaseSceneSwitchboard : public SingletonBehaviour<BaseSceneSwitchboard> {
   std::vector<Ref<Behaviour>> groupA, groupB, groupC;  ///< off until he has been introduced
   std::vector<Ref<GameObject>> introductionHidden;
 
-  Mode CurrentMode() const { return mode_; }
   void DisableGroups() { SwitchGroups(false); }
   void EnableGroups() { SwitchGroups(true); }
 
@@ -39,7 +38,6 @@ class BaseSceneSwitchboard : public SingletonBehaviour<BaseSceneSwitchboard> {
   void SwitchGroups(bool on);
   bool IsLevelActive() const;
 
-  Mode mode_ = Mode::None;
   bool reached_ = false;  ///< the lift has brought him somewhere
   bool inPlayerMode_ = true;
 
