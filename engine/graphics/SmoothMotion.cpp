@@ -33,22 +33,45 @@ void Show() {
 
 const bool hooked = Frame::On(Frame::kAudio, &Show);
 
+std::vector<SmoothMotion*> all;
+
 }  // namespace
+
+// Before anybody else moves in the step: whoever turns carries what hangs on him along.
+const bool SmoothMotion::hooked_ = Frame::On(Frame::kStep, &SmoothMotion::RememberAll);
+
+void SmoothMotion::RememberAll() {
+  for (SmoothMotion* each : all) each->Remember();
+}
+
+void SmoothMotion::OnEnable() {
+  isNew_ = true;
+  const auto parent = transform->Parent();
+  isCarried_ = parent && parent->GetComponentInParent<SmoothMotion>();
+  all.push_back(this);
+}
+
+void SmoothMotion::OnDisable() { std::erase(all, this); }
 
 void SmoothMotion::Remember() {
   position_ = transform->Position();
   rotation_ = transform->Rotation();
 }
 
-void SmoothMotion::LateUpdate() {
-  if (std::exchange(isNew_, false)) Remember();
+Matrix4x4 SmoothMotion::Back() const {
   const Vector3 position = transform->Position();
   const Quaternion rotation = transform->Rotation();
-  if (position == position_ && rotation == rotation_) return;
+  if (isNew_ || (position == position_ && rotation == rotation_)) return Matrix4x4::Identity;
   const Matrix4x4 seen =
       Matrix4x4::TRS(Vector3::Lerp(position_, position, Time::stepProgress),
                      Quaternion::Slerp(rotation_, rotation, Time::stepProgress), Vector3::One);
-  shown.push_back({transform, seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse()});
+  return seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
+}
+
+void SmoothMotion::LateUpdate() {
+  if (std::exchange(isNew_, false)) Remember();
+  const bool stands = transform->Position() == position_ && transform->Rotation() == rotation_;
+  if (!stands || isCarried_) shown.push_back({transform, Back()});
 }
 
 }  // namespace engine

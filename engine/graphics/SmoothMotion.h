@@ -1,23 +1,33 @@
 #pragma once
 
+#include "engine/base/Matrix4x4.h"
 #include "engine/scene/Behaviour.h"
 
 namespace engine {
 
 /// Shows an object, with all that hangs on it, on its way between the last two fixed steps. What
-/// moves in steps would jerk along at any other frame rate; nothing but the picture changes.
+/// moves in steps would jerk along at any other frame rate; nothing but the picture changes. What
+/// hangs on it and moves in steps by itself has one of its own.
 class SmoothMotion : public Behaviour {
+ public:
+  /// From where it is to where it is seen.
+  Matrix4x4 Back() const;
+
  protected:
-  void OnEnable() override { isNew_ = true; }
-  void FixedUpdate() override { Remember(); }
+  void OnEnable() override;
+  void OnDisable() override;
   void LateUpdate() override;
 
  private:
+  static void RememberAll();
   void Remember();
 
   Vector3 position_;  ///< before the last step
   Quaternion rotation_;
   bool isNew_ = true;  ///< or back from a pool, and may be put elsewhere before it is first seen
+  bool isCarried_ = false;  ///< by another
+
+  static const bool hooked_;
 
   TYPE(SmoothMotion, Behaviour)
 };

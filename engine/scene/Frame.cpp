@@ -38,6 +38,7 @@ void RunFixedSteps() {
     fixedTime += Time::fixedDeltaTime;
     Time::time = static_cast<float>(fixedTime);
     Time::deltaTime = Time::fixedDeltaTime;
+    Do(Frame::kStep);
     Life::Run<Life::kFixedUpdate>();
     Do(Frame::kForces);
     Do(Frame::kPhysics);

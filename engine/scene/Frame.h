@@ -10,6 +10,7 @@ struct Frame {
   enum Stage {
     kScenes,     ///< first: scenes come and go
     kInput,      ///< devices are read; edges hold for the whole frame
+    kStep,       ///< first in each fixed step, before FixedUpdate
     kForces,     ///< once in each fixed step, after FixedUpdate: what drives bodies by forces
     kPhysics,    ///< once in each fixed step, then: bodies move, contacts are told
     kAnimation,  ///< after Update and the routines

@@ -6,6 +6,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Gizmos.h"
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/springs/SpringBoneCollider.h"
 #include "halvorn/util/MainCameraHolder.h"
@@ -30,6 +32,8 @@ void SpringBoneChain::SetupPoints() {
   objectScale_ = std::fabs(transform->LossyScale().x);
   objectPrevPosition_ = transform->Position();
   objectMove_ = {};
+  // A body would be pushed about.
+  carrier_ = GetComponent<Rigidbody>() ? nullptr : GetComponentInParent<SmoothMotion>();
   boneTotalLength_ = 0;
   AppendPoints(root, -1, 0);
   Distribute(&SpringBonePoint::damping, damping, dampingCurve);
@@ -73,7 +77,7 @@ void SpringBoneChain::AppendPoints(Ref<Transform> bone, int parentIndex, float b
       point.endOffset = Vector3::Right * endLength;
     point.position = last.TransformPoint(point.endOffset);
   }
-  point.prevPosition = point.position;
+  point.before = point.prevPosition = point.position;
   if (parentIndex >= 0) {
     boneLength += Vector3::Distance(BoneOf(point).Position(), point.position);
     point.boneLength = boneLength;
@@ -112,9 +116,9 @@ void SpringBoneChain::RestoreRestPose() {
 void SpringBoneChain::ResetPointPositions() {
   if (HasLostBones()) return;  // the next frame builds it anew
   for (SpringBonePoint& point : points_)
-    point.position = point.prevPosition = point.transform
-                                              ? point.transform->Position()
-                                              : BoneOf(point).TransformPoint(point.endOffset);
+    point.position = point.prevPosition = point.before =
+        point.transform ? point.transform->Position()
+                        : BoneOf(point).TransformPoint(point.endOffset);
   objectPrevPosition_ = transform->Position();
 }
 
@@ -164,10 +168,23 @@ void SpringBoneChain::Update() {
 
 void SpringBoneChain::LateUpdate() {
   if (distantDisable) CheckDistance();
-  if (IsActive()) UpdateChain(Time::deltaTime);
+  if (IsActive()) UpdateWhereItIsSeen();
 }
 
 // ---- Swinging ----------------------------------------------------------------------------------
+
+/// What carries it moves in steps but is shown gliding: so it has to swing from there.
+void SpringBoneChain::UpdateWhereItIsSeen() {
+  if (!carrier_) return UpdateChain(Time::deltaTime);
+  const Vector3 place = transform->LocalPosition();
+  const Quaternion turn = transform->LocalRotation();
+  const Matrix4x4 back = carrier_->Back();
+  transform->SetPositionAndRotation(back.MultiplyPoint3x4(transform->Position()),
+                                    back.Rotation() * transform->Rotation());
+  UpdateChain(Time::deltaTime);
+  transform->SetLocalPosition(place);
+  transform->SetLocalRotation(turn);
+}
 
 void SpringBoneChain::UpdateChain(float dt) {
   if (!root) return;
@@ -177,12 +194,14 @@ void SpringBoneChain::UpdateChain(float dt) {
   objectPrevPosition_ = transform->Position();
   const int steps = DueSteps(dt);
   for (int i = 0; i < steps; ++i) {
+    for (SpringBonePoint& point : points_) point.before = point.position + objectMove_;
     IntegratePoints();
     ConstrainPoints();
     objectMove_ = {};  // all of it went into the first step
   }
   if (!steps) SkipIntegration();
-  ApplyPointsToTransforms();
+  const bool glides = updateRate > 0 && updateMode == SpringBoneUpdateMode::PerFrame;
+  ApplyPointsToTransforms(glides ? timeAccumulator_ * updateRate : 1);
 }
 
 int SpringBoneChain::DueSteps(float dt) {
@@ -269,6 +288,7 @@ void SpringBoneChain::SkipIntegration() {
       point.position = point.transform->Position();
       continue;
     }
+    point.before += objectMove_;
     point.prevPosition += objectMove_;
     point.position += objectMove_;
     const Pose pose = PoseOf(point);
@@ -278,18 +298,24 @@ void SpringBoneChain::SkipIntegration() {
   }
 }
 
-void SpringBoneChain::ApplyPointsToTransforms() {
+/// Shown on its way from one step to the next.
+void SpringBoneChain::ApplyPointsToTransforms(float progress) {
+  const auto shown = [&](const SpringBonePoint& point) {
+    return point.parentIndex < 0 ? point.position
+                                 : Vector3::Lerp(point.before, point.position, progress);
+  };
   for (const SpringBonePoint& point : points_) {
     if (point.parentIndex < 0) continue;
     const SpringBonePoint& parent = points_[point.parentIndex];
+    const Vector3 place = shown(point);
     Transform& bone = *parent.transform;
     if (bone.ChildCount() <= 1) {  // with several it can't point at all of them
       const Vector3 local = point.transform ? point.transform->LocalPosition() : point.endOffset;
-      const Quaternion turn = Quaternion::FromToRotation(bone.TransformDirection(local),
-                                                         point.position - parent.position);
+      const Quaternion turn =
+          Quaternion::FromToRotation(bone.TransformDirection(local), place - shown(parent));
       bone.SetRotation(turn * bone.Rotation());
     }
-    if (point.transform) point.transform->SetPosition(point.position);
+    if (point.transform) point.transform->SetPosition(place);
   }
 }
 

@@ -7,6 +7,10 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
+namespace engine {
+class SmoothMotion;
+}
+
 namespace halvorn {
 
 class SpringBoneCollider;
@@ -25,6 +29,7 @@ struct SpringBonePoint {
   float damping = 0, elasticity = 0, stiffness = 0, inertia = 0, radius = 0;
   float boneLength = 0;  ///< metres from the root, along the chain
   Vector3 position, prevPosition;
+  Vector3 before;     ///< the last step, from where it is shown on its way
   Vector3 endOffset;  ///< of a free end, in the space of the last bone
   Vector3 restLocalPosition;
   Quaternion restLocalRotation = Quaternion::Identity;
@@ -96,12 +101,13 @@ class SpringBoneChain : public Behaviour {
   void RestoreRestPose();
   void ResetPointPositions();
   bool HasLostBones() const;
+  void UpdateWhereItIsSeen();
   void UpdateChain(float dt);
   int DueSteps(float dt);
   void IntegratePoints();
   void ConstrainPoints();
   void SkipIntegration();
-  void ApplyPointsToTransforms();
+  void ApplyPointsToTransforms(float progress);
   void CheckDistance();
 
   const Transform& BoneOf(const SpringBonePoint& point) const {
@@ -116,6 +122,7 @@ class SpringBoneChain : public Behaviour {
   std::vector<SpringBonePoint> points_;
   Vector3 restGravityLocal_;
   Vector3 objectMove_, objectPrevPosition_;
+  Ref<SmoothMotion> carrier_;  ///< shows it elsewhere than it is; may be none
   float boneTotalLength_ = 0;
   float objectScale_ = 1;
   float timeAccumulator_ = 0;

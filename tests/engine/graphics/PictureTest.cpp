@@ -671,6 +671,28 @@ TEST(SmoothMotion, ShowsThingsFromAPoolWhereTheyAre) {
   EXPECT_EQ(trail->positionCount(), 1);
 }
 
+struct Turner : Behaviour {
+  void FixedUpdate() override { transform->Rotate({0, 6, 0}); }
+  TYPE(Turner, Behaviour)
+};
+DESCRIBE(Turner)
+
+TEST(SmoothMotion, GlidesAlsoOnWhatTurnsInSteps) {
+  World world;
+  const auto wheel = world.Create("Wheel");
+  wheel->AddComponent<Turner>();
+  const auto rim = world.Create("Rim", {1, 0, 0});
+  rim->transform->SetParent(wheel->transform);
+  rim->AddComponent<SmoothMotion>();
+  const auto seen = rim->AddComponent<MeshRenderer>();
+  world.Run(0.1f);
+  for (int frame = 0; frame < 40; ++frame) {
+    const Vector3 before = seen->DrawnMatrix().Position();
+    world.Step(0.005f);  // four of them take a step of 0.105 m
+    EXPECT_NEAR(Vector3::Distance(before, seen->DrawnMatrix().Position()), 0.026f, 0.003f);
+  }
+}
+
 TEST(Texture, PacksOthersSideBySide) {
   World world;
   std::vector<Ref<Texture2D>> sources;
