@@ -30,6 +30,8 @@ DESCRIBE(WanderingCreature,
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
+constexpr float kStill = 1;         // metres a second; it doesn't crouch in a run
+constexpr float kCrouched = 0.3f;   // of its turn rate; who runs past it then is missed
 constexpr float kBlend = 0.12f;     // seconds from one pose to the next
 
 void WanderingCreature::Start() {
@@ -44,6 +46,9 @@ void WanderingCreature::FixedUpdate() {
   if (!body_ || !tracker_ || (fall_ && !fall_->IsUp())) return;
   if (!isBound_) {
     isBound_ = FindRoom();
+  } else if (IsPushed()) {
+    speed_ = 0;  // it slides until it has found its feet again
+    GiveUpLeap();
   } else if (airborne_) {
     Fly();
   } else if (tracker_->HasTarget()) {
@@ -81,7 +86,7 @@ void WanderingCreature::Chase() {
   pauseTimer_ = 0;
   const Vector3 way = tracker_->target->transform->Position() - transform->Position();
   const float distance = SpatialMath::Flatten(way).Magnitude();
-  TurnTo(SpatialMath::Flatten(way));
+  TurnTo(SpatialMath::Flatten(way), leapAt_ != 0 ? kCrouched : 1);
   if (leapAt_ != 0) {
     Change(-4 * deceleration, chaseSpeed);
     Advance(transform->Forward());
@@ -96,7 +101,7 @@ void WanderingCreature::Chase() {
   }
   Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
-  if (rests || !isNear || std::abs(way.y) > pounceRange) return;
+  if (rests || !isNear || std::abs(way.y) > pounceRange || speed_ > kStill) return;
   if (Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) > kLooksRight) return;
   if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot)) return;
   leapAt_ = Time::time + crouchTime;
@@ -137,10 +142,17 @@ void WanderingCreature::EndLeap() {
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(false);
 }
 
+/// It gets up again if it crouched.
+void WanderingCreature::GiveUpLeap() {
+  if (leapAt_ == 0 && !airborne_) return;
+  EndLeap();
+  if (clips) clips->CrossFade(alertClip, kBlend);
+}
+
 // ---- Strolling ---------------------------------------------------------------------------------
 
 void WanderingCreature::Wander() {
-  leapAt_ = 0;
+  GiveUpLeap();
   const Vector3 way = SpatialMath::Flatten(targetPoint_ - transform->Position());
   if (hasWaypoint_ && way.Magnitude() < arriveDistance) hasWaypoint_ = false;
   if (!hasWaypoint_) ChooseWaypoint();
@@ -178,17 +190,29 @@ void WanderingCreature::Change(float rate, float most) {
   speed_ = Mathf::Clamp(speed_ + rate * Time::fixedDeltaTime, 0.f, most);
 }
 
-void WanderingCreature::TurnTo(Vector3 way) {
+void WanderingCreature::TurnTo(Vector3 way, float share) {
   if (way.Magnitude() < 0.01f) return;
   body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), Quaternion::LookRotation(way),
-                                               turnRate * Time::fixedDeltaTime));
+                                               share * turnRate * Time::fixedDeltaTime));
 }
 
 /// Walls hold it, and it falls as anything does.
 void WanderingCreature::Advance(Vector3 way) {
   if (!airborne_ && !IsGroundAhead(way)) speed_ = 0;
-  const Vector3 ahead = SpatialMath::Flatten(way).Normalized() * speed_;
-  body_->SetVelocity({ahead.x, body_->Velocity().y, ahead.z});
+  given_ = SpatialMath::Flatten(way).Normalized() * speed_;
+  body_->SetVelocity({given_.x, body_->Velocity().y, given_.z});
+}
+
+/// Whether it goes where it didn't mean to: a wall only takes speed away, a blow gives some.
+bool WanderingCreature::IsPushed() {
+  constexpr float kPush = 3, kSlow = 1, kLongest = 0.7f;  // metres a second; seconds
+  const Vector3 way = SpatialMath::Flatten(body_->Velocity());
+  const Vector3 gain = way - std::exchange(given_, way);
+  if (Time::time >= pushedUntil_ && Vector3::Dot(way, gain.Normalized()) > kPush)
+    pushedUntil_ = Time::time + kLongest;
+  else if (way.Magnitude() < kSlow)
+    pushedUntil_ = 0;
+  return Time::time < pushedUntil_;
 }
 
 /// Along what stands in its way, and past it always on the same side.

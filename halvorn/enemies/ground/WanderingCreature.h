@@ -55,11 +55,13 @@ class WanderingCreature : public StunPart {
   void Fly();
   void Leap();
   void EndLeap();
+  void GiveUpLeap();
   void Wander();
   void ChooseWaypoint();
 
+  bool IsPushed();
   void Change(float rate, float most);
-  void TurnTo(Vector3 way);
+  void TurnTo(Vector3 way, float share = 1);
   void Advance(Vector3 way);
   Vector3 GoRound(Vector3 way);
   bool IsGroundAhead(Vector3 way, float distance = 1.2f) const;
@@ -71,6 +73,8 @@ class WanderingCreature : public StunPart {
   bool isBound_ = false;  ///< it knows its room
 
   float speed_ = 0;
+  Vector3 given_;          ///< its speed over the ground when it last looked
+  float pushedUntil_ = 0;  ///< game time
   Vector3 targetPoint_;
   bool hasWaypoint_ = false, pauseStarted_ = false, alerted_ = false;
   float pauseTimer_ = 0;

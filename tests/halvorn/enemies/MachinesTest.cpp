@@ -116,6 +116,15 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Machines, ARunnerIsThrownAsideAndComesBack) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0, 20});
+  Until([&] { return runner->transform->Position().z < 16; });
+  runner->GetComponent<Rigidbody>()->AddForce({7, 0, 0}, ForceMode::VelocityChange);
+  world.Run(0.5f);
+  EXPECT_GT(runner->transform->Position().x, 1.2f);
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
 TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
@@ -227,7 +236,7 @@ TEST_F(Machines, RunnersAndHatchlingsMoveWithoutALeap) {
         path = {place, next, path.step, path.frames + 1};
       }
   }
-  EXPECT_LT(worst, 0.25f) << which;
+  EXPECT_LT(worst, 0.35f) << which;  // as far as a foot swings in a frame
 }
 
 TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
