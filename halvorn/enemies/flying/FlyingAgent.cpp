@@ -115,6 +115,7 @@ void FlyingAgent::UpdateMode() {
     mode_ = FlyingMode::Idle;
   if (std::exchange(previousMode_, mode_) != mode_) {
     path.clear();
+    modeSince_ = Time::time;
     const auto tuning = ActorTuning::Instance();
     if (mode_ == FlyingMode::Engage && tuning && tuning->showMarkers)
       Instantiate(tuning->markerPrefab, transform);
@@ -123,9 +124,15 @@ void FlyingAgent::UpdateMode() {
   if (mode_ == FlyingMode::Pursue) FindPath(target->transform->Position());
   if (mode_ != FlyingMode::ReturnHome) return;
   FindPath(home_);
-  // It has followed somebody out of the level, and the way in has closed behind it.
-  if (path.empty() && LevelManager::Instance()->IsFilled() && !RoomArea::FindContaining(transform))
-    body_->SetPosition(home_);
+  if (path.empty() && IsLost()) body_->SetPosition(home_);
+}
+
+/// It has followed somebody out of the level, and the way in has closed behind it; or it has got to
+/// where nothing leads home from.
+bool FlyingAgent::IsLost() const {
+  constexpr float kLongEnough = 15;  // seconds
+  return LevelManager::Instance()->IsFilled() &&
+         (!RoomArea::FindContaining(transform) || Time::time > modeSince_ + kLongEnough);
 }
 
 void FlyingAgent::ForceRetarget() {

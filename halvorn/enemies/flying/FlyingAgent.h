@@ -96,6 +96,7 @@ class FlyingAgent : public StunPart {
   void OnHurt(float amount);
   bool LetGo();
   void UpdateMode();
+  bool IsLost() const;
   void FindPath(Vector3 destination);
   bool IsPathBlocked(Vector3 from, Vector3 to) const;
   Vector3 GoRound(Vector3 way, bool onPath);
@@ -113,6 +114,7 @@ class FlyingAgent : public StunPart {
   void Strafe(Quaternion facing, Vector3& want);
 
   FlyingMode mode_{}, previousMode_{};
+  float modeSince_ = 0;  ///< game time
   Vector3 home_;
   std::optional<Vector3> lastInside_;  ///< where it last was in a room, while it fights
   float nextPathSearchAt_ = 0;         ///< this and all below in game time

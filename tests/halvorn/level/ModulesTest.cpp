@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 
 #include "engine/World.h"
 #include "engine/base/Random.h"
@@ -36,6 +37,30 @@ void ExpectSpots(const Room& room, const Walk* walk = nullptr) {
     EXPECT_TRUE(stands && isReached)
         << T::Info().name << " at " << place.x << " " << place.y << " " << place.z;
   }
+}
+
+/// Machines wait in the air where one can get at them: each node sees a place where one stands, or
+/// leads to one that does.
+void ExpectNodesWithinReach(const Room& room, std::vector<Vector3> seen) {
+  constexpr float kEyes = 1.6f, kWayOn = 50;  // metres
+  for (Vector3& place : seen) place += Vector3::Up * kEyes;
+  std::vector<Vector3> left;
+  for (const Ref<NavNode> node : room.GetComponentsInChildren<NavNode>())
+    left.push_back(node->transform->Position());
+  for (bool goesOn = true; goesOn;) {
+    const auto isSeen = [&](Vector3 node) {
+      return std::ranges::any_of(seen, [&](Vector3 from) {
+        return Vector3::Distance(from, node) < kWayOn &&
+               !Physics::Linecast(from, node, kSolidLayers);
+      });
+    };
+    const auto rest = std::partition(left.begin(), left.end(), std::not_fn(isSeen));
+    goesOn = rest != left.end();
+    seen.insert(seen.end(), rest, left.end());
+    left.erase(rest, left.end());
+  }
+  for (const Vector3 node : left)
+    ADD_FAILURE() << "nobody gets at a dart at " << node.x << " " << node.y << " " << node.z;
 }
 
 /// As light as a dart, and as fast.
@@ -138,6 +163,10 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
             << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
     }
     ExpectSpots<NavNode>(room);
+    std::vector<Vector3> places = thresholds;
+    for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>())
+      places.push_back(spot->transform->Position());
+    ExpectNodesWithinReach(room, places);
     for (const Ref<NavNode> node : room.GetComponentsInChildren<NavNode>()) {
       const Vector3 at = node->transform->Position();
       EXPECT_FALSE(Physics::CheckSphere(at, 0.7f, kSolidLayers))
