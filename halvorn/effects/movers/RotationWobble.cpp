@@ -67,9 +67,11 @@ void RotationWobble::Reset() {
 Routine RotationWobble::FadeWeight(float target) {
   constexpr float kTime = 0.4f;  // seconds
   const float start = weight_;
+  const int own = ++fades_;
   for (float elapsed = 0; elapsed < kTime; elapsed += Time::deltaTime) {
     weight_ = TweenUtility::EaseOutCubic(elapsed, start, target - start, kTime);
     co_await NextFrame();
+    if (own != fades_) co_return;
   }
   weight_ = target;
 }

@@ -19,7 +19,7 @@ class RotationWobble : public Behaviour {
   void Stop();   ///< it stays as it is
   void Reset();  ///< and goes on
   void SetWeight(float weight) { weight_ = weight; }
-  Routine FadeWeight(float target);  ///< towards another speed; 1 is the usual one
+  Routine FadeWeight(float target);  ///< towards another speed, 1 the usual one; the last one wins
 
   Quaternion GetRotation() const;
   void SetRotation(Quaternion rotation);
@@ -37,6 +37,7 @@ class RotationWobble : public Behaviour {
   bool pausing_ = false;
   bool towardsFar_ = true;
   float weight_ = 1;
+  int fades_ = 0;
 
   TYPE(RotationWobble, Behaviour)
 };
