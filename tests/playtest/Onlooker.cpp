@@ -128,6 +128,7 @@ void Onlooker::WatchThings() {
   constexpr float kWide = 0.1f;   // of the distance: some 6 degrees of the view
   constexpr float kNear = 0.5f;   // metres; what is nearer counts as if it were there
   constexpr float kAhead = 0.5f;  // cosine; the rest can't be seen
+  constexpr float kTiny = 0.1f;   // of its size
   const auto camera = Camera::main();
   const auto player = PlayerCharacter::Instance();
   const Transform* his = player ? player->transform : nullptr;
@@ -138,6 +139,7 @@ void Onlooker::WatchThings() {
       continue;
     const Vector3 way = renderer->DrawnMatrix().Position() - eye_;
     if (way.SqrMagnitude() > kFar * kFar) continue;
+    if (renderer->transform->LossyScale().x < kTiny) continue;  // shrinks to come up elsewhere
     const float leap = LeapOf(*renderer, his);
     const float distance = std::max(way.Magnitude(), kNear);
     if (leap < kWide * distance || uncovered_ < kSettled) continue;
