@@ -1,5 +1,6 @@
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 
+#include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
@@ -14,6 +15,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/util/Looks.h"
@@ -27,7 +29,10 @@ DESCRIBE(BeamWeaponEffect, FIELDS(lifetime, oneShot, hurtsPlayerOnly, endEffect,
 constexpr LayerMask kHurt = 1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Player;
 constexpr LayerMask kStops = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Deflector;
 
-void BeamWeaponEffect::Awake() { line_ = GetComponent<LineRenderer>(); }
+void BeamWeaponEffect::Awake() {
+  line_ = GetComponent<LineRenderer>();
+  if (line_) endWidth_ = line_->endWidth;
+}
 
 void BeamWeaponEffect::Begin(Ref<WeaponController> controller) {
   controller_ = controller;
@@ -46,8 +51,13 @@ void BeamWeaponEffect::LateUpdate() {
   const Vector3 start = transform->Position();
   const float length = Sweep();
   const Vector3 end = start + transform->Forward() * length;
+  const bool isSpread = length >= weapon_->beamRange;  // it gets no farther, and one sees it
+  if (endEffect) endEffect->gameObject->SetActive(!isSpread);
   if (line_) {
-    line_->SetPosition(0, start);
+    line_->endWidth = isSpread ? 0 : endWidth_;
+    // It may begin at his eye, past an edge beside the muzzle; there nobody would see it.
+    const auto& muzzle = controller_->muzzlePoint;
+    line_->SetPosition(0, weapon_->beamFollowsViewModel && muzzle ? muzzle->Position() : start);
     line_->SetPosition(1, end);
     DrawTexture(length);
   }
@@ -123,7 +133,7 @@ void BeamWeaponEffect::Hurt(HealthComponent& health, WeaponItem& weapon, const R
                                             transform->Forward() * weapon.beamPushFactor);
 }
 
-/// Takes hold of it, or at least says what it is.
+/// Takes hold of it, or says why not.
 void BeamWeaponEffect::Seize(const RaycastHit& hit) {
   if (const auto thing = hit.collider->GetComponentInParent<HeldPhysicsObject>()) {
     if (!controller_->heldObject) thing->HoldInBeam(controller_);
@@ -135,7 +145,8 @@ void BeamWeaponEffect::Seize(const RaycastHit& hit) {
   if (!body || body->nameKey.empty() || !hud ||
       std::exchange(named_, hit.transform) == hit.transform)
     return;
-  hud->SpawnUiElement(body->GetLocalizedName(), false, kShown, false);
+  const std::string text = Localizer::Translate("{0} is too heavy", "Weapons");
+  hud->SpawnUiElement(Format(text, body->GetLocalizedName()), false, kShown, false);
 }
 
 }  // namespace halvorn

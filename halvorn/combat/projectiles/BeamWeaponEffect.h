@@ -51,6 +51,7 @@ class BeamWeaponEffect : public Behaviour {
   Ref<WeaponController> controller_;
   Ref<WeaponItem> weapon_;
   Ref<LineRenderer> line_;
+  float endWidth_ = 0;  ///< of the line, where it meets something
   std::unordered_map<Ref<HealthComponent>, float> nextHitTimes_;
   float age_ = 0;
   bool spent_ = false;

@@ -79,8 +79,7 @@ void WeaponController::Equip(Ref<ContentDefinition> item, float amount) {
 
 void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
-  StopHoldSound();
-  EndFiring();
+  if (const auto last = HeldWeapon()) Interrupt(*last);
   detonatable_ = {};
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();

@@ -13,6 +13,7 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
@@ -211,7 +212,7 @@ TEST_F(WayToFire, ComesBackWithoutWhatItWasStuckIn) {
   world.Run(0.8f);
   EXPECT_TRUE(blade->IsOut());
   EXPECT_NEAR(blade->transform->Position().z, 20, 0.2f);
-  EXPECT_EQ(victim->health, 6) << "cut on its way";
+  EXPECT_EQ(victim->health, 10 - hand->HeldWeapon()->damage) << "cut on its way";
   EXPECT_GT(Position().z, start + 1) << "pulled there";
 
   Object::Destroy(wall->gameObject);
@@ -273,6 +274,17 @@ TEST_F(WayToFire, PullsHimOverAFloorAsFastAsThroughTheAir) {
     EXPECT_GT(Position().z, 25) << weapon;
     world.Run(1);
   }
+}
+
+TEST_F(WayToFire, SlowsHisLookNoLongerThanHeHoldsIt) {
+  const Vector2& look = player->inputHandler->lookSensitivity;
+  const Vector2 free = look;
+  Take("weapons/lyrebird");
+  InputEvents::SetAction("Fire1");
+  world.Run(0.2f);
+  EXPECT_LT(look.x, free.x);
+  Take("weapons/finch");
+  EXPECT_EQ(look.x, free.x);
 }
 
 TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
