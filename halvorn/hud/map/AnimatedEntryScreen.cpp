@@ -55,6 +55,7 @@ void AnimatedEntryScreen::Awake() {
   SingletonBehaviour::Awake();
   SetScale(0.001f);
   card->SetActive(false);
+  SetFramed(true);
   FirstEncounterTracker::KeySeen.AddListener(Bind<&AnimatedEntryScreen::OnEncounterKey>(this));
   LevelManager::LevelReady.AddListener(Bind<&AnimatedEntryScreen::OnLevelReady>(this));
   PlayerCharacter::LevelEnded.AddListener(Bind<&AnimatedEntryScreen::HideImmediate>(this));
