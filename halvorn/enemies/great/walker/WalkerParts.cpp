@@ -1,6 +1,7 @@
 #include "halvorn/enemies/great/walker/WalkerParts.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
@@ -20,11 +21,18 @@ RECORD(EyeBeamSettings, swing)
 DESCRIBE(PartCues, FIELDS(onReveal, onEnd), CALLS(Reveal, End))
 DESCRIBE(EyeBeam, FIELDS(settings, line, beam, chargeTime, swingTime, pauseTime, chargeSound,
                          chargeSoundTime))
+DESCRIBE(RollingEye, FIELDS(look, turnRate))
 DESCRIBE(PullToTarget, FIELDS(target, useFixedPoint, fixedPoint, pulledBody, pullForce, steerRate,
                               stopDistance, idleDamping))
 DESCRIBE(HeightCapKeeper, FIELDS(owner, cappedBody, capping), CALLS(EnableCap, DisableCap))
 
 // ---- Its eye -----------------------------------------------------------------------------------
+
+void RollingEye::Update() {
+  if (!look) return;
+  const float part = 1 - std::exp(-turnRate * Time::deltaTime);
+  transform->SetRotation(Quaternion::Slerp(transform->Rotation(), look->Rotation(), part));
+}
 
 bool EyeBeam::IsBurning() const { return beam && beam->IsOn(); }
 

@@ -59,6 +59,19 @@ class EyeBeam : public Behaviour {
   TYPE(EyeBeam, Behaviour)
 };
 
+/// The eye that one sees. It rolls to where the beam looks.
+class RollingEye : public Behaviour {
+ public:
+  Ref<Transform> look;
+  float turnRate = 14;  ///< share of its way that it turns a second
+
+ protected:
+  void Update() override;
+
+ private:
+  TYPE(RollingEye, Behaviour)
+};
+
 /// Draws a body to a goal, the faster the longer it flies, and bends its way towards that. Without
 /// a goal it comes to rest.
 class PullToTarget : public Behaviour {
