@@ -6,6 +6,7 @@
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/prompts/AimProbe.h"
@@ -23,13 +24,23 @@ DESCRIBE(UsablePickup, FIELDS(removedObjects, usedColliders))
 
 std::string UsablePickup::GetPromptText() const { return Localizer::Translate("Heal", "Hud"); }
 
+/// Whoever lacks nothing leaves it for later.
+static bool Refuses(const PlayerDamageHandler& life) {
+  if (!life.IsFull()) return false;
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(Localizer::Translate("You are well", kHudTexts), false, kNoticeTime, false);
+  return true;
+}
+
 void UsablePickup::Use() {
-  if (std::exchange(used, true)) return;
+  const auto& life = PlayerCharacter::Instance()->damageHandler;
+  if (used || Refuses(*life)) return;
+  used = true;
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->healed);
   HidePrompt();
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float amount = (difficulty ? *difficulty : DifficultyLevel()).pickupAmount;
-  PlayerCharacter::Instance()->damageHandler->Heal(amount);
+  life->Heal(amount);
   HudManager::ShowLocalizedNotice(amount);
   SoundLibrary::PlayObjectCueA(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(1);

@@ -67,8 +67,11 @@ TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
   key->Use();
   key->Use();
   EXPECT_EQ(player->flaggedItemCount, 1);
+  const auto healing = world.Create<UsablePickup>();
+  healing->Use();
+  EXPECT_FALSE(healing->used) << "whoever is well leaves it for later";
   player->damageHandler->health = 5;
-  world.Create<UsablePickup>()->Use();
+  healing->Use();
   EXPECT_EQ(player->damageHandler->health, 8);
 }
 
