@@ -20,11 +20,13 @@ static void TakePlayerTo(Vector3 place) {
   SoundEventManager::PostEvent("Arrival");
   const auto player = PlayerCharacter::Instance();
   player->MoveToPosition(place);
-  // From outside he comes straight into a room, past what tells the level that he is back.
-  if (!player->outOfPlay || !player->runMode || !RoomArea::FindContaining(player->transform))
-    return;
-  player->SetActiveState(false);
-  PlayerStateZone::ReturnToPlay();
+  const auto level = LevelManager::Instance();
+  if (!player->runMode || !level || level->levelRooms.empty()) return;
+  // In or out, he comes past what tells the level so.
+  const bool isOutside = !RoomArea::FindContaining(player->transform);
+  if (isOutside == player->outOfPlay) return;
+  player->SetActiveState(isOutside);
+  if (!isOutside) PlayerStateZone::ReturnToPlay();
 }
 
 void PlayerArrivalPoint::Start() {

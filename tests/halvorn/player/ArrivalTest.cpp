@@ -17,7 +17,7 @@ TEST_F(Arrival, TakesThePlayerThereOnce) {
   EXPECT_FALSE(point);
 }
 
-/// What he has thrown into a hall can be set off from outside.
+/// What he has thrown into a hall can be set off from outside, and the other way round.
 TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
   const auto hall = world.Create<Room>({0, 0, 50});
   const auto space = hall->gameObject->AddComponent<BoxCollider>();
@@ -33,6 +33,9 @@ TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
   world.Step(), world.Step();
   EXPECT_FALSE(player->outOfPlay);
   EXPECT_EQ(player->GetCurrentRoom(), hall);
+  world.Create<PlayerArrivalPoint>({40, 0.1f, 0});
+  world.Step(), world.Step();
+  EXPECT_TRUE(player->outOfPlay) << "nothing would hold him there";
 }
 
 TEST_F(Arrival, FindsAnyDoorThereIs) {
