@@ -157,7 +157,11 @@ void PlayerCharacter::SetRigState(std::string_view name) {
 void PlayerCharacter::TearDownRunEnd() {
   if (IsDead()) damageHandler->ResetHealth();
   RemoveSpentConsumables();
-  if (LevelManager::Instance()->levelCleared) ItemPoolManager::BuildOwnedRecords();
+  if (LevelManager::Instance()->levelCleared) {
+    constexpr float kRested = 0.5f;  // of his health: nobody begins the next level half dead
+    damageHandler->health = std::max(damageHandler->health, kRested * damageHandler->maxHealth);
+    ItemPoolManager::BuildOwnedRecords();
+  }
   RunResultsPresenter::MovePlayerToStandPoint();
   AssignDefaultSlotItems();
   SetupForMode(false, true);
