@@ -327,7 +327,7 @@ Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
 
 /// Machines that the level's objectives are about: as many as those take, or enough to meet them.
 static std::vector<Ref<ModuleIdentity>> MachinesAskedFor(const ContentRoller& choice) {
-  constexpr int kEnough = 5;
+  constexpr int kEnough = 3;
   std::vector<Ref<ModuleIdentity>> machines;
   for (const RunModifier& objective : choice.modifiers)
     if (const auto machine = objective.pickedActorType.source)

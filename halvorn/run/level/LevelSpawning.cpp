@@ -134,17 +134,20 @@ std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
 }
 
 Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
-  std::vector<Ref<Room>> quietRooms;
-  for (Room& room : Alive(levelRooms))
-    if (room.actorCount < kActorsPerRoom && !room.hostsFixedItems) quietRooms.push_back(&room);
+  const auto findAmongFewerThan = [&](int actors, bool hasItems) {
+    std::vector<Ref<Room>> rooms;
+    for (Room& room : Alive(levelRooms))
+      if (room.actorCount < actors && !room.hostsFixedItems && (!hasItems || room.itemsPlaced > 0))
+        rooms.push_back(&room);
+    return rooms.empty() ? Ref<SpatialGridTag>()
+                         : SharedHelpers::RandomElement(CollectSpawnPoints(*entry, rooms));
+  };
   Ref<SpatialGridTag> point;
-  if (entry->HasTag(ActorTag::ByItems)) {  // where there is something to guard
-    std::vector<Ref<Room>> rooms = quietRooms;
-    std::erase_if(rooms, [](const auto& room) { return room->itemsPlaced == 0; });
-    if (!rooms.empty()) point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, rooms));
-  }
-  if (!point && !quietRooms.empty())
-    point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, quietRooms));
+  if (entry->HasTag(ActorTag::ByItems))  // where there is something to guard
+    point = findAmongFewerThan(kActorsPerRoom, true);
+  // Nobody shall walk through empty halls while others are crowded.
+  for (const int actors : {kActorsPerRoom - 1, kActorsPerRoom})
+    if (!point) point = findAmongFewerThan(actors, false);
   if (!point) point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, {}));
   if (!point) {
     Log::Error(Text("There is no place for ", entry->Name()));
