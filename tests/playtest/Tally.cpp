@@ -223,6 +223,7 @@ void Scorer::CountSecond() {
   if (hasCompany) lastEvent_ = Time::time;
   if (Time::time - lastEvent_ < kRest) return;
   Count("quiet seconds");
+  Count("quiet seconds " + purpose);
   Count("quiet seconds in " + (room ? NameOf(*room) : "the air"));
 }
 

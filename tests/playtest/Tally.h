@@ -39,6 +39,7 @@ class Scorer : public Tracked {
   std::string DescribeDuel() const;
 
   Tally tally;
+  std::string purpose;  ///< what the player is after now; quiet seconds are counted by it
 
  private:
   struct Duel {

@@ -277,6 +277,7 @@ TripReport Travel(const TripPlan& plan) {
       world.Step(1 / plan.rate);
       referee.Watch();
       onlooker.Watch();
+      scorer.purpose = wanderer.Purpose();
       scorer.Look();
       if (plan.lives > 0) career.Look();
       album.AfterFrame();

@@ -78,6 +78,11 @@ std::string Wanderer::Describe() const {
   return text;
 }
 
+std::string Wanderer::Purpose() const {
+  if (errand_.name.empty()) return "at a loss";
+  return errand_.name.substr(0, errand_.name.find(' ')) + (door_ ? " elsewhere" : " here");
+}
+
 void Wanderer::GoOn(std::string_view what) {
   lastGain_ = Time::unscaledTime;
   lastGainOf_ = what;

@@ -36,6 +36,8 @@ class Wanderer {
   float Clumsiness() const { return clumsiness_; }  ///< degrees that he aims aside
   /// Where he is and what he is after.
   std::string Describe() const;
+  /// What he walks for, in a word or two.
+  std::string Purpose() const;
 
   const Shopper& GetShopper() const { return shopper_; }
 

@@ -20,6 +20,7 @@
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
+#include "halvorn/world/items/UsablePickup.h"
 #include "tests/playtest/Footpath.h"
 #include "tests/playtest/Surroundings.h"
 
@@ -33,7 +34,7 @@ bool IsKey(const AnimatedSwitchable& thing) {
   return dynamic_cast<const TimedTargetToggler*>(&thing);
 }
 
-bool IsHealth(const AnimatedSwitchable& thing) { return NameOf(thing) == "Half sun"; }
+bool IsHealth(const AnimatedSwitchable& thing) { return dynamic_cast<const UsablePickup*>(&thing); }
 
 /// Also those that sleep.
 std::vector<Ref<AnimatedSwitchable>> ThingsToUse() {
@@ -100,6 +101,11 @@ void Wanderer::FindErrand() {
                           const auto room = RoomAt(it->transform->Position());
                           return room && room != here && !FindDoor(here, room);
                         });
+  const auto& doors = LevelManager::Instance()->devices;
+  const bool hasUseForKeys =
+      Player().flaggedItemCount <
+      std::count_if(
+          doors.begin(), doors.end(), [](const auto& door) { return door && door->IsSpent(); });
   const bool isHurt = Player().HealthFraction() < HurtBelow();
   constexpr float kLast = 600;  // metres; before a great machine he does all else
   const auto things = ThingsToUse();
@@ -108,7 +114,7 @@ void Wanderer::FindErrand() {
     return room && room->entered;
   };
   for (AnimatedSwitchable& thing : Alive(things))
-    if ((IsKey(thing)      ? needsKey
+    if ((IsKey(thing)      ? needsKey || (hasUseForKeys && knows(thing))
          : IsHealth(thing) ? isHurt
                            : curious_ && knows(thing)) &&
         !thing.used && !Refuses(thing))
