@@ -21,6 +21,7 @@
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/UsablePickup.h"
+#include "tests/halvorn/level/Walk.h"
 #include "tests/playtest/Footpath.h"
 #include "tests/playtest/Surroundings.h"
 
@@ -265,11 +266,23 @@ void Wanderer::Follow() {
   Struggle();
 }
 
+/// Whether one could fall there. Those who dash don't stop at once.
+static bool IsNearEdge(Vector3 place) {
+  constexpr float kGlide = 3;  // metres
+  for (const Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right}) {
+    Vector3 beside = place + way * kGlide + Vector3::Up * kChest;
+    if (!Physics::Raycast(place + Vector3::Up * kChest, way, kGlide, kSolidLayers) &&
+        !FindFloor(beside, kChest + 2 * kStep))
+      return true;
+  }
+  return false;
+}
+
 /// Nobody walks through an empty hall when he can dash: straight on, and where it is level.
 bool Wanderer::IsFreeRun() const {
   constexpr std::size_t kRun = 12;           // places, a metre apart
   constexpr float kAside = 1, kStep = 0.5f;  // metres
-  if (way_.size() < kRun) return false;
+  if (way_.size() < kRun || IsNearEdge(way_[kRun - 1]) || IsNearEdge(Feet())) return false;
   const Vector3 run = Level(way_[kRun - 1] - Feet()).Normalized();
   return std::all_of(way_.begin(), way_.begin() + kRun, [&](Vector3 place) {
     const Vector3 way = place - Feet();
