@@ -249,7 +249,11 @@ void WeaponController::FixedUpdate() {
   if (now > refillTime_) {
     const bool wasDry = IsDry(*weapon);
     Refill(*weapon);
-    if (wasDry && !IsDry(*weapon)) ShowReadyCue();
+    if (wasDry && !IsDry(*weapon)) {
+      ShowReadyCue();
+      const bool isSingle = weapon->FiresOnPress() && weapon->salvoCount < 2;
+      if (isSingle) nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
+    }
   }
   if (!triggerHeld) CoolDown(*weapon);
   if (volleyReadyTime_ > 0 && volleyReadyTime_ < now) {
