@@ -84,7 +84,9 @@ void RunEndSequence::ShowModifiers(const ContentRoller& choice) {
   std::size_t achieved = 0;
   for (std::size_t i = 0; i < modifierPanels.size(); ++i) {
     const Ref<TimedPopupPanel> panel = modifierPanels[i];
-    if (i >= choice.modifiers.size()) {
+    const bool isAsked = i < choice.modifiers.size();
+    panel->gameObject->SetActive(isAsked);  // or there would be a gap
+    if (!isAsked) {
       panel->Hide();
       continue;
     }
