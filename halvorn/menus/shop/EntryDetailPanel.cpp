@@ -155,6 +155,7 @@ Routine EntryDetailPanel::HoldRoutine() {
   }
   const bool isDone = holdProgress_ >= holdDuration;
   HideProgress();
+  if (selected_) SelectCurrent();  // whoever holds it with the pointer goes on in the list
   if (!isDone) co_return SoundEventManager::PostEvent("Hold_Cancel");
   SoundEventManager::PostEvent("Bought");
   screen_->Purchase();

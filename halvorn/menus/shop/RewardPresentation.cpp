@@ -49,7 +49,6 @@ void RewardPresentation::Open() {
 void RewardPresentation::Rebuild() {
   entryScreen->Build();
   entryScreen->OpenCatalogue();
-  detailPanel->panelGroup->SetAlpha(1);
 }
 
 void RewardPresentation::Back() {
