@@ -364,6 +364,16 @@ TEST_F(Menu, GoesOnWhenAControllerIsPulledOutWhileAButtonIsChosen) {
   EXPECT_TRUE(MainMenuController::Instance()->IsCurrent());
 }
 
+TEST_F(Menu, ChoosesTheNextRowWhenTheChosenOneGoes) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  world.Run(0.1f);
+  Choose("Settings");
+  for (int i = 0; i < 9 && Selected() != "Pad"; ++i) Press(KeyCode::S);
+  InputKit::Disconnect(pad);
+  world.Run(0.1f);
+  EXPECT_EQ(Selected(), "Display");
+}
+
 TEST_F(Menu, KeepsTheSizeWhenNoScreenHasTheNewOne) {
   GameOptions& options = SaveManager::Instance()->options;
   options.screenWidth = 90000;
