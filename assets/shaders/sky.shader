@@ -22,6 +22,8 @@ void main() {
   float here = dot(way, toSun.xyz);
   vec3 shine = vec3(1, 0.9, 0.68);
   if (air.x > 0) {
+    float near = Within(50, here) + Within(70, here) + Within(94, here) + Within(122, here);
+    color *= mix(vec3(0.9, 0.66, 0.74), vec3(1), near / 4);
     color = mix(color, shine, 0.13 * (Within(34, here) + Within(21, here) + Within(12, here)));
     color = mix(color, shine * 1.5, Within(5.5, here));
   }
