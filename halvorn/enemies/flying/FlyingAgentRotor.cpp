@@ -1,5 +1,8 @@
 #include "halvorn/enemies/flying/FlyingAgentRotor.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collision.h"
@@ -25,8 +28,10 @@ void FlyingAgentRotor::Update() {
   if (!agent_) return;
   charging_ = agent_->IsCharging();
   const bool spinning = charging_ || agent_->IsWaiting();
+  constexpr float kFastest = 40;  // degrees; beyond that its three teeth seem to turn back
   const float frames = Time::deltaTime * 60;
-  spin_ = spinning ? spin_ + spinAcceleration * frames : spin_ * std::pow(spinDecay, frames);
+  spin_ = spinning ? std::min(spin_ + spinAcceleration * frames, kFastest)
+                   : spin_ * std::pow(spinDecay, frames);
   if (rotor) rotor->transform->Rotate({0, -spin_ * frames, 0});
   for (Renderer& renderer : Alive(chargeRenderers)) renderer.SetEnabled(spinning);
   SetCue(charging_ ? kCharge : spinning ? kSpin : kSteady);

@@ -47,6 +47,7 @@ void ArmStrike::Enter(State state, float seconds) {
   state_ = state;
   nextAt_ = Time::time + seconds;
   if (sting) sting->SetEnabled(state == State::Down);
+  if (state == State::Warning) MoveSpark();  // it may shine where it was last
   if (spark) spark->SetActive(state == State::Warning);
   if (state == State::Down) SetHull(false);
   switch (state) {
