@@ -18,6 +18,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/results/TextStyleSettings.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -35,8 +36,8 @@ namespace halvorn {
 
 DESCRIBE(MapViewCamera,
          FIELDS(openHeight, cutHeight, levelCamera, signCamera, zoom, minZoom, maxZoom, panSpeed,
-                zoomSpeed, mapTexture, stillTexture, mapDisplay, cursor, pickRadius, infoGroup,
-                titleText, descriptionText, iconImage))
+                zoomSpeed, roomPrefab, mapTexture, stillTexture, mapDisplay, cursor, pickRadius,
+                infoGroup, titleText, descriptionText, iconImage))
 
 constexpr float kDepth = 60;   // metres below the player that are drawn
 constexpr float kSigns = 200;  // metres above him from which on all is a sign
@@ -60,8 +61,9 @@ void MapViewCamera::LateUpdate() {
 }
 
 void MapViewCamera::Draw(Vector3 above, float size, bool withSigns,
-                         const Ref<RenderTexture>& target) const {
+                         const Ref<RenderTexture>& target) {
   if (withSigns) IconAtlas::Instance().Pack();
+  LayRooms(above.y);
   for (Camera* camera : {levelCamera.Get(), signCamera.Get()}) {
     if (!camera) continue;
     camera->SetEnabled(withSigns || camera != signCamera.Get());
@@ -77,16 +79,47 @@ void MapViewCamera::Draw(Vector3 above, float size, bool withSigns,
   if (signCamera) signCamera->farClipPlane = openHeight - kSigns;
 }
 
-void MapViewCamera::StopDrawing() const {
+/// Halls on other storeys aren't drawn, or lie too deep. One sees where they are.
+void MapViewCamera::LayRooms(float height) {
+  const auto level = LevelManager::Instance();
+  if (!roomPrefab || !level) return;
+  if (!rooms_) {
+    rooms_ = GameObject::Create("Rooms on the map", transform);
+    rooms_->transform->SetPosition(Vector3::Zero);
+    for (const Room& room : Alive(level->levelRooms)) {
+      const Bounds& bounds = room.cachedBounds;
+      const auto plate = Instantiate(roomPrefab, rooms_->transform);
+      plate->transform->SetPosition({bounds.center.x, 0, bounds.center.z});
+      plate->transform->SetLocalScale({bounds.Size().x, 1, bounds.Size().z});
+    }
+  }
+  constexpr float kAbove = 2;  // metres, of all that isn't drawn any more
+  rooms_->transform->SetPosition(Vector3::Up * (height - kDepth + kAbove));
+}
+
+void MapViewCamera::StopDrawing() {
+  Destroy(std::exchange(rooms_, {}));
   for (Camera* camera : {levelCamera.Get(), signCamera.Get()})
     if (camera) camera->SetEnabled(false);
 }
 
 // ---- Moving it ---------------------------------------------------------------------------------
 
+/// Over the whole level, and him.
 void MapViewCamera::OpenView() {
-  place_ = PlayerCharacter::Instance()->transform->Position();
   dragging_ = false;
+  place_ = PlayerCharacter::Instance()->transform->Position();
+  const auto level = LevelManager::Instance();
+  if (!level || level->levelRooms.empty()) return;
+  Vector3 least = place_, most = place_;
+  for (const Room& room : Alive(level->levelRooms)) {
+    least = Vector3::Min(least, room.cachedBounds.Min());
+    most = Vector3::Max(most, room.cachedBounds.Max());
+  }
+  const Vector3 middle = (least + most) / 2;
+  place_ = {middle.x, place_.y, middle.z};
+  const float reach = Vector2(most.x - least.x, most.z - least.z).Magnitude() / 2;
+  zoom = Mathf::Clamp(reach, minZoom, maxZoom);
 }
 
 void MapViewCamera::Move() {

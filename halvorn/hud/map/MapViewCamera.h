@@ -29,6 +29,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   float minZoom = 35, maxZoom = 260;  ///< the same
   // By keys and sticks, as parts of the zoom in a second; a notch of the wheel counts as a quarter.
   float panSpeed = 1.4f, zoomSpeed = 1;
+  Ref<GameObject> roomPrefab;  ///< a plate of a square metre that lies below each hall; may be none
   Ref<RenderTexture> mapTexture, stillTexture;  ///< for the overview, and for the entry card
 
   // What lies there.
@@ -54,10 +55,12 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   bool FindPointer(Vector3& place);
   Ref<MapIconView> Pick(Vector3 place) const;
   void ShowInfo();
-  void Draw(Vector3 above, float size, bool withSigns, const Ref<RenderTexture>& target) const;
-  void StopDrawing() const;
+  void Draw(Vector3 above, float size, bool withSigns, const Ref<RenderTexture>& target);
+  void LayRooms(float height);
+  void StopDrawing();
 
-  Vector3 place_;  ///< what the overview looks down on
+  Ref<GameObject> rooms_;  ///< all plates, while it draws
+  Vector3 place_;          ///< what the overview looks down on
   Ref<MapIconView> picked_;
   Vector2 lastMouse_;
   bool wasOpen_ = false, dragging_ = false, moving_ = false;
