@@ -195,7 +195,8 @@ void FirstPersonBodyAnimator::UpdateAnimatorParameters() {
   body.SetBool("Grounded", grounded_);
   body.SetBool("Moving", IsMoving());
   body.SetFloat("Turn", turn_);
-  body.SetFloat("Forward", forwardSpeed_);
+  constexpr float kFastest = 2;  // times his usual speed; no legs follow a dash
+  body.SetFloat("Forward", Mathf::Clamp(forwardSpeed_, -kFastest, kFastest));
   body.SetFloat("Strafe", strafe_);
   body.SetFloat("Pitch", -hub_->Rotation.Get().x / 90);
   float up = 0;

@@ -156,6 +156,13 @@ void FirstPersonMotor::SmoothMove() {
   smoothPosition_.y = position.y;
   transform->SetPosition(position);
 
+  // Stairs may stop it where the body has passed.
+  constexpr float kBehind = 0.5f;  // of a step
+  const Vector3 way(covered_.x, 0, covered_.z);
+  if (const float step = way.SqrMagnitude(); step > 1e-6f) {
+    const float behind = Vector3::Dot(position - smoothPosition_, way) / step;
+    if (behind > kBehind) smoothPosition_ += way * (behind - kBehind);
+  }
   if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get() + covered_.Magnitude())
     smoothPosition_ = position;
   smoothPosition_ = Vector3::Lerp(smoothPosition_, position, Time::deltaTime);

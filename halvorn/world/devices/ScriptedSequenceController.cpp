@@ -110,7 +110,8 @@ void ScriptedSequenceController::Work() {
   const auto hud = HudManager::Instance();
   const auto player = PlayerCharacter::Instance();
   HidePrompt();
-  if (!hud || !player || (!fadingRow_.empty() && !fadeAfterSuccess_)) return;
+  const bool hasFailed = !fadingRow_.empty() && !fadeAfterSuccess_;
+  if (!hud || !player || (hasFailed && Time::time <= fadeEndTime_)) return;
   engaged_ = true;
   lastEngageTime_ = Time::unscaledTime;
   player->LockControl();

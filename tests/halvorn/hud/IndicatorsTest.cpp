@@ -76,5 +76,21 @@ TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
   EXPECT_GE(shown[0].Magnitude(), marks->crosshairRadius - 1);
 }
 
+TEST_F(Marks, RunRoundTheRimWhenTheirTargetPassesBehindHim) {
+  const auto behind = Put({-4, 1.7f, -50});
+  ASSERT_EQ(Shown().size(), 1u);
+  const auto place = [&] { return RectTransform::Of(*behind->entry->element)->AnchoredPosition(); };
+  const Vector2 before = place();
+  Aim({10, 1.7f, 50});  // it was behind him to the left, and is to the right now
+  float farthest = Vector2::Distance(before, place());
+  for (int frame = 0; frame < 30; ++frame) {
+    const Vector2 last = place();
+    world.Step();
+    farthest = std::max(farthest, Vector2::Distance(last, place()));
+  }
+  EXPECT_GT(Vector2::Distance(before, place()), 500);
+  EXPECT_LT(farthest, 200);
+}
+
 }  // namespace
 }  // namespace halvorn
