@@ -30,19 +30,31 @@ DESCRIBE(AimProbe,
 struct Rivals {
   int frame = 0;
   Ref<AimProbe> best, answers;
-  float least = 0;  ///< degrees between the best one and the way he looks
+  float least = 0;            ///< degrees between the best one and the way he looks
+  bool stillAnswers = false;  ///< whoever does would go on
+  float since = 0;            ///< game time at which he began to
 };
 static Static<Rivals> rivals;
 
 bool AimProbe::IsLookedAtMost() {
   if (std::exchange(rivals->frame, Time::frameCount) != Time::frameCount) {
-    rivals->answers = std::exchange(rivals->best, {});
+    constexpr float kLeast = 0.25f;  // seconds for which each answers, or prompts would flicker
+    const bool stays = rivals->stillAnswers && Time::time < rivals->since + kLeast;
+    if (rivals->best != rivals->answers && !stays) {
+      rivals->answers = rivals->best;
+      rivals->since = Time::time;
+    }
+    rivals->best = {};
+    rivals->stillAnswers = false;
     rivals->least = Mathf::kInfinity;
   }
   const Transform& eye = *PlayerCharacter::Instance()->cameraRig->transform;
   float angle = Vector3::Angle(eye.Forward(), transform->Position() - eye.Position());
   constexpr float kStay = 0.8f;  // whoever answers gives way only to what is clearly nearer
-  if (rivals->answers.Get() == this) angle *= kStay;
+  if (rivals->answers.Get() == this) {
+    rivals->stillAnswers = true;
+    angle *= kStay;
+  }
   if (onlyTells) angle += 180;
   if (angle < rivals->least) {
     rivals->least = angle;
