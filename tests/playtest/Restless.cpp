@@ -239,6 +239,7 @@ class Evening {
 
   /// What isn't as it has to be in play.
   std::string FindFault() {
+    for (const KeyCode key : kKeys) InputEvents::Release(key);  // or he couldn't press it again
     const auto captions = OverlayCaptionPanel::Instance();
     const auto wait = [&] {
       PlayerCharacter::Instance()->damageHandler->health = 10;  // they don't wait
