@@ -82,13 +82,16 @@ void BezierArm::LayLinks() {
   const auto at = [&](float t) {
     return Bezier::GetCubicPoint(curve_[0], curve_[1], curve_[2], curve_[3], t);
   };
+  // They keep to one side where it rises straight up.
+  const Vector3 side = Vector3::Cross(Vector3::Up, SpatialMath::Flatten(head->Forward()));
   for (std::size_t i = 1; i < links.size(); ++i) {
     if (!links[i]) continue;
     const float even = static_cast<float>(i) / static_cast<float>(links.size() - 1);
     const float t = i < linkParams.size() ? linkParams[i] : even;
     const Vector3 place = at(t);
     const Vector3 look = t + kAhead <= 1 ? at(t + kAhead) - place : place - at(t - kAhead);
-    const Vector3 up = upCentre ? (place - upCentre->Position()).Normalized() : Vector3::Up;
+    const Vector3 up =
+        upCentre ? (place - upCentre->Position()).Normalized() : Vector3::Cross(look, side);
     links[i]->SetPosition(place);
     if (look != Vector3::Zero) links[i]->SetRotation(Quaternion::LookRotation(look, up));
   }

@@ -205,7 +205,7 @@ void WanderingCreature::Advance(Vector3 way) {
 
 /// Whether it goes where it didn't mean to: a wall only takes speed away, a blow gives some.
 bool WanderingCreature::IsPushed() {
-  constexpr float kPush = 3, kSlow = 1, kLongest = 0.7f;  // metres a second; seconds
+  constexpr float kPush = 2, kSlow = 1, kLongest = 0.7f;  // metres a second; seconds
   const Vector3 way = SpatialMath::Flatten(body_->Velocity());
   const Vector3 gain = way - std::exchange(given_, way);
   if (Time::time >= pushedUntil_ && Vector3::Dot(way, gain.Normalized()) > kPush)
