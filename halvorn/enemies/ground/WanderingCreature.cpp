@@ -31,7 +31,8 @@ DESCRIBE(WanderingCreature,
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
 constexpr float kStill = 1;         // metres a second; it doesn't crouch in a run
-constexpr float kCrouched = 0.3f;   // of its turn rate; who runs past it then is missed
+constexpr float kCrouched = 0.1f;   // of its turn rate; who runs past it then is missed
+constexpr float kTurn = 0.8f;       // seconds until another may crouch: one can dodge each
 constexpr float kBlend = 0.12f;     // seconds from one pose to the next
 
 void WanderingCreature::Start() {
@@ -104,6 +105,8 @@ void WanderingCreature::Chase() {
   if (rests || !isNear || std::abs(way.y) > pounceRange || speed_ > kStill) return;
   if (Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) > kLooksRight) return;
   if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot)) return;
+  if (Time::time < *nextTurnAt_) return;
+  *nextTurnAt_ = Time::time + kTurn;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->CrossFade(crouchClip, kBlend);
   SoundEventManager::PostEvent(crouchSound, gameObject);

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Static.h"
 #include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
@@ -80,8 +81,9 @@ class WanderingCreature : public StunPart {
   float pauseTimer_ = 0;
   float side_ = 0;  ///< on which it goes round something; 0 while nothing is there
 
-  float leapAt_ = 0;     ///< game time; 0 while it doesn't crouch
-  float restUntil_ = 0;  ///< game time
+  static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
+  float leapAt_ = 0;                        ///< game time; 0 while it doesn't crouch
+  float restUntil_ = 0;                     ///< game time
   bool airborne_ = false;
   Vector3 leapDirection_;
 

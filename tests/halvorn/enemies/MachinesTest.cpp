@@ -204,6 +204,26 @@ TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   EXPECT_GT(above->transform->Position().y, 20);
 }
 
+TEST_F(Machines, RunnersLeapOneAfterTheOther) {
+  std::vector<Ref<WanderingCreature>> pack;
+  for (const float x : {-5.f, 0.f, 5.f})
+    pack.push_back(Meet<WanderingCreature>("enemies/runner/runner", {x, 0, 14}));
+  std::map<const WanderingCreature*, bool> flew;
+  float since = 10, shortest = 10;
+  int leaps = 0;
+  for (int frame = 0; frame < 900; ++frame, since += 1 / 60.f) {
+    Heal();
+    world.Step();
+    for (const auto& runner : pack)
+      if (std::exchange(flew[runner.Get()], runner->IsAirborne()) < runner->IsAirborne()) {
+        shortest = std::min(shortest, std::exchange(since, 0.f));
+        ++leaps;
+      }
+  }
+  EXPECT_GE(leaps, 6);
+  EXPECT_GT(shortest, 0.5f);
+}
+
 /// Nothing of them goes much farther in one frame than in those beside it.
 TEST_F(Machines, RunnersAndHatchlingsMoveWithoutALeap) {
   struct Path {
