@@ -1,7 +1,9 @@
 #include "engine/graphics/surfaces/Texture.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -351,19 +353,23 @@ void Texture3D::SetPixels32(std::vector<Color32> pixels) {
 }
 
 void Texture3D::OnLoaded() {
+  // The same for each game in this process.
+  static std::map<std::array<int, 5>, std::vector<Color32>> made;
   const bool copied = !pixels_.empty();
   Measure();
   if (!copied) {
-    auto pixel = pixels_.begin();
-    for (int z = 0; z < depth_; ++z)
-      for (int y = 0; y < height_; ++y)
-        for (int x = 0; x < width_; ++x) {
-          const Vector3 at{static_cast<float>(x) / static_cast<float>(width_),
-                           static_cast<float>(y) / static_cast<float>(height_),
-                           static_cast<float>(z) / static_cast<float>(depth_)};
-          const float noise = Noise(at, cells_, octaves_, 0);
-          *pixel++ = Color(noise, noise, noise, noise);
-        }
+    std::vector<Color32>& known = made[{width_, height_, depth_, cells_, octaves_}];
+    if (known.empty())
+      for (int z = 0; z < depth_; ++z)
+        for (int y = 0; y < height_; ++y)
+          for (int x = 0; x < width_; ++x) {
+            const Vector3 at{static_cast<float>(x) / static_cast<float>(width_),
+                             static_cast<float>(y) / static_cast<float>(height_),
+                             static_cast<float>(z) / static_cast<float>(depth_)};
+            const float noise = Noise(at, cells_, octaves_, 0);
+            known.push_back(Color(noise, noise, noise, noise));
+          }
+    pixels_ = known;
   }
   Apply();
 }

@@ -6,7 +6,6 @@
 #include <map>
 #include <optional>
 #include <stdexcept>
-#include <tuple>
 #include <unordered_map>
 
 #include "engine/base/Random.h"
@@ -326,7 +325,9 @@ std::vector<Corner> Smooth(const ClosedMesh& solid) {
       places.push_back({at, static_cast<std::uint32_t>(places.size())});
     }
   std::ranges::sort(places, [](const Place& a, const Place& b) {
-    return std::tie(a.at.x, a.at.y, a.at.z, a.corner) < std::tie(b.at.x, b.at.y, b.at.z, b.corner);
+    if (a.at.x != b.at.x) return a.at.x < b.at.x;
+    if (a.at.y != b.at.y) return a.at.y < b.at.y;
+    return a.at.z != b.at.z ? a.at.z < b.at.z : a.corner < b.corner;
   });
 
   static const float alike = std::cos(12 * Mathf::kDeg2Rad);
