@@ -216,11 +216,14 @@ Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
 static constexpr LayerMask kSeen = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
                                    1 << Layer::Deflector | 1 << Layer::Actor;
 
-/// What the player has in his sights.
-static Vector3 AimedAt(const Transform& eye) {
+/// What the player has in his sights; far off if it is only air.
+static RaycastHit AimedAt(const Transform& eye) {
   constexpr float kNear = 2, kFar = 1000;  // metres
-  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kSeen);
-  return eye.Position() + eye.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
+  RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kSeen);
+  if (!hit) hit.normal = -eye.Forward();
+  hit.distance = hit ? Mathf::Max(kNear, hit.distance) : kFar;
+  hit.point = eye.Position() + eye.Forward() * hit.distance;
+  return hit;
 }
 
 /// Where a machine's shot begins. Its barrel may reach into a wall or a floor, and what a shot
@@ -240,12 +243,16 @@ WeaponController::AimLine WeaponController::Aim() const {
   if (!isPlayer_ || !camera) return {BeforeWalls(), firePoint->Rotation()};
   const Transform& eye = *camera->transform;
   Vector3 start = (muzzlePoint ? muzzlePoint : firePoint)->Position();
-  const Vector3 arm = start - eye.Position(), target = AimedAt(eye), way = target - start;
-  constexpr float kThick = 0.05f, kBefore = 0.3f;  // metres; of a shot, and before its target
+  const RaycastHit aimed = AimedAt(eye);
+  const Vector3 arm = start - eye.Position(), target = aimed.point, way = target - start;
+  constexpr float kThick = 0.05f, kBefore = 0.3f, kFlattest = 0.01f;  // metres; of a shot
+  // It touches a floor that it grazes long before it is there.
+  const float slope = Mathf::Max(kFlattest, -Vector3::Dot(way.Normalized(), aimed.normal));
+  const float clear = way.Magnitude() - kBefore - kThick / slope;
   // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
   // looks, is not in his way.
   if (Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kSeen) ||
-      Physics::SphereCast(start, kThick, way, way.Magnitude() - kBefore, kSeen))
+      (clear > 0 && Physics::SphereCast(start, kThick, way, clear, kSeen)))
     start = eye.Position();
   return {start, Quaternion::LookRotation(target - start)};
 }

@@ -42,6 +42,14 @@ TEST_F(Hits, ReachWhoStandsAtTheMuzzle) {
   }
 }
 
+TEST_F(Hits, LeaveTheMuzzleAlsoTowardsAFarFloor) {
+  const auto hand = Take("weapons/finch");
+  for (const float far : {3.f, 10.f, 30.f, 60.f}) {
+    Aim({0, 0, far});
+    EXPECT_LT(Vector3::Distance(hand->Aim().start, hand->muzzlePoint->Position()), 0.01f) << far;
+  }
+}
+
 TEST_F(Hits, PassTheEdgesPastWhichHeLooks) {
   Take("weapons/finch");
   const Vector3 eye = player->cameraRig->transform->Position(), far(0, eye.y, 20);
