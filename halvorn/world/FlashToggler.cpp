@@ -49,7 +49,9 @@ void RendererFlash::Setup() {
 void RendererFlash::ResetColour() {
   SetColour(Everybodys().idleColour);
   SetActive(warningObject, false);
-  if (std::exchange(flashing, false)) SetActive(flashObject, false);  // also in the middle of it
+  if (!std::exchange(flashing, false)) return;
+  SetActive(flashObject, false);  // also in the middle of it
+  EndRelay();
 }
 
 void RendererFlash::Show() { SetActive(root, true); }

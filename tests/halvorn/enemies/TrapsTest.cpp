@@ -47,6 +47,11 @@ TEST_F(Traps, ARingWarnsBeforeItBurns) {
   EXPECT_TRUE(TagTriggerRelay::Active());
   EXPECT_LT(Until([&] { return !burns(); }), flash.onTime + 0.5f);
   EXPECT_FALSE(TagTriggerRelay::Active());
+
+  Until(burns);
+  ring->flash.ResetColour();  // in the middle of it
+  EXPECT_FALSE(burns());
+  EXPECT_FALSE(TagTriggerRelay::Active());
 }
 
 TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
