@@ -12,6 +12,7 @@
 #include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/menus/options/VolumeOption.h"
 #include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -43,6 +44,9 @@ void SceneLoader::LoadScene(std::string_view name, bool showProgress, bool showL
 }
 
 void SceneLoader::BeginLoad(Request request) {
+  // The lift is on its way for as long as a level takes: no curtain need fall on that.
+  const auto lift = RunFlowController::Instance();
+  if (request.sceneName.empty() && lift && lift->IsActive()) return;
   if (phase_ >= Phase::Loading) {
     next_ = std::move(request);
     hasNext_ = true;

@@ -131,8 +131,7 @@ TEST_F(Menu, NothingOpensUnderTheCurtain) {
   Choose("Play");
   Press(KeyCode::Return);
   WaitForScene();
-  Press(KeyCode::F);
-  for (int i = 0; i < 40 && !RunMapManager::Instance()->selectedChoice; ++i) Press(KeyCode::Return);
+  MainMenuController::ReturnToMainMenu();
   for (int i = 0; i < 500 && !SceneLoader::Instance()->isLoading; ++i) world.Step();
   ASSERT_TRUE(SceneLoader::Instance()->isLoading);
   InputEvents::Press(KeyCode::Escape);
