@@ -61,7 +61,11 @@ std::shared_ptr<DeviceMesh> Make(GLuint instances) {
 }
 
 void Upload(const Mesh& mesh, DeviceMesh& made) {
-  std::vector<Vertex> vertices(mesh.vertices.size());
+  // What moves by itself comes each frame, so their memory is kept.
+  static std::vector<Vertex> vertices;
+  static std::vector<std::byte> indices;
+  vertices.assign(mesh.vertices.size(), {});
+  indices.clear();
   for (std::size_t i = 0; i < vertices.size(); ++i) {
     Vertex& vertex = vertices[i];
     vertex.position = mesh.vertices[i];
@@ -77,7 +81,6 @@ void Upload(const Mesh& mesh, DeviceMesh& made) {
   const bool wide = mesh.GetIndexFormat() == IndexFormat::UInt32;
   made.indexType = wide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
   made.parts.clear();
-  std::vector<std::byte> indices;
   for (const SubMesh& part : mesh.subMeshes) {
     made.parts.push_back(
         {ModeOf(part.topology), static_cast<GLsizei>(part.indices.size()), indices.size()});

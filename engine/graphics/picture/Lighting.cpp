@@ -294,15 +294,16 @@ void Lighting::PublishLamp(CommandBuffer& commands, const Lamp& lamp) const {
   const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
   const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
   const bool isSpot = light.type == LightType::Spot;
-  commands.SetGlobalVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
-  commands.SetGlobalVector("lampColor",
-                           ToLight(light.color, light.intensity * lamp.share, 1 / light.range));
-  commands.SetGlobalVector("lampWay", Vector4(lamp.forward, outer));
-  commands.SetGlobalVector("lampShadow",
-                           {1 / Mathf::Max(inner - outer, 1e-4f), static_cast<float>(lamp.map),
-                            lamp.shadow, light.shadowBias});
-  commands.SetGlobalVector("lampLow", Vector4(lamp.reach.Min(), 0));
-  commands.SetGlobalVector("lampHigh", Vector4(lamp.reach.Max(), 0));
+  static MaterialPropertyBlock values;  // keeps its memory, and the command gets it as a whole
+  values.SetVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
+  values.SetVector("lampColor",
+                   ToLight(light.color, light.intensity * lamp.share, 1 / light.range));
+  values.SetVector("lampWay", Vector4(lamp.forward, outer));
+  values.SetVector("lampShadow", {1 / Mathf::Max(inner - outer, 1e-4f),
+                                  static_cast<float>(lamp.map), lamp.shadow, light.shadowBias});
+  values.SetVector("lampLow", Vector4(lamp.reach.Min(), 0));
+  values.SetVector("lampHigh", Vector4(lamp.reach.Max(), 0));
+  commands.Add(command::SetGlobal{values});
   if (lamp.map >= 0)
     commands.SetGlobalMatrixArray(
         "lampMatrix",
