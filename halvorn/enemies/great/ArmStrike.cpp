@@ -72,8 +72,9 @@ void ArmStrike::FixedUpdate() {
   const Vector3 prey = player->transform->Position();
   const float distance = SpatialMath::Flatten(prey - transform->Position()).Magnitude();
   if (state_ == State::Above) {
-    reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest),
-                                kStretch * Time::fixedDeltaTime);
+    if (!LevelAlertManager::IsPlayerSafe())  // else the arm hangs still, and would leap then
+      reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest),
+                                  kStretch * Time::fixedDeltaTime);
     arm->ReachFor(reach_);
     arm->spinning = IsPlayerHidden();
     distance < wakeDistance ? arm->Extend() : arm->BeginRetract();
