@@ -134,12 +134,13 @@ void ParticleRenderer::DrawSquares(const ParticleSystem& system, const Camera& c
 }
 
 void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
+  std::vector<std::uint32_t> indices;  // their memory stays
+  if (drawn_->SubMeshCount() > 0) indices = std::move(drawn_->subMeshes[0].indices);
+  indices.clear();
   drawn_->Clear();
   if (!mesh) return;
   const Look look(system);
   const Matrix4x4 toWorld = system.SimulationToWorld();
-  drawn_->subMeshes.resize(1);
-  auto& indices = drawn_->subMeshes[0].indices;
   const bool shaded = mesh->normals.size() == mesh->vertices.size();
   const bool coloured = mesh->colors.size() == mesh->vertices.size();
   const bool textured = mesh->uv.size() == mesh->vertices.size();
@@ -164,6 +165,7 @@ void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
     for (const SubMesh& part : mesh->subMeshes)
       for (const std::uint32_t index : part.indices) indices.push_back(first + index);
   }
+  drawn_->subMeshes.push_back({MeshTopology::Triangles, std::move(indices)});
 }
 
 }  // namespace engine
