@@ -26,6 +26,7 @@ Vector3 BezierArm::GetVelocity(float t) const {
 }
 
 void BezierArm::FixedUpdate() {
+  constexpr float kTipRate = 400;  // degrees a second; it has groped about elsewhere
   if (!root || !head || Time::timeScale == 0) return;
   const bool draws = retracting_ && !restLinks.empty();
   const float before = std::exchange(
@@ -43,7 +44,9 @@ void BezierArm::FixedUpdate() {
   if (follower && tip) {
     follower->SetPosition(tip->Position());
     TurnToPlayer(*follower, follower->Position());
-    if (chainMode && !spinning) tip->SetRotation(follower->Rotation());
+    if (chainMode && !spinning)
+      tip->SetRotation(Quaternion::RotateTowards(tip->Rotation(), follower->Rotation(),
+                                                 kTipRate * Time::fixedDeltaTime));
   }
   if (retracted_ > 0 && chainMode)
     DrawBack(TweenUtility::Ease01(retracted_ / retractTime, Easing::InOutCubic));
