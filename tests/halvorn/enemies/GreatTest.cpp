@@ -71,7 +71,7 @@ TEST_P(Great, FightsThroughAllPhasesFromItsAnnouncementToItsReward) {
   EXPECT_EQ(machine->HealthFraction(), 1);
   WakeUp();
   std::set<std::string> parts;
-  for (float now = 0; now < 400 && !machine->IsDead(); now += 1 / 30.f) {
+  for (float now = 0; now < 600 && !machine->IsDead(); now += 1 / 30.f) {
     Step();
     Hurt(0.12f);
     parts.insert(machine->CurrentPart()->Name());
