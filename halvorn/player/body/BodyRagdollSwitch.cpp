@@ -60,6 +60,9 @@ void BodyRagdollSwitch::OnStart_Dead() {
   for (const Part& part : parts_)
     if (part.body) part.body->AddForce(force);
   fallTime_ = Time::time;
+  if (!eye_) return;
+  eyeBefore_ = eye_->transform->Position();
+  lookBefore_ = eye_->transform->Rotation();
 }
 
 void BodyRagdollSwitch::OnStop_Dead() { SetRagdoll(false); }
@@ -67,7 +70,11 @@ void BodyRagdollSwitch::OnStop_Dead() { SetRagdoll(false); }
 void BodyRagdollSwitch::LateUpdate() {
   if (!hub_ || !hub_->Dead.IsActive() || !head || !eye_ || !hub_->FirstPersonView.Get()) return;
   if (Time::time < fallTime_ + headFollowSeconds) look_ = head->transform->Rotation();
-  eye_->transform->SetPositionAndRotation(head->transform->Position(), look_);
+  constexpr float kTime = 0.3f;  // seconds in which his eye goes over to his head
+  const float way = Mathf::SmoothStep(0, 1, (Time::time - fallTime_) / kTime);
+  eye_->transform->SetPositionAndRotation(
+      Vector3::Lerp(eyeBefore_, head->transform->Position(), way),
+      Quaternion::Slerp(lookBefore_, look_, way));
 }
 
 }  // namespace halvorn

@@ -51,6 +51,8 @@ class BodyRagdollSwitch : public Behaviour {
   Ref<FirstPersonCameraRig> eye_;
   Quaternion look_;
   float fallTime_ = 0;
+  Vector3 eyeBefore_;  ///< where his own eye was then, and how it looked
+  Quaternion lookBefore_;
 
   TYPE(BodyRagdollSwitch, Behaviour)
 };

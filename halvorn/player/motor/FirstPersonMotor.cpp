@@ -151,18 +151,17 @@ void FirstPersonMotor::SmoothMove() {
   }
   const float clear = position.y + std::max(std::abs(covered_.y), drop_);  // of slopes and edges
   transform->SetPosition({smoothPosition_.x, clear, smoothPosition_.z});
-  Hub()->Move.Send(covered_ * (Time::deltaTime / Time::fixedDeltaTime));
+  const Vector3 before = smoothPosition_, way = covered_ * (Time::deltaTime / Time::fixedDeltaTime);
+  Hub()->Move.Send(way);
   smoothPosition_ = transform->Position();
   smoothPosition_.y = position.y;
   transform->SetPosition(position);
 
   // Stairs may stop it where the body has passed.
-  constexpr float kBehind = 0.5f;  // of a step
-  const Vector3 way(covered_.x, 0, covered_.z);
-  if (const float step = way.SqrMagnitude(); step > 1e-6f) {
-    const float behind = Vector3::Dot(position - smoothPosition_, way) / step;
-    if (behind > kBehind) smoothPosition_ += way * (behind - kBehind);
-  }
+  const Vector3 ahead = Vector3(covered_.x, 0, covered_.z).Normalized();
+  const float missing = Vector3::Dot(before + way - smoothPosition_, ahead);
+  const float behind = Vector3::Dot(position - smoothPosition_, ahead);
+  smoothPosition_ += ahead * std::max(0.f, std::min(missing, behind));
   if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get() + covered_.Magnitude())
     smoothPosition_ = position;
   smoothPosition_ = Vector3::Lerp(smoothPosition_, position, Time::deltaTime);
