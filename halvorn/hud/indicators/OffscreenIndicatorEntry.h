@@ -64,6 +64,7 @@ class OffscreenIndicatorEntry : public Tracked {
   Vector2 PlaceOnCompass(const IndicatorView& view) const;
   /// Brings the mark a frame nearer to being seen, or not. Whether there is anything to see.
   bool Fade(bool shown);
+  bool IsSeen() const { return presence_ > 0; }
   /// Puts the mark there, as large and in the colours that it should have now.
   void ShowAt(Vector2 place);
   void Hide();

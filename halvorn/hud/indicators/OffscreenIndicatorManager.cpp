@@ -40,6 +40,7 @@ void OffscreenIndicatorManager::LateUpdate() {
   FollowPlayer();
   FindTakenPlaces();
   GatherTargets();
+  GatherLeaving();
   const IndicatorView view = View(mode);
   DrawFrame(view.ellipse);
   ShowMarks(view, mode);
@@ -214,6 +215,14 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
   if (next_) AddBody(*next_);
 }
 
+/// Who walks along the border of two rooms sees no mark go out that comes back at once.
+void OffscreenIndicatorManager::GatherLeaving() {
+  staying_ = targets_.size();
+  if (hidden_) return;
+  for (const auto& entry : entries_)
+    if (entry->target && entry->IsSeen() && entry->target->IsAlive()) AddTarget(*entry->target);
+}
+
 void OffscreenIndicatorManager::AddBody(const StunnableBody& body) {
   const auto& target = body.indicatorAnchor;
   if (target && body.isActiveAndEnabled() && body.IsAlive() &&
@@ -227,12 +236,13 @@ void OffscreenIndicatorManager::AddTarget(IndicatorTarget& target) {
 
 void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMode mode) {
   const bool isAtEdge = mode == IndicatorMode::Edge;
-  for (IndicatorTarget* target : targets_) {
-    OffscreenIndicatorEntry& entry = EntryOf(*target);
-    if (isAtEdge) entry.DrawBoxes(view);
+  for (std::size_t i = 0; i < targets_.size(); ++i) {
+    OffscreenIndicatorEntry& entry = EntryOf(*targets_[i]);
+    const bool stays = i < staying_;
+    if (isAtEdge && stays) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);
-    if (!entry.Fade(isShown)) {
+    if (!entry.Fade(isShown && stays)) {
       entry.Hide();
       continue;
     }
