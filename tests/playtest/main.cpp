@@ -12,7 +12,7 @@
 #include <map>
 #include <sstream>
 #include <stdexcept>
-#include <thread>
+#include <variant>
 
 #include "engine/base/Text.h"
 #include "halvorn/Engine.h"
@@ -50,16 +50,6 @@ constexpr const char* kHelp =
   --language German   what the game speaks
 )";
 
-struct Options {
-  TripPlan plan;
-  std::vector<int> seeds;
-  int jobs = 4;
-  bool twice = false;
-  bool isRestless = false;
-  bool isOneRun = false;  ///< this process plays it itself
-  std::vector<std::string> passed;
-};
-
 std::vector<int> ParseSeeds(const std::string& text) {
   std::vector<int> seeds;
   for (std::size_t at = 0; at < text.size();) {
@@ -74,82 +64,75 @@ std::vector<int> ParseSeeds(const std::string& text) {
   return seeds;
 }
 
+struct Options {
+  TripPlan plan;
+  std::vector<int> seeds = ParseSeeds("1-20");
+  int jobs = 4;
+  bool twice = false;
+  bool isRestless = false;
+  bool isOneRun = false;            ///< this process plays it itself
+  std::vector<std::string> passed;  ///< to the process of each run
+};
+
+void Take(const std::string&, bool& place) { place = true; }
+void Take(const std::string& value, int& place) { place = std::stoi(value); }
+void Take(const std::string& value, float& place) { place = std::stof(value); }
+void Take(const std::string& value, std::string& place) { place = value; }
+void Take(const std::string& value, Vector2Int& place) {
+  place = {std::stoi(value), std::stoi(value.substr(value.find('x') + 1))};
+}
+void Take(const std::string& value, std::vector<int>& place) { place = ParseSeeds(value); }
+void Take(const std::string& value, std::vector<std::string>& place) { place.push_back(value); }
+
 Options Parse(int count, char** arguments) {
   Options options;
   TripPlan& plan = options.plan;
-  const std::map<std::string, std::vector<std::string>*> lists = {
-      {"--machine", &plan.machines},
-      {"--weapon", &plan.weapons},
-      {"--item", &plan.items},
-      {"--objective", &plan.objectives}};
-  options.seeds = ParseSeeds("1-20");
+  using Place = std::variant<bool*, int*, float*, std::string*, Vector2Int*, std::vector<int>*,
+                             std::vector<std::string>*>;
+  const std::map<std::string, Place> forAllRuns = {{"--seeds", &options.seeds},
+                                                   {"--jobs", &options.jobs},
+                                                   {"--twice", &options.twice},
+                                                   {"--only", &plan.seed}};
+  const std::map<std::string, Place> forEachRun = {{"--floor", &plan.floor},
+                                                   {"--levels", &plan.levels},
+                                                   {"--lives", &plan.lives},
+                                                   {"--machine", &plan.machines},
+                                                   {"--weapon", &plan.weapons},
+                                                   {"--item", &plan.items},
+                                                   {"--objective", &plan.objectives},
+                                                   {"--level", &plan.level},
+                                                   {"--kit", &plan.kit},
+                                                   {"--runs", &plan.runs},
+                                                   {"--coins", &plan.coins},
+                                                   {"--scene", &plan.scene},
+                                                   {"--rate", &plan.rate},
+                                                   {"--restless", &options.isRestless},
+                                                   {"--tell", &plan.tells},
+                                                   {"--pictures", &plan.pictures},
+                                                   {"--every", &plan.pictureInterval},
+                                                   {"--size", &plan.pictureSize},
+                                                   {"--language", &plan.language}};
   for (int i = 1; i < count; ++i) {
     const std::string name = arguments[i];
     if (name == "--help") {
       std::fputs(kHelp, stdout);
       std::exit(0);
     }
-    if (name == "--tell") {
-      plan.tells = true;
-      options.passed.push_back(name);
-      continue;
-    }
-    if (name == "--restless") {
-      options.isRestless = true;
-      options.passed.push_back(name);
-      continue;
-    }
-    if (name == "--twice") {
-      options.twice = true;
-      continue;
-    }
-    if (++i == count) throw std::invalid_argument(Text(name, " needs a value; see --help"));
-    const std::string value = arguments[i];
-    if (name == "--seeds") {
-      options.seeds = ParseSeeds(value);
-      continue;
-    }
-    if (name == "--jobs") {
-      options.jobs = std::max(std::stoi(value), 1);
-      continue;
-    }
-    if (name == "--only") {
-      plan.seed = std::stoi(value);
-      options.isOneRun = true;
-      continue;
-    }
-    if (const auto list = lists.find(name); list != lists.end())
-      list->second->push_back(value);
-    else if (name == "--floor")
-      plan.floor = std::stoi(value);
-    else if (name == "--levels")
-      plan.levels = std::stoi(value);
-    else if (name == "--lives")
-      plan.lives = std::stoi(value);
-    else if (name == "--kit")
-      plan.kit = value;
-    else if (name == "--runs")
-      plan.runs = std::stoi(value);
-    else if (name == "--coins")
-      plan.coins = std::stoi(value);
-    else if (name == "--level")
-      plan.level = value;
-    else if (name == "--scene")
-      plan.scene = value;
-    else if (name == "--pictures")
-      plan.pictures = value;
-    else if (name == "--size")
-      plan.pictureSize = {std::stoi(value), std::stoi(value.substr(value.find('x') + 1))};
-    else if (name == "--language")
-      plan.language = value;
-    else if (name == "--rate")
-      plan.rate = std::stof(value);
-    else if (name == "--every")
-      plan.pictureInterval = std::stof(value);
-    else
+    const auto own = forAllRuns.find(name), passed = forEachRun.find(name);
+    const bool isPassed = passed != forEachRun.end();
+    if (!isPassed && own == forAllRuns.end())
       throw std::invalid_argument(Text("There is no ", name, "; see --help"));
-    options.passed.insert(options.passed.end(), {name, value});
+    const Place& place = isPassed ? passed->second : own->second;
+    std::vector<std::string> words = {name};
+    if (!std::holds_alternative<bool*>(place)) {
+      if (++i == count) throw std::invalid_argument(Text(name, " needs a value; see --help"));
+      words.push_back(arguments[i]);
+    }
+    std::visit([&](auto* it) { Take(words.back(), *it); }, place);
+    options.isOneRun |= name == "--only";
+    if (isPassed) options.passed.insert(options.passed.end(), words.begin(), words.end());
   }
+  options.jobs = std::max(options.jobs, 1);
   return options;
 }
 
