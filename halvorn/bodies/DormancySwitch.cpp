@@ -102,7 +102,7 @@ void DormancySwitch::Wake() {
 }
 
 bool DormancySwitch::IsListedId() const {
-  return kind == BodyKind(1) || kind == BodyKind(2) || kind == BodyKind(3);
+  return kind == BodyKind::Prop || kind == BodyKind::Machine;
 }
 
 std::string DormancySwitch::GetLocalizedName() const {

@@ -61,7 +61,7 @@ class DormancySwitch : public Behaviour {
 
   /// One of the kinds that are actors to be reckoned with.
   bool IsListedId() const;
-  bool IsKindFour() const { return kind == BodyKind(4); }
+  bool IsKindFour() const { return kind == BodyKind::Switch; }
 
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;

@@ -80,7 +80,7 @@ void LevelCommands::TriggerAlert() {
 
 void LevelCommands::ResetDevices() {
   for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
-    if (device.deviceType != 1) device.ShowNormal();
+    if (device.deviceType != InteractableDevice::Type::Wall) device.ShowNormal();
 }
 
 static int RemoveMachines(auto fits) {

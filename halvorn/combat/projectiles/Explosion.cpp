@@ -102,7 +102,7 @@ bool Explosion::Spares(const Collider& collider) const {
   if (body->HasFirstCounter()) return true;
   if (!instigator_) return false;
   if (body == instigator_ && !body->harmsActors) return true;
-  if (instigator_->isPlayerBody) return body->kind == Projectile::kSealedKind;
+  if (instigator_->isPlayerBody) return body->kind == BodyKind::Sealed;
   return !instigator_->harmsActors && !body->isPlayerBody;
 }
 

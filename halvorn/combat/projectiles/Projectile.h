@@ -21,7 +21,6 @@ class PidRotationDriver;
 class StunnableBody;
 class WeaponController;
 class WeaponItem;
-enum class BodyKind : int;
 
 /// For components on a projectile that do something when its flight ends.
 struct ProjectileExpiryListener {
@@ -54,8 +53,6 @@ class NoStickMarker : public Behaviour {
 /// hit.
 class Projectile : public Behaviour {
  public:
-  static constexpr BodyKind kSealedKind{12};  ///< the player's weapons do nothing to such bodies
-
   float radius = 0.05f;        ///< metres; what it touches while it has no Rigidbody
   bool ignoresPlayer = false;  ///< passes through him
   bool noPooling = false;      ///< is made anew for each shot

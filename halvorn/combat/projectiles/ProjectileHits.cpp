@@ -233,7 +233,8 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   if (weapon.damage <= 0 && weapon.stunDuration <= 0) return Struck::Thing;
   GameObject& root = *touch.object.transform->Root()->gameObject;
   const auto actor = root.GetComponent<StunnableBody>();
-  if (actor && owner_ && owner_->isPlayerBody && actor->kind == kSealedKind) return Struck::Immune;
+  if (actor && owner_ && owner_->isPlayerBody && actor->kind == BodyKind::Sealed)
+    return Struck::Immune;
   if (actor && actor->busyUntil > Time::time) {
     if (actor->isPlayerBody && actor != owner_)
       RunModifierDispatcher::ForwardDamageAbsorbed(Damage());

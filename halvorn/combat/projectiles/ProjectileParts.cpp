@@ -120,12 +120,11 @@ Ref<Transform> TrackerAimer::FindTarget() const {
   Ref<Transform> best;
   float nearest = range;
   for (StunnableBody& body : Alive(level->allBodies)) {
-    const int kind = static_cast<int>(body.kind);
     const Vector3 place = body.GetAimTransform()->Position();
     const float distance = Vector3::Distance(place, transform->Position());
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
-    if (kind < 1 || kind > 3 || distance >= nearest || !isSeen) continue;
+    if (!body.IsListedId() || distance >= nearest || !isSeen) continue;
     nearest = distance;
     best = body.GetAimTransform();
   }

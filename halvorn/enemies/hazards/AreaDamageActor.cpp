@@ -94,7 +94,7 @@ bool AreaDamageActor::HitBody(DamageableBody& target) {
   const auto body = Victims::ActorOf(target);
   if (body) {
     if (body == sourceBody && !body->harmsItself) return false;
-    if (skipKindOne && body->kind == BodyKind(1)) return false;
+    if (skipKindOne && body->kind == BodyKind::Prop) return false;
     if (skipKindThree && body->kind == BodyKind(3)) return false;
     if (skipFirstCounter && body->HasFirstCounter()) return false;
     if (useNearby && body->HasSecondCounter()) return false;

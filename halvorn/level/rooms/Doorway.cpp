@@ -17,8 +17,6 @@ DESCRIBE(Doorway, FIELDS(forceDoor))
 
 namespace {
 
-constexpr int kWall = 1;  ///< a device's type that leads nowhere
-
 void AddOnce(std::vector<Ref<Room>>& rooms, Ref<Room> room) {
   if (std::find(rooms.begin(), rooms.end(), room) == rooms.end()) rooms.push_back(room);
 }
@@ -34,7 +32,8 @@ void Doorway::Connect() {
 
     AddOnce(room->neighbours, other.room);
     AddOnce(other.room->neighbours, room);
-    const auto device = Place(GameSettings::Instance()->roomAssetA, 0);
+    const auto device =
+        Place(GameSettings::Instance()->roomAssetA, InteractableDevice::Type::Passage);
     other.door = device;
     other.ApplyCellObjects(false);
     connected = other.connected = true;
@@ -49,10 +48,10 @@ void Doorway::Connect() {
 void Doorway::PlaceDoorOrWall() {
   if (settled) return;
   if (!forceDoor && IsBlocked()) {
-    Place(GameSettings::Instance()->roomAssetC, kWall);
+    Place(GameSettings::Instance()->roomAssetC, InteractableDevice::Type::Wall);
     return;
   }
-  const auto device = Place(GameSettings::Instance()->roomAssetB, 2);
+  const auto device = Place(GameSettings::Instance()->roomAssetB, InteractableDevice::Type::WayOut);
   device->rooms = {room};
   device->fixedState = forceDoor;
   room->doors.push_back(device);
@@ -60,12 +59,13 @@ void Doorway::PlaceDoorOrWall() {
 
 void Doorway::WallOff() {
   Destroy(door->gameObject);
-  Place(GameSettings::Instance()->roomAssetC, kWall);
+  Place(GameSettings::Instance()->roomAssetC, InteractableDevice::Type::Wall);
 }
 
 bool Doorway::IsServed() const {
   return std::any_of(room->doorways.begin(), room->doorways.end(), [&](const Ref<Doorway> other) {
-    return other.Get() != this && other->settled && other->door->deviceType != 1 &&
+    return other.Get() != this && other->settled &&
+           other->door->deviceType != InteractableDevice::Type::Wall &&
            other->point.cell.SameSideAndColumn(point.cell);
   });
 }
@@ -96,7 +96,7 @@ Ref<InteractableDevice> Doorway::Place(Ref<GameObject> prefab, int deviceType) {
   }
   door = object->GetComponent<InteractableDevice>();
   settled = true;
-  ApplyCellObjects(deviceType == kWall);
+  ApplyCellObjects(deviceType == InteractableDevice::Type::Wall);
   return door;
 }
 

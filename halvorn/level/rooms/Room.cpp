@@ -96,7 +96,8 @@ void Room::Activate(bool force) {
   }
 
   for (Doorway& doorway : Alive(doorways))
-    if (doorway.door && doorway.door->deviceType != 2) doorway.door->RestoreHiddenObject();
+    if (doorway.door && doorway.door->deviceType != InteractableDevice::Type::WayOut)
+      doorway.door->RestoreHiddenObject();
   SetAllActive(awakeObjects, true);
 }
 

@@ -32,7 +32,6 @@ namespace {
 constexpr float kNoticeTime = 2.5f;  // seconds
 constexpr float kNoise = 300;        // metres; how far an alarm is heard
 constexpr float kLockRadius = 200;   // metres
-constexpr int kWall = 1;             // the type of devices that are none
 
 void ShowNotice(std::string_view text) {
   if (const auto hud = HudManager::Instance())
@@ -60,7 +59,7 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   SoundLibrary::PlayLevelCue(gameObject);
   player->SpawnLinkedObject(kNoise);
   for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
-    if (device.deviceType != kWall &&
+    if (device.deviceType != InteractableDevice::Type::Wall &&
         Vector3::Distance(device.transform->Position(), player->transform->Position()) <
             kLockRadius)
       device.ShowLocked();
@@ -97,7 +96,7 @@ void LevelAlertManager::EndAlert() {
   const auto level = LevelManager::Instance();
   if (!level) return;
   for (InteractableDevice& device : Alive(level->devices)) {
-    if (!device.IsLocked() || device.deviceType == kWall) continue;
+    if (!device.IsLocked() || device.deviceType == InteractableDevice::Type::Wall) continue;
     device.IsSpent() ? device.ShowSpent() : device.ShowNormal();
   }
 }
@@ -105,7 +104,8 @@ void LevelAlertManager::EndAlert() {
 void LevelAlertManager::ClearAlert() {
   if (!LevelManager::CanAct() || HoldsItems(WorldItemKind::Sealer)) return;
   for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
-    if (device.deviceType != kWall && device.IsSpent()) device.ShowNormal(device.IsLocked());
+    if (device.deviceType != InteractableDevice::Type::Wall && device.IsSpent())
+      device.ShowNormal(device.IsLocked());
 }
 
 void LevelAlertManager::UpdateIndicatorFlags() {

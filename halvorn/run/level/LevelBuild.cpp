@@ -163,12 +163,15 @@ bool HasDoorOfType(const Room& room, int type) {
 void WallOffShortCuts(const LevelManager& level) {
   for (Doorway& doorway : Alive(level.levelDoorways)) {
     const Room& room = *doorway.room;
-    if (!doorway.door || doorway.door->deviceType != 2 || doorway.forceDoor) continue;
+    if (!doorway.door || doorway.door->deviceType != InteractableDevice::Type::WayOut ||
+        doorway.forceDoor)
+      continue;
     if (!room.hostsFixedItems && !room.hasSpecialItem) continue;
-    const bool hasWayRound = std::any_of(
-        room.neighbours.begin(), room.neighbours.end(),
-        [](const Ref<Room>& neighbour) { return neighbour && HasDoorOfType(*neighbour, 2); });
-    if (hasWayRound && HasDoorOfType(room, 0)) doorway.WallOff();
+    const bool hasWayRound =
+        std::any_of(room.neighbours.begin(), room.neighbours.end(), [](const Ref<Room>& neighbour) {
+          return neighbour && HasDoorOfType(*neighbour, InteractableDevice::Type::WayOut);
+        });
+    if (hasWayRound && HasDoorOfType(room, InteractableDevice::Type::Passage)) doorway.WallOff();
   }
 }
 

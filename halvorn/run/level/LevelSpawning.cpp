@@ -79,16 +79,13 @@ void LevelManager::UpdateRoomActivation() {
 
 /// The list that bodies of that kind are in, besides the one of all; null for none.
 static std::vector<Ref<StunnableBody>>* ListOf(LevelManager& level, BodyKind kind) {
-  switch (static_cast<int>(kind)) {
-    case 1:
-    case 2:
-    case 3:
+  switch (kind) {
+    case BodyKind::Prop:
+    case BodyKind::Machine:
       return &level.firstKindBodies;
-    case 4:
-    case 5:
-    case 8:
-    case 12:
-    case 13:
+    case BodyKind::Switch:
+    case BodyKind::GreatMachine:
+    case BodyKind::Sealed:
       return &level.secondKindBodies;
     default:
       return nullptr;
@@ -108,7 +105,6 @@ void LevelManager::UnregisterObject(Ref<StunnableBody> body) {
 // ---- Filling rooms -----------------------------------------------------------------------------
 
 constexpr int kActorsPerRoom = 3;
-constexpr int kBodyKindOfSwitches = 4;  ///< such actors sleep and wake with their room
 
 std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
     const ModuleIdentity& entry, const std::vector<Ref<Room>>& rooms) const {
@@ -172,8 +168,7 @@ Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
   point->AttachLink(actor);
   if (const auto room = point->owner) {
     ++room->actorCount;
-    if (static_cast<int>(entry->BodyKind()) == kBodyKindOfSwitches)
-      room->extraSwitches.push_back(body);
+    if (entry->BodyKind() == BodyKind::Switch) room->extraSwitches.push_back(body);
   }
   return body;
 }
