@@ -109,6 +109,7 @@ void FirstPersonCameraRig::OnEnable() {
 
 void FirstPersonCameraRig::OnDisable() {
   FrameworkBehaviour::OnDisable();
+  ReleaseLook();  // what turned the view may have ended with it
   NamedHandlerRegistry::Unregister<void(float)>(
       CachedRoot(), PlayerHandler::kShakeHead,
       Bind<&FirstPersonCameraRig::OnEvent_SmallShake>(this));
@@ -416,9 +417,8 @@ void FirstPersonCameraRig::DoCameraCollision() {
   const float margin = motor_->Controller()->radius;
   const Vector3 eye = transform->Position(), way = (eye - head).Normalized();
   const Vector3 end = eye + way * margin;
-  const RaycastHit hit =
-      Physics::Linecast(head, end, FirstPersonMotor::kCollisionMask, Triggers::Include);
-  const bool isNear = hit && !hit.collider->IsTrigger();
+  const RaycastHit hit = Physics::Linecast(head, end, FirstPersonMotor::kCollisionMask);
+  const bool isNear = bool(hit);
   const Vector3 back = isNear ? hit.point - end : Vector3::Zero;
   // Over an edge there is a wall in one frame and none in the next, so his own eye takes its time.
   constexpr float kPace = 12, kClear = 0.15f;  // a second, of what is left; metres
@@ -467,11 +467,8 @@ void FirstPersonCameraRig::UpdateThirdPerson() {
 Vector3 FirstPersonCameraRig::AimPoint() {
   const Vector3 eye = transform->Position(), far = eye + transform->Forward() * kReach;
   if (!Hub()->FirstPersonView.Get()) return far;
-  const RaycastHit hit =
-      Physics::Linecast(eye, far, FirstPersonMotor::kCollisionMask, Triggers::Include);
-  const bool counts =
-      hit && !hit.collider->IsTrigger() && CachedRoot()->InverseTransformPoint(hit.point).z > 0;
-  return counts ? hit.point : far;
+  const RaycastHit hit = Physics::Linecast(eye, far, FirstPersonMotor::kCollisionMask);
+  return hit && CachedRoot()->InverseTransformPoint(hit.point).z > 0 ? hit.point : far;
 }
 
 Vector3 FirstPersonCameraRig::OnGet_LookDirection() {
