@@ -29,7 +29,7 @@ struct FailureLog : testing::EmptyTestEventListener {
   }
 };
 
-const bool isListening = [] {
+AT_START([] {
   testing::UnitTest::GetInstance()->listeners().Append(new FailureLog);
 #ifdef __SANITIZE_ADDRESS__
   __sanitizer_set_death_callback(&Tell);
@@ -41,8 +41,7 @@ const bool isListening = [] {
       std::raise(signal);
     });
 #endif
-  return true;
-}();
+}());
 
 }  // namespace
 }  // namespace engine

@@ -15,7 +15,7 @@ namespace engine {
 RECORD(TransformTrack, position, rotation, scale)
 DESCRIBE(AnimationClip, FIELDS(length, loop, tracks, blendShapes, events))
 
-static const bool kept = Resources::Keep<AnimationClip>("shared", "clip");
+AT_START(Resources::Keep<AnimationClip>("shared", "clip"));
 
 static void ReadEvent(JsonReader& reader, const Json& from, AnimationEvent& event) {
   if (from.shape != Json::kList || from.items.size() < 2 || from.items.size() > 3)
@@ -36,7 +36,7 @@ static Json WriteEvent(const AnimationEvent& event) {
   if (!event.call.text.empty()) items.emplace_back(event.call.text);
   return Json::List(std::move(items));
 }
-static const bool spelled = SpellAs<AnimationEvent, &ReadEvent, &WriteEvent>();
+AT_START(SpellAs<AnimationEvent, &ReadEvent, &WriteEvent>());
 
 namespace {
 

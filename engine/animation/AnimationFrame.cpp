@@ -12,6 +12,6 @@ static void Animate() {
   InverseKinematics::SolveAll();
 }
 
-static const bool hooked = Frame::On(Frame::kAnimation, &Animate);
+AT_START(Frame::On(Frame::kAnimation, &Animate));
 
 }  // namespace engine

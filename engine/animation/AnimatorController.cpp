@@ -16,7 +16,7 @@ RECORD(AnimatorLayer, start, states, anywhere, weight)
 DESCRIBE(AnimatorStateBehaviour)
 DESCRIBE(AnimatorController, FIELDS(bools, floats, ints, triggers, layers))
 
-static const bool kept = Resources::Keep<AnimatorController>("shared", "animator");
+AT_START(Resources::Keep<AnimatorController>("shared", "animator"));
 
 void AnimatorController::Complain(std::string_view what, std::string_view name) const {
   Log::Error(Text("Animator table ", Resources::NameOf(*this), ": no ", what, " named ", name));

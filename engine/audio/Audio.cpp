@@ -23,6 +23,7 @@ static void FallSilent() {
   Bus::Reset();
 }
 
-static const bool hooked = Frame::On(Frame::kAudio, &Hear) && Frame::On(Frame::kReset, &FallSilent);
+AT_START(Frame::On(Frame::kAudio, &Hear));
+AT_START(Frame::On(Frame::kReset, &FallSilent));
 
 }  // namespace engine

@@ -20,11 +20,10 @@ RECORD(SoundLayer, wave, volume, frequency, notes, pan, start, attack, hold, dec
        scatter, slide, vibrato, tremolo, rate, highpass, lowpass, lowpassTo, ring)
 DESCRIBE(AudioClip, FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, layers_))
 
-static const bool kept = Resources::Keep<AudioClip>("shared", "sound");
+AT_START(Resources::Keep<AudioClip>("shared", "sound"));
 
 // What can't be read makes no noise of its own.
-static const bool silent =
-    Resources::StandInFor<AudioClip>([] { return Ref<Object>(new AudioClip); });
+AT_START(Resources::StandInFor<AudioClip>([] { return Ref<Object>(new AudioClip); }));
 
 /// Whole frames, and the first one again.
 static std::vector<float> Close(std::vector<float> values, int channels) {

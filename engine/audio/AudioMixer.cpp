@@ -11,7 +11,7 @@ namespace engine {
 RECORD(MixerParameter, bus, decibels)
 DESCRIBE(AudioMixer, FIELDS(parameters))
 
-static const bool kept = Resources::Keep<AudioMixer>("shared", "mixer");
+AT_START(Resources::Keep<AudioMixer>("shared", "mixer"));
 
 static void Apply(const std::string& name, const MixerParameter& parameter) {
   const float volume = parameter.decibels > -80 ? std::pow(10.f, parameter.decibels / 20) : 0;

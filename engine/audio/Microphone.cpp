@@ -12,15 +12,15 @@
 namespace engine {
 namespace {
 
-SDL_AudioDeviceID device;
+SDL_AudioDeviceID microphone;
 std::shared_ptr<AudioSamples> recording;
 std::int64_t position;
 
 /// Takes over what the device has heard since the last frame.
 void Record() {
-  if (!device) return;
-  std::vector<float> heard(SDL_GetQueuedAudioSize(device) / sizeof(float));
-  heard.resize(SDL_DequeueAudio(device, heard.data(), heard.size() * sizeof(float)) /
+  if (!microphone) return;
+  std::vector<float> heard(SDL_GetQueuedAudioSize(microphone) / sizeof(float));
+  heard.resize(SDL_DequeueAudio(microphone, heard.data(), heard.size() * sizeof(float)) /
                sizeof(float));
   for (std::span<const float> rest = heard; !rest.empty();) {
     const auto count = std::min<std::int64_t>(std::ssize(rest), recording->frames - position);
@@ -30,7 +30,8 @@ void Record() {
   }
 }
 
-const bool hooked = Frame::On(Frame::kInput, &Record) && Frame::On(Frame::kReset, &Microphone::End);
+AT_START(Frame::On(Frame::kInput, &Record));
+AT_START(Frame::On(Frame::kReset, &Microphone::End));
 
 }  // namespace
 
@@ -51,27 +52,28 @@ Ref<AudioClip> Microphone::Start(const std::string& name, float seconds) {
   spec.channels = 1;
   spec.samples = 512;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
-    device = SDL_OpenAudioDevice(name.empty() ? nullptr : name.c_str(), true, &spec, nullptr, 0);
-    if (!device) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    microphone =
+        SDL_OpenAudioDevice(name.empty() ? nullptr : name.c_str(), true, &spec, nullptr, 0);
+    if (!microphone) SDL_QuitSubSystem(SDL_INIT_AUDIO);
   }
-  if (!device) {
+  if (!microphone) {
     Log::Warning(Text("Nothing to record with: ", SDL_GetError()));
     return {};
   }
   const auto frames = static_cast<std::size_t>(std::clamp(seconds, 0.1f, 60.f) * AudioClip::kRate);
   recording = std::make_shared<AudioSamples>(std::vector<float>(frames), 1);
   position = 0;
-  SDL_PauseAudioDevice(device, false);
+  SDL_PauseAudioDevice(microphone, false);
   const Ref<AudioClip> clip = new AudioClip;
   clip->SetSamples(recording);
   return clip;
 }
 
 void Microphone::End() {
-  if (!device) return;
-  SDL_CloseAudioDevice(device);
+  if (!microphone) return;
+  SDL_CloseAudioDevice(microphone);
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
-  device = 0;
+  microphone = 0;
 }
 
 int Microphone::GetPosition() { return static_cast<int>(position); }

@@ -40,7 +40,7 @@ std::uint32_t lastSlot;
 std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
 float level = 1;  ///< of all together
-SDL_AudioDeviceID device;
+SDL_AudioDeviceID speakers;
 
 /// The device's thread must end before the lists do.
 struct AtExit {
@@ -64,7 +64,7 @@ Hearing Sane(Hearing hearing) {
 
 /// Drums of a fight that may never come needn't be worked out.
 void PrepareIfHeard(const AudioSamples& samples, const Hearing& hearing) {
-  if (device && hearing.left + hearing.right > 0) samples.Prepare();
+  if (speakers && hearing.left + hearing.right > 0) samples.Prepare();
 }
 
 /// The next free slot round the list, so that one that has just ended may ring out.
@@ -117,7 +117,7 @@ void AddClear(float* output, int frames, Playing& it) {
     it.now.pitch = next.pitch;
   else
     next.left = next.right = 0;  // standing still: it dies away in this stretch
-  if (device && !it.samples->IsReady()) next.left = next.right = 0;
+  if (speakers && !it.samples->IsReady()) next.left = next.right = 0;
   const double end = static_cast<double>(it.samples->frames);
   const bool audible = it.now.left + it.now.right + next.left + next.right > 0;
   for (int done = 0; done < frames && it.now.pitch > 0;) {
@@ -175,7 +175,7 @@ void Tell() {
     const Voice& voice = voices[i];
     Playing& it = playing[i];
     if (it.serial != voice.serial) {
-      if (device && voice.samples && !voice.samples->IsReady()) {
+      if (speakers && voice.samples && !voice.samples->IsReady()) {
         PrepareIfHeard(*voice.samples, voice.hearing);
         if (!voice.hearing.loop) {
           it.wanted.left = it.wanted.right = 0;  // who had its place before
@@ -280,7 +280,7 @@ void Mixer::Render(float* output, int frames) {
 }
 
 bool Mixer::OpenDevice() {
-  if (device) return true;
+  if (speakers) return true;
   SDL_AudioSpec spec{};
   spec.freq = AudioClip::kRate;
   spec.format = AUDIO_F32SYS;
@@ -288,23 +288,23 @@ bool Mixer::OpenDevice() {
   spec.samples = 512;
   spec.callback = &Fill;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
-    device = SDL_OpenAudioDevice(nullptr, false, &spec, nullptr, 0);
-  if (!device) {
+    speakers = SDL_OpenAudioDevice(nullptr, false, &spec, nullptr, 0);
+  if (!speakers) {
     Log::Warning(Text("No sound: ", SDL_GetError()));
     return false;
   }
-  SDL_PauseAudioDevice(device, false);
+  SDL_PauseAudioDevice(speakers, false);
   return true;
 }
 
 void Mixer::CloseDevice() {
-  if (!device) return;
-  SDL_CloseAudioDevice(device);
-  device = 0;
+  if (!speakers) return;
+  SDL_CloseAudioDevice(speakers);
+  speakers = 0;
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
-bool Mixer::HasDevice() { return device; }
+bool Mixer::HasDevice() { return speakers; }
 
 void Mixer::Reset() {
   for (Voice& voice : voices) {
@@ -313,7 +313,7 @@ void Mixer::Reset() {
   }
   const std::lock_guard guard(lock);
   for (Playing& it : playing) it.wanted.left = it.wanted.right = 0;
-  if (!device) playing.clear();  // what nobody hears needn't fade
+  if (!speakers) playing.clear();  // what nobody hears needn't fade
   level = 1;
 }
 

@@ -22,7 +22,7 @@ RECORD(SoundAction, play, volume, pitch, loop, reach, bus, state, set, stop, pau
        everywhere, delay, fade)
 DESCRIBE(SoundBank, FIELDS(events, states, parameters))
 
-static const bool kept = Resources::Keep<SoundBank>("shared", "bank");
+AT_START(Resources::Keep<SoundBank>("shared", "bank"));
 
 namespace {
 

@@ -9,14 +9,11 @@
 namespace engine {
 namespace {
 
-/// Beside the program, or where it was built; both may have been moved.
+/// Beside the program; where it was built there is a link.
 std::string FindAssets() {
   std::error_code none;
   const auto program = std::filesystem::read_symlink("/proc/self/exe", none).parent_path();
-  for (const char* way : {"assets", "../../assets"})
-    if (const auto folder = (program / way).lexically_normal(); is_directory(folder, none))
-      return folder;
-  return ASSETS_FOLDER;
+  return std::filesystem::weakly_canonical(program / "assets", none);
 }
 
 std::string dataFolder = FindAssets();
@@ -38,10 +35,8 @@ void DropScratchFolder() {
   scratchFolder.clear();
 }
 
-const bool enrolled = [] {
-  EnrolStatic(nullptr, [](void*) { DropScratchFolder(); });
-  return std::atexit(&DropScratchFolder) == 0;
-}();
+AT_START(EnrolStatic(nullptr, [](void*) { DropScratchFolder(); }));
+AT_START(std::atexit(&DropScratchFolder));
 
 struct Ending {
   bool isAskedFor = false;

@@ -59,11 +59,4 @@ Color Color::Linear() const {
   return {light(r), light(g), light(b), a};
 }
 
-Color Color::Gamma() const {
-  const auto shown = [](float light) {
-    return light <= 0.0031308f ? light * 12.92f : 1.055f * std::pow(light, 1 / 2.4f) - 0.055f;
-  };
-  return {shown(r), shown(g), shown(b), a};
-}
-
 }  // namespace engine

@@ -28,7 +28,6 @@ struct Color {
   constexpr Color WithAlpha(float alpha) const { return {r, g, b, alpha}; }
   /// The amount of light behind a colour as screens show it, and the way back. Opacity stays.
   Color Linear() const;
-  Color Gamma() const;
   constexpr float Grayscale() const { return 0.299f * r + 0.587f * g + 0.114f * b; }
   constexpr float MaxComponent() const { return Mathf::Max(r, Mathf::Max(g, b)); }
 

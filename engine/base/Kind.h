@@ -86,8 +86,8 @@ struct EnumName {
   std::int64_t value;
 };
 const std::vector<EnumName>& EnumNames(const std::type_info& type);
-bool EnrolEnum(const std::type_info& type, std::vector<EnumName> names);
-bool EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)());
+void EnrolEnum(const std::type_info& type, std::vector<EnumName> names);
+void EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)());
 
 namespace detail {
 

@@ -87,16 +87,6 @@ struct Mathf {
   /// Follows `target` like a critically damped spring that takes about `smoothTime` seconds.
   static float SmoothDamp(float current, float target, float& velocity, float smoothTime,
                           float maxSpeed = kInfinity, float deltaTime = Time::deltaTime);
-  static float SmoothDampAngle(float current, float target, float& velocity, float smoothTime,
-                               float maxSpeed = kInfinity, float deltaTime = Time::deltaTime) {
-    return SmoothDamp(current, current + DeltaAngle(current, target), velocity, smoothTime,
-                      maxSpeed, deltaTime);
-  }
-
-  /// Equal but for rounding.
-  static constexpr bool Approximately(float a, float b) {
-    return Abs(b - a) < Max(1e-6f * Max(Abs(a), Abs(b)), 1e-44f);
-  }
 
   /// Smooth noise, 0 to 1, alike for alike coordinates; it repeats every 256.
   static float PerlinNoise(float x, float y);

@@ -38,13 +38,6 @@ Quaternion Quaternion::AngleAxis(float degrees, Vector3 axis) {
   return {axis.x * sine, axis.y * sine, axis.z * sine, std::cos(half)};
 }
 
-void Quaternion::ToAngleAxis(float& degrees, Vector3& axis) const {
-  axis = Vector3(x, y, z);
-  const float sine = axis.Magnitude();
-  degrees = 2 * std::atan2(sine, w) * Mathf::kRad2Deg;
-  axis = sine > 0 ? axis / sine : Vector3::Right;
-}
-
 Quaternion Quaternion::FromAxes(Vector3 right, Vector3 up, Vector3 forward) {
   // Four times the square of one component. The largest is taken, so that no digits are lost.
   const float trace = right.x + up.y + forward.z;

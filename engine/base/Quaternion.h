@@ -21,7 +21,6 @@ struct Quaternion {
 
   /// The axis may have any length; about zero nothing turns.
   static Quaternion AngleAxis(float degrees, Vector3 axis);
-  void ToAngleAxis(float& degrees, Vector3& axis) const;
 
   /// Turns z along `forward` and y as near to `up` as that allows; identity along zero.
   static Quaternion LookRotation(Vector3 forward, Vector3 up = Vector3::Up);

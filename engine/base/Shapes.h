@@ -28,10 +28,6 @@ struct Plane {
   constexpr float GetDistanceToPoint(Vector3 point) const {  ///< negative behind
     return Vector3::Dot(normal, point) + distance;
   }
-  constexpr bool GetSide(Vector3 point) const { return GetDistanceToPoint(point) > 0; }
-  constexpr Vector3 ClosestPointOnPlane(Vector3 point) const {
-    return point - normal * GetDistanceToPoint(point);
-  }
   /// Whether the ray hits, from either side. `enter` is how far along it; negative when the plane
   /// lies behind the ray, 0 when they are parallel.
   bool Raycast(const Ray& ray, float& enter) const {
@@ -77,9 +73,6 @@ struct Bounds {
   }
   constexpr Vector3 ClosestPoint(Vector3 point) const {
     return Vector3::Min(Vector3::Max(point, Min()), Max());
-  }
-  constexpr float SqrDistance(Vector3 point) const {
-    return (ClosestPoint(point) - point).SqrMagnitude();
   }
   /// `distance` is where the ray enters; negative when it starts inside.
   bool IntersectRay(const Ray& ray, float& distance) const;

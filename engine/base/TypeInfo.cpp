@@ -82,16 +82,16 @@ const std::vector<Field>& Kind::Fields() const {
   return *fields;
 }
 
-bool EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)()) {
-  return Table<std::type_index, RecordFields>().emplace(type, RecordFields{fields, {}}).second;
+void EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)()) {
+  Table<std::type_index, RecordFields>().emplace(type, RecordFields{fields, {}});
 }
 
 const std::vector<EnumName>& EnumNames(const std::type_info& type) {
   return Table<std::type_index, std::vector<EnumName>>()[type];
 }
 
-bool EnrolEnum(const std::type_info& type, std::vector<EnumName> names) {
-  return Table<std::type_index, std::vector<EnumName>>().emplace(type, std::move(names)).second;
+void EnrolEnum(const std::type_info& type, std::vector<EnumName> names) {
+  Table<std::type_index, std::vector<EnumName>>().emplace(type, std::move(names));
 }
 
 }  // namespace engine

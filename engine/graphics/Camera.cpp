@@ -15,13 +15,13 @@ DESCRIBE(Camera,
                 allowHDR, useEnvironment, showsBeams),
          CALLS(LookFrom, LookFromPlayer), STATICS(drawGizmos))
 
-static std::vector<Camera*> enabledOnes;  // in order of enabling
+static std::vector<Camera*> enabledCameras;  // in order of enabling
 
-void Camera::OnEnable() { enabledOnes.push_back(this); }
-void Camera::OnDisable() { std::erase(enabledOnes, this); }
+void Camera::OnEnable() { enabledCameras.push_back(this); }
+void Camera::OnDisable() { std::erase(enabledCameras, this); }
 
 Ref<Camera> Camera::main() {
-  for (Camera* camera : enabledOnes)
+  for (Camera* camera : enabledCameras)
     if (camera->gameObject->tag == "MainCamera") return camera;
   return {};
 }
@@ -32,7 +32,7 @@ void Camera::LookFrom(float x, float y, float z, float yaw, float pitch) {
 void Camera::LookFromPlayer() { viewpoint_ = std::optional<Viewpoint>(); }
 
 std::vector<Ref<Camera>> Camera::AllCameras() {
-  std::vector<Ref<Camera>> all(enabledOnes.begin(), enabledOnes.end());
+  std::vector<Ref<Camera>> all(enabledCameras.begin(), enabledCameras.end());
   std::stable_sort(all.begin(), all.end(),
                    [](const Ref<Camera>& a, const Ref<Camera>& b) { return a->depth < b->depth; });
   return all;
@@ -58,16 +58,10 @@ float Camera::aspect() const {
 }
 
 Matrix4x4 Camera::projectionMatrix() const {
-  if (ownProjection_) return projection_;
   if (!orthographic)
     return Matrix4x4::Perspective(fieldOfView, aspect(), nearClipPlane, farClipPlane);
   const float height = orthographicSize, width = height * aspect();
   return Matrix4x4::Ortho(-width, width, -height, height, nearClipPlane, farClipPlane);
-}
-
-void Camera::SetProjectionMatrix(const Matrix4x4& matrix) {
-  projection_ = matrix;
-  ownProjection_ = true;
 }
 
 Matrix4x4 Camera::worldToCameraMatrix() const {
@@ -202,8 +196,6 @@ void Camera::CopyFrom(const Camera& other) {
   allowHDR = other.allowHDR;
   useEnvironment = other.useEnvironment;
   aspect_ = other.aspect_;
-  ownProjection_ = other.ownProjection_;
-  projection_ = other.projection_;
   transform->SetPositionAndRotation(other.transform->Position(), other.transform->Rotation());
 }
 

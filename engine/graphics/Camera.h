@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
+#include "engine/base/Color.h"
 #include "engine/base/Listeners.h"
 #include "engine/base/Matrix4x4.h"
-#include "engine/base/Color.h"
 #include "engine/base/Shapes.h"
 #include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
@@ -84,10 +84,7 @@ class Camera : public Behaviour {
   void ResetAspect() { aspect_ = 0; }
 
   Matrix4x4 projectionMatrix() const;
-  void SetProjectionMatrix(const Matrix4x4& matrix);  ///< until ResetProjectionMatrix
-  void ResetProjectionMatrix() { ownProjection_ = false; }
   Matrix4x4 worldToCameraMatrix() const;
-  Matrix4x4 cameraToWorldMatrix() const { return worldToCameraMatrix().Inverse(); }
 
   // Screen points are pixels from the bottom left, viewport points 0 to 1; z is the distance along
   // the view. Behind the camera z is negative and x and y are mirrored.
@@ -149,8 +146,6 @@ class Camera : public Behaviour {
   static constexpr std::size_t kEvents = static_cast<std::size_t>(CameraEvent::AfterEverything) + 1;
 
   float aspect_ = 0;
-  bool ownProjection_ = false;
-  Matrix4x4 projection_;
   std::array<std::vector<Ref<CommandBuffer>>, kEvents> buffers_;
 
   TYPE(Camera, Behaviour)

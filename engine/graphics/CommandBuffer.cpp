@@ -38,20 +38,6 @@ void CommandBuffer::DrawMesh(Ref<Mesh> mesh, const Matrix4x4& matrix, Ref<Materi
             pass);
 }
 
-void CommandBuffer::DrawRenderer(Ref<Renderer> renderer, Ref<Material> material, int subMesh,
-                                 int pass) {
-  Ref<Mesh> mesh = const_cast<Mesh*>(renderer->DrawnMesh());
-  AddPasses(*this,
-            command::Draw{mesh,
-                          subMesh,
-                          Kept(material),
-                          0,
-                          renderer->Block(),
-                          {command::Instance(renderer->DrawnMatrix())},
-                          renderer->DrawnMatrix().LossyScale().x < 0},
-            pass);
-}
-
 void CommandBuffer::DrawProcedural(const Matrix4x4& matrix, Ref<Material> material, int pass,
                                    MeshTopology topology, int vertexCount, int instanceCount,
                                    const MaterialPropertyBlock* properties) {

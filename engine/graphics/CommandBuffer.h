@@ -234,7 +234,6 @@ class CommandBuffer : public Tracked {
   /// Pass -1 draws all passes.
   void DrawMesh(Ref<Mesh> mesh, const Matrix4x4& matrix, Ref<Material> material, int subMesh = 0,
                 int pass = -1, const MaterialPropertyBlock* properties = nullptr);
-  void DrawRenderer(Ref<Renderer> renderer, Ref<Material> material, int subMesh = 0, int pass = -1);
   void DrawProcedural(const Matrix4x4& matrix, Ref<Material> material, int pass,
                       MeshTopology topology, int vertexCount, int instanceCount = 1,
                       const MaterialPropertyBlock* properties = nullptr);
@@ -263,9 +262,6 @@ class CommandBuffer : public Tracked {
   void SetGlobalMatrix(PropertyId name, const Matrix4x4& value) {
     Globals().SetMatrix(name, value);
   }
-  void SetGlobalFloatArray(PropertyId name, std::span<const float> values) {
-    Globals().SetFloatArray(name, values);
-  }
   void SetGlobalVectorArray(PropertyId name, std::span<const Vector4> values) {
     Globals().SetVectorArray(name, values);
   }
@@ -274,9 +270,6 @@ class CommandBuffer : public Tracked {
   }
   void SetGlobalTexture(PropertyId name, RenderTarget texture) {
     Add(command::SetGlobalTarget{name, texture});
-  }
-  void SetGlobalBuffer(PropertyId name, Ref<ComputeBuffer> buffer) {
-    Globals().SetBuffer(name, buffer);
   }
   void EnableShaderKeyword(std::string_view word) {
     Add(command::SetKeyword{std::string(word), true});

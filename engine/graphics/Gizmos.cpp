@@ -1,6 +1,5 @@
 #include "engine/graphics/Gizmos.h"
 
-#include <array>
 #include <cmath>
 
 #include "engine/graphics/Camera.h"
@@ -25,10 +24,10 @@ void DrawCircle(Vector3 center, Vector3 x, Vector3 y) {
 }
 
 Batch filled;
-const bool fills = Graphics::OnOverlay(Graphics::kGizmos, [] {
+AT_START(Graphics::OnOverlay(Graphics::kGizmos, [] {
   Graphics::Draw(filled);
   filled.Clear();
-});
+}));
 
 /// The corners of a box: bits 0 to 2 stand for its far sides.
 Vector3 CornerOf(Vector3 center, Vector3 size, int i) {
@@ -36,16 +35,8 @@ Vector3 CornerOf(Vector3 center, Vector3 size, int i) {
          Vector3::Scale(size / 2, {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : -1.f});
 }
 
-struct Across {
-  Vector3 x, y;
-};
-Across AcrossOf(Vector3 way) {
-  const Quaternion turn = Quaternion::LookRotation(way);
-  return {turn * Vector3::Right, turn * Vector3::Up};
-}
-
 // After LateUpdate, when everything stands where it will be seen.
-const bool hooked = Frame::On(Frame::kAudio, [] {
+AT_START(Frame::On(Frame::kAudio, [] {
   if (!*Camera::drawGizmos) return;
   for (const Ref<Behaviour>& behaviour : Object::FindObjectsOfType<Behaviour>()) {
     if (!behaviour || !behaviour->isActiveAndEnabled()) continue;
@@ -53,7 +44,7 @@ const bool hooked = Frame::On(Frame::kAudio, [] {
     Gizmos::matrix = Matrix4x4::Identity;
     Messenger::SendTo<&Messenger::OnDrawGizmos>(*behaviour, MessageIndex::OnDrawGizmos);
   }
-});
+}));
 
 }  // namespace
 
@@ -74,13 +65,17 @@ void Gizmos::DrawWireCube(Vector3 center, Vector3 size) {
 void Gizmos::DrawTriangle(Vector3 a, Vector3 b, Vector3 c) {
   const Ref<Camera> camera = Camera::main();
   if (!camera) return;
-  std::array<DrawVertex, 3> corners;
-  int i = 0;
-  for (const Vector3 point : {a, b, c}) {
-    const Vector3 seen = camera->WorldToScreenPoint(matrix.MultiplyPoint(point));
-    if (seen.z <= 0) return;
-    corners[i++] = {{seen.x, seen.y, 0}, {}, Color32(color)};
-  }
+  const auto seen = [&](Vector3 point) {
+    return camera->WorldToScreenPoint(matrix.MultiplyPoint(point));
+  };
+  const Vector3 first = seen(a), second = seen(b), third = seen(c);
+  if (first.z > 0 && second.z > 0 && third.z > 0)
+    DrawScreenTriangle({first.x, first.y}, {second.x, second.y}, {third.x, third.y});
+}
+
+void Gizmos::DrawScreenTriangle(Vector2 a, Vector2 b, Vector2 c) {
+  const DrawVertex corners[] = {
+      {{a.x, a.y, 0}, {}, color}, {{b.x, b.y, 0}, {}, color}, {{c.x, c.y, 0}, {}, color}};
   constexpr std::uint32_t kInOrder[] = {0, 1, 2};
   filled.Add(corners, kInOrder);
 }
@@ -112,17 +107,9 @@ void Gizmos::DrawWireSphere(Vector3 center, float radius) {
   DrawCircle(center, z, x);
 }
 
-void Gizmos::DrawWireCone(Vector3 tip, Vector3 way, float degrees) {
-  const Across across = AcrossOf(way);
-  const float radius = way.Magnitude() * std::tan(degrees * Mathf::kDeg2Rad);
-  DrawCircle(tip + way, across.x * radius, across.y * radius);
-  for (const Vector3 edge : {across.x, -across.x, across.y, -across.y})
-    DrawLine(tip, tip + way + edge * radius);
-}
-
 void Gizmos::DrawWireDisc(Vector3 center, Vector3 normal, float radius) {
-  const Across across = AcrossOf(normal);
-  DrawCircle(center, across.x * radius, across.y * radius);
+  const Quaternion turn = Quaternion::LookRotation(normal);
+  DrawCircle(center, turn * Vector3::Right * radius, turn * Vector3::Up * radius);
 }
 
 }  // namespace engine

@@ -17,14 +17,15 @@ struct Gizmos {
   static void DrawLine(Vector3 from, Vector3 to);
   static void DrawRay(Vector3 from, Vector3 way) { DrawLine(from, from + way); }
   static void DrawWireCube(Vector3 center, Vector3 size);
+  static void DrawWireSphere(Vector3 center, float radius);
+  static void DrawWireDisc(Vector3 center, Vector3 normal, float radius);
+
   // Filled, over the picture as the main camera sees it. What reaches behind it is left out.
   static void DrawTriangle(Vector3 a, Vector3 b, Vector3 c);
   static void DrawCube(Vector3 center, Vector3 size);
   static void DrawMesh(const Mesh& mesh);
-  static void DrawWireSphere(Vector3 center, float radius);
-  /// Half the opening angle, in degrees, to each side.
-  static void DrawWireCone(Vector3 tip, Vector3 way, float degrees);
-  static void DrawWireDisc(Vector3 center, Vector3 normal, float radius);
+  /// The same in pixels of the screen, from the bottom left.
+  static void DrawScreenTriangle(Vector2 a, Vector2 b, Vector2 c);
 };
 
 }  // namespace engine

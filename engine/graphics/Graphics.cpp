@@ -58,7 +58,7 @@ void DrawDebugLines() {
 
 RenderTarget ScreenOr(Ref<RenderTexture> target) { return target ? target : Screen::Picture(); }
 
-const bool hooked = Frame::On(Frame::kDrawing, &Graphics::DrawFrame);
+AT_START(Frame::On(Frame::kDrawing, &Graphics::DrawFrame));
 
 }  // namespace
 
@@ -130,10 +130,7 @@ void Graphics::DrawBox(const Bounds& box, Color color, float duration) {
   }
 }
 
-bool Graphics::OnOverlay(Overlay overlay, void (*draw)()) {
-  Overlays()[overlay] = draw;
-  return true;
-}
+void Graphics::OnOverlay(Overlay overlay, void (*draw)()) { Overlays()[overlay] = draw; }
 
 void Graphics::DrawFrame() {
   if (!Screen::IsOpen()) return;
@@ -151,6 +148,4 @@ void Graphics::Write(const Command& command) { Written().Add(Command(command)); 
 bool SystemInfo::SupportsComputeShaders() { return !Device::Get().IsIdle(); }
 int SystemInfo::GetGraphicsShaderLevel() { return Device::Get().IsIdle() ? 0 : 50; }
 bool SystemInfo::SupportsRenderTextureFormat(RenderTextureFormat) { return true; }
-const std::string& SystemInfo::GraphicsDeviceName() { return Device::Get().Name(); }
-
 }  // namespace engine

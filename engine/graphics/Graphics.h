@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/AtStart.h"
 #include "engine/graphics/Batch.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/Renderer.h"
@@ -39,9 +40,9 @@ class Graphics {
   static void DrawBox(const Bounds& box, Color color = Color::White, float duration = 0);
 
   /// What comes after the cameras: filled shapes of Gizmos, then canvases, and OnGUI before and
-  /// after them. Called once, from a static in a .cpp.
+  /// after them. Called by AT_START.
   enum Overlay { kGizmos, kBehind, kCanvas, kGui, kOverlays };
-  static bool OnOverlay(Overlay overlay, void (*draw)());
+  static void OnOverlay(Overlay overlay, void (*draw)());
 
   /// Shows the frame: all cameras, then the overlays. Done by Frame when a screen is open.
   static void DrawFrame();
@@ -57,8 +58,6 @@ struct SystemInfo {
   static bool SupportsComputeShaders();
   static int GetGraphicsShaderLevel();  ///< 50 with compute shaders
   static bool SupportsRenderTextureFormat(RenderTextureFormat format);
-  /// The name of the device that draws; empty when nothing does.
-  static const std::string& GraphicsDeviceName();
 };
 
 }  // namespace engine

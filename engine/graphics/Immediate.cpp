@@ -16,14 +16,9 @@ Matrices now;
 std::vector<Matrices> pushed;
 std::shared_ptr<const MaterialState> material;
 int preparedPass = 0;
-MaterialPropertyBlock writable;  // buffers that draws may write into
 
 GL::Mode mode = GL::Triangles;
 std::vector<DrawVertex> vertices;
-
-std::shared_ptr<const MaterialPropertyBlock> Writable() {
-  return writable.IsEmpty() ? nullptr : std::make_shared<const MaterialPropertyBlock>(writable);
-}
 
 }  // namespace
 
@@ -36,17 +31,9 @@ void GL::PopMatrix() {
 }
 
 void GL::LoadIdentity() { now.model = now.view = Matrix4x4::Identity; }
-void GL::MultMatrix(const Matrix4x4& matrix) { now.model = now.model * matrix; }
-
 void GL::LoadOrtho() {
   LoadIdentity();
   now.projection = Matrix4x4::Ortho(0, 1, 0, 1, -1, 100);
-}
-
-void GL::LoadPixelMatrix() {
-  LoadIdentity();
-  const Vector2 size = Device::Get().TargetSize();
-  now.projection = Matrix4x4::Ortho(0, size.x, 0, size.y, -1, 100);
 }
 
 void GL::LoadProjectionMatrix(const Matrix4x4& matrix) { now.projection = matrix; }
@@ -67,7 +54,6 @@ void GL::End() {
   shape.topology = mode == Lines ? MeshTopology::Lines : MeshTopology::Triangles;
   shape.material = material;
   shape.pass = preparedPass;
-  shape.properties = Writable();
   const std::size_t corners = mode == Lines ? 2 : mode == Quads ? 4 : 3;
   static constexpr std::uint32_t kOrder[] = {0, 1, 2, 0, 2, 3};
   for (std::size_t first = 0; first + corners <= vertices.size(); first += corners)
@@ -111,7 +97,7 @@ void GL::DrawMeshNow(Ref<Mesh> mesh, const Matrix4x4& matrix, int subMesh) {
                              subMesh,
                              material,
                              preparedPass,
-                             Writable(),
+                             nullptr,
                              {command::Instance(matrix)},
                              matrix.LossyScale().x < 0});
   Device::Get().Execute(commands);
@@ -120,15 +106,8 @@ void GL::DrawMeshNow(Ref<Mesh> mesh, const Matrix4x4& matrix, int subMesh) {
 void GL::DrawProceduralIndirect(MeshTopology topology, Ref<ComputeBuffer> arguments) {
   CommandBuffer commands;
   commands.Add(command::DrawProcedural{Matrix4x4::Identity, material, preparedPass, topology, 0, 0,
-                                       arguments, Writable()});
+                                       arguments, nullptr});
   Device::Get().Execute(commands);
-}
-
-void GL::SetRandomWriteTarget(PropertyId name, Ref<ComputeBuffer> buffer) {
-  writable.Clear();
-  if (buffer) writable.SetBuffer(name, buffer);
-  // Blits find it among the values that all shaders share.
-  Shader::Globals().SetBuffer(name, buffer);
 }
 
 }  // namespace engine

@@ -14,11 +14,8 @@ class GL {
   static void PushMatrix();
   static void PopMatrix();
   static void LoadIdentity();
-  static void MultMatrix(const Matrix4x4& matrix);
   /// 0 to 1 across the target, from the bottom left.
   static void LoadOrtho();
-  /// Pixels of the target, from the bottom left.
-  static void LoadPixelMatrix();
   static void LoadProjectionMatrix(const Matrix4x4& matrix);
 
   static void Begin(Mode mode);
@@ -36,8 +33,6 @@ class GL {
   /// With the prepared pass, at once.
   static void DrawMeshNow(Ref<Mesh> mesh, const Matrix4x4& matrix, int subMesh = 0);
   static void DrawProceduralIndirect(MeshTopology topology, Ref<ComputeBuffer> arguments);
-  /// Lets the next draws write into a buffer that they know under `name`; cleared by none.
-  static void SetRandomWriteTarget(PropertyId name, Ref<ComputeBuffer> buffer);
 
  private:
   static inline engine::Color color_ = engine::Color::White;

@@ -14,12 +14,12 @@ DESCRIBE(Light, FIELDS(type, color, intensity, range, spotAngle, shadows, shadow
                        shadowBias, shadowNearPlane, cookie, cookieSize, cullingMask))
 DESCRIBE(LampRoom, FIELDS(center, size))
 
-static std::vector<Light*> enabledOnes;
+static std::vector<Light*> enabledLights;
 static std::vector<LampRoom*> rooms;
 
-const std::vector<Light*>& Light::All() { return enabledOnes; }
-void Light::OnEnable() { enabledOnes.push_back(this); }
-void Light::OnDisable() { std::erase(enabledOnes, this); }
+const std::vector<Light*>& Light::All() { return enabledLights; }
+void Light::OnEnable() { enabledLights.push_back(this); }
+void Light::OnDisable() { std::erase(enabledLights, this); }
 
 void Light::AddCommandBuffer(LightEvent event, Ref<CommandBuffer> buffer) {
   buffers_[static_cast<std::size_t>(event)].push_back(buffer);

@@ -10,19 +10,19 @@ namespace engine {
 ENUM(ShadowCastingMode, Off, On, TwoSided, ShadowsOnly)
 DESCRIBE(Renderer, FIELDS(shadowCastingMode, receiveShadows, sortingOrder, material_, materials_))
 
-static std::vector<Renderer*> enabledOnes;
+static std::vector<Renderer*> enabledRenderers;
 
-const std::vector<Renderer*>& Renderer::All() { return enabledOnes; }
+const std::vector<Renderer*>& Renderer::All() { return enabledRenderers; }
 
 void Renderer::OnEnable() {
-  index_ = enabledOnes.size();
-  enabledOnes.push_back(this);
+  index_ = enabledRenderers.size();
+  enabledRenderers.push_back(this);
 }
 
 void Renderer::OnDisable() {
-  enabledOnes.back()->index_ = index_;
-  std::swap(enabledOnes[index_], enabledOnes.back());
-  enabledOnes.pop_back();
+  enabledRenderers.back()->index_ = index_;
+  std::swap(enabledRenderers[index_], enabledRenderers.back());
+  enabledRenderers.pop_back();
 }
 
 void Renderer::OnDestroy() {

@@ -36,7 +36,6 @@ class Renderer : public Behaviour {
   /// Values that hold for this renderer alone and beat those of its materials.
   void SetPropertyBlock(const MaterialPropertyBlock& block);
   void GetPropertyBlock(MaterialPropertyBlock& block) const;
-  bool HasPropertyBlock() const { return block_ != nullptr; }
 
   virtual Bounds localBounds() const = 0;
   Bounds bounds() const;  ///< in the world

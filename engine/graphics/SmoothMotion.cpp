@@ -31,14 +31,14 @@ void Show() {
   shown.clear();
 }
 
-const bool hooked = Frame::On(Frame::kAudio, &Show);
+AT_START(Frame::On(Frame::kAudio, &Show));
 
 std::vector<SmoothMotion*> all;
 
 }  // namespace
 
 // Before anybody else moves in the step: whoever turns carries what hangs on him along.
-const bool SmoothMotion::hooked_ = Frame::On(Frame::kStep, &SmoothMotion::RememberAll);
+AT_START(Frame::On(Frame::kStep, &SmoothMotion::RememberAll));
 
 void SmoothMotion::RememberAll() {
   for (SmoothMotion* each : all) each->Remember();

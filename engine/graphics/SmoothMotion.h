@@ -13,21 +13,20 @@ class SmoothMotion : public Behaviour {
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
 
+  static void RememberAll();  ///< before each fixed step
+
  protected:
   void OnEnable() override;
   void OnDisable() override;
   void LateUpdate() override;
 
  private:
-  static void RememberAll();
   void Remember();
 
   Vector3 position_;  ///< before the last step
   Quaternion rotation_;
   bool isNew_ = true;  ///< or back from a pool, and may be put elsewhere before it is first seen
   bool isCarried_ = false;  ///< by another
-
-  static const bool hooked_;
 
   TYPE(SmoothMotion, Behaviour)
 };

@@ -56,12 +56,6 @@ std::vector<Ref<ElementMap>> ControllerMap::ElementMapsOf(int actionId) const {
   return found;
 }
 
-Ref<ElementMap> ControllerMap::GetElementMap(int id) const {
-  for (const auto& binding : all_)
-    if (binding->id == id) return binding.get();
-  return {};
-}
-
 Ref<ElementMap> ControllerMap::Add(const InputAction& action, AxisRange side, InputElement element,
                                    Ref<ElementMap> replaced) {
   auto binding = std::make_unique<ElementMap>(*this, action, side, element);

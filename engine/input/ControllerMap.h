@@ -34,7 +34,6 @@ class ControllerMap : public Tracked {
 
   std::vector<Ref<ElementMap>> ElementMaps() const;
   std::vector<Ref<ElementMap>> ElementMapsOf(int actionId) const;
-  Ref<ElementMap> GetElementMap(int id) const;
 
   /// Takes the place of `replaced`, if that is in this map.
   Ref<ElementMap> Add(const InputAction& action, AxisRange side, InputElement element,

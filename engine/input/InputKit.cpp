@@ -39,8 +39,8 @@ std::vector<Ref<T>> RefsTo(const std::vector<std::unique_ptr<T>>& all) {
   return refs;
 }
 
-const bool hooked =
-    Frame::On(Frame::kInput, &InputKit::Read) && Frame::On(Frame::kReset, [] { kit = nullptr; });
+AT_START(Frame::On(Frame::kInput, &InputKit::Read));
+AT_START(Frame::On(Frame::kReset, [] { kit = nullptr; }));
 
 }  // namespace
 

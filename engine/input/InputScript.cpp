@@ -92,8 +92,9 @@ InputScript::Step InputScript::ParseStep(std::string_view line) {
 }
 
 // Scripts among the assets are read with all others, so that a mistake is found early.
-static const bool kept = Resources::Keep<TextAsset>(
-    "scripts", "input", [](Asset&, const std::string& text) { InputScript::Parse(text); });
+AT_START(Resources::Keep<TextAsset>("scripts", "input", [](Asset&, const std::string& text) {
+  InputScript::Parse(text);
+}));
 
 InputScript InputScript::Parse(std::string_view text, std::string_view file) {
   InputScript script;

@@ -32,7 +32,7 @@ DESCRIBE(ParticleSystem,
                 colorOverLifetime),
          ALIAS(Play, PlayAll), ALIAS(Stop, StopAll))
 
-static const bool hooked = Frame::On(Frame::kParticles, &ParticleSystem::AdvanceAll);
+AT_START(Frame::On(Frame::kParticles, &ParticleSystem::AdvanceAll));
 
 // A range is one value, or a list of two.
 static void ReadRange(JsonReader& reader, const Json& from, ValueRange& range) {
@@ -53,14 +53,14 @@ static void ReadColors(JsonReader& reader, const Json& from, ColorRange& range) 
 static Json WriteColors(const ColorRange& range) {
   return Json::List({ToJson(KindOf<Color>(), &range.min), ToJson(KindOf<Color>(), &range.max)});
 }
-static const bool spelled = SpellAs<ValueRange, &ReadRange, &WriteRange>() &&
-                            SpellAs<ColorRange, &ReadColors, &WriteColors>();
+AT_START(SpellAs<ValueRange, &ReadRange, &WriteRange>());
+AT_START(SpellAs<ColorRange, &ReadColors, &WriteColors>());
 
 static void PaintColors(const Palette::Exchange& exchange, ColorRange& range) {
   Palette::Apply(exchange, range.min);
   Palette::Apply(exchange, range.max);
 }
-static const bool painted = Palette::PaintsIn<ColorRange, &PaintColors>();
+AT_START(Palette::PaintsIn<ColorRange, &PaintColors>());
 
 constexpr float kLongest = 300;   ///< seconds of one step; whoever waits longer sees no difference
 constexpr float kEndless = 1e9f;  ///< seconds of a life that never ends

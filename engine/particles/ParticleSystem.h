@@ -159,8 +159,6 @@ class ParticleSystem : public Behaviour {
   /// Playing or paused with more to come, or with particles left.
   bool IsAlive(bool withChildren = true) const;
   bool isPlaying() const { return state_ == State::Playing; }
-  bool isPaused() const { return state_ == State::Paused; }
-  bool isStopped() const { return state_ == State::Stopped; }
 
   int particleCount() const { return static_cast<int>(particles_.size()); }
   const std::vector<Particle>& Particles() const { return particles_; }

@@ -335,8 +335,7 @@ void CharacterController::Move(Vector3 way) {
     isGrounded |= contact.way.y() < 0 && contact.touch.normal.y() > 0;
     hits.push_back({this, &solid.collider, solid.body ? &solid.body->component : nullptr,
                     thing.gameObject, thing.transform, FromBullet(contact.touch.point) + feet,
-                    FromBullet(contact.touch.normal), FromBullet(contact.way).Normalized(),
-                    contact.way.length()});
+                    FromBullet(contact.touch.normal), FromBullet(contact.way).Normalized()});
   }
   for (const ControllerColliderHit& hit : hits)
     if (hit.collider)

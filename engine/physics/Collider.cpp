@@ -237,7 +237,7 @@ Form MeshCollider::MakeForm() const {
 /// What prepares shapes beside the game. A copy of this process has no such threads, so none stays
 /// when a game is over.
 static std::vector<std::future<void>> works;
-static const bool finished = Frame::On(Frame::kReset, [] { works.clear(); });
+AT_START(Frame::On(Frame::kReset, [] { works.clear(); }));
 
 void MeshCollider::Prepare(const GameObject& prefab) {
   std::vector<std::shared_ptr<ScaledMesh>> meshes;

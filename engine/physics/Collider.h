@@ -115,7 +115,6 @@ class CapsuleCollider : public Collider {
 class MeshCollider : public Collider {
  public:
   Ref<Mesh> SharedMesh() const { return mesh_; }
-  bool IsConvex() const { return convex_; }
   /// Also after the mesh itself was changed.
   void SetSharedMesh(Ref<Mesh> mesh) { mesh_ = mesh, Changed(); }
   void SetConvex(bool convex) { convex_ = convex, Changed(); }

@@ -12,7 +12,7 @@ class CharacterController;
 struct ContactPoint {
   Vector3 point;
   Vector3 normal;  ///< away from the other collider
-  Ref<Collider> thisCollider, otherCollider;
+  Ref<Collider> thisCollider;
 };
 
 /// Two solid things touch: what one of them gets told of the other. When one is switched off or
@@ -37,7 +37,6 @@ struct ControllerColliderHit {
   Vector3 point;
   Vector3 normal;         ///< away from the collider
   Vector3 moveDirection;  ///< of that part of the move: up, level or down
-  float moveLength = 0;   ///< of that part
 };
 
 }  // namespace engine

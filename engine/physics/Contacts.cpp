@@ -156,7 +156,7 @@ void Contacts::Write(const Meeting& meeting, int phase, std::vector<Letter>& let
         const bool isFirst = own.own ? own.own.get() == first : &own.body->bullet == first;
         const Vector3 normal = FromBullet(point.m_normalWorldOnB) * (isFirst ? 1 : -1);
         collision.contacts.push_back(
-            {FromBullet(point.getPositionWorldOnB()), normal, &own.collider, &other.collider});
+            {FromBullet(point.getPositionWorldOnB()), normal, &own.collider});
         collision.impulse += normal * point.getAppliedImpulse();
       }
     }

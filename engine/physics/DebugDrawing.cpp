@@ -97,7 +97,7 @@ void Show() {
 }
 
 // After LateUpdate, when everything stands where it will be seen.
-const bool showIsHooked = Frame::On(Frame::kAudio, &Show);
+AT_START(Frame::On(Frame::kAudio, &Show));
 
 }  // namespace
 }  // namespace engine

@@ -186,12 +186,6 @@ std::vector<RaycastHit> Physics::CapsuleCastAll(Vector3 bottom, Vector3 top, flo
   return CastAll({bottom, top, radius}, direction, maxDistance, layerMask, triggers);
 }
 
-std::vector<RaycastHit> Physics::BoxCastAll(Vector3 center, Vector3 halfExtents, Vector3 direction,
-                                            Quaternion rotation, float maxDistance,
-                                            LayerMask layerMask, Triggers triggers) {
-  return CastAll({center, halfExtents, rotation}, direction, maxDistance, layerMask, triggers);
-}
-
 // ---- Overlaps ----------------------------------------------------------------------------------
 
 std::vector<Ref<Collider>> Physics::OverlapCapsule(Vector3 bottom, Vector3 top, float radius,
@@ -208,11 +202,6 @@ std::vector<Ref<Collider>> Physics::OverlapBox(Vector3 center, Vector3 halfExten
 bool Physics::CheckCapsule(Vector3 bottom, Vector3 top, float radius, LayerMask layerMask,
                            Triggers triggers) {
   return !Overlap({bottom, top, radius}, layerMask, triggers, true).empty();
-}
-
-bool Physics::CheckBox(Vector3 center, Vector3 halfExtents, Quaternion rotation,
-                       LayerMask layerMask, Triggers triggers) {
-  return !Overlap({center, halfExtents, rotation}, layerMask, triggers, true).empty();
 }
 
 // ---- Single colliders --------------------------------------------------------------------------

@@ -93,11 +93,6 @@ struct Physics {
                                                 float maxDistance = Mathf::kInfinity,
                                                 LayerMask layerMask = kDefaultRaycastLayers,
                                                 Triggers triggers = Triggers::Ignore);
-  static std::vector<RaycastHit> BoxCastAll(Vector3 center, Vector3 halfExtents, Vector3 direction,
-                                            Quaternion rotation = Quaternion::Identity,
-                                            float maxDistance = Mathf::kInfinity,
-                                            LayerMask layerMask = kDefaultRaycastLayers,
-                                            Triggers triggers = Triggers::Ignore);
 
   static std::vector<Ref<Collider>> OverlapSphere(Vector3 center, float radius,
                                                   LayerMask layerMask = kAllLayers,
@@ -119,10 +114,6 @@ struct Physics {
   static bool CheckCapsule(Vector3 bottom, Vector3 top, float radius,
                            LayerMask layerMask = kDefaultRaycastLayers,
                            Triggers triggers = Triggers::Ignore);
-  static bool CheckBox(Vector3 center, Vector3 halfExtents,
-                       Quaternion rotation = Quaternion::Identity,
-                       LayerMask layerMask = kDefaultRaycastLayers,
-                       Triggers triggers = Triggers::Ignore);
 
   /// As if the collider were there; the point itself when it lies inside.
   static Vector3 ClosestPoint(Vector3 point, const Collider& collider, Vector3 position,

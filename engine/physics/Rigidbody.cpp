@@ -130,10 +130,6 @@ void Rigidbody::AddForce(Vector3 force, ForceMode mode) {
   body_->bullet.applyCentralForce(ToBullet(force));
 }
 
-void Rigidbody::AddRelativeForce(Vector3 force, ForceMode mode) {
-  AddForce(Rotation() * force, mode);
-}
-
 void Rigidbody::AddTorque(Vector3 torque, ForceMode mode) {
   if (!IsSound(*this, torque, "torque") || !body_ || isKinematic_) return;
   PhysicsWorld::Get().Sync();

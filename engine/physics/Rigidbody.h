@@ -68,7 +68,6 @@ class Rigidbody : public Behaviour {
   void MoveRotation(Quaternion rotation);
 
   void AddForce(Vector3 force, ForceMode mode = ForceMode::Force);
-  void AddRelativeForce(Vector3 force, ForceMode mode = ForceMode::Force);
   void AddTorque(Vector3 torque, ForceMode mode = ForceMode::Force);
   void AddRelativeTorque(Vector3 torque, ForceMode mode = ForceMode::Force);
   void AddForceAtPosition(Vector3 force, Vector3 position, ForceMode mode = ForceMode::Force);

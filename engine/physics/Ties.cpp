@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 
 /// The axes of a joint as a rotation: x along `axis`, y as near to `second` as that allows.
-btQuaternion Frame(Vector3 axis, Vector3 second) {
+btQuaternion TurnTo(Vector3 axis, Vector3 second) {
   Vector3 x = axis.Normalized();
   if (x == Vector3::Zero) x = Vector3::Right;
   Vector3 z = Vector3::Cross(x, second).Normalized();
@@ -182,7 +182,7 @@ void Ties::Tighten(Tie& tie, btDynamicsWorld& world, bool isNew) {
   }
   tie.isTied = true;
   if (!dynamic_cast<SpringJoint*>(&joint)) {
-    const btQuaternion frame = Frame(joint.axis, joint.SecondAxis());
+    const btQuaternion frame = TurnTo(joint.axis, joint.SecondAxis());
     const Vec scale = other ? ToBullet(other->component.transform->LossyScale()) : Vec(1, 1, 1);
     const btTransform own(frame, Place(joint) - body.center);
     const btTransform others(tie.turn * frame,

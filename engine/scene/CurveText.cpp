@@ -66,7 +66,7 @@ static Json WriteGradient(const Gradient& gradient) {
   return keys;
 }
 
-static const bool spelled = SpellAs<AnimationCurve, &ReadCurve, &WriteCurve>() &&
-                            SpellAs<Gradient, &ReadGradient, &WriteGradient>();
+AT_START(SpellAs<AnimationCurve, &ReadCurve, &WriteCurve>());
+AT_START(SpellAs<Gradient, &ReadGradient, &WriteGradient>());
 
 }  // namespace engine

@@ -10,6 +10,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/ForEach.h"
 #include "engine/base/Kind.h"
 #include "engine/base/Static.h"
@@ -146,28 +147,23 @@ Operation Describe(std::string_view name) {
 #define ALIAS(alias, c) it.operations.push_back(::engine::detail::Describe<&Self::c>(#alias))
 
 /// Makes a plain struct readable and writable by field names: RECORD(ShotEntry, weapon, count)
-#define RECORD(T, ...)                                                             \
-  [[maybe_unused]] static const bool ENGINE_JOIN(recordIsDescribed, __COUNTER__) = \
-      ::engine::EnrolRecord(typeid(T), [] {                                        \
-        using Record = T;                                                          \
-        std::vector<::engine::Field> fields;                                       \
-        FOR_EACH(ENGINE_RECORD_FIELD, __VA_ARGS__)                                 \
-        return fields;                                                             \
-      });
+#define RECORD(T, ...)                           \
+  AT_START(::engine::EnrolRecord(typeid(T), [] { \
+    using Record = T;                            \
+    std::vector<::engine::Field> fields;         \
+    FOR_EACH(ENGINE_RECORD_FIELD, __VA_ARGS__)   \
+    return fields;                               \
+  }));
 #define ENGINE_RECORD_FIELD(f)                                                                 \
   fields.push_back({::engine::detail::FieldName(#f), &::engine::KindOf<decltype(Record::f)>(), \
                     [](void* owner) -> void* { return &static_cast<Record*>(owner)->f; }});
 
 /// Lists the names of an enumeration's values.
-#define ENUM(T, ...)                                                             \
-  [[maybe_unused]] static const bool ENGINE_JOIN(enumIsDescribed, __COUNTER__) = \
-      ::engine::EnrolEnum(typeid(T), [] {                                        \
-        using Enum = T;                                                          \
-        std::vector<::engine::EnumName> names;                                   \
-        FOR_EACH(ENGINE_ENUM_NAME, __VA_ARGS__)                                  \
-        return names;                                                            \
-      }());
+#define ENUM(T, ...)                           \
+  AT_START(::engine::EnrolEnum(typeid(T), [] { \
+    using Enum = T;                            \
+    std::vector<::engine::EnumName> names;     \
+    FOR_EACH(ENGINE_ENUM_NAME, __VA_ARGS__)    \
+    return names;                              \
+  }()));
 #define ENGINE_ENUM_NAME(n) names.push_back({#n, static_cast<std::int64_t>(Enum::n)});
-
-#define ENGINE_JOIN(a, b) ENGINE_JOIN_AGAIN(a, b)
-#define ENGINE_JOIN_AGAIN(a, b) a##b

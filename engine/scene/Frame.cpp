@@ -53,10 +53,7 @@ void RunFixedSteps() {
 
 }  // namespace
 
-bool Frame::On(Stage stage, void (*work)()) {
-  Work(stage).push_back(work);
-  return true;
-}
+void Frame::On(Stage stage, void (*work)()) { Work(stage).push_back(work); }
 
 void Frame::Run(float delta) {
   delta = std::clamp(delta, 0.f, kLongestFrame);

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "engine/base/AtStart.h"
+
 namespace engine {
 
-/// The order of everything that happens in a frame. Systems hook themselves into it once, from a
-/// static in their .cpp:
+/// The order of everything that happens in a frame. Systems hook themselves into it:
 ///
-///   static const bool hooked = Frame::On(Frame::kPhysics, &StepPhysics);
+///   AT_START(Frame::On(Frame::kPhysics, &StepPhysics));
 struct Frame {
   enum Stage {
     kScenes,     ///< first: scenes come and go
@@ -22,7 +23,7 @@ struct Frame {
     kReset,    ///< a new game begins in this process: forget everything
     kStages
   };
-  static bool On(Stage stage, void (*work)());
+  static void On(Stage stage, void (*work)());
 
   /// Lets one frame pass; `delta` is real seconds since the last one, capped at 1/3.
   static void Run(float delta);

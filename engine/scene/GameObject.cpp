@@ -136,12 +136,6 @@ Ref<GameObject> GameObject::Find(std::string_view name) {
   return {};
 }
 
-Ref<GameObject> GameObject::FindWithTag(std::string_view tag) {
-  for (const auto& transform : FindObjectsOfType<Transform>())
-    if (transform->gameObject->tag == tag) return transform->gameObject;
-  return {};
-}
-
 // ---- Named messages ----------------------------------------------------------------------------
 
 void GameObject::Send(std::string_view name, const std::type_info* type, const void* argument,

@@ -115,7 +115,6 @@ class GameObject final : public Object {
 
   /// The first active object of that name, searched by order of creation.
   static Ref<GameObject> Find(std::string_view name);
-  static Ref<GameObject> FindWithTag(std::string_view tag);
 
  private:
   friend class Object;

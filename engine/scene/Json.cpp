@@ -306,9 +306,9 @@ Json WriteNumber(double number) {
 
 }  // namespace
 
-bool SpellAs(const std::type_info& type, void (*read)(JsonReader&, const Json&, void*),
+void SpellAs(const std::type_info& type, void (*read)(JsonReader&, const Json&, void*),
              Json (*write)(const void*)) {
-  return Spellings().emplace(type, Spelling{read, write}).second;
+  Spellings().emplace(type, Spelling{read, write});
 }
 
 void JsonReader::Read(const Json& from, const Kind& kind, void* value) {
@@ -521,13 +521,11 @@ void ReadQuaternion(JsonReader& reader, const Json& from, Quaternion& rotation) 
 }
 Json WriteQuaternion(const Quaternion& rotation) { return ToJson(KindOf<Vector4>(), &rotation); }
 
-const bool spelled = SpellAs<Color, &ReadColor, &WriteColor>() &&
-                     SpellAs<Quaternion, &ReadQuaternion, &WriteQuaternion>();
+AT_START(SpellAs<Color, &ReadColor, &WriteColor>());
+AT_START(SpellAs<Quaternion, &ReadQuaternion, &WriteQuaternion>());
 
 }  // namespace
-bool NameColors(bool (*find)(std::string_view name, Color& color)) {
-  findColor = find;
-  return true;
-}
+
+void NameColors(bool (*find)(std::string_view name, Color& color)) { findColor = find; }
 
 }  // namespace engine

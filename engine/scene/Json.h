@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/Kind.h"
 #include "engine/scene/Object.h"
 
@@ -116,16 +117,16 @@ T FromJsonText(std::string_view text) {
   return value;
 }
 
-/// Gives a type a spelling of its own, once, from a static in its .cpp:
+/// Gives a type a spelling of its own:
 ///
-///   static const bool spelled = SpellAs<Curve, &ReadCurve, &WriteCurve>();
+///   AT_START(SpellAs<Curve, &ReadCurve, &WriteCurve>());
 ///
 /// The reader throws JsonError when the text makes no sense.
-bool SpellAs(const std::type_info& type, void (*read)(JsonReader&, const Json&, void*),
+void SpellAs(const std::type_info& type, void (*read)(JsonReader&, const Json&, void*),
              Json (*write)(const void*));
 template <class T, void (*read)(JsonReader&, const Json&, T&), Json (*write)(const T&)>
-bool SpellAs() {
-  return SpellAs(
+void SpellAs() {
+  SpellAs(
       typeid(T),
       [](JsonReader& reader, const Json& from, void* value) {
         read(reader, from, *static_cast<T*>(value));
@@ -133,7 +134,7 @@ bool SpellAs() {
       [](const void* value) { return write(*static_cast<const T*>(value)); });
 }
 
-/// Lets colours be written by name; whoever knows the names says so once, from a static.
-bool NameColors(bool (*find)(std::string_view name, Color& color));
+/// Lets colours be written by name; whoever knows the names says so by AT_START.
+void NameColors(bool (*find)(std::string_view name, Color& color));
 
 }  // namespace engine

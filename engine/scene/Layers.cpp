@@ -60,6 +60,6 @@ static void ReadMask(JsonReader& reader, const Json& from, LayerMask& mask) {
 
 static Json WriteMask(const LayerMask& mask) { return std::int64_t(mask.bits); }
 
-static const bool spelled = SpellAs<LayerMask, &ReadMask, &WriteMask>();
+AT_START(SpellAs<LayerMask, &ReadMask, &WriteMask>());
 
 }  // namespace engine

@@ -54,8 +54,4 @@ void Preferences::SetString(std::string_view key, std::string_view value) {
 
 bool Preferences::HasKey(std::string_view key) { return Texts().contains(std::string(key)); }
 
-void Preferences::DeleteKey(std::string_view key) {
-  if (Texts().erase(std::string(key))) Write();
-}
-
 }  // namespace engine

@@ -10,7 +10,6 @@ struct Preferences {
   static std::string GetString(std::string_view key, std::string_view fallback = "");
   static void SetString(std::string_view key, std::string_view value);
   static bool HasKey(std::string_view key);
-  static void DeleteKey(std::string_view key);
 };
 
 }  // namespace engine

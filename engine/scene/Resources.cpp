@@ -27,7 +27,7 @@ struct Entry {
 /// By path, from assets/ on.
 std::map<std::string, Entry, std::less<>> entries;
 
-const bool forgotten = Frame::On(Frame::kReset, [] { entries.clear(); });
+AT_START(Frame::On(Frame::kReset, [] { entries.clear(); }));
 
 /// What is known of a class; null for interfaces.
 const TypeInfo* InfoOf(const std::type_info& type) {
@@ -216,11 +216,10 @@ std::string Resources::Find(std::string_view home, std::string_view name,
   return path;
 }
 
-bool Resources::Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
+void Resources::Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
                      void (*read)(Asset&, const std::string&)) {
   auto& all = Shelf::All();
   all.insert(all.end() - 1, {home, extension, type, read});  // *.asset can hold any class
-  return true;
 }
 
 static auto& StandIns() {
@@ -228,9 +227,8 @@ static auto& StandIns() {
   return all;
 }
 
-bool Resources::StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)()) {
+void Resources::StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)()) {
   StandIns().emplace_back(type, standIn);
-  return true;
 }
 
 Ref<Object> Resources::StandIn(const std::type_info& type) {

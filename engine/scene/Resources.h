@@ -5,6 +5,7 @@
 #include <typeinfo>
 #include <vector>
 
+#include "engine/base/AtStart.h"
 #include "engine/scene/Object.h"
 
 namespace engine {
@@ -48,24 +49,23 @@ class Resources {
     return found;
   }
 
-  /// Says how the files of a class end and where its short names are at home, from a static in its
-  /// .cpp:
+  /// Says how the files of a class end and where its short names are at home:
   ///
-  ///   static const bool kept = Resources::Keep<Mesh>("shared", "mesh");
+  ///   AT_START(Resources::Keep<Mesh>("shared", "mesh"));
   ///
   /// Files that are no JSON come with a function that reads their text into a new T; what it throws
   /// is logged as the file's fault.
   template <class T>
-  static bool Keep(std::string_view home, std::string_view extension,
+  static void Keep(std::string_view home, std::string_view extension,
                    void (*read)(Asset& asset, const std::string& text) = nullptr) {
-    return Keep(home, extension, &T::Info, read);
+    Keep(home, extension, &T::Info, read);
   }
 
   /// What files get that refer to a missing or broken asset of a class, so that it can't be
-  /// overlooked; from a static in its .cpp. Without such a stand-in they can't be read.
+  /// overlooked; by AT_START, too. Without such a stand-in they can't be read.
   template <class T>
-  static bool StandInFor(Ref<Object> (*standIn)()) {
-    return StandInFor(&T::Info, standIn);
+  static void StandInFor(Ref<Object> (*standIn)()) {
+    StandInFor(&T::Info, standIn);
   }
   static Ref<Object> StandIn(const std::type_info& type);  ///< may be none
 
@@ -83,9 +83,9 @@ class Resources {
 
  private:
   struct Shelf;
-  static bool Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
+  static void Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
                    void (*read)(Asset&, const std::string&));
-  static bool StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)());
+  static void StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)());
   static std::vector<std::string> Names(const std::type_info& type, std::string_view folder);
 };
 

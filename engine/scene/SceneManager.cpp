@@ -75,7 +75,7 @@ void GoOn(Loading& it) {
   Finish(it);
 }
 
-const bool hooked = Frame::On(Frame::kScenes, [] {
+AT_START(Frame::On(Frame::kScenes, [] {
   const auto due = operations;  // what is asked for meanwhile has to wait
   for (const auto& operation : due) {
     if (auto* loading = dynamic_cast<Loading*>(operation.get())) {
@@ -86,8 +86,8 @@ const bool hooked = Frame::On(Frame::kScenes, [] {
     }
   }
   std::erase_if(operations, [](const auto& operation) { return operation->isDone; });
-});
-const bool forgotten = Frame::On(Frame::kReset, [] { operations.clear(); });
+}));
+AT_START(Frame::On(Frame::kReset, [] { operations.clear(); }));
 
 std::shared_ptr<Loading> Begin(std::string_view name, LoadSceneMode mode) {
   auto loading = std::make_shared<Loading>();

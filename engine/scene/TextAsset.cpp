@@ -7,8 +7,8 @@ namespace engine {
 
 DESCRIBE(TextAsset)
 
-static const bool kept = Resources::Keep<TextAsset>(
-    "texts", "txt",
-    [](Asset& asset, const std::string& text) { static_cast<TextAsset&>(asset).text = text; });
+AT_START(Resources::Keep<TextAsset>("texts", "txt", [](Asset& asset, const std::string& text) {
+  static_cast<TextAsset&>(asset).text = text;
+}));
 
 }  // namespace engine

@@ -115,11 +115,6 @@ void Transform::Turn(Quaternion turn, bool inWorld) {
     SetLocalRotation(localRotation_ * turn);
 }
 
-void Transform::RotateAround(Vector3 point, Vector3 axis, float degrees) {
-  const Quaternion turn = Quaternion::AngleAxis(degrees, axis);
-  SetPositionAndRotation(point + turn * (Position() - point), turn * Rotation());
-}
-
 void Transform::LookAt(Vector3 target, Vector3 up) {
   SetRotation(Quaternion::LookRotation(target - Position(), up));
 }

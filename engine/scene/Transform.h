@@ -58,7 +58,6 @@ class Transform : public Component {
   void Rotate(Vector3 axis, float degrees, bool inWorld = false) {
     Turn(Quaternion::AngleAxis(degrees, axis), inWorld);
   }
-  void RotateAround(Vector3 point, Vector3 axis, float degrees);
   void LookAt(Vector3 target, Vector3 up = Vector3::Up);
 
   Vector3 TransformPoint(Vector3 point) const { return LocalToWorld().MultiplyPoint3x4(point); }
@@ -84,7 +83,6 @@ class Transform : public Component {
   const std::vector<Transform*>& Children() const { return children_; }
   int SiblingIndex() const;
   void SetSiblingIndex(int index);
-  void SetAsFirstSibling() { SetSiblingIndex(0); }
   void SetAsLastSibling() { SetSiblingIndex(1 << 30); }
   /// A child by name, or by a path of names with slashes.
   Ref<Transform> Find(std::string_view path) const;

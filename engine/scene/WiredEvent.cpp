@@ -76,7 +76,7 @@ void ReadWired(JsonReader& reader, const Json& from, WiredEvent& event) {
 /// Wiring belongs to scenes and prefabs; it is never saved.
 Json WriteWired(const WiredEvent&) { return {}; }
 
-const bool spelled = SpellAs<WiredEvent, &ReadWired, &WriteWired>();
+AT_START(SpellAs<WiredEvent, &ReadWired, &WriteWired>());
 
 void SetConstant(const Kind& kind, void* value, const WiredEvent::Call& call) {
   if (kind.shape == Kind::kReference)

@@ -14,11 +14,11 @@ namespace engine {
 
 DESCRIBE(Console, FIELDS(toggleKey), CALLS(Help))
 
-static Static<Ref<Console>> instance;
+static Static<Ref<Console>> enabledConsole;
 
-Ref<Console> Console::Instance() { return *instance; }
+Ref<Console> Console::Instance() { return *enabledConsole; }
 
-void Console::OnEnable() { instance = this; }
+void Console::OnEnable() { enabledConsole = this; }
 
 void Console::SetOpen(bool open) {
   if (isOpen_ == open) return;

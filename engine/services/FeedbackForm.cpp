@@ -68,11 +68,11 @@ std::string FeedbackReport::Write(const std::string& folder) const {
   return own;
 }
 
-static Static<Ref<FeedbackForm>> instance;
+static Static<Ref<FeedbackForm>> enabledForm;
 
-Ref<FeedbackForm> FeedbackForm::Instance() { return *instance; }
+Ref<FeedbackForm> FeedbackForm::Instance() { return *enabledForm; }
 
-void FeedbackForm::OnEnable() { instance = this; }
+void FeedbackForm::OnEnable() { enabledForm = this; }
 
 void FeedbackForm::Open(std::string text) {
   report = {};

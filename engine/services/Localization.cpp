@@ -25,8 +25,8 @@ constexpr std::string_view kPreference = "language";
 std::unique_ptr<LanguageSource> source;
 Static<std::string> current;  // empty until asked for
 
-const bool hooked = Frame::On(Frame::kReset, [] { source = nullptr; });
-const bool kept = Resources::Keep<TermTable>("texts", "texts");
+AT_START(Frame::On(Frame::kReset, [] { source = nullptr; }));
+AT_START(Resources::Keep<TermTable>("texts", "texts"));
 
 constexpr std::string WritingStyle::*kStyleParts[] = {
     &WritingStyle::decimalPoint, &WritingStyle::thousands, &WritingStyle::date};

@@ -16,7 +16,7 @@ DESCRIBE(CanvasScaler, FIELDS(referenceResolution))
 DESCRIBE(CanvasGroup, FIELDS(alpha_, interactable, blocksRaycasts))
 DESCRIBE(RectMask)
 
-static const bool hooked = Frame::On(Frame::kLayout, &Canvas::ForceUpdateCanvases);
+AT_START(Frame::On(Frame::kLayout, &Canvas::ForceUpdateCanvases));
 
 static Static<std::vector<Ref<Canvas>>> canvases;  // that have ever been active
 

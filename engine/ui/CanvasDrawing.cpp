@@ -173,7 +173,7 @@ void DrawScreenCanvases() {
   }
   if (!batch.IsEmpty()) Graphics::Draw(batch);
 }
-const bool hooked = Graphics::OnOverlay(Graphics::kCanvas, &DrawScreenCanvases);
+AT_START(Graphics::OnOverlay(Graphics::kCanvas, &DrawScreenCanvases));
 
 }  // namespace
 

@@ -78,7 +78,6 @@ void ReadButton(int button) {
   const Ref<GameObject> under = pointer->data.pointerEnter;
   pointer->data.button = button;
   if (Input::GetMouseButtonDown(button)) {
-    pointer->data.pressPosition = pointer->data.position;
     pointer->pressed[button] = HandlerOf(under, MessageIndex::OnPointerDown);
     pointer->clicked[button] = HandlerOf(under, MessageIndex::OnPointerClick);
     if (button == 0) pointer->dragged = HandlerOf(under, MessageIndex::OnDrag);
@@ -118,7 +117,7 @@ Ref<GameObject> Topmost(const Transform& transform, Vector2 pixel) {
 
 }  // namespace
 
-static const bool hooked = Frame::On(Frame::kInput, &EventSystem::Update);
+AT_START(Frame::On(Frame::kInput, &EventSystem::Update));
 
 Ref<GameObject> EventSystem::CurrentSelected() { return *selected; }
 
@@ -141,8 +140,6 @@ Ref<GameObject> EventSystem::Raycast(Vector2 pixel) {
     if (const Ref<GameObject> found = Topmost(*canvases[i]->transform, pixel)) return found;
   return {};
 }
-
-bool EventSystem::IsPointerOverGameObject() { return bool(pointer->data.pointerEnter); }
 
 void EventSystem::Update() {
   const Vector2 position = Input::mousePosition();

@@ -9,7 +9,6 @@ namespace engine {
 struct PointerEventData {
   Vector2 position;              ///< pixels from the lower left
   Vector2 delta;                 ///< since the last frame
-  Vector2 pressPosition;         ///< where the button went down
   float scrollDelta = 0;         ///< notches of the wheel
   int button = 0;                ///< 0 left, 1 right, 2 middle
   Ref<GameObject> pointerEnter;  ///< the object under the pointer
@@ -33,8 +32,6 @@ struct EventSystem {
 
   /// The graphics' object under a point on the screen; none beside them.
   static Ref<GameObject> Raycast(Vector2 pixel);
-  /// Whether the pointer is over some part of a canvas that takes it.
-  static bool IsPointerOverGameObject();
 
   /// Reads the mouse and sends the messages; a part of each frame.
   static void Update();

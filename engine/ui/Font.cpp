@@ -16,7 +16,7 @@
 namespace engine {
 
 DESCRIBE(Font, FIELDS(regular, bold, fallbacks))
-static const bool kept = Resources::Keep<Font>("shared", "font");
+AT_START(Resources::Keep<Font>("shared", "font"));
 
 namespace {
 

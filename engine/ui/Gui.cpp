@@ -56,12 +56,12 @@ void DrawBehind() {
   Draw(behind);
 }
 void DrawBefore() { Draw(before); }
-const bool hooked = Graphics::OnOverlay(Graphics::kBehind, &DrawBehind) &&
-                    Graphics::OnOverlay(Graphics::kGui, &DrawBefore);
+AT_START(Graphics::OnOverlay(Graphics::kBehind, &DrawBehind));
+AT_START(Graphics::OnOverlay(Graphics::kGui, &DrawBefore));
 /// What OnGUI does beside drawing happens without a screen too.
-const bool hookedWithoutScreen = Frame::On(Frame::kDrawing, [] {
+AT_START(Frame::On(Frame::kDrawing, [] {
   if (!Screen::IsOpen()) DrawBehind();
-});
+}));
 
 }  // namespace
 
@@ -90,12 +90,6 @@ void GUI::Label(Rect place, std::string_view text, const GUIStyle& style) {
   Add(sheet);
 }
 
-Vector2 GUI::SizeOf(std::string_view text, const GUIStyle& style) {
-  return LayOutText(text, *Font::Default(), {.fontSize = style.fontSize, .bold = style.bold},
-                    Mathf::kInfinity)
-      .size;
-}
-
 void GUI::DrawLine(Vector2 from, Vector2 to, float width) {
   Sheet& sheet = Fresh();
   sheet.AddLine(std::array{Vector2(from.x, -from.y), Vector2(to.x, -to.y)}, false, width,
@@ -122,12 +116,12 @@ void GUI::DrawEllipse(Rect place, float rim) {
 }
 
 /// Where the pointer is, as rectangles have it.
-static Vector2 Pointer() {
+static Vector2 PointerPlace() {
   return {Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
 }
 
 bool GUI::Button(Rect place, std::string_view text, float fontSize) {
-  const bool isOver = !Cursor::IsLocked() && place.Contains(Pointer());
+  const bool isOver = !Cursor::IsLocked() && place.Contains(PointerPlace());
   Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isOver ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
   Add(sheet);
@@ -142,8 +136,9 @@ float GUI::Slider(Rect place, float value, float low, float high) {
   sheet.AddRect(Upwards({place.x, place.y, place.width * share, place.height}), {0, 0, 1, 1},
                 Color(0.95f, 0.75f, 0.45f, 0.9f));
   Add(sheet);
-  const bool isHeld = !Cursor::IsLocked() && place.Contains(Pointer()) && Input::GetMouseButton(0);
-  return isHeld ? Mathf::Lerp(low, high, (Pointer().x - place.x) / place.width) : value;
+  const bool isHeld =
+      !Cursor::IsLocked() && place.Contains(PointerPlace()) && Input::GetMouseButton(0);
+  return isHeld ? Mathf::Lerp(low, high, (PointerPlace().x - place.x) / place.width) : value;
 }
 
 bool GUI::Toggle(Rect place, bool on, std::string_view text) {

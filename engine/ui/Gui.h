@@ -43,8 +43,6 @@ struct GUI {
 
   /// Turns what is drawn from here on about a point, clockwise.
   static void RotateAroundPivot(float degrees, Vector2 pivot);
-
-  static Vector2 SizeOf(std::string_view text, const GUIStyle& style = {});
 };
 
 }  // namespace engine

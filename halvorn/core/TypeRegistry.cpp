@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-static const bool hooked = Frame::On(Frame::kReset, &TypeRegistry::ResetShutdown);
+AT_START(Frame::On(Frame::kReset, &TypeRegistry::ResetShutdown));
 
 void TypeRegistry::Register(TypeRegistry& instance) {
   (*instances_)[&instance.Type()] = &instance;

@@ -59,7 +59,7 @@ static void Give(Component& component, const TextDataSet& values) {
 }
 
 /// `FirstPersonMotor.acceleration 0.3`
-static const bool watches = [] {
+AT_START([] {
   fieldSetting = [](Component& owner, const Field& field, const std::function<void()>& set) {
     Before(owner);
     set();
@@ -69,8 +69,7 @@ static const bool watches = [] {
     for (const TextDataSet::Entry& entry : now.entries)
       if (entry.field->name == field.name) Keep(part->profiles.back().data, entry);
   };
-  return true;
-}();
+}());
 
 static std::string ValuesPath(const std::string& file) {
   const std::string name = std::filesystem::path(file).stem();  // none leads out of the folder

@@ -20,7 +20,7 @@ GLenum ModeOf(MeshTopology topology) {
                                             : GL_TRIANGLES;
 }
 
-std::shared_ptr<DeviceMesh> Make(GLuint instances) {
+std::shared_ptr<DeviceMesh> MakeMesh(GLuint instances) {
   auto made = std::make_shared<DeviceMesh>();
   glCreateVertexArrays(1, &made->array);
   glCreateBuffers(1, &made->vertices);
@@ -105,7 +105,7 @@ DeviceMesh::~DeviceMesh() {
 }
 
 const DeviceMesh& DeviceMesh::Of(const Mesh& mesh, GLuint instances) {
-  if (!mesh.device || mesh.device->IsLost()) mesh.device = Make(instances);
+  if (!mesh.device || mesh.device->IsLost()) mesh.device = MakeMesh(instances);
   DeviceMesh& made = *mesh.device;
   if (made.version == mesh.Version()) return made;
   made.version = mesh.Version();

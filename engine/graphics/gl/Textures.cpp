@@ -30,7 +30,7 @@ Format FormatOf(const RenderTexture& texture) {
   return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
 }
 
-std::shared_ptr<DeviceTexture> Make(GLenum target) {
+std::shared_ptr<DeviceTexture> MakeTexture(GLenum target) {
   auto made = std::make_shared<DeviceTexture>();
   made->target = target;
   glCreateTextures(target, 1, &made->id);
@@ -59,7 +59,7 @@ void Forget(GLuint texture) {
 
 void MakeRenderTexture(const RenderTexture& texture) {
   const GLenum target = texture.layers() > 1 ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
-  texture.device = Make(target);
+  texture.device = MakeTexture(target);
   DeviceTexture& made = *texture.device;
   const Format format = FormatOf(texture);
   if (texture.layers() > 1)
@@ -88,7 +88,7 @@ int MipCount(int width, int height) {
 struct TextureData {
   static void Upload(const Texture2D& texture) {
     if (!texture.device) {
-      texture.device = Make(GL_TEXTURE_2D);
+      texture.device = MakeTexture(GL_TEXTURE_2D);
       DeviceTexture& made = *texture.device;
       made.hasMips = texture.format_ == TextureFormat::RGBA32 && texture.width() > 1;
       const GLenum format = texture.format_ == TextureFormat::RGBAHalf ? GL_RGBA16F
@@ -122,7 +122,7 @@ struct TextureData {
 
   static void Upload(const Texture3D& texture) {
     if (!texture.device) {
-      texture.device = Make(GL_TEXTURE_3D);
+      texture.device = MakeTexture(GL_TEXTURE_3D);
       glTextureStorage3D(texture.device->id, 1, GL_RGBA8, texture.width(), texture.height(),
                          texture.depth());
     }

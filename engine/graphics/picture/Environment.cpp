@@ -15,7 +15,7 @@ DESCRIBE(Environment,
                 lift, saturation, contrast, darkTone, brightTone, vignette, antialiasing))
 DESCRIBE(SceneEnvironment, FIELDS(environment))
 
-static const bool kept = Resources::Keep<Environment>("shared", "environment");
+AT_START(Resources::Keep<Environment>("shared", "environment"));
 static Static<Ref<Environment>> inUse;
 
 Ref<Environment> Environment::Get() { return *inUse; }

@@ -19,7 +19,7 @@ Material& Use(const char* shader) {
   return *material;
 }
 
-Ref<RenderTexture> Part(const Texture& of, int divisor, RenderTextureFormat format) {
+Ref<RenderTexture> Smaller(const Texture& of, int divisor, RenderTextureFormat format) {
   return RenderTexture::GetTemporary(Mathf::Max(1, of.width() / divisor),
                                      Mathf::Max(1, of.height() / divisor), 0, format);
 }
@@ -34,12 +34,12 @@ Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, flo
   Ref<RenderTexture> levels[kSizes];
   Ref<RenderTexture> source = picture;
   for (int i = 0; i < kSizes; ++i) {  // smaller and smaller
-    levels[i] = Part(*source, 4, RenderTextureFormat::DefaultHDR);
+    levels[i] = Smaller(*source, 4, RenderTextureFormat::DefaultHDR);
     commands.Blit(source, levels[i], &bloom, i == 0 ? 0 : 1);
     source = levels[i];
   }
   for (int i = kSizes - 1; i > 1; --i) commands.Blit(levels[i], levels[i - 1], &bloom, 2);
-  const Ref<RenderTexture> glow = Part(*picture, 4, RenderTextureFormat::DefaultHDR);
+  const Ref<RenderTexture> glow = Smaller(*picture, 4, RenderTextureFormat::DefaultHDR);
   bloom.SetTexture("ownTexture", levels[0]);
   commands.Blit(levels[1], glow, &bloom, 3);
   for (const Ref<RenderTexture>& level : levels) RenderTexture::ReleaseTemporary(level);
@@ -65,8 +65,8 @@ void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Envi
   occlusion.SetFloat("radius", air.occlusionRadius);
   occlusion.SetFloat("power", air.occlusion);
   occlusion.SetTexture("depthTexture", depth);
-  const Ref<RenderTexture> rough = Part(*depth, 4, RenderTextureFormat::RGHalf);
-  const Ref<RenderTexture> smooth = Part(*depth, 4, RenderTextureFormat::RFloat);
+  const Ref<RenderTexture> rough = Smaller(*depth, 4, RenderTextureFormat::RGHalf);
+  const Ref<RenderTexture> smooth = Smaller(*depth, 4, RenderTextureFormat::RFloat);
   commands.Blit({}, rough, &occlusion, 0);
   commands.Blit(rough, smooth, &occlusion, 1);
   commands.SetGlobalTexture("occlusionTexture", smooth);
@@ -90,8 +90,8 @@ void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Render
       "blurSize",
       focal * focal / (Mathf::Max(lens.aperture.value, 0.1f) * (distance - focal)) / 0.024f * 10);
   blur.SetTexture("depthTexture", depth);
-  const Ref<RenderTexture> half = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
-  const Ref<RenderTexture> soft = Part(*picture, 2, RenderTextureFormat::DefaultHDR);
+  const Ref<RenderTexture> half = Smaller(*picture, 2, RenderTextureFormat::DefaultHDR);
+  const Ref<RenderTexture> soft = Smaller(*picture, 2, RenderTextureFormat::DefaultHDR);
   commands.Blit(picture, half, &blur, 0);
   commands.Blit(half, soft, &blur, 1);
   commands.Blit(soft, half, &blur, 2);
@@ -139,7 +139,7 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
   const bool smooth = air.antialiasing && !plain && QualitySettings::GetQualityLevel() > 0;
   setWord("SMOOTHED", smooth);
   const Ref<RenderTexture> sharp =
-      smooth ? Part(*picture, 1, RenderTextureFormat::Default) : nullptr;
+      smooth ? Smaller(*picture, 1, RenderTextureFormat::Default) : nullptr;
   commands.Add(command::Blit{picture,
                              smooth ? sharp : target,
                              develop.Snapshot(),
@@ -147,7 +147,7 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
                              {},
                              smooth ? std::optional<Rect>() : viewport});
   if (smooth) {
-    const Ref<RenderTexture> edges = Part(*target, 1, RenderTextureFormat::Depth);
+    const Ref<RenderTexture> edges = Smaller(*target, 1, RenderTextureFormat::Depth);
     for (const int pass : {0, 1})
       commands.Add(
           command::Blit{sharp, target, Use("smooth").Snapshot(), pass, {}, viewport, edges});

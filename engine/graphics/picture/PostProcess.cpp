@@ -44,10 +44,10 @@ Json WriteParameter(const EffectParameter<T>& parameter) {
   return ToJson(KindOf<T>(), &parameter.value);
 }
 template <class... T>
-bool Spell() {
-  return (SpellAs<EffectParameter<T>, &ReadParameter<T>, &WriteParameter<T>>() && ...);
+void Spell() {
+  (SpellAs<EffectParameter<T>, &ReadParameter<T>, &WriteParameter<T>>(), ...);
 }
-const bool spelled = Spell<float, int, bool, Color, Vector2, Vector4, Ref<Texture>>();
+AT_START(Spell<float, int, bool, Color, Vector2, Vector4, Ref<Texture>>());
 
 void ReadProfile(Asset& asset, const std::string& text) {
   const Json all = Json::Parse(text);
@@ -62,7 +62,7 @@ void ReadProfile(Asset& asset, const std::string& text) {
     reader.ReadFields(item, type->fields, static_cast<Object*>(settings), type->name);
   }
 }
-const bool kept = Resources::Keep<PostProcessProfile>("shared", "profile", &ReadProfile);
+AT_START(Resources::Keep<PostProcessProfile>("shared", "profile", &ReadProfile));
 
 // ---- Parameters of any type
 
@@ -119,7 +119,7 @@ std::map<std::type_index, MakeRenderer>& Renderers() {
   return renderers;
 }
 
-std::vector<PostProcessVolume*> enabledOnes;
+std::vector<PostProcessVolume*> enabledVolumes;
 
 /// How much of a volume counts at a place, 0 to 1.
 float WeightAt(const PostProcessVolume& volume, Vector3 place) {
@@ -177,9 +177,8 @@ void PostProcessSheetRenderer::Render(PostProcessContext& context) {
   context.BlitFullscreenTriangle(context.source, context.destination, sheet, pass);
 }
 
-bool PostProcessEffectRenderer::Register(const std::type_info& settings, MakeRenderer make) {
+void PostProcessEffectRenderer::Register(const std::type_info& settings, MakeRenderer make) {
   Renderers()[settings] = make;
-  return true;
 }
 
 // ---- Volumes
@@ -196,9 +195,9 @@ Ref<PostProcessProfile> PostProcessVolume::profile() {
   return own;
 }
 
-const std::vector<PostProcessVolume*>& PostProcessVolume::All() { return enabledOnes; }
-void PostProcessVolume::OnEnable() { enabledOnes.push_back(this); }
-void PostProcessVolume::OnDisable() { std::erase(enabledOnes, this); }
+const std::vector<PostProcessVolume*>& PostProcessVolume::All() { return enabledVolumes; }
+void PostProcessVolume::OnEnable() { enabledVolumes.push_back(this); }
+void PostProcessVolume::OnDisable() { std::erase(enabledVolumes, this); }
 
 // ---- Layers
 
@@ -207,7 +206,7 @@ PostProcessLayer::~PostProcessLayer() = default;
 
 void PostProcessLayer::Blend(const Camera& camera) {
   std::vector<PostProcessVolume*> volumes;
-  for (PostProcessVolume* volume : enabledOnes)
+  for (PostProcessVolume* volume : enabledVolumes)
     if (volumeLayer.Contains(volume->gameObject->layer)) volumes.push_back(volume);
   std::stable_sort(volumes.begin(), volumes.end(),
                    [](auto* a, auto* b) { return a->priority < b->priority; });

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/AtStart.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/scene/Behaviour.h"
@@ -88,18 +89,18 @@ class PostProcessEffectRenderer {
 
   PostProcessEffectSettings* settings = nullptr;  ///< blended from all volumes; set before Render
 
-  /// Gives a settings class its renderer, from a static in its .cpp:
+  /// Gives a settings class its renderer:
   ///
-  ///   static const bool drawn = PostProcessEffectRenderer::For<Sepia, SepiaRenderer>();
+  ///   AT_START(PostProcessEffectRenderer::For<Sepia, SepiaRenderer>());
   template <class Settings, class Renderer>
-  static bool For() {
-    return Register(typeid(Settings), [] {
+  static void For() {
+    Register(typeid(Settings), [] {
       return std::unique_ptr<PostProcessEffectRenderer>(std::make_unique<Renderer>());
     });
   }
 
  private:
-  static bool Register(const std::type_info& settings,
+  static void Register(const std::type_info& settings,
                        std::unique_ptr<PostProcessEffectRenderer> (*make)());
 };
 

@@ -185,32 +185,6 @@ void Mesh::RecalculateNormals() {
   }
 }
 
-void Mesh::RecalculateTangents() {
-  if (uv.size() != vertices.size() || normals.size() != vertices.size()) return;
-  std::vector<Vector3> alongU(vertices.size()), alongV(vertices.size());
-  for (const SubMesh& part : subMeshes) {
-    if (part.topology != MeshTopology::Triangles) continue;
-    for (std::size_t i = 0; i + 2 < part.indices.size(); i += 3) {
-      const std::uint32_t a = part.indices[i], b = part.indices[i + 1], c = part.indices[i + 2];
-      if (std::max({a, b, c}) >= vertices.size()) continue;
-      const Vector3 sideB = vertices[b] - vertices[a], sideC = vertices[c] - vertices[a];
-      const Vector2 uvB = uv[b] - uv[a], uvC = uv[c] - uv[a];
-      const float area = uvB.x * uvC.y - uvC.x * uvB.y;
-      if (area == 0) continue;
-      for (const std::uint32_t corner : {a, b, c}) {
-        alongU[corner] += (sideB * uvC.y - sideC * uvB.y) / area;
-        alongV[corner] += (sideC * uvB.x - sideB * uvC.x) / area;
-      }
-    }
-  }
-  tangents.resize(vertices.size());
-  for (std::size_t i = 0; i < vertices.size(); ++i) {
-    const Vector3 tangent = Vector3::ProjectOnPlane(alongU[i], normals[i]).Normalized();
-    const float side = Vector3::Dot(Vector3::Cross(normals[i], tangent), alongV[i]);
-    tangents[i] = Vector4(tangent, side < 0 ? -1.0f : 1.0f);
-  }
-}
-
 void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) {
   Mesh merged;
   if (mergeSubMeshes) merged.subMeshes.resize(1);
@@ -289,13 +263,13 @@ Ref<Mesh> Mesh::Primitive(PrimitiveType type) {
 }
 
 /// A glowing magenta cube.
-static const bool loud = Resources::StandInFor<Mesh>([] {
+AT_START(Resources::StandInFor<Mesh>([] {
   static Ref<Mesh> missing;
   if (!missing) {
     missing = Object::Instantiate(Mesh::Primitive(PrimitiveType::Cube));
     missing->colors.assign(missing->vertices.size(), {255, 0, 255, 230});
   }
   return Ref<Object>(missing);
-});
+}));
 
 }  // namespace engine

@@ -89,7 +89,6 @@ class Mesh : public Asset {
   void RecalculateBounds();
   /// Smooth where triangles share vertices, hard where they don't.
   void RecalculateNormals();
-  void RecalculateTangents();
 
   /// Writes the parts into this mesh: all as one sub-mesh, or one sub-mesh each. Lists that only
   /// some have are filled up with zeros, colours with white.

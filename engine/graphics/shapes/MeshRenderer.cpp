@@ -11,10 +11,10 @@ DESCRIBE(SkinnedMeshRenderer, FIELDS(sharedMesh, bones, rootBone, blendShapeWeig
 DESCRIBE(Sprite, FIELDS(texture, rect, pivot, pixelsPerUnit, border))
 DESCRIBE(SpriteRenderer, FIELDS(sprite, color, flipX, flipY))
 
-static const bool kept = Resources::Keep<Sprite>("shared", "sprite");
-static const bool loud = Resources::StandInFor<Sprite>([] {
+AT_START(Resources::Keep<Sprite>("shared", "sprite"));
+AT_START(Resources::StandInFor<Sprite>([] {
   return Ref<Object>(Sprite::Create(Texture2D::Magenta(), {}, {0.5f, 0.5f}, 1));
-});
+}));
 
 void MeshRenderer::OnDestroy() {
   Renderer::OnDestroy();

@@ -14,7 +14,6 @@ class MeshFilter {
   void SetSharedMesh(Ref<Mesh> mesh) { mesh_ = mesh; }
   /// Its own, copied from the shared one when first asked for; empty when there was none.
   virtual Ref<Mesh> mesh() = 0;
-  void SetMesh(Ref<Mesh> mesh) { mesh_ = mesh; }
 
  protected:
   virtual ~MeshFilter() = default;

@@ -11,13 +11,13 @@ namespace engine {
 
 DESCRIBE(Material, FIELDS(shader_, keywords_, values_, renderQueue_, state_))
 
-static const bool kept = Resources::Keep<Material>("shared", "material");
+AT_START(Resources::Keep<Material>("shared", "material"));
 /// Without a shader it is drawn in magenta.
-static const bool loud = Resources::StandInFor<Material>([] {
+AT_START(Resources::StandInFor<Material>([] {
   static Ref<Material> missing;
   if (!missing) missing = new Material;
   return Ref<Object>(missing);
-});
+}));
 
 namespace {
 

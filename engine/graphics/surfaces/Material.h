@@ -28,15 +28,12 @@ class Material : public Asset {
   int passCount() const;
   /// Below 2500 solid and drawn first, from there on see-through and drawn from far to near.
   int renderQueue() const;
-  void SetRenderQueue(int queue) { renderQueue_ = queue; }
 
   // The inputs named "color" and "mainTexture".
   Color color() const { return GetColor("color"); }
   void SetColor(Color color) { SetColor("color", color); }
   Ref<Texture> mainTexture() const { return GetTexture("mainTexture"); }
   void SetMainTexture(Ref<Texture> texture) { SetTexture("mainTexture", texture); }
-  Vector2 mainTextureOffset() const { return GetTextureOffset("mainTexture"); }
-  Vector2 mainTextureScale() const { return GetTextureScale("mainTexture"); }
 
   /// Whether its shader has such an input.
   bool HasProperty(PropertyId name) const;

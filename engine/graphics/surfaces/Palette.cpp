@@ -35,7 +35,7 @@ bool FindNamed(std::string_view name, Color& color) {
         return Color::TryParse(found->second.c_str(), color);
   return false;
 }
-const bool named = NameColors(&FindNamed);
+AT_START(NameColors(&FindNamed));
 
 // ---- Exchanging colours
 
@@ -86,8 +86,8 @@ void VisitColor(const Palette::Exchange& exchange, Color& color) {
 void VisitGradient(const Palette::Exchange& exchange, Gradient& gradient) {
   for (Gradient::ColorKey& key : gradient.colorKeys) Palette::Apply(exchange, key.color);
 }
-const bool visited =
-    Palette::PaintsIn<Color, &VisitColor>() && Palette::PaintsIn<Gradient, &VisitGradient>();
+AT_START(Palette::PaintsIn<Color, &VisitColor>());
+AT_START(Palette::PaintsIn<Gradient, &VisitGradient>());
 
 }  // namespace
 
@@ -98,9 +98,7 @@ Color Palette::Find(std::string_view name, const Object* user) {
   return color;
 }
 
-bool Palette::PaintsIn(const std::type_info& type, Visit visit) {
-  return Visits().emplace(type, visit).second;
-}
+void Palette::PaintsIn(const std::type_info& type, Visit visit) { Visits().emplace(type, visit); }
 
 void Palette::Apply(const Exchange& exchange, Color& color) {
   const auto found = exchange.find({color.r, color.g, color.b});

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/Color.h"
 #include "engine/scene/Object.h"
 
@@ -31,16 +32,16 @@ class Palette : public Asset {
   /// Gives the new colour of one that has just been exchanged, and others as they are.
   using Exchange = std::map<std::array<float, 3>, Color>;
   static void Apply(const Exchange& exchange, Color& color);
-  /// Says where a class that is written in a way of its own has colours; from a static.
+  /// Says where a class that is written in a way of its own has colours; by AT_START.
   template <class T, void (*visit)(const Exchange&, T&)>
-  static bool PaintsIn() {
-    return PaintsIn(typeid(T), [](const Exchange& exchange, void* value) {
+  static void PaintsIn() {
+    PaintsIn(typeid(T), [](const Exchange& exchange, void* value) {
       visit(exchange, *static_cast<T*>(value));
     });
   }
 
  private:
-  static bool PaintsIn(const std::type_info& type, void (*visit)(const Exchange&, void*));
+  static void PaintsIn(const std::type_info& type, void (*visit)(const Exchange&, void*));
 
   TYPE(Palette, Asset)
 };

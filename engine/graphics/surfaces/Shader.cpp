@@ -24,7 +24,7 @@ DESCRIBE(Shader)
 namespace {
 
 void ReadShader(Asset& asset, const std::string& text) { static_cast<Shader&>(asset).Parse(text); }
-const bool kept = Resources::Keep<Shader>("shaders", "shader", &ReadShader);
+AT_START(Resources::Keep<Shader>("shaders", "shader", &ReadShader));
 
 Static<MaterialPropertyBlock> globals;
 Static<std::set<std::string, std::less<>>> globalKeywords;

@@ -73,7 +73,6 @@ class Shader : public Asset {
   static void SetGlobalTexture(PropertyId name, Ref<Texture> value) {
     Globals().SetTexture(name, value);
   }
-  static float GetGlobalFloat(PropertyId name) { return Globals().GetFloat(name); }
   static MaterialPropertyBlock& Globals();
 
   // Switches of variants, for all shaders that know the word.

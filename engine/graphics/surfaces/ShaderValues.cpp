@@ -68,7 +68,7 @@ Json WriteValues(const MaterialPropertyBlock& values) {
   return all;
 }
 
-const bool spelled = SpellAs<MaterialPropertyBlock, &ReadValues, &WriteValues>();
+AT_START(SpellAs<MaterialPropertyBlock, &ReadValues, &WriteValues>());
 
 }  // namespace
 

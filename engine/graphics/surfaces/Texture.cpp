@@ -31,9 +31,9 @@ DESCRIBE(RenderTexture, FIELDS(size_, depthBits_, format_))
 
 namespace {
 
-const bool kept = Resources::Keep<Texture2D>("shared", "texture") &&
-                  Resources::Keep<Texture3D>("shared", "texture3d") &&
-                  Resources::Keep<RenderTexture>("shared", "target");
+AT_START(Resources::Keep<Texture2D>("shared", "texture"));
+AT_START(Resources::Keep<Texture3D>("shared", "texture3d"));
+AT_START(Resources::Keep<RenderTexture>("shared", "target"));
 
 constexpr int kLargest = 8192;
 
@@ -328,8 +328,7 @@ Ref<Texture2D> Texture2D::Magenta() {
   if (!magenta) magenta = Plain(Color::Magenta);
   return magenta;
 }
-static const bool loud =
-    Resources::StandInFor<Texture>([] { return Ref<Object>(Texture2D::Magenta()); });
+AT_START(Resources::StandInFor<Texture>([] { return Ref<Object>(Texture2D::Magenta()); }));
 
 Texture3D::Texture3D(int width, int height, int depth) : size_(width, height, depth) { Measure(); }
 

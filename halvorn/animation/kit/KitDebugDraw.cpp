@@ -5,10 +5,7 @@
 
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Gizmos.h"
-#include "engine/graphics/Graphics.h"
-#include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/Mesh.h"
-#include "engine/scene/Frame.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/util/motion/TriangleListBuilder.h"
 #include "halvorn/util/motion/VectorOps.h"
@@ -17,25 +14,6 @@ namespace halvorn {
 namespace {
 
 constexpr float kRound = 2 * Mathf::kPi;
-
-/// Triangles in pixels, drawn once the picture is there.
-Batch& Filled() {
-  static Batch batch;
-  return batch;
-}
-const bool hooked = Frame::On(Frame::kDrawing, [] {
-  if (Filled().IsEmpty()) return;
-  if (Screen::IsOpen()) Graphics::Draw(Filled());
-  Filled().Clear();
-});
-
-void Fill(Vector2 a, Vector2 b, Vector2 c) {
-  const Color32 color = Gizmos::color;
-  const DrawVertex corners[] = {
-      {{a.x, a.y, 0}, {}, color}, {{b.x, b.y, 0}, {}, color}, {{c.x, c.y, 0}, {}, color}};
-  constexpr std::uint32_t kInOrder[] = {0, 1, 2};
-  Filled().Add(corners, kInOrder);
-}
 
 Vector2 Around(float angle, float radius) {
   return Vector2(std::cos(angle), std::sin(angle)) * radius;
@@ -191,8 +169,8 @@ void KitDebugDraw::DrawScreenLine(Vector2 from, Vector2 to, float width) {
 void KitDebugDraw::DrawScreenStrip(const std::vector<Vector2>& a, const std::vector<Vector2>& b) {
   if (!Camera::main()) return;
   for (std::size_t i = 0; i + 1 < std::min(a.size(), b.size()); ++i) {
-    Fill(a[i + 1], a[i], b[i]);
-    Fill(b[i + 1], b[i], a[i + 1]);
+    Gizmos::DrawScreenTriangle(a[i + 1], a[i], b[i]);
+    Gizmos::DrawScreenTriangle(b[i + 1], b[i], a[i + 1]);
   }
 }
 

@@ -21,10 +21,9 @@ template <bool isLate>
 static void TickWhenDue() {
   if (*MotionKitManager::lateUpdateMode == isLate) MotionKitManager::Tick(Time::deltaTime);
 }
-static const bool hooked =
-    Frame::On(Frame::kInput, &TickWhenDue<false>) &&
-    Frame::On(Frame::kAnimation, &TickWhenDue<true>) &&
-    Frame::On(Frame::kPhysics, [] { MotionKitManager::FixedTick(Time::fixedDeltaTime); });
+AT_START(Frame::On(Frame::kInput, &TickWhenDue<false>));
+AT_START(Frame::On(Frame::kAnimation, &TickWhenDue<true>));
+AT_START(Frame::On(Frame::kPhysics, [] { MotionKitManager::FixedTick(Time::fixedDeltaTime); }));
 
 void MotionKitBehaviour::OnEnable() { MotionKitManager::Add(*this); }
 void MotionKitBehaviour::OnDisable() { MotionKitManager::Remove(*this); }

@@ -27,10 +27,10 @@ std::vector<QueuedAction> queuedActions;
 }  // namespace
 
 // Other threads can't make the dispatcher that is to run what they have queued.
-static const bool hooked = Frame::On(Frame::kInput, [] {
+AT_START(Frame::On(Frame::kInput, [] {
   std::lock_guard guard(lock);
   if (!queuedActions.empty()) EventDispatcher::Instance();
-});
+}));
 
 bool EventDispatcher::IsMainThread() { return std::this_thread::get_id() == mainThread; }
 

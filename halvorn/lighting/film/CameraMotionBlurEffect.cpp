@@ -12,16 +12,18 @@ DESCRIBE(CameraMotionBlurEffect,
                 velocityScale, softZDistance, velocityDownsample, excludedLayers, jitter,
                 showVelocity, showVelocityScale))
 
-enum Pass {
-  kAlongCamera,
-  kAlongOwn,
-  kRebuild,
-  kRebuildFinely,
-  kRebuildEvenly,  // as the modes
-  kVelocity,
-  kFastest,
-  kFastestAround,
-  kShow
+struct MotionPass {
+  enum {
+    kAlongCamera,
+    kAlongOwn,
+    kRebuild,
+    kRebuildFinely,
+    kRebuildEvenly,  // as the modes
+    kVelocity,
+    kFastest,
+    kFastestAround,
+    kShow
+  };
 };
 
 void CameraMotionBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
@@ -47,7 +49,7 @@ void CameraMotionBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture
     const int step = Mathf::Max(velocityDownsample, 1), tile = static_cast<int>(maxVelocity);
     const Scratch velocity(parts(source->width(), step), parts(source->height(), step),
                            RenderTextureFormat::RGHalf);
-    Graphics::Blit(source, velocity, &material, kVelocity);
+    Graphics::Blit(source, velocity, &material, MotionPass::kVelocity);
     if (excludedLayers) KeepExcludedSharp(velocity);
 
     const int columns = parts(velocity->width(), tile), rows = parts(velocity->height(), tile);
@@ -55,13 +57,14 @@ void CameraMotionBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture
     const Scratch around(columns, rows, velocity->format());
     around->filterMode = FilterMode::Point;
     if (mode >= MotionBlurMode::Reconstruction) {
-      Graphics::Blit(velocity, fastest, &material, kFastest);
-      Graphics::Blit(fastest, around, &material, kFastestAround);
+      Graphics::Blit(velocity, fastest, &material, MotionPass::kFastest);
+      Graphics::Blit(fastest, around, &material, MotionPass::kFastestAround);
     }
     material.SetTexture("velocityTexture", velocity);
     material.SetTexture("aroundTexture", around);
     material.SetFloat("shownScale", showVelocityScale);
-    Graphics::Blit(source, target, &material, showVelocity ? static_cast<int>(kShow) : pass);
+    Graphics::Blit(source, target, &material,
+                   showVelocity ? static_cast<int>(MotionPass::kShow) : pass);
   }
   if (frame_ != Time::frameCount) before_ = now;  // several pictures in a frame have one past
   frame_ = Time::frameCount;

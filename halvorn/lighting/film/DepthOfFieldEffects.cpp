@@ -20,19 +20,21 @@ DESCRIBE(QuadBokehDepthOfFieldEffect,
                 foregroundWidening, showFocus, useBokeh, bokehTargets, bokehTexture, bokehSize,
                 bokehStrength, bokehContrastLimit, bokehBrightnessLimit, bokehDivider))
 
-enum Pass {
-  kFewLooks,
-  kLooks,
-  kManyLooks,
-  kFocus,
-  kNear,
-  kBlur,
-  kAlong,
-  kTakePoints,
-  kSpots,
-  kSprites,
-  kOver,
-  kShowFocus
+struct FocusPass {
+  enum {
+    kFewLooks,
+    kLooks,
+    kManyLooks,
+    kFocus,
+    kNear,
+    kBlur,
+    kAlong,
+    kTakePoints,
+    kSpots,
+    kSprites,
+    kOver,
+    kShowFocus
+  };
 };
 
 float LensEffect::FocusOn(Ref<Transform> target, float distance) const {
@@ -58,26 +60,26 @@ void BokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTextur
   SetLens(material,
           {FocusOn(focusTarget, focusDistance), focusZone, blurForeground ? slope : 0, slope},
           size);
-  if (showFocus) return Graphics::Blit(source, target, &material, kShowFocus);
+  if (showFocus) return Graphics::Blit(source, target, &material, FocusPass::kShowFocus);
 
   // What is near is soft beyond its own edge.
   const Scratch near(*source, 4);
   material.SetFloat("widens", blurForeground ? 1 : 0);
   if (blurForeground) {
-    Graphics::Blit(source, near, &material, kNear);
-    Blur(near, material, kBlur, size * foregroundSpread * 2);
+    Graphics::Blit(source, near, &material, FocusPass::kNear);
+    Blur(near, material, FocusPass::kBlur, size * foregroundSpread * 2);
     material.SetTexture("nearTexture", near);
   }
 
   const int divisor = fullResolution ? 1 : 2;
   const Scratch focused(*source, divisor), soft(*source, divisor);
-  Graphics::Blit(source, focused, &material, kFocus);
+  Graphics::Blit(source, focused, &material, FocusPass::kFocus);
   const bool hasSpots = blurMode == DepthBlurMode::Spots && computeSupported;
   if (hasSpots) TakePoints(focused, material);
   Graphics::Blit(focused, soft, &material, Mathf::Clamp(sampleQuality, 0, 2));
   if (hasSpots) DrawSpots(soft, material);
   material.SetTexture("softTexture", soft);
-  Graphics::Blit(source, target, &material, kOver);
+  Graphics::Blit(source, target, &material, FocusPass::kOver);
 }
 
 void BokehDepthOfFieldEffect::TakePoints(Ref<RenderTexture> half, Material& material) {
@@ -88,13 +90,13 @@ void BokehDepthOfFieldEffect::TakePoints(Ref<RenderTexture> half, Material& mate
   }
   const Scratch around(*half, 4), rest(*half);
   Graphics::Blit(half, around);
-  Blur(around, material, kBlur, 0.02f);
+  Blur(around, material, FocusPass::kBlur, 0.02f);
   pointBuffer_->SetCounterValue(0);
   material.SetBuffer("points", pointBuffer_);
   material.SetTexture("softTexture", around);
   material.SetVector("pointLimits", {bokehParamX, bokehParamY,
                                      Mathf::Clamp(bokehParamZ, 0.005f, 4.0f), bokehFactor});
-  Graphics::Blit(half, rest, &material, kTakePoints);
+  Graphics::Blit(half, rest, &material, FocusPass::kTakePoints);
   Graphics::Blit(rest, half);
 }
 
@@ -104,7 +106,7 @@ void BokehDepthOfFieldEffect::DrawSpots(Ref<RenderTexture> half, Material& mater
   if (!bokehTexture) bokehTexture = Resources::Load<Texture2D>("film/disc");
   material.SetTexture("spotTexture", bokehTexture);
   Graphics::SetRenderTarget(half);
-  GL::SetPass(material, kSpots);
+  GL::SetPass(material, FocusPass::kSpots);
   GL::DrawProceduralIndirect(MeshTopology::Triangles, argsBuffer_);
 }
 
@@ -132,12 +134,12 @@ void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
            farSlope},
           spread);
   material.SetFloat("widens", 0);
-  if (showFocus) return Graphics::Blit(source, target, &material, kShowFocus);
+  if (showFocus) return Graphics::Blit(source, target, &material, FocusPass::kShowFocus);
 
   // By `sizeMode`: half or quarter of the size, and half of that.
   const int divisor = (sizeMode >= 3 ? 2 : 1) * (sizeMode == 2 || sizeMode == 4 ? 2 : 1);
   const Scratch soft(*source, divisor);
-  Graphics::Blit(source, soft, &material, kFocus);
+  Graphics::Blit(source, soft, &material, FocusPass::kFocus);
   const Scratch sharp(*soft);
   if (hasSprites) Graphics::Blit(soft, sharp);
   HexagonBlur(soft, material);
@@ -146,7 +148,7 @@ void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
     AddSprites(soft, bokehDivider * 2, material);
   }
   material.SetTexture("softTexture", soft);
-  Graphics::Blit(source, target, &material, kOver);
+  Graphics::Blit(source, target, &material, FocusPass::kOver);
 }
 
 /// Along three axes, as often as wanted.
@@ -161,9 +163,9 @@ void QuadBokehDepthOfFieldEffect::HexagonBlur(Ref<RenderTexture> picture,
   for (int i = 0; i < Mathf::Clamp(blurIterations, 1, 5); ++i)
     for (int side = 0; side < 4; side += 2) {
       material.SetVector("blurReach", ways[side]);
-      Graphics::Blit(picture, other, &material, kAlong);
+      Graphics::Blit(picture, other, &material, FocusPass::kAlong);
       material.SetVector("blurReach", ways[side + 1]);
-      Graphics::Blit(other, picture, &material, kAlong);
+      Graphics::Blit(other, picture, &material, FocusPass::kAlong);
     }
 }
 
@@ -178,7 +180,7 @@ void QuadBokehDepthOfFieldEffect::AddSprites(Ref<RenderTexture> picture, int div
   const Scratch spots(*picture);  // what they are made from must not change meanwhile
   Graphics::Blit(picture, spots);
   Graphics::SetRenderTarget(spots);
-  GL::SetPass(material, kSprites);
+  GL::SetPass(material, FocusPass::kSprites);
   const int columns = picture->width() / divisor, rows = picture->height() / divisor;
   for (const Ref<Mesh>& mesh : QuadMeshCache::GetMeshes(columns, rows))
     GL::DrawMeshNow(mesh, Matrix4x4::Identity);

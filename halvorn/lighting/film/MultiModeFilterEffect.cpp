@@ -8,19 +8,21 @@ ENUM(FilterVariant, PresetA, Tunable, Anisotropic, PresetB, TwoParameter, Basic,
 DESCRIBE(MultiModeFilterEffect, FIELDS(variant, twoParameterAlternate, twoParameterA, twoParameterB,
                                        tunableA, tunableB, tunableC, twoPassSharp))
 
-enum Pass { kPencil = 6, kPen, kLines, kInk };  // the variants come first
+struct FilterPass {
+  enum { kPencil = 6, kPen, kLines, kInk };  // the variants come first
+};
 
 void MultiModeFilterEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                                    Material& material) {
   material.SetVector("tones", {tunableA, tunableB, Mathf::Max(tunableC, 2.0f), 0});
   material.SetVector("dots", {twoParameterA, Mathf::Max(twoParameterB, 1.0f), 0, 0});
   if (variant == FilterVariant::TwoParameter && twoParameterAlternate)
-    return Graphics::Blit(source, target, &material, kInk);
+    return Graphics::Blit(source, target, &material, FilterPass::kInk);
   if (variant != FilterVariant::TwoPass)
     return Graphics::Blit(source, target, &material, static_cast<int>(variant));
   const Scratch lines(*source);
-  Graphics::Blit(source, lines, &material, kLines);
-  Graphics::Blit(lines, target, &material, twoPassSharp ? kPen : kPencil);
+  Graphics::Blit(source, lines, &material, FilterPass::kLines);
+  Graphics::Blit(lines, target, &material, twoPassSharp ? FilterPass::kPen : FilterPass::kPencil);
 }
 
 }  // namespace halvorn

@@ -8,17 +8,20 @@ DESCRIBE(DepthObscuranceEffect, FIELDS(strength, radius, blurPasses, blurSpacing
 DESCRIBE(DepthNormalsOcclusionEffect, FIELDS(radius, sampleQuality, occlusionStrength, blurSize,
                                              downsampleFactor, attenuation, minDepth))
 
-enum Pass { kByNormals, kByDepth = 3, kBlur, kOver };
+struct OcclusionPass {
+  enum { kByNormals, kByDepth = 3, kBlur, kOver };
+};
 
 void DepthObscuranceEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                                    Material& material) {
   const Scratch dark(*source, 1 << Mathf::Clamp(downsampleShift, 0, 4));
   material.SetVector("creases", {Mathf::Max(radius, 0.01f), strength * 2, 1, 0});
-  Graphics::Blit(source, dark, &material, kByDepth);
+  Graphics::Blit(source, dark, &material, OcclusionPass::kByDepth);
   for (int i = 0; i < blurPasses; ++i)
-    Blur(dark, material, kBlur, blurSpacing * 4 / static_cast<float>(source->height()));
+    Blur(dark, material, OcclusionPass::kBlur,
+         blurSpacing * 4 / static_cast<float>(source->height()));
   material.SetTexture("darkTexture", dark);
-  Graphics::Blit(source, target, &material, kOver);
+  Graphics::Blit(source, target, &material, OcclusionPass::kOver);
 }
 
 Ref<Shader> DepthNormalsOcclusionEffect::FindShader() const {
@@ -36,12 +39,13 @@ void DepthNormalsOcclusionEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
 
   const Scratch dark(*source, downsampleFactor);
   material.SetVector("creases", {radius, occlusionStrength, attenuation, minDepth});
-  Graphics::Blit(source, dark, &material, kByNormals + Mathf::Clamp(sampleQuality, 0, 2));
+  Graphics::Blit(source, dark, &material,
+                 OcclusionPass::kByNormals + Mathf::Clamp(sampleQuality, 0, 2));
   if (blurSize > 0)
-    Blur(dark, material, kBlur,
+    Blur(dark, material, OcclusionPass::kBlur,
          static_cast<float>(blurSize) * 3 / static_cast<float>(source->height()));
   material.SetTexture("darkTexture", dark);
-  Graphics::Blit(source, target, &material, kOver);
+  Graphics::Blit(source, target, &material, OcclusionPass::kOver);
 }
 
 }  // namespace halvorn

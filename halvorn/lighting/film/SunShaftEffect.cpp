@@ -8,7 +8,9 @@ DESCRIBE(SunShaftEffect,
          FIELDS(resolutionLevel, blendMode, sunTransform, radialBlurPasses, shaftColour,
                 brightnessThreshold, blurRadius, shaftStrength, maxRadius, useDepth))
 
-enum Pass { kSky, kBright, kAwayFromSun, kScreenOver, kAddOver };
+struct ShaftPass {
+  enum { kSky, kBright, kAwayFromSun, kScreenOver, kAddOver };
+};
 
 void SunShaftEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                             Material& material) {
@@ -21,7 +23,7 @@ void SunShaftEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
   const Scratch light(*source, divisor);
   material.SetVector("sun", {sun.x, sun.y, AspectOf(*source), maxRadius});
   material.SetVector("threshold", Vector4(brightnessThreshold));
-  Graphics::Blit(source, light, &material, useDepth ? kSky : kBright);
+  Graphics::Blit(source, light, &material, useDepth ? ShaftPass::kSky : ShaftPass::kBright);
   // Else what is bright at the edge would be drawn out without end.
   clearMaterial_ = PrepareMaterial(Shader::Find("effects/black"), clearMaterial_);
   DrawEdgeQuads(light, *clearMaterial_);
@@ -31,12 +33,13 @@ void SunShaftEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
   Ref<RenderTexture> from = light, to = other;
   for (int i = 0; i < radialBlurPasses * 2; ++i, std::swap(from, to)) {
     material.SetFloat("radius", blurRadius * (i == 0 ? 1 : static_cast<float>(i) * 6) / 768);
-    Graphics::Blit(from, to, &material, kAwayFromSun);
+    Graphics::Blit(from, to, &material, ShaftPass::kAwayFromSun);
   }
   material.SetColor("shaftColour", shaftColour);
   material.SetFloat("strength", shaftStrength);
   material.SetTexture("softTexture", from);
-  Graphics::Blit(source, target, &material, blendMode == 0 ? kScreenOver : kAddOver);
+  Graphics::Blit(source, target, &material,
+                 blendMode == 0 ? ShaftPass::kScreenOver : ShaftPass::kAddOver);
 }
 
 }  // namespace halvorn

@@ -15,11 +15,13 @@ DESCRIBE(ExposureAdaptationEffect, FIELDS(adaptationRate, adaptationLow, adaptat
 
 // ---- Tone mapping ------------------------------------------------------------------------------
 
-enum Pass { kLastType = 6, kMeasure, kHalve, kAdapt };  // the types come first
+struct TonePass {
+  enum { kLastType = 6, kMeasure, kHalve, kAdapt };  // the types come first
+};
 
 void ToneMapEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                            Material& material) {
-  if (mapType < 0 || mapType > kLastType) {
+  if (mapType < 0 || mapType > TonePass::kLastType) {
     if (std::exchange(toldType_, mapType) != mapType)
       Log::Error(Text("There is no tone curve ", mapType), this);
     return Graphics::Blit(source, target);
@@ -53,15 +55,15 @@ void ToneMapEffect::Measure(Ref<RenderTexture> source, Material& material) {
   if (isFresh) luminanceTexture_ = new RenderTexture(1, 1, 0, kFormat);
   int size = Mathf::Clamp(adaptiveSize, 2, 1024) / 2;
   Ref<RenderTexture> mean = RenderTexture::GetTemporary(size, size, 0, kFormat);
-  Graphics::Blit(source, mean, &material, kMeasure);
+  Graphics::Blit(source, mean, &material, TonePass::kMeasure);
   while (size > 1) {
     size /= 2;
     const Ref<RenderTexture> next = RenderTexture::GetTemporary(size, size, 0, kFormat);
-    Graphics::Blit(mean, next, &material, kHalve);
+    Graphics::Blit(mean, next, &material, TonePass::kHalve);
     RenderTexture::ReleaseTemporary(std::exchange(mean, next));
   }
   material.SetFloat("adaptation", isFresh ? 1 : 1 - std::exp(-adaptRate * Time::deltaTime));
-  Graphics::Blit(mean, luminanceTexture_, &material, kAdapt);
+  Graphics::Blit(mean, luminanceTexture_, &material, TonePass::kAdapt);
   RenderTexture::ReleaseTemporary(mean);
   material.SetTexture("luminance", luminanceTexture_);
 }

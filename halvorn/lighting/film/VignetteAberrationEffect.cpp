@@ -8,13 +8,15 @@ DESCRIBE(VignetteAberrationEffect,
          FIELDS(aberrationMode, vignetteStrength, chromaticShift, axialShift, edgeBlur, blurSpread,
                 luminanceBias, blurDistance))
 
-enum Pass { kBlur, kVignette, kFringe, kRunningFringe };
+struct RimPass {
+  enum { kBlur, kVignette, kFringe, kRunningFringe };
+};
 
 void VignetteAberrationEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                                       Material& material) {
   material.SetVector(
       "fringe", {chromaticShift, axialShift, blurDistance, 1 / Mathf::Max(luminanceBias, 0.001f)});
-  const int pass = aberrationMode == 1 ? kRunningFringe : kFringe;
+  const int pass = aberrationMode == 1 ? RimPass::kRunningFringe : RimPass::kFringe;
   if (edgeBlur == 0 && vignetteStrength == 0)
     return Graphics::Blit(source, target, &material, pass);
   const Scratch darkened(*source);
@@ -28,11 +30,11 @@ void VignetteAberrationEffect::DarkenEdges(Ref<RenderTexture> source, Ref<Render
   const Scratch soft(*source, 2);
   if (edgeBlur != 0) {
     Graphics::Blit(source, soft);
-    for (int i = 0; i < 2; ++i) Blur(soft, material, kBlur, blurSpread * 4 / 512);
+    for (int i = 0; i < 2; ++i) Blur(soft, material, RimPass::kBlur, blurSpread * 4 / 512);
   }
   material.SetTexture("softTexture", soft);
   material.SetVector("edges", {steep(vignetteStrength), steep(edgeBlur), 0, 0});
-  Graphics::Blit(source, target, &material, kVignette);
+  Graphics::Blit(source, target, &material, RimPass::kVignette);
 }
 
 }  // namespace halvorn

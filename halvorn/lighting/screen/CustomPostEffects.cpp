@@ -195,15 +195,14 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
   Ref<Texture2D> noise_;
 };
 
-const bool drawn =
-    PostProcessEffectRenderer::For<CustomPostEffect11, CustomPostEffect11Renderer>() &&
-    PostProcessEffectRenderer::For<CustomPostEffect14, CustomPostEffect14Renderer>() &&
-    PostProcessEffectRenderer::For<CustomPostEffect15, CustomPostEffect15Renderer>() &&
-    PostProcessEffectRenderer::For<CustomPostEffect16, CustomPostEffect16Renderer>() &&
-    PostProcessEffectRenderer::For<CustomPostEffect17, ScrollingSheet<CustomPostEffect17>>() &&
-    PostProcessEffectRenderer::For<CustomPostEffect18, ScrollingSheet<CustomPostEffect18>>() &&
-    PostProcessEffectRenderer::For<CustomPostEffect20, CustomPostEffect20Renderer>() &&
-    PostProcessEffectRenderer::For<CustomPostEffect21, CustomPostEffect21Renderer>();
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect11, CustomPostEffect11Renderer>());
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect14, CustomPostEffect14Renderer>());
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect15, CustomPostEffect15Renderer>());
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect16, CustomPostEffect16Renderer>());
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect17, ScrollingSheet<CustomPostEffect17>>());
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect18, ScrollingSheet<CustomPostEffect18>>());
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect20, CustomPostEffect20Renderer>());
+AT_START(PostProcessEffectRenderer::For<CustomPostEffect21, CustomPostEffect21Renderer>());
 
 }  // namespace
 }  // namespace halvorn

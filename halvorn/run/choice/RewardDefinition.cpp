@@ -22,10 +22,10 @@ template <class Entry, class Source>
 Json WriteEntry(const Entry& entry) {
   return ToJson(KindOf<Ref<Source>>(), &entry.source);
 }
-static const bool spelled = SpellAs<ContentEntry, &ReadEntry<ContentEntry, WorldItem>,
-                                    &WriteEntry<ContentEntry, WorldItem>>() &&
-                            SpellAs<ActorTypeEntry, &ReadEntry<ActorTypeEntry, ModuleIdentity>,
-                                    &WriteEntry<ActorTypeEntry, ModuleIdentity>>();
+AT_START(SpellAs<ContentEntry, &ReadEntry<ContentEntry, WorldItem>,
+                 &WriteEntry<ContentEntry, WorldItem>>());
+AT_START(SpellAs<ActorTypeEntry, &ReadEntry<ActorTypeEntry, ModuleIdentity>,
+                 &WriteEntry<ActorTypeEntry, ModuleIdentity>>());
 
 DESCRIBE(RewardDefinition,
          FIELDS(titleKey, textIsLiteral, descriptionFallback, colour, musicEvent, firstEncounterSet,

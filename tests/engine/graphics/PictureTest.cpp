@@ -288,7 +288,7 @@ void main() { result = vec4(abs(amount - texture(mainTexture, uv).rgb), 1); }
     context.BlitFullscreenTriangle(context.source, context.destination, sheet);
   }
 };
-const bool drawn = PostProcessEffectRenderer::For<Negative, NegativeRenderer>();
+AT_START(PostProcessEffectRenderer::For<Negative, NegativeRenderer>());
 
 /// Leaves the picture as it is by writing nothing.
 class Idler : public Behaviour {

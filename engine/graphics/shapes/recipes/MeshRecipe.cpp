@@ -443,7 +443,7 @@ struct Heirloom {
 };
 auto& heirlooms = *new std::unordered_map<std::string, Heirloom>;  // by the recipe's text
 
-const bool handedOn = Frame::On(Frame::kOver, [] {
+AT_START(Frame::On(Frame::kOver, [] {
   for (Built& entry : *built) {
     if (!entry.mesh || entry.mesh->ShapeVersion() != entry.version) continue;
     Heirloom& heirloom = heirlooms[entry.text] = {};
@@ -452,7 +452,7 @@ const bool handedOn = Frame::On(Frame::kOver, [] {
     heirloom.built.broken.reset();
   }
   built->clear();
-});
+}));
 
 std::optional<Built> Inherit(Mesh& mesh, const std::string& text) {
   auto node = heirlooms.extract(text);
@@ -491,7 +491,7 @@ void ReadRecipe(Asset& asset, const std::string& text) {
   entry->version = mesh.ShapeVersion() + 1;  // it goes up once more when all has been read
   built->push_back(std::move(*entry));
 }
-const bool kept = Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe);
+AT_START(Resources::Keep<Mesh>("shared", "mesh", &ReadRecipe));
 
 }  // namespace
 
