@@ -22,9 +22,8 @@ enum Group { kFixed = 1, kMoving = 2 };
 
 std::unique_ptr<PhysicsWorld> world;
 
-const bool stepIsHooked =
-    Frame::On(Frame::kPhysics, [] { PhysicsWorld::Get().Step(Time::deltaTime); });
-const bool resetIsHooked = Frame::On(Frame::kReset, &PhysicsWorld::Reset);
+AT_START(Frame::On(Frame::kPhysics, [] { PhysicsWorld::Get().Step(Time::deltaTime); }));
+AT_START(Frame::On(Frame::kReset, &PhysicsWorld::Reset));
 
 Solid* SolidOf(const btCollisionShape& shape) {
   return static_cast<Solid*>(shape.getUserPointer());
@@ -540,17 +539,45 @@ void PhysicsWorld::Prepare(Body& body, float delta) {
     bullet.applyCentralForce(ToBullet(*Physics::gravity) * rigidbody.Mass());
 }
 
+/// What the pieces of a body first meet on its way, of others beside it. What is slow passes
+/// triangles alone.
+static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>& others,
+                        const Vec& way, bool isFast) {
+  constexpr float kNear = 0.01f;  // what was so near before the step has been dealt with in it
+  Touch first;
+  for (const Piece& part : own) {
+    if (part.kind == Piece::kTriangle) continue;  // the hull's core serves for all of it
+    const Box passed = part.bounds.Along(way).Grown(kNear);
+    for (const Piece& piece : others) {
+      if (!passed.Meets(piece.bounds)) continue;
+      if (!PhysicsWorld::MayTouch(*part.solid, *piece.solid)) continue;
+      if (!isFast && piece.kind != Piece::kTriangle) continue;
+      if (Between(part, piece).distance < kNear) {
+        // It may slide along what it touches, but its middle never gets behind it.
+        const Vec middle = (part.a + part.b) / 2;
+        const btScalar before = piece.face.dot(middle - piece.a);
+        if (piece.kind == Piece::kTriangle && before * (before + piece.face.dot(way)) < 0)
+          first.solid = piece.solid, first.time = 0;
+        continue;
+      }
+      if (part.kind == Piece::kRound)
+        Sweep(piece, {part.a, part.b - part.a}, part.radius, way, first);
+      else
+        SweepBox(piece, part, way, first);
+    }
+  }
+  return first;
+}
+
 /// Puts a fast body back to where it first met something on its way; the next step then sees the
 /// two touch. Bullet does this too, but not for bodies of several parts.
 void PhysicsWorld::Catch(Body& body) {
-  constexpr float kNear = 0.01f;  // what was so near before the step has been dealt with in it
   btTransform pose = body.bullet.getWorldTransform();
   const Vec way = pose.getOrigin() - body.placeBefore;
   Box start = BoxAround(*body.bullet.getCollisionShape(), pose);
   const Vec size = start.high - start.low;
   const btScalar thickness = std::min({size.x(), size.y(), size.z()});
   if (way.length() < thickness / 16) return;
-  const bool isFast = way.length() >= thickness / 2;  // what is slow passes triangles alone
   start.low -= way;
   start.high -= way;
 
@@ -567,28 +594,7 @@ void PhysicsWorld::Catch(Body& body) {
     AddPieces(solid, *solid->shape, at,
               {start.low - body.placeBefore, start.high - body.placeBefore}, way, others);
   }
-  Touch first;
-  for (const Piece& part : own) {
-    if (part.kind == Piece::kTriangle) continue;  // the hull's core serves for all of it
-    const Box passed = part.bounds.Along(way).Grown(kNear);
-    for (const Piece& piece : others) {
-      if (!passed.Meets(piece.bounds)) continue;
-      if (!MayTouch(*part.solid, *piece.solid)) continue;
-      if (!isFast && piece.kind != Piece::kTriangle) continue;
-      if (Between(part, piece).distance < kNear) {
-        // It may slide along what it touches, but its middle never gets behind it.
-        const Vec middle = (part.a + part.b) / 2;
-        const btScalar before = piece.face.dot(middle - piece.a);
-        if (piece.kind == Piece::kTriangle && before * (before + piece.face.dot(way)) < 0)
-          first.solid = piece.solid, first.time = 0;
-        continue;
-      }
-      if (part.kind == Piece::kRound)
-        Sweep(piece, {part.a, part.b - part.a}, part.radius, way, first);
-      else
-        SweepBox(piece, part, way, first);
-    }
-  }
+  const Touch first = FirstOnWay(own, others, way, way.length() >= thickness / 2);
   if (!first.solid) return;
   pose.setOrigin(body.placeBefore + way * first.time);
   body.bullet.setWorldTransform(pose);

@@ -51,6 +51,29 @@ Matrix4x4 ToTexture(const Matrix4x4& matrix) {
 
 }  // namespace
 
+/// The box around all that a lamp lights.
+static Bounds ReachOf(const Light& lamp, Vector3 position, Vector3 forward) {
+  Bounds reach(position, Vector3::One * (lamp.range * 2));
+  if (lamp.type == LightType::Spot && lamp.spotAngle < 120) {  // around its cone
+    const Vector3 end = position + forward * lamp.range;
+    const float radius = lamp.range * std::tan(lamp.spotAngle / 2 * Mathf::kDeg2Rad);
+    const auto across = [radius](float along) {
+      return radius * std::sqrt(Mathf::Max(1 - along * along, 0.0f));
+    };
+    reach = Bounds(end, Vector3(across(forward.x), across(forward.y), across(forward.z)) * 2);
+    reach.Encapsulate(position);
+  }
+  if (const std::optional<Bounds> room = LampRoom::Around(position))
+    reach.SetMinMax(Vector3::Max(reach.Min(), room->Min()), Vector3::Min(reach.Max(), room->Max()));
+  return reach;
+}
+
+/// How much is left of a lamp that weighs little more than the first that is left out: so none
+/// appears at once when others move away.
+static float ShareOf(float weight, float limit) {
+  return limit > 0 ? Mathf::Clamp01((weight / limit - 1) * 4) : 1;
+}
+
 Lighting::Lighting(const Camera& camera, const Environment& environment)
     : camera_(camera), environment_(environment) {
   const std::array<Plane, 6> planes = camera.FrustumPlanes();
@@ -59,62 +82,52 @@ Lighting::Lighting(const Camera& camera, const Environment& environment)
     const float strength = light->intensity * light->color.Grayscale();
     if (strength <= 0) continue;
     if (light->type == LightType::Directional) {
-      const auto isStronger = [strength](const Light* other) {
-        return !other || strength > other->intensity * other->color.Grayscale();
-      };
-      if (isStronger(sun_))
-        fill_ = std::exchange(sun_, light);
-      else if (isStronger(fill_))
-        fill_ = light;
+      AddSun(*light, strength);
       continue;
     }
     const Vector3 position = light->transform->Position(), forward = light->transform->Forward();
-    Bounds reach(position, Vector3::One * (light->range * 2));
-    if (light->type == LightType::Spot && light->spotAngle < 120) {  // the box around its cone
-      const Vector3 end = position + forward * light->range;
-      const float radius = light->range * std::tan(light->spotAngle / 2 * Mathf::kDeg2Rad);
-      const auto across = [radius](float along) {
-        return radius * std::sqrt(Mathf::Max(1 - along * along, 0.0f));
-      };
-      const Vector3 size(across(forward.x), across(forward.y), across(forward.z));
-      reach = Bounds(end, size * 2);
-      reach.Encapsulate(position);
-    }
-    if (const std::optional<Bounds> room = LampRoom::Around(position))
-      reach.SetMinMax(Vector3::Max(reach.Min(), room->Min()),
-                      Vector3::Min(reach.Max(), room->Max()));
+    const Bounds reach = ReachOf(*light, position, forward);
     if (light->range <= 0 || !Camera::TestPlanesAABB(planes, reach)) continue;
     const float distance = Mathf::Max(Vector3::Distance(eye, position), 1.0f);
     lamps_.push_back({light, position, forward, reach, strength * light->range / distance});
   }
   std::stable_sort(lamps_.begin(), lamps_.end(),
                    [](const Lamp& a, const Lamp& b) { return a.weight > b.weight; });
-  // Those that barely made it are weaker, so that none appears at once when others move away.
-  const auto shareAbove = [](const Lamp& lamp, float limit) {
-    return limit > 0 ? Mathf::Clamp01((lamp.weight / limit - 1) * 4) : 1;
-  };
   if (lamps_.size() > kLamps) {
     const float limit = lamps_[kLamps].weight;
     lamps_.resize(kLamps);
-    for (Lamp& lamp : lamps_) lamp.share = shareAbove(lamp, limit);
+    for (Lamp& lamp : lamps_) lamp.share = ShareOf(lamp.weight, limit);
   }
+  if (*QualitySettings::shadows) HandOutMaps();
+}
 
-  if (!*QualitySettings::shadows) return;
+/// The two strongest count.
+void Lighting::AddSun(Light& light, float strength) {
+  const auto isStronger = [strength](const Light* other) {
+    return !other || strength > other->intensity * other->color.Grayscale();
+  };
+  if (isStronger(sun_))
+    fill_ = std::exchange(sun_, &light);
+  else if (isStronger(fill_))
+    fill_ = &light;
+}
+
+void Lighting::HandOutMaps() {
   if (sun_ && sun_->shadows != LightShadows::None) sunMaps_ = kSunMaps;
-  int free = 0;
+  int used = 0;
   float limit = 0;
   for (Lamp& lamp : lamps_) {
     if (lamp.light->shadows == LightShadows::None) continue;
     const int wanted = lamp.light->type == LightType::Point ? 6 : 1;
-    if (free + wanted > kLampMaps) {
+    if (used + wanted > kLampMaps) {
       limit = lamp.weight;
       break;
     }
-    lamp.map = free;
-    free += wanted;
+    lamp.map = used;
+    used += wanted;
   }
   for (Lamp& lamp : lamps_)
-    if (lamp.map >= 0) lamp.shadow = lamp.light->shadowStrength * shareAbove(lamp, limit);
+    if (lamp.map >= 0) lamp.shadow = lamp.light->shadowStrength * ShareOf(lamp.weight, limit);
 }
 
 Ref<RenderTexture> Lighting::SunMaps() const {

@@ -42,6 +42,8 @@ class Lighting {
     float shadow = 0;  ///< how strong that is
   };
 
+  void AddSun(Light& light, float strength);
+  void HandOutMaps();
   Ref<RenderTexture> SunMaps() const;
   int FirstSunMap() const;
   void DrawLampMaps(const Lamp& lamp, std::span<Subject> subjects, ShadowMap::Fill fill);

@@ -317,6 +317,56 @@ bool ChangesFinishedPicture(const Ref<Camera>& camera) {
   });
 }
 
+/// What a picture comes about on.
+struct Sheets {
+  Ref<RenderTexture> light, depth;  ///< as the cameras see it
+  Ref<RenderTexture> target;        ///< where it is shown
+  Rect viewport;                    ///< its part of that, in pixels
+
+  /// Than where it is shown.
+  bool IsSmaller() const {
+    return static_cast<float>(light->width()) != viewport.width ||
+           static_cast<float>(light->height()) != viewport.height;
+  }
+};
+
+void Focus(const Sheets& sheets, const PostProcessLayer& layer) {
+  const DepthOfField* lens = layer.Find<DepthOfField>();
+  if (!lens || lens->focalLength <= 1) return;
+  CommandBuffer commands;
+  Film::Focus(commands, sheets.light, sheets.depth, *lens);
+  Device::Get().Execute(commands);
+}
+
+/// From light to what is shown.
+void Develop(const Sheets& sheets, const std::vector<Ref<Camera>>& cameras, Camera& last,
+             const Environment& air, PostProcessLayer* layer) {
+  const int width = sheets.light->width(), height = sheets.light->height();
+  // What changes the finished picture needs it on a sheet of its own.
+  const bool isTouchedUp = std::ranges::any_of(cameras, ChangesFinishedPicture);
+  const bool isApart = isTouchedUp || sheets.IsSmaller();
+  Ref<RenderTexture> shown =
+      isApart ? RenderTexture::GetTemporary(width, height, 0, sheets.target->format())
+              : sheets.target;
+  const Rect place =
+      isApart ? Rect(0, 0, static_cast<float>(width), static_cast<float>(height)) : sheets.viewport;
+  CommandBuffer commands;
+  commands.SetGlobalTexture("depthTexture", sheets.depth);
+  if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, last, sheets.light);
+  Film::Develop(commands, sheets.light, shown, place, air, last, layer);
+  if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, last, shown);
+  Device::Get().Execute(commands);
+  if (!isApart) return;
+
+  if (isTouchedUp)
+    for (Camera& camera : Alive(cameras))
+      shown = RunImageEffects(camera, shown, sheets.depth, true);
+  commands.Clear();
+  commands.Add(command::Blit{shown, sheets.target, {}, 0, {}, sheets.viewport});
+  Device::Get().Execute(commands);
+  RenderTexture::ReleaseTemporary(shown);
+}
+
 /// For whoever draws by hand over the finished picture.
 void TellThatItIsDrawn(Camera& camera) {
   GL::SetCamera(camera.worldToCameraMatrix(), camera.projectionMatrix());
@@ -381,16 +431,18 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   const Camera& first = *cameras[0];
   const Ref<RenderTexture> target = first.targetTexture ? first.targetTexture : Screen::Picture();
   if (!target) return;
-  const auto [width, height] = PictureSize(first);
-  const bool isSmaller = width != first.pixelWidth() || height != first.pixelHeight();
   const Environment& air = Environment::Active();
-  Ref<RenderTexture> picture =
-      RenderTexture::GetTemporary(width, height, 0, RenderTextureFormat::DefaultHDR);
+  const auto [width, height] = PictureSize(first);
+  Sheets sheets{
+      RenderTexture::GetTemporary(width, height, 0, RenderTextureFormat::DefaultHDR),
+      RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth), target,
+      Rect(Mathf::Round(first.rect.x * static_cast<float>(target->width())),
+           Mathf::Round(first.rect.y * static_cast<float>(target->height())),
+           static_cast<float>(first.pixelWidth()), static_cast<float>(first.pixelHeight()))};
+  sheets.depth->filterMode = FilterMode::Point;
   // A replacement shader may add to what an effect has drawn.
-  if (replacement && first.clearFlags == CameraClearFlags::Nothing) Graphics::Blit(target, picture);
-  const Ref<RenderTexture> depth =
-      RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth);
-  depth->filterMode = FilterMode::Point;
+  if (replacement && first.clearFlags == CameraClearFlags::Nothing)
+    Graphics::Blit(target, sheets.light);
   // What is drawn over the first picture must not spoil the distances that effects ask for.
   const Ref<RenderTexture> depthOver =
       cameras.size() > 1
@@ -405,51 +457,25 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
     last = &camera;
     const bool isFirst = last == &first;
     const bool goesOn = isFirst || camera.clearFlags == CameraClearFlags::Nothing;
-    Shot(camera, picture, goesOn ? depth : depthOver, air, replacement).Draw(isFirst, lighting);
-    const DepthOfField* lens = layer && isFirst ? layer->Find<DepthOfField>() : nullptr;
-    if (lens && lens->focalLength > 1) {
-      CommandBuffer commands;
-      Film::Focus(commands, picture, depth, *lens);
-      Device::Get().Execute(commands);
-    }
-    if (!replacement) picture = RunImageEffects(camera, picture, depth);
+    Shot(camera, sheets.light, goesOn ? sheets.depth : depthOver, air, replacement)
+        .Draw(isFirst, lighting);
+    if (layer && isFirst) Focus(sheets, *layer);
+    if (!replacement) sheets.light = RunImageEffects(camera, sheets.light, sheets.depth);
   }
 
   CommandBuffer commands;
-  const Rect viewport(Mathf::Round(first.rect.x * static_cast<float>(target->width())),
-                      Mathf::Round(first.rect.y * static_cast<float>(target->height())),
-                      static_cast<float>(first.pixelWidth()),
-                      static_cast<float>(first.pixelHeight()));
-  // What changes the finished picture needs it on a sheet of its own.
-  const bool isTouchedUp = !replacement && std::ranges::any_of(cameras, ChangesFinishedPicture);
-  const bool isApart = !replacement && (isTouchedUp || isSmaller);
-  Ref<RenderTexture> shown =
-      isApart ? RenderTexture::GetTemporary(width, height, 0, target->format()) : target;
-  const Rect place =
-      isApart ? Rect(0, 0, static_cast<float>(width), static_cast<float>(height)) : viewport;
-  commands.SetGlobalTexture("depthTexture", depth);
-  if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, *last, picture);
   if (replacement)
-    commands.Add(command::Blit{picture, target, {}, 0, {}, viewport});
+    commands.Add(command::Blit{sheets.light, target, {}, 0, {}, sheets.viewport});
   else
-    Film::Develop(commands, picture, shown, place, air, *last, layer);
-  if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, *last, shown);
-  if (isApart) {
-    Device::Get().Execute(commands);
-    commands.Clear();
-    if (isTouchedUp)
-      for (Camera& camera : Alive(cameras)) shown = RunImageEffects(camera, shown, depth, true);
-    commands.Add(command::Blit{shown, target, {}, 0, {}, viewport});
-  }
+    Develop(sheets, cameras, *last, air, layer);
   // What is drawn by hand from here on goes over the finished picture.
-  commands.Add(command::SetCameraTargets{target, isSmaller ? nullptr : depth});
+  commands.Add(command::SetCameraTargets{target, sheets.IsSmaller() ? nullptr : sheets.depth});
   commands.Add(command::SetTarget{{target}, {}, -1});
   Device::Get().Execute(commands);
 
   for (Camera& camera : Alive(cameras)) TellThatItIsDrawn(camera);
-  if (isApart) RenderTexture::ReleaseTemporary(shown);
-  RenderTexture::ReleaseTemporary(picture);
-  RenderTexture::ReleaseTemporary(depth);
+  RenderTexture::ReleaseTemporary(sheets.light);
+  RenderTexture::ReleaseTemporary(sheets.depth);
   RenderTexture::ReleaseTemporary(depthOver);
 }
 
