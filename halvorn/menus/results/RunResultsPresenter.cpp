@@ -29,6 +29,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/TextFormat.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -106,8 +107,7 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
   contentCount->text =
       Format(Localizer::Translate("{0} things to find"), static_cast<int>(entries.size()));
   const auto order = [](const ContentEntry& entry) {
-    const int kind = static_cast<int>(entry.kind);
-    return kind == 13 ? -1 : kind;
+    return entry.kind == WorldItemKind::Machine ? -1 : static_cast<int>(entry.kind);
   };
   std::stable_sort(entries.begin(), entries.end(),
                    [&](const auto& a, const auto& b) { return order(a) < order(b); });
