@@ -21,8 +21,10 @@ void CurveChain::Rebuild() {
   TargetHandle::Rebuild();
   rebuilt_ = true;
   MotionDebugLog::Log(*this, "Takes its points anew");
-  ListUtility::Resize(points, std::max(0, segmentCount) + 2);
-  ListUtility::ResizeWith(rotations, std::max(0, segmentCount) + 2, Quaternion::Identity);
+  constexpr int kMost = 1000;  // nobody could tell more apart
+  const int count = std::clamp(segmentCount, 0, kMost) + 2;
+  ListUtility::Resize(points, count);
+  ListUtility::ResizeWith(rotations, count, Quaternion::Identity);
 }
 
 void CurveChain::KitUpdate(float dt) {
