@@ -18,7 +18,8 @@ namespace engine {
 ENUM(Wave, Sine, Triangle, Saw, Square, Noise)
 RECORD(SoundLayer, wave, volume, frequency, notes, pan, start, attack, hold, decay, repeat, every,
        scatter, slide, vibrato, tremolo, rate, highpass, lowpass, lowpassTo, ring)
-DESCRIBE(AudioClip, FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, layers_))
+DESCRIBE(AudioClip,
+         FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, drive_, layers_))
 
 AT_START(Resources::Keep<AudioClip>("shared", "sound"));
 
@@ -83,9 +84,11 @@ void AudioClip::OnLoaded() {
   TakeList& takes = known[ToJsonText(*this, false)];
   if (takes.empty()) {
     const auto cook = [layers = layers_, length = length_, loop = loop_, stereo = stereo_,
-                       room = room_, roomTime = roomTime_, volume = volume_](int take) {
+                       room = room_, roomTime = roomTime_, drive = drive_,
+                       volume = volume_](int take) {
       Synth synth(length, loop, stereo, take);
       for (const SoundLayer& layer : layers) synth.Add(layer);
+      synth.Press(drive);
       synth.AddRoom(room, roomTime);
       return std::move(synth).Finish(volume);
     };
@@ -114,7 +117,7 @@ float AudioClip::JoinCrowd(float volume) const {
   if (now - crowd.begin > kMoment) crowd = {now, 0};
   crowd.volume += volume;
   // Two machines that warn at once are both heard.
-  return volume > 0 ? std::min(1.f, std::pow(2 * volume / crowd.volume, 2.5f)) : 1;
+  return volume > 0 ? std::min(1.f, std::pow(2 * volume / crowd.volume, 4.f)) : 1;
 }
 
 std::shared_ptr<const AudioSamples> AudioClip::Take(int index) const {

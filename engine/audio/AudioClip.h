@@ -107,6 +107,7 @@ class AudioClip : public Asset {
   int takes_ = 1;       ///< how many that differ a little; each time another is played
   float room_ = 0;      ///< 0 to 1: how much of it is echo
   float roomTime_ = 1;  ///< seconds until the echo is gone
+  float drive_ = 0;  ///< 0 to 1: how hard it is pressed, before the room; fuller, and never louder
   std::vector<SoundLayer> layers_;
 
   TakeList samples_;

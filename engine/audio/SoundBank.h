@@ -27,7 +27,7 @@ struct SoundAction {
   bool everywhere = false;  ///< on all objects
 
   float delay = 0;  ///< seconds before it happens
-  float fade = 0;   ///< seconds to full volume, or to silence
+  float fade = 0;   ///< seconds to full volume, or to silence; of pauses too
 };
 
 /// A table of sound events, loaded as a whole with its sounds. See assets/sounds.

@@ -37,7 +37,8 @@ struct Emission {
   Vector3 place;
   float reach = 0, volume = 1, pitch = 1;
   bool loop = false, paused = false, ends = false;
-  float fade = 1, fadeSpeed = 0;  ///< 0 to 1, and how fast it goes up, or down when it ends
+  float fade = 1, fadeSpeed = 0;    ///< 0 to 1, and how fast it goes up, or down when it ends
+  float still = 0, stillSpeed = 0;  ///< the same for pauses: 1 stands still
   float stateFade = 1;
   bool isHidden = false;
   float hidden = 0, nextLook = 0;  ///< by a wall; looked at now and then
@@ -96,7 +97,7 @@ void End(Emission& it, float seconds) {
 
 Hearing Listen(const Emission& it) {
   Hearing hearing;
-  float volume = it.volume * it.fade * it.stateFade * Bus::Volume(it.bus);
+  float volume = it.volume * it.fade * (1 - it.still) * it.stateFade * Bus::Volume(it.bus);
   if (it.placed) {
     const float distance = Vector3::Distance(it.place, Ears::Now().position);
     const float near = it.reach / 15, share = Mathf::Min(1.f, distance / it.reach);
@@ -105,7 +106,7 @@ Hearing Listen(const Emission& it) {
   } else {
     hearing.left = hearing.right = volume;
   }
-  hearing.pitch = it.paused ? 0 : it.pitch;
+  hearing.pitch = it.still < 1 ? it.pitch : 0;
   hearing.loop = it.loop;
   return hearing;
 }
@@ -142,12 +143,18 @@ void Play(const std::string& event, const SoundAction& action, Ref<GameObject> o
   engineState->emissions.push_back(std::move(it));
 }
 
+void Pause(Emission& it, bool paused, float seconds) {
+  it.paused = paused;
+  it.stillSpeed = seconds > 0 ? 1 / seconds : 0;
+  if (seconds <= 0) it.still = paused ? 1 : 0;
+}
+
 void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on) {
   for (Emission& it : engineState->emissions) {
     if (!action.everywhere && it.on != on) continue;
     if (Matches(it.event, action.stop)) End(it, action.fade);
-    if (Matches(it.event, action.pause)) it.paused = true;
-    if (Matches(it.event, action.resume)) it.paused = false;
+    if (Matches(it.event, action.pause)) Pause(it, true, action.fade);
+    if (Matches(it.event, action.resume)) Pause(it, false, action.fade);
   }
   std::erase_if(engineState->delayed, [&](const Delayed& it) {
     return (action.everywhere || it.on == on) && Matches(it.event, action.stop);
@@ -193,6 +200,7 @@ bool GoOn(Emission& it, float seconds) {
   it.hidden = Mathf::MoveTowards(it.hidden, it.isHidden, seconds * 5);
   if (it.on.IsLost() && IsEndless(it) && !it.ends) End(it, kLostFade);
   it.fade = Mathf::MoveTowards(it.fade, it.ends ? 0 : 1, it.fadeSpeed * seconds);
+  it.still = Mathf::MoveTowards(it.still, it.paused ? 1 : 0, it.stillSpeed * seconds);
   it.stateFade = Mathf::MoveTowards(it.stateFade, Holds(it.state) ? 1 : 0, seconds / kStateFade);
   if (it.ends && it.fade <= 0) Mixer::Stop(it.sound);
   Mixer::Set(it.sound, Listen(it));

@@ -252,6 +252,22 @@ void Synth::AddTone(const SoundLayer& layer, float frequency, float start, float
   }
 }
 
+/// Of both sides.
+static float Loudest(const std::vector<float>& left, const std::vector<float>& right) {
+  float loudest = 0;
+  for (const auto* side : {&left, &right})
+    for (const float value : *side) loudest = std::max(loudest, std::fabs(value));
+  return loudest;
+}
+
+void Synth::Press(float drive) {
+  const float loudest = Loudest(left_, right_);
+  if (drive <= 0 || loudest <= 0) return;
+  const float push = (1 + 7 * drive) / loudest;
+  for (auto* side : {&left_, &right_})
+    for (float& value : *side) value = std::tanh(value * push);
+}
+
 void Synth::AddRoom(float share, float seconds) {
   if (share <= 0 || seconds <= 0) return;
   constexpr int kLines = 8;
@@ -295,9 +311,7 @@ void Synth::AddRoom(float share, float seconds) {
 }
 
 std::vector<float> Synth::Finish(float volume) && {
-  float loudest = 0;
-  for (const float value : left_) loudest = std::max(loudest, std::fabs(value));
-  for (const float value : right_) loudest = std::max(loudest, std::fabs(value));
+  const float loudest = Loudest(left_, right_);
   const float scale = loudest > 0 ? volume / loudest : 0;
 
   const int size = static_cast<int>(left_.size());

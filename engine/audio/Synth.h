@@ -15,6 +15,9 @@ class Synth {
   static int Frames(float seconds, bool loop, float roomShare, float roomSeconds);
 
   void Add(const SoundLayer& layer);
+  /// Bends what is loud, so that the rest comes nearer to it. What is low gets overtones, which
+  /// small speakers can play.
+  void Press(float drive);
   /// Lets it ring in a room. Outside loops the sound gets longer by that.
   void AddRoom(float share, float seconds);
   /// Makes its loudest moment `volume`, so that it never clips, and its ends silent.
