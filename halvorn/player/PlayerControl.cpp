@@ -12,6 +12,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 #include "halvorn/effects/NoiseRings.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
@@ -356,6 +357,25 @@ void PlayerCharacter::TeleportToTransform(Ref<Transform> target, Ref<Transform> 
   cameraRig->SnapRotation({angles.x, angles.y});
 }
 
+/// Somebody is after him and sees him or is near, or has just hurt him. Who sleeps in his room, or
+/// looks for him elsewhere, leaves the music calm.
+static bool IsFought(const PlayerCharacter& player) {
+  constexpr float kFelt = 4, kNear = 12;  // seconds, metres
+  const float lastHit = player.damageHandler ? player.damageHandler->lastHitTime : 0;
+  if (lastHit > 0 && Time::time - lastHit < kFelt) return true;
+  const auto level = LevelManager::Instance();
+  if (!level) return false;
+  const Vector3 place = player.transform->Position();
+  for (const StunnableBody& other : Alive(level->allBodies)) {
+    const auto& eyes = other.tracker;
+    if (eyes && eyes->HasTarget() && other.IsAlive() && !other.isStunned &&
+        eyes->CurrentTarget() == player.gameObject &&
+        (eyes->hasSight || Vector3::Distance(other.transform->Position(), place) < kNear))
+      return true;
+  }
+  return false;
+}
+
 void PlayerCharacter::UpdateCurrentArea() {
   const auto before = std::exchange(currentArea, nullptr);
   const auto music = AudioStateController::Instance();
@@ -366,14 +386,11 @@ void PlayerCharacter::UpdateCurrentArea() {
   const auto alert = LevelAlertManager::Instance();
   const bool isAlert = alert && alert->HasAlertTime();
   if (isAlert && music) music->ApplyStateNow();
-  if (!room) return;
-  if (currentArea != before) room->MarkEntered();
+  if (room && currentArea != before) room->MarkEntered();
 
   if (!music || isAlert || Time::unscaledTime < nextDangerCheck_) return;
   nextDangerCheck_ = Time::unscaledTime + 1;
-  for (const StunnableBody& other : Alive(room->bodies))
-    if (other.IsListedId()) return music->ApplyStateNow();
-  music->ScheduleStateRestore();
+  IsFought(*this) ? music->ApplyStateNow() : music->ScheduleStateRestore();
 }
 
 bool PlayerCharacter::IsInCurrentArea(Ref<GameObject> object) const {

@@ -1,3 +1,4 @@
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -9,6 +10,7 @@
 #include "halvorn/enemies/ShieldedActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "tests/halvorn/Arena.h"
 
@@ -58,6 +60,27 @@ TEST_F(Gunner, SeesNobodyBehindAWall) {
   world.Run(3);
   EXPECT_FALSE(tracker->HasTarget());
   EXPECT_EQ(player->HealthFraction(), 1);
+}
+
+TEST_F(Gunner, MakesTheMusicFightOnlyWhileItDoes) {
+  world.Create<AudioStateController>();
+  SoundCapture sounds;
+  const auto music = [&] {
+    std::string last;
+    for (const std::string& state : sounds.States())
+      if (state.starts_with("Music/")) last = state;
+    return last;
+  };
+  Box({0, 3, 5}, {30, 6, 1});
+  const auto gunner = Meet({0, 0, 10});
+  world.Run(3);
+  EXPECT_NE(music(), "Music/Fight");
+  gunner->GetComponent<TargetTracker>()->SetTarget(player->body);
+  world.Run(1.5f);
+  EXPECT_EQ(music(), "Music/Fight");
+  gunner->GetComponent<DamageableBody>()->Kill();
+  world.Run(4);
+  EXPECT_EQ(music(), "Music/Calm");
 }
 
 TEST_F(Gunner, SeesWhoStandsRightBelowIt) {
