@@ -112,6 +112,7 @@ void WeaponController::RechargeGadget() {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float factor = difficulty ? difficulty->rechargeFactor : 1;
   ammo = Mathf::Min(ammo + Time::fixedDeltaTime / (factor * gadget->rechargeTime), 1.f);
+  if (ammo == 1 && isPlayer_) SoundEventManager::PostEvent("Gadget_Ready", gameObject);
   RefreshHudIfAmmoChanged();
 }
 

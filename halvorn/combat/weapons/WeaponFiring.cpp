@@ -21,6 +21,7 @@
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -187,6 +188,10 @@ void WeaponController::Spend(const WeaponItem& weapon) {
   ammo = Mathf::Max(0.f, ammo - used);
   if (weapon.HasMagazine()) loadedAmmo = Mathf::Max(0.f, loadedAmmo - used);
   RefreshHud();
+  constexpr float kFew = 5;  // with so few shots in all he knows where he is
+  const bool isLow = AmmoFraction() <= GameSettings::Instance()->lowAmmoFraction;
+  if (isPlayer_ && isLow && maxAmmo > kFew && !weapon.ammoPerSecond)
+    SoundEventManager::PostEvent("Weapon_Low", gameObject);
   const auto sounds = SoundLibrary::Instance();
   if (isPlayer_ && ammo == 0 && !weapon.emptySoundEvent.empty() && sounds)
     SoundEventManager::PostEventDelayed(weapon.emptySoundEvent + std::string(kEmptySuffix),

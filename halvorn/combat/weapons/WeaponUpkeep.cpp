@@ -251,6 +251,7 @@ void WeaponController::FixedUpdate() {
     Refill(*weapon);
     if (wasDry && !IsDry(*weapon)) {
       ShowReadyCue();
+      SoundEventManager::PostEvent("Weapon_Ready", gameObject);
       const bool isSingle = weapon->FiresOnPress() && weapon->salvoCount < 2;
       if (isSingle) nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
     }

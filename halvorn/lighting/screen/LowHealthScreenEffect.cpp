@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/lighting/screen/CustomPostEffects.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
@@ -32,7 +33,9 @@ bool LowHealthScreenEffect::IsLow() const {
 
 void LowHealthScreenEffect::Update() {
   if (!lowHealthEffect_) return;
-  const bool isLow = IsLow();
+  const bool isLow = IsLow(), beats = isLow && watchedHealth->health > 0;
+  if (std::exchange(heartBeats_, beats) != beats)
+    SoundEventManager::PostEvent(beats ? "Heart_Beats" : "Heart_Rests", gameObject);
   if (std::exchange(lowHealthEffect_->active, isLow) == isLow) return;
   if (!isLow) return Grade(0, 0);
   const bool isDead = watchedHealth->health <= 0;

@@ -12,7 +12,8 @@ namespace halvorn {
 class CustomPostEffect05;
 class PlayerDamageHandler;
 
-/// Near death the picture loses its colours and beats like a heart, for a while after each hit.
+/// Near death the picture loses its colours and beats like a heart, which is heard too, for a while
+/// after each hit.
 class LowHealthScreenEffect : public SingletonBehaviour<LowHealthScreenEffect> {
  public:
   float lowHealthThreshold = 0.5f;  ///< hit points
@@ -32,6 +33,7 @@ class LowHealthScreenEffect : public SingletonBehaviour<LowHealthScreenEffect> {
   Ref<ColorGrading> colorGradingSettings_;
   Ref<CustomPostEffect05> lowHealthEffect_;
   RoutineHandle grading_;
+  bool heartBeats_ = false;  ///< to be heard
 
   TYPE(LowHealthScreenEffect, SingletonBehaviour<LowHealthScreenEffect>)
 };

@@ -5,6 +5,7 @@
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 
 namespace halvorn {
@@ -17,7 +18,9 @@ void CrosshairOverlay::OnDisable() { hub_->Unregister(this); }
 
 void CrosshairOverlay::Answer(bool isKill) {
   // What dies of nine pellets was killed by all of them.
-  answersKill_ = isKill || (*answersKill_ && Time::time == *answerTime_);
+  const bool killedNow = *answersKill_ && Time::time == *answerTime_;
+  if (isKill && !killedNow) SoundEventManager::PostEvent("Foe_Beaten");
+  answersKill_ = isKill || killedNow;
   answerTime_ = Time::time;
 }
 
