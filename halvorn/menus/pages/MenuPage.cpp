@@ -76,7 +76,9 @@ void MenuPage::Open() {
   const auto player = PlayerCharacter::Instance();
   if (dynamic_cast<GameplayMenuPage*>(this) && player) player->SetMenuOpen(true);
   const Ref<MenuPage> before = CurrentPage();
-  if (!IsSilent()) before ? SoundLibrary::PlayMenuCueC() : SoundLibrary::PlayMenuCueE();
+  const bool comesBack = before && !before->isShown_;  // which was heard as that one closed
+  if (!IsSilent() && !comesBack)
+    before ? SoundLibrary::PlayMenuCueC() : SoundLibrary::PlayMenuCueE();
 
   if (!hidePrevious && before && !IsCurrent()) before->DisableRaycasts();
   TakeInput(hidePrevious);
@@ -106,10 +108,11 @@ Routine MenuPage::DeactivateLater() {
 void MenuPage::Close() {
   Hide();
   opensWith = {};
-  if (!IsSilent()) SoundLibrary::PlayMenuCueA();
-  if (dynamic_cast<GameplayMenuPage*>(this)) {
+  const bool isOverPlay = dynamic_cast<GameplayMenuPage*>(this);
+  const bool leaves = isOverPlay && !dynamic_cast<MenuPage*>(previousPage.Get());
+  if (!IsSilent()) leaves ? SoundLibrary::PlayMenuCueD() : SoundLibrary::PlayMenuCueA();
+  if (isOverPlay) {
     if (const auto player = PlayerCharacter::Instance()) player->SetMenuOpen(false);
-    SoundLibrary::PlayMenuCueD();
     InputManager::BlockInputFor(0.4f);
   }
   GiveInputBack();

@@ -77,7 +77,7 @@ void MenuScreenSet::Open() {
 
 void MenuScreenSet::Back() {
   SoundEventManager::PostEvent("Pause_Back");
-  SingletonPage::Back();
+  Close();
 }
 
 void MenuScreenSet::Close() {

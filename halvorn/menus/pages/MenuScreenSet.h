@@ -12,7 +12,8 @@ namespace halvorn {
 class ConfirmDialogPage;
 
 /// The menu over a paused game.
-class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage> {
+class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage>,
+                      public ISilentPage {  // it has sounds of its own
  public:
   Ref<GameObject> giveUpRow;     ///< is there in a level
   Ref<GameObject> equipmentRow;  ///< is there while he carries something
