@@ -54,6 +54,7 @@ void GameOptions::ApplyVolumes(float masterFactor) const {
     SoundEngine::SetParameter(parameter, static_cast<float>(volume) * factor);
   };
   send("EffectsVolume", EffectsVolume());
+  send("MenuVolume", EffectsVolume());
   send("AmbienceVolume", EffectsVolume());
   send("MasterVolume", MasterVolume(), masterFactor);
   send("MusicVolume", MusicVolume());

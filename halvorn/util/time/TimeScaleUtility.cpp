@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 
 namespace halvorn {
@@ -32,6 +33,7 @@ void TimeScaleUtility::StepTowards(float target, float speed) {
 void TimeScaleUtility::SetPaused(bool paused) {
   if (*paused_ == paused) return;
   paused_ = paused;
+  SoundEngine::SetState("Time", paused ? "Stands" : "Runs");  // what hums on steps back
   if (paused)
     savedTimeScale_ = std::exchange(Time::timeScale, 0.f);
   else
