@@ -188,8 +188,8 @@ void WeaponController::Spend(const WeaponItem& weapon) {
   ammo = Mathf::Max(0.f, ammo - used);
   if (weapon.HasMagazine()) loadedAmmo = Mathf::Max(0.f, loadedAmmo - used);
   RefreshHud();
-  constexpr float kFew = 5;  // with so few shots in all he knows where he is
-  const bool isLow = AmmoFraction() <= GameSettings::Instance()->lowAmmoFraction;
+  constexpr float kFew = 5;  // shots; who has no more in all knows where he is
+  const bool isLow = ammo <= kFew && AmmoFraction() <= GameSettings::Instance()->lowAmmoFraction;
   if (isPlayer_ && isLow && maxAmmo > kFew && !weapon.ammoPerSecond)
     SoundEventManager::PostEvent("Weapon_Low", gameObject);
   const auto sounds = SoundLibrary::Instance();
