@@ -51,6 +51,7 @@ struct Objective : Arena {
     level->levelChoice = &choice;
     items = {world.Spawn("props/bell", {-4, 0, 12}), world.Spawn("props/bell", {4, 0, 12}),
              world.Spawn("props/sun", {0, 0, 16})};
+    world.Step();  // what a run brings along, such as wounds, is there before he does anything
   }
 
   /// Of the kind of bells, if it is about things, and about machines that are met below.
