@@ -165,6 +165,13 @@ vec3 HazeColor(float distance, float height) {
   return ToLight(color) * (1 + 0.0015 * min(distance, 100));
 }
 
+// The sky is darker away from the sun: so is what stands before it, a little more.
+vec3 HazeTowards(vec3 way, float distance, float height) {
+  float near = clamp(0.3 + 0.68 * dot(way, toSun.xyz), 0, 1) * step(1e-5, toSun.w);
+  vec3 dark = vec3(0.1, 0.34, 0.26) * ((1 - near) * min(distance / 120, 1));
+  return HazeColor(distance, height) * (1 - dark);
+}
+
 // How much of what is seen the air replaces.
 float HazeAmount(float distance, float height) {
   float share = distance * air.x;

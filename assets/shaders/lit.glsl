@@ -60,14 +60,21 @@ void PlaceLit() {
   lit.offSun = vec2(dot(sunAcross.xyz, normal), dot(sunUp.xyz, normal)) * sunEye.w;
 }
 #else
-// Near by, a wall in the dark would fill the picture with one flat colour. So it turns out to be
-// sheets of paper, each a little lighter towards its edge; the darker it is, the more of that.
-vec3 SheetsNear(vec3 albedo, float distance, float steep, float across) {
-  float sheet = fract(across);
-  sheet *= clamp((1 - sheet) / max(fwidth(across), 1e-5), 0, 1);
-  float near = steep * clamp(1.2 - distance / 26, 0, 1) * step(0.99, lit.albedo.w);
-  float brightest = max(albedo.r, max(albedo.g, albedo.b));
-  return surface.shadeless == 1 ? vec3(0) : (0.22 * albedo + 0.27 / (1 + 8 * brightest)) * near * sheet;
+// Near by, a wall would fill the picture with one flat colour. So walls that meet in a corner differ,
+// and the place is cut from sheets of paper that lie one behind the other, lighter at their edge.
+vec3 PaperNear(vec3 seen, vec3 normal, float distance) {
+  float near = clamp(1.3 - distance / 28, 0, 1);
+  float tone = dot(normal, vec3(0.17, 0, 0.08));
+  if (surface.still == 1) {
+    vec3 place = surface.position;
+    float steep = 1 - abs(normal.y), along = dot(place.xz, vec2(0.11, 0.17));
+    float across = steep > 0.3 ? 0.3 * place.y + 0.3 * sin(along) + 0.16 * sin(place.y + 0.4 * along)
+                               : 0.7 * along + 0.5 * sin(dot(place.xz, vec2(0.15, -0.1)));
+    float sheet = fract(across);
+    sheet *= clamp((1 - sheet) / max(fwidth(across), 1e-5), 0, 1);
+    tone += (0.42 * sheet - 0.21) * clamp(abs(steep - 0.3) * 4, 0, steep > 0.3 ? 1 : 0.5);
+  }
+  return seen * (1 + near * tone) + lit.ambient.rgb * (0.4 * near * max(tone + 0.25, 0));
 }
 
 vec4 LitColor() {
@@ -87,17 +94,21 @@ vec4 LitColor() {
   float sun = max(lit.ambient.w, 0);
   sun *= mix(1, SunAt(lit.onSun, lit.offSun), sunColor.w);
   float across = AcrossSunBands(lit.onSun.xy);
-  float steep = 1 - abs(normalize(surface.normal).y);
-  sun *= surface.shadeless == 1 ? 1 : SunBandAt(across, fwidth(across) + 0.5 * steep);
+  vec3 normal = normalize(surface.normal);
+  sun *= surface.shadeless == 1 ? 1 : SunBandAt(across, fwidth(across) + 0.5 - 0.5 * abs(normal.y));
 #ifdef SUN_COOKIE
   sun *= SunCookieAt(surface.position);
 #endif
   float dark = OcclusionAt(gl_FragCoord.xy * targetSize.zw, distance, fwidth(distance));
   vec3 seen = albedo * (lit.ambient.rgb * dark + sunColor.rgb * sun);
-  seen += lit.ambient.rgb * SheetsNear(albedo, distance, steep, across * 6);
   seen /= max(max(seen.r, max(seen.g, seen.b)) / 1.1, 1);  // only what shines by itself may bloom
-  seen = mix(seen, HazeColor(distance, height), haze * lit.albedo.w);
-  seen += BeamsBefore(-lit.toEye / distance, distance, lit.onSun.xy);
+  vec3 way = -lit.toEye / distance;
+  seen = mix(seen, HazeTowards(way, distance, height), haze * lit.albedo.w);
+  seen += BeamsBefore(way, distance, lit.onSun.xy);
+  if (surface.shadeless == 0) {
+    seen = PaperNear(seen, normal, distance);
+    glow *= min(0.2 + distance / 18, 1);  // large lights blind nobody who passes them
+  }
   return vec4(seen + glow * (1 - haze * (1 - air.z)), 1);
 #endif
 }

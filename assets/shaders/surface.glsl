@@ -25,6 +25,7 @@ WAY Surface {
   vec2 uv;
   vec4 color;          // of the vertex, as light; alpha below 1 glows
   flat uint shadeless;  // 1: no shadows fall on it
+  flat uint still;      // 1: a part of the place, which never moves
 } surface;
 
 #ifdef VERTEX
@@ -46,7 +47,8 @@ void PlaceSurface(vec3 place, vec3 normal) {
   surface.normal = NormalToWorld(normal);
   surface.uv = vertexUv;
   surface.color = vec4(ToLight(vertexColor.rgb), vertexColor.a);
-  surface.shadeless = objectFlags;
+  surface.shadeless = objectFlags & 1;
+  surface.still = objectFlags >> 1;
   gl_Position = viewProjection * vec4(surface.position, 1);
 #ifdef LAMP
   for (int i = 0; i < 3; ++i) {

@@ -82,8 +82,8 @@ struct SetBlock {
 };
 /// One object in a draw of several.
 struct Instance {
-  Vector4 rows[3];              ///< of its matrix
-  std::uint32_t shadeless = 0;  ///< 1: no shadows fall on it
+  Vector4 rows[3];          ///< of its matrix
+  std::uint32_t flags = 0;  ///< 1: no shadows fall on it; 2: it is a part of the place
 
   Instance() = default;
   explicit Instance(const Matrix4x4& matrix) : rows{matrix.Row(0), matrix.Row(1), matrix.Row(2)} {}

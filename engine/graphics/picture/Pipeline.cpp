@@ -172,7 +172,8 @@ class Shot {
       ForEachPart(subject, [&](const Part& part) {
         DrawList::Item item = ItemOf(part);
         item.subject = &subject;
-        item.instance.shadeless = !part.receivesShadows;
+        const bool isPlace = subject.renderer && subject.renderer->gameObject->isStatic;
+        item.instance.flags = (part.receivesShadows ? 0 : 1) + (isPlace ? 2 : 0);
         if (part.queue < DrawList::kTransparent) {
           const auto mesh = part.mesh->Id().slot + static_cast<std::uint32_t>(part.subMesh);
           item.key = std::uint64_t(part.queue) << 48 |
