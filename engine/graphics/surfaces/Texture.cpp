@@ -93,31 +93,34 @@ class Brush {
       : layer_(layer),
         cos_(std::cos(layer.angle * Mathf::kDeg2Rad)),
         sin_(std::sin(layer.angle * Mathf::kDeg2Rad)),
-        cells_(static_cast<int>(Mathf::Clamp(layer.scale, 1.0f, 4096.0f))) {
+        cells_(static_cast<int>(Mathf::Clamp(layer.scale, 1.0f, 4096.0f))),
+        width_(static_cast<float>(width)),
+        height_(static_cast<float>(height)) {
     if (const Ref<Mesh> mesh = Resources::Load<Mesh>(layer.mesh))
       picture_.emplace(*mesh, layer.turn, width, height);
-  }
-
-  /// Row by row from the bottom; only where it leaves a trace.
-  void Paint(std::vector<Color>& picture, int width, int height) const {
-    const Rect area = Area();
     const auto first = [](float low) { return Mathf::Max(static_cast<int>(low), 0); };
     const auto end = [](float high, int size) {
       return high < static_cast<float>(size) ? static_cast<int>(high) + 1 : size;
     };
-    const float across = static_cast<float>(width), up = static_cast<float>(height);
-    const int left = first(area.x * across), right = end(area.Max().x * across, width);
-    const int top = end(area.Max().y * up, height);
-    for (int y = first(area.y * up); y < top; ++y)
-      for (int x = left; x < right; ++x) {
-        const Vector2 uv{(static_cast<float>(x) + 0.5f) / across,
-                         (static_cast<float>(y) + 0.5f) / up};
-        const Color coat = Coat(x, y, uv);
-        Color& color = picture[static_cast<std::size_t>(x + y * width)];
-        const float cover = coat.a * layer_.strength;
-        const float alpha = cover + color.a * (1 - cover);
-        color = Color::Lerp(color, coat, alpha > 0 ? cover / alpha : 0).WithAlpha(alpha);
-      }
+    const Rect area = Area();
+    left_ = first(area.x * width_);
+    right_ = end(area.Max().x * width_, width);
+    bottom_ = first(area.y * height_);
+    top_ = end(area.Max().y * height_, height);
+  }
+
+  /// One row, from the bottom; only where it leaves a trace.
+  void Paint(std::vector<Color>& row, int y) {
+    if (y < bottom_ || y >= top_) return;
+    if (picture_) picture_->BeginRow(y);
+    for (int x = left_; x < right_; ++x) {
+      const Color coat = Coat(
+          x, {(static_cast<float>(x) + 0.5f) / width_, (static_cast<float>(y) + 0.5f) / height_});
+      Color& color = row[static_cast<std::size_t>(x)];
+      const float cover = coat.a * layer_.strength;
+      const float alpha = cover + color.a * (1 - cover);
+      color = Color::Lerp(color, coat, alpha > 0 ? cover / alpha : 0).WithAlpha(alpha);
+    }
   }
 
  private:
@@ -128,7 +131,7 @@ class Brush {
     return {layer_.center - reach, reach * 2};
   }
 
-  Color Coat(int x, int y, Vector2 uv) const {
+  Color Coat(int x, Vector2 uv) const {
     const Vector2 way = uv - layer_.center;
     const auto along = [&] { return way.x * cos_ + way.y * sin_ + 0.5f; };
     const auto across = [&] { return way.y * cos_ - way.x * sin_ + 0.5f; };
@@ -150,9 +153,9 @@ class Brush {
       case TextureLayer::Ring:
         return Ramp(layer_.colors, Mathf::Abs(distance() - 1) * 2 * layer_.scale);
       case TextureLayer::Picture:
-        return picture_ ? picture_->At(x, y) : Color::White;
+        return picture_ ? picture_->At(x) : Color::White;
       case TextureLayer::Outline:
-        return picture_ ? Ramp(layer_.colors, 0).WithAlpha(picture_->At(x, y).a) : Color::White;
+        return picture_ ? Ramp(layer_.colors, 0).WithAlpha(picture_->At(x).a) : Color::White;
     }
     return Color::White;
   }
@@ -160,6 +163,8 @@ class Brush {
   const TextureLayer& layer_;
   float cos_, sin_;
   int cells_;
+  float width_, height_;             ///< of the picture, in pixels
+  int left_, right_, bottom_, top_;  ///< of what it may change
   std::optional<MeshPicture> picture_;
 };
 
@@ -239,11 +244,15 @@ void Texture2D::OnLoaded() {
 }
 
 void Texture2D::Paint() const {
-  const auto count = static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_);
-  std::vector<Color> picture(count, layers_.empty() ? Color::White : Color::Clear);
-  for (const TextureLayer& layer : layers_)
-    Brush(layer, width_, height_).Paint(picture, width_, height_);
-  pixels_.assign(picture.begin(), picture.end());
+  std::vector<Brush> brushes;
+  for (const TextureLayer& layer : layers_) brushes.emplace_back(layer, width_, height_);
+  pixels_.reserve(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_));
+  std::vector<Color> row;
+  for (int y = 0; y < height_; ++y) {
+    row.assign(static_cast<std::size_t>(width_), layers_.empty() ? Color::White : Color::Clear);
+    for (Brush& brush : brushes) brush.Paint(row, y);
+    pixels_.insert(pixels_.end(), row.begin(), row.end());
+  }
 }
 
 std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& textures, int padding,
