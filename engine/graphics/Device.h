@@ -30,6 +30,10 @@ class Device {
     return true;
   }
 
+  /// Takes them over now, instead of when they are first drawn.
+  virtual void Upload(const Texture&) {}
+  virtual void Upload(const Mesh&) {}
+
   /// The bottom row first.
   virtual std::vector<Color32> ReadPixels(RenderTexture& texture) {
     return std::vector<Color32>(static_cast<std::size_t>(texture.width()) *

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/FirstSights.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/surfaces/ShaderVariant.h"
 #include "engine/scene/Describe.h"
@@ -139,6 +140,7 @@ Routine SceneLoader::LoadRoutine() {
 
   isSceneReady = true;
   if (const auto pause = PauseController::Instance()) pause->Apply();
+  StartCoroutine(PrepareFirstSights());
   co_await RealSeconds(kHold);
   phase_ = Phase::Uncovering;
   fadeTimer_ = 0;

@@ -104,6 +104,8 @@ class OpenGLDevice : public Device {
   bool Compile(const Shader& shader, int pass, const std::vector<std::string>& keywords) override {
     return DeviceShader::Variant(shader, pass, keywords).id != 0;
   }
+  void Upload(const Texture& texture) override { DeviceTexture::Of(texture); }
+  void Upload(const Mesh& mesh) override { DeviceMesh::Of(mesh, instances_); }
   std::vector<Color32> ReadPixels(RenderTexture& texture) override;
   void WriteBuffer(const ComputeBuffer& buffer, std::span<const std::byte> bytes) override;
   void ReadBuffer(const ComputeBuffer& buffer, std::span<std::byte> bytes) override;

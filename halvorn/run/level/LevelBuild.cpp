@@ -9,6 +9,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Sort.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/FirstSights.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/spots/NavNode.h"
@@ -457,6 +458,7 @@ Routine LevelManager::Build() {
       co_await Pause();
     }
   }
+  StartCoroutine(PrepareFirstSights());
   const auto anchor = PlayerStartAnchor::Instance();
   if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
   stage = Stage::Filled;

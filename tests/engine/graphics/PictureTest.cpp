@@ -1,5 +1,6 @@
 // Small pictures, checked by a few pixels.
 #include "engine/base/Log.h"
+#include "engine/graphics/FirstSights.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Immediate.h"
 #include "engine/graphics/SmoothMotion.h"
@@ -35,6 +36,17 @@ TEST_F(Pictures, ShowsALitCube) {
   EXPECT_GT(Draw(32, 32).g, 200);
   cube->transform->SetPosition({0, 0, -10});  // behind the eye
   EXPECT_EQ(Draw(32, 32), Color32(0, 0, 0));
+}
+
+TEST_F(Pictures, AreReadyBeforeSomebodyLooks) {
+  const Ref<MeshRenderer> cube = Add(PrimitiveType::Cube, {}, Color::Red);
+  const Ref<Mesh> mesh = cube->mesh();  // its own, which nobody has drawn
+  const Ref<Shader> shader =
+      MakeShader("#pass\nout vec4 result;\nvoid main() { result = vec4(1); }");
+  cube->SetMaterial(new Material(shader));
+  EXPECT_FALSE(mesh->device || shader->device);
+  cube->StartCoroutine(PrepareFirstSights());
+  EXPECT_TRUE(mesh->device && shader->device);
 }
 
 TEST_F(Pictures, ThrowsShadows) {
