@@ -60,21 +60,25 @@ void PlaceLit() {
   lit.offSun = vec2(dot(sunAcross.xyz, normal), dot(sunUp.xyz, normal)) * sunEye.w;
 }
 #else
-// Near by, a wall would fill the picture with one flat colour. So walls that meet in a corner differ,
-// and the place is cut from sheets of paper that lie one behind the other, lighter at their edge.
-vec3 PaperNear(vec3 seen, vec3 normal, float distance) {
-  float near = clamp(1.3 - distance / 28, 0, 1);
+// A wall in the shade, or a far one in the haze, would fill the picture with one flat colour. So
+// walls that meet in a corner differ, and the place is cut from sheets of paper that lie one behind
+// the other, lighter at their edge: small ones near by, large ones far away.
+vec3 Papered(vec3 seen, vec3 normal, float distance) {
+  bool isFar = distance > 36;
+  float amount = isFar ? clamp(distance / 60 - 0.6, 0, 0.5) : min(1.3 - distance / 28, 1);
   float tone = dot(normal, vec3(0.17, 0, 0.08));
   if (surface.still == 1) {
-    vec3 place = surface.position;
+    vec3 place = surface.position * (isFar ? 0.22 : 1);
     float steep = 1 - abs(normal.y), along = dot(place.xz, vec2(0.11, 0.17));
-    float across = steep > 0.3 ? 0.3 * place.y + 0.3 * sin(along) + 0.16 * sin(place.y + 0.4 * along)
-                               : 0.7 * along + 0.5 * sin(dot(place.xz, vec2(0.15, -0.1)));
+    float across = 0.7 * along + 0.5 * sin(dot(place.xz, vec2(0.15, -0.1)));
+    if (steep > 0.3) across = 0.3 * place.y + 0.3 * sin(along) + 0.16 * sin(place.y + 0.4 * along);
     float sheet = fract(across);
     sheet *= clamp((1 - sheet) / max(fwidth(across), 1e-5), 0, 1);
     tone += (0.42 * sheet - 0.21) * clamp(abs(steep - 0.3) * 4, 0, steep > 0.3 ? 1 : 0.5);
   }
-  return seen * (1 + near * tone) + lit.ambient.rgb * (0.4 * near * max(tone + 0.25, 0));
+  amount = max(amount, 0);
+  float inTheDark = isFar ? 0 : 0.35 * amount * max(tone + 0.14, 0);
+  return seen * (1 + amount * tone) + lit.ambient.rgb * inTheDark;
 }
 
 vec4 LitColor() {
@@ -106,7 +110,7 @@ vec4 LitColor() {
   seen = mix(seen, HazeTowards(way, distance, height), haze * lit.albedo.w);
   seen += BeamsBefore(way, distance, lit.onSun.xy);
   if (surface.shadeless == 0) {
-    seen = PaperNear(seen, normal, distance);
+    seen = Papered(seen, normal, distance);
     glow *= min(0.2 + distance / 18, 1);  // large lights blind nobody who passes them
   }
   return vec4(seen + glow * (1 - haze * (1 - air.z)), 1);
