@@ -26,7 +26,7 @@
 
 namespace halvorn {
 
-constexpr std::string_view kDeflectEvent = "Deflect";
+constexpr std::string_view kDeflectEvent = "Deflect", kArmourEvent = "Armour_Holds";
 
 static bool IsUnder(const Ref<Component>& part, const Ref<Transform>& root) {
   return part && part->transform->Root() == root;
@@ -246,6 +246,8 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   }
 
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
+  if (actor && owner_ && owner_->isPlayerBody && (!body || !body->IsIntact()))
+    SoundEventManager::PostEvent(kArmourEvent, &touch.object);  // he should aim elsewhere
   if (!body) return Struck::Thing;
   const bool isGone = body->IsBroken() && body->destroyRootOnBreak;  // with this frame
   if (isGone) return Struck::Unmeant;  // the rest of a volley flies on to who is behind
