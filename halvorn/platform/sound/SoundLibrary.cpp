@@ -20,9 +20,12 @@ void SoundLibrary::Play(std::string SoundLibrary::*cue, Ref<GameObject> on) {
   const auto library = Instance();
   if (!library) return;
   const std::string& event = (*library).*cue;
-  // Pages that go together are heard as one.
+  // Pages that come and go together are heard as one: the first.
+  const bool isPage = cue == &SoundLibrary::menuCueA || cue == &SoundLibrary::menuCueC ||
+                      cue == &SoundLibrary::menuCueD || cue == &SoundLibrary::menuCueE;
   static Static<std::map<std::string, int>> frames;
-  if (!on && std::exchange((*frames)[event], Time::frameCount) == Time::frameCount) return;
+  int& frame = (*frames)[isPage ? "page" : event];
+  if (!on && std::exchange(frame, Time::frameCount) == Time::frameCount) return;
   SoundEventManager::PostEvent(event, on);
 }
 
