@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <optional>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/Log.h"
 
 #ifdef __SANITIZE_ADDRESS__

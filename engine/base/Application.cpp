@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/Static.h"
 
 namespace engine {

@@ -148,4 +148,5 @@ void Graphics::Write(const Command& command) { Written().Add(Command(command)); 
 bool SystemInfo::SupportsComputeShaders() { return !Device::Get().IsIdle(); }
 int SystemInfo::GetGraphicsShaderLevel() { return Device::Get().IsIdle() ? 0 : 50; }
 bool SystemInfo::SupportsRenderTextureFormat(RenderTextureFormat) { return true; }
+
 }  // namespace engine

@@ -159,7 +159,7 @@ void PlayerCharacter::TearDownRunEnd() {
   if (IsDead()) damageHandler->ResetHealth();
   RemoveSpentConsumables();
   if (LevelManager::Instance()->levelCleared) {
-    constexpr float kRested = 0.5f;  // of his health: nobody begins the next level half dead
+    constexpr float kRested = 0.5f;  // of his health, at least, with which he begins the next level
     damageHandler->health = std::max(damageHandler->health, kRested * damageHandler->maxHealth);
     ItemPoolManager::BuildOwnedRecords();
   }

@@ -58,7 +58,7 @@ static bool MeetsMachine(const PlayerCharacter& player) {
   const Transform& eye = *player.cameraRig->transform;
   return room && std::ranges::any_of(room->bodies, [&](const auto& body) {
            if (!body || body->kind != BodyKind::Machine || !body->IsAlive()) return false;
-           const Vector3 place = (body->aimAnchor ? body->aimAnchor : body->transform)->Position();
+           const Vector3 place = body->GetAimTransform()->Position();
            const Vector3 way = place - eye.Position();
            return way.Magnitude() < kNear && Vector3::Angle(eye.Forward(), way) < kAside &&
                   !Physics::Linecast(eye.Position(), place, kSolidLayers);

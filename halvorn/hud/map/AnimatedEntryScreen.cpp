@@ -81,9 +81,9 @@ void AnimatedEntryScreen::Update() {
     levelReady_ = false;
     if (!PresentationSequencer::IsTeaching()) ShowNextEntry();  // one thing at a time
   }
-  if (!LevelManager::CanAct() && state_ != State::Hidden && state_ != State::PoppingOut)
-    state_ =
-        card->activeSelf() ? State::PoppingOut : State::Hidden;  // nobody looks for anything now
+  // Nobody looks for anything when the level is over.
+  if (!LevelManager::CanAct() && state_ != State::Hidden)
+    state_ = card->activeSelf() ? State::PoppingOut : State::Hidden;
   switch (state_) {
     case State::Hidden:
       return;

@@ -99,8 +99,9 @@ bool AimProbe::CanBeUsed() {
   if (!activeWhileHalted && !LevelManager::CanAct()) return false;
   const auto lift = RunFlowController::Instance();
   if ((lift && lift->IsActive()) || !ConditionHolds()) return false;
-  if (!requireOnScreen || distance < nearRange || IsInView()) seenTime_ = Time::time;
-  return seenTime_ == Time::time || (active_ && Time::time < seenTime_ + kStayTime);
+  const bool isSeen = !requireOnScreen || distance < nearRange || IsInView();
+  if (isSeen) seenTime_ = Time::unscaledTime;
+  return isSeen || (active_ && Time::unscaledTime < seenTime_ + kStayTime);
 }
 
 bool AimProbe::IsInView() const {

@@ -54,7 +54,7 @@ class AimProbe : public PromptTextAccessor {
   void ReadButton();
 
   bool active_ = false;
-  float seenTime_ = -1;       ///< game time at which it was in view last
+  float seenTime_ = -1;       ///< real time at which it was in view last
   bool interacting_ = false;  ///< the button went down here and wasn't let go yet
   static inline Static<float> nextInteractTime_;
 

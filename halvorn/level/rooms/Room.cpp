@@ -6,6 +6,7 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"

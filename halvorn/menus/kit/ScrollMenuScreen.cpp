@@ -13,7 +13,6 @@
 #include "engine/ui/Label.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"

@@ -417,16 +417,17 @@ void FirstPersonCameraRig::DoCameraCollision() {
   const float margin = motor_->Controller()->radius;
   const Vector3 eye = transform->Position(), way = (eye - head).Normalized();
   const Vector3 end = eye + way * margin;
-  const RaycastHit hit = Physics::Linecast(head, end, FirstPersonMotor::kCollisionMask);
-  const bool isNear = bool(hit);
-  const Vector3 back = isNear ? hit.point - end : Vector3::Zero;
+  const RaycastHit wall = Physics::Linecast(head, end, FirstPersonMotor::kCollisionMask);
+  const Vector3 back = wall ? wall.point - end : Vector3::Zero;
   // Over an edge there is a wall in one frame and none in the next, so his own eye takes its time.
   constexpr float kPace = 12, kClear = 0.15f;  // a second, of what is left; metres
   const bool isHis = Hub()->FirstPersonView.Get();
   const float part = isHis ? 1 - std::exp(-kPace * Time::deltaTime) : 1;
   collisionCorrection_ = Vector3::Lerp(collisionCorrection_, back, part);
-  const float beyond = Vector3::Dot(eye + collisionCorrection_ - hit.point, way) + kClear;
-  if (isNear && beyond > 0) collisionCorrection_ -= way * beyond;
+  if (wall) {
+    const float beyond = Vector3::Dot(eye + collisionCorrection_ - wall.point, way) + kClear;
+    collisionCorrection_ -= way * Mathf::Max(0.f, beyond);
+  }
   transform->SetPosition(eye + collisionCorrection_);
   Vector3 local = transform->LocalPosition();
   if (local.y >= positionGroundLimit) return;

@@ -49,6 +49,8 @@ TEST_F(Probe, WorksForWhoIsNearAndLooks) {
   world.Run(0.1f);
   Box({0, 2, 3}, {4, 4, 0.2f});
   world.Run(0.1f);
+  EXPECT_TRUE(probe->IsActive()) << "somebody may pass between";
+  world.Run(0.2f);
   EXPECT_FALSE(probe->IsActive()) << "behind a wall";
 }
 

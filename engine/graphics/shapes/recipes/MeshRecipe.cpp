@@ -309,13 +309,13 @@ struct Corner {
   std::uint32_t like;
 };
 
-/// Three corners for each face. They look where the face does, or to the mean of it and neighbours
-/// that lean almost the same way: curves look round, and all that is meant to be an edge stays one.
-std::vector<Corner> Smooth(const ClosedMesh& solid) {
-  struct Place {
-    Vector3 at;
-    std::uint32_t corner;
-  };
+struct Place {
+  Vector3 at;
+  std::uint32_t corner;  ///< three for each face
+};
+
+/// Those that meet in a point stand side by side.
+std::vector<Place> SortedCorners(const ClosedMesh& solid) {
   std::vector<Place> places;
   places.reserve(solid.size() * 3);
   for (const Triangle& face : solid)
@@ -329,7 +329,13 @@ std::vector<Corner> Smooth(const ClosedMesh& solid) {
     if (a.at.y != b.at.y) return a.at.y < b.at.y;
     return a.at.z != b.at.z ? a.at.z < b.at.z : a.corner < b.corner;
   });
+  return places;
+}
 
+/// The corners look where their face does, or to the mean of it and neighbours that lean almost the
+/// same way: curves look round, and all that is meant to be an edge stays one.
+std::vector<Corner> Smooth(const ClosedMesh& solid) {
+  const std::vector<Place> places = SortedCorners(solid);
   static const float alike = std::cos(12 * Mathf::kDeg2Rad);
   const ExactlyEqual same;
   const auto looksLike = [&](const Triangle& face, const Triangle& other) {

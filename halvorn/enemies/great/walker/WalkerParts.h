@@ -63,7 +63,7 @@ class EyeBeam : public Behaviour {
 class RollingEye : public Behaviour {
  public:
   Ref<Transform> look;
-  float turnRate = 14;  ///< share of its way that it turns a second
+  float turnRate = 14;  ///< how fast it follows: per second, of what is left of its way
 
  protected:
   void Update() override;
