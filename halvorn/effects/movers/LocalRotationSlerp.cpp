@@ -10,7 +10,7 @@ DESCRIBE(LocalRotationSlerp, FIELDS(damping, frequency), CALLS(SetTarget, Return
 void LocalRotationSlerp::SetTarget(Ref<Transform> target, float duration) {
   start_ = transform->LocalRotation();
   target_ = target ? target->LocalRotation() : Quaternion::Identity;
-  timeLeft_ = std::max(duration, 1e-5f);
+  timeLeft_ = time_ = std::max(duration, 1e-5f);
   spring_ = {};
 }
 
@@ -18,8 +18,11 @@ void LocalRotationSlerp::Update() {
   if (!IsRunning()) return;
   timeLeft_ = std::max(timeLeft_ - Time::deltaTime, 0.f);
   spring_.Step(damping, frequency, Time::deltaTime);
-  transform->SetLocalRotation(
-      IsRunning() ? Quaternion::SlerpUnclamped(start_, target_, spring_.progress) : target_);
+  // A slow spring is hurried on in the end, or the rest of its way would be a leap.
+  const float passed = 1 - timeLeft_ / time_;
+  const float progress = Mathf::Lerp(spring_.progress, 1, passed * passed * passed);
+  transform->SetLocalRotation(IsRunning() ? Quaternion::SlerpUnclamped(start_, target_, progress)
+                                          : target_);
 }
 
 }  // namespace halvorn

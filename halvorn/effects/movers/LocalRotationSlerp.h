@@ -23,6 +23,7 @@ class LocalRotationSlerp : public Behaviour {
  private:
   Quaternion start_, target_;
   float timeLeft_ = 0;  ///< seconds; 0 while it stands still
+  float time_ = 0;      ///< seconds in all
   UnitSpring spring_;
 
   TYPE(LocalRotationSlerp, Behaviour)

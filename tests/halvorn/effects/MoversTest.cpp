@@ -32,6 +32,16 @@ TEST(Movers, APartSwingsPastItsTargetAndEndsOnIt) {
   part->ReturnToRest(0);
   world.Step(2);
   EXPECT_NEAR(part->transform->LocalEulerAngles().y, 0, 0.01f);
+
+  part->damping = 1;
+  part->SetTarget(target, 0.2f);  // less than its spring takes
+  float fastest = 0;
+  for (int frame = 0; frame < 15; ++frame) {
+    const Quaternion before = part->transform->LocalRotation();
+    world.Step();
+    fastest = std::max(fastest, Quaternion::Angle(before, part->transform->LocalRotation()));
+  }
+  EXPECT_LT(fastest, 20);
 }
 
 TEST(Movers, ASlideGoesThereWaitsAndComesBack) {
