@@ -57,6 +57,7 @@ void SimplePoseKeeper::SetKinematic(bool kinematic) {
 }
 
 void SimplePoseKeeper::EnableRagdoll() {
+  if (!ragdollActive_) SavePose();  // the next step may come a frame later
   SetKinematic(false);
   ragdollActive_ = true;
 }

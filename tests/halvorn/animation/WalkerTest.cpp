@@ -221,5 +221,20 @@ TEST_F(WalkerTest, StandsInAnySizeAndFallsWhileItIsStunned) {
   }
 }
 
+/// Frames are shorter than steps of the physics.
+TEST_F(WalkerTest, FallsFromWhereItIs) {
+  const auto doll = world.Spawn("motion/doll", {0, 3, 0});
+  world.Run(0.5f);
+  doll->transform->SetPosition({9, 3, 0});
+  std::vector<Vector3> places;
+  const auto bones = doll->GetComponentsInChildren<Rigidbody>();
+  for (const auto& bone : bones) places.push_back(bone->Position());
+  ASSERT_GT(places.size(), 2u);
+  doll->GetComponent<SimplePoseKeeper>()->EnableRagdoll();
+  world.Step(0.001f);
+  for (std::size_t i = 0; i < bones.size(); ++i)
+    EXPECT_LT(Vector3::Distance(bones[i]->Position(), places[i]), 0.2f);
+}
+
 }  // namespace
 }  // namespace halvorn
