@@ -49,7 +49,7 @@ void AttachedPushForce::Update() {
 
 /// Onwards, as the shot flew; light things no faster than heavy ones.
 void AttachedPushForce::Push() {
-  constexpr float kFastest = 9;  // metres a second
+  constexpr float kFastest = 3;  // metres a second
   const Vector3 way = projectile_->LaunchVelocity().Normalized();
   if (way == Vector3::Zero) return;
   transform->SetRotation(Quaternion::LookRotation(way));
