@@ -188,6 +188,8 @@ static TripReport Duel(const TripPlan& plan) {
   float last = health->health;
   Album album(plan);
   Wanderer wanderer(plan.seed);
+  Onlooker onlooker;
+  onlooker.tells = plan.tells;
   const auto level = LevelManager::Instance();
   const auto goesOn = [&] {
     return player && !player->IsDead() && !level->levelCleared && Time::time - begin < plan.longest;
@@ -196,6 +198,7 @@ static TripReport Duel(const TripPlan& plan) {
     wanderer.Act();
     album.BeforeFrame();
     world.Step();
+    onlooker.Watch();
     album.AfterFrame();
     const auto& enemies = EnemyBase::LiveEnemies();
     const auto enemy = enemies.empty() ? nullptr : enemies.front();
@@ -210,6 +213,7 @@ static TripReport Duel(const TripPlan& plan) {
   report.won = level->levelCleared;
   report.lost = !report.won;
   report.seconds = Time::time - begin;
+  report.leaps = onlooker.Leaps();
   std::string text =
       Text(report.won ? "won" : "lost", " in ", Mathf::RoundToInt(report.seconds), " s, ");
   const auto& enemies = EnemyBase::LiveEnemies();
