@@ -14,7 +14,10 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
@@ -26,8 +29,8 @@ DESCRIBE(FlyingAgent,
                 faceVelocityWhenEngaged, facingBlend, strafeEnabled, strafeLift, strafeSpeedCap,
                 strafeDuration, strafeInterval, chargesEnabled, chargeSpeedCap, chargeAcceleration,
                 chargeAfterWait, chargeWait, chargeDuration, chargeCooldown, chargeCancellable,
-                chargeLocksDirection, chargeAnimatorBool, chargeIndicators, wanderRadius,
-                wanderHeight, wanderInterval, wanderIntervalJitter, ignoreObstacles),
+                chargeLocksDirection, chargeLead, chargeAnimatorBool, chargeIndicators,
+                wanderRadius, wanderHeight, wanderInterval, wanderIntervalJitter, ignoreObstacles),
          CALLS(CancelCharge, ForceRetarget))
 
 constexpr float kReached = 2;         // metres from a node
@@ -232,7 +235,7 @@ void FlyingAgent::FollowPath() {
 
 void FlyingAgent::Fight() {
   const Vector3 position = body_->Position(), velocity = body_->Velocity();
-  const Vector3 way = tracker_->TargetPoint() - position;
+  const Vector3 way = WayToMeet(tracker_->TargetPoint() - position);
   const Vector3 ahead = way.Normalized();
   const Quaternion facing = Quaternion::LookRotation(way);
   if (IsCharging() || !faceVelocityWhenEngaged)
@@ -298,6 +301,17 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
     BeginCharge(ahead);
   }
   return {};
+}
+
+/// To where its target will be when it gets there, if that goes on as it does. One sees by its nose
+/// where it is going to fly.
+Vector3 FlyingAgent::WayToMeet(Vector3 way) const {
+  const auto player = tracker_->CurrentTarget()->transform->Root()->GetComponent<PlayerCharacter>();
+  if (chargeLead == 0 || !player || IsCharging()) return way;
+  const float force = chargeAcceleration > 0 ? chargeAcceleration : acceleration;
+  const float start = chargeSpeedCap / force * Time::fixedDeltaTime / 2;  // seconds that it loses
+  const Vector3 speed = SpatialMath::Flatten(player->hub->Velocity.Get());
+  return way + speed * (chargeLead * (way.Magnitude() / chargeSpeedCap + start));
 }
 
 void FlyingAgent::BeginCharge(Vector3 ahead) {

@@ -59,6 +59,7 @@ class FlyingAgent : public StunPart {
   FloatRange chargeWait{1, 3}, chargeDuration{1, 3}, chargeCooldown{1, 3};
   bool chargeCancellable = false;                 ///< a hit throws it out of its charge
   bool chargeLocksDirection = false;              ///< who steps aside is missed
+  float chargeLead = 0;                           ///< 0 to 1; of its target's way that it foresees
   std::string chargeAnimatorBool;                 ///< set while it charges; may be empty
   std::vector<Ref<GameObject>> chargeIndicators;  ///< shown while it charges
 
@@ -110,6 +111,7 @@ class FlyingAgent : public StunPart {
   void Face(Quaternion target);
   Vector3 KeepDistance(Vector3 ahead, float distance, float height);
   Vector3 Charge(Vector3 ahead);
+  Vector3 WayToMeet(Vector3 way) const;
   void BeginCharge(Vector3 ahead);
   void Strafe(Quaternion facing, Vector3& want);
 
