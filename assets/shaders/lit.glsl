@@ -111,7 +111,8 @@ vec4 LitColor() {
   seen += BeamsBefore(way, distance, lit.onSun.xy);
   if (surface.shadeless == 0) {
     seen = Papered(seen, normal, distance);
-    glow *= min(0.2 + distance / 18, 1);  // large lights blind nobody who passes them
+    // Large lights blind nobody who passes them.
+    glow *= min((0.7 + 0.14 * distance) / max(max(glow.r, max(glow.g, glow.b)), 1e-3), 1);
   }
   return vec4(seen + glow * (1 - haze * (1 - air.z)), 1);
 #endif
