@@ -50,6 +50,8 @@ constexpr Option kOptions[] = {
      [](Options& it, const std::string& value) { it.shot = value; }},
     {"--every", "SECONDS", "keep further pictures beside it, numbered",
      [](Options& it, const std::string& value) { it.every = Read(value, 0.01f); }},
+    {"--sound", "FILE.wav", "keep what is heard, instead of playing it",
+     [](Options& it, const std::string& value) { it.sound = value; }},
     {"--script", "FILE", "play these timed inputs; engine/input/InputScript.h tells how they look",
      [](Options& it, const std::string& value) { it.script = value; }},
     {"--scene", "NAME", "begin with assets/scenes/NAME.scene",

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <optional>
 #include <stdexcept>
 #include <thread>
 
@@ -28,6 +29,7 @@
 #include "engine/services/CommandLine.h"
 #include "launcher/DataFolder.h"
 #include "launcher/Options.h"
+#include "launcher/SoundFile.h"
 
 using namespace engine;
 
@@ -64,11 +66,15 @@ void Play(const Options& options) {
   auto before = Clock::now();
   float nextShot = options.every;
   std::vector<Options::Line> lines = options.lines;
+  std::optional<SoundFile> sound;
+  if (!options.sound.empty()) sound.emplace(options.sound);
   for (int frame = 0, shots = 0; !Application::IsQuitting(); ++frame) {
     if (options.frames && frame == options.frames) break;
     const auto now = Clock::now();
     const std::chrono::duration<float> passed = now - std::exchange(before, now);
-    Frame::Run(options.step > 0 ? options.step : passed.count());
+    const float step = options.step > 0 ? options.step : passed.count();
+    Frame::Run(step);
+    if (sound) sound->Listen(step);
     Screen::Present();
     SayLines(lines);
 
@@ -125,7 +131,7 @@ int Run(const std::vector<std::string>& arguments) {
     Screen::OpenOffscreen(options.width, options.height);
   else
     Screen::Open(options.width, options.height, settings->title);
-  if (!options.offscreen) Mixer::OpenDevice();
+  if (!options.offscreen && options.sound.empty()) Mixer::OpenDevice();
   const std::string scene = options.scene.empty() ? settings->scene : options.scene;
   if (!SceneManager::LoadSceneNow(scene)) return 1;  // the log says why
   if (const std::vector<float>& eye = options.eye; !eye.empty())
