@@ -86,13 +86,12 @@ void RunResultsPresenter::ShowChoicePanel() { choicePanelAnimator->SetTrigger("S
 void RunResultsPresenter::HideChoicePanel() { choicePanelAnimator->SetTrigger("Hide"); }
 
 void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
-  const auto& counts = choice->spawnCounts;
   levelLabel->text = Format(Localizer::Translate("Floor {0}"), choice->floor);
   rewardTitle->text = choice->content->Title();
   description->text = choice->content->Description();
   healingCount->text = Text(choice->entryBonus);
-  machineCount->text = Text(counts[0] + counts[1]);
-  guardCount->text = Text(counts[2]);
+  machineCount->text = Text(choice->CountMachines());
+  guardCount->text = Text(choice->spawnCounts[2]);
   totals->text = Format(Localizer::Translate("{0} weapons and gadgets"), choice->TotalPicks());
 
   std::vector<Ref<Sprite>> weapons;

@@ -215,6 +215,21 @@ int ContentRoller::Earnings() const {
   return sum;
 }
 
+/// As many as those take, or enough to meet them.
+std::vector<Ref<ModuleIdentity>> ContentRoller::MachinesAskedFor() const {
+  constexpr int kEnough = 3;
+  std::vector<Ref<ModuleIdentity>> machines;
+  for (const RunModifier& objective : modifiers)
+    if (const auto machine = objective.pickedActorType.source)
+      machines.insert(machines.end(), std::max(objective.targetCount, kEnough), machine);
+  return machines;
+}
+
+int ContentRoller::CountMachines() const {
+  return spawnCounts[0] + spawnCounts[1] + floorDefinition->tripwires +
+         static_cast<int>(MachinesAskedFor().size());
+}
+
 std::string ContentRoller::ToString() const {
   return Text("Level: ", floorDefinition->Name(), ", ", content->titleKey, ", floor ", floor, ", ",
               engine::ToJson(KindOf<LayoutKind>(), &layoutKind).text);

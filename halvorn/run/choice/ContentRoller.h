@@ -14,6 +14,7 @@ namespace halvorn {
 
 class ContentDefinition;
 class FloorDefinition;
+class ModuleIdentity;
 class StatModifierDefinition;
 class WeaponItem;
 
@@ -46,6 +47,9 @@ struct ContentRoller : Tracked {
   void ReRollEntries();
   float BaseReward() const;
   int Earnings() const;  ///< what it pays with all objectives that are met
+  /// Those that its objectives are about come on top of the rest.
+  std::vector<Ref<ModuleIdentity>> MachinesAskedFor() const;
+  int CountMachines() const;  ///< without guards
   int TotalPicks() const { return weaponPicks + firstItemPicks + secondItemPicks; }
   std::string ToString() const;
 

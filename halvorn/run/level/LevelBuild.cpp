@@ -329,16 +329,6 @@ Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
   }
 }
 
-/// Machines that the level's objectives are about: as many as those take, or enough to meet them.
-static std::vector<Ref<ModuleIdentity>> MachinesAskedFor(const ContentRoller& choice) {
-  constexpr int kEnough = 3;
-  std::vector<Ref<ModuleIdentity>> machines;
-  for (const RunModifier& objective : choice.modifiers)
-    if (const auto machine = objective.pickedActorType.source)
-      machines.insert(machines.end(), std::max(objective.targetCount, kEnough), machine);
-  return machines;
-}
-
 /// Beside ways from room to room, where there is ground for them, so that their lines cross them.
 void LevelManager::LayTripwires() {
   constexpr float kInto = 5, kAside = 4.5f;  // metres from the middle of the way
@@ -394,7 +384,7 @@ Routine LevelManager::SpawnActors() {
     }
     co_await Pause();
   }
-  for (const auto& machine : MachinesAskedFor(*levelChoice)) SpawnActor(machine);
+  for (const auto& machine : levelChoice->MachinesAskedFor()) SpawnActor(machine);
   LayTripwires();
 
   const auto mounted = roster->mountActorList;

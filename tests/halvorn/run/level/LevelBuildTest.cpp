@@ -85,6 +85,18 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
   }
 }
 
+/// The board tells how many before he chooses it.
+TEST(LevelBuild, HoldsAsManyMachinesAsItPromises) {
+  for (int seed = 1; seed <= 6; ++seed) {
+    const BuiltLevel built(seed, 1 + seed % 6, "levels/cistern");
+    const auto& bodies = built.level->allBodies;
+    EXPECT_EQ(
+        std::ranges::count(bodies, BodyKind::Machine, [](const auto& it) { return it->kind; }),
+        built.choice->CountMachines() + built.choice->spawnCounts[2])
+        << "seed " << seed;
+  }
+}
+
 TEST(LevelBuild, LaysTripwiresAcrossWays) {
   for (int seed = 1; seed <= 6; ++seed) {
     const BuiltLevel built(seed, 1 + seed % 6, "levels/kiln");
