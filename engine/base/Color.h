@@ -26,7 +26,7 @@ struct Color {
     return LerpUnclamped(a, b, Mathf::Clamp01(t));
   }
   constexpr Color WithAlpha(float alpha) const { return {r, g, b, alpha}; }
-  /// The amount of light behind a colour as screens show it, and the way back. Opacity stays.
+  /// The amount of light behind a colour as screens show it. Opacity stays.
   Color Linear() const;
   constexpr float Grayscale() const { return 0.299f * r + 0.587f * g + 0.114f * b; }
   constexpr float MaxComponent() const { return Mathf::Max(r, Mathf::Max(g, b)); }

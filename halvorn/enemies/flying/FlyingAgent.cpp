@@ -306,8 +306,9 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
 /// To where its target will be when it gets there, if that goes on as it does. One sees by its nose
 /// where it is going to fly.
 Vector3 FlyingAgent::WayToMeet(Vector3 way) const {
+  if (chargeLead == 0 || IsCharging()) return way;
   const auto player = tracker_->CurrentTarget()->transform->Root()->GetComponent<PlayerCharacter>();
-  if (chargeLead == 0 || !player || IsCharging()) return way;
+  if (!player) return way;
   const float force = chargeAcceleration > 0 ? chargeAcceleration : acceleration;
   const float start = chargeSpeedCap / force * Time::fixedDeltaTime / 2;  // seconds that it loses
   const Vector3 speed = SpatialMath::Flatten(player->hub->Velocity.Get());
