@@ -169,7 +169,7 @@ vec3 HazeColor(float distance, float height) {
 vec3 HazeTowards(vec3 way, float distance, float height) {
   float near = clamp(0.3 + 0.68 * dot(way, toSun.xyz), 0, 1) * step(1e-5, toSun.w);
   vec3 dark = vec3(0.1, 0.34, 0.26) * ((1 - near) * min(distance / 120, 1));
-  return HazeColor(distance, height) * (1 - dark);
+  return HazeColor(min(distance, 150), height) * (1 - dark);
 }
 
 // How much of what is seen the air replaces.

@@ -62,7 +62,7 @@ void PlaceLit() {
 #else
 // A wall in the shade, or a far one in the haze, would fill the picture with one flat colour. So
 // walls that meet in a corner differ, and the place is cut from sheets of paper that lie one behind
-// the other, lighter at their edge: small ones near by, large ones far away.
+// the other, lighter at their edge: thin ones before the eye, large ones far away.
 vec3 Papered(vec3 seen, vec3 normal, float distance) {
   bool isFar = distance > 36;
   float amount = isFar ? clamp(distance / 60 - 0.6, 0, 0.5) : min(1.3 - distance / 28, 1);
@@ -72,8 +72,11 @@ vec3 Papered(vec3 seen, vec3 normal, float distance) {
     float steep = 1 - abs(normal.y), along = dot(place.xz, vec2(0.11, 0.17));
     float across = 0.7 * along + 0.5 * sin(dot(place.xz, vec2(0.15, -0.1)));
     if (steep > 0.3) across = 0.3 * place.y + 0.3 * sin(along) + 0.16 * sin(place.y + 0.4 * along);
-    float sheet = fract(across);
-    sheet *= clamp((1 - sheet) / max(fwidth(across), 1e-5), 0, 1);
+    float change = max(fwidth(across), 1e-5);
+    float sheet = fract(across), thin = fract(across * 4);
+    sheet *= clamp((1 - sheet) / change, 0, 1);
+    thin *= clamp((1 - thin) / (4 * change), 0, 1);
+    sheet += (thin - 0.5) * clamp(1 - distance / 7, 0, 0.6);
     tone += (0.42 * sheet - 0.21) * clamp(abs(steep - 0.3) * 4, 0, steep > 0.3 ? 1 : 0.5);
   }
   amount = max(amount, 0);
