@@ -262,7 +262,8 @@ Ref<Texture> OpenGLDevice::Resolve(const RenderTarget& target) const {
 void OpenGLDevice::Do(const command::SetTarget& command) {
   activeLayer_ = command.layer;
   activeColor_ = activeDepth_ = nullptr;
-  std::vector<GLuint> colors;
+  static std::vector<GLuint> colors;
+  colors.clear();
   GLuint depth = 0;
   for (const RenderTarget& target : command.colors) {
     const Ref<Texture> texture = Resolve(target);

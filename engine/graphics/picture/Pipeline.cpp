@@ -1,6 +1,7 @@
 #include "engine/graphics/picture/Pipeline.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 
 #include "engine/base/Static.h"
@@ -95,6 +96,29 @@ void FillWithCasters(DrawList& list, const Subject& subject) {
   });
 }
 
+/// What a camera fills while it draws. The next one takes over its memory.
+struct Lists {
+  DrawList solid, clear;
+  CommandBuffer commands;
+
+  static std::unique_ptr<Lists> Take() {
+    if (spare.empty()) return std::make_unique<Lists>();
+    auto lists = std::move(spare.back());
+    spare.pop_back();
+    return lists;
+  }
+  static void GiveBack(std::unique_ptr<Lists> lists) {
+    lists->solid.Clear();
+    lists->clear.Clear();
+    lists->commands.Clear();
+    spare.push_back(std::move(lists));
+  }
+
+ private:
+  static inline std::vector<std::unique_ptr<Lists>>
+      spare;  ///< several when one camera lets others draw
+};
+
 /// One camera's part of a picture.
 class Shot {
  public:
@@ -106,6 +130,9 @@ class Shot {
     state->shader = replacement;
     replacement_ = state;
   }
+
+  ~Shot() { Lists::GiveBack(std::move(lists_)); }
+  Shot(const Shot&) = delete;
 
   void Draw(bool isFirst, std::optional<Lighting>& lighting) {
     Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
@@ -270,8 +297,9 @@ class Shot {
   Ref<RenderTexture> picture_, depth_;
   const Environment& air_;
   std::shared_ptr<const MaterialState> replacement_;
-  DrawList solid_, clear_;
-  CommandBuffer commands_;
+  std::unique_ptr<Lists> lists_ = Lists::Take();
+  DrawList &solid_ = lists_->solid, &clear_ = lists_->clear;
+  CommandBuffer& commands_ = lists_->commands;
 };
 
 /// Lets the camera's components change the picture, in their order. Gives the last one.

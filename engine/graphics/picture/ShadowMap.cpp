@@ -26,12 +26,16 @@ struct Shown {
 };
 Static<std::map<std::pair<Handle, int>, Shown>> shown;  // by texture and layer
 
-/// What is only in one of them.
-std::vector<Caster> Difference(std::vector<Caster> before, std::vector<Caster> now) {
-  std::vector<Caster> changed;
-  std::sort(before.begin(), before.end());
-  std::sort(now.begin(), now.end());
-  std::set_symmetric_difference(before.begin(), before.end(), now.begin(), now.end(),
+/// What is only in one of them. Gives a list that the next call overwrites.
+const std::vector<Caster>& Difference(const std::vector<Caster>& before,
+                                      const std::vector<Caster>& now) {
+  static std::vector<Caster> one, other, changed;
+  one = before;
+  other = now;
+  changed.clear();
+  std::sort(one.begin(), one.end());
+  std::sort(other.begin(), other.end());
+  std::set_symmetric_difference(one.begin(), one.end(), other.begin(), other.end(),
                                 std::back_inserter(changed));
   return changed;
 }
