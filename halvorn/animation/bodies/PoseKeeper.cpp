@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Text.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"

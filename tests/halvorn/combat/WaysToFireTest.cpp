@@ -420,12 +420,12 @@ TEST_F(WayToFire, ThrowsShotsBackAtWhoFiredThem) {
 }
 
 TEST_F(WayToFire, HitsAtOnce) {
-  Take("weapons/falcon");
+  const auto hand = Take("weapons/falcon");
   const auto far = Target({0, 1.5f, 90}, 20);
   Aim({0, 1.5f, 90});
   Fire(0.02f);
   world.Step();
-  EXPECT_EQ(far->health, 9);
+  EXPECT_EQ(far->health, 20 - hand->HeldWeapon()->damage);
 }
 
 TEST_F(WayToFire, HitsWhatStandsNearerThanTheMuzzle) {
