@@ -1,6 +1,7 @@
 #include "halvorn/enemies/ground/WanderingCreature.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/animation/Animation.h"
 #include "engine/base/Random.h"
@@ -30,6 +31,7 @@ DESCRIBE(WanderingCreature,
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
+constexpr float kJump = 6;          // metres below its eye; it jumps no deeper
 constexpr float kStill = 1;         // metres a second; it doesn't crouch in a run
 constexpr float kCrouched = 0.1f;   // of its turn rate; who runs past it then is missed
 constexpr float kTurn = 0.8f;       // seconds until another may crouch: one can dodge each
@@ -94,6 +96,7 @@ void WanderingCreature::Chase() {
     if (Time::time > leapAt_) Leap();
     return;
   }
+  if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   const bool rests = Time::time < restUntil_;
   const bool isNear = distance < pounceRange;
   if (rests && isNear) {  // out of his face
@@ -104,7 +107,7 @@ void WanderingCreature::Chase() {
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
   if (rests || !isNear || std::abs(way.y) > pounceRange || speed_ > kStill) return;
   if (Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) > kLooksRight) return;
-  if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot)) return;
+  if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot, kJump)) return;
   if (Time::time < *nextTurnAt_) return;
   *nextTurnAt_ = Time::time + kTurn;
   leapAt_ = Time::time + crouchTime;
@@ -118,16 +121,25 @@ void WanderingCreature::Leap() {
   leapDirection_ = SpatialMath::Flatten(transform->Forward()).Normalized();
   speed_ = std::max(speed_, airSpeed / 2);
   Advance(leapDirection_);
-  body_->AddForce(Vector3::Up * (pounceForce * WeaponItem::kPushTime), ForceMode::Impulse);
+  body_->AddForce(Vector3::Up * LeapPush(), ForceMode::Impulse);
   if (clips) clips->CrossFade(jumpClip, kBlend);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
+}
+
+/// Upwards, in newton seconds. Whoever stands on something is reached, too.
+float WanderingCreature::LeapPush() const {
+  constexpr float kHighest = 2.2f, kOver = 0.4f;  // metres
+  const float usual = pounceForce * WeaponItem::kPushTime;
+  const float height = tracker_->target->transform->Position().y - transform->Position().y;
+  if (height < kOver || height > kHighest) return usual;
+  return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y * (height + kOver)));
 }
 
 void WanderingCreature::Fly() {
   constexpr float kFeet = 0.1f;  // metres
   const bool hasMetSomething = SpatialMath::Flatten(body_->Velocity()).Magnitude() < speed_ / 3;
   if (hasMetSomething) {  // and falls off it
-    leapDirection_ = -SpatialMath::Flatten(transform->Forward()).Normalized();
+    leapDirection_ = -leapDirection_;
     speed_ = chaseSpeed / 2;
   }
   Change(acceleration, airSpeed);
@@ -218,11 +230,23 @@ bool WanderingCreature::IsPushed() {
   return Time::time < pushedUntil_;
 }
 
+/// Whether it doesn't get on, as when several of them are in one door. Then it makes room.
+bool WanderingCreature::IsHeldUp() {
+  constexpr float kPatience = 0.5f;  // seconds
+  const float speed = SpatialMath::Flatten(body_->Velocity()).Magnitude();
+  if (speed_ < kStill || speed > speed_ / 4) heldSince_ = Time::time;
+  if (Time::time > heldSince_ + kPatience) {
+    yieldsUntil_ = heldSince_ = Time::time + Random::Range(0.2f, 0.8f);
+    side_ = Random::value() < 0.5f ? -1 : 1;
+  }
+  return Time::time < yieldsUntil_;
+}
+
 /// Along what stands in its way, and past it always on the same side.
 Vector3 WanderingCreature::GoRound(Vector3 way) {
   constexpr float kFeeler = 2, kWall = 0.6f;  // metres; how steep something has to be
   const RaycastHit hit = Physics::SphereCast(eye->Position(), 0.3f, way, kFeeler, kSolidLayers);
-  if (!hit || hit.normal.y > kWall) {
+  if (!hit || hit.normal.y > kWall || IsStep(hit.point)) {
     side_ = 0;
     return way;
   }
@@ -231,11 +255,24 @@ Vector3 WanderingCreature::GoRound(Vector3 way) {
   return along * side_;
 }
 
-/// It goes down steps, but leaves no storey.
-bool WanderingCreature::IsGroundAhead(Vector3 way, float distance) const {
-  constexpr float kDeepest = 2.6f;  // metres below its eye
-  const Vector3 point = eye->Position() + SpatialMath::Flatten(way).Normalized() * distance;
-  return bool(Physics::Raycast(point, Vector3::Down, kDeepest, kSolidLayers));
+/// Whether what stands there is no higher than it is away: stairs, for one.
+bool WanderingCreature::IsStep(Vector3 point) const {
+  constexpr float kInwards = 0.1f;  // metres
+  const Vector3 way = SpatialMath::Flatten(point - transform->Position());
+  const Vector3 above = transform->Position() + way + way.Normalized() * kInwards +
+                        Vector3::Up * (way.Magnitude() + kInwards);
+  return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kSolidLayers));
+}
+
+/// It goes down steps, and jumps down to whom it is after, but never lower.
+bool WanderingCreature::IsGroundAhead(Vector3 way, float distance, float deepest) const {
+  constexpr float kSpare = 0.5f;  // metres
+  const Vector3 from = eye->Position();
+  const float below =
+      tracker_->target ? from.y - tracker_->target->transform->Position().y + kSpare : 0;
+  if (below < kJump) deepest = std::max(deepest, below);
+  const Vector3 point = from + SpatialMath::Flatten(way).Normalized() * distance;
+  return bool(Physics::Raycast(point, Vector3::Down, deepest, kSolidLayers));
 }
 
 }  // namespace halvorn

@@ -55,17 +55,21 @@ class WanderingCreature : public StunPart {
   void Chase();
   void Fly();
   void Leap();
+  float LeapPush() const;
   void EndLeap();
   void GiveUpLeap();
   void Wander();
   void ChooseWaypoint();
 
   bool IsPushed();
+  bool IsHeldUp();
   void Change(float rate, float most);
   void TurnTo(Vector3 way, float share = 1);
   void Advance(Vector3 way);
   Vector3 GoRound(Vector3 way);
-  bool IsGroundAhead(Vector3 way, float distance = 1.2f) const;
+  bool IsStep(Vector3 point) const;
+  /// At most so deep below its eye, or as deep as its target stands.
+  bool IsGroundAhead(Vector3 way, float distance = 1.2f, float deepest = 2.6f) const;
 
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
@@ -76,6 +80,8 @@ class WanderingCreature : public StunPart {
   float speed_ = 0;
   Vector3 given_;          ///< its speed over the ground when it last looked
   float pushedUntil_ = 0;  ///< game time
+  float heldSince_ = 0;    ///< game time
+  float yieldsUntil_ = 0;  ///< game time; it lets others pass
   Vector3 targetPoint_;
   bool hasWaypoint_ = false, pauseStarted_ = false, alerted_ = false;
   float pauseTimer_ = 0;

@@ -224,6 +224,32 @@ TEST_F(Machines, RunnersLeapOneAfterTheOther) {
   EXPECT_GT(shortest, 0.5f);
 }
 
+TEST_F(Machines, HatchlingsClimbStairsAndJumpDown) {
+  Box({0, 1.5f, 0}, {8, 3, 10});
+  for (int i = 0; i < 12; ++i)
+    Box({0, 1.5f - 0.125f * i, 5.2f + 0.45f * i}, {8, 3 - 0.25f * i, 0.45f});
+  player->motor->SetPosition({0, 3, 0});
+  Meet("enemies/runner/hatchling", {0, 0, 16});
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+  Heal();
+  player->motor->SetPosition({0, 0, -9});
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
+TEST_F(Machines, APackGetsThroughADoor) {
+  Box({-5.8f, 2, 8}, {10, 4, 0.5f});
+  Box({5.8f, 2, 8}, {10, 4, 0.5f});
+  std::vector<Ref<StunnableBody>> pack;
+  for (int i = -2; i <= 2; ++i) pack.push_back(Meet("enemies/runner/hatchling", {1.5f * i, 0, 14}));
+  for (const auto& each : pack) each->GetComponent<TargetTracker>()->SetTarget(player->body);
+  const auto areThrough = [&] {
+    Heal();
+    return std::ranges::all_of(
+        pack, [](const auto& each) { return each->transform->Position().z < 7.5f; });
+  };
+  EXPECT_LT(Until(areThrough), 15);
+}
+
 /// Nothing of them goes much farther in one frame than in those beside it.
 TEST_F(Machines, RunnersAndHatchlingsMoveWithoutALeap) {
   struct Path {
