@@ -230,7 +230,7 @@ void Wanderer::Fly() {
 
 void Wanderer::OpenSeal() {
   const bool isAtSeal =
-      door_ && door_->IsSpent() && Level(door_->transform->Position() - Feet()).Magnitude() < 9;
+      door_ && door_->IsSpent() && Level(door_->transform->Position() - Feet()).Magnitude() < 6.5f;
   hands_.Hold(KeyCode::F, isAtSeal);
 }
 

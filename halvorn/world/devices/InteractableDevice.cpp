@@ -133,7 +133,9 @@ void InteractableDevice::CloseNow() {
 // ---- Locked and sealed -------------------------------------------------------------------------
 
 void InteractableDevice::ShowLocked() {
-  if (!std::exchange(locked_, true)) stoodOpen_ = !usable_ && !opening_;
+  // Ways outside open again only for whoever comes.
+  const bool standsOpen = deviceType == Type::Passage && !usable_ && !opening_;
+  if (!std::exchange(locked_, true)) stoodOpen_ = standsOpen;
   CloseNow();
   Show(lockedLook);
 }

@@ -42,6 +42,15 @@ TEST_F(Device, OpensForWhoStandsBeforeItAndClosesBehindHim) {
   world.Run(door->openTime + 1);
   EXPECT_TRUE(IsClosed(*door));
   EXPECT_TRUE(door->IsUsable());
+
+  player->motor->SetPosition({0, 0.1f, 10});
+  world.Run(0.5f);
+  EXPECT_FALSE(IsClosed(*door));
+  player->motor->SetPosition({0, 0.1f, 40});
+  door->ShowLocked();
+  door->ShowNormal();
+  world.Run(0.5f);
+  EXPECT_TRUE(IsClosed(*door)) << "an alarm leaves no way outside open";
 }
 
 TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
