@@ -103,8 +103,10 @@ void HoppingProp::Update() {
   } else if (time >= 2 * scaleTime) {
     hopTimer_ = 0;
     moved_ = false;
+  } else if (!std::exchange(moved_, true)) {
+    Hop();
+    size = 0.01f;  // for a frame it is nowhere, or one would see it leap
   } else {
-    if (!std::exchange(moved_, true)) Hop();
     size = TweenUtility::EaseOutBack(time - scaleTime, 0, 1, scaleTime);
   }
   hopObject->transform->SetLocalScale(Vector3::One * size);
