@@ -270,17 +270,36 @@ Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, f
 }
 
 Ref<Label> HudManager::SpawnPooledUnderParent() {
+  TakeLeavingPrompt();
   const auto notice = ObjectPool::Spawn(noticePrefab, noticeParent);
   notice->transform->SetLocalScale(Vector3::One);
   notice->transform->SetAsLastSibling();
   return notice->GetComponentInChildren<Label>();
 }
 
-Ref<NoticeFader> HudManager::SpawnMarkerUnderParent() {
-  return Instantiate(holdPromptPrefab, noticeParent);
+Ref<PromptWidget> HudManager::TakeLeavingPrompt(int kind) {
+  Ref<PromptWidget> taken;
+  for (const Transform* child : noticeParent->Children()) {
+    const auto prompt = child->GetComponent<PromptWidget>();
+    if (!prompt || !prompt->IsLeaving()) continue;
+    if (taken || prompt->kind != kind) {
+      prompt->Remove();
+      continue;
+    }
+    prompt->Reopen();
+    taken = prompt;
+  }
+  return taken;
 }
-Ref<PromptWidget> HudManager::SpawnPromptA() { return Instantiate(promptPrefabA, noticeParent); }
-Ref<PromptWidget> HudManager::SpawnPromptB() { return Instantiate(promptPrefabB, noticeParent); }
+
+template <class Widget>
+Ref<Widget> HudManager::SpawnPrompt(const Ref<Widget>& prefab) {
+  const auto known = TakeLeavingPrompt(prefab->kind);
+  return known ? Ref<Widget>::From(known.Id()) : Instantiate(prefab, noticeParent);
+}
+Ref<NoticeFader> HudManager::SpawnMarkerUnderParent() { return SpawnPrompt(holdPromptPrefab); }
+Ref<PromptWidget> HudManager::SpawnPromptA() { return SpawnPrompt(promptPrefabA); }
+Ref<PromptWidget> HudManager::SpawnPromptB() { return SpawnPrompt(promptPrefabB); }
 
 std::vector<Ref<Image>> HudManager::BuildIconRow(const std::vector<int>& indexes) {
   std::vector<Ref<Image>> row;

@@ -173,6 +173,10 @@ class HudManager : public SingletonBehaviour<HudManager> {
   void LateUpdate() override;
 
  private:
+  template <class Widget>
+  Ref<Widget> SpawnPrompt(const Ref<Widget>& prefab);
+  /// A prompt that leaves gives its place to what comes next; one of this kind comes back.
+  Ref<PromptWidget> TakeLeavingPrompt(int kind = -1);
   RoutineHandle Fade(RoutineHandle& fade, Ref<CanvasGroup> group, float alpha, float seconds);
   void BuildWeaponPanels();
   void ApplyUiScale();

@@ -15,47 +15,86 @@
 namespace halvorn {
 
 ENUM(PromptWidget::Kind, Plain, Text, Hold)
-DESCRIBE(PromptWidget, FIELDS(kind, text))
-DESCRIBE(NoticeFader, FIELDS(group, fill))
+DESCRIBE(PromptWidget, FIELDS(kind, text, group))
+DESCRIBE(NoticeFader, FIELDS(fill))
 
 void PromptWidget::SetText(std::string_view shown) {
   if (!text) Log::Error("The prompt has no label", this);
   text->text = shown;
 }
 
-void PromptWidget::Close() { Destroy(Ref<Object>(gameObject)); }
+void PromptWidget::Close() {
+  isLeaving_ = true;
+  if (!gameObject->activeInHierarchy()) Remove();  // nobody sees it fade
+}
+
+void PromptWidget::Reopen() { isLeaving_ = false; }
+
+void PromptWidget::Remove() {
+  isLeaving_ = true;
+  strength_ = 0;
+  Destroy(Ref<Object>(gameObject));
+}
+
+void PromptWidget::Update() {
+  constexpr float kTime = 0.15f;  // seconds; somebody who only glances away finds it again
+  const float change = Time::unscaledDeltaTime / kTime;
+  strength_ = Mathf::Clamp01(strength_ + (isLeaving_ ? -change : change));
+  Show();
+  if (isLeaving_ && strength_ == 0) Remove();
+}
+
+void PromptWidget::Show() { group->SetAlpha(strength_ * Alpha()); }
+
+/// It would still be there when the HUD comes back.
+void PromptWidget::OnDisable() {
+  if (IsLeaving()) Remove();
+}
 
 // ---- Held --------------------------------------------------------------------------------------
 
 static const HoldPromptSettings& Settings() { return HudManager::Instance()->holdPromptSettings; }
 
 void NoticeFader::Start() {
-  if (!isDriven_) Show(0);
+  if (!isDriven_) Fill(0);
+}
+
+/// The button may still be down for the thing before.
+void NoticeFader::Reopen() {
+  PromptWidget::Reopen();
+  isDriven_ = false;
+  onFull_ = {};
+  Fill(0);
 }
 
 void NoticeFader::SetProgress(float fraction) {
   isDriven_ = true;
-  Show(Mathf::Clamp01(fraction));
+  Fill(Mathf::Clamp01(fraction));
 }
 
-void NoticeFader::Show(float fraction) {
+void NoticeFader::Fill(float fraction) {
   progress_ = fraction;
-  const HoldPromptSettings& settings = Settings();
-  const float ease = TweenUtility::Ease01(fraction, settings.easeType);
-  group->SetAlpha(Mathf::Lerp(settings.minAlpha, 1, ease));
   fill->SetFillAmount(fraction);
+  Show();
+}
+
+float NoticeFader::Alpha() const {
+  const HoldPromptSettings& settings = Settings();
+  return Mathf::Lerp(settings.minAlpha, 1, TweenUtility::Ease01(progress_, settings.easeType));
 }
 
 bool NoticeFader::IsFull() const { return progress_ == 1; }
 
 void NoticeFader::Update() {
+  PromptWidget::Update();
+  if (IsLeaving()) return LockPlayer(false);
   if (!isDriven_) {
     const bool isHeld = InputManager::GetButton(InputActionId::Interact) ||
                         (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
     LockPlayer(isHeld);
     const float time = Settings().holdTime;
     const float change = time > 0 ? Time::deltaTime * *CheatCommands::promptFillFactor / time : 1;
-    Show(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
+    Fill(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
   }
   if (IsFull() && onFull_) onFull_();
 }
@@ -66,7 +105,9 @@ void NoticeFader::LockPlayer(bool lock) {
   lock ? player->LockControl() : player->UnlockControl();
 }
 
-/// Not in Close: it may still be held in the frame in which it goes.
-void NoticeFader::OnDisable() { LockPlayer(false); }
+void NoticeFader::OnDisable() {
+  PromptWidget::OnDisable();
+  LockPlayer(false);
+}
 
 }  // namespace halvorn

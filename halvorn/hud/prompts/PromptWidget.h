@@ -21,10 +21,26 @@ class PromptWidget : public Behaviour {
   enum Kind { Plain, Text, Hold };
   Kind kind = Plain;
   Ref<Label> text;
+  Ref<CanvasGroup> group;
 
   void SetText(std::string_view text);
   virtual void SetAction(Delegate<void()> /*action*/) {}
-  void Close();  ///< it is gone then
+  void Close();  ///< it does nothing more, and fades away
+  bool IsLeaving() const { return isLeaving_ && strength_ > 0; }
+  virtual void Reopen();  ///< as new, while it still leaves
+  void Remove();          ///< at once
+
+ protected:
+  void Start() override { Show(); }
+  void Update() override;
+  void OnDisable() override;
+  /// How well it is seen while it stays, 0 to 1.
+  virtual float Alpha() const { return 1; }
+  void Show();
+
+ private:
+  bool isLeaving_ = false;
+  float strength_ = 1;  ///< 0 to 1
 
   TYPE(PromptWidget, Behaviour)
 };
@@ -33,7 +49,6 @@ class PromptWidget : public Behaviour {
 /// shows how far something has come that fills by itself.
 class NoticeFader : public PromptWidget {
  public:
-  Ref<CanvasGroup> group;
   Ref<Image> fill;
 
   void SetAction(Delegate<void()> action) override { onFull_ = action; }
@@ -42,15 +57,18 @@ class NoticeFader : public PromptWidget {
   bool IsFull() const;
   float Progress() const { return progress_; }
 
+  void Reopen() override;
+
   NoticeFader() { kind = Hold; }
 
  protected:
   void Start() override;
   void Update() override;
   void OnDisable() override;
+  float Alpha() const override;
 
  private:
-  void Show(float fraction);
+  void Fill(float fraction);
   /// He stands still while he holds the button. Only a lock of its own is taken back.
   void LockPlayer(bool lock);
 

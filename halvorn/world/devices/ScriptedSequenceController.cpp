@@ -69,7 +69,11 @@ void ScriptedSequenceController::Leave() {
 void ScriptedSequenceController::Disengage() {
   const auto player = PlayerCharacter::Instance();
   if (std::exchange(engaged_, false) && player) player->UnlockControl();
-  Release(row_);
+  if (!row_.empty()) {
+    Release(leavingRow_);
+    leavingRow_ = std::exchange(row_, {});
+    leaveTime_ = Time::unscaledTime;
+  }
   symbolIndex_ = 0;
   inRange_ = false;
   HidePrompt();
@@ -78,6 +82,7 @@ void ScriptedSequenceController::Disengage() {
 /// It falls asleep, or the level goes.
 void ScriptedSequenceController::OnDisable() {
   Disengage();
+  Release(leavingRow_);
   Release(fadingRow_);
   fadeEndTime_ = 0;
 }
@@ -90,9 +95,17 @@ void ScriptedSequenceController::Release(Row& row) {
   row.clear();
 }
 
+void ScriptedSequenceController::UpdateLeavingRow() {
+  constexpr float kTime = 0.15f;  // seconds
+  const float alpha = 1 - (Time::unscaledTime - leaveTime_) / kTime;
+  if (alpha <= 0) return Release(leavingRow_);
+  for (Image& sign : Alive(leavingRow_)) sign.color.a = alpha;
+}
+
 // ---- Entering signs ----------------------------------------------------------------------------
 
 void ScriptedSequenceController::Update() {
+  UpdateLeavingRow();
   if (inRange_) Work();
   if (fadeEndTime_ != 0) {
     if (Time::time <= fadeEndTime_) return;
@@ -118,6 +131,10 @@ void ScriptedSequenceController::Work() {
   if (Time::time < nextInputTime_) return;  // he sees what he has done
   Release(fadingRow_);
   fadeEndTime_ = 0;
+  if (row_.empty() && !leavingRow_.empty()) {
+    row_ = std::exchange(leavingRow_, {});
+    for (Image& sign : Alive(row_)) sign.color = hud->palette.sequence;
+  }
   if (row_.empty()) row_ = hud->BuildIconRow(sequences_[stage_]);
   ReadSigns();
 }

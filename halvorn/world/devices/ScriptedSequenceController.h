@@ -62,6 +62,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
   void SetGuarded(bool guarded);
   void FadeRow(bool success);
   static void Release(Row& row);
+  void UpdateLeavingRow();
   void SetTrigger(const std::string& name);
   void ShowGuarded(bool guarded);
   Routine Slide(float from, float to);
@@ -69,6 +70,8 @@ class ScriptedSequenceController : public PromptTextAccessor {
 
   std::vector<std::vector<int>> sequences_;  ///< 0 to 3
   Row row_, fadingRow_;
+  Row leavingRow_;       ///< he let the button go; it comes back when he holds it again
+  float leaveTime_ = 0;  ///< real time
   Ref<AimProbe> probe_;
   Ref<Animator> animator_;
   Ref<DamageableBody> body_;
