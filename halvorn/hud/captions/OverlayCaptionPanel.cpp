@@ -101,7 +101,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
     if (!std::ranges::count(seen, next->Name())) seen.push_back(next->Name());
   }
   LogIfAsked("shows ", next->Name());
-  instantOpen_ = pausesGame_;
+  const Ref<RectTransform> before = anchor_;
   ClearTexts();
   sequence = next;
   line_ = 0;
@@ -116,6 +116,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   pauseGame              ? ApplyPausedLayout()
   : MenuPage::IsAtRoot() ? ApplyNormalLayout()
                          : ApplyAlternateLayout();
+  SetOpenness(anchor_ == before ? openness_ : 0);  // elsewhere it grows anew
   if (!pauseGame) return;
   pausesGame_ = true;
   if (const auto pause = PauseController::Instance()) pause->AddPauser(this);
@@ -152,7 +153,8 @@ void OverlayCaptionPanel::Update() {
         TweenUtility::FadeCanvasGroupDelayed(this, coverGroup, fadeTime, openTime, coverAlpha);
       return Enter(Stage::Opening);
     case Stage::Opening:
-      SetOpenness(openTime > 0 && !instantOpen_ ? timer_ / openTime : 1);
+      // It may be open already for what was told before.
+      SetOpenness(openTime > 0 ? std::max(openness_, timer_ / openTime) : 1);
       if (timer_ >= openTime + openHold) StartLine();
       return;
     case Stage::Typing:

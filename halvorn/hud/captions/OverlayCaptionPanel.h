@@ -132,7 +132,6 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   int line_ = 0, visible_ = 0;
   float charFactor_ = 1, noiseTimer_ = 0;
   bool pausesGame_ = false;
-  bool instantOpen_ = false;  ///< it is open already
   bool suspended_ = false;
   std::vector<std::string> reportedKeys_;  ///< in this frame
   Ref<CaptionSequence> queued_;
