@@ -66,6 +66,9 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);
   const bool wasAtRim = std::exchange(isAtRim_, !isInside);
   if (isInside && wasAtRim) aside_ += Vector2::Scale(behind_, view.area);
+  // What runs through him is out of the picture at once; its mark goes to the border.
+  if (!isInside && !wasAtRim && seen.z <= 0) aside_ += Vector2::Scale(spot_ - spot, view.area);
+  spot_ = spot;
   const Vector2 aside = KeepOff(view, spot);
   constexpr float kPace = 12;  // a second, of what is left of the way
   const float part = 1 - std::exp(-kPace * Time::unscaledDeltaTime);

@@ -105,6 +105,7 @@ class OffscreenIndicatorEntry : public Tracked {
   Vector2 aside_;                     ///< canvas units that the mark stands off its place
   bool isAtRim_ = false;              ///< of the picture
   float rim_ = 0;                     ///< degrees, where the mark stands there
+  Vector2 spot_;                      ///< of the picture, where its target was seen last
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture
   float neededTime_ = 0;              ///< game time at which it was needed last
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
