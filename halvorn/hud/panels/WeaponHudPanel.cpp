@@ -132,10 +132,24 @@ void WeaponHudPanel::SetMarkerActive(bool active) {
 
 // ---- What is left ------------------------------------------------------------------------------
 
+/// No wider than its texts, as it lies over what the hands hold. With each number it only grows, or
+/// it would twitch.
+static void Fit(const WeaponHudPanel& panel, bool shrinks) {
+  if (!panel.frame || !panel.nameText) return;
+  constexpr float kLeast = 220, kMost = 300, kEdges = 148;  // canvas units; its ring, and its end
+  const float text =
+      Mathf::Max(panel.nameText->PreferredSize().x, panel.valueText->PreferredSize().x);
+  const float width = Mathf::Clamp(kEdges + text, kLeast, kMost);
+  RectTransform& plate = *RectTransform::Of(panel);
+  if (shrinks || width > plate.Width()) plate.SetSize(Axis::Horizontal, width);
+}
+
 /// Words have no room in its disc, and the ring tells the same.
 void WeaponHudPanel::Write(std::string text) {
+  const bool isNew = valueText->text != text;
   valueText->text = std::move(text);
-  if (isFolded_) PlaceFolded();
+  if (isFolded_) return PlaceFolded();
+  if (isNew) Fit(*this, false);
 }
 
 void WeaponHudPanel::SetFill(float fraction) {
@@ -167,7 +181,9 @@ void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
   icon->SetEnabled(bool(icon->sprite));
 }
 void WeaponHudPanel::SetNameText(std::string_view name) {
-  if (nameText) nameText->text = name;
+  if (!nameText || nameText->text == name) return;
+  nameText->text = name;
+  if (!isFolded_) Fit(*this, true);
 }
 
 void WeaponHudPanel::ShowReadiness(float fraction, bool isQuick) {
@@ -239,6 +255,7 @@ void WeaponHudPanel::SetFolded(bool folded) {
     valueText->fontSize = valueSize_;
     valueText->maxVisibleCharacters = kWholeText;
     Align();
+    Fit(*this, true);
   }
   if (nameText) nameText->gameObject->SetActive(!folded);
   if (slideRect) slideRect->gameObject->SetActive(!folded);
