@@ -1,5 +1,8 @@
 #include "halvorn/player/body/ClimbingBodyAnimator.h"
 
+#include <cmath>
+#include <utility>
+
 #include "engine/animation/Animator.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -29,7 +32,17 @@ bool ClimbingBodyAnimator::IsAtWall() const {
 
 void ClimbingBodyAnimator::PerFrame() {
   ViewPresentationController::PerFrame();
-  if (IsAtWall()) PlaceWhileClimbing();
+  const bool isAtWall = IsAtWall();
+  if (isAtWall) PlaceWhileClimbing();
+  if (!hub_->FirstPersonView.Get()) return;
+  // As he sees it, the body takes a moment to get there and back.
+  constexpr float kPace = 12;  // a second, of what is left of the way
+  const Vector3 eye = eye_->transform->Position();
+  const bool changes = std::exchange(wasAtWall_, isAtWall) != isAtWall;
+  if (changes) behind_ = seen_ - (transform->Position() - eye);
+  behind_ *= std::exp(-kPace * Time::deltaTime);
+  transform->SetPosition(transform->Position() + behind_);
+  seen_ = transform->Position() - eye;
 }
 
 /// The wall keeps his eye away from it. His head must not come before that, or he would look down

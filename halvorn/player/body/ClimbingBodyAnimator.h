@@ -31,6 +31,9 @@ class ClimbingBodyAnimator : public ViewPresentationController {
   void RestoreYawLimit() { maxBodyViewYaw = savedYawLimit_; }
 
   float savedYawLimit_ = 0;
+  bool wasAtWall_ = false;
+  Vector3 seen_;    ///< where the body stood, from his eye
+  Vector3 behind_;  ///< how far it is off its place
   Ref<JumpAbility> jumpAbility_;
 
   TYPE(ClimbingBodyAnimator, ViewPresentationController)

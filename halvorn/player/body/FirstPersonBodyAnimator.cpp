@@ -71,9 +71,9 @@ void FirstPersonBodyAnimator::ComputeWeights() {
     weights_[i].current = weights_[weights_.size() - 1 - i].base;
 }
 
-void FirstPersonBodyAnimator::LateUpdate() {
-  if (Time::timeScale != 0) PerFrame();
-}
+/// The game may stop in the middle of a frame: whatever has begun to move his eye ends it. The
+/// Animator writes its pose also while the game waits.
+void FirstPersonBodyAnimator::LateUpdate() { Time::deltaTime > 0 ? PerFrame() : UpdateSpineLook(); }
 
 void FirstPersonBodyAnimator::PerFrame() {
   grounded_ = UpdateGroundState();
@@ -195,8 +195,10 @@ void FirstPersonBodyAnimator::UpdateAnimatorParameters() {
   body.SetBool("Grounded", grounded_);
   body.SetBool("Moving", IsMoving());
   body.SetFloat("Turn", turn_);
-  constexpr float kFastest = 2;  // times his usual speed; no legs follow a dash
-  body.SetFloat("Forward", Mathf::Clamp(forwardSpeed_, -kFastest, kFastest));
+  constexpr float kFastest = 2, kPace = 12;  // times his usual speed; no legs follow a dash
+  const float forward = Mathf::Clamp(forwardSpeed_, -kFastest, kFastest);
+  body.SetFloat("Forward",
+                Mathf::MoveTowards(body.GetFloat("Forward"), forward, kPace * Time::deltaTime));
   body.SetFloat("Strafe", strafe_);
   body.SetFloat("Pitch", -hub_->Rotation.Get().x / 90);
   float up = 0;

@@ -389,7 +389,7 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 // ---- Where the eye ends up ---------------------------------------------------------------------
 
 void FirstPersonCameraRig::LateUpdate() {
-  if (Time::timeScale == 0 || resting) return;
+  if (Time::deltaTime == 0 || resting) return;
   ShowLens();
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
   // What carries the body is drawn between its last two steps.
