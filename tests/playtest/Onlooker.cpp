@@ -186,6 +186,7 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   if (!rectangle) return;
   const auto corners = rectangle->WorldCorners();
   const Vector3 &low = corners[0], &high = corners[2];
+  if (low.x >= high.x || low.y >= high.y) return;  // nothing of it is seen
   if (strength > kAll && low.x < 1 && low.y < 1 && high.x > Screen::width() - 1 &&
       high.y > Screen::height() - 1)
     isCovered_ = true;

@@ -72,9 +72,18 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   world.Step();
   EXPECT_FALSE(prompt) << "there is one at a time";
   accessor->HidePrompt();
-  EXPECT_TRUE(accessor->ShowPromptA()) << "in the same frame, too";
+  const Ref<PromptWidget> shown = accessor->ShowPromptA();
+  EXPECT_TRUE(shown) << "in the same frame, too";
   world.Step();
   EXPECT_TRUE(accessor->HasText());
+  accessor->HidePrompt();
+  world.Run(0.1f);
+  EXPECT_EQ(accessor->ShowPromptA(), shown) << "it still fades";
+  world.Run(0.3f);
+  EXPECT_TRUE(shown);
+  accessor->HidePrompt();
+  world.Run(0.3f);
+  EXPECT_FALSE(shown);
 }
 
 TEST_F(Hud, HealthLeavesATrail) {
