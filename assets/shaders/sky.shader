@@ -26,7 +26,7 @@ void main() {
     float across = 3.2 * way.y + 0.5 * sin(2.6 * way.x + 1) + 0.4 * sin(3.4 * way.z);
     float sheet = fract(across);
     sheet *= clamp((1 - sheet) / max(fwidth(across), 1e-5), 0, 1);
-    color *= 0.9 + 0.16 * sheet;
+    color *= 0.87 + 0.2 * sheet;
     float near = Within(50, here) + Within(70, here) + Within(94, here) + Within(122, here);
     color *= mix(vec3(0.9, 0.66, 0.74), vec3(1), near / 4);
     color = mix(color, shine, 0.13 * (Within(34, here) + Within(21, here) + Within(12, here)));
