@@ -1,5 +1,7 @@
 #include "engine/graphics/CommandBuffer.h"
 
+#include <algorithm>
+
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/ComputeShader.h"
 

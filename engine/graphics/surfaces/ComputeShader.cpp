@@ -1,5 +1,7 @@
 #include "engine/graphics/surfaces/ComputeShader.h"
 
+#include <algorithm>
+
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/scene/Describe.h"

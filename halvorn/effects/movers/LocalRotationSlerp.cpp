@@ -1,5 +1,7 @@
 #include "halvorn/effects/movers/LocalRotationSlerp.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 

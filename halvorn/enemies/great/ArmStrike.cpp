@@ -1,5 +1,7 @@
 #include "halvorn/enemies/great/ArmStrike.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"

@@ -1,5 +1,7 @@
 #include "halvorn/enemies/great/BezierArm.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/player/PlayerCharacter.h"

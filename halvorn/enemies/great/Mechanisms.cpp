@@ -1,5 +1,7 @@
 #include "halvorn/enemies/great/Mechanisms.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"

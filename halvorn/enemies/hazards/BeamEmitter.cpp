@@ -1,5 +1,7 @@
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"

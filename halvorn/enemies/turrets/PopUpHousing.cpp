@@ -1,5 +1,7 @@
 #include "halvorn/enemies/turrets/PopUpHousing.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"

@@ -1,5 +1,7 @@
 #include "halvorn/hud/panels/HudPopup.h"
 
+#include <algorithm>
+
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"

@@ -1,5 +1,6 @@
 #include "halvorn/lighting/lamps/ColourFades.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Time.h"

@@ -1,5 +1,7 @@
 #include "halvorn/lighting/lamps/LightFlashPulse.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"

@@ -1,5 +1,7 @@
 #include "halvorn/lighting/lamps/SpriteSheetDecal.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"

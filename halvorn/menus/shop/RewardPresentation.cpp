@@ -1,5 +1,7 @@
 #include "halvorn/menus/shop/RewardPresentation.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/Input.h"

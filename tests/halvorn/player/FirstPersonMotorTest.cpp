@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "halvorn/player/motor/FirstPersonMotor.h"
 
 #include "engine/base/Log.h"

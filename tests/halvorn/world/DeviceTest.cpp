@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "halvorn/world/devices/InteractableDevice.h"
 
 #include "engine/scene/Resources.h"

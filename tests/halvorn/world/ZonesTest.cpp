@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "halvorn/world/zones/PlayerStateZone.h"
 
 #include "engine/physics/Rigidbody.h"

@@ -1,3 +1,5 @@
+#include <map>
+
 #include "halvorn/util/space/LooseOctree.h"
 
 #include <gmock/gmock.h>
