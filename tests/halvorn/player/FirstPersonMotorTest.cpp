@@ -1,6 +1,6 @@
-#include <algorithm>
-
 #include "halvorn/player/motor/FirstPersonMotor.h"
+
+#include <algorithm>
 
 #include "engine/base/Log.h"
 #include "engine/physics/Rigidbody.h"

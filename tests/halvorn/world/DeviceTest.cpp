@@ -1,6 +1,6 @@
-#include <algorithm>
-
 #include "halvorn/world/devices/InteractableDevice.h"
+
+#include <algorithm>
 
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"

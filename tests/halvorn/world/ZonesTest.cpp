@@ -1,6 +1,6 @@
-#include <algorithm>
-
 #include "halvorn/world/zones/PlayerStateZone.h"
+
+#include <algorithm>
 
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/StunnableBody.h"

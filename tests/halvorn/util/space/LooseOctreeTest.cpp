@@ -1,8 +1,8 @@
-#include <map>
-
 #include "halvorn/util/space/LooseOctree.h"
 
 #include <gmock/gmock.h>
+
+#include <map>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
