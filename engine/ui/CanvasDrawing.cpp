@@ -128,14 +128,14 @@ class Walk {
       return;
     }
     for (const Shadow* shadow : shadows_)
-      for (const Vector2 offset : shadow->Offsets())
+      for (int copy = 0; copy < shadow->Copies(); ++copy)
         for (const Sheet::Patch& patch : sheet_.patches) {
           shade_ = patch;
           for (DrawVertex& vertex : shade_.vertices) {
             const Color paint = shadow->effectColor;
             vertex.color = paint.WithAlpha(paint.a * vertex.color.a / 255);
           }
-          Paint(shade_, tint, matrix, offset, mask);
+          Paint(shade_, tint, matrix, shadow->Offset(copy), mask);
         }
     for (Sheet::Patch& patch : sheet_.patches) Paint(patch, tint, matrix, {}, mask);
   }

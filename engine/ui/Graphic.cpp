@@ -201,9 +201,4 @@ void RawImage::Draw(Sheet& sheet) const {
   sheet.AddFan(corners, uvs, color, texture);
 }
 
-std::vector<Vector2> Outline::Offsets() const {
-  const Vector2 way = effectDistance;
-  return {way, {-way.x, way.y}, {way.x, -way.y}, way * -1};
-}
-
 }  // namespace engine

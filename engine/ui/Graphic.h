@@ -86,8 +86,12 @@ class Shadow : public Behaviour {
   Color effectColor{0, 0, 0, 0.5f};
   Vector2 effectDistance{1, -1};
 
-  /// Where the copies go.
-  virtual std::vector<Vector2> Offsets() const { return {effectDistance}; }
+  virtual int Copies() const { return 1; }
+  /// Where a copy goes: the first as far as the distance says, the next ones mirrored.
+  Vector2 Offset(int copy) const {
+    return {copy & 1 ? -effectDistance.x : effectDistance.x,
+            copy & 2 ? -effectDistance.y : effectDistance.y};
+  }
 
   TYPE(Shadow, Behaviour)
 };
@@ -95,7 +99,7 @@ class Shadow : public Behaviour {
 /// A shadow on all four sides.
 class Outline : public Shadow {
  public:
-  std::vector<Vector2> Offsets() const override;
+  int Copies() const override { return 4; }
 
   TYPE(Outline, Shadow)
 };
