@@ -81,7 +81,7 @@ void Onlooker::WatchEye() {
   const auto camera = Camera::main();
   const auto player = PlayerCharacter::Instance();
   const Vector3 forward = camera->transform->Forward();
-  turn_ = Vector3::Angle(std::exchange(look_, forward), forward);
+  turnBefore_ = std::exchange(turn_, Vector3::Angle(std::exchange(look_, forward), forward));
   eye_ = camera->transform->Position();
   const float speed = player ? player->hub->Velocity.Get().Magnitude() : 0;
   const float fastest = std::max(speed, std::exchange(speed_, speed));
@@ -115,8 +115,13 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
   const Vector3 low = matrix.MultiplyPoint3x4(thing.low);
   const Vector3 high = matrix.MultiplyPoint3x4(thing.high);
   const Vector3 seen = view.InverseTransformPoint(low);
-  if (his && renderer.transform->IsChildOf(*his))
-    return std::max(thing.lowPath.Add(seen), thing.highPath.Add(view.InverseTransformPoint(high)));
+  if (his && renderer.transform->IsChildOf(*his)) {
+    // His legs don't turn with his eye.
+    const float turn =
+        renderer.transform->IsChildOf(view) ? 0 : turnBefore_ * Mathf::kDeg2Rad * seen.Magnitude();
+    return std::max(thing.lowPath.Add(seen, turn),
+                    thing.highPath.Add(view.InverseTransformPoint(high), turn));
+  }
   const float inView = thing.seenPath.Add(seen);
   ++around_;
   aroundAside_ += inView > kAside;

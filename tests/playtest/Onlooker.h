@@ -87,6 +87,7 @@ class Onlooker {
   float speed_ = 0;                   ///< his own, in the last frame
   float aside_ = 0;                   ///< metres that the eye leapt
   float turn_ = 0;                    ///< degrees that the view turned in this frame
+  float turnBefore_ = 0;              ///< and in the last one
   int around_ = 0, aroundAside_ = 0;  ///< things near him, and those that leapt in his view
   bool isCovered_ = false;
   int uncovered_ = 0;  ///< for how many frames the world has been seen
