@@ -135,9 +135,13 @@ void Wanderer::FindErrand() {
                 {},
                 body},
                (Refuses(*body) ? 100 : 30) + (body->kind == BodyKind::GreatMachine ? kLast : 0));
+  // Horns call others for as long as they stand: whoever is here for long goes there first.
+  constexpr float kLong = 300;  // seconds
+  const float preyCost = LevelManager::Instance()->levelTime > kLong ? -1000 : 0;
   for (const auto& body : FindPrey())
     if (!Refuses(*body))
-      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
+      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body},
+               preyCost);
   for (Room& room : Alive(LevelManager::Instance()->levelRooms))
     if (!room.entered)
       consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);
