@@ -10,6 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/core/TimerScheduler.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
@@ -60,6 +61,7 @@ void MovingPlatform::FixedUpdate() {
   UpdatePath();
   UpdateMovement();
   UpdateRotation();
+  ClearTheWayDown();
   UpdateSpeed();
 }
 
@@ -260,6 +262,28 @@ void MovingPlatform::PushPlayerAside() {
   const float already = Vector3::Dot(playerHub_->Velocity.Get(), away) / 60;
   const float push = speed * pushFactor - already;
   if (push > 0) playerHub_->ForceImpact.Send(away * push);
+}
+
+/// Whoever stands where it comes down glides out from under it before it is there.
+void MovingPlatform::ClearTheWayDown() {
+  const auto player = PlayerCharacter::Instance();
+  const float drop = lastPosition_.y - transform->Position().y;  // in the last step
+  if (!player || !collider_ || !pushPlayerOut || drop <= 0 || waypoints_.empty()) return;
+  const auto& hub = player->hub;
+  const Vector3 feet = hub->Position.Get();
+  const Bounds own = collider_->WorldBounds();
+  const float room = own.Min().y - feet.y - hub->Height.Get();
+  const float further = transform->Position().y - targetPosition_.y;
+  constexpr float kAhead = 0.8f, kHead = 0.5f;  // seconds; metres that it may have sunk in
+  if (room < -kHead || room > std::min(further, drop / Time::fixedDeltaTime * kAhead)) return;
+
+  const Vector3 way = SpatialMath::Flatten(feet - own.center), half = own.extents;
+  const float radius = hub->Radius.Get();
+  if (std::abs(way.x) > half.x + radius || std::abs(way.z) > half.z + radius) return;
+  const Vector3 away = way.SqrMagnitude() > 1e-4f ? way.Normalized() : Vector3::Right;
+  constexpr float kSpeed = 5 / 60.f, kMostGain = 0.008f;  // metres a step
+  const float lacking = kSpeed - Vector3::Dot(hub->Velocity.Get(), away) / 60;
+  if (lacking > 0) hub->ForceImpact.Send(away * (std::min(lacking, kMostGain) * Time::timeScale));
 }
 
 /// Whether a level platform has the player inside its outline.

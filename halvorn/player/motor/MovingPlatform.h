@@ -85,6 +85,7 @@ class MovingPlatform : public Behaviour {
   bool IsBesidePlayer();
   bool HoldsPlayer();
   void PushPlayerAside();
+  void ClearTheWayDown();
   void PushPlayerOut();
   void LiftPlayerOnTop();
 
