@@ -357,6 +357,7 @@ void FirstPersonMotor::UpdateOutOfControl() {
 
 void FirstPersonMotor::FixedMove() {
   PlayerEventHubBase& hub = *Hub();
+  const bool hasStood = grounded_;  // perhaps on a crate that has burst since
   moveDirection_ = throttle_ + externalForce_ + Vector3::Up * fallSpeed_;
 
   // Pressed to the ground, the body follows slopes and steps instead of hopping off them.
@@ -384,7 +385,7 @@ void FirstPersonMotor::FixedMove() {
   }
   ProbeGround();
   ProbeHead();
-  if (!groundHit_.transform && lastGroundHit_.transform) LeaveGround();
+  if (!grounded_ && hasStood) LeaveGround();
 }
 
 void FirstPersonMotor::ProbeGround() {

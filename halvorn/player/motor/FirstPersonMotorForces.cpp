@@ -35,6 +35,7 @@ void FirstPersonMotor::FollowTimeScale() {
 }
 
 void FirstPersonMotor::AddForceImmediate(Vector3 force) {
+  if (IsProfileActive(PlayerState::kLocked)) return;  // else he flies off once he is free
   FollowTimeScale();
   externalForce_ += force;
 }
@@ -47,7 +48,8 @@ void FirstPersonMotor::AddForce(Vector3 force) {
 }
 
 void FirstPersonMotor::AddSoftForce(Vector3 force, float steps) {
-  if (Time::timeScale == 0) return;  // nothing moves, and nothing can be pushed
+  // Nothing moves, and nothing can be pushed.
+  if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
   steps = std::clamp(steps, 1.f, static_cast<float>(softForces_.size()));
   // Divided by the time scale, a push goes as far in slow motion. Who pushes in each step has to
   // push the less there, as there are more of them on the same way.

@@ -143,6 +143,17 @@ TEST_F(Player, SlidesOffRoundThingsWithoutBeingThrownUp) {
   }
 }
 
+TEST_F(Player, FallsFromWhatBurstsBelowHim) {
+  const auto crate = Box({0, 0.6f, 0}, {1.2f, 1.2f, 1.2f});
+  player->motor->SetPosition({0, 1.3f, 0});
+  world.Run(0.5f);
+  Object::DestroyImmediate(crate->gameObject);
+  world.Run(0.1f);
+  EXPECT_GT(Position().y, 1);
+  world.Run(1);
+  EXPECT_LT(Position().y, 0.1f);
+}
+
 TEST_F(Player, IsPushedAsFarByASoftForceAsByAHardOne) {
   const float start = Position().x;
   player->motor->AddForce({0.3f, 0, 0});
@@ -213,16 +224,23 @@ TEST_F(Player, TurnsWithThePathOfAPlatform) {
   EXPECT_NEAR(platform->transform->EulerAngles().y, 45, 5);
 }
 
-TEST_F(Player, IsNotThrownByALiftThatComesDown) {
-  for (const float aside : {0.f, 0.3f}) {
+TEST_F(Player, GlidesOutFromUnderALiftThatComesDown) {
+  for (const float aside : {0.f, 0.3f, 1.6f}) {
     auto lift = Platform({0, 6, 0});
     lift->pathObject->transform->GetChild(1)->SetPosition({0, 0.3f, 0});
     player->motor->SetPosition({aside, 0.1f, 0});
     world.Step();
     lift->GoTo(1);
-    world.Run(3);
+    float leap = 0;
+    for (int frame = 0; frame < 180; ++frame) {
+      const Vector3 before = player->motor->SmoothPosition();
+      world.Step();
+      leap = std::max(leap, Vector3::Distance(before, player->motor->SmoothPosition()));
+    }
+    EXPECT_LT(leap, 0.12f) << "from " << aside;
     EXPECT_GT(SpatialMath::Flatten(Position()).Magnitude(), 2) << "from " << aside;
-    EXPECT_LT(Position().Magnitude(), 5) << "from " << aside;
+    EXPECT_LT(Position().Magnitude(), 6) << "from " << aside;
+    EXPECT_LT(Position().y, 0.2f) << "from " << aside;
     Object::DestroyImmediate(lift->gameObject);
   }
 }

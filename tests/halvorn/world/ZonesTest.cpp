@@ -90,6 +90,17 @@ TEST_F(Zones, ThrowThePlayerAlongAPad) {
   EXPECT_NEAR(Position().z, promised.z, 6);
 }
 
+TEST_F(Zones, DontThrowWhoeverWasHeldThere) {
+  world.Spawn("devices/belt", {0, 0, 20});
+  player->motor->SetPosition({-5, 0.3f, 20});
+  player->LockControl();
+  world.Run(1.5f);
+  player->UnlockControl();
+  world.Run(0.2f);
+  EXPECT_GT(player->motor->Velocity().x, 0.5f);
+  EXPECT_LT(player->motor->Velocity().x, 3);
+}
+
 TEST_F(Zones, PullThePlayer) {
   const auto field = world.Create<PlayerPushField>({0, 1, 30});
   field->rampTime = 1;
