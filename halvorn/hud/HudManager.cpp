@@ -342,11 +342,12 @@ RoutineHandle HudManager::ShowSidePanel(float seconds) {
 RoutineHandle HudManager::HideSidePanel(float seconds) {
   return Fade(sidePanelFade_, sidePanelGroup, 0, seconds);
 }
-void HudManager::ShowCaptionGroupSlow() { TweenUtility::FadeCanvasGroup(this, captionGroup, 2, 1); }
-void HudManager::HideCaptionGroup(float seconds) {
-  TweenUtility::FadeCanvasGroup(this, captionGroup, seconds, 0);
+void HudManager::ShowCaptionGroupSlow() { Fade(captionFade_, captionGroup, 1, 2); }
+void HudManager::HideCaptionGroup(float seconds) { Fade(captionFade_, captionGroup, 0, seconds); }
+void HudManager::ClearCaptionGroup() {
+  StopCoroutine(captionFade_);
+  captionGroup->SetAlpha(0);
 }
-void HudManager::ClearCaptionGroup() { captionGroup->SetAlpha(0); }
 
 // ---- What he carries ---------------------------------------------------------------------------
 

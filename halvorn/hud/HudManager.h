@@ -193,7 +193,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   void UpdateInputLayout();
   void UpdateStatusWidgets();
 
-  RoutineHandle mainGroupFade_, panelAFade_, sidePanelFade_;
+  RoutineHandle mainGroupFade_, panelAFade_, sidePanelFade_, captionFade_;
   const HudLayoutSet* currentLayout_ = nullptr;
   std::map<Ref<ContentDefinition>, Ref<Image>> gadgetIcons_;
   // As last shown.

@@ -96,7 +96,9 @@ void NoticeFader::Update() {
     const float change = time > 0 ? Time::deltaTime * *CheatCommands::promptFillFactor / time : 1;
     Fill(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
   }
-  if (IsFull() && onFull_) onFull_();
+  if (!IsFull() || !onFull_) return;
+  onFull_();
+  if (!IsLeaving()) Fill(0);  // refused; he may ask once more
 }
 
 void NoticeFader::LockPlayer(bool lock) {

@@ -63,7 +63,7 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   EXPECT_EQ(lever.pulls, 0);
   EXPECT_TRUE(player->IsControlLocked());
   world.Run(0.3f);
-  EXPECT_GT(lever.pulls, 0);
+  EXPECT_EQ(lever.pulls, 1) << "it hasn't closed: whoever goes on asks anew";
   InputEvents::Release(KeyCode::F);
   world.Run(0.1f);
   EXPECT_FALSE(player->IsControlLocked());
@@ -84,6 +84,14 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   accessor->HidePrompt();
   world.Run(0.3f);
   EXPECT_FALSE(shown);
+}
+
+TEST_F(Hud, ForgetsAFadeWhenTheNextOneBegins) {
+  hud->ShowCaptionGroupSlow();
+  world.Run(0.5f);
+  hud->ClearCaptionGroup();
+  world.Run(0.5f);
+  EXPECT_EQ(hud->captionGroup->Alpha(), 0);
 }
 
 TEST_F(Hud, HealthLeavesATrail) {
