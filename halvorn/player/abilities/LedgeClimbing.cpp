@@ -23,7 +23,8 @@ void JumpAbility::DetectLedge() {
   if (reachDistance == 0 || climbing_) return;
   ledgeAvailable_ = !motor_->Grounded() && FindLedge();
   const Vector3 way = transform->InverseTransformDirection(hub_->Velocity.Get());
-  if (ledgeAvailable_ && way.z > 0) hub_->LedgeClimb.TryActivate();
+  constexpr float kAhead = 0.05f;  // metres a second; who only leans against it goes slower
+  if (ledgeAvailable_ && way.z > kAhead) hub_->LedgeClimb.TryActivate();
 }
 
 bool JumpAbility::FindLedge() {

@@ -92,9 +92,8 @@ void FirstPersonMotor::OnDisable() {
 
 void FirstPersonMotor::SetPosition(Vector3 position) {
   transform->SetPosition(position);
-  previousPosition_ = smoothPosition_ = position;
+  previousPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
-  drop_ = 0;
   platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
   if (!held) left_ = Vector3::Zero;        // else he is being moved, step by step
 }
@@ -110,7 +109,7 @@ void FirstPersonMotor::Stop() {
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
   const Vector3 position = transform->Position();
   left_ = position - SmoothPosition();  // of the last step, which the eye hasn't seen whole
-  smoothPosition_ = position;
+  previousPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
 }
 
@@ -128,10 +127,10 @@ Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
   return VectorMath::ReplaceNaN3(motion * (FrameDelta() * Time::timeScale), Vector3::Zero);
 }
 
-/// Between two steps the body is still on its way up or down, and to where a platform carries it.
+/// Between two steps the eye is still on the way that the body has gone in the last one, so it
+/// never runs ahead of what may stop him.
 Vector3 FirstPersonMotor::SmoothPosition() const {
-  const Vector3 ahead = carried_ + Vector3::Up * covered_.y;
-  return smoothPosition_ - ahead * (1 - Time::stepProgress) - left_;
+  return previousPosition_ - (covered_ + carried_) * (1 - Time::stepProgress) - left_;
 }
 
 void FirstPersonMotor::Update() {
@@ -139,32 +138,9 @@ void FirstPersonMotor::Update() {
   SmoothMove();
 }
 
-/// Goes on as in the last step until the next one comes. Had that pushed something, it would still
-/// stand in the way of more, as it moves only in steps.
 void FirstPersonMotor::SmoothMove() {
-  if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
-  const Vector3 position = transform->Position();
   left_ *= std::exp(-kEase * Time::deltaTime);
-  if (held) {
-    smoothPosition_ = position;
-    return;
-  }
-  const float clear = position.y + std::max(std::abs(covered_.y), drop_);  // of slopes and edges
-  transform->SetPosition({smoothPosition_.x, clear, smoothPosition_.z});
-  const Vector3 before = smoothPosition_, way = covered_ * (Time::deltaTime / Time::fixedDeltaTime);
-  Hub()->Move.Send(way);
-  smoothPosition_ = transform->Position();
-  smoothPosition_.y = position.y;
-  transform->SetPosition(position);
-
-  // Stairs may stop it where the body has passed.
-  const Vector3 ahead = Vector3(covered_.x, 0, covered_.z).Normalized();
-  const float missing = Vector3::Dot(before + way - smoothPosition_, ahead);
-  const float behind = Vector3::Dot(position - smoothPosition_, ahead);
-  smoothPosition_ += ahead * std::max(0.f, std::min(missing, behind));
-  if (Vector3::Distance(position, smoothPosition_) > Hub()->Radius.Get() + covered_.Magnitude())
-    smoothPosition_ = position;
-  smoothPosition_ = Vector3::Lerp(smoothPosition_, position, Time::deltaTime);
+  if (held || IsProfileActive(PlayerState::kLocked)) previousPosition_ = transform->Position();
 }
 
 // ---- The fixed step ----------------------------------------------------------------------------
@@ -177,7 +153,7 @@ void FirstPersonMotor::FixedUpdate() {
     return;
   }
   FollowTimeScale();
-  const Vector3 before = transform->Position();
+  const Vector3 before = previousPosition_;  // since then something may have pushed him
   UpdateMotor();
   UpdateJump();
   UpdateForces();
@@ -188,9 +164,12 @@ void FirstPersonMotor::FixedUpdate() {
   UpdatePlatformMove();
   previousPosition_ = transform->Position();
   covered_ = previousPosition_ - before - carried_;
-  drop_ = -covered_.y;
-  if (!grounded_) return;
-  // The eye follows the plane it walks on, and takes a little longer over edges and stairs.
+  if (grounded_) FollowSlope();
+  Controller()->velocity = covered_ / Time::fixedDeltaTime;  // not only that of the last move
+}
+
+/// The eye follows the plane it walks on, and takes a little longer over edges and stairs.
+void FirstPersonMotor::FollowSlope() {
   const Vector3 normal = GroundNormal();
   const float rise = -(normal.x * covered_.x + normal.z * covered_.z) / normal.y;
   const float slope = std::clamp(rise, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
@@ -465,7 +444,6 @@ void FirstPersonMotor::UpdatePlatformMove() {
   Hub()->Rotation.Set({view.x, view.y + carriedYaw_});
   platformLastYaw_ = yaw;
   platformLastPosition_ = platform_->Position();
-  smoothPosition_ += carried_;
 }
 
 // ---- What the hub asks -------------------------------------------------------------------------

@@ -126,6 +126,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void LeaveGround();
   void Land();
   void UpdateOutOfControl();
+  void FollowSlope();
   void AdvanceForces();
   void FollowTimeScale();
   void FitTriggerCapsule();
@@ -163,7 +164,6 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Ref<PlayerEventHubBase> hub_;
   Ref<CharacterController> controller_;
-  Vector3 smoothPosition_;
   Vector3 left_;  ///< metres that the eye still has to cover: stairs, and how he was stopped
   bool exposedFlag_ = true;
 
@@ -193,7 +193,6 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Vector3 predictedPosition_, previousPosition_;
   Vector3 covered_;  ///< in the last step, not counting platforms and stairs
-  float drop_ = 0;   ///< metres down in the last step, stairs included
 
   Ref<Transform> platform_;
   Vector3 platformLocalPosition_, platformLastPosition_;
