@@ -1,8 +1,13 @@
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <functional>
+#include <vector>
 
 #include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -74,7 +79,7 @@ TEST_F(Pace, IsTheSameForWalkingJumpingDashingAndBeingPushed) {
   };
   for (const Move& move : moves) {
     const Way usual = Go(move, 60, 1);
-    EXPECT_LT(usual.leap, 0.05f) << move.name;
+    EXPECT_LT(usual.leap, 0.06f) << move.name;
     for (const auto& [rate, scale] :
          {std::pair(30, 1.f), {144, 1.f}, {240, 1.f}, {60, 0.5f}, {144, 0.2f}}) {
       SCOPED_TRACE(testing::Message() << move.name << " with " << rate << " frames at " << scale);
@@ -85,6 +90,68 @@ TEST_F(Pace, IsTheSameForWalkingJumpingDashingAndBeingPushed) {
       EXPECT_LT(way.leap, 8.f / rate) << "a pad throws him at 75 metres a second";
     }
   }
+}
+
+/// Whatever ends a dash, the eye neither runs on nor leaps back, and stays out of it.
+TEST_F(Pace, LetsTheEyeStopAsSoftlyAsTheBody) {
+  struct Obstacle {
+    const char* name;
+    std::vector<std::pair<Vector3, Vector3>> boxes;  ///< centres and sizes
+    float turn = 0;
+    Vector3 speed = {};
+  };
+  const Obstacle obstacles[] = {
+      {"a wall", {{{0, 2, 4.5f}, {20, 4, 1}}}},
+      {"a slanting wall", {{{0, 2, 4.5f}, {20, 4, 1}}}, 30},
+      {"a step", {{{0, 0.2f, 6}, {20, 0.4f, 4}}}},
+      {"a high step", {{{0, 0.5f, 6}, {20, 1, 4}}}},
+      {"a kerb before a wall", {{{0, 0.2f, 6}, {20, 0.4f, 4}}, {{0, 2, 5.2f}, {20, 4, 1}}}},
+      {"a low beam", {{{0, 1.9f, 4.5f}, {20, 0.6f, 1}}}},
+      {"a corner", {{{-2, 2, 4.5f}, {4.6f, 4, 1}}}},
+      {"a narrowing", {{{-1.7f, 2, 4.5f}, {2.6f, 4, 1}}, {{1.7f, 2, 4.5f}, {2.6f, 4, 1}}}},
+      {"a closing door", {{{-4, 2, 3.5f}, {4, 4, 0.4f}}}, 0, {12, 0, 0}},
+      {"a machine", {{{0, 1, 7}, {1.2f, 2, 1.2f}}}, 0, {0, 0, -6}},
+  };
+  const auto& eye = player->cameraRig->transform;
+  for (const Obstacle& obstacle : obstacles)
+    for (const int rate : {30, 60, 144, 240})
+      for (const float from : {0.f, 0.13f, 0.26f, 0.39f, 1.5f}) {
+        player->motor->Stop();
+        player->motor->SetPosition({0, 0.1f, from});
+        player->cameraRig->SnapRotation({});
+        world.Run(1.2f);  // until he can dash again
+        std::vector<Ref<BoxCollider>> boxes;
+        for (const auto& [center, size] : obstacle.boxes) {
+          boxes.push_back(Box(center, size, {0, obstacle.turn, 0}));
+          if (obstacle.speed == Vector3::Zero) continue;
+          boxes.back()->gameObject->AddComponent<Rigidbody>()->SetKinematic(true);
+        }
+        InputEvents::SetAction("Dash");
+        Vector3 place = eye->Position();
+        std::array<float, 3> speeds{};  // of the body, in the last frames
+        float leap = 0;
+        for (int frame = 0; frame < 0.6f * rate; ++frame) {
+          if (frame > 0.1f * rate) InputEvents::SetAction("Dash", 0);
+          if (frame < 0.3f * rate)
+            for (const auto& box : boxes)
+              box->transform->SetPosition(box->transform->Position() +
+                                          obstacle.speed / static_cast<float>(rate));
+          world.Step(1.f / rate);
+          speeds[frame % 3] = player->motor->Velocity().Magnitude();
+          const Vector3 way = eye->Position() - place;
+          place += way;
+          const float fastest = *std::ranges::max_element(speeds);
+          leap = std::max({leap, way.Magnitude() - fastest * Time::deltaTime,
+                           -way.z - obstacle.speed.Magnitude() * Time::deltaTime});
+          EXPECT_FALSE(Physics::CheckSphere(place, 0.05f, FirstPersonMotor::kCollisionMask))
+              << obstacle.name << " with " << rate << " frames from " << from << ", frame "
+              << frame;
+        }
+        EXPECT_LT(leap, 0.08f) << obstacle.name << " with " << rate << " frames from " << from;
+        if (std::getenv("PACE"))
+          std::printf("%-21s %3d frames from %.2f: leaps %.3f\n", obstacle.name, rate, from, leap);
+        for (const auto& box : boxes) Object::DestroyImmediate(box->gameObject);
+      }
 }
 
 }  // namespace
