@@ -1,6 +1,7 @@
 // What a shot does to what it meets.
 #include <algorithm>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -246,8 +247,9 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   }
 
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
-  if (actor && owner_ && owner_->isPlayerBody && (!body || !body->IsIntact()))
-    SoundEventManager::PostEvent(kArmourEvent, &touch.object);  // he should aim elsewhere
+  const bool holds = actor && owner_ && owner_->isPlayerBody && (!body || !body->IsIntact());
+  if (holds && !SoundEngine::IsPlaying(kArmourEvent, &touch.object))  // once for a volley
+    SoundEventManager::PostEvent(kArmourEvent, &touch.object);        // he should aim elsewhere
   if (!body) return Struck::Thing;
   const bool isGone = body->IsBroken() && body->destroyRootOnBreak;  // with this frame
   if (isGone) return Struck::Unmeant;  // the rest of a volley flies on to who is behind

@@ -66,6 +66,7 @@ void OverlayCaptionPanel::ResetPanels() {
   if (captionPanel) captionPanel->Hide();
   SetSpeaker("");
   SetOpenness(0);
+  timer_ = Mathf::kInfinity;  // the next one has nothing to keep apart from
 }
 
 void OverlayCaptionPanel::ClearTexts() {
@@ -111,7 +112,11 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   if (voiceSource) voiceSource->Stop();
   if (const auto sound = AudioStateController::Instance()) sound->SetPanelState();
   if (openSoundSource && !plainMode) StartCoroutine(FadeOpenSound());
+  // It stays away for a moment after the last one has closed, or it would blink.
+  constexpr float kApart = 0.2f;  // seconds
+  const float early = openness_ > 0 ? 0 : std::max(0.f, kApart - timer_);
   Enter(Stage::Delay);
+  timer_ = -early;
   PrepareLine();
   pauseGame              ? ApplyPausedLayout()
   : MenuPage::IsAtRoot() ? ApplyNormalLayout()
@@ -144,8 +149,8 @@ void OverlayCaptionPanel::Update() {
     ReadInput();
   }
   reportedKeys_.clear();
-  if (!sequence) return;
   timer_ += Time::unscaledDeltaTime;
+  if (!sequence) return;
   switch (stage_) {
     case Stage::Delay:
       if (timer_ <= sequence->startDelay) return;
@@ -175,7 +180,8 @@ void OverlayCaptionPanel::WatchSuspension() {
   const bool isSuspended = tracker && tracker->suspended;
   if (mainGroup) {
     constexpr float kFade = 0.05f;  // seconds
-    const float alpha = sequence && !isSuspended;
+    const bool isAway = stage_ == Stage::Delay && timer_ < 0;
+    const float alpha = sequence && !isSuspended && !isAway;
     mainGroup->SetAlpha(
         Mathf::MoveTowards(mainGroup->Alpha(), alpha, Time::unscaledDeltaTime / kFade));
   }
@@ -334,6 +340,7 @@ void OverlayCaptionPanel::NextLine() {
 void OverlayCaptionPanel::Close() {
   const std::string endKey = sequence->endKey;
   ClearTexts();
+  timer_ = 0;
   SetSpeaker("");
   StopPausing();
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
