@@ -281,9 +281,12 @@ void MovingPlatform::ClearTheWayDown() {
   const float radius = hub->Radius.Get();
   if (std::abs(way.x) > half.x + radius || std::abs(way.z) > half.z + radius) return;
   const Vector3 away = way.SqrMagnitude() > 1e-4f ? way.Normalized() : Vector3::Right;
-  constexpr float kSpeed = 5 / 60.f, kMostGain = 0.008f;  // metres a step
+  const Vector3 throttle = hub->MotorThrottle.Get();
+  const float against = Vector3::Dot(throttle, away);  // he walks into its pole, perhaps
+  if (against < 0) hub->MotorThrottle.Set(throttle - away * against);
+  constexpr float kSpeed = 5 / 60.f, kGain = 0.4f;  // metres a step; share of what is lacking
   const float lacking = kSpeed - Vector3::Dot(hub->Velocity.Get(), away) / 60;
-  if (lacking > 0) hub->ForceImpact.Send(away * (std::min(lacking, kMostGain) * Time::timeScale));
+  if (lacking > 0) hub->ForceImpact.Send(away * (lacking * kGain * Time::timeScale));
 }
 
 /// Whether a level platform has the player inside its outline.
