@@ -1,12 +1,16 @@
 #include "halvorn/menus/options/EquipSlotButton.h"
 
 #include "engine/base/Language.h"
+#include "engine/base/Time.h"
+#include "engine/input/Input.h"
+#include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -25,6 +29,19 @@ void EquipSlotButton::SetSlot(Ref<WeaponController> slot) {
                     : Format(Localizer::Translate("Weapon {0}", "Hud"),
                              kind - static_cast<int>(WeaponSlotKind::Weapon1) + 1);
   glyph->SetAction(std::string(InputManager::SpecialElementName(kind)));
+  constexpr float kPause = 0.4f;  // seconds; he may have been about to fire
+  readyTime_ = Time::unscaledTime + kPause;
+}
+
+/// The left mouse button clicks at what it points at instead.
+void EquipSlotButton::Update() {
+  OptionBase::Update();
+  const auto page = GetComponentInParent<ItemInfoPanel>();
+  const bool isOpen = page && page->IsCurrent() && !page->IsSelectionLocked();
+  if (!isOpen || !slot_ || Time::unscaledTime < readyTime_) return;
+  if (Input::GetMouseButton(0) || InputManager::IsConsoleOpen()) return;
+  const auto action = InputManager::SpecialElementName(static_cast<int>(slot_->kind));
+  if (InputManager::Player()->GetButtonDown(action)) element_->Press();
 }
 
 void EquipSlotButton::Choose() {

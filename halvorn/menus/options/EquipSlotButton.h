@@ -19,8 +19,12 @@ class EquipSlotButton : public OptionBase {
   void SetSlot(Ref<WeaponController> slot);
   void Choose();
 
+ protected:
+  void Update() override;
+
  private:
   Ref<WeaponController> slot_;
+  float readyTime_ = 0;  ///< from when on the button that uses it chooses it, too
 
   TYPE(EquipSlotButton, OptionBase)
 };

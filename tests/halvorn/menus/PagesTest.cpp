@@ -328,6 +328,14 @@ TEST_F(Pages, GiveATakenItemOnce) {
   panel->ShowItem(&beak, 1, {});
   panel->Back();
   EXPECT_EQ(holding(), 1) << "who doesn't choose gets it, too";
+
+  panel->ShowItem(&beak, 1, {});
+  Tap(KeyCode::E);
+  EXPECT_FALSE(MenuPage::IsAtRoot()) << "too hasty";
+  Tap(KeyCode::E);
+  EXPECT_EQ(player->GetEquipSlot(3)->heldItem, Ref<WeaponItem>(&beak))
+      << "by the key that fires it";
+  EXPECT_TRUE(MenuPage::IsAtRoot());
 }
 
 TEST_F(Pages, KeepWhatIsInAHandWhileAnotherIsFree) {
