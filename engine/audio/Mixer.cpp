@@ -39,7 +39,8 @@ std::uint32_t lastSlot;
 
 std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
-float level = 1;  ///< of all together
+float level = 1;           ///< of all together
+std::vector<float> alone;  ///< a stretch of one sound
 SDL_AudioDeviceID speakers;
 
 /// The device's thread must end before the lists do.
@@ -142,7 +143,6 @@ void AddClear(float* output, int frames, Playing& it) {
 /// Takes away what is high, as walls and distance do.
 void Add(float* output, int frames, Playing& it) {
   if (it.wanted.clear >= 1 && it.now.clear >= 1) return AddClear(output, frames, it);
-  static std::vector<float> alone;
   alone.assign(frames * 2, 0.f);
   const float from = it.now.clear;
   AddClear(alone.data(), frames, it);
