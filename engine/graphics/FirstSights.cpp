@@ -1,5 +1,6 @@
 #include "engine/graphics/FirstSights.h"
 
+#include <algorithm>
 #include <functional>
 #include <set>
 #include <vector>
@@ -71,12 +72,13 @@ std::vector<std::function<void()>> ListWork() {
 }  // namespace
 
 Routine PrepareFirstSights() {
-  constexpr double kPerFrame = 0.005;  // seconds
+  // Frames that are long anyway take more, or it would go on for ages where drawing is slow.
+  const auto perFrame = [] { return std::max(0.005, Time::unscaledDeltaTime / 3.0); };
   if (Device::Get().IsIdle()) co_return;
   double begin = Time::realtimeSinceStartupAsDouble();
   for (const auto& prepare : ListWork()) {
     prepare();
-    if (!Screen::IsWindow() || Time::realtimeSinceStartupAsDouble() - begin < kPerFrame) continue;
+    if (!Screen::IsWindow() || Time::realtimeSinceStartupAsDouble() - begin < perFrame()) continue;
     co_await NextFrame();
     begin = Time::realtimeSinceStartupAsDouble();
   }

@@ -140,8 +140,9 @@ Routine SceneLoader::LoadRoutine() {
 
   isSceneReady = true;
   if (const auto pause = PauseController::Instance()) pause->Apply();
-  StartCoroutine(PrepareFirstSights());
+  const RoutineHandle sights = StartCoroutine(PrepareFirstSights());
   co_await RealSeconds(kHold);
+  if (sights) co_await sights;
   phase_ = Phase::Uncovering;
   fadeTimer_ = 0;
   loadingLabel->Hide();

@@ -448,7 +448,7 @@ Routine LevelManager::Build() {
       co_await Pause();
     }
   }
-  StartCoroutine(PrepareFirstSights());
+  const RoutineHandle sights = StartCoroutine(PrepareFirstSights());
   const auto anchor = PlayerStartAnchor::Instance();
   if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
   stage = Stage::Filled;
@@ -458,6 +458,7 @@ Routine LevelManager::Build() {
   buildProgress = 1;
   Time::timeScale = 1;
   co_await Seconds(0.25f);
+  if (sights) co_await sights;  // the doors stay shut until then
   const auto saves = SaveManager::Instance();
   if (saves && !PopupRequestQueue::Exists()) saves->MarkRunInProgress();
   if (RunMapManager::Instance()) PlaySounds();
