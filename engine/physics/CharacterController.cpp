@@ -95,6 +95,20 @@ class Mover {
     }
   }
 
+  /// How many metres a point is from where it leaves a closed surface on that way; `kFar` outside.
+  static float FindBack(const Solid& solid, const btTransform& pose, const Vec& from,
+                        const Vec& way) {
+    static std::vector<Piece> pieces;
+    pieces.clear();
+    AddPieces(&solid, *solid.shape, pose, {from, from}, way * kFar, pieces);
+    Touch first;
+    first.time = kFar;
+    bool isBack = false;
+    for (const Piece& piece : pieces)
+      if (Sweep(piece, {from, kZero}, 0, way, first)) isBack = piece.face.dot(way) > 0;
+    return isBack ? first.time : kFar;
+  }
+
   /// Deep inside a closed surface there may be no triangle near. A big block then takes its place
   /// that ends where the surface is nearest.
   bool AddWayOut(const Solid& solid, const btTransform& pose) {
@@ -102,24 +116,18 @@ class Mover {
     Box bounds;
     solid.shape->getAabb(pose, bounds.low, bounds.high);
     if (!bounds.Meets({middle, middle})) return false;
-    std::vector<Piece> pieces;
-    Touch nearest;
-    nearest.time = kFar;
+    // Right below an edge one look may slip past the face there. Two beside each other don't.
+    const Vec beside(0.001f, 0, 0.0007f);
+    for (const Vec& from : {middle, middle + beside})
+      if (FindBack(solid, pose, from, kUp) == kFar) return false;
+    float nearest = kFar;
     Vec out = kUp;
-    for (const Vec& way : {kUp, Vec(1, 0, 0), Vec(-1, 0, 0), Vec(0, 0, 1), Vec(0, 0, -1)}) {
-      pieces.clear();
-      AddPieces(&solid, *solid.shape, pose, {middle, middle}, way * kFar, pieces);
-      Touch first;
-      first.time = kFar;
-      bool isBack = false;
-      for (const Piece& piece : pieces)
-        if (Sweep(piece, {middle, kZero}, 0, way, first)) isBack = piece.face.dot(way) > 0;
-      if (!isBack && way == kUp) return false;  // outside
-      if (isBack && first.time < nearest.time) nearest = first, out = way;
-    }
+    for (const Vec& way : {kUp, Vec(1, 0, 0), Vec(-1, 0, 0), Vec(0, 0, 1), Vec(0, 0, -1)})
+      if (const float time = FindBack(solid, pose, middle, way); time < nearest)
+        nearest = time, out = way;
     Piece block{Piece::kBox, &solid, btTransform::getIdentity()};
     block.half = Vec(kFar, kFar, kFar);
-    block.pose.setOrigin(middle + out * (nearest.time - kFar));
+    block.pose.setOrigin(middle + out * (nearest - kFar));
     block.bounds = Box::Around(block.pose.getOrigin(), block.half);
     pieces_.push_back(block);
     return true;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 
 #include "engine/World.h"
@@ -9,6 +10,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
+#include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -116,6 +118,26 @@ TEST(LevelBuild, LaysTripwiresAcrossWays) {
               built.choice->floorDefinition->tripwires)
         << "seed " << seed;
   }
+}
+
+/// Right below the edge of an arch, to the last bit, he once was taken to be inside of the wall.
+TEST(LevelBuild, HoldsNobodyInItsWays) {
+  const BuiltLevel built(3, 1, "levels/kiln");
+  for (const auto& room : built.level->levelRooms) room->Activate();
+  const auto body = GameObject::Create("Body")->AddComponent<CharacterController>();
+  const auto round = [](float metres) { return std::round(metres * 8) / 8; };
+  constexpr float kWall = 2, kFloor = 3.9f, kStep = 0.1f;
+  for (const InteractableDevice& way : Alive(built.level->typeZeroDevices))
+    for (const float face : {-kWall, kWall})
+      for (float aside = -1.5f; aside <= 1.5f; aside += 0.125f) {
+        const Transform& middle = *way.transform;
+        const Vector3 at = middle.Position() + middle.Forward() * face + middle.Right() * aside;
+        const Vector3 start{round(at.x), at.y - kFloor, round(at.z)};
+        body->transform->SetPosition(start);
+        body->Move(middle.Forward() * kStep);
+        EXPECT_GT(Vector3::Distance(body->transform->Position(), start), kStep / 2)
+            << start.x << " " << start.y << " " << start.z;
+      }
 }
 
 /// Some guard what the level is about, some stand where one looks down on the room, and something
