@@ -244,6 +244,21 @@ void FindReachableRooms(const LevelManager& level) {
   }
 }
 
+/// Whether all locks can be broken without a key, come what may. Then fewer keys will do.
+bool CanReachLocks(LevelManager& level) {
+  using enum WorldItemKind;
+  const auto isHidden = [](const Ref<WorldItem>& item) {
+    return item && item->spawnPoint && item->spawnPoint->owner &&
+           item->spawnPoint->owner->unreached;
+  };
+  if (level.ItemsOf(Sealer).empty() || !level.ItemsOf(Shuffler).empty()) return false;
+  // Some protect a lock, bring it back, or let it turn up in their own place.
+  constexpr WorldItemKind kDeciding[] = {Sealer, BeamGuard, Restorer, Substitute};
+  return std::ranges::none_of(kDeciding, [&](WorldItemKind kind) {
+    return std::ranges::any_of(level.ItemsOf(kind), isHidden);
+  });
+}
+
 /// Seals a part of the doors, and hides the keys for them.
 void SealDoors(LevelManager& level) {
   const ContentRoller& choice = *level.levelChoice;
@@ -260,10 +275,10 @@ void SealDoors(LevelManager& level) {
   const int sealed = std::count_if(level.devices.begin(), level.devices.end(),
                                    [](const auto& device) { return device && device->IsSpent(); });
   int keys = Mathf::RoundToInt(sealed * level.deviceRate);
-  if (!hasSealer) keys = std::max(keys, sealed);
+  FindReachableRooms(level);
+  if (!CanReachLocks(level)) keys = std::max(keys, sealed);
   keys = std::max(keys, choice.objectiveCount);
   Log::Info(Text("Sealed devices: ", sealed, ", keys: ", keys));
-  FindReachableRooms(level);
   level.SpawnCategory(0, level.categoryZeroPrefab, keys, 0);
 }
 
