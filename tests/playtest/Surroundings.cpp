@@ -18,20 +18,16 @@
 
 namespace halvorn {
 
-static bool IsPassable(const InteractableDevice& door) {
-  return !door.IsSpent() || Player().flaggedItemCount > 0;
-}
-
 /// The first door on the shortest way from room to room; none if there is no way. No room stands
 /// for the air outside, where exits lead.
-static Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool mayFly) {
+static Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool mayFly, bool usesKeys) {
   std::map<Ref<Room>, Ref<InteractableDevice>> first{{from, {}}};
   std::deque<Ref<Room>> queue{from};
   for (; !queue.empty(); queue.pop_front()) {
     const Ref<Room> room = queue.front();
     if (room == to) return first[to];
     const auto pass = [&](InteractableDevice& door, Ref<Room> next) {
-      if (IsPassable(door) &&
+      if ((usesKeys || !door.IsSpent()) &&
           first.try_emplace(next, room == from ? Ref(&door) : first[room]).second)
         queue.push_back(next);
     };
@@ -49,9 +45,19 @@ static Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool mayFl
   return {};
 }
 
+int CountSeals() {
+  return static_cast<int>(std::ranges::count_if(
+      LevelManager::Instance()->devices, [](const auto& door) { return door && door->IsSpent(); }));
+}
+
+/// He spares his keys, unless he has plenty.
 Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
-  const auto door = from && to ? FindDoor(from, to, false) : nullptr;
-  return door ? door : FindDoor(from, to, true);
+  const int keys = Player().flaggedItemCount;
+  for (const bool usesKeys : {keys >= CountSeals(), keys > 0})
+    for (const bool mayFly : {false, true})
+      if (mayFly || (from && to))
+        if (const auto door = FindDoor(from, to, mayFly, usesKeys)) return door;
+  return {};
 }
 
 std::string NameOf(const Object& object) {
@@ -87,13 +93,14 @@ float HealthOf(const StunnableBody& body) {
   return body.damageBody ? body.damageBody->health : 0;
 }
 
-/// Whether an item calls machines or undoes what he does, or what the level asks for wants it
-/// broken, and nothing wants it whole.
+/// Whether an item calls machines, keeps ways sealed or undoes what he does, or what the level asks
+/// for wants it broken, and nothing wants it whole.
 static bool IsWanted(const WorldItem& item) {
   constexpr float kPatient = 400;  // seconds that he bears a horn for a wish's sake
-  if (item.kind == WorldItemKind::Spawner && LevelManager::Instance()->levelTime > kPatient)
-    return true;
-  bool isWanted = item.kind == WorldItemKind::Spawner || item.kind == WorldItemKind::Restorer;
+  const bool hinders = item.kind == WorldItemKind::Spawner ||
+                       (item.kind == WorldItemKind::Sealer && CountSeals() > 0);
+  if (hinders && LevelManager::Instance()->levelTime > kPatient) return true;
+  bool isWanted = hinders || item.kind == WorldItemKind::Restorer;
   for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers) {
     if (!goal.IsPending()) continue;
     const auto* event = dynamic_cast<const LevelEventDefinition*>(goal.definition.Get());
@@ -119,15 +126,22 @@ float HurtBelow() {
   return choice && std::ranges::any_of(choice->modifiers, forbidsIt) ? 0.25f : 0.7f;
 }
 
+/// What stands between him and an item: its own body, or that of its guard.
+static Ref<StunnableBody> BodyToBreak(const WorldItem& item) {
+  const Ref<Component> guard = dynamic_cast<Component*>(item.LinkData().Get());
+  const auto guarding = guard ? guard->GetComponentInParent<WorldItem>() : nullptr;
+  return guarding ? guarding->containerSwitch : item.containerSwitch;
+}
+
 std::vector<Ref<StunnableBody>> FindPrey() {
   std::vector<Ref<StunnableBody>> prey;
   const auto level = LevelManager::Instance();
   if (!level->levelChoice) return prey;  // a scene to try something in
   for (const WorldItem& item : Alive(level->worldItems)) {
-    const auto body = item.containerSwitch;
+    const auto body = BodyToBreak(item);
     const bool canBreak = body && body->damageBody &&
                           (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
-    if (!canBreak || item.HasLinkedObject() || !IsWanted(item)) continue;
+    if (!canBreak || !IsWanted(item)) continue;
     if (item.kind == WorldItemKind::Restorer) return {body};  // first, or the others come back
     prey.push_back(body);
   }

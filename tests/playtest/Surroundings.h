@@ -24,6 +24,7 @@ std::string NameOf(const Object& object);
 std::string TextOf(Vector3 place);
 /// The room around a place, or whose way in it is; none outside.
 Ref<Room> RoomAt(Vector3 place);
+int CountSeals();
 /// The first door on the shortest way from room to room, through the halls if that is possible.
 Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to);
 

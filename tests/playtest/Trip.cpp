@@ -126,6 +126,22 @@ void Prepare(const TripPlan& plan) {
   }
 }
 
+/// Whatever he chooses on his first floor, it is that level.
+void OfferOnly(int seed, const std::string& levelId, RunRecord& run) {
+  RunMapColumn column;
+  column.entries.assign(3, {seed, levelId});
+  run.columns.assign(run.IndexInSegment() + 1, column);
+}
+
+/// For trying the level again in which he is now.
+std::string DescribeLevel() {
+  const auto level = LevelManager::Instance();
+  const auto choice = level ? level->levelChoice : nullptr;
+  if (!choice) return "";
+  return Text("; again: --levels 1 --floor ", choice->floor, " --level levels/",
+              choice->content->Id(), " --level-seed ", choice->seed);
+}
+
 std::uint64_t Fingerprint() {
   std::uint64_t sum = 14695981039346656037u;
   const auto add = [&](float value) {
@@ -255,6 +271,7 @@ TripReport Travel(const TripPlan& plan) {
     RunRecord& run = SaveManager::Run();
     run.seed = plan.seed;
     run.floor = plan.floor;
+    if (plan.levelSeed) OfferOnly(plan.levelSeed, Find<RewardDefinition>(plan.level)->Id(), run);
 
     Wanderer wanderer(plan.seed);
     Referee referee;
@@ -307,7 +324,7 @@ TripReport Travel(const TripPlan& plan) {
     report.kit = SaveManager::Instance()->profile.lastCharacter;
     report.bought = wanderer.GetShopper().bought;
     report.swapped = wanderer.GetShopper().swapped;
-    report.stuck = wanderer.trouble;
+    if (!wanderer.trouble.empty()) report.stuck = wanderer.trouble + DescribeLevel();
     report.faults = referee.Faults();
     report.leaps = onlooker.Leaps();
     report.tally = scorer.tally;

@@ -19,6 +19,7 @@ struct TripPlan {
   // Nothing else than these, as files below assets/; empty for what the run has.
   std::vector<std::string> machines, weapons, items, objectives;
   std::string level;            ///< such as levels/kiln
+  int levelSeed = 0;            ///< of his first level; 0 leaves it to the run
   std::string kit;              ///< such as characters/Bulwark
   int runs = 0, coins = 0;      ///< that he has behind him, and that he can spend
   std::string scene;            ///< in the place of a run: one fight, such as great/duel

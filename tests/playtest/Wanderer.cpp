@@ -62,10 +62,8 @@ std::string Wanderer::Describe() const {
                                [](const auto& exit) { return exit && !exit->IsSpent(); }),
                  " of ", exits.size());
   }
-  const auto& doors = LevelManager::Instance()->devices;
-  const auto sealed = std::count_if(doors.begin(), doors.end(),
-                                    [](const auto& door) { return door && door->IsSpent(); });
-  if (sealed) text += Text(", ", player->flaggedItemCount, " keys for ", sealed, " seals");
+  if (const int sealed = CountSeals())
+    text += Text(", ", player->flaggedItemCount, " keys for ", sealed, " seals");
   const auto& machines = LiveActorRegistry::LiveActors();
   if (!machines.empty()) text += Text(", machines left: ", machines.size());
   for (LiveActorRegistry& machine : Alive(machines)) {

@@ -102,11 +102,7 @@ void Wanderer::FindErrand() {
                           const auto room = RoomAt(it->transform->Position());
                           return room && room != here && !FindDoor(here, room);
                         });
-  const auto& doors = LevelManager::Instance()->devices;
-  const bool hasUseForKeys =
-      Player().flaggedItemCount <
-      std::count_if(
-          doors.begin(), doors.end(), [](const auto& door) { return door && door->IsSpent(); });
+  const bool hasUseForKeys = Player().flaggedItemCount < CountSeals();
   const bool isHurt = Player().HealthFraction() < HurtBelow();
   constexpr float kLast = 600;  // metres; before a great machine he does all else
   const auto things = ThingsToUse();

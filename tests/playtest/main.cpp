@@ -37,6 +37,7 @@ constexpr const char* kHelp =
   --item FILE           what the levels are about,
   --objective FILE      what they ask for
   --level levels/kiln   this kind of level
+  --level-seed 7        and this one of them, as trouble names it
   --kit characters/Bulwark  who goes
   --runs 6            how many runs he has behind him: he chooses who to be, and has more things
   --coins 400         what he can spend
@@ -101,6 +102,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--item", &plan.items},
                                                    {"--objective", &plan.objectives},
                                                    {"--level", &plan.level},
+                                                   {"--level-seed", &plan.levelSeed},
                                                    {"--kit", &plan.kit},
                                                    {"--runs", &plan.runs},
                                                    {"--coins", &plan.coins},
