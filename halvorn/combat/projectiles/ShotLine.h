@@ -14,6 +14,7 @@ namespace halvorn {
 class ShotLine : public Behaviour {
  public:
   float time = 0.06f;  ///< seconds by which its end lags behind
+  float stay = 0;      ///< seconds that it hangs there whole instead, and thins out
 
  protected:
   void Awake() override;
@@ -24,7 +25,9 @@ class ShotLine : public Behaviour {
   void Draw();
 
   Ref<LineRenderer> line_;
+  float startWidth_ = 0, endWidth_ = 0;
   Vector3 end_;
+  float age_ = 0;  ///< seconds
 
   TYPE(ShotLine, Behaviour)
 };

@@ -5,6 +5,7 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -49,6 +50,14 @@ void ReturningThrownWeapon::SetLayer(int layer) {
   LayerUtility::SetLayerRecursive(*gameObject, layer, true);
 }
 
+/// The band that it draws behind it, if it has one.
+static void DrawTrail(const ReturningThrownWeapon& weapon, bool on) {
+  const auto trail = weapon.GetComponentInChildren<TrailRenderer>();
+  if (!trail) return;
+  trail->Clear();
+  trail->emitting = on;
+}
+
 // ---- Out ---------------------------------------------------------------------------------------
 
 void ReturningThrownWeapon::Throw() {
@@ -61,6 +70,7 @@ void ReturningThrownWeapon::Throw() {
   transform->SetParent({});
   transform->SetPositionAndRotation(start, aim);
   SetLayer(Layer::ThrownWeapon);
+  DrawTrail(*this, true);
   SoundEventManager::PostEvent(throwSound, gameObject);
 }
 
@@ -184,6 +194,7 @@ void ReturningThrownWeapon::FlyBack(float seconds) {
 void ReturningThrownWeapon::Catch() {
   state_ = State::InHand;
   SoundEngine::StopAll(gameObject);
+  DrawTrail(*this, false);
   transform->SetParent(hand_, false);
   transform->SetLocalPosition(handPosition_);
   transform->SetLocalRotation(handRotation_);
