@@ -35,8 +35,10 @@ static bool IsAtWork(const GameObject& devicePrefab) {
 }
 
 void WeaponController::UseGadget() {
-  constexpr float kPause = 1;  // second of real time
+  constexpr float kPause = 1, kSlip = 0.3f;  // seconds of real time
   const auto gadget = HeldGadget();
+  // Who presses twice at once doesn't want it to burst in his hands.
+  if (placedGadget_ && Time::unscaledTime < nextGadgetUseTime_ - kPause + kSlip) return;
   if (const auto device = std::exchange(placedGadget_, {})) {
     device->SendMessage(kSetOff);
     --ammo;
@@ -48,8 +50,10 @@ void WeaponController::UseGadget() {
   if (!gadget || gadget->statFlag || gadget->HasKind() || !level || !level->timeRunning) return;
   if (gadget->blockedWhileActive && PlayerCharacter::Instance()->outOfPlay) return;
   if (Time::unscaledTime < nextGadgetUseTime_ || ammo == 0) return;
-  if (gadget->useCooldown != 0 && nextFireTime > Time::time) return;
+  if (gadget->useCooldown != 0 && nextFireTime > Time::time)
+    return SoundLibrary::PlayWeaponCue(gameObject);
   if (gadget->rechargeTime > 0 && ammo < 1) {
+    SoundLibrary::PlayWeaponCue(gameObject);
     if (!gadgetMessage_) gadgetMessage_ = PooledRef(ShowNotice("{0} is recharging"));
     return;
   }
@@ -81,6 +85,10 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
   if (const auto body = device->GetComponent<Rigidbody>())
     body->SetVelocity(eye.Forward() * gadget.throwSpeed);
+  if (gadget.throwSpeed > 0) {  // the whole arm goes along
+    SoundEventManager::PostEvent("Gadget_Thrown", gameObject);
+    player.cameraRig->Punch(0.8f, 0.6f);
+  }
   if (const auto blast = device->GetComponent<Explosion>()) blast->SetSource(player.body, {});
   if (const auto shot = device->GetComponent<Projectile>(); shot && gadget.armsProjectile) {
     shot->SetOwner(ownerBody);

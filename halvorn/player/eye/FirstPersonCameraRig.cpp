@@ -361,6 +361,17 @@ void FirstPersonCameraRig::ShakeImpulse(Vector3 positionForce, float least, floa
   AddRollForce(Looks::Chance().Range(0.f, 1.f) > 0.5f ? -roll : roll);
 }
 
+void FirstPersonCameraRig::Punch(float pitch, float roll) {
+  constexpr float kMost = 3;  // degrees, however much comes at once
+  if (ShakesAllowed()) punch_ = Vector2::ClampMagnitude(punch_ + Vector2(pitch, roll), kMost);
+}
+
+void FirstPersonCameraRig::UpdatePunch() {
+  constexpr float kOut = 0.012f, kBack = 0.06f;  // seconds to a third of the way
+  shownPunch_ = Vector2::Lerp(shownPunch_, punch_, 1 - std::exp(-Time::deltaTime / kOut));
+  punch_ = punch_ * std::exp(-Time::deltaTime / kBack);
+}
+
 void FirstPersonCameraRig::OnEvent_FallImpact(float impact) {
   if (!ShakesAllowed()) return;
   const float strength = std::abs(impact * 55);
@@ -404,9 +415,10 @@ void FirstPersonCameraRig::LateUpdate() {
       (Hub()->FirstPersonView.Get() ? swing.positionAdd : Vector3(0, swing.positionAdd.y, 0)));
   if (cameraCollision) DoCameraCollision();
 
-  const Quaternion view = turn * Quaternion::AngleAxis(-pitch_, Vector3::Left);
+  UpdatePunch();
+  const Quaternion view = turn * Quaternion::AngleAxis(-pitch_ - shownPunch_.x, Vector3::Left);
   transform->SetRotation(VectorMath::ReplaceNaN4(view, transform->Rotation()));
-  const Vector3 roll(0, 0, swing.roll);
+  const Vector3 roll(0, 0, swing.roll + shownPunch_.y);
   transform->SetLocalEulerAngles(transform->LocalEulerAngles() +
                                  VectorMath::ReplaceNaN3(roll, Vector3::Zero));
   UpdateThirdPerson();

@@ -93,6 +93,9 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   virtual void AddForceXYZ(float x, float y, float z) { AddForce2({x, y, z}); }
   virtual void AddRollForce(float roll) { rotationSpring_->AddForce(Vector3::Forward * roll); }
   virtual void ShakeImpulse(Vector3 positionForce, float least, float most);
+  /// Throws the view by so many degrees, down and to its side. It is back within a fifth of a
+  /// second, so no aim is lost.
+  void Punch(float pitch, float roll);
 
   virtual void StopSprings();
   virtual void SnapSprings();
@@ -138,6 +141,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   };
   Swing SpringStates() const;
   Swing SwingNow() const;
+  void UpdatePunch();
 
   void SetUpCameras();
   void SetLens(float degrees);
@@ -175,7 +179,8 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   Vector3 lookPoint_;
   bool lookingAt_ = false;
   bool exposedFlag_ = false;
-  Vector3 shakeOffset_;  ///< of the own shake, as it is in the view now
+  Vector3 shakeOffset_;         ///< of the own shake, as it is in the view now
+  Vector2 punch_, shownPunch_;  ///< pitch, roll; the view follows the first
   float bobSpeed_ = 0;
   double bobTime_ = 0;  ///< seconds
   float lastBobUpValue_ = 0;

@@ -67,6 +67,15 @@ TEST_F(Gadget, WaitsForASecondUse) {
   EXPECT_FALSE(crate);
 }
 
+TEST_F(Gadget, StaysWholeForWhoPressesTwiceByMistake) {
+  Take("gadgets/toad");
+  Use();
+  Use();
+  world.Run(0.5f);
+  EXPECT_EQ(player->HealthFraction(), 1);
+  EXPECT_EQ(Count<CountdownCharge>(), 1);
+}
+
 TEST_F(Gadget, ComesBackByItself) {
   WeaponController& slot = Take("gadgets/wasp");
   const float usual = player->body->damageFactor;
