@@ -39,6 +39,7 @@ DESCRIBE(DamageableBody,
 
 constexpr std::string_view kHurtSound = "Body_Hurt";
 constexpr float kFadeTime = 0.3f;  // seconds from a dark flash back to its own colours
+constexpr float kBlow = 0.03f;     // seconds; all that hits within them is heard and seen as one
 
 /// Calls all, also if one of them adds another.
 template <class... Arguments>
@@ -112,7 +113,6 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
 /// Its own hit points, whoever was struck in its place.
 bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   if (!CanTakeHit() || broken_) return false;
-  constexpr float kBlow = 0.03f;  // seconds; all that hits within them sounds as one
   const bool isNewBlow = Time::time - std::exchange(lastHitTime_, Time::time) > kBlow;
   if (damage.instigator) SetLastInstigator(damage.instigator);
   if (damage.source) SetLastSource(damage.source);
@@ -220,8 +220,15 @@ void DamageableBody::StartFlash(float amount) {
 }
 
 void DamageableBody::ShowHit(const DamageInfo& damage, const WeaponItem* weapon) {
-  if (const auto effect = GameSettings::Instance()->hitEffectPrefab)
+  constexpr float kApart = 0.7f;  // metres; the rings of nine pellets would hide whom they hit
+  const bool isSame =
+      Time::time - shownHitTime_ <= kBlow && Vector3::Distance(shownHit_, *damage.point) < kApart;
+  const auto effect = GameSettings::Instance()->hitEffectPrefab;
+  if (effect && !isSame) {
     ObjectPool::SpawnAt(effect, *damage.point, Quaternion::LookRotation(damage.normal));
+    shownHit_ = *damage.point;
+    shownHitTime_ = Time::time;
+  }
   if (!weapon) return;
   const Vector3 way = (*damage.point - transform->Position()).Normalized();
   wobbleForce_ = way * (weapon->hitForce * 0.01f * wobbleScale);

@@ -126,6 +126,8 @@ class DamageableBody : public HealthComponent {
   float lastWobbleTime_ = kNever;
   float lastRegenTime_ = 0;
   float flashEnd_ = kNever;
+  float shownHitTime_ = kNever;
+  Vector3 shownHit_;  ///< in the world
 
   enum class Flash { None, Shown, Fading } flash_ = Flash::None;
   bool broken_ = false;
