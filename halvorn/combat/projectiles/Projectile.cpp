@@ -139,6 +139,12 @@ void Projectile::Expire() {
     ObjectPool::DespawnObject(gameObject);
 }
 
+void Projectile::SetOff() {
+  constexpr float kClear = 0.12f;  // seconds of its flight
+  if (flight_.isStuck || flight_.age >= kClear) return Expire();
+  flight_.expiryTime = Time::time + kClear - flight_.age;
+}
+
 void Projectile::OnDisable() {
   const auto level = LevelManager::Instance();
   if (!std::exchange(flight_.countsAsUse, false) || !level) return;

@@ -78,6 +78,7 @@ class Projectile : public Behaviour {
   void HandleHit(GameObject& object, Collider& collider, Vector3 normal, Vector3 point);
   void Explode();  ///< and flies on
   void Expire();   ///< ends its flight, with all that belongs to it
+  void SetOff();   ///< the same, but no sooner than it is clear of who has fired it
   void ClearTrail();
   void ComeLoose();  ///< what it stuck in is gone, and it falls
 

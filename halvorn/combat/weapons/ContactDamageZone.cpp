@@ -112,8 +112,11 @@ void ContactDamageZone::StopPlayer(bool bounces) const {
 
 void ContactDamageZone::ShakeCamera(const WeaponItem& weapon) const {
   const auto player = PlayerCharacter::Instance();
-  if (player && player->cameraRig && SaveManager::Options().cameraShake)
-    player->cameraRig->AddForce2(Looks::Chance().onUnitSphere() * (0.75f * weapon.contactShake));
+  if (!player || !player->cameraRig || !SaveManager::Options().cameraShake) return;
+  player->cameraRig->AddForce2(Looks::Chance().onUnitSphere() * (0.75f * weapon.contactShake));
+  constexpr float kTurn = 60;  // degrees of the view for each metre
+  player->cameraRig->Punch(kTurn * weapon.contactShake * 0.6f,
+                           kTurn * weapon.contactShake * Looks::Chance().Range(-1.f, 1.f));
 }
 
 // ---- Its switch --------------------------------------------------------------------------------

@@ -81,6 +81,7 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
   if (const auto last = HeldWeapon()) Interrupt(*last);
   detonatable_ = {};
+  ripeTime_ = 0;
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();
   SetAmmo(amount == -1 ? maxAmmo : amount);
@@ -104,6 +105,7 @@ void WeaponController::EquipSecondary(Ref<StatModifierDefinition> gadget, float 
 
 void WeaponController::SetAmmo(float amount) {
   ammo = amount;
+  ranDry_ = false;
   const auto weapon = HeldWeapon();
   loadedAmmo = weapon && weapon->HasMagazine() ? Mathf::Min(ammo, weapon->magazineSize) : 0;
   RefreshHud();

@@ -60,13 +60,13 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   if (!isActiveAndEnabled() || !firePoint) return false;
   if (IsPutAway()) return false;
   if (const auto shot = std::exchange(detonatable_, {}).Target()) {
-    shot->Expire();
+    shot->SetOff();
     return false;
   }
   const auto level = LevelManager::Instance();
   if (weapon.useLimit > 0 && level && level->liveShotCounts[&weapon] >= weapon.useLimit)
     return false;
-  if (thrown_ && ammo < maxAmmo) return false;  // it has to rest
+  if (thrown_ && (thrown_->IsReturning() || ammo < maxAmmo)) return false;  // it has to rest
   UpdateSpread();
   if (!followUp && !heldBeam_ && nextFireTime > Time::time) return false;
   if (weapon.volleySize > 0 && volleyShots_ >= weapon.volleySize) return false;
@@ -102,11 +102,15 @@ bool WeaponController::TakeNextModel() {
 
 // ---- Out of ammunition -------------------------------------------------------------------------
 
+constexpr float kRounding = 0.001f;  // so little ammunition is none
+
 bool WeaponController::IsDry(const WeaponItem& weapon) const {
   if (!isPlayer_ || !weapon.ShowsAmmo() || *CheatCommands::infiniteAmmo) return false;
   // A single shot needs a whole one, however it comes back.
-  constexpr float kRounding = 0.001f;
-  const float needed = weapon.ammoPerSecond ? kRounding : weapon.ammoPerShot - kRounding;
+  // What pours needs a deep breath once it ran dry, or it would only splutter while it is held.
+  constexpr float kBreath = 0.15f;
+  const float least = ranDry_ ? maxAmmo * kBreath : kRounding;
+  const float needed = weapon.ammoPerSecond ? least : weapon.ammoPerShot - kRounding;
   return ammo < needed || (weapon.magazineSize != 0 && loadedAmmo < needed);
 }
 
@@ -126,21 +130,42 @@ void WeaponController::Click(const WeaponItem& weapon) {
 
 void WeaponController::Recoil(Vector3 position, Vector3 rotation) {
   if (!weaponRig) return;
+  // From where the last kick has brought it, without its speed: a row of them would swing it up.
+  weaponRig->WeaponModel()->FirstPersonWeaponBase::StopSprings();
   weaponRig->recoilPositionForce = position;
   weaponRig->recoilRotationForce = rotation;
   weaponRig->ApplyRecoil();
 }
 
+/// On top of how he swings it as he walks.
+void WeaponController::KickHand(const WeaponItem& weapon) {
+  if (!weaponRig) return;
+  FirstPersonWeaponBase& rig = *weaponRig->WeaponModel();
+  rig.recoilPositionStiffness = weapon.recoilStiffness;
+  rig.Refresh();
+  Recoil(weapon.recoilPositionKick, weapon.recoilRotationKick);
+  if (weaponRig->shellEjectPoint) weaponRig->EjectShell();
+}
+
+/// What has ripened on the weapon kicks, flashes and is heard as it leaves.
+void WeaponController::LetRipeShotGo() {
+  if (ripeTime_ == 0 || Time::time < ripeTime_) return;
+  ripeTime_ = 0;
+  const auto weapon = HeldWeapon();
+  if (!weapon) return;
+  KickHand(*weapon);
+  ShowShot(*weapon);
+}
+
 void WeaponController::Fire(WeaponItem& weapon) {
   const float now = Time::time;
-  if (weaponRig) {
-    FirstPersonWeaponBase& rig = *weaponRig->WeaponModel();
-    rig.SnapSprings();
-    rig.recoilPositionStiffness = weapon.recoilStiffness;
-    rig.Refresh();
-    Recoil(weapon.recoilPositionKick, weapon.recoilRotationKick);
-    if (weaponRig->shellEjectPoint) weaponRig->EjectShell();
-  }
+  const bool ripens = weapon.accelerate && weapon.detachOnRamp;
+  const bool pours = weapon.ammoPerSecond && isFiring_;  // one kick for all of it
+  ripeTime_ = ripens ? now + weapon.rampDelay : 0;
+  if (ripens)
+    Recoil(weapon.recoilPositionKick * -0.3f, weapon.recoilRotationKick * -0.3f);  // draws back
+  else if (!pours)
+    KickHand(weapon);
   if (fireBinding) fireBinding->Fire(firePoint);
   if (firingObject_) {
     constexpr float kShown = 0.1f;  // seconds
@@ -169,9 +194,10 @@ void WeaponController::Fire(WeaponItem& weapon) {
     salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
     nextSalvoShotTime_ = now + weapon.salvoInterval;
   }
-  ShowMuzzleEffect(weapon);
-  if (weapon.soundMode == 1 || weapon.soundMode == 3)
-    SoundEventManager::PostEvent(weapon.fireSoundEvent, firePoint->gameObject);
+  if (ripens)
+    SoundEventManager::PostEvent(weapon.chargeStartSoundEvent, firePoint->gameObject);
+  else
+    ShowShot(weapon);
   if (isPlayer_) TellPlayer(weapon);
   fired_();
   if (!model_) return;
@@ -184,8 +210,12 @@ void WeaponController::Spend(const WeaponItem& weapon) {
   const auto level = LevelManager::Instance();
   const bool isFree = weapon.IsConsumable() && level && !level->gameplayActive;
   if (!weapon.ShowsAmmo() || *CheatCommands::infiniteAmmo || isFree) return;
-  const float used = weapon.ammoPerShot * (weapon.ammoPerSecond ? Time::deltaTime : 1);
+  // What pours goes on for a moment after each pull, which tapping would have for nothing.
+  constexpr float kRest = 0.1f;  // seconds
+  const float poured = Time::deltaTime + (isPlayer_ && !isFiring_ ? kRest : 0);
+  const float used = weapon.ammoPerShot * (weapon.ammoPerSecond ? poured : 1);
   ammo = Mathf::Max(0.f, ammo - used);
+  if (ammo < kRounding) ranDry_ = true;
   if (weapon.HasMagazine()) loadedAmmo = Mathf::Max(0.f, loadedAmmo - used);
   RefreshHud();
   constexpr float kFew = 5;  // shots; who has no more in all knows where he is
@@ -334,6 +364,20 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
 
 // ---- What is seen and felt of it ---------------------------------------------------------------
 
+void WeaponController::ShowShot(WeaponItem& weapon) {
+  ShowMuzzleEffect(weapon);
+  if (weapon.soundMode == 1 || weapon.soundMode == 3)
+    SoundEventManager::PostEvent(weapon.fireSoundEvent, firePoint->gameObject);
+  if (!isPlayer_ || !SaveManager::Options().cameraShake) return;
+  FirstPersonCameraRig& eye = *PlayerCharacter::Instance()->cameraRig;
+  constexpr float kView = 0.1f;  // of what turns the weapon
+  if (!weapon.ammoPerSecond)
+    eye.Punch(weapon.recoilRotationKick.x * kView,
+              weapon.recoilRotationKick.z * kView * (Looks::Chance().value() < 0.5f ? 1 : -1));
+  if (weapon.shakePerShot > 0)
+    eye.AddForce2(Looks::Chance().onUnitSphere() * (weapon.shakePerShot * 0.75f + shakeHeat_));
+}
+
 void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
   if (!weapon.muzzleEffectPrefab || Time::time <= nextMuzzleEffectTime_) return;
   nextMuzzleEffectTime_ = Time::time + weapon.muzzleEffectInterval;
@@ -357,9 +401,6 @@ void WeaponController::TellPlayer(const WeaponItem& weapon) {
       marks->Pulse(weapon.hudPulseGrowTime, weapon.hudPulseHoldTime, weapon.hudPulseReturnTime);
   }
   if (weapon.alertRadius > 0) player.MakeNoise(weapon.alertRadius);
-  if (weapon.shakePerShot > 0 && SaveManager::Options().cameraShake)
-    player.cameraRig->AddForce2(Looks::Chance().onUnitSphere() *
-                                (weapon.shakePerShot * 0.75f + shakeHeat_));
 }
 
 }  // namespace halvorn

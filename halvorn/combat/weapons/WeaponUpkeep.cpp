@@ -57,6 +57,7 @@ void WeaponController::Update() {
   if (isPlayer_ && kind == WeaponSlotKind::Gadget && MayPlayerAct() &&
       InputService::GetButtonDown(fireActionName))
     UseGadget();
+  LetRipeShotGo();
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
@@ -80,16 +81,19 @@ void WeaponController::ReadButton() {
   if (InputService::GetButtonUp(fireActionName) || (wasHeld && !isHeld)) ReleaseTrigger();
 }
 
+constexpr float kEarly = 0.25f;  // seconds; see below
+
 /// Whoever clicks a little too early means the next shot; else quick hands would fire half as
 /// often.
 void WeaponController::ReadClick() {
-  constexpr float kEarly = 0.25f;  // seconds
   const float now = Time::time;
+  const bool mustWait =
+      nextFireTime > now || (thrown_ && (thrown_->IsReturning() || ammo < maxAmmo));
   if (InputService::GetButtonDown(fireActionName)) {
     const bool isForLastShot = detonatable_.Target() || (thrown_ && thrown_->IsOut());
-    earlyClick_ = nextFireTime > now && !isForLastShot ? now : -1;
+    earlyClick_ = mustWait && !isForLastShot ? now : -1;
     PressTrigger();
-  } else if (earlyClick_ >= 0 && nextFireTime <= now) {
+  } else if (earlyClick_ >= 0 && !mustWait) {
     if (now - std::exchange(earlyClick_, -1) > kEarly) return;
     PressTrigger();
     const auto weapon = HeldWeapon();
@@ -231,8 +235,7 @@ void WeaponController::UpdateSpread() {
   if (lastKickTime_ == -1) lastKickTime_ = Time::time;
   if (Time::time - lastKickTime_ <= weapon->sustainedKickInterval) return;
   lastKickTime_ = Time::time;
-  weaponRig->recoilPositionForce = weapon->sustainedKickOffset;
-  weaponRig->ApplyRecoil();
+  Recoil(weapon->sustainedKickOffset, weaponRig->recoilRotationForce);
 }
 
 // ---- Between shots -----------------------------------------------------------------------------
@@ -250,10 +253,13 @@ void WeaponController::FixedUpdate() {
     const bool wasDry = IsDry(*weapon);
     Refill(*weapon);
     if (wasDry && !IsDry(*weapon)) {
+      ranDry_ = false;
       ShowReadyCue();
-      SoundEventManager::PostEvent("Weapon_Ready", gameObject);
+      const bool isAwaited = earlyClick_ >= 0 && now - earlyClick_ <= kEarly;  // the shot tells
+      if (!isAwaited) SoundEventManager::PostEvent("Weapon_Ready", gameObject);
       const bool isSingle = weapon->FiresOnPress() && weapon->salvoCount < 2;
-      if (isSingle) nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
+      if (isSingle || weapon->ammoPerSecond)
+        nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
     }
   }
   if (!triggerHeld) CoolDown(*weapon);

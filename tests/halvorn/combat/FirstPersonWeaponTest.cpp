@@ -62,6 +62,21 @@ TEST_F(HeldWeapon, JumpsBackWithAShotAndIsHomeSoon) {
   EXPECT_LT(SwingWithin(0.5f), 0.01f);
 }
 
+TEST_F(HeldWeapon, SwingsOnWhileItFires) {
+  InputEvents::SetAction("MoveX");
+  world.Run(1);
+  Vector3 last = Place();
+  float leap = 0;  // aside, where no recoil throws it
+  for (int frame = 0; frame < 40; ++frame) {
+    InputEvents::SetAction("Fire1", frame % 20 < 5);
+    world.Step();
+    const Vector3 place = Place();
+    leap = std::max(leap, std::abs(place.x - last.x));
+    last = place;
+  }
+  EXPECT_LT(leap, 0.01f);
+}
+
 TEST_F(HeldWeapon, StaysInTheHandOfWhoLooksAtHisFeet) {
   const auto turn = [&] {
     return Quaternion::Inverse(player->cameraRig->transform->Rotation()) *

@@ -419,6 +419,42 @@ TEST_F(WayToFire, ThrowsShotsBackAtWhoFiredThem) {
   EXPECT_LT(player->HealthFraction(), 1);
 }
 
+TEST_F(WayToFire, BurstsInNobodysHandsHoweverOftenHeClicks) {
+  for (const std::string_view weapon : {"weapons/kingfisher", "weapons/stork"})
+    for (const float scale : {1.f, 0.2f}) {
+      SCOPED_TRACE(std::string(weapon) + (scale < 1 ? " in slow motion" : ""));
+      Take(weapon);
+      Aim({0, 1.5f, 40});
+      TimeScaleUtility::SetTimeScale(scale);
+      for (int click = 0; click < 12; ++click) {
+        Fire(0.05f * scale);
+        world.Run(0.06f * scale);
+      }
+      TimeScaleUtility::SetTimeScale(1);
+      world.Run(1);
+      EXPECT_EQ(player->HealthFraction(), 1);
+    }
+}
+
+TEST_F(WayToFire, PoursNoLongerForWhoOnlyTaps) {
+  const auto hand = Take("weapons/peacock");
+  const auto shownFor = [&](float held, float between) {
+    hand->SetAmmo(hand->maxAmmo);
+    int frames = 0;
+    for (float time = 0; time < 4; time += 1 / 60.f) {
+      InputEvents::SetAction("Fire1", std::fmod(time, held + between) < held);
+      world.Step();
+      frames += hand->IsModelVisible();
+    }
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(5);
+    return frames;
+  };
+  const int held = shownFor(10, 0);
+  EXPECT_GT(held, 130);
+  EXPECT_LT(shownFor(0.05f, 0.07f), held * 1.1f);
+}
+
 TEST_F(WayToFire, HitsAtOnce) {
   const auto hand = Take("weapons/falcon");
   const auto far = Target({0, 1.5f, 90}, 20);

@@ -132,6 +132,8 @@ void FirstPersonWeaponRig::SpawnImpactEffects(const RaycastHit& hit) {
 }
 
 void FirstPersonWeaponRig::PlayImpactReaction() {
+  constexpr float kJolt = 1.1f, kLean = 0.8f;  // degrees of the view
+  eye_->Punch(kJolt, Looks::Chance().Range(-kLean, kLean));
   weapon_->StopSprings();
   weapon_->AddForce(impactPositionForce, impactRotationForce);
   weapon_->AddRecoilForce(impactRecoilPositionForce, impactRecoilRotationForce);
