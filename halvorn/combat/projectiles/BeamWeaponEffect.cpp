@@ -10,11 +10,14 @@
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/SparedByName.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
@@ -93,10 +96,25 @@ float BeamWeaponEffect::Sweep() {
       Physics::RaycastAll(transform->Position(), transform->Forward(), range, kHurt | kStops);
   for (const RaycastHit& hit : hits) {
     if (!hit.collider || hit.transform->Root() == root) continue;
-    if (kStops.Contains(hit.collider->gameObject->layer)) return hit.distance;
+    if (kStops.Contains(hit.collider->gameObject->layer)) {
+      Burn(hit);
+      return hit.distance;
+    }
     if (!spent_) Strike(hit);
   }
   return range;
+}
+
+/// Its marks make a line where it is led along a wall.
+void BeamWeaponEffect::Burn(const RaycastHit& wall) {
+  constexpr float kApart = 0.22f;  // metres
+  if (!weapon_->hitMarkPrefab || weapon_->beamGrabMode || GameSettings::Instance()->decalsOff ||
+      Vector3::Distance(burned_, wall.point) < kApart ||
+      SparedByName::FromMarks(*wall.collider->gameObject))
+    return;
+  burned_ = wall.point;
+  FadingObjectRegistry::Leave(weapon_->hitMarkPrefab, wall.point, wall.normal,
+                              wall.collider->transform);
 }
 
 void BeamWeaponEffect::Strike(const RaycastHit& hit) {

@@ -42,6 +42,7 @@ class BeamWeaponEffect : public Behaviour {
  private:
   /// How far it reaches.
   float Sweep();
+  void Burn(const RaycastHit& wall);
   void Strike(const RaycastHit& hit);
   void Hurt(HealthComponent& health, WeaponItem& weapon, const RaycastHit& hit);
   void Seize(const RaycastHit& hit);
@@ -57,6 +58,7 @@ class BeamWeaponEffect : public Behaviour {
   bool spent_ = false;
   float scroll_ = 0;
   Ref<Transform> named_;  ///< whose name was shown last
+  Vector3 burned_;        ///< where it has left its last mark
 
   TYPE(BeamWeaponEffect, Behaviour)
 };
