@@ -15,6 +15,8 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
 
   /// Seconds; 0 without such a component.
   static float ReactionDelay();
+  /// How quickly machines react, charge and fire, as the player has chosen it; 1 is usual.
+  static float Haste();
 
  private:
   TYPE(ActorTuning, SingletonBehaviour<ActorTuning>)

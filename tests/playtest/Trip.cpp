@@ -117,6 +117,7 @@ void Prepare(const TripPlan& plan) {
   for (int i = 0; i < plan.runs; ++i) RunInventory::CountRunLost();
   ItemPoolManager::Instance()->TakeGifts();
   SaveManager::Instance()->profile.currency += plan.coins;
+  SaveManager::Instance()->profile.difficultyIndex = plan.difficulty;
 
   const auto settings = ContentRollSettings::Instance();
   if (!plan.level.empty()) {
@@ -192,6 +193,7 @@ static TripReport Duel(const TripPlan& plan) {
   world.Run(0.2f);
   const auto player = PlayerCharacter::Instance();
   player->runMode = true;
+  SaveManager::Instance()->profile.difficultyIndex = plan.difficulty;
   const auto weapons = FindAll<WeaponItem>(plan.weapons);
   for (int hand = 0; !weapons.empty() && hand < 4; ++hand)
     if (const auto slot = player->GetEquipSlot(hand))

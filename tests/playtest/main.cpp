@@ -41,6 +41,7 @@ constexpr const char* kHelp =
   --kit characters/Bulwark  who goes
   --runs 6            how many runs he has behind him: he chooses who to be, and has more things
   --coins 400         what he can spend
+  --difficulty 2      0 is calm, 1 even, 2 harsh
   --scene great/duel    one fight in a scene, in the place of a run
   --rate 144          frames a second, else 60
   --restless          whole evenings from the menu on, of somebody who presses anything whenever
@@ -106,6 +107,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--kit", &plan.kit},
                                                    {"--runs", &plan.runs},
                                                    {"--coins", &plan.coins},
+                                                   {"--difficulty", &plan.difficulty},
                                                    {"--scene", &plan.scene},
                                                    {"--rate", &plan.rate},
                                                    {"--restless", &options.isRestless},

@@ -47,11 +47,12 @@ static void RecordHealth(float health) {
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(health);
 }
 
-/// What any hit takes; 0 when it depends on the hit.
-static float FixedDamage() {
+/// What a hit takes, as hard as the player has chosen it: by its own strength, or always the same.
+static float OnThisDifficulty(float amount) {
   if (CheatCommands::difficultyOverride != 0) return CheatCommands::difficultyOverride;
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  return difficulty ? difficulty->damagePerHit : 0;
+  if (!difficulty) return amount;
+  return difficulty->damagePerHit > 0 ? difficulty->damagePerHit : amount * difficulty->hurtFactor;
 }
 
 // ---- Life --------------------------------------------------------------------------------------
@@ -126,7 +127,7 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   hitCooldownEnd_ = Time::time + hitCooldown;
 
   DamageInfo damage = hit;
-  if (const float fixed = FixedDamage(); fixed > 0) damage.amount = fixed;
+  damage.amount = OnThisDifficulty(damage.amount);
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);
 

@@ -101,9 +101,10 @@ static std::string DescribeChanges(const DifficultyLevel& level) {
     text += Text(text.empty() ? "" : " · ", Format(Localizer::Translate(term), value));
   };
   if (level.damageFactor != usual.damageFactor) add("Your hits {0}", Change(level.damageFactor));
+  if (level.hurtFactor != usual.hurtFactor) add("Their hits {0}", Change(level.hurtFactor));
   if (level.rechargeFactor != usual.rechargeFactor)
     add("Recharging {0}", Change(level.rechargeFactor));
-  if (level.speedFactor != usual.speedFactor) add("Their tricks {0}", Change(level.speedFactor));
+  if (level.speedFactor != usual.speedFactor) add("Their speed {0}", Change(level.speedFactor));
   if (level.damagePerHit != usual.damagePerHit) add("Each hit costs {0}", level.damagePerHit);
   if (level.pickupAmount != usual.pickupAmount)
     add("Healing {0}", Change(level.pickupAmount / usual.pickupAmount));

@@ -7,8 +7,8 @@
 
 namespace halvorn {
 
-RECORD(DifficultyLevel, name, label, damageFactor, rechargeFactor, damagePerHit, pickupAmount,
-       speedFactor, bonusChance, arrivalFactor)
+RECORD(DifficultyLevel, name, label, damageFactor, rechargeFactor, hurtFactor, damagePerHit,
+       pickupAmount, speedFactor, bonusChance, arrivalFactor)
 DESCRIBE(ContentRollSettings,
          FIELDS(initialDiscoveries, difficulties, timeSpread, rewardStep, maxWeaponPicks,
                 maxFirstItemPicks, maxSecondItemPicks, maxEntryBonus, seedList, laterFloor,

@@ -16,9 +16,10 @@ struct DifficultyLevel {
   std::string label;          ///< what it is like, in a few words
   float damageFactor = 1;     ///< of the player's hits
   float rechargeFactor = 1;   ///< of weapons and gadgets
+  float hurtFactor = 1;       ///< of what hits take from the player
   float damagePerHit = 0;     ///< what any hit takes from the player; 0 leaves it to the hit
   float pickupAmount = 3;     ///< hit points that a pickup gives
-  float speedFactor = 1;      ///< of items that bring back others or change their places
+  float speedFactor = 1;      ///< of machines that react and fire, and of items with tricks
   float bonusChance = 0.25f;  ///< 0 to 1; that a collected item leaves something
   float arrivalFactor = 1;    ///< of the time for which machines announce that they come
 };
