@@ -11,8 +11,10 @@
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
@@ -97,6 +99,11 @@ void TargetTracker::Acquire() {
 Vector3 TargetTracker::TargetPoint() const {
   const auto body = target->transform->Root()->GetComponent<StunnableBody>();
   return (body ? body->GetAimTransform() : target->transform)->Position();
+}
+
+Vector3 TargetTracker::TargetVelocity() const {
+  const auto player = target ? target->transform->Root()->GetComponent<PlayerCharacter>() : nullptr;
+  return player ? SpatialMath::Flatten(player->hub->Velocity.Get()) : Vector3::Zero;
 }
 
 /// His chest, that is: his feet may be hidden.

@@ -44,7 +44,8 @@ class TargetTracker : public StunPart {
   /// Whoever made himself heard is its target now, unless he is the player and safe.
   void SetTarget(Ref<StunnableBody> source);
   void ClearTarget() { target = {}; }
-  Vector3 TargetPoint() const;  ///< what of its target it looks and aims at
+  Vector3 TargetPoint() const;     ///< what of its target it looks and aims at
+  Vector3 TargetVelocity() const;  ///< over the ground, metres a second; of the player alone
 
  protected:
   void Start() override;

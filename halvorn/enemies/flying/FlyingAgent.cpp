@@ -14,8 +14,6 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
-#include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 
@@ -307,12 +305,10 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
 /// where it is going to fly.
 Vector3 FlyingAgent::WayToMeet(Vector3 way) const {
   if (chargeLead == 0 || IsCharging()) return way;
-  const auto player = tracker_->CurrentTarget()->transform->Root()->GetComponent<PlayerCharacter>();
-  if (!player) return way;
   const float force = chargeAcceleration > 0 ? chargeAcceleration : acceleration;
   const float start = chargeSpeedCap / force * Time::fixedDeltaTime / 2;  // seconds that it loses
-  const Vector3 speed = SpatialMath::Flatten(player->hub->Velocity.Get());
-  return way + speed * (chargeLead * (way.Magnitude() / chargeSpeedCap + start));
+  return way +
+         tracker_->TargetVelocity() * (chargeLead * (way.Magnitude() / chargeSpeedCap + start));
 }
 
 void FlyingAgent::BeginCharge(Vector3 ahead) {

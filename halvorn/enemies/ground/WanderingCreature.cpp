@@ -26,7 +26,7 @@ namespace halvorn {
 DESCRIBE(WanderingCreature,
          FIELDS(eye, landingProbe, waypointMarker, clips, alertClip, crouchClip, jumpClip, idleClip,
                 walkClip, walkSpeed, chaseSpeed, airSpeed, acceleration, deceleration, turnRate,
-                pauseTime, arriveDistance, pounceRange, pounceForce, crouchTime, restTime,
+                pauseTime, arriveDistance, pounceRange, pounceForce, leapLead, crouchTime, restTime,
                 crouchSound, leapBehaviours))
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
@@ -89,7 +89,8 @@ void WanderingCreature::Chase() {
   pauseTimer_ = 0;
   const Vector3 way = tracker_->target->transform->Position() - transform->Position();
   const float distance = SpatialMath::Flatten(way).Magnitude();
-  TurnTo(SpatialMath::Flatten(way), leapAt_ != 0 ? kCrouched : 1);
+  const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
+  TurnTo(meeting, leapAt_ != 0 ? kCrouched : 1);
   if (leapAt_ != 0) {
     Change(-4 * deceleration, chaseSpeed);
     Advance(transform->Forward());
@@ -106,13 +107,20 @@ void WanderingCreature::Chase() {
   Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
   if (rests || !isNear || std::abs(way.y) > pounceRange || speed_ > kStill) return;
-  if (Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) > kLooksRight) return;
+  if (Vector3::Angle(meeting, transform->Forward()) > kLooksRight) return;
   if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot, kJump)) return;
   if (Time::time < *nextTurnAt_) return;
   *nextTurnAt_ = Time::time + kTurn;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->CrossFade(crouchClip, kBlend);
   SoundEventManager::PostEvent(crouchSound, gameObject);
+}
+
+/// How far its target will have got when it comes down on him, if he goes on as he does.
+Vector3 WanderingCreature::Foreseen(float distance) const {
+  if (leapLead == 0 || distance >= pounceRange + kOvershoot) return {};
+  const float crouch = leapAt_ != 0 ? leapAt_ - Time::time : crouchTime;
+  return tracker_->TargetVelocity() * (leapLead * (crouch + distance / airSpeed));
 }
 
 void WanderingCreature::Leap() {

@@ -36,6 +36,7 @@ class WanderingCreature : public StunPart {
 
   float pounceRange = 3;
   float pounceForce = 10;  ///< newtons upwards, for a step of physics
+  float leapLead = 0;      ///< 0 to 1; of its target's way that it foresees
   float crouchTime = 0;    ///< from the moment that it is near enough until it leaps
   float restTime = 0;      ///< after it has landed; it backs off meanwhile
   std::string crouchSound;
@@ -54,6 +55,7 @@ class WanderingCreature : public StunPart {
 
   void Chase();
   void Fly();
+  Vector3 Foreseen(float distance) const;
   void Leap();
   float LeapPush() const;
   void EndLeap();

@@ -3,6 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -16,6 +17,7 @@ void BeamFiringCycle::Start() {
   turret_ = GetComponent<EnemyGunner>();
   if (!turret_) return;
   aimTurnSpeed_ = turret_->turnSpeed;
+  if (beam) beamWidth_ = beam->baseWidth;
   turret_->holdFire = true;
   const auto weapon = turret_->weapon ? turret_->weapon : GetComponent<WeaponController>();
   if (weapon) weapon->AddFiredListener(Bind<&BeamFiringCycle::CountShot>(this));
@@ -26,9 +28,19 @@ void BeamFiringCycle::SetStunned(bool stunned) {
   if (stunned) Stop();
 }
 
-void BeamFiringCycle::BeginAiming() {
-  state_ = State::Aiming;
+/// One sees by its beam when it is going to fire.
+void BeamFiringCycle::Enter(State state) {
+  constexpr float kLocked = 3.5f, kAtRest = 0.4f;  // times as wide as usual
+  state_ = state;
   timer_ = 0;
+  if (!beam) return;
+  beam->baseWidth = beamWidth_ * (state == State::Firing    ? kLocked
+                                  : state == State::Resting ? kAtRest
+                                                            : 1);
+}
+
+void BeamFiringCycle::BeginAiming() {
+  Enter(State::Aiming);
   turret_->turnSpeed = aimTurnSpeed_;
   turret_->holdFire = true;
   if (beam) beam->SwitchOn();
@@ -37,7 +49,7 @@ void BeamFiringCycle::BeginAiming() {
 
 void BeamFiringCycle::Stop() {
   if (state_ == State::Idle) return;
-  state_ = State::Idle;
+  Enter(State::Idle);
   if (turret_) turret_->holdFire = true;
   if (beam) beam->SwitchOff();
   SoundEventManager::PostEvent(restSound, gameObject);
@@ -47,21 +59,20 @@ void BeamFiringCycle::FixedUpdate() {
   if (!turret_ || stunned_) return;
   const auto tracker = turret_->Tracker();
   if (!tracker || !tracker->HasTarget()) return Stop();
-  timer_ += Time::fixedDeltaTime;
+  timer_ += Time::fixedDeltaTime * ActorTuning::Haste();
   switch (state_) {
     case State::Idle:
       return BeginAiming();
     case State::Aiming:
       if (timer_ < aimTime || !turret_->IsAligned()) return;
-      state_ = State::Firing;
+      Enter(State::Firing);
       shotsFired_ = 0;
       turret_->holdFire = false;
       turret_->turnSpeed = firingTurnSpeed;
       return;
     case State::Firing:
       if (shotsFired_ < shotsPerVolley) return;
-      state_ = State::Resting;
-      timer_ = 0;
+      Enter(State::Resting);
       turret_->holdFire = true;
       turret_->turnSpeed = 0;
       return;

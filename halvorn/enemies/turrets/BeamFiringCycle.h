@@ -28,6 +28,7 @@ class BeamFiringCycle : public StunPart, public IStunPartListener {
  private:
   enum class State { Idle, Aiming, Firing, Resting };
 
+  void Enter(State state);
   void BeginAiming();
   void Stop();
   void CountShot() { ++shotsFired_; }
@@ -36,6 +37,7 @@ class BeamFiringCycle : public StunPart, public IStunPartListener {
   float timer_ = 0;
   int shotsFired_ = 0;
   float aimTurnSpeed_ = 0;  ///< the gunner's own
+  float beamWidth_ = 0;     ///< metres
   bool stunned_ = false;
   Ref<EnemyGunner> turret_;
 

@@ -14,8 +14,9 @@
 namespace halvorn {
 
 DESCRIBE(EnemyGunner,
-         FIELDS(muzzle, pivot, turnSpeed, range, aimCone, muzzles, chargeTime, chargesOnce,
-                chargeLight, chargeLightStartRange, chargeLightGrowth, holdFire, weapon, aimRig),
+         FIELDS(muzzle, pivot, turnSpeed, range, aimCone, lead, leadTime, leadsByTurns, muzzles,
+                chargeTime, chargesOnce, chargeLight, chargeLightStartRange, chargeLightGrowth,
+                holdFire, weapon, aimRig),
          CALLS(ForceFire))
 
 static constexpr float kAligned = 3;        // degrees
@@ -42,12 +43,20 @@ void EnemyGunner::FixedUpdate() {
   if (!muzzle) return Destroy(this);
   if (!std::exchange(active_, true)) readyAt_ = Time::time + ActorTuning::ReactionDelay();
 
-  const Vector3 way = tracker_->TargetPoint() - muzzle->Position();
+  const Vector3 way = WayToMeet(tracker_->TargetPoint() - muzzle->Position());
   if (pivot) Aim(aimCone != 0 ? WithinCone(way) : way);
   if (weapon) TryToFire(way.Magnitude());
 }
 
 // ---- Aiming ------------------------------------------------------------------------------------
+
+/// To where its target will be when the next shot gets there, if he goes on as he does.
+Vector3 EnemyGunner::WayToMeet(Vector3 way) const {
+  const auto item = weapon ? weapon->HeldWeapon() : nullptr;
+  if (lead == 0 || !aimsAhead_ || !item || item->projectileSpeed <= 0) return way;
+  const float seconds = way.Magnitude() / item->projectileSpeed + leadTime;
+  return way + tracker_->TargetVelocity() * (lead * seconds);
+}
 
 /// The way that lies nearest to it within the cone around the pivot's rest.
 Vector3 EnemyGunner::WithinCone(Vector3 way) const {
@@ -91,7 +100,7 @@ bool EnemyGunner::IsInVolley() const {
 bool EnemyGunner::Charge() {
   if (chargeTime <= 0 || (chargesOnce && IsInVolley())) return true;
   if (chargeUntil_ == 0) {
-    chargeUntil_ = Time::time + chargeTime;
+    chargeUntil_ = Time::time + chargeTime / ActorTuning::Haste();
     if (chargeLight) {
       chargeLight->gameObject->SetActive(true);
       chargeLight->range = chargeLightStartRange;
@@ -115,6 +124,9 @@ void EnemyGunner::Fire() {
   weapon->TryFire();
   const auto item = weapon->HeldWeapon();
   for (int shot = 1; item && shot < item->salvoCount; ++shot) weapon->TryFire(true);
+  const float pause = weapon->nextFireTime - Time::time;
+  weapon->nextFireTime = Time::time + pause / ActorTuning::Haste();
+  if (leadsByTurns && weapon->IsResting()) aimsAhead_ = !aimsAhead_;
 }
 
 void EnemyGunner::AdvanceMuzzle() {

@@ -24,19 +24,22 @@ class GunnerController {
 /// Aims at whom its tracker has found and fires its weapon when he is near and nothing is between.
 class EnemyGunner : public StunPart {
  public:
-  Ref<Transform> muzzle;                ///< where shots leave, and what is pointed at the target
-  Ref<GameObject> pivot;                ///< the part that turns; may be none
-  float turnSpeed = 25;                 ///< degrees a second
-  float range = 8;                      ///< metres; it fires at whom is nearer
-  float aimCone = 0;                    ///< degrees that it turns from where it rests; 0 is free
-  std::vector<Ref<Transform>> muzzles;  ///< shots leave from these in turn, if there are any
-  double chargeTime = 0;                ///< seconds that a shot announces itself
-  bool chargesOnce = false;             ///< before a volley, not before each of its shots
-  Ref<Light> chargeLight;               ///< grows meanwhile; may be none
-  float chargeLightStartRange = 0.1f;   ///< metres
-  float chargeLightGrowth = 0.2f;       ///< metres a second
-  bool holdFire = false;                ///< aims only
-  Ref<WeaponController> weapon;         ///< none for the one beside it
+  Ref<Transform> muzzle;      ///< where shots leave, and what is pointed at the target
+  Ref<GameObject> pivot;      ///< the part that turns; may be none
+  float turnSpeed = 25;       ///< degrees a second
+  float range = 8;            ///< metres; it fires at whom is nearer
+  float aimCone = 0;          ///< degrees that it turns from where it rests; 0 is free
+  float lead = 0;             ///< 0 to 1; of its target's way that it foresees
+  float leadTime = 0;         ///< seconds that it stands still before it fires; foreseen as well
+  bool leadsByTurns = false;  ///< one volley goes to where he is, the next to where he runs
+  std::vector<Ref<Transform>> muzzles;         ///< shots leave from these in turn, if there are any
+  double chargeTime = 0;                       ///< seconds that a shot announces itself
+  bool chargesOnce = false;                    ///< before a volley, not before each of its shots
+  Ref<Light> chargeLight;                      ///< grows meanwhile; may be none
+  float chargeLightStartRange = 0.1f;          ///< metres
+  float chargeLightGrowth = 0.2f;              ///< metres a second
+  bool holdFire = false;                       ///< aims only
+  Ref<WeaponController> weapon;                ///< none for the one beside it
   std::vector<Ref<InverseKinematics>> aimRig;  ///< arms of a great machine, told by its parts
   Ref<GunnerController> controller;            ///< enters itself; may be none
 
@@ -58,6 +61,7 @@ class EnemyGunner : public StunPart {
   void OnDisable() override { EndCharge(); }
 
  private:
+  Vector3 WayToMeet(Vector3 way) const;
   Vector3 WithinCone(Vector3 way) const;
   void Aim(Vector3 way);
   void TryToFire(float distance);
@@ -72,6 +76,7 @@ class EnemyGunner : public StunPart {
   float readyAt_ = 0;        ///< game time; no shot before
   bool active_ = false;      ///< it has had a target since it last lost one
   int muzzleIndex_ = 0;
+  bool aimsAhead_ = true;  ///< in this volley, if it leads at all
   bool forceFire_ = false;
   bool aligned_ = false;
 

@@ -53,7 +53,12 @@ class Machines : public Arena {
 // ---- What all have in common -------------------------------------------------------------------
 
 struct Life : Machines, testing::WithParamInterface<const char*> {
-  std::size_t Seen() const { return Object::FindObjectsOfType<MeshRenderer>().size(); }
+  /// Marks of shots on the floor stay for long.
+  static std::size_t Seen() {
+    const auto all = Object::FindObjectsOfType<MeshRenderer>();
+    return std::ranges::count_if(
+        all, [](const auto& it) { return !it->gameObject->Name().starts_with("Mark"); });
+  }
 };
 
 /// It lets a hidden player be, else finds and hurts him, does nothing while it is stunned, falls to
@@ -102,6 +107,36 @@ INSTANTIATE_TEST_SUITE_P(Machines, Life,
                            const std::string path = it.param;
                            return path.substr(path.rfind('/') + 1);
                          });
+
+/// Who only runs round them gets away from a gunner, and from no other.
+TEST_F(Machines, AskForMoreThanRunningRoundThem) {
+  struct Round {
+    const char* machine;
+    float distance;  // metres
+    bool hurts;
+  };
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const auto& [name, distance, hurts] : {Round{"enemies/gunner/gunner", 12, false},
+                                              {"enemies/bearer/bearer", 12, true},
+                                              {"enemies/marksman/marksman", 12, true},
+                                              {"enemies/mole/mole", 12, true},
+                                              {"enemies/runner/runner", 5, true}}) {
+    player->motor->SetPosition({});
+    const auto machine = Meet(name, {0, 0, distance});
+    InputEvents::SetAction("MoveX", 1);
+    Heal();
+    for (int frame = 0; frame < 15 * 60 && !IsHurt(); ++frame) {
+      const Vector3 place = machine->transform->Position();
+      InputEvents::SetAction("MoveY", Vector3::Distance(place, Position()) - distance);
+      Aim(place + Vector3::Up);
+    }
+    InputEvents::SetAction("MoveX", 0);
+    InputEvents::SetAction("MoveY", 0);
+    EXPECT_EQ(IsHurt(), hurts) << name;
+    Object::Destroy(machine->gameObject);
+    world.Run(2);
+  }
+}
 
 // ---- What one sees of each before it strikes ---------------------------------------------------
 
