@@ -19,7 +19,11 @@ namespace halvorn {
 DESCRIBE(CountdownCharge, FIELDS(payloadPrefab, payloadColour, payloadStrength, countdown, display),
          CALLS(Activate, Detonate))
 
-void CountdownCharge::Start() { startTime_ = Time::time; }
+void CountdownCharge::Start() {
+  startTime_ = Time::time;
+  if (const auto board = display ? Canvas::Of(*display) : nullptr)
+    boardScale_ = board->transform->LocalScale();
+}
 
 void CountdownCharge::Update() {
   if (countdown <= 0 || done_) return;
@@ -32,11 +36,15 @@ void CountdownCharge::Update() {
 
 /// However it has rolled, the number floats above it.
 void CountdownCharge::FaceViewer() const {
-  constexpr float kHeight = 0.7f;  // metres
+  constexpr float kHeight = 0.7f, kFar = 6, kSmallest = 0.2f;  // metres; of its size
   const auto board = display ? Canvas::Of(*display) : nullptr;
   const auto camera = Camera::main();
   if (!board || !camera) return;
-  board->transform->SetPosition(transform->Position() + Vector3::Up * kHeight);
+  // As it leaves his hand, a number of that size would hide the room.
+  const float distance = Vector3::Distance(transform->Position(), camera->transform->Position());
+  const float size = Mathf::Clamp(distance / kFar, kSmallest, 1);
+  board->transform->SetLocalScale(boardScale_ * size);
+  board->transform->SetPosition(transform->Position() + Vector3::Up * (kHeight * size));
   board->transform->SetRotation(camera->transform->Rotation());
 }
 

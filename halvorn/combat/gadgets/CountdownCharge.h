@@ -32,6 +32,7 @@ class CountdownCharge : public Behaviour {
   void FaceViewer() const;
 
   float startTime_ = 0;  ///< game time
+  Vector3 boardScale_{1, 1, 1};
   int shownSeconds_ = 0;
   bool done_ = false;
 

@@ -19,13 +19,14 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
 DESCRIBE(ItemPickup,
-         FIELDS(recipientTags, takenMessage, refusedMessage, extraClipB, faceCamera, spinSpeed,
-                bobAmplitude, bobSpeed, bobOffset, initialForce, initialTorque, respawnTime,
-                growTime, lifetime, idleSound, respawnSound, pitchByTimeScale))
+         FIELDS(recipientTags, takenMessage, refusedMessage, extraClipB, takenEffect, faceCamera,
+                spinSpeed, bobAmplitude, bobSpeed, bobOffset, initialForce, initialTorque,
+                respawnTime, growTime, lifetime, idleSound, respawnSound, pitchByTimeScale))
 
 constexpr float kNothing = 1e-10f;  ///< squared
 
@@ -93,6 +94,7 @@ void ItemPickup::OnTriggerEnter(Collider& other) {
     return;
   if (TryGive(*recipient)) {
     taken_ = true;
+    ShowTaken(*recipient);
     if (respawnTime == 0)
       for (const Transform* child : transform->Children()) Destroy(Ref<Object>(child->gameObject));
     ShowMessage(takenMessage);
@@ -107,6 +109,13 @@ void ItemPickup::ShowMessage(const std::string& message) const {
   const auto hud = HudManager::Instance();
   if (hud && !message.empty())
     hud->SpawnUiElement(Localizer::Translate(message, "Hud"), false, kNoticeTime, true);
+}
+
+void ItemPickup::ShowTaken(const PlayerCharacter& recipient) const {
+  if (!takenEffect) return;
+  const Vector3 place = transform->Position();
+  const Vector3 way = recipient.transform->Position() + Vector3::Up * 1.2f - place;  // his chest
+  ObjectPool::SpawnAt(takenEffect, place, Quaternion::LookRotation(way));
 }
 
 void ItemPickup::PlayTakenSound() const {

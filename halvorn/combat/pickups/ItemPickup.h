@@ -25,7 +25,8 @@ class ItemPickup : public Behaviour {
   // What he reads then; in the base language, and may be empty.
   std::string takenMessage;
   std::string refusedMessage;
-  std::string extraClipB;  ///< the sound event of taking it; empty for the usual one
+  std::string extraClipB;       ///< the sound event of taking it; empty for the usual one
+  Ref<GameObject> takenEffect;  ///< appears there and looks at whoever has taken it
 
   // How it waits. With a Rigidbody it doesn't move by itself.
   bool faceCamera = false;  ///< or else it spins
@@ -68,6 +69,7 @@ class ItemPickup : public Behaviour {
  private:
   void SetSolid(bool solid);
   void ShowMessage(const std::string& message) const;
+  void ShowTaken(const PlayerCharacter& recipient) const;
 
   Ref<Rigidbody> body_;
   Ref<AudioSource> audioSource_;
