@@ -25,7 +25,10 @@ bool LayoutGenerator::FinishPlan() {
   SlideTowardBigRooms();
   if (makeLoops) MakeLoops();
   BreakTriangles();
-  return FindRegions() == expectedRegions_ && CellCount() >= minCells;
+  // Big rooms far apart leave a long row of small ones between them, which nobody wants to walk.
+  constexpr int kTooMany = 4;
+  return FindRegions() == expectedRegions_ && CellCount() >= minCells &&
+         CellCount() < maxCells + kTooMany;
 }
 
 void LayoutGenerator::SplitBigRooms() {

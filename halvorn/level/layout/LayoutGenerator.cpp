@@ -53,14 +53,27 @@ void LayoutGenerator::ApplyLayoutKind(LayoutKind kind) {
   }
 }
 
+/// Rooms that one may have to pass from one end to the other; else large plans are mostly one row.
+static int ShortEnough(int rooms) { return std::max(5, 2 + rooms / 3); }
+
+int LayoutGenerator::LongestWay() {
+  int longest = 0;
+  for (LayoutCell* start : cells) {
+    ComputeDistancesFrom(start);
+    for (const LayoutCell* cell : cells) longest = std::max(longest, cell->distance);
+  }
+  return longest;
+}
+
 bool LayoutGenerator::Run(bool log) {
   constexpr int kAttempts = 41, kRetries = 101;
+  constexpr int kPatience = 3;  // attempts until a way may be one room longer
   log_ = log;
   grid.nextId = 100;
   for (int attempt = 0; attempt < kAttempts; ++attempt) {
     int retries = 1;
     while (!ShapePlan() && retries < kRetries) ++retries;
-    if (FinishPlan()) {
+    if (FinishPlan() && LongestWay() <= ShortEnough(CellCount()) + attempt / kPatience) {
       LogPlan(Text("The plan after ", attempt + 1, " attempts, the last with ", retries, " tries"));
       return true;
     }

@@ -88,6 +88,7 @@ class LayoutGenerator {
   void SlideTowardBigRooms();
   void MakeLoops();
   void ComputeDistancesFrom(LayoutCell* start);
+  int LongestWay();  ///< in rooms, between the two that lie furthest apart
   bool Slide(LayoutCell* cell, const LayoutMoveCandidate& step);
   void BreakTriangles();
 

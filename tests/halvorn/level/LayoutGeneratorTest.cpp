@@ -50,6 +50,7 @@ TEST(LayoutGenerator, MakesSoundPlansOfAnySeedKindAndSize) {
   const struct {
     LayoutParameters parameters;
     bool withSpecialRoom;
+    int seeds = 60;
   } floors[] = {
       {{.splitRounds = 1, .width = 8, .height = 8, .minCells = 4, .maxCells = 6, .bigRoomCount = 0},
        false},
@@ -61,12 +62,14 @@ TEST(LayoutGenerator, MakesSoundPlansOfAnySeedKindAndSize) {
         .maxCells = 32,
         .bigRoomCount = 4},
        true},
+      // Much more room than is asked for.
+      {{.width = 22, .height = 20, .minCells = 10, .maxCells = 15, .bigRoomCount = 2}, false, 12},
   };
   const int partsByKind[] = {1, 1, 2, 1, 3};
 
-  for (const auto& [parameters, withSpecialRoom] : floors)
+  for (const auto& [parameters, withSpecialRoom, seeds] : floors)
     for (int kind = 0; kind < 5; ++kind)
-      for (int seed = 1; seed <= 60; ++seed) {
+      for (int seed = 1; seed <= seeds; ++seed) {
         const LayoutGenerator plan = MakePlan(seed, parameters, LayoutKind(kind), withSpecialRoom);
         SCOPED_TRACE(Text("seed ", seed, ", kind ", kind, "\n", plan.Describe()));
 
