@@ -99,6 +99,17 @@ bool HasRoomToWalk(Vector3 floor) {
                                kSolidLayers);
 }
 
+bool IsNearEdge(Vector3 place) {
+  constexpr float kGlide = 3;  // metres
+  for (const Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right}) {
+    Vector3 beside = place + way * kGlide + Vector3::Up * kChest;
+    if (!Physics::Raycast(place + Vector3::Up * kChest, way, kGlide, kSolidLayers) &&
+        !FindFloor(beside, kChest + 2 * kStep))
+      return true;
+  }
+  return false;
+}
+
 bool IsInSight(Vector3 eye, const Transform& part) {
   constexpr float kSize = 0.9f;  // of the thing around it
   const Vector3 goal = part.Position();

@@ -12,6 +12,9 @@ namespace halvorn {
 /// Whether the player fits there, above what he steps onto.
 bool HasRoomToWalk(Vector3 floor);
 
+/// Whether one could fall there. Those who dash don't stop at once.
+bool IsNearEdge(Vector3 place);
+
 /// Whether nothing solid stands before that part of a thing, but the thing itself.
 bool IsInSight(Vector3 eye, const Transform& part);
 

@@ -133,16 +133,25 @@ static Ref<StunnableBody> BodyToBreak(const WorldItem& item) {
   return guarding ? guarding->containerSwitch : item.containerSwitch;
 }
 
+static bool CanBreak(Ref<StunnableBody> body) {
+  return body && body->damageBody &&
+         (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
+}
+
+static bool IsWithinReach(const StunnableBody& body) {
+  const auto here = Player().GetCurrentRoom(), there = RoomAt(body.transform->Position());
+  return there && (there == here || FindDoor(here, there));
+}
+
 std::vector<Ref<StunnableBody>> FindPrey() {
   std::vector<Ref<StunnableBody>> prey;
   const auto level = LevelManager::Instance();
   if (!level->levelChoice) return prey;  // a scene to try something in
   for (const WorldItem& item : Alive(level->worldItems)) {
     const auto body = BodyToBreak(item);
-    const bool canBreak = body && body->damageBody &&
-                          (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());
-    if (!canBreak || !IsWanted(item)) continue;
-    if (item.kind == WorldItemKind::Restorer) return {body};  // first, or the others come back
+    if (!CanBreak(body) || !IsWanted(item)) continue;
+    if (item.kind == WorldItemKind::Restorer && IsWithinReach(*body))
+      return {body};  // first, or the others come back
     prey.push_back(body);
   }
   for (const RunModifier& goal : level->levelChoice->modifiers) {
@@ -152,6 +161,19 @@ std::vector<Ref<StunnableBody>> FindPrey() {
       if (body.nameKey == goal.pickedActorType.bodyKey) prey.push_back(&body);
   }
   return prey;
+}
+
+Ref<StunnableBody> FindHorn() {
+  Ref<StunnableBody> nearest;
+  float least = Mathf::kInfinity;
+  for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner))) {
+    const auto body = BodyToBreak(item);
+    const float distance = Vector3::Distance(item.transform->Position(), Feet());
+    if (distance >= least || !CanBreak(body) || !IsWithinReach(*body)) continue;
+    least = distance;
+    nearest = body;
+  }
+  return nearest;
 }
 
 }  // namespace halvorn

@@ -18,6 +18,7 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/great/EnemyBase.h"
@@ -297,6 +298,8 @@ TripReport Travel(const TripPlan& plan) {
     while (wanderer.trouble.empty() && !isDone()) {
       wanderer.Act();
       album.BeforeFrame();
+      if (const auto player = PlayerCharacter::Instance(); plan.deathless && player)
+        player->damageHandler->health = player->damageHandler->maxHealth;
       world.Step(1 / plan.rate);
       referee.Watch();
       onlooker.Watch();

@@ -27,10 +27,11 @@ struct TripPlan {
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
   float pictureInterval = 2.5;  ///< seconds of play
   Vector2Int pictureSize{960, 540};
-  std::string language;  ///< empty for the first one
-  float rate = 60;       ///< frames a second
-  bool tells = false;    ///< says on the way where he is and what he is after
-  float longest = 1500;  ///< seconds of play for each level
+  std::string language;    ///< empty for the first one
+  float rate = 60;         ///< frames a second
+  bool deathless = false;  ///< heals at once
+  bool tells = false;      ///< says on the way where he is and what he is after
+  float longest = 1500;    ///< seconds of play for each level
 };
 
 struct TripReport {

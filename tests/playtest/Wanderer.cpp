@@ -24,6 +24,7 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/UsablePickup.h"
+#include "tests/playtest/Footpath.h"
 #include "tests/playtest/Surroundings.h"
 
 namespace halvorn {
@@ -200,7 +201,32 @@ void Wanderer::PlayLevel() {
     Fire(false);
     return Travel();
   }
-  if (Player().outOfPlay || !Fight()) Travel();
+  if (Player().outOfPlay || RunsToHorn() || !Fight()) Travel();
+}
+
+/// Horns call others for as long as they stand. Whoever is here for long sees that there is no end,
+/// and runs past whom they have called.
+bool Wanderer::RunsToHorn() {
+  constexpr float kLong = 300, kPause = 2, kShot = 30;  // seconds, seconds, metres
+  constexpr float kWell = 0.4f;                         // of his health
+  if (Time::time >= nextHorn_) {
+    nextHorn_ = Time::time + kPause;
+    const bool isTired = LevelManager::Instance()->levelTime > kLong;
+    horn_ = isTired && Player().HealthFraction() > kWell ? FindHorn() : nullptr;
+    if (horn_ && Refuses(*horn_)) horn_ = {};
+  }
+  if (!horn_) return false;
+  const Transform& aim = *horn_->GetAimTransform();
+  if (Vector3::Distance(aim.Position(), Eye()) < kShot && IsInSight(Eye(), aim)) return false;
+  if (errand_.foe != horn_) {
+    errand_ = {Text("running to ", horn_->nameKey), aim.Position(), {}, horn_};
+    errand_.until = Time::time + kErrandTime;
+    errand_.latest = Time::time + 4 * kErrandTime;
+    way_.clear();
+  }
+  foe_ = {};
+  Fire(false);
+  return true;
 }
 
 bool Wanderer::Refuses(const Object& thing) const {

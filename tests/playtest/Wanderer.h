@@ -76,6 +76,7 @@ class Wanderer {
   bool IsNearGreat() const;
   void Circle(Vector3 way);
   Ref<AnimatedSwitchable> FindHelp() const;
+  bool RunsToHorn();
   Ref<StunnableBody> FindFoe();
   bool IsAtBlast() const;
   void UseGadgetOrDash(float distance);
@@ -120,8 +121,10 @@ class Wanderer {
 
   Ref<StunnableBody> foe_;
   Ref<StunnableBody> lastFoe_;
-  int used_ = -1;      ///< which hand he fires with
-  float missing_ = 0;  ///< seconds that he has fought it without hurting it
+  Ref<StunnableBody> horn_;  ///< that he runs to, past all else
+  float nextHorn_ = 0;       ///< game time at which he thinks of it again
+  int used_ = -1;            ///< which hand he fires with
+  float missing_ = 0;        ///< seconds that he has fought it without hurting it
   float foeHealth_ = 0, nextLook_ = 0;
   float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses
   std::size_t foesLeft_ = 0;

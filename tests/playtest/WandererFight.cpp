@@ -104,6 +104,7 @@ float ReachOf(int hand) {
 }  // namespace
 
 Ref<StunnableBody> Wanderer::FindFoe() {
+  if (horn_) return horn_;  // he has it before him
   Ref<StunnableBody> nearest;
   float least = kSight;
   const auto consider = [&](const Ref<StunnableBody>& body) {
@@ -270,7 +271,10 @@ void Wanderer::UseGadgetOrDash(float distance) {
   const auto holder = Player().slotContainer;
   const bool helps = holder && !holder->IsHoldingNothing() && distance > 10 && distance < 25;
   const bool itsTurn = std::fmod(Time::time, 8) < 2.6f;
-  hands_.Tap(helps && itsTurn ? KeyCode::R : KeyCode::LeftShift, 2.5f);
+  if (helps && itsTurn)
+    hands_.Tap(KeyCode::R, 2.5f);
+  else if (!IsNearEdge(Feet()))
+    hands_.Tap(KeyCode::LeftShift, 2.5f);
 }
 
 /// Uses whatever weapon he has in turn, each as it is meant.

@@ -131,13 +131,9 @@ void Wanderer::FindErrand() {
                 {},
                 body},
                (Refuses(*body) ? 100 : 30) + (body->kind == BodyKind::GreatMachine ? kLast : 0));
-  // Horns call others for as long as they stand: whoever is here for long goes there first.
-  constexpr float kLong = 300;  // seconds
-  const float preyCost = LevelManager::Instance()->levelTime > kLong ? -1000 : 0;
   for (const auto& body : FindPrey())
     if (!Refuses(*body))
-      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body},
-               preyCost);
+      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
   for (Room& room : Alive(LevelManager::Instance()->levelRooms))
     if (!room.entered)
       consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);
@@ -264,18 +260,6 @@ void Wanderer::Follow() {
   if (IsFreeRun()) hands_.Tap(KeyCode::LeftShift, 1.2f);
   OpenSeal();
   Struggle();
-}
-
-/// Whether one could fall there. Those who dash don't stop at once.
-static bool IsNearEdge(Vector3 place) {
-  constexpr float kGlide = 3;  // metres
-  for (const Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right}) {
-    Vector3 beside = place + way * kGlide + Vector3::Up * kChest;
-    if (!Physics::Raycast(place + Vector3::Up * kChest, way, kGlide, kSolidLayers) &&
-        !FindFloor(beside, kChest + 2 * kStep))
-      return true;
-  }
-  return false;
 }
 
 /// Nobody walks through an empty hall when he can dash: straight on, and where it is level.

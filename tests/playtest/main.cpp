@@ -42,6 +42,7 @@ constexpr const char* kHelp =
   --runs 6            how many runs he has behind him: he chooses who to be, and has more things
   --coins 400         what he can spend
   --difficulty 2      0 is calm, 1 even, 2 harsh
+  --deathless           he heals at once, to see levels to their end
   --scene great/duel    one fight in a scene, in the place of a run
   --rate 144          frames a second, else 60
   --restless          whole evenings from the menu on, of somebody who presses anything whenever
@@ -108,6 +109,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--runs", &plan.runs},
                                                    {"--coins", &plan.coins},
                                                    {"--difficulty", &plan.difficulty},
+                                                   {"--deathless", &plan.deathless},
                                                    {"--scene", &plan.scene},
                                                    {"--rate", &plan.rate},
                                                    {"--restless", &options.isRestless},
