@@ -59,7 +59,8 @@ void BeamFiringCycle::FixedUpdate() {
   if (!turret_ || stunned_) return;
   const auto tracker = turret_->Tracker();
   if (!tracker || !tracker->HasTarget()) return Stop();
-  timer_ += Time::fixedDeltaTime * ActorTuning::Haste();
+  // Its sound counts the aiming in.
+  timer_ += Time::fixedDeltaTime * (state_ == State::Resting ? ActorTuning::Haste() : 1);
   switch (state_) {
     case State::Idle:
       return BeginAiming();
@@ -71,7 +72,11 @@ void BeamFiringCycle::FixedUpdate() {
       turret_->turnSpeed = firingTurnSpeed;
       return;
     case State::Firing:
-      if (shotsFired_ < shotsPerVolley) return;
+      if (shotsFired_ < shotsPerVolley) {
+        constexpr float kPatience = 1.5f;  // seconds; he has hidden, and may come out elsewhere
+        if (timer_ > kPatience && !turret_->IsInVolley()) BeginAiming();
+        return;
+      }
       Enter(State::Resting);
       turret_->holdFire = true;
       turret_->turnSpeed = 0;
