@@ -21,6 +21,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -58,6 +59,7 @@ void WeaponController::Update() {
       InputService::GetButtonDown(fireActionName))
     UseGadget();
   LetRipeShotGo();
+  if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(12.5f * spreadHeat_);
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&

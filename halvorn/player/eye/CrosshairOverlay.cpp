@@ -1,6 +1,10 @@
 #include "halvorn/player/eye/CrosshairOverlay.h"
 
+#include <cmath>
+#include <utility>
+
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
@@ -30,6 +34,14 @@ float CrosshairOverlay::Beat() {
   return left > 0 && left <= 1 ? left * (*answersKill_ ? 0.9f : 0.35f) : 0;
 }
 
+/// Pixels of a circle so many degrees about the middle of the picture.
+static float Across(float degrees) {
+  const Ref<Camera> eye = Camera::main();
+  if (degrees <= 0 || !eye) return 0;
+  return Screen::height() * std::tan(degrees * Mathf::kDeg2Rad) /
+         std::tan(eye->fieldOfView / 2 * Mathf::kDeg2Rad);
+}
+
 void CrosshairOverlay::DrawCentered(Ref<Texture> texture, float size) {
   const float width = Screen::width(), height = Screen::height(), edge = 0.5f - size / 2;
   GUI::color = Color::White.WithAlpha(0.8f);
@@ -55,10 +67,10 @@ void CrosshairOverlay::OnGUI() {
   const auto around = [](float side) {
     return Rect((Screen::width() - side) / 2, (Screen::height() - side) / 2, side, side);
   };
-  const float beat = Beat();
+  const float beat = Beat(), wide = Across(std::exchange(*stray_, 0.f));
   const auto draw = [&](Color color, float more) {
     GUI::color = color;
-    GUI::DrawEllipse(around(size * (1 + beat) * unit), (2.5f + 4 * beat + more) * unit);
+    GUI::DrawEllipse(around(size * (1 + beat) * unit + wide), (2.5f + 4 * beat + more) * unit);
     GUI::DrawEllipse(around((5 + more) * unit));
   };
   draw(ink.WithAlpha(0.55f), 3);

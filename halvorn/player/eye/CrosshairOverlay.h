@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "engine/base/Color.h"
 #include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
@@ -33,6 +35,8 @@ class CrosshairOverlay : public Behaviour {
 
   /// One of his shots has hit somebody: the ring beats once, and harder if it has killed him.
   static void Answer(bool isKill);
+  /// In this frame his shots may go so many degrees astray: the ring is as wide as that.
+  static void Widen(float degrees) { stray_ = std::max(*stray_, degrees); }
 
  protected:
   void Awake() override;
@@ -47,6 +51,7 @@ class CrosshairOverlay : public Behaviour {
 
   static inline Static<float> answerTime_{-1e9f};  ///< game time
   static inline Static<bool> answersKill_;
+  static inline Static<float> stray_;  ///< degrees
   Ref<PlayerEventHub> hub_;
 
   TYPE(CrosshairOverlay, Behaviour)
