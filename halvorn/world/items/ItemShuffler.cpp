@@ -1,5 +1,6 @@
 #include "halvorn/world/items/ItemShuffler.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "engine/base/Language.h"
@@ -37,7 +38,10 @@ DESCRIBE(ItemShuffler, FIELDS(period, shuffleSound, warnTime, lightIntensity, al
 
 void ItemShuffler::Start() {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  period = std::floor(period / (difficulty ? difficulty->speedFactor : 1));
+  constexpr float kUsual = 6;  // rooms; in larger levels one is on the way for longer
+  const auto level = LevelManager::Instance();
+  const float size = level ? static_cast<float>(level->levelRooms.size()) / kUsual : 1;
+  period = std::floor(period * std::max(size, 1.f) / (difficulty ? difficulty->speedFactor : 1));
   item_ = GetComponent<WorldItem>();
   body_ = GetComponentInChildren<StunnableBody>();
   SetLight(0);
