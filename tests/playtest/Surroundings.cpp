@@ -166,13 +166,16 @@ std::vector<Ref<StunnableBody>> FindPrey() {
 Ref<StunnableBody> FindHorn() {
   Ref<StunnableBody> nearest;
   float least = Mathf::kInfinity;
-  for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner))) {
-    const auto body = BodyToBreak(item);
-    const float distance = Vector3::Distance(item.transform->Position(), Feet());
-    if (distance >= least || !CanBreak(body) || !IsWithinReach(*body)) continue;
-    least = distance;
-    nearest = body;
-  }
+  // While there is a Carousel, horns don't stay where they are.
+  for (const WorldItemKind kind : {WorldItemKind::Shuffler, WorldItemKind::Spawner})
+    for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(kind))) {
+      const auto body = BodyToBreak(item);
+      const float distance = Vector3::Distance(item.transform->Position(), Feet()) +
+                             (kind == WorldItemKind::Spawner ? 1000 : 0);
+      if (distance >= least || !CanBreak(body) || !IsWithinReach(*body)) continue;
+      least = distance;
+      nearest = body;
+    }
   return nearest;
 }
 

@@ -208,11 +208,14 @@ void Wanderer::PlayLevel() {
 /// and runs past whom they have called.
 bool Wanderer::RunsToHorn() {
   constexpr float kLong = 300, kPause = 2, kShot = 30;  // seconds, seconds, metres
-  constexpr float kWell = 0.4f;                         // of his health
+  constexpr float kWell = 0.4f, kAway = 5;              // of his health; metres
   if (Time::time >= nextHorn_) {
     nextHorn_ = Time::time + kPause;
     const bool isTired = LevelManager::Instance()->levelTime > kLong;
-    horn_ = isTired && Player().HealthFraction() > kWell ? FindHorn() : nullptr;
+    if (!isTired || Player().HealthFraction() < kWell || (horn_ && Refuses(*horn_)))
+      horn_ = {};
+    else if (!horn_ || Vector3::Distance(horn_->transform->Position(), errand_.place) > kAway)
+      horn_ = FindHorn();
     if (horn_ && Refuses(*horn_)) horn_ = {};
   }
   if (!horn_) return false;
