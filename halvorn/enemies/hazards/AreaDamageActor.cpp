@@ -1,5 +1,7 @@
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 
+#include <algorithm>
+
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
@@ -15,11 +17,10 @@
 
 namespace halvorn {
 
-DESCRIBE(AreaDamageActor,
-         FIELDS(damage, pushStrength, flatPush, hitCooldown, shakeStrength, selfDestruct,
-                ignorePlayer, ignoreBodies, skipKindOne, skipKindThree, skipFirstCounter, pulsing,
-                radius, growDuration, hitLayers, useNearby, gatherRadius, knockDown, knockDownTime,
-                sourceBody))
+DESCRIBE(AreaDamageActor, FIELDS(damage, pushStrength, flatPush, hitCooldown, shakeStrength,
+                                 selfDestruct, ignorePlayer, ignoreBodies, skippedKinds,
+                                 skipFirstCounter, pulsing, radius, growDuration, hitLayers,
+                                 useNearby, gatherRadius, knockDown, knockDownTime, sourceBody))
 
 constexpr float kDeadlyBlow = 100;  // hit points
 
@@ -94,8 +95,7 @@ bool AreaDamageActor::HitBody(DamageableBody& target) {
   const auto body = Victims::ActorOf(target);
   if (body) {
     if (body == sourceBody && !body->harmsItself) return false;
-    if (skipKindOne && body->kind == BodyKind::Prop) return false;
-    if (skipKindThree && body->kind == BodyKind(3)) return false;
+    if (std::ranges::count(skippedKinds, body->kind) > 0) return false;
     if (skipFirstCounter && body->HasFirstCounter()) return false;
     if (useNearby && body->HasSecondCounter()) return false;
   }

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/base/Listeners.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Layers.h"
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/enemies/hazards/Victims.h"
 
 namespace halvorn {
@@ -22,10 +25,9 @@ class AreaDamageActor : public Behaviour {
 
   // Whom it spares.
   bool ignorePlayer = false;
-  bool ignoreBodies = true;       ///< machines and things
-  bool skipKindOne = false;       ///< of them those of BodyKind 1
-  bool skipKindThree = false;     ///< and of 3
-  bool skipFirstCounter = false;  ///< and all that something shields from blasts
+  bool ignoreBodies = true;            ///< machines and things
+  std::vector<BodyKind> skippedKinds;  ///< of them these
+  bool skipFirstCounter = false;       ///< and all that something shields from blasts
 
   // The sphere.
   bool pulsing = false;     ///< there is one, beside the trigger

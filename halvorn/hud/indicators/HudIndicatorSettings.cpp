@@ -13,6 +13,7 @@ namespace halvorn {
 
 ENUM(IndicatorBoxStyle, Corners, Diagonals, Frame)
 ENUM(OnScreenMarkers, Never, KindOne, KindOneOrCovered, Always)
+RECORD(MarkedKind, kind, colour)
 DESCRIBE(HudIndicatorSettings,
          FIELDS(compassBaseScale, arrowsFromView, heightThreshold, edgeBaseScale, insetEllipseSize,
                 fullEllipseSize, ellipseCentreOffset, ellipseExponent, frameSprite,
@@ -22,9 +23,7 @@ DESCRIBE(HudIndicatorSettings,
                 engagedEffectColour, idleColour, logOccluders, drawBoxes, boxStyle,
                 maxBracketLength, boundsScale, mutedBoundsScale, extentSmoothing,
                 fullBoxForOtherCategories),
-         FIELDS(showCategory1, showCategory4, showCategory5, showCategory6and8, showCategory7,
-                showCategory12, showCategory13, categoryColourA, categoryColourB, categoryColourC,
-                categoryColourD, defaultCategoryColour, mutedColour))
+         FIELDS(markedKinds, defaultCategoryColour, mutedColour))
 
 IndicatorMode HudIndicatorSettings::Mode() {
   return IndicatorMode(SaveManager::Options().optionValueC);
@@ -42,14 +41,14 @@ float HudIndicatorSettings::LineHalfWidth() {
 
 bool HudIndicatorSettings::HasColouredBoxes() { return SaveManager::Options().optionToggleF; }
 
+const MarkedKind* HudIndicatorSettings::Find(const StunnableBody* body) const {
+  if (!body) return nullptr;
+  const auto found = std::ranges::find(markedKinds, body->kind, &MarkedKind::kind);
+  return found == markedKinds.end() ? nullptr : &*found;
+}
+
 bool HudIndicatorSettings::ShowBodyKind(const StunnableBody& body) const {
-  const bool machines = SaveManager::Options().optionToggleE;
-  const bool six = showCategory6and8;
-  const bool shown[] = {false,         showCategory1, machines,       machines,      showCategory4,
-                        showCategory5, six,           showCategory7,  six,           false,
-                        false,         false,         showCategory12, showCategory13};
-  const auto category = static_cast<std::size_t>(body.kind);
-  return category < std::size(shown) && shown[category];
+  return Find(&body) && (body.kind != BodyKind::Machine || SaveManager::Options().optionToggleE);
 }
 
 bool HudIndicatorSettings::ShowStaticTarget(const Component& target) {
@@ -57,19 +56,12 @@ bool HudIndicatorSettings::ShowStaticTarget(const Component& target) {
 }
 
 Color HudIndicatorSettings::ColourForBody(const StunnableBody* body) const {
-  const int category = body ? static_cast<int>(body->kind) : 0;
-  if (category == 5) return categoryColourB;
-  if (category == 12) return categoryColourD;
-  if (category == 13) return categoryColourC;
-  return (category >= 1 && category <= 4) || category == 8 ? categoryColourA
-                                                           : defaultCategoryColour;
+  const MarkedKind* marked = Find(body);
+  return marked ? marked->colour : defaultCategoryColour;
 }
 
 bool HudIndicatorSettings::DrawFullBox(const StunnableBody* body) const {
-  constexpr int kOthers[] = {0, 6, 7, 9, 10};
-  if (SaveManager::Options().markerOverride > 0) return true;
-  return fullBoxForOtherCategories &&
-         std::ranges::count(kOthers, body ? static_cast<int>(body->kind) : 0) > 0;
+  return SaveManager::Options().markerOverride > 0 || (fullBoxForOtherCategories && !Find(body));
 }
 
 float HudIndicatorSettings::BaseScale() const {

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/base/Color.h"
 #include "engine/base/Vector.h"
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/core/SingletonAsset.h"
 
 namespace engine {
@@ -18,8 +21,14 @@ enum class IndicatorBoxStyle { Corners, Diagonals, Frame };
 /// When a target that can be seen keeps its marker.
 enum class OnScreenMarkers { Never, KindOne, KindOneOrCovered, Always };
 
+/// A kind of bodies that has marks, and the colour of the boxes round them.
+struct MarkedKind {
+  BodyKind kind = BodyKind::None;
+  Color colour;
+};
+
 /// How the HUD marks what the player should find: at the edge of the picture or on a compass.
-/// `assets/settings/HudIndicatorSettings.asset`; categories are those of BodyKind.
+/// `assets/settings/HudIndicatorSettings.asset`.
 class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
  public:
   // What the player has set.
@@ -69,17 +78,15 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
   float maxBracketLength = 20;                        ///< pixels
   float boundsScale = 0.5f, mutedBoundsScale = 0.3f;  ///< of what is inside
   float extentSmoothing = 0.5f;                       ///< 0 to 1, of a change in each frame
-  bool fullBoxForOtherCategories = true;
+  bool fullBoxForOtherCategories = true;  ///< thick round what has none of the kinds below
 
-  // What is marked; the player decides about machines.
-  bool showCategory1 = true, showCategory4 = true, showCategory5 = true, showCategory6and8 = true;
-  bool showCategory7 = true, showCategory12 = true, showCategory13 = true;
+  /// What is marked. Whether machines are, the player decides.
+  std::vector<MarkedKind> markedKinds;
+  Color defaultCategoryColour{0, 1, 1, 1};  ///< of all that has no kind
+  Color mutedColour{0.5f, 0.5f, 0.5f, 1};
 
-  Color categoryColourA{0, 1, 0, 1};  ///< 1 to 4, and 8
-  Color categoryColourB{1, 0, 0, 1};  ///< 5
-  Color categoryColourC{1, 0, 0, 1};  ///< 13
-  Color categoryColourD{0, 1, 1, 1};  ///< 12
-  Color defaultCategoryColour{0, 1, 1, 1}, mutedColour{0.5f, 0.5f, 0.5f, 1};
+ private:
+  const MarkedKind* Find(const StunnableBody* body) const;
 
   TYPE(HudIndicatorSettings, SingletonAsset<HudIndicatorSettings>)
 };

@@ -14,18 +14,23 @@ TEST(HudIndicatorSettings, TellWhatIsMarkedAndHow) {
   GameOptions& options = world.Create<SaveManager>()->options;
   const auto body = world.Create<StunnableBody>();
   HudIndicatorSettings settings;
+  settings.markedKinds = {{BodyKind::Machine, Color::White}, {BodyKind::GreatMachine, Color::Red}};
+  /// Marked or not, with a thick box or a thin one.
   const auto tell = [&] {
     std::string kinds;
-    for (int kind = 0; kind < 15; ++kind) {
-      body->kind = BodyKind(kind);
-      kinds += settings.ShowBodyKind(*body) ? settings.DrawFullBox(body.Get()) ? '#' : '+' : '-';
+    for (const BodyKind kind : {BodyKind::None, BodyKind::Machine, BodyKind::GreatMachine}) {
+      body->kind = kind;
+      kinds += settings.ShowBodyKind(*body) ? "+" : "-";
+      kinds += settings.DrawFullBox(body.Get()) ? "# " : ". ";
     }
     return kinds;
   };
-  EXPECT_EQ(tell(), "-+++++##+---++-");
+  EXPECT_EQ(tell(), "-# +. +. ");
+  EXPECT_EQ(settings.ColourForBody(body.Get()), Color::Red);
+  EXPECT_EQ(settings.ColourForBody(nullptr), settings.defaultCategoryColour);
   options.optionToggleE = false;
   options.markerOverride = 1;
-  EXPECT_EQ(tell(), "-#--#####---##-");
+  EXPECT_EQ(tell(), "-# -# +# ");
 
   EXPECT_EQ(settings.BaseScale(), 0) << "a new one shows nothing";
   settings.edgeBaseScale = 2;
