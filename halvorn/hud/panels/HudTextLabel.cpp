@@ -2,12 +2,14 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
 
-DESCRIBE(HudTextLabel, FIELDS(text, stepInterval, startEnabled), CALLS(Show, Hide, ShowStored))
+DESCRIBE(HudTextLabel, FIELDS(text, plate, stepInterval, startEnabled),
+         CALLS(Show, Hide, ShowStored))
 
 constexpr int kDots = 3;
 
@@ -21,7 +23,7 @@ void HudTextLabel::Start() {
 
 void HudTextLabel::Translate() {
   shownText_ = Localizer::Translate(key_);
-  text->text = shownText_;
+  Write();
   visibleCount_ = text->CharacterCount();
   text->maxVisibleCharacters = visibleCount_ - kDots;
 }
@@ -38,12 +40,18 @@ void HudTextLabel::Update() {
 void HudTextLabel::Show() {
   SetEnabled(true);
   text->SetEnabled(true);
+  Write();
+}
+
+void HudTextLabel::Write() {
   text->text = shownText_;
+  if (plate) plate->SetEnabled(text->enabled() && !shownText_.empty());
 }
 
 void HudTextLabel::Hide() {
   SetEnabled(false);
   text->SetEnabled(false);
+  if (plate) plate->SetEnabled(false);
 }
 
 void HudTextLabel::ShowEntry(std::string entry, bool animate) {

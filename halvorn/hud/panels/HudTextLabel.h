@@ -6,8 +6,9 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class Graphic;
 class Label;
-}
+}  // namespace engine
 
 namespace halvorn {
 
@@ -15,6 +16,7 @@ namespace halvorn {
 class HudTextLabel : public Behaviour {
  public:
   Ref<Label> text;
+  Ref<Graphic> plate;         ///< behind the text, seen with it; may be none
   float stepInterval = 0.4f;  ///< seconds from one dot to the next
   bool startEnabled = true;
 
@@ -29,6 +31,7 @@ class HudTextLabel : public Behaviour {
 
  private:
   void Translate();
+  void Write();
 
   std::string key_, shownText_;
   float timer_ = 0;

@@ -85,13 +85,19 @@ void RunResultsPresenter::FadeTo(Ref<CanvasGroup> shown) {
 void RunResultsPresenter::ShowChoicePanel() { choicePanelAnimator->SetTrigger("Show"); }
 void RunResultsPresenter::HideChoicePanel() { choicePanelAnimator->SetTrigger("Hide"); }
 
+/// In a ring beside its word; what there is none of isn't spoken of.
+static void ShowCount(Label& number, int count) {
+  number.text = Text(count);
+  number.transform->Parent()->Parent()->gameObject->SetActive(count > 0);
+}
+
 void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
   levelLabel->text = Format(Localizer::Translate("Floor {0}"), choice->floor);
   rewardTitle->text = choice->content->Title();
   description->text = choice->content->Description();
-  healingCount->text = Text(choice->entryBonus);
-  machineCount->text = Text(choice->CountMachines());
-  guardCount->text = Text(choice->spawnCounts[2]);
+  ShowCount(*machineCount, choice->CountMachines());
+  ShowCount(*healingCount, choice->entryBonus);
+  ShowCount(*guardCount, choice->spawnCounts[2]);
   totals->text = Format(Localizer::Translate("{0} weapons and gadgets"), choice->TotalPicks());
 
   std::vector<Ref<Sprite>> weapons;
