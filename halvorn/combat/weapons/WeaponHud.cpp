@@ -56,9 +56,9 @@ std::string WeaponController::GetAmmoText() const {
   const auto weapon = HeldWeapon();
   const auto gadget = HeldGadget();
   if (weapon ? weapon->RegeneratesAmmo() : gadget && gadget->rechargeTime > 0)
-    return Localizer::Translate("comes back by itself", kTexts);
+    return Localizer::Translate("Comes back by itself", kTexts);
   const bool counts = weapon ? weapon->ShowsAmmo() : gadget && !gadget->statFlag;
-  if (!counts) return Localizer::Translate("needs none", kTexts);
+  if (!counts) return Localizer::Translate("Needs none", kTexts);
   if (!weapon || ammo == maxAmmo) return Text("x", Mathf::CeilToInt(ammo));
   return Text(Mathf::CeilToInt(ammo), " / ", Mathf::CeilToInt(maxAmmo));
 }

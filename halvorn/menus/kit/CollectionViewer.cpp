@@ -200,7 +200,6 @@ void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
 }
 
 void CollectionViewer::ClearPreview() {
-  for (Transform* model : previewHolder->Children()) model->gameObject->SetActive(false);
   HierarchyUtility::DestroyChildren(*previewHolder);
   previewMaterials_ = {};
 }

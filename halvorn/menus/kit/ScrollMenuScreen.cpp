@@ -25,6 +25,7 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -147,7 +148,8 @@ void ScrollMenuScreen::RefreshLoadout() {
   if (character) {
     loadoutIcon->sprite = character->icon;
     loadoutTitle->text = character->DisplayName();
-    Destroy(std::exchange(model_, Instantiate(character->displayPrefab, modelObject)));
+    HierarchyUtility::DestroyUnseen(
+        std::exchange(model_, Instantiate(character->displayPrefab, modelObject)));
   }
   health->Refresh();
   RefreshSlots();
@@ -173,7 +175,7 @@ void ScrollMenuScreen::ShowDetails(Ref<EquipmentSlotPanel> panel) {
 std::string ScrollMenuScreen::PromptText() const {
   if (CheatCommands::uiHidden) return "...";
   const BindingLabel& binding = lastUsingJoystick_ ? joystickPrompt_ : keyboardPrompt_;
-  return Format(Localizer::Translate("Choose a place. {0} changes what you have there."),
+  return Format(Localizer::Translate("Choose a place. Press {0} to change what you have there."),
                 BindingGlyph::NameOf(binding));
 }
 

@@ -20,6 +20,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -57,7 +58,6 @@ void RewardPresentation::Back() {
   detailPanel->CancelHold();
   PanelPage::Back();
   PlayerCharacter::Instance()->ReleaseCameraZoom();
-  entryScreen->Clear();
   isOpen_ = false;
   if (closeTween) closeTween->Play();
   ClearPreview();
@@ -130,7 +130,7 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
 
 void RewardPresentation::ClearPreview() {
   StopPop();
-  Destroy(std::exchange(preview_, {}));
+  HierarchyUtility::DestroyUnseen(std::exchange(preview_, {}));
 }
 
 void RewardPresentation::ShowHold() {

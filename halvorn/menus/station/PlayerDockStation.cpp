@@ -31,6 +31,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 
@@ -223,7 +224,7 @@ void PlayerDockStation::Enter(bool hold) {
 void PlayerDockStation::SetScreenVisible(bool visible) {
   screenContentRoot->gameObject->SetActive(visible);
   if (!visible) return;
-  for (Transform* model : screenContentRoot->Children()) Object::Destroy(model->gameObject);
+  HierarchyUtility::DestroyChildren(*screenContentRoot);
   const auto player = PlayerCharacter::Instance();
   Ref<ContentCatalog> character = player->characterDefinition;
   if (!character) character = FirstCharacter();

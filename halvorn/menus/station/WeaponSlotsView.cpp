@@ -6,6 +6,7 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -14,7 +15,7 @@ DESCRIBE(WeaponSlotsView, FIELDS(slots))
 
 void WeaponSlotsView::Show(int place, Ref<WeaponItem> weapon) {
   const Ref<Transform> slot = slots.at(place);
-  for (Transform* model : slot->Children()) Object::Destroy(model->gameObject);
+  HierarchyUtility::DestroyChildren(*slot);
   if (!weapon || !weapon->viewModelPrefab) return;
   const auto model = Object::Instantiate(weapon->viewModelPrefab, slot);
   if (const auto view = model->GetComponent<ItemViewModel>()) view->ShowForPreview();

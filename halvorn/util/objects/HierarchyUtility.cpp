@@ -10,7 +10,12 @@ namespace halvorn {
 void HierarchyUtility::DestroyChildren(Transform& transform) {
   const std::vector<Transform*> children = transform.Children();
   transform.DetachChildren();
-  for (const Transform* child : children) Object::Destroy(child->gameObject);
+  for (const Transform* child : children) DestroyUnseen(child->gameObject);
+}
+
+void HierarchyUtility::DestroyUnseen(Ref<GameObject> object) {
+  if (object) object->SetActive(false);
+  Object::Destroy(object);
 }
 
 void HierarchyUtility::ConvertToLines(Mesh& mesh) {

@@ -33,6 +33,9 @@ struct HierarchyUtility {
 
   /// They leave at once and are destroyed at the end of the frame.
   static void DestroyChildren(Transform& transform);
+  /// The same for one object, which may be none. Destroy alone leaves it in this frame's picture,
+  /// where its successor is already.
+  static void DestroyUnseen(Ref<GameObject> object);
 
   /// Leaves only the edges of the triangles in the first sub-mesh; shared ones are there twice.
   static void ConvertToLines(Mesh& mesh);

@@ -24,6 +24,7 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
@@ -107,13 +108,13 @@ void ItemDisplayStand::ShowStatItem(Ref<StatModifierDefinition> item) {
 
 void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefab,
                             std::string_view name) {
-  Destroy(std::exchange(model_, Instantiate(prefab, modelParent)));
+  HierarchyUtility::DestroyUnseen(std::exchange(model_, Instantiate(prefab, modelParent)));
   if (model_) {
     model_->transform->SetLocalPosition(Vector3::Zero);
     model_->transform->SetLocalRotation(Quaternion::Identity);
     if (const auto view = model_->GetComponent<ItemViewModel>()) view->ShowForPreview();
     LayerUtility::SetLayerRecursive(*model_, gameObject->layer, true);  // not in the hand any more
-    Destroy(placeholder);
+    HierarchyUtility::DestroyUnseen(placeholder);
   }
   const Ref<Asset> icon = item.Icon();
   auto* sprite = dynamic_cast<Sprite*>(icon.Get());
