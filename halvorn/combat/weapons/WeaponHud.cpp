@@ -116,7 +116,7 @@ void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
 }
 
 void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
-  constexpr float kQuick = 0.5f;  // seconds; such a wait needs no words
+  constexpr float kQuick = 0.8f;  // seconds; such a wait needs no words
   hudPanel->SetMarkerActive(weapon.IsConsumable());
   if (thrown_ || !weapon.ShowsAmmo()) {
     hudPanel->ShowReadiness(ChargeFraction(), !thrown_ && weapon.fireInterval < kQuick);

@@ -10,6 +10,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/InputService.h"
@@ -103,10 +104,23 @@ void WeaponController::ReadClick() {
   }
 }
 
+/// He draws back what he throws as he lets go.
+static void DrawBack(const Ref<FirstPersonWeaponShooter>& rig, bool on) {
+  constexpr std::string_view kRaised = FirstPersonWeaponRig::kReadyState;
+  const auto hand = rig ? rig->WeaponModel() : nullptr;
+  if (hand && hand->IsProfileActive(kRaised) != on) hand->SetProfileActive(kRaised, on);
+}
+
 void WeaponController::PressTrigger() {
   const auto weapon = HeldWeapon();
   if (IsPutAway()) return;
   if (thrown_ && thrown_->IsOut()) return thrown_->Recall();
+  if (weapon && weapon->fireOnRelease && detonatable_.Target()) {
+    constexpr float kClick = 0.3f;  // seconds; who holds it for longer throws the next one
+    TryFire();                      // sets off the last
+    nextFireTime = Mathf::Max(nextFireTime, Time::time + kClick);
+    return;
+  }
   if (!weapon || !weapon->FiresOnPress() || !TryFire()) return;
   BeginFiring();
   Rumble(*weapon);
@@ -117,6 +131,7 @@ void WeaponController::HoldTrigger() {
   const auto weapon = HeldWeapon();
   if (!weapon) return;
   if (IsPutAway()) return Interrupt(*weapon);
+  if (weapon->fireOnRelease) DrawBack(weaponRig, true);
   if (weapon->automatic) {
     if (TryFire()) {
       Rumble(*weapon);
@@ -149,6 +164,7 @@ void WeaponController::DropTrigger() {
 /// All that goes on while its trigger is held.
 void WeaponController::Interrupt(const WeaponItem& weapon) {
   lastKickTime_ = -1;
+  if (weapon.fireOnRelease) DrawBack(weaponRig, false);
   StopHoldSound();
   if (weapon.continuousContactZone && contactZone_) contactZone_->LetGo();
   EndFiring();
