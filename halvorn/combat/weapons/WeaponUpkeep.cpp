@@ -111,6 +111,14 @@ static void DrawBack(const Ref<FirstPersonWeaponShooter>& rig, bool on) {
   if (hand && hand->IsProfileActive(kRaised) != on) hand->SetProfileActive(kRaised, on);
 }
 
+static Routine SwingArm(Ref<FirstPersonWeaponBase> hand) {
+  constexpr std::string_view kSwung = FirstPersonWeaponRig::kSwingState;
+  constexpr float kTime = 0.1f;  // seconds
+  hand->SetProfileActive(kSwung, true);
+  co_await Seconds(kTime);
+  if (hand) hand->SetProfileActive(kSwung, false);
+}
+
 void WeaponController::PressTrigger() {
   const auto weapon = HeldWeapon();
   if (IsPutAway()) return;
@@ -151,7 +159,10 @@ void WeaponController::HoldTrigger() {
 void WeaponController::ReleaseTrigger() {
   triggerHeld = false;
   const auto weapon = HeldWeapon();
-  if (weapon && weapon->fireOnRelease && TryFire()) Rumble(*weapon);
+  if (weapon && weapon->fireOnRelease && TryFire()) {
+    Rumble(*weapon);
+    if (weaponRig) StartCoroutine(SwingArm(weaponRig->WeaponModel()));
+  }
   DropTrigger();
 }
 
