@@ -10,6 +10,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 
@@ -26,7 +27,7 @@ void CaptionPanel::OnKeySeen(const std::string& key) {
 }
 
 void CaptionPanel::ClearElements() {
-  for (const Ref<GameObject>& element : elements_) Destroy(element);
+  for (const Ref<GameObject>& element : elements_) HierarchyUtility::DestroyUnseen(element);
   elements_.clear();
   keys_.clear();
   waitKey_.clear();

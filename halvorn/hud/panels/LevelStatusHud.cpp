@@ -13,6 +13,7 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -57,7 +58,7 @@ void LevelStatusHud::Feature(const HudIconWidget& icon) {
 
 void LevelStatusHud::ClearEntries() {
   overflowText->text.clear();
-  for (const Transform* entry : entryParent->Children()) Destroy(Ref<Object>(entry->gameObject));
+  HierarchyUtility::DestroyChildren(*entryParent);  // or they would count with the next ones
 }
 
 void LevelStatusHud::ShowChildren() {

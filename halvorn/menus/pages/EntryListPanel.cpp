@@ -29,7 +29,7 @@ DESCRIBE(CountedEntryRow,
 RECORD(EntryListPanel::List, parent, content, handle, indicator, totalText)
 DESCRIBE(EntryListPanel,
          FIELDS(hideTween, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB, padHints,
-                keyboardHints, pageSize, rowHeight),
+                keyboardHints, scrollHint, pageSize, rowHeight),
          CALLS(NextTab, PreviousTab, ScrollUp, ScrollDown))
 
 // ---- A row -------------------------------------------------------------------------------------
@@ -204,11 +204,12 @@ void EntryListPanel::Scroll(int direction) {
 
 void EntryListPanel::RefreshScroll() {
   const List* list = CurrentList();
+  const auto count = list ? static_cast<float>(list->rows.size()) : 0;
+  const bool isLong = static_cast<float>(pageSize) < count;
+  if (scrollHint) scrollHint->SetActive(isLong);
   if (!list) return;
   const Vector2 place = list->content->AnchoredPosition();
   list->content->SetAnchoredPosition({place.x, static_cast<float>(scroll) * rowHeight});
-  const auto count = static_cast<float>(list->rows.size());
-  const bool isLong = static_cast<float>(pageSize) < count;
   list->indicator->SetAlpha(isLong ? 1 : 0);
   if (!isLong) return;
   const float top = 1 - static_cast<float>(scroll) / count;

@@ -64,6 +64,7 @@ class EntryListPanel : public TabbedPage {
 
   // What turns and scrolls, by device.
   std::vector<Ref<GameObject>> padHints, keyboardHints;
+  Ref<GameObject> scrollHint;  ///< is there while there is more to see; may be none
 
   int pageSize = 4;
   float rowHeight = 50;  ///< canvas units
