@@ -122,7 +122,11 @@ static Routine SwingArm(Ref<FirstPersonWeaponBase> hand) {
 void WeaponController::PressTrigger() {
   const auto weapon = HeldWeapon();
   if (IsPutAway()) return;
-  if (thrown_ && thrown_->IsOut()) return thrown_->Recall();
+  if (thrown_ && thrown_->IsOut()) {
+    constexpr float kSlip = 0.2f;  // seconds; who clicks twice at once wants it to get there
+    if (Time::time - lastFireTime > kSlip) thrown_->Recall();
+    return;
+  }
   if (weapon && weapon->fireOnRelease && detonatable_.Target()) {
     constexpr float kClick = 0.3f;  // seconds; who holds it for longer throws the next one
     TryFire();                      // sets off the last
