@@ -265,6 +265,8 @@ void BipedWalker::UpdateLegs() {
   PlaceHips();
   KeepFeetApart();
   for (SteppingLeg* leg : legs) {
+    leg->leaps = leaps;
+    leg->leap = leaps ? velocity : Vector3();
     leg->SupportUpdate(moving, catching_, swing_);
     leg->stepUrge = -1;
   }
@@ -290,7 +292,7 @@ void BipedWalker::GaitUpdate(float dt) {
   float standing = 0;
   for (SteppingLeg* leg : legs) {
     leg->overstretched = leg->Stretch() > 1;
-    if (leg->planted && leg->overstretched) leg->Lift();  // rather than slide
+    if (leg->planted && (leg->overstretched || leaps)) leg->Lift();  // rather than slide
     const bool stands = leg->planted;
     leg->StepUpdate(swing_, dt);
     if (!stands) continue;

@@ -62,7 +62,8 @@ class BipedWalker {
   Quaternion rotation = Quaternion::Identity;
   Vector3 targetPosition;  ///< its height doesn't count
   Quaternion targetRotation = Quaternion::Identity;
-  float effort = 1;  ///< 0 to 1: how fast it dares to rise and turn; less while it gets up
+  bool leaps = false;  ///< off the ground by its own will: it holds its feet until it comes down
+  float effort = 1;    ///< 0 to 1: how fast it dares to rise and turn; less while it gets up
 
   // What he takes afterwards.
   Vector3 force, torque;  ///< as accelerations

@@ -17,6 +17,31 @@ bool SteppingLeg::Reaches(Vector3 point) const {
   return Vector3::Distance(point, hipPosition) <= legLength;
 }
 
+/// A leg that stands out from its body never comes below it, where its knee would turn over.
+Vector3 SteppingLeg::KeepOut(Vector3 point) const {
+  constexpr float kNearest = 0.6f, kUpright = 0.25f;  // of the way out to its rest; in legs
+  const Vector3 out = SpatialMath::Flatten(restFoot - hipPosition);
+  const float far = out.Magnitude();
+  if (far < kUpright * legLength) return point;
+  const float away = Vector3::Dot(point - hipPosition, out / far);
+  return point + out / far * std::max(0.f, far * kNearest - away);
+}
+
+/// Where it is held while there is nothing to stand on. In a leap it trails behind, and then
+/// reaches ahead for the ground.
+Vector3 SteppingLeg::HeldPlace() const {
+  constexpr float kFast = 3;                    // metres per second, up or down
+  constexpr float kHeld = 0.6f, kReach = 0.2f;  // shares of the way to its rest
+  constexpr float kTrail = 0.25f;               // in legs
+  const float rise = Mathf::Clamp(leap.y / kFast, -1.f, 1.f);
+  const Vector3 ahead = SpatialMath::Flatten(leap).Normalized();
+  return Vector3::Lerp(hipPosition, restFoot, kHeld - kReach * std::min(rise, 0.f)) -
+         ahead * (rise * kTrail * legLength);
+}
+
+/// Whether there is something below its target that it can stand on.
+bool SteppingLeg::Lands() const { return !leaps && targetFound_ && Reaches(stepTarget); }
+
 /// Brings the target down to what lies below it; `start` is the height to look from.
 void SteppingLeg::FindGround(float start) {
   const Vector3 found = groundProbe->Probe(VectorOps::WithY(stepTarget, start), Vector3::Up);
@@ -39,12 +64,16 @@ void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
   const float remaining = planted ? swing : swing * (1 - swingProgress);
   // It lands as far ahead of its rest as it was behind when it was lifted.
   const Vector3 offset = ahead * std::max(0.f, Vector3::Dot(lag, ahead)) + catching;
-  stepTarget = restFoot;
-  if (!holdTarget)
-    stepTarget += moving * remaining + VectorOps::ClampLength(offset, StrideRadius());
-  const float aside = Vector3::Dot(stepTarget - otherFootPosition, sideAxis);
-  if (avoidOtherFoot && aside < 0) stepTarget -= sideAxis * (aside * 1.1f);
-  if (!planted) FindGround(hipPosition.y);
+  const bool comesDown = !planted && swingProgress == 1 && Lands();  // the body may go on meanwhile
+  if (!comesDown) {
+    stepTarget = restFoot;
+    if (!holdTarget)
+      stepTarget =
+          KeepOut(restFoot + VectorOps::ClampLength(offset, StrideRadius())) + moving * remaining;
+    const float aside = Vector3::Dot(stepTarget - otherFootPosition, sideAxis);
+    if (avoidOtherFoot && aside < 0) stepTarget -= sideAxis * (aside * 1.1f);
+    if (!planted) FindGround(hipPosition.y);
+  }
   const float away = std::min(SpatialMath::Flatten(footPosition - restFoot).Magnitude(),
                               SpatialMath::Flatten(footPosition - stepTarget).Magnitude());
   stepNeed = std::min(away / StrideRadius(), 10.f);
@@ -52,7 +81,7 @@ void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
 
 void SteppingLeg::Lift() {
   planted = false;
-  swingProgress = timeSinceLift = 0;
+  swingProgress = timeSinceLift = folded_ = 0;
   liftPosition_ = footPosition;
   landing_ = stepTarget;
   liftOffset_ = SpatialMath::Flatten(restFoot - footPosition);
@@ -95,19 +124,20 @@ void SteppingLeg::StepUpdate(float swing, float dt) {
     if (ground_) footPosition = ground_->TransformPoint(placeOnGround_);
   } else {
     timeSinceLift += dt;
-    if (timeSinceLift > liftDelay) Swing(dt / swing);
+    if (timeSinceLift > liftDelay) Swing(dt / swing, dt);
   }
   footVelocity = (footPosition - before) / dt;
   if (history) RecordValues();
 }
 
 /// Its path ends on the ground, whenever that is. `share` is how much of it goes by now.
-void SteppingLeg::Swing(float share) {
-  constexpr float kFoldRate = 1, kFoldedAt = 0.55f;   // per step; share of its length
+void SteppingLeg::Swing(float share, float dt) {
+  constexpr float kFoldRate = 1;                      // per step that it takes
   constexpr float kAlignRate = 2;                     // per step that it takes
   constexpr float kLevelRate = 1, kAsideRate = 2.5f;  // lengths per step that it takes
+  constexpr float kThere = 0.1f;                      // lengths
   swingProgress = std::min(1.f, swingProgress + share);
-  const bool lands = targetFound_ && Reaches(stepTarget);
+  const bool lands = Lands();
   folded_ = Mathf::MoveTowards(folded_, lands ? 0 : 1, kFoldRate * share);
   groundAlignRotation = Quaternion::Slerp(groundAlignRotation, Sole(), kAlignRate * share);
   const float reach = legLength * share;
@@ -115,7 +145,9 @@ void SteppingLeg::Swing(float share) {
   landing_ = VectorOps::WithY(landing_, stepTarget.y);
   landing_ =
       VectorOps::WithY(Vector3::MoveTowards(landing_, stepTarget, kAsideRate * reach), height);
-  if (swingProgress == 1 && lands && folded_ == 0 && landing_ == stepTarget) return Plant();
+  if (swingProgress == 1 && lands && folded_ == 0 && landing_ == stepTarget &&
+      Vector3::Distance(footPosition, stepTarget) < kThere * legLength)
+    return Plant();
 
   const Vector3 step = landing_ - liftPosition_;
   const float across = Mathf::SmoothStep(0, 1, swingProgress / 0.85f);  // and then straight down
@@ -127,9 +159,20 @@ void SteppingLeg::Swing(float share) {
       std::sin(Mathf::kPi * std::pow(swingProgress, 0.8f)) * liftHeight * scale * size;
   const Vector3 path =
       liftPosition_ + SpatialMath::Flatten(step) * across + Vector3::Up * (step.y * climb + arc);
-  const Vector3 drawnUp = Vector3::Lerp(hipPosition, restFoot, kFoldedAt);
-  footPosition = VectorOps::ClampDistanceMax(
-      Vector3::Lerp(path, drawnUp, Mathf::SmoothStep(0, 1, folded_)), hipPosition, legLength);
+  Place(Vector3::Lerp(path, HeldPlace(), Mathf::SmoothStep(0, 1, folded_)), dt);
+}
+
+/// Softly, since whatever carries it may be thrown about, and round its hip, not through it: a knee
+/// would fly about there.
+void SteppingLeg::Place(Vector3 wanted, float dt) {
+  constexpr float kLag = 0.01f;      // seconds
+  constexpr float kFastest = 16;     // radians per second
+  constexpr float kNearest = 0.36f;  // lengths from its hip
+  const Vector3 from = footPosition - hipPosition;
+  Vector3 way = Vector3::Lerp(footPosition, wanted, 1 - std::exp(-dt / kLag)) - hipPosition;
+  way.y = std::min(way.y, std::max(0.f, stepTarget.y - hipPosition.y));
+  way = VectorOps::ClampDistance(way, Vector3::Zero, kNearest * legLength, legLength);
+  footPosition = hipPosition + Vector3::RotateTowards(from, way, kFastest * dt, legLength);
 }
 
 void SteppingLeg::AddUrge(float value, const char* label) {

@@ -43,6 +43,8 @@ struct SteppingLeg {
   float scale = 1;                                  ///< of the lengths above
   Quaternion frameRotation = Quaternion::Identity;  ///< the body's heading
   Vector3 hipPosition, restFoot;
+  bool leaps = false;                   ///< held up until the body comes down
+  Vector3 leap;                         ///< the velocity of a body that leaps
   Vector3 otherFootPosition, sideAxis;  ///< the axis points from there to its own side
 
   // How it does.
@@ -74,9 +76,13 @@ struct SteppingLeg {
  private:
   bool Reaches(Vector3 point) const;
   Quaternion Sole() const;
+  Vector3 KeepOut(Vector3 point) const;
+  Vector3 HeldPlace() const;
+  bool Lands() const;
   void FindGround(float start);
   void Plant();
-  void Swing(float dt);
+  void Swing(float share, float dt);
+  void Place(Vector3 wanted, float dt);
   void RecordValues();
 
   Vector3 liftPosition_;

@@ -10,6 +10,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -34,6 +35,7 @@ constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
 constexpr float kJump = 6;          // metres below its eye; it jumps no deeper
 constexpr float kStill = 1;         // metres a second; it doesn't crouch in a run
 constexpr float kCrouched = 0.1f;   // of its turn rate; who runs past it then is missed
+constexpr float kSpare = 1;         // metres that it backs off too far
 constexpr float kTurn = 0.8f;       // seconds until another may crouch: one can dodge each
 constexpr float kBlend = 0.12f;     // seconds from one pose to the next
 
@@ -41,6 +43,7 @@ void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
   body_ = GetComponent<Rigidbody>();
   fall_ = GetComponent<WalkerFall>();
+  legs_ = GetComponent<WalkerBodyComponent>();
   if (!eye) eye = transform;
   EndLeap();
 }
@@ -100,7 +103,14 @@ void WanderingCreature::Chase() {
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   const bool rests = Time::time < restUntil_;
   const bool isNear = distance < pounceRange;
-  if (rests && isNear) {  // out of his face
+  const bool wantsBack = rests && distance < pounceRange + (backsOff_ ? kSpare : 0);
+  if (wantsBack != backsOff_) {  // it has to stop before it can go the other way
+    Change(-4 * deceleration, chaseSpeed);
+    const Vector3 on = transform->Forward() * (backsOff_ ? -1 : 1);
+    if (speed_ < kStill) backsOff_ = wantsBack;
+    return Advance(on);
+  }
+  if (backsOff_) {  // out of his face
     Change(acceleration, chaseSpeed / 2);
     return Advance(-transform->Forward());
   }
@@ -125,7 +135,8 @@ Vector3 WanderingCreature::Foreseen(float distance) const {
 
 void WanderingCreature::Leap() {
   leapAt_ = 0;
-  airborne_ = true;
+  SetAirborne(true);
+  hasBounced_ = backsOff_ = false;
   leapDirection_ = SpatialMath::Flatten(transform->Forward()).Normalized();
   speed_ = std::max(speed_, airSpeed / 2);
   Advance(leapDirection_);
@@ -146,21 +157,30 @@ float WanderingCreature::LeapPush() const {
 void WanderingCreature::Fly() {
   constexpr float kFeet = 0.1f;  // metres
   const bool hasMetSomething = SpatialMath::Flatten(body_->Velocity()).Magnitude() < speed_ / 3;
-  if (hasMetSomething) {  // and falls off it
+  if (hasMetSomething) {  // and falls off it, or lies on somebody
+    if (std::exchange(hasBounced_, true)) return Land();
     leapDirection_ = -leapDirection_;
     speed_ = chaseSpeed / 2;
   }
   Change(acceleration, airSpeed);
   Advance(leapDirection_);
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
-  if (body_->Velocity().y > 0 || !Physics::CheckSphere(feet, kFeet, kSolidLayers)) return;
+  if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kSolidLayers)) Land();
+}
+
+void WanderingCreature::Land() {
   EndLeap();
   restUntil_ = Time::time + restTime;
   if (clips) clips->CrossFade(alertClip, kBlend);
 }
 
+void WanderingCreature::SetAirborne(bool airborne) {
+  airborne_ = airborne;
+  if (legs_) legs_->walker.leaps = airborne;
+}
+
 void WanderingCreature::EndLeap() {
-  airborne_ = false;
+  SetAirborne(false);
   leapAt_ = 0;
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(false);
 }
@@ -176,6 +196,7 @@ void WanderingCreature::GiveUpLeap() {
 
 void WanderingCreature::Wander() {
   GiveUpLeap();
+  backsOff_ = false;
   const Vector3 way = SpatialMath::Flatten(targetPoint_ - transform->Position());
   if (hasWaypoint_ && way.Magnitude() < arriveDistance) hasWaypoint_ = false;
   if (!hasWaypoint_) ChooseWaypoint();

@@ -13,6 +13,7 @@ class Animation;
 namespace halvorn {
 
 class Room;
+class WalkerBodyComponent;
 class WalkerFall;
 
 /// Strolls through its room from node to node until it has noticed somebody. Then it runs at him,
@@ -56,8 +57,10 @@ class WanderingCreature : public StunPart {
   void Chase();
   void Fly();
   Vector3 Foreseen(float distance) const;
+  void Land();
   void Leap();
   float LeapPush() const;
+  void SetAirborne(bool airborne);
   void EndLeap();
   void GiveUpLeap();
   void Wander();
@@ -75,7 +78,8 @@ class WanderingCreature : public StunPart {
 
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
-  Ref<WalkerFall> fall_;  ///< may be none
+  Ref<WalkerFall> fall_;           ///< may be none
+  Ref<WalkerBodyComponent> legs_;  ///< may be none
   std::vector<Ref<NavNode>> waypoints_;
   bool isBound_ = false;  ///< it knows its room
 
@@ -92,7 +96,9 @@ class WanderingCreature : public StunPart {
   static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
   float leapAt_ = 0;                        ///< game time; 0 while it doesn't crouch
   float restUntil_ = 0;                     ///< game time
+  bool backsOff_ = false;
   bool airborne_ = false;
+  bool hasBounced_ = false;  ///< in this leap
   Vector3 leapDirection_;
 
   TYPE(WanderingCreature, StunPart)
