@@ -1,11 +1,16 @@
 #include "halvorn/combat/weapons/view/Unfolding.h"
 
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Transform.h"
 
 namespace halvorn {
 
 DESCRIBE(Unfolding, FIELDS(time))
+
+void Unfolding::Awake() { scale_ = transform->LocalScale(); }
 
 void Unfolding::OnEnable() {
   age_ = 0;

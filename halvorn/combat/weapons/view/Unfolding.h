@@ -11,7 +11,7 @@ class Unfolding : public Behaviour {
   float time = 0.12f;  ///< seconds
 
  protected:
-  void Awake() override { scale_ = transform->LocalScale(); }
+  void Awake() override;
   void OnEnable() override;
   void Update() override;
 
