@@ -7,7 +7,9 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
@@ -15,7 +17,7 @@
 
 namespace halvorn {
 
-DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines, previewShow, previewHide),
+DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines, group, previewShow, previewHide),
          CALLS(PlayShow, PlayHide, ShowNow, HideNow))
 
 constexpr float kLargest = 2;
@@ -60,6 +62,19 @@ void RewardItemView::Place(int floor, float largeScale, float smallScale) {
 void RewardItemView::Update() {
   if (std::exchange(previewShow, false)) PlayShow();
   if (std::exchange(previewHide, false)) PlayHide();
+  FadeAtRim();
+}
+
+/// It goes out before the map's upper rim would cut it.
+void RewardItemView::FadeAtRim() {
+  const auto map = GetComponentInParent<RectMask>();
+  if (!group || !map) return;
+  const auto rim = RectTransform::Of(*map)->WorldCorners();
+  const auto own = RectTransform::Of(*this)->WorldCorners();
+  const float room = Vector3::Dot(rim[1] - transform->Position(), (rim[1] - rim[0]).Normalized());
+  const float radius = (own[2] - own[1]).Magnitude() / 2;
+  constexpr float kFade = 0.5f;  // of its radius
+  group->SetAlpha((room / radius - 1) / kFade);
 }
 
 void RewardItemView::Play(bool show) {

@@ -6,6 +6,7 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class CanvasGroup;
 class Graphic;
 class Image;
 class RectTransform;
@@ -27,6 +28,7 @@ class RewardItemView : public Behaviour {
   Ref<Graphic> halo;  ///< marks the node that the player points at
   Ref<Image> badge;   ///< of a great machine that waits there
   std::vector<Ref<Shadow>> outlines;
+  Ref<CanvasGroup> group;  ///< fades it where the map ends; may be none
 
   Ref<ContentRoller> choice;  ///< none on floors that are still ahead
 
@@ -50,6 +52,7 @@ class RewardItemView : public Behaviour {
   void Play(bool show);
   void Finish(bool show);
   void SetHaloSize(float part);
+  void FadeAtRim();
   Routine Animate(bool show);
 
   float time_ = 0;  ///< seconds

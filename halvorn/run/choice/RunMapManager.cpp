@@ -221,7 +221,7 @@ Ref<RewardDefinition> RunMapManager::ContentOf(const RunRecord& run, int column,
 
 Ref<RewardItemView> RunMapManager::PlaceNode(Vector3 position, int column, int row) const {
   const auto view = Instantiate(nodePrefab, mapRoot);
-  position.x += Random::Range(-0.5f, 0.5f);
+  position.x += Random::Range(-0.15f, 0.15f);  // more, and the largest would overlap
   position.y += Random::Range(-0.5f, 0.5f);
   view->transform->SetLocalPosition(position);
   view->transform->SetLocalRotation(
