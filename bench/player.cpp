@@ -1,8 +1,9 @@
-// What a player in the first hall costs, drawing aside: at most 0.3 ms a frame.
+// What a player in the first hall costs, drawing aside: at most 0.3 ms a frame. In the range, where
+// all kinds of things move, it is drawn, too: a frame allocates next to nothing.
 
-#include <benchmark/benchmark.h>
-
+#include "bench/Allocations.h"
 #include "engine/World.h"
+#include "engine/graphics/Screen.h"
 #include "engine/input/InputEvents.h"
 #include "engine/scene/SceneManager.h"
 
@@ -20,6 +21,19 @@ void WalkInTheHall(benchmark::State& state) {
   for (auto _ : state) world.Step();
 }
 BENCHMARK(WalkInTheHall)->Unit(benchmark::kMicrosecond);
+
+void StandInTheRange(benchmark::State& state) {
+  engine::Screen::OpenNull(1280, 720);
+  {
+    engine::World world;
+    engine::SceneManager::LoadSceneNow("range");
+    world.Run(3);
+    const AllocationCount count{state};
+    for (auto _ : state) world.Step();
+  }
+  engine::Screen::Close();
+}
+BENCHMARK(StandInTheRange)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace halvorn

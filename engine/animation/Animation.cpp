@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "engine/base/Log.h"
+#include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -93,8 +94,9 @@ void Animation::Advance(float seconds) {
 }
 
 void Animation::AdvanceAll() {
-  const std::vector<Ref<Animation>> all = *animations;  // events may change the list
-  for (Animation& animation : Alive(all)) animation.Advance(Time::deltaTime);
+  Scratch<std::vector<Ref<Animation>>> all;
+  *all = *animations;  // events may change the list
+  for (Animation& animation : Alive(*all)) animation.Advance(Time::deltaTime);
 }
 
 }  // namespace engine

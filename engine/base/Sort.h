@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 #include <type_traits>
 #include <utility>
@@ -42,6 +43,13 @@ void UnstableSort(std::vector<T>& list, Before before) {
   sorted.reserve(count);
   for (std::size_t index : order) sorted.push_back(std::move(list[index]));
   list = std::move(sorted);
+}
+
+/// std::stable_sort for short lists, or for those that are nearly in order. Allocates nothing.
+template <class List, class Before>
+void InsertionSort(List& list, Before before) {
+  for (auto it = list.begin(); it != list.end(); ++it)
+    std::rotate(std::upper_bound(list.begin(), it, *it, before), it, std::next(it));
 }
 
 /// Sorts by a key that is worked out once for each element, in the order of the list, so that it

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Sort.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/Pipeline.h"
 #include "engine/scene/Describe.h"
@@ -32,10 +33,14 @@ void Camera::LookFrom(float x, float y, float z, float yaw, float pitch) {
 void Camera::LookFromPlayer() { viewpoint_ = std::optional<Viewpoint>(); }
 
 std::vector<Ref<Camera>> Camera::AllCameras() {
-  std::vector<Ref<Camera>> all(enabledCameras.begin(), enabledCameras.end());
-  std::stable_sort(all.begin(), all.end(),
-                   [](const Ref<Camera>& a, const Ref<Camera>& b) { return a->depth < b->depth; });
+  std::vector<Ref<Camera>> all;
+  Pipeline::ListCameras(all);
   return all;
+}
+void Pipeline::ListCameras(std::vector<Ref<Camera>>& cameras) {
+  cameras.assign(enabledCameras.begin(), enabledCameras.end());
+  InsertionSort(cameras,
+                [](const Ref<Camera>& a, const Ref<Camera>& b) { return a->depth < b->depth; });
 }
 
 /// Where one part of a picture ends the next one begins.

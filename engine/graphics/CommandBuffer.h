@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <variant>
 #include <vector>
@@ -51,8 +53,32 @@ struct DrawVertex {
 /// What a command buffer holds: plain values, in the order in which they run.
 namespace command {
 
+/// The pictures that are drawn into at once.
+class Targets {
+ public:
+  static constexpr std::size_t kMost = 6;
+
+  Targets() = default;
+  Targets(std::initializer_list<RenderTarget> targets)
+      : Targets(std::span(targets.begin(), targets.size())) {}
+  Targets(std::span<const RenderTarget> targets) {
+    for (const RenderTarget& target : targets) push_back(target);
+  }
+  void push_back(const RenderTarget& target) {
+    if (count_ == kMost) throw std::length_error("Nobody draws into so many pictures at once");
+    targets_[count_++] = target;
+  }
+  const RenderTarget* begin() const { return targets_.data(); }
+  const RenderTarget* end() const { return begin() + count_; }
+  std::size_t size() const { return count_; }
+
+ private:
+  std::array<RenderTarget, kMost> targets_;
+  std::uint32_t count_ = 0;
+};
+
 struct SetTarget {
-  std::vector<RenderTarget> colors;
+  Targets colors;
   RenderTarget depth;
   int layer = -1;  ///< of a texture with several, for shadow maps
 };
@@ -198,6 +224,7 @@ class CommandBuffer : public Tracked {
 
   /// Empties it. What is recorded next takes over its memory.
   void Clear() {
+    KeepMemory();
     commands_.clear();
     if (instances_.use_count() > 1)
       instances_.reset();  // somebody has kept a draw
@@ -222,8 +249,8 @@ class CommandBuffer : public Tracked {
   void SetRenderTarget(RenderTarget color, RenderTarget depth = {}) {
     Add(command::SetTarget{{color}, depth});
   }
-  void SetRenderTarget(std::vector<RenderTarget> colors, RenderTarget depth) {
-    Add(command::SetTarget{std::move(colors), depth});
+  void SetRenderTarget(command::Targets colors, RenderTarget depth) {
+    Add(command::SetTarget{colors, depth});
   }
   void SetViewport(Rect pixels) { Add(command::SetViewport{pixels}); }
   void ClearRenderTarget(bool depth, bool color, Color background, float farthest = 1) {
@@ -278,12 +305,20 @@ class CommandBuffer : public Tracked {
     Add(command::SetKeyword{std::string(word), false});
   }
 
+  /// Several of them at once. Fill them in before the next command.
+  MaterialPropertyBlock& Globals();
+  /// Numbers that all shaders share. Fill them in before the next command.
+  std::vector<Vector4>& Block(int binding);
+
   void DispatchCompute(const ComputeShader& shader, int kernel, int x, int y, int z);
 
  private:
-  MaterialPropertyBlock& Globals() { return Add(command::SetGlobal{}).values; }
+  void KeepMemory();
 
   std::vector<Command> commands_;
+  // Empty; what held them has been cleared.
+  std::vector<MaterialPropertyBlock> spareValues_;
+  std::vector<std::vector<Vector4>> spareBlocks_;
   std::shared_ptr<command::Instances::List> instances_;
 };
 

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engine/base/Log.h"
+#include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -49,11 +50,11 @@ void DrawDebugLines() {
       lines.vertices.push_back({end, {}, line.color});
     }
   }
-  CommandBuffer commands;
-  commands.SetRenderTarget(camera->targetTexture ? camera->targetTexture : Screen::Picture());
-  commands.SetViewProjectionMatrices(camera->worldToCameraMatrix(), camera->projectionMatrix());
-  commands.Add(std::move(lines));
-  Device::Get().Execute(commands);
+  Scratch<CommandBuffer> commands;
+  commands->SetRenderTarget(camera->targetTexture ? camera->targetTexture : Screen::Picture());
+  commands->SetViewProjectionMatrices(camera->worldToCameraMatrix(), camera->projectionMatrix());
+  commands->Add(std::move(lines));
+  Device::Get().Execute(*commands);
 }
 
 RenderTarget ScreenOr(Ref<RenderTexture> target) { return target ? target : Screen::Picture(); }
@@ -66,9 +67,9 @@ void Graphics::ExecuteCommandBuffer(const CommandBuffer& buffer) { Device::Get()
 
 void Graphics::Blit(Ref<Texture> source, Ref<RenderTexture> target, Ref<Material> material,
                     int pass) {
-  CommandBuffer commands;
-  commands.Blit(source, ScreenOr(target), material, pass);
-  Device::Get().Execute(commands);
+  Scratch<CommandBuffer> commands;
+  commands->Blit(source, ScreenOr(target), material, pass);
+  Device::Get().Execute(*commands);
 }
 
 void Graphics::BlitMultiTap(Ref<Texture> source, Ref<RenderTexture> target, Ref<Material> material,
@@ -79,15 +80,15 @@ void Graphics::BlitMultiTap(Ref<Texture> source, Ref<RenderTexture> target, Ref<
                  offsets[i].y / static_cast<float>(source->height())};
   MaterialPropertyBlock properties;
   properties.SetVectorArray("tapOffsets", places);
-  CommandBuffer commands;
-  commands.Blit(source, ScreenOr(target), material, 0, &properties);
-  Device::Get().Execute(commands);
+  Scratch<CommandBuffer> commands;
+  commands->Blit(source, ScreenOr(target), material, 0, &properties);
+  Device::Get().Execute(*commands);
 }
 
 void Graphics::SetRenderTarget(Ref<RenderTexture> target) {
-  CommandBuffer commands;
-  commands.SetRenderTarget(ScreenOr(target));
-  Device::Get().Execute(commands);
+  Scratch<CommandBuffer> commands;
+  commands->SetRenderTarget(ScreenOr(target));
+  Device::Get().Execute(*commands);
 }
 
 void Graphics::Draw(const Batch& batch, Ref<RenderTexture> target) {

@@ -1,8 +1,10 @@
 #include "engine/graphics/Renderer.h"
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/picture/Pipeline.h"
 #include "engine/scene/Describe.h"
 
 namespace engine {
@@ -100,7 +102,9 @@ Bounds Renderer::bounds() const { return Transformed(localBounds(), DrawnMatrix(
 bool Renderer::isVisible() const {
   if (!isActiveAndEnabled()) return false;
   const Bounds box = bounds();
-  for (const Ref<Camera>& camera : Camera::AllCameras())
+  Scratch<std::vector<Ref<Camera>>> cameras;
+  Pipeline::ListCameras(*cameras);
+  for (const Ref<Camera>& camera : *cameras)
     if (camera->cullingMask.Contains(gameObject->layer) &&
         Camera::TestPlanesAABB(camera->FrustumPlanes(), box))
       return true;

@@ -57,7 +57,6 @@ void InputEvents::SetAction(std::string_view action, float value) {
 
 void InputEvents::Deliver() {
   typed->clear();
-  for (Ref<Controller> controller : InputKit::Controllers()) controller->BeginFrame();
 
   const std::vector<Event> events = std::exchange(*waiting, {});
   for (const Event& event : events) {

@@ -30,6 +30,7 @@ struct InputEvents {
  private:
   friend struct Input;
   friend struct InputKit;
+  static void BeginFrame(Controller& controller) { controller.BeginFrame(); }
   static void Deliver();
 
   static inline Static<Vector2> pointer;

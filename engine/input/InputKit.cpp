@@ -150,8 +150,9 @@ void InputKit::AssignJoysticks() {
 void InputKit::Read() {
   Devices::Read();
   InputScript::Advance();
+  for (const auto& controller : Current().controllers) InputEvents::BeginFrame(*controller);
   InputEvents::Deliver();
-  for (Ref<InputPlayer> player : Players()) player->Update();
+  for (const auto& player : Current().players) player->Update();
   InputMapper::UpdateAll();
 }
 

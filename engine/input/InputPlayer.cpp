@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/base/Log.h"
+#include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
 #include "engine/input/InputKit.h"
 
@@ -147,7 +148,9 @@ void InputPlayer::Update() {
     bool heldOn = false;  // not only since this frame
   };
   const std::vector<InputAction>& actions = InputKit::Actions();
-  std::vector<Sum> sums(actions.size());
+  Scratch<std::vector<Sum>> list;
+  std::vector<Sum>& sums = *list;
+  sums.resize(actions.size());
   for (const auto& map : maps_) {
     if (!map->enabled) continue;
     for (const Controller& controller : Alive(controllers_)) {

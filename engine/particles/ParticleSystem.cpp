@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/surfaces/Palette.h"
@@ -139,8 +140,9 @@ void ParticleSystem::OnDisable() {
 
 void ParticleSystem::AdvanceAll() {
   if (Time::deltaTime <= 0) return;
-  const std::vector<Ref<ParticleSystem>> all = *systems;  // who is told of hits may change the list
-  for (ParticleSystem& system : Alive(all))
+  Scratch<std::vector<Ref<ParticleSystem>>> all;
+  *all = *systems;  // who is told of hits may change the list
+  for (ParticleSystem& system : Alive(*all))
     if (system.state_ != State::Paused) system.Advance(Time::deltaTime);
 }
 

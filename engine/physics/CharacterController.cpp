@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Log.h"
+#include "engine/base/Scratch.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Describe.h"
@@ -335,17 +336,17 @@ void CharacterController::Move(Vector3 way) {
   velocity = Time::deltaTime > 0 ? (transform->Position() - position) / Time::deltaTime : Vector3();
 
   isGrounded = false;
-  std::vector<ControllerColliderHit> hits;
+  Scratch<std::vector<ControllerColliderHit>> hits;
   for (const Contact& contact : mover.Contacts()) {
     Solid& solid = const_cast<Solid&>(*contact.touch.solid);
     const auto& thing = solid.body ? static_cast<Component&>(solid.body->component)
                                    : static_cast<Component&>(solid.collider);
     isGrounded |= contact.way.y() < 0 && contact.touch.normal.y() > 0;
-    hits.push_back({this, &solid.collider, solid.body ? &solid.body->component : nullptr,
-                    thing.gameObject, thing.transform, FromBullet(contact.touch.point) + feet,
-                    FromBullet(contact.touch.normal), FromBullet(contact.way).Normalized()});
+    hits->push_back({this, &solid.collider, solid.body ? &solid.body->component : nullptr,
+                     thing.gameObject, thing.transform, FromBullet(contact.touch.point) + feet,
+                     FromBullet(contact.touch.normal), FromBullet(contact.way).Normalized()});
   }
-  for (const ControllerColliderHit& hit : hits)
+  for (const ControllerColliderHit& hit : *hits)
     if (hit.collider)
       Messenger::Send<&Messenger::OnControllerColliderHit>(
           *gameObject, MessageIndex::OnControllerColliderHit, hit);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/base/Scratch.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Messenger.h"
 #include "engine/scene/Transform.h"
@@ -206,21 +207,21 @@ void Contacts::Tell(btCollisionDispatcher& dispatcher) {
                   touching_.end());
 
   // Handlers may do anything: everything is written before the first is called.
-  std::vector<Letter> letters;
+  Scratch<std::vector<Letter>> letters;
   auto old = before_.begin();
   const auto part = [&] {
     if (old->a && old->b)
-      Write({old->a, old->b, 0, 0, old->isTrigger, false, nullptr}, kExit, letters);
+      Write({old->a, old->b, 0, 0, old->isTrigger, false, nullptr}, kExit, *letters);
     ++old;
   };
   for (const Meeting& meeting : touching_) {
     while (old != before_.end() && *old < meeting) part();
     const bool isKnown = old != before_.end() && !(meeting < *old);
     if (isKnown) ++old;
-    if (!isKnown || meeting.isAwake) Write(meeting, isKnown ? kStay : kEnter, letters);
+    if (!isKnown || meeting.isAwake) Write(meeting, isKnown ? kStay : kEnter, *letters);
   }
   while (old != before_.end()) part();
-  for (const Letter& letter : letters) letter.Send();
+  for (const Letter& letter : *letters) letter.Send();
 }
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Scratch.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Transform.h"
 
@@ -216,10 +217,10 @@ Vector3 Physics::ClosestPoint(Vector3 point, const Collider& collider, Vector3 p
   solid.form.shape->getAabb(pose, box.low, box.high);
   if (solid.form.shape->isConcave())
     return Bounds::MinMax(FromBullet(box.low), FromBullet(box.high)).ClosestPoint({}) + point;
-  std::vector<Piece> pieces;
-  AddPieces(&solid, *solid.form.shape, pose, box, kZero, pieces);
+  Scratch<std::vector<Piece>> pieces;
+  AddPieces(&solid, *solid.form.shape, pose, box, kZero, *pieces);
   Touch nearest{Mathf::kInfinity};
-  for (const Piece& piece : pieces) nearest = std::min(nearest, Nearest({kZero, kZero}, piece));
+  for (const Piece& piece : *pieces) nearest = std::min(nearest, Nearest({kZero, kZero}, piece));
   return nearest.distance > 0 ? point + FromBullet(nearest.point) : point;
 }
 

@@ -9,6 +9,7 @@
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Frame.h"
+#include "engine/scene/Life.h"
 #include "engine/scene/Transform.h"
 
 extern btShapePairCallback
@@ -182,9 +183,7 @@ void PhysicsWorld::Changed(Rigidbody& rigidbody) {
 // ---- From the scene into Bullet ----------------------------------------------------------------
 
 void PhysicsWorld::Sync() {
-  for (const auto moved = Transform::TakeMoved(Transform::kPhysics);
-       Transform & transform : Alive(moved))
-    Follow(transform);
+  for (Transform& transform : Alive(Life::TakeMoved(Transform::kPhysics))) Follow(transform);
   for (Body* body : shifted_) {
     static_cast<btCompoundShape&>(*body->shape).recalculateLocalAabb();
     bullet_->updateSingleAabb(&body->bullet);
@@ -637,8 +636,7 @@ void PhysicsWorld::WriteBack() {
     body->target = {};
   }
   // What else hangs on the bodies has moved along.
-  for (const auto moved = Transform::TakeMoved(Transform::kPhysics);
-       Transform & transform : Alive(moved)) {
+  for (Transform& transform : Alive(Life::TakeMoved(Transform::kPhysics))) {
     transform.ChangeCount();
     for (Component* component : transform.gameObject->Components()) {
       if (component->Type().IsA(Collider::Info())) {

@@ -3,10 +3,11 @@
 #include <cstdint>
 
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/Transform.h"
 
 namespace engine {
 
-/// For engine/scene alone: who is told what and when, and how objects end.
+/// For the engine alone: who is told what and when, and how objects end.
 struct Life {
   enum Pass { kFixedUpdate, kUpdate, kLateUpdate, kGui };
 
@@ -25,6 +26,9 @@ struct Life {
   static void Enter(Behaviour& behaviour);
   /// OnDisable, if it is due.
   static void Leave(Behaviour& behaviour);
+
+  /// Transform::TakeMoved for each frame: the next call overwrites the list.
+  static const std::vector<Ref<Transform>>& TakeMoved(Transform::Channel channel);
 
   static void RunStarts();
   template <Pass pass>

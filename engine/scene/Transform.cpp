@@ -73,7 +73,13 @@ void Transform::Watch(Channel channel, bool on) {
 }
 
 std::vector<Ref<Transform>> Transform::TakeMoved(Channel channel) {
-  std::vector<Ref<Transform>> moved;
+  return Life::TakeMoved(channel);
+}
+
+const std::vector<Ref<Transform>>& Life::TakeMoved(Transform::Channel channel) {
+  static std::vector<Ref<Transform>> taken[Transform::kChannels];
+  std::vector<Ref<Transform>>& moved = taken[channel];
+  moved.clear();
   moved.swap(movedOn[channel]);
   for (Transform& transform : Alive(moved)) transform.listed_ &= ~(1 << channel);
   return moved;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/base/Scratch.h"
+#include "engine/base/Sort.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Frame.h"
@@ -54,20 +56,20 @@ Ref<Canvas> Canvas::Of(const Component& component) {
   return outermost;
 }
 
-std::vector<Canvas*> Canvas::OnScreen() {
-  std::vector<Canvas*> shown;
+void Canvas::ListOnScreen(std::vector<Canvas*>& shown) {
   for (Canvas& canvas : Alive(*canvases))
     if (canvas.renderMode == RenderMode::ScreenSpaceOverlay && canvas.isActiveAndEnabled() &&
         Of(canvas) == Ref<Canvas>(&canvas))
       shown.push_back(&canvas);
-  std::ranges::stable_sort(shown, {}, &Canvas::sortingOrder);
-  return shown;
+  InsertionSort(shown,
+                [](const Canvas* a, const Canvas* b) { return a->sortingOrder < b->sortingOrder; });
 }
 
 void Canvas::ForceUpdateCanvases() {
   std::erase_if(*canvases, [](Ref<Canvas> canvas) { return !canvas; });
-  const std::vector<Ref<Canvas>> all = *canvases;
-  for (Canvas& canvas : Alive(all)) {
+  Scratch<std::vector<Ref<Canvas>>> all;
+  *all = *canvases;
+  for (Canvas& canvas : Alive(*all)) {
     if (!canvas.isActiveAndEnabled()) continue;
     canvas.TakePlace();
     if (const Ref<RectTransform> rectangle = RectTransform::Of(canvas))

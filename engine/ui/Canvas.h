@@ -24,8 +24,8 @@ class Canvas : public Behaviour {
 
   /// The outermost canvas that shows a component; none without one.
   static Ref<Canvas> Of(const Component& component);
-  /// The outermost ones that the screen shows now, from back to front.
-  static std::vector<Canvas*> OnScreen();
+  /// Adds the outermost ones that the screen shows now, from back to front.
+  static void ListOnScreen(std::vector<Canvas*>& shown);
 
  protected:
   void OnEnable() override;

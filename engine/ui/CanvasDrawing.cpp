@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "engine/base/Log.h"
+#include "engine/base/Scratch.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Describe.h"
@@ -163,7 +164,9 @@ class Walk {
 void DrawScreenCanvases() {
   static Batch batch;
   batch.Clear();
-  for (const Canvas* canvas : Canvas::OnScreen()) {
+  Scratch<std::vector<Canvas*>> canvases;
+  Canvas::ListOnScreen(*canvases);
+  for (const Canvas* canvas : *canvases) {
     Walk walk(Matrix4x4::Identity, 0,
               [&](const Sheet::Patch& patch, const std::optional<Rect>& mask) {
                 batch.SetClip(mask);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Frame.h"
@@ -135,9 +136,10 @@ void EventSystem::SendExit(Ref<GameObject> object) { SEND(object, OnPointerExit)
 void EventSystem::SendClick(Ref<GameObject> object) { SEND(object, OnPointerClick); }
 
 Ref<GameObject> EventSystem::Raycast(Vector2 pixel) {
-  const std::vector<Canvas*> canvases = Canvas::OnScreen();
-  for (std::size_t i = canvases.size(); i-- > 0;)
-    if (const Ref<GameObject> found = Topmost(*canvases[i]->transform, pixel)) return found;
+  Scratch<std::vector<Canvas*>> canvases;
+  Canvas::ListOnScreen(*canvases);
+  for (std::size_t i = canvases->size(); i-- > 0;)
+    if (const Ref<GameObject> found = Topmost(*(*canvases)[i]->transform, pixel)) return found;
   return {};
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
@@ -193,12 +194,12 @@ void RawImage::Draw(Sheet& sheet) const {
   const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle) return;
   const Rect place = rectangle->GetRect();
-  const std::vector<Vector2> corners = Rounded(place, cornerRadius, sheet.scale);
-  std::vector<Vector2> uvs;
+  const std::vector<Vector2>& corners = Rounded(place, cornerRadius, sheet.scale);
+  Scratch<std::vector<Vector2>> uvs;
   for (const Vector2 corner : corners)
-    uvs.push_back(uvRect.Min() + Vector2((corner.x - place.x) / place.width * uvRect.width,
-                                         (corner.y - place.y) / place.height * uvRect.height));
-  sheet.AddFan(corners, uvs, color, texture);
+    uvs->push_back(uvRect.Min() + Vector2((corner.x - place.x) / place.width * uvRect.width,
+                                          (corner.y - place.y) / place.height * uvRect.height));
+  sheet.AddFan(corners, *uvs, color, texture);
 }
 
 }  // namespace engine

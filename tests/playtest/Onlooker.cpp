@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -65,7 +66,9 @@ float Onlooker::Path::Add(Vector3 place, float allowed) {
 void Onlooker::Watch() {
   if (!Camera::main() || Time::unscaledDeltaTime <= 0) return;
   isCovered_ = PostProcessFeedbackDriver::IsTransitioning();
-  for (const Canvas* canvas : Canvas::OnScreen()) WatchMarks(*canvas->transform, 1);
+  Scratch<std::vector<Canvas*>> canvases;
+  Canvas::ListOnScreen(*canvases);
+  for (const Canvas* canvas : *canvases) WatchMarks(*canvas->transform, 1);
   uncovered_ = isCovered_ ? 0 : uncovered_ + 1;
   WatchEye();
   WatchThings();

@@ -166,8 +166,9 @@ class OpenGLDevice : public Device {
   std::unordered_map<int, std::pair<Ref<Texture>, int>> globalTargets_;  ///< with a layer, or -1
   Ref<Texture> source_;                                                  ///< of the running blit
 
-  Ref<Shader> loud_;           ///< ends with the game that it was made in
-  std::uint64_t globals_ = 0;  ///< goes up whenever shared values may have changed
+  std::shared_ptr<const MaterialState> copy_;  ///< of blits without a material
+  Ref<Shader> loud_;                           ///< ends with the game that it was made in
+  std::uint64_t globals_ = 0;                  ///< goes up whenever shared values may have changed
   const Program* last_ = nullptr;
   bool isCut_ = false;  ///< draws end at the box that a lamp reaches
 };
@@ -440,14 +441,14 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
       (isLamp ? glEnable : glDisable)(GL_CLIP_DISTANCE0 + side);
     isCut_ = isLamp;
   }
-  if (program == last_ && program->material == material && program->properties == properties &&
-      program->globals == globals_ && !source_)
+  if (program == last_ && program->material == material.get() &&
+      program->properties == properties.get() && program->globals == globals_ && !source_)
     return true;
   glUseProgram(program->id);
   SetInputs(*program, material ? &material->values : nullptr, properties.get());
   BindBuffers(*program, material ? &material->values : nullptr, properties.get());
-  program->material = material;
-  program->properties = properties;
+  program->material = material.get();
+  program->properties = properties.get();
   program->globals = globals_;
   last_ = program;
   return true;
@@ -693,12 +694,13 @@ void OpenGLDevice::Do(const command::Blit& command) {
   }
   Do(command::SetTarget{{command.target}, command.depth, -1});
 
-  std::shared_ptr<const MaterialState> material = command.material;
-  if (!material) {
+  if (!command.material && !(copy_ && copy_->shader)) {
     auto plain = std::make_shared<MaterialState>();
     plain->shader = Shader::Find("copy");
-    material = plain;
+    copy_ = plain;
   }
+  const std::shared_ptr<const MaterialState>& material =
+      command.material ? command.material : copy_;
   const Shader* shader = material->shader.Get();
   const int last = command.pass >= 0 ? command.pass : shader ? shader->passCount() - 1 : 0;
   if (command.viewport) Do(command::SetViewport{*command.viewport});

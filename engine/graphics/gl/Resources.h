@@ -97,9 +97,10 @@ struct Program {
   std::vector<Uniform> uniforms;
   std::vector<Block> buffers;
 
-  // What it was last used with; as long as that stays, nothing has to be set again.
-  std::shared_ptr<const MaterialState> material;
-  std::shared_ptr<const MaterialPropertyBlock> properties;
+  // What it was last used with; as long as that stays, nothing has to be set again. Only to be
+  // compared, and only with what the same list of commands holds.
+  const MaterialState* material = nullptr;
+  const MaterialPropertyBlock* properties = nullptr;
   std::uint64_t globals = 0;
 };
 

@@ -60,15 +60,6 @@ void RecordPasses(CommandBuffer& commands, command::Draw& draw) {
   }
 }
 
-/// Pointers to those that are wanted. Gives a list that the next call overwrites.
-template <class Wanted>
-std::vector<const Item*>& Choose(const std::vector<Item>& items, Wanted isWanted) {
-  static std::vector<const Item*> chosen;
-  chosen.clear();
-  for (const Item& item : items)
-    if (isWanted(item)) chosen.push_back(&item);
-  return chosen;
-}
 constexpr auto kAll = [](const Item&) { return true; };
 
 }  // namespace
@@ -81,9 +72,22 @@ void Subject::Prepare(const Camera& camera) {
 }
 
 void DrawList::Sort() {
-  std::stable_sort(items_.begin(), items_.end(), [](const Item& a, const Item& b) {
-    return a.key != b.key ? a.key < b.key : a.tie < b.tie;
-  });
+  order_.clear();
+  for (std::uint32_t i = 0; i < items_.size(); ++i)
+    order_.push_back({items_[i].key, items_[i].tie, i});
+  std::sort(order_.begin(), order_.end());
+}
+
+/// Pointers to those that are wanted, in their order. Gives a list that the next call overwrites.
+template <class Wanted>
+std::vector<const Item*>& DrawList::Choose(Wanted isWanted) const {
+  static std::vector<const Item*> chosen;
+  chosen.clear();
+  for (std::size_t i = 0; i < items_.size(); ++i) {
+    const Item& item = items_[order_.empty() ? i : order_[i].index];
+    if (isWanted(item)) chosen.push_back(&item);
+  }
+  return chosen;
 }
 
 std::uint64_t DrawList::Fingerprint() const {
@@ -108,14 +112,14 @@ std::uint64_t DrawList::Fingerprint() const {
 
 void DrawList::Record(CommandBuffer& commands,
                       const std::shared_ptr<const MaterialState>& replacement) const {
-  ForEachRun(commands, Choose(items_, kAll), SameLook, [&](const Item&, command::Draw& draw) {
+  ForEachRun(commands, Choose(kAll), SameLook, [&](const Item&, command::Draw& draw) {
     if (replacement) draw.material = replacement;
     RecordPasses(commands, draw);
   });
 }
 
 void DrawList::RecordLamp(CommandBuffer& commands, const Bounds& reach, LayerMask layers) const {
-  const auto& reached = Choose(items_, [&](const Item& item) {
+  const auto& reached = Choose([&](const Item& item) {
     return layers.Contains(item.subject->layer) && reach.Intersects(item.subject->bounds);
   });
   ForEachRun(commands, reached, SameLook, [&commands](const Item& item, command::Draw& draw) {
@@ -131,7 +135,7 @@ void DrawList::RecordDepth(CommandBuffer& commands, bool forShadows) const {
   if (!*plain) plain = Ref<Material>(new Material("depth"));
 
   // Where the plain pass serves, materials don't matter, so that more things are alike.
-  std::vector<const Item*>& items = Choose(items_, kAll);
+  std::vector<const Item*>& items = Choose(kAll);
   std::sort(items.begin(), items.end(), [](const Item* a, const Item* b) {
     return std::tuple(a->mesh, a->subMesh, a) < std::tuple(b->mesh, b->subMesh, b);
   });

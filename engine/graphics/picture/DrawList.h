@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <optional>
 #include <vector>
 
@@ -42,9 +43,12 @@ class DrawList {
   };
 
   void Add(const Item& item) { items_.push_back(item); }
-  void Clear() { items_.clear(); }
+  void Clear() {
+    items_.clear();
+    order_.clear();
+  }
   bool IsEmpty() const { return items_.empty(); }
-  void Sort();
+  void Sort();  ///< once all have been added
 
   /// The same as long as everything in it stands where it did.
   std::uint64_t Fingerprint() const;
@@ -59,7 +63,17 @@ class DrawList {
   void RecordDepth(CommandBuffer& commands, bool forShadows) const;
 
  private:
+  /// Where an item belongs: far smaller than the item, which stays where it is.
+  struct Place {
+    std::uint64_t key;
+    std::uint32_t tie, index;
+    auto operator<=>(const Place&) const = default;
+  };
+  template <class Wanted>
+  std::vector<const Item*>& Choose(Wanted isWanted) const;
+
   std::vector<Item> items_;
+  std::vector<Place> order_;  ///< none while they are in no order
 };
 
 }  // namespace engine

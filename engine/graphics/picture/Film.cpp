@@ -40,7 +40,7 @@ Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, flo
   }
   for (int i = kSizes - 1; i > 1; --i) commands.Blit(levels[i], levels[i - 1], &bloom, 2);
   const Ref<RenderTexture> glow = Smaller(*picture, 4, RenderTextureFormat::DefaultHDR);
-  bloom.SetTexture("ownTexture", levels[0]);
+  commands.SetGlobalTexture("ownTexture", levels[0]);  // its material is in the blits before
   commands.Blit(levels[1], glow, &bloom, 3);
   for (const Ref<RenderTexture>& level : levels) RenderTexture::ReleaseTemporary(level);
   return glow;

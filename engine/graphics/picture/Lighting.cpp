@@ -4,6 +4,8 @@
 #include <cmath>
 #include <map>
 
+#include "engine/base/Scratch.h"
+#include "engine/base/Sort.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -91,8 +93,7 @@ Lighting::Lighting(const Camera& camera, const Environment& environment)
     const float distance = Mathf::Max(Vector3::Distance(eye, position), 1.0f);
     lamps_.push_back({light, position, forward, reach, strength * light->range / distance});
   }
-  std::stable_sort(lamps_.begin(), lamps_.end(),
-                   [](const Lamp& a, const Lamp& b) { return a.weight > b.weight; });
+  InsertionSort(lamps_, [](const Lamp& a, const Lamp& b) { return a.weight > b.weight; });
   if (lamps_.size() > kLamps) {
     const float limit = lamps_[kLamps].weight;
     lamps_.resize(kLamps);
@@ -197,8 +198,8 @@ void Lighting::DrawMap(const ShadowMap& map, std::span<Subject> subjects, const 
 }
 
 static void RunAdded(const Light& light, LightEvent event) {
-  for (const Ref<CommandBuffer>& buffer : std::vector(light.CommandBuffers(event)))
-    if (buffer) Device::Get().Execute(*buffer);
+  for (const CommandBuffer& buffer : Alive(light.CommandBuffers(event)))
+    Device::Get().Execute(buffer);
 }
 
 void Lighting::DrawSunShadows(std::span<Subject> subjects, ShadowMap::Fill fill) {
@@ -231,17 +232,16 @@ void Lighting::DrawLampShadows(std::span<Subject> subjects, ShadowMap::Fill fill
   for (const Lamp& lamp : lamps_) {
     if (lamp.map >= 0) DrawLampMaps(lamp, subjects, fill);
     if (lamp.light->CommandBuffers(LightEvent::AfterShadowMap).empty()) continue;
-    CommandBuffer commands;
-    PublishLamp(commands, lamp);
-    Device::Get().Execute(commands);
+    Scratch<CommandBuffer> commands;
+    PublishLamp(*commands, lamp);
+    Device::Get().Execute(*commands);
     RunAdded(*lamp.light, LightEvent::AfterShadowMap);
   }
 }
 
 void Lighting::Publish(CommandBuffer& commands) const {
   const Environment& air = environment_;
-  std::vector<Vector4> block;
-  block.reserve(64);
+  std::vector<Vector4>& block = commands.Block(kBlock);
   const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
   block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
   block.push_back(
@@ -288,7 +288,6 @@ void Lighting::Publish(CommandBuffer& commands) const {
   block.push_back(hasBeams ? Vector4(Palette::Find(air.beamColor).Linear() * sun_->color.Linear() *
                                      (sun_->intensity * air.beams))
                            : Vector4());
-  commands.Add(command::SetBlock{kBlock, std::move(block)});
   commands.SetGlobalTexture("sunShadows", SunMaps());
 
   const Ref<Texture> cookie = sun_ ? sun_->cookie : nullptr;
@@ -302,12 +301,11 @@ void Lighting::Publish(CommandBuffer& commands) const {
 }
 
 void Lighting::PublishLamp(CommandBuffer& commands, const Lamp& lamp) const {
-  commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
   const Light& light = *lamp.light;
   const float outer = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2);
   const float inner = std::cos(light.spotAngle * Mathf::kDeg2Rad / 2 * 0.8f);
   const bool isSpot = light.type == LightType::Spot;
-  static MaterialPropertyBlock values;  // keeps its memory, and the command gets it as a whole
+  MaterialPropertyBlock& values = commands.Globals();
   values.SetVector("lampPlace", Vector4(lamp.position, isSpot ? 1.0f : 0.0f));
   values.SetVector("lampColor",
                    ToLight(light.color, light.intensity * lamp.share, 1 / light.range));
@@ -316,11 +314,11 @@ void Lighting::PublishLamp(CommandBuffer& commands, const Lamp& lamp) const {
                                   static_cast<float>(lamp.map), lamp.shadow, light.shadowBias});
   values.SetVector("lampLow", Vector4(lamp.reach.Min(), 0));
   values.SetVector("lampHigh", Vector4(lamp.reach.Max(), 0));
-  commands.Add(command::SetGlobal{values});
   if (lamp.map >= 0)
-    commands.SetGlobalMatrixArray(
+    values.SetMatrixArray(
         "lampMatrix",
         std::span(lampMatrices_).subspan(static_cast<std::size_t>(lamp.map), isSpot ? 1 : 6));
+  commands.SetGlobalTexture("lampShadows", Maps(lampMap, kLampMapSize, kLampMaps));
   commands.Add(command::SetKeyword{"LAMP_SHADOWS", lamp.map >= 0});
 }
 

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/base/Scratch.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/picture/ShadowMap.h"
@@ -61,7 +62,8 @@ class Lighting {
   Vector3 sunEye_;  ///< the camera as the sun sees it
   Vector2 sunCorner_[kSunMaps];
   float sunReach_[kSunMaps] = {};  ///< of each map, from there
-  std::vector<Lamp> lamps_;
+  Scratch<std::vector<Lamp>> lampList_;
+  std::vector<Lamp>& lamps_ = *lampList_;
   Matrix4x4 lampMatrices_[kLampMaps];
 };
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
@@ -22,8 +23,7 @@ Static<std::vector<Pipeline::Guest>> guests;
 
 const std::shared_ptr<const MaterialState> kNoMaterial;
 
-std::vector<Subject> GatherSubjects(const Camera& camera) {
-  std::vector<Subject> subjects;
+void GatherSubjects(const Camera& camera, std::vector<Subject>& subjects) {
   subjects.reserve(Renderer::All().size() + guests->size());
   for (Renderer* renderer : Renderer::All())
     subjects.push_back({renderer->bounds(), renderer, -1, renderer->gameObject->layer,
@@ -35,7 +35,6 @@ std::vector<Subject> GatherSubjects(const Camera& camera) {
     subjects.push_back({Transformed(mesh->bounds, guest.matrix), nullptr, static_cast<int>(i),
                         guest.layer, guest.castShadows});
   }
-  return subjects;
 }
 
 struct Part {
@@ -96,29 +95,6 @@ void FillWithCasters(DrawList& list, const Subject& subject) {
   });
 }
 
-/// What a camera fills while it draws. The next one takes over its memory.
-struct Lists {
-  DrawList solid, clear;
-  CommandBuffer commands;
-
-  static std::unique_ptr<Lists> Take() {
-    if (spare.empty()) return std::make_unique<Lists>();
-    auto lists = std::move(spare.back());
-    spare.pop_back();
-    return lists;
-  }
-  static void GiveBack(std::unique_ptr<Lists> lists) {
-    lists->solid.Clear();
-    lists->clear.Clear();
-    lists->commands.Clear();
-    spare.push_back(std::move(lists));
-  }
-
- private:
-  static inline std::vector<std::unique_ptr<Lists>>
-      spare;  ///< several when one camera lets others draw
-};
-
 /// One camera's part of a picture.
 class Shot {
  public:
@@ -131,9 +107,6 @@ class Shot {
     replacement_ = state;
   }
 
-  ~Shot() { Lists::GiveBack(std::move(lists_)); }
-  Shot(const Shot&) = delete;
-
   void Draw(bool isFirst, std::optional<Lighting>& lighting) {
     Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
     (*Camera::onPreCull)(&camera_);
@@ -142,7 +115,9 @@ class Shot {
 
     // The others see by the light of the first.
     if (isFirst) lighting.emplace(camera_, air_);
-    std::vector<Subject> subjects = GatherSubjects(camera_);
+    Scratch<std::vector<Subject>> gathered;
+    std::vector<Subject>& subjects = *gathered;
+    GatherSubjects(camera_, subjects);
     Collect(subjects);
 
     const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
@@ -283,8 +258,7 @@ class Shot {
     if (buffers.empty()) return;
     Aim();
     Flush();
-    for (const Ref<CommandBuffer>& buffer : std::vector(buffers))
-      if (buffer) Device::Get().Execute(*buffer);
+    for (const CommandBuffer& buffer : Alive(buffers)) Device::Get().Execute(buffer);
     Aim();
   }
 
@@ -297,18 +271,19 @@ class Shot {
   Ref<RenderTexture> picture_, depth_;
   const Environment& air_;
   std::shared_ptr<const MaterialState> replacement_;
-  std::unique_ptr<Lists> lists_ = Lists::Take();
-  DrawList &solid_ = lists_->solid, &clear_ = lists_->clear;
-  CommandBuffer& commands_ = lists_->commands;
+  Scratch<DrawList> solidList_, clearList_;
+  Scratch<CommandBuffer> commandList_;
+  DrawList &solid_ = *solidList_, &clear_ = *clearList_;
+  CommandBuffer& commands_ = *commandList_;
 };
 
 /// Lets the camera's components change the picture, in their order. Gives the last one.
 Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
                                    Ref<RenderTexture> depth, bool finished = false) {
-  CommandBuffer view;
-  view.SetGlobalTexture("depthTexture", depth);
-  view.SetViewProjectionMatrices(camera.worldToCameraMatrix(), camera.projectionMatrix());
-  Device::Get().Execute(view);
+  Scratch<CommandBuffer> view;
+  view->SetGlobalTexture("depthTexture", depth);
+  view->SetViewProjectionMatrices(camera.worldToCameraMatrix(), camera.projectionMatrix());
+  Device::Get().Execute(*view);
   for (std::size_t i = 0; i < camera.gameObject->Components().size(); ++i) {
     Component& component = *camera.gameObject->Components()[i];
     if (!Messenger::Wants(component, MessageIndex::OnRenderImage) ||
@@ -323,7 +298,7 @@ Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
     const bool written = next && next->writes != writes;  // if not, the picture passes on as it is
     RenderTexture::ReleaseTemporary(written ? picture : next);
     if (written) picture = next;
-    Device::Get().Execute(view);  // it may have drawn by hand, or with another camera
+    Device::Get().Execute(*view);  // it may have drawn by hand, or with another camera
   }
   return picture;
 }
@@ -340,9 +315,10 @@ PostProcessLayer* FindLayer(const std::vector<Ref<Camera>>& cameras) {
 
 bool ChangesFinishedPicture(const Ref<Camera>& camera) {
   if (!camera) return false;
-  const auto effects = camera->GetComponents<OnFinishedPicture>();
-  return std::ranges::any_of(effects, [](const auto& effect) {
-    return dynamic_cast<const Behaviour&>(*effect).isActiveAndEnabled();
+  return std::ranges::any_of(camera->gameObject->Components(), [](const Component* component) {
+    return Messenger::Wants(*component, MessageIndex::OnRenderImage) &&
+           dynamic_cast<const OnFinishedPicture*>(component) &&
+           static_cast<const Behaviour*>(component)->isActiveAndEnabled();
   });
 }
 
@@ -362,9 +338,9 @@ struct Sheets {
 void Focus(const Sheets& sheets, const PostProcessLayer& layer) {
   const DepthOfField* lens = layer.Find<DepthOfField>();
   if (!lens || lens->focalLength <= 1) return;
-  CommandBuffer commands;
-  Film::Focus(commands, sheets.light, sheets.depth, *lens);
-  Device::Get().Execute(commands);
+  Scratch<CommandBuffer> commands;
+  Film::Focus(*commands, sheets.light, sheets.depth, *lens);
+  Device::Get().Execute(*commands);
 }
 
 /// From light to what is shown.
@@ -379,7 +355,8 @@ void Develop(const Sheets& sheets, const std::vector<Ref<Camera>>& cameras, Came
               : sheets.target;
   const Rect place =
       isApart ? Rect(0, 0, static_cast<float>(width), static_cast<float>(height)) : sheets.viewport;
-  CommandBuffer commands;
+  Scratch<CommandBuffer> list;
+  CommandBuffer& commands = *list;
   commands.SetGlobalTexture("depthTexture", sheets.depth);
   if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, last, sheets.light);
   Film::Develop(commands, sheets.light, shown, place, air, last, layer);
@@ -402,8 +379,8 @@ void TellThatItIsDrawn(Camera& camera) {
   Messenger::Send<&Messenger::OnPostRender>(*camera.gameObject, MessageIndex::OnPostRender);
   (*Camera::onPostRender)(&camera);
   for (const CameraEvent event : {CameraEvent::AfterImageEffects, CameraEvent::AfterEverything})
-    for (const Ref<CommandBuffer>& buffer : std::vector(camera.CommandBuffers(event)))
-      if (buffer) Device::Get().Execute(*buffer);
+    for (const CommandBuffer& buffer : Alive(camera.CommandBuffers(event)))
+      Device::Get().Execute(buffer);
 }
 
 }  // namespace
@@ -423,25 +400,34 @@ void Pipeline::RenderAll() {
 }
 
 void Pipeline::RenderPictures() {
-  std::vector<std::vector<Ref<Camera>>> pictures;
-  for (const Ref<Camera>& camera : Camera::AllCameras()) {
-    const bool draws = camera->clearFlags == CameraClearFlags::Depth ||
-                       camera->clearFlags == CameraClearFlags::Nothing;
-    std::vector<Ref<Camera>>* under = nullptr;
-    for (auto& picture : pictures)
-      if (draws && picture[0]->targetTexture == camera->targetTexture &&
-          picture[0]->rect == camera->rect)
-        under = &picture;
-    if (under)
-      under->push_back(camera);
-    else
-      pictures.push_back({camera});
+  Scratch<std::vector<Ref<Camera>>> all, together;
+  ListCameras(*all);
+  const std::size_t count = all->size();
+  // Each with the first camera of its picture: itself, unless it draws over what another one began.
+  Scratch<std::vector<std::size_t>> first;
+  for (std::size_t i = 0; i < count; ++i) {
+    const Camera& camera = *(*all)[i];
+    const bool isOver = camera.clearFlags == CameraClearFlags::Depth ||
+                        camera.clearFlags == CameraClearFlags::Nothing;
+    first->push_back(i);
+    for (std::size_t other = i; isOver && other-- > 0;) {
+      const Camera& under = *(*all)[other];
+      if ((*first)[other] != other || under.targetTexture != camera.targetTexture ||
+          !(under.rect == camera.rect))
+        continue;
+      (*first)[i] = other;
+      break;
+    }
   }
-  for (const auto& cameras : pictures) {
+  for (std::size_t i = 0; i < count; ++i) {
+    if ((*first)[i] != i) continue;
+    together->clear();
+    for (std::size_t other = i; other < count; ++other)
+      if ((*first)[other] == i) together->push_back((*all)[other]);
     try {
-      Render(cameras);
+      Render(*together);
     } catch (...) {  // say, one has lost its target: the others go on
-      Log::Exception("Camera", cameras[0].Get());
+      Log::Exception("Camera", (*all)[i].Get());
     }
   }
 }
@@ -492,7 +478,8 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
     if (!replacement) sheets.light = RunImageEffects(camera, sheets.light, sheets.depth);
   }
 
-  CommandBuffer commands;
+  Scratch<CommandBuffer> list;
+  CommandBuffer& commands = *list;
   if (replacement)
     commands.Add(command::Blit{sheets.light, target, {}, 0, {}, sheets.viewport});
   else

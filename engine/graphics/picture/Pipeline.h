@@ -15,6 +15,8 @@ class Pipeline {
   /// Cameras that draw over each other into one picture. A replacement shader draws everything, and
   /// the environment is left out.
   static void Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> replacement = {});
+  /// Camera::AllCameras, into an empty list.
+  static void ListCameras(std::vector<Ref<Camera>>& cameras);
   /// In how many pixels a camera's part of the screen is drawn; see QualitySettings::renderScale.
   static Vector2Int PictureSize(const Camera& camera);
 

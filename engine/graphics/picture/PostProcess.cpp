@@ -5,6 +5,10 @@
 #include <typeindex>
 
 #include "engine/base/Log.h"
+#include "engine/base/Scratch.h"
+#include "engine/base/Sort.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/picture/Film.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
@@ -125,9 +129,12 @@ std::vector<PostProcessVolume*> enabledVolumes;
 float WeightAt(const PostProcessVolume& volume, Vector3 place) {
   if (volume.isGlobal) return Mathf::Clamp01(volume.weight);
   float nearest = Mathf::kInfinity;
-  for (const Ref<Collider>& collider : volume.GetComponents<Collider>())
-    if (collider->enabled())
-      nearest = Mathf::Min(nearest, Vector3::Distance(collider->ClosestPoint(place), place));
+  for (const Component* component : volume.gameObject->Components()) {
+    if (!component->Type().IsA(Collider::Info())) continue;
+    const auto& collider = static_cast<const Collider&>(*component);
+    if (collider.enabled())
+      nearest = Mathf::Min(nearest, Vector3::Distance(collider.ClosestPoint(place), place));
+  }
   if (nearest > volume.blendDistance) return 0;
   const float share = volume.blendDistance > 0 ? 1 - nearest / volume.blendDistance : 1;
   return Mathf::Clamp01(volume.weight * share);
@@ -168,7 +175,8 @@ void PostProcessContext::BlitFullscreenTriangle(RenderTarget from, RenderTarget 
 
 void PostProcessSheetRenderer::Render(PostProcessContext& context) {
   const TypeInfo& type = settings->Type();
-  Material& sheet = context.Sheet(Text("effects/", type.name));
+  if (shader_.empty()) shader_ = Text("effects/", type.name);
+  Material& sheet = context.Sheet(shader_);
   for (const Field& field : type.fields)
     if (const ParameterKind* kind = FindParameter(*field.kind))
       kind->set(sheet, field.name, AddressOf(field, *settings));
@@ -205,11 +213,10 @@ PostProcessLayer::PostProcessLayer() = default;
 PostProcessLayer::~PostProcessLayer() = default;
 
 void PostProcessLayer::Blend(const Camera& camera) {
-  std::vector<PostProcessVolume*> volumes;
+  Scratch<std::vector<PostProcessVolume*>> volumes;
   for (PostProcessVolume* volume : enabledVolumes)
-    if (volumeLayer.Contains(volume->gameObject->layer)) volumes.push_back(volume);
-  std::stable_sort(volumes.begin(), volumes.end(),
-                   [](auto* a, auto* b) { return a->priority < b->priority; });
+    if (volumeLayer.Contains(volume->gameObject->layer)) volumes->push_back(volume);
+  InsertionSort(*volumes, [](auto* a, auto* b) { return a->priority < b->priority; });
 
   for (Effect& effect : effects_) {
     effect.active = false;
@@ -217,33 +224,59 @@ void PostProcessLayer::Blend(const Camera& camera) {
     for (const Field& field : effect.settings->Type().fields)
       field.kind->copy(AddressOf(field, *effect.settings), AddressOf(field, *effect.standard));
   }
-  for (PostProcessVolume* volume : volumes) {
+  for (PostProcessVolume* volume : *volumes) {
     const Ref<PostProcessProfile> profile = volume->ProfileInUse();
     const float weight = profile ? WeightAt(*volume, camera.transform->Position()) : 0;
     if (weight <= 0) continue;
-    for (const auto& settings : profile->settings) {
-      if (!settings || !settings->active) continue;
-      const TypeInfo& type = settings->Type();
-      Effect* effect = nullptr;
-      for (Effect& known : effects_)
-        if (&known.settings->Type() == &type) effect = &known;
-      if (!effect) {
-        effect = &effects_.emplace_back();
-        for (auto* made : {&effect->settings, &effect->standard})
-          made->reset(static_cast<PostProcessEffectSettings*>(type.make()));
-        const auto own = Renderers().find(*type.type);
-        effect->renderer =
-            own != Renderers().end() ? own->second() : std::make_unique<PostProcessSheetRenderer>();
-        effect->renderer->settings = effect->settings.get();
-        effect->settings->weight = 0;
-      }
-      effect->active = true;
-      effect->settings->weight += (1 - effect->settings->weight) * weight;
-      for (const Field& field : type.fields)
-        if (const ParameterKind* kind = FindParameter(*field.kind))
-          kind->blend(AddressOf(field, *effect->settings), AddressOf(field, *settings), weight);
-    }
+    Apply(*profile, weight);
   }
+}
+
+void PostProcessLayer::Apply(const PostProcessProfile& profile, float weight) {
+  for (const auto& settings : profile.settings) {
+    if (!settings || !settings->active) continue;
+    const TypeInfo& type = settings->Type();
+    Effect* effect = nullptr;
+    for (Effect& known : effects_)
+      if (&known.settings->Type() == &type) effect = &known;
+    if (!effect) {
+      effect = &effects_.emplace_back();
+      for (auto* made : {&effect->settings, &effect->standard})
+        made->reset(static_cast<PostProcessEffectSettings*>(type.make()));
+      const auto own = Renderers().find(*type.type);
+      effect->renderer =
+          own != Renderers().end() ? own->second() : std::make_unique<PostProcessSheetRenderer>();
+      effect->renderer->settings = effect->settings.get();
+      effect->settings->weight = 0;
+    }
+    effect->active = true;
+    effect->settings->weight += (1 - effect->settings->weight) * weight;
+    for (const Field& field : type.fields)
+      if (const ParameterKind* kind = FindParameter(*field.kind))
+        kind->blend(AddressOf(field, *effect->settings), AddressOf(field, *settings), weight);
+  }
+}
+
+void PostProcessLayer::Rehearse(const PostProcessProfile& profile, Camera& camera) {
+  std::vector<Effect> own;
+  own.swap(effects_);
+  Apply(profile, 1);
+  // Drivers have other programs for pictures whose sides are powers of two.
+  constexpr int kWidth = 37, kHeight = 23;
+  const auto light =
+      RenderTexture::GetTemporary(kWidth, kHeight, 0, RenderTextureFormat::DefaultHDR);
+  const auto depth = RenderTexture::GetTemporary(kWidth, kHeight, 32, RenderTextureFormat::Depth);
+  const auto shown = RenderTexture::GetTemporary(kWidth, kHeight);
+  CommandBuffer commands;
+  commands.SetGlobalTexture("depthTexture", depth);
+  if (const auto* lens = Find<DepthOfField>()) Film::Focus(commands, light, depth, *lens);
+  Render(PostProcessEffectSettings::BeforeStack, commands, camera, light);
+  Film::Develop(commands, light, shown, Rect(0, 0, kWidth, kHeight), Environment::Active(), camera,
+                this);
+  Render(PostProcessEffectSettings::AfterStack, commands, camera, shown);
+  Device::Get().Execute(commands);
+  for (const auto& picture : {light, depth, shown}) RenderTexture::ReleaseTemporary(picture);
+  effects_.swap(own);
 }
 
 void PostProcessLayer::Render(PostProcessEffectSettings::Stage stage, CommandBuffer& commands,

@@ -113,6 +113,9 @@ class PostProcessSheetRenderer : public PostProcessEffectRenderer {
  protected:
   /// Sets further inputs and gives the pass to run.
   virtual int Prepare(PostProcessContext& /*context*/, Material& /*sheet*/) { return 0; }
+
+ private:
+  std::string shader_;  ///< the name of its settings, in the folder of effects
 };
 
 /// Effects and their values. As text: { "ColorGrading": { "saturation": -20 } }, where what is
@@ -179,6 +182,9 @@ class PostProcessLayer : public Behaviour {
   /// Runs the effects of one stage over the picture.
   void Render(PostProcessEffectSettings::Stage stage, CommandBuffer& commands, Camera& camera,
               Ref<RenderTexture> picture);
+  /// Does once to a small picture what a profile does, so that its programs are there when it is
+  /// first needed.
+  void Rehearse(const PostProcessProfile& profile, Camera& camera);
   /// The blended settings of one effect; none when no volume has it.
   template <class T>
   const T* Find() const {
@@ -199,6 +205,8 @@ class PostProcessLayer : public Behaviour {
     std::map<std::string, Ref<Material>, std::less<>> sheets;
     bool active = false;  ///< in some volume, this frame
   };
+  void Apply(const PostProcessProfile& profile, float weight);
+
   std::vector<Effect> effects_;
 
   TYPE(PostProcessLayer, Behaviour)

@@ -1,5 +1,6 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/scene/Describe.h"
@@ -136,9 +137,10 @@ void TrailRenderer::LateUpdate() {
 }
 
 Bounds TrailRenderer::localBounds() const {
-  std::vector<Vector3> positions{transform->Position()};
-  for (const Point& point : points_) positions.push_back(point.position);
-  return BoundsOf(positions, Mathf::Max(startWidth, endWidth));
+  Scratch<std::vector<Vector3>> positions;
+  positions->push_back(transform->Position());
+  for (const Point& point : points_) positions->push_back(point.position);
+  return BoundsOf(*positions, Mathf::Max(startWidth, endWidth));
 }
 
 const Matrix4x4& TrailRenderer::DrawnMatrix() const { return Matrix4x4::Identity; }
@@ -147,10 +149,10 @@ const Mesh* TrailRenderer::DrawnMesh() const { return points_.empty() ? nullptr 
 void TrailRenderer::Prepare(const Camera& camera) {
   if (points_.empty()) return;
   if (!sharedMaterial()) SetMaterial(Resources::Load<Material>("line"));
-  std::vector<Vector3> positions;  // from the object to the oldest
-  if (emitting) positions.push_back(transform->Position());
-  for (std::size_t i = points_.size(); i-- > 0;) positions.push_back(points_[i].position);
-  BuildBand(*mesh_, positions, false, {startWidth, endWidth, startColor, endColor, colorGradient},
+  Scratch<std::vector<Vector3>> positions;  // from the object to the oldest
+  if (emitting) positions->push_back(transform->Position());
+  for (std::size_t i = points_.size(); i-- > 0;) positions->push_back(points_[i].position);
+  BuildBand(*mesh_, *positions, false, {startWidth, endWidth, startColor, endColor, colorGradient},
             camera.transform->Position());
 }
 

@@ -1,6 +1,7 @@
 #include "engine/graphics/surfaces/Material.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/Immediate.h"
@@ -22,7 +23,12 @@ AT_START(Resources::StandInFor<Material>([] {
 namespace {
 
 /// Where a texture's scale (x, y) and offset (z, w) are kept.
-PropertyId Tiling(PropertyId texture) { return PropertyId(texture.Name() + "Tiling"); }
+PropertyId Tiling(PropertyId texture) {
+  static std::unordered_map<int, PropertyId> known;
+  const auto [place, isNew] = known.try_emplace(texture.value);
+  if (isNew) place->second = PropertyId(texture.Name() + "Tiling");
+  return place->second;
+}
 
 }  // namespace
 

@@ -27,7 +27,9 @@ void LineChainRenderer::LateUpdate() {
     for (int i = 0; i <= kParts; ++i)
       positions_.push_back(curve->PointAt(curve->Length() * i / kParts));
   }
-  line->SetPositions(positions_);
+  line->SetPositionCount(static_cast<int>(positions_.size()));
+  for (std::size_t i = 0; i < positions_.size(); ++i)
+    line->SetPosition(static_cast<int>(i), positions_[i]);
 }
 
 void LineChainRenderer::OrientLinks() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "engine/base/Shapes.h"
@@ -46,7 +47,7 @@ struct IndicatorView {
   float horizontalFov = 0;  ///< degrees
   /// What marks keep off: lists and panels, as parts of the picture with room for a mark round
   /// them.
-  std::vector<Rect> taken;
+  std::span<const Rect> taken;
   float crosshairRadius = 0;  ///< canvas units
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Sort.h"
 #include "engine/graphics/Gizmos.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
@@ -47,13 +48,11 @@ void VolumetricDensityVolume::UpdateIfMoved() {
   Octree().Move(octreeEntry_, bounds_.Min(), bounds_.Max());
 }
 
-std::vector<VolumetricDensityVolume*> VolumetricDensityVolume::Within(std::span<const Plane> planes,
-                                                                      const Bounds& box) {
-  std::vector<VolumetricDensityVolume*> found;
+void VolumetricDensityVolume::ListWithin(std::span<const Plane> planes, const Bounds& box,
+                                         std::vector<VolumetricDensityVolume*>& found) {
   Octree().Shrink();
   Octree().Query(planes, box.Min(), box.Max(), found);
-  std::ranges::stable_sort(found, {}, &VolumetricDensityVolume::shape);
-  return found;
+  InsertionSort(found, [](const auto* a, const auto* b) { return a->shape < b->shape; });
 }
 
 void VolumetricDensityVolume::OnDrawGizmos() {

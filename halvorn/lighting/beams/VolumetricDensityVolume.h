@@ -35,8 +35,8 @@ class VolumetricDensityVolume : public Behaviour {
 
   static const std::vector<VolumetricDensityVolume*>& All();
   /// Those that may be seen, sorted by shape.
-  static std::vector<VolumetricDensityVolume*> Within(std::span<const Plane> planes,
-                                                      const Bounds& box);
+  static void ListWithin(std::span<const Plane> planes, const Bounds& box,
+                         std::vector<VolumetricDensityVolume*>& found);
 
  protected:
   void OnEnable() override;

@@ -120,7 +120,8 @@ void DelayedColourFade::Update() {
 void GradientLineFade::Start() {
   for (const Ref<LineRenderer>& line : lines) {
     recorded_.emplace_back();
-    if (line) recorded_.back() = {line->colorGradient, line->material()->GetColor(colourProperty)};
+    if (line)
+      recorded_.back() = {line->colorGradient, line->material()->GetColor(colourProperty), {}, {}};
     if (shareFirst) break;
   }
 }
@@ -133,13 +134,24 @@ void GradientLineFade::Begin(bool towardTarget) {
 
 void GradientLineFade::Update() {
   if (Time::timeScale == 0 || !running_) return;
+  for (Recorded& own : recorded_) {
+    if (elapsed_ > 0) break;  // it has begun
+    own.here = SharedHelpers::BlendGradients(own.gradient, targetGradient, 0);
+    own.away = SharedHelpers::BlendGradients(own.gradient, targetGradient, 1);
+  }
   elapsed_ += Time::deltaTime;
   running_ = elapsed_ <= duration;
   const float part = running_ ? elapsed_ / duration : 1, away = towardTarget_ ? part : 1 - part;
   for (std::size_t i = 0; i < lines.size(); ++i) {
     if (!lines[i]) continue;
     const Recorded& own = recorded_[shareFirst ? 0 : i];
-    lines[i]->colorGradient = SharedHelpers::BlendGradients(own.gradient, targetGradient, away);
+    Gradient& shown = lines[i]->colorGradient;
+    shown = own.here;
+    for (std::size_t key = 0; key < shown.colorKeys.size(); ++key) {
+      Color& color = shown.colorKeys[key].color;
+      color = Color::Lerp(color, own.away.colorKeys[key].color, away);
+      shown.alphaKeys[key].alpha = color.a;
+    }
     lines[i]->material()->SetColor(colourProperty, Color::Lerp(own.colour, targetColour, away));
   }
 }

@@ -129,6 +129,7 @@ class GradientLineFade : public Behaviour {
   struct Recorded {
     Gradient gradient;
     Color colour;
+    Gradient here, away;  ///< its own and the target, with the same keys
   };
   std::vector<Recorded> recorded_;  ///< one for each line, or that of the first
   float elapsed_ = 0;

@@ -4,6 +4,7 @@
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
+#include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -77,8 +78,9 @@ static void WakeGreatMachines() {
   const auto player = PlayerCharacter::Instance();
   const auto room = player ? player->GetCurrentRoom() : nullptr;
   if (!room || !room->hostsFixedItems) return;
-  const auto enemies = EnemyBase::LiveEnemies();  // one may call others
-  for (EnemyBase& enemy : Alive(enemies)) {
+  Scratch<std::vector<Ref<EnemyBase>>> enemies;
+  *enemies = EnemyBase::LiveEnemies();  // one may call others
+  for (EnemyBase& enemy : Alive(*enemies)) {
     const auto item = enemy.identity;
     if (item && item->IsKindThirteen() && !item->HasLinkedObject() && !enemy.IsHalted())
       enemy.Announce();
