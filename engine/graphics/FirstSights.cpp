@@ -1,15 +1,15 @@
 #include "engine/graphics/FirstSights.h"
 
 #include <algorithm>
-#include <functional>
 #include <set>
-#include <vector>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Resources.h"
 
 namespace engine {
@@ -39,8 +39,20 @@ void DrawPixel(const std::shared_ptr<const MaterialState>& material) {
   RenderTexture::ReleaseTemporary(depth);
 }
 
-std::vector<std::function<void()>> ListWork() {
-  std::vector<std::function<void()>> work;
+void Rehearse(const PostProcessProfile& profile) {
+  const Ref<Camera> eye = Camera::main();
+  if (const auto layer = eye ? eye->GetComponent<PostProcessLayer>() : nullptr)
+    layer->Rehearse(profile, *eye);
+}
+
+using Work = std::vector<std::function<void()>>;
+std::vector<void (*)(Work&)>& Others() {
+  static std::vector<void (*)(Work&)> others;
+  return others;
+}
+
+Work ListWork() {
+  Work work;
   std::set<const Object*> known;
   const auto add = [&](const auto& thing, auto prepare) {
     if (thing && known.insert(thing.Get()).second)
@@ -64,12 +76,19 @@ std::vector<std::function<void()>> ListWork() {
       addMaterial(material);
     else if (const auto* renderer = dynamic_cast<const Renderer*>(object.Get()))
       addRenderer(*renderer);
+    else if (auto* profile = dynamic_cast<PostProcessProfile*>(object.Get()))
+      add(Ref<PostProcessProfile>(profile), &Rehearse);
   }
   for (const Renderer* renderer : Renderer::All()) addRenderer(*renderer);
+  for (const auto list : Others()) list(work);
   return work;
 }
 
 }  // namespace
+
+void AlsoPrepare(void (*list)(std::vector<std::function<void()>>& work)) {
+  Others().push_back(list);
+}
 
 Routine PrepareFirstSights() {
   // Frames that are long anyway take more, or it would go on for ages where drawing is slow.

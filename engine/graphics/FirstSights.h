@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <vector>
+
 #include "engine/scene/Routine.h"
 
 namespace engine {
@@ -13,5 +16,10 @@ namespace engine {
 ///
 /// Where nobody watches all is done at once, so that the same inputs always give the same frames.
 Routine PrepareFirstSights();
+
+/// Lets somebody add to that work whenever it begins:
+///
+///   AT_START(AlsoPrepare(&ListMyEffects));
+void AlsoPrepare(void (*list)(std::vector<std::function<void()>>& work));
 
 }  // namespace engine

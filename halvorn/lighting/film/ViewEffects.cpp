@@ -1,8 +1,13 @@
 #include "halvorn/lighting/film/ViewEffects.h"
 
+#include <set>
+
 #include "engine/base/Time.h"
+#include "engine/graphics/FirstSights.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Messenger.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "halvorn/lighting/film/ImageEffectBase.h"
 
@@ -11,6 +16,51 @@ namespace halvorn {
 DESCRIBE(ViewEffects, FIELDS(radius, innerRadius, fadeTime, playTime, playsAtOnce, overWeapons),
          CALLS(Play))
 DESCRIBE(CameraDepthEnabler)
+
+/// Puts a copy of an effect beside a camera.
+static Ref<ImageEffectBase> CopyTo(const Camera& camera, const ImageEffectBase& effect) {
+  const Ref<Component> copy = camera.gameObject->AddComponent(effect.Type());
+  Object *to = copy.Get(), *from = const_cast<ImageEffectBase*>(&effect);
+  for (const Field& field : effect.Type().fields)
+    field.kind->copy(field.address(to), field.address(from));
+  return static_cast<ImageEffectBase*>(copy.Get());
+}
+
+/// Draws an effect once over a small picture.
+static void Rehearse(const ImageEffectBase& effect) {
+  const Ref<Camera> eye = Camera::main();
+  if (!eye || QualitySettings::GetQualityLevel() == 0) return;
+  const auto depthMode = eye->depthTextureMode;
+  const Ref<ImageEffectBase> copy = CopyTo(*eye, effect);
+  copy->amount = 0.5f;  // so that it is mixed, too
+  const bool isFinished = dynamic_cast<const OnFinishedPicture*>(&effect);
+  const auto take = [&] {  // no side is a power of two: drivers have other programs for those
+    return RenderTexture::GetTemporary(
+        74, 46, 0, isFinished ? RenderTextureFormat::Default : RenderTextureFormat::DefaultHDR);
+  };
+  const Ref<RenderTexture> before = take(), after = take();
+  Messenger::SendTo<&Messenger::OnRenderImage>(*copy, MessageIndex::OnRenderImage, *before,
+                                               after.Get());
+  RenderTexture::ReleaseTemporary(before);
+  RenderTexture::ReleaseTemporary(after);
+  Object::DestroyImmediate(copy);
+  eye->depthTextureMode = depthMode;
+}
+
+/// One of each kind that is lent to players.
+static void ListRehearsals(std::vector<std::function<void()>>& work) {
+  std::set<const TypeInfo*> known;
+  for (const Ref<Object>& object : Resources::Loaded()) {
+    const auto* view = dynamic_cast<const ViewEffects*>(object.Get());
+    if (!view) continue;
+    for (const Ref<ImageEffectBase>& effect : view->GetComponents<ImageEffectBase>())
+      if (known.insert(&effect->Type()).second)
+        work.emplace_back([effect] {
+          if (effect) Rehearse(*effect);
+        });
+  }
+}
+AT_START(AlsoPrepare(&ListRehearsals));
 
 void ViewEffects::Start() {
   own_ = GetComponents<ImageEffectBase>();
@@ -51,13 +101,7 @@ Ref<Camera> ViewEffects::Borrower(Ref<Camera> eye) const {
 
 void ViewEffects::Lend(Ref<Camera> camera) {
   camera_ = camera;
-  for (const ImageEffectBase& own : Alive(own_)) {
-    const Ref<Component> copy = camera->gameObject->AddComponent(own.Type());
-    Object *to = copy.Get(), *from = const_cast<ImageEffectBase*>(&own);
-    for (const Field& field : own.Type().fields)
-      field.kind->copy(field.address(to), field.address(from));
-    lent_.push_back(static_cast<ImageEffectBase*>(copy.Get()));
-  }
+  for (const ImageEffectBase& own : Alive(own_)) lent_.push_back(CopyTo(*camera, own));
 }
 
 void ViewEffects::TakeBack() {
