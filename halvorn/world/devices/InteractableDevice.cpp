@@ -24,6 +24,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -177,8 +178,12 @@ void InteractableDevice::ShowPrompt() {
   if (locked_) return probe_->ShowPromptB()->SetText(say("Locked by the alarm"));
   if (!spent_) return probe_->ShowPromptA()->SetText(say("Step closer"));
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
-  if (PlayerCharacter::Instance()->flaggedItemCount <= 0)
-    return probe_->ShowPromptB()->SetText(say("Sealed. It takes a key"));
+  if (PlayerCharacter::Instance()->flaggedItemCount <= 0) {
+    const auto level = LevelManager::Instance();
+    const bool hasLocks = level && !level->ItemsOf(WorldItemKind::Sealer).empty();
+    return probe_->ShowPromptB()->SetText(
+        say(hasLocks ? "Sealed. Find a key, or break the Locks" : "Sealed. It takes a key"));
+  }
   const auto prompt = probe_->ShowHoldPrompt();
   prompt->SetText(say("Use a key"));
   prompt->SetAction(Bind<&InteractableDevice::UnlockWithKey>(this));
