@@ -90,9 +90,12 @@ std::string RunInventory::DescribeId(std::string_view id) const {
   std::string text;
   for (const auto& [what, times] : deed->ways) {
     if (!text.empty()) text += translate(", or ");
-    text += times == 1 && what != "Runs" ? Format(translate("Beat the {0}"), translate(what))
-                                         : Format(translate("{0}: {1} of {2}"), translate(what),
-                                                  std::min(HowOften(what), times), times);
+    const bool isNumber = what == "Runs" || what == "Floor" || what == "Keys";
+    const std::string deed =
+        isNumber ? translate(what) : Format(translate("Beat the {0}"), translate(what));
+    text += times == 1 && !isNumber ? deed
+                                    : Format(translate("{0}: {1} of {2}"), deed,
+                                             std::min(HowOften(what), times), times);
   }
   return text;
 }
