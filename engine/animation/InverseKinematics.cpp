@@ -5,23 +5,34 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
 
-DESCRIBE(InverseKinematics, FIELDS(weight, target))
+DESCRIBE(InverseKinematics, FIELDS(weight, fadeTime, target))
 DESCRIBE(LookAtSolver, FIELDS(bones, axis, limit))
 DESCRIBE(LimbSolver, FIELDS(upper, lower, end, bendTowards, turnEnd))
 
 static Static<std::vector<Ref<InverseKinematics>>> solvers;
 
-void InverseKinematics::OnEnable() { solvers->push_back(this); }
+void InverseKinematics::OnEnable() {
+  if (std::ranges::find(*solvers, this, &Ref<InverseKinematics>::Get) == solvers->end())
+    solvers->push_back(this);
+}
 
 void InverseKinematics::OnDisable() {
+  if (fadeTime <= 0 || !gameObject->activeInHierarchy()) LetGo();
+}
+
+void InverseKinematics::LetGo() {
   PutBack();
+  hold_ = 0;
   std::erase(*solvers, Ref<InverseKinematics>(this));
 }
+
+float InverseKinematics::Share() const { return weight * Mathf::SmoothStep(0, 1, hold_); }
 
 void InverseKinematics::PutBack() {
   const auto same = [](Quaternion a, Quaternion b) {
@@ -33,6 +44,7 @@ void InverseKinematics::PutBack() {
 }
 
 void InverseKinematics::Reach() {
+  hold_ = fadeTime > 0 ? Mathf::MoveTowards(hold_, enabled(), Time::deltaTime / fadeTime) : 1;
   PutBack();
   if (!target || weight <= 0) return;
   for (const Ref<Transform>& bone : Bones()) turned_.push_back({bone, bone->LocalRotation(), {}});
@@ -44,6 +56,10 @@ void InverseKinematics::SolveAll() {
   for (InverseKinematics& solver : Alive(*solvers)) {
     Log::Guard(solver.Type().name, &solver, [&] { solver.Reach(); });
   }
+  const auto hasEnded = [](const auto& solver) {
+    return !solver || (!solver->enabled() && solver->hold_ == 0);
+  };
+  std::erase_if(*solvers, hasEnded);
 }
 
 static void Turn(Transform& bone, Vector3 from, Vector3 to, float share = 1) {
@@ -62,7 +78,7 @@ void LookAtSolver::Solve() {
   const Vector3 way = (target->Position() - eyes.Position()).Normalized();
   const float reach = limit * Mathf::kDeg2Rad;
   const Vector3 seen = Vector3::RotateTowards(before, way, reach, 0);
-  const Vector3 wanted = Vector3::Slerp(before, seen, weight);
+  const Vector3 wanted = Vector3::Slerp(before, seen, Share());
   float left = static_cast<float>(chain.size());
   for (const Ref<Transform>& bone : chain) Turn(*bone, eyes.Rotation() * axis, wanted, 1 / left--);
 }
@@ -72,7 +88,7 @@ std::vector<Ref<Transform>> LimbSolver::Bones() const { return {upper, lower, en
 void LimbSolver::Solve() {
   const Vector3 root = upper->Position(), joint = lower->Position(), tip = end->Position();
   const float a = Vector3::Distance(root, joint), b = Vector3::Distance(joint, tip);
-  const Vector3 goal = Vector3::Lerp(tip, target->Position(), weight);
+  const Vector3 goal = Vector3::Lerp(tip, target->Position(), Share());
   const Vector3 way = (goal - root).Normalized();
   const float far = Mathf::Clamp(Vector3::Distance(root, goal), Mathf::Abs(a - b) + 1e-3f,
                                  Mathf::Max(a + b - 1e-3f, 1e-3f));
@@ -86,7 +102,7 @@ void LimbSolver::Solve() {
 
   Turn(*upper, joint - root, bent - root);
   Turn(*lower, end->Position() - lower->Position(), root + way * far - lower->Position());
-  if (turnEnd) end->SetRotation(Quaternion::Slerp(end->Rotation(), target->Rotation(), weight));
+  if (turnEnd) end->SetRotation(Quaternion::Slerp(end->Rotation(), target->Rotation(), Share()));
 }
 
 }  // namespace engine

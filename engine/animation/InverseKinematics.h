@@ -11,6 +11,7 @@ namespace engine {
 class InverseKinematics : public Behaviour {
  public:
   float weight = 1;       ///< 0 to 1: how far it goes
+  float fadeTime = 0;     ///< seconds in which it takes hold when it is enabled, and lets go later
   Ref<Transform> target;  ///< none leaves the bones alone
 
   static void SolveAll();
@@ -18,8 +19,10 @@ class InverseKinematics : public Behaviour {
  protected:
   void OnEnable() override;
   void OnDisable() override;
+  void OnDestroy() override { LetGo(); }
   virtual void Solve() = 0;
   virtual std::vector<Ref<Transform>> Bones() const = 0;
+  float Share() const;  ///< 0 to 1: how far it goes now
 
  private:
   /// A bone that animation does not move must not be turned twice.
@@ -28,8 +31,10 @@ class InverseKinematics : public Behaviour {
     Quaternion before, after;
   };
   void PutBack();
+  void LetGo();
   void Reach();
   std::vector<Turned> turned_;
+  float hold_ = 0;  ///< 0 to 1
 
   TYPE(InverseKinematics, Behaviour)
 };

@@ -49,7 +49,9 @@ void EnemyPart::AssignAimTargets(const std::vector<Ref<InverseKinematics>>& arms
   const Ref<Transform> targets[] = {aimTarget1, aimTarget2};
   for (std::size_t i = 0; i < std::min(arms.size(), std::size(targets)); ++i) {
     if (!arms[i]) continue;
-    arms[i]->SetEnabled(aimEnabled || aimAtPlayer);
+    const bool aims = aimEnabled || aimAtPlayer;
+    arms[i]->SetEnabled(aims);
+    if (!aims) continue;  // it turns back from what it looked at
     arms[i]->target = aimAtPlayer && !targets[i] && player ? player->transform : targets[i];
   }
 }

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "engine/animation/Animation.h"
 #include "engine/animation/Animator.h"
 #include "engine/animation/InverseKinematics.h"
@@ -266,6 +268,22 @@ TEST(InverseKinematics, LimbsReachAndHeadsTurnAsFarAsTheirWeightSays) {
   target->SetPosition(Vector3::Down);
   world.Step();
   EXPECT_LT(Vector3::Distance(end->Position(), target->Position()), 0.01f) << "straight ones bend";
+
+  look->fadeTime = 0.5f;  // switched off and on, it turns softly
+  look->limit = 80;
+  world.Step();
+  float fastest = 0, farthest = 0;
+  for (int frame = 0; frame < 180; ++frame) {
+    if (frame == 0 || frame == 120) look->SetEnabled(false);
+    if (frame == 60) look->SetEnabled(true);
+    const Vector3 before = head->Forward();
+    world.Step();
+    fastest = std::max(fastest, Vector3::Angle(before, head->Forward()));
+    farthest = std::max(farthest, Vector3::Angle(head->Forward(), Vector3::Forward));
+  }
+  EXPECT_LT(fastest, 6);
+  EXPECT_NEAR(farthest, 80, 0.1f);
+  EXPECT_NEAR(Vector3::Angle(head->Forward(), Vector3::Forward), 0, 0.1f);
 }
 
 }  // namespace
