@@ -1,8 +1,10 @@
 // What a shot does to what it meets.
 #include <algorithm>
+#include <cmath>
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
+#include "engine/base/Static.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collision.h"
@@ -33,6 +35,15 @@ static bool IsUnder(const Ref<Component>& part, const Ref<Transform>& root) {
   return part && part->transform->Root() == root;
 }
 
+/// The shots of a volley ring as one.
+static void RingOnce(GameObject& struck) {
+  constexpr float kVolley = 0.06f;  // seconds
+  static Static<float> rungAt{-1.f};
+  if (std::abs(Time::time - *rungAt) < kVolley) return;
+  *rungAt = Time::time;
+  SoundEventManager::PostEvent(kDeflectEvent, &struck);
+}
+
 // ---- Touches -----------------------------------------------------------------------------------
 
 void Projectile::OnCollisionEnter(const Collision& collision) {
@@ -60,14 +71,14 @@ Projectile::After Projectile::Meet(const Touch& touch) {
 
   const auto mirror = touch.object.GetComponent<BounceSurface>();
   if (mirror && mirror->enabled() && !isOwners && Time::time > flight_.deafUntil) {
-    SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
+    RingOnce(touch.object);
     const auto bearer = root->GetComponentInChildren<StunnableBody>();
     if (player && owner_ == player->body && bearer) player->ShowThrottledNotice();
     Bounce(touch, true);
     return After::Bounces;
   }
   if (touch.object.layer == Layer::Deflector) {
-    SoundEventManager::PostEvent(kDeflectEvent, &touch.object);
+    RingOnce(touch.object);
     if (IsUnder(player, root)) RunModifierDispatcher::ForwardDamageAbsorbed(Damage());
     Expire();
     return After::Ends;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/Followers.h"
@@ -202,7 +203,8 @@ void AnimatedSteeringEnemy::BeginSpin() {
   if (head) head->ResetForScan();
   state_ = State::Spin;
   stepTimer_ = 0;
-  SoundEventManager::PostEvent(chargeSound, gameObject);
+  if (!SoundEngine::IsPlaying(chargeSound, gameObject))  // it may still be coming down
+    SoundEventManager::PostEvent(chargeSound, gameObject);
 }
 
 void AnimatedSteeringEnemy::EndSpin() {
