@@ -19,8 +19,9 @@ DESCRIBE(HatchCycler, FIELDS(closedTime, openTime, atOnce, hatches, shownObjects
 
 /// Once a frame: who ends may shut what the next one opens again.
 void HatchDoor::Update() {
+  constexpr float kBlend = 0.1f;  // seconds; it may be half-way
   if (std::exchange(shown_, open_) != open_ && animator)
-    animator->Play(open_ ? openState : closeState);
+    animator->CrossFade(open_ ? openState : closeState, kBlend);
 }
 
 void HatchDoor::SetOpen(bool open) {
