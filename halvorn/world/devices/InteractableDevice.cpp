@@ -104,10 +104,17 @@ bool InteractableDevice::IsPlayerInside() const {
   return useVolume && player && useVolume->WorldBounds().Contains(player->transform->Position());
 }
 
+/// From wherever its halves are now.
+static void Slide(Animator& leaves, std::string_view state) {
+  const AnimatorStateInfo now = leaves.GetCurrentState();
+  const bool moves = now.IsName("Opening") || now.IsName("Closing");
+  leaves.Play(state, 0, moves ? 1 - Mathf::Clamp01(now.normalizedTime) : 0);
+}
+
 void InteractableDevice::BeginOpening() {
   usable_ = false;
   opening_ = true;
-  if (animator_) animator_->Play("Opening");
+  if (animator_) Slide(*animator_, "Opening");
   SoundEventManager::PostEvent(openSoundEvent, gameObject);
 }
 
@@ -126,7 +133,7 @@ void InteractableDevice::CloseNow() {
   opening_ = false;
   if (std::exchange(usable_, true)) return;
   Block(true);
-  if (animator_) animator_->Play("Closing");
+  if (animator_) Slide(*animator_, "Closing");
   SoundEventManager::PostEvent(closeSoundEvent, gameObject);
   if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
 }
