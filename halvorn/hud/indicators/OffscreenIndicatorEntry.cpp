@@ -9,6 +9,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/GameObject.h"
@@ -58,16 +59,27 @@ bool OffscreenIndicatorEntry::IsCovered(const IndicatorView& view, Vector3 point
   return sight.covered;
 }
 
+/// Where it is drawn, which is between its last two steps.
+static Vector3 SeenPlace(const IndicatorTarget& target) {
+  const Transform& marker = *target.MarkerTransform();
+  const auto mover = marker.GetComponentInParent<SmoothMotion>();
+  return mover ? mover->Back().MultiplyPoint3x4(marker.Position()) : marker.Position();
+}
+
 bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2& place) {
   const auto settings = HudIndicatorSettings::Instance();
-  const Vector3 point = target->MarkerTransform()->Position();
+  const Vector3 point = SeenPlace(*target);
   const Vector3 seen = view.camera->WorldToViewportPoint(point);
   const bool isInside = view.ellipse.Contains(seen);
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);
   const bool wasAtRim = std::exchange(isAtRim_, !isInside);
   if (isInside && wasAtRim) aside_ += Vector2::Scale(behind_, view.area);
-  // What runs through him is out of the picture at once; its mark goes to the border.
-  if (!isInside && !wasAtRim && seen.z <= 0) aside_ += Vector2::Scale(spot_ - spot, view.area);
+  // What runs through him or past his face is elsewhere at once; its mark goes there.
+  constexpr float kFastest = 900;  // degrees a second
+  const Vector3 way = point - view.camera->transform->Position();
+  const bool isPassing =
+      Vector3::Angle(std::exchange(way_, way), way) > kFastest * Time::unscaledDeltaTime;
+  if (isPassing && !wasAtRim) aside_ += Vector2::Scale(spot_ - spot, view.area);
   spot_ = spot;
   const Vector2 aside = KeepOff(view, spot);
   constexpr float kPace = 12;  // a second, of what is left of the way
@@ -174,7 +186,11 @@ void OffscreenIndicatorEntry::ShowAt(Vector2 place) {
   UpdateScale();
   UpdateColour();
   element->Show(HudIndicatorSettings::Instance()->reshownAlpha);
-  if (element->group) element->group->SetAlpha(presence_ * Strength());
+  constexpr float kPace = 3;  // a second; whether he fights changes at once
+  strength_ = element->group && element->group->Alpha() > 0
+                  ? Mathf::MoveTowards(strength_, Strength(), kPace * Time::unscaledDeltaTime)
+                  : Strength();
+  if (element->group) element->group->SetAlpha(presence_ * strength_);
 }
 
 void OffscreenIndicatorEntry::Hide() {

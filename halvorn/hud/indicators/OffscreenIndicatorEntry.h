@@ -107,6 +107,8 @@ class OffscreenIndicatorEntry : public Tracked {
   bool isAtRim_ = false;              ///< of the picture
   float rim_ = 0;                     ///< degrees, where the mark stands there
   Vector2 spot_;                      ///< of the picture, where its target was seen last
+  Vector3 way_;                       ///< to it, from his eye
+  float strength_ = 0;                ///< of its opacity
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture
   float neededTime_ = 0;              ///< game time at which it was needed last
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
