@@ -5,6 +5,7 @@
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
+#include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
@@ -18,9 +19,27 @@ DESCRIBE(SoundEventManager, FIELDS(bankNames, spreadBankLoading), CALLS(LoadBank
 
 constexpr float kMenuHold = 1;  ///< seconds in which only the menu's music is heard
 
+/// What begins again at once is heard as one: nine pellets on armour, two that fall together.
+static bool HasJustBegun(std::string_view event, Ref<GameObject> on) {
+  struct Begin {
+    std::string event;
+    Ref<GameObject> on;
+    float time;
+  };
+  static Static<std::vector<Begin>> begins;
+  constexpr float kAtOnce = 0.03f;  // seconds
+  const float now = Time::unscaledTime;
+  std::erase_if(*begins, [now](const Begin& each) { return now - each.time >= kAtOnce; });
+  for (const Begin& each : *begins)
+    if (each.on == on && each.event == event) return SoundEngine::IsPlaying(event, on);
+  begins->push_back({std::string(event), on, now});
+  return false;
+}
+
 void SoundEventManager::PostEvent(std::string_view event, Ref<GameObject> on) {
   if (!Instance() || event.empty()) return;
   if (MainMenuController::soundHoldStart > Time::unscaledTime - kMenuHold) return;
+  if (HasJustBegun(event, on)) return;
   SoundEngine::PostEvent(event, on);
   const auto cheats = CheatCommands::Instance();
   if (cheats && CheatCommands::soundEventDebug) cheats->ShowSoundEvent(event, on);
