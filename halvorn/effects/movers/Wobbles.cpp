@@ -75,8 +75,9 @@ void FixedStepScaleGrowth::Awake() { startScale_ = transform->LocalScale(); }
 
 void FixedStepScaleGrowth::OnEnable() { transform->SetLocalScale(startScale_); }
 
-void FixedStepScaleGrowth::FixedUpdate() {
-  transform->SetLocalScale(transform->LocalScale() + Vector3::One * (Time::fixedDeltaTime * rate));
+/// As fast as in fixed steps, but in each frame: it may spread right before his eye.
+void FixedStepScaleGrowth::Update() {
+  transform->SetLocalScale(transform->LocalScale() + Vector3::One * (Time::deltaTime * rate));
 }
 
 }  // namespace halvorn

@@ -80,7 +80,7 @@ class FixedStepScaleGrowth : public Behaviour {
  protected:
   void Awake() override;
   void OnEnable() override;
-  void FixedUpdate() override;
+  void Update() override;
 
  private:
   Vector3 startScale_;
