@@ -69,7 +69,10 @@ void Onlooker::Watch() {
   Scratch<std::vector<Canvas*>> canvases;
   Canvas::ListOnScreen(*canvases);
   for (const Canvas* canvas : *canvases) WatchMarks(*canvas->transform, 1);
-  uncovered_ = isCovered_ ? 0 : uncovered_ + 1;
+  const auto player = PlayerCharacter::Instance();
+  const float safe = player ? player->protectedUntil : 0;
+  const bool isElsewhere = std::exchange(safe_, safe) < safe;  // put there, in a blur
+  uncovered_ = isCovered_ || isElsewhere ? 0 : uncovered_ + 1;
   WatchEye();
   WatchThings();
   WatchAir();
@@ -87,8 +90,9 @@ void Onlooker::WatchEye() {
   turnBefore_ = std::exchange(turn_, Vector3::Angle(std::exchange(look_, forward), forward));
   eye_ = camera->transform->Position();
   const float speed = player ? player->hub->Velocity.Get().Magnitude() : 0;
-  const float fastest = std::max(speed, std::exchange(speed_, speed));
-  aside_ = eyePath_.Add(eye_, fastest * kSpare * Time::deltaTime);
+  const float before = std::exchange(speed_, speed);
+  fastest_ = std::max({speed, before, std::exchange(speedBefore_, before)});
+  aside_ = eyePath_.Add(eye_, fastest_ * kSpare * Time::deltaTime);
   const float turn =
       std::max(forward_.Add(forward), up_.Add(camera->transform->Up())) * Mathf::kRad2Deg;
   const float lens = lens_.Add({camera->fieldOfView, 0, 0});
@@ -104,11 +108,12 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
   const Transform& view = *Camera::main()->transform;
   const Transform* parent = renderer.transform->Parent().Get();
   Thing& thing = things_[&renderer];
-  if (thing.frame != Time::frameCount - 1 || thing.parent != parent ||
+  if (thing.who != renderer.Id() || thing.frame != Time::frameCount - 1 || thing.parent != parent ||
       (thing.pooled && thing.pooled->useCount != thing.uses)) {
     const Bounds box = renderer.localBounds();
     const auto pooled = renderer.GetComponentInParent<PooledObject>();
-    thing = {.parent = parent,
+    thing = {.who = renderer.Id(),
+             .parent = parent,
              .pooled = pooled,
              .uses = pooled ? pooled->useCount : 0,
              .low = box.Min(),
@@ -119,9 +124,12 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
   const Vector3 high = matrix.MultiplyPoint3x4(thing.high);
   const Vector3 seen = view.InverseTransformPoint(low);
   if (his && renderer.transform->IsChildOf(*his)) {
-    // His legs don't turn with his eye.
-    const float turn =
-        renderer.transform->IsChildOf(view) ? 0 : turnBefore_ * Mathf::kDeg2Rad * seen.Magnitude();
+    // His legs don't turn with his eye, and swing on when he is stopped.
+    constexpr float kSwing = 0.3f;  // of the way that he would have gone
+    const float turn = renderer.transform->IsChildOf(view)
+                           ? 0
+                           : turnBefore_ * Mathf::kDeg2Rad * seen.Magnitude() +
+                                 kSwing * fastest_ * Time::deltaTime;
     return std::max(thing.lowPath.Add(seen, turn),
                     thing.highPath.Add(view.InverseTransformPoint(high), turn));
   }
@@ -186,6 +194,7 @@ void Onlooker::WatchMarks(const Transform& transform, float strength) {
 
 void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   constexpr float kWay = 100, kPixels = 12;  // pixels; for a degree that the view turns
+  constexpr float kThere = 40, kThin = 6;    // pixels
   constexpr float kSeen = 0.3f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
   constexpr float kBlink = 0.15f;                                            // seconds
   constexpr float kFaint = 0.15f;
@@ -200,8 +209,13 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
     isCovered_ = true;
 
   Mark& mark = marks_[&graphic];
+  if (mark.who != graphic.Id()) mark = {.who = graphic.Id()};
   if (mark.frame != Time::frameCount - 1)
-    mark = {.seenFrame = mark.seenFrame, .seenTime = mark.seenTime, .seenPlace = mark.seenPlace};
+    mark = {.who = mark.who,
+            .seenFrame = mark.seenFrame,
+            .seenTime = mark.seenTime,
+            .seenPlace = mark.seenPlace,
+            .isThin = mark.isThin};
   mark.frame = Time::frameCount;
   // Bars and texts grow to one side; what leaps does so with all corners.
   const float way = std::min(mark.low.Add(low), mark.high.Add(high));
@@ -213,7 +227,9 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
     return;
   }
   // What comes up elsewhere has moved there.
-  const bool isThere = Vector3::Distance(std::exchange(mark.seenPlace, low), low) < kWay;
+  const bool wasThin = std::exchange(mark.isThin, std::min(high.x - low.x, high.y - low.y) < kThin);
+  const bool isThere =
+      !wasThin && Vector3::Distance(std::exchange(mark.seenPlace, low), low) < kThere;
   // What goes out softly doesn't blink: it is away from when it began to.
   const bool isFading = third - strength > kFading * Time::unscaledDeltaTime;
   const float away = Time::unscaledTime - mark.seenTime;
@@ -224,20 +240,28 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
     if (std::exchange(markFrames_[what], Time::frameCount) == Time::frameCount) return;
     Blame(PlaceOf(*graphic.transform), what, amount);  // what hangs on it does the same
   };
-  if (way > kWay + turn_ * kPixels) blame("leaps by pixels", way);
+  const float turn = std::max(turn_, turnBefore_);
+  if (way > kWay + turn * kPixels && uncovered_ > 0) blame("leaps by pixels", way);
   if (dips) blame("fades twice and drops by", second - third);
   if (blinks) blame("blinks and is away for seconds", away);
 }
 
 // ---- Sounds ------------------------------------------------------------------------------------
 
+/// A quick weapon rattles: it sounds again as soon as it did before.
 void Onlooker::WatchSounds() {
   constexpr float kApart = 0.03f;  // seconds
+  constexpr float kSteady = 4;     // times as long as the pause before
   const float now = Time::unscaledTime;
   for (const SoundCapture::Post& post : posts_.Posts()) {
-    const auto [last, isNew] = sounds_.try_emplace({post.event, post.on}, now);
-    const float since = now - std::exchange(last->second, now);
-    if (!isNew && since < kApart && SoundEngine::IsPlaying(post.event, post.on))
+    const auto [entry, isNew] = sounds_.try_emplace({post.event, post.on}, Sound{now});
+    Sound& sound = entry->second;
+    const float since = now - std::exchange(sound.begin, now);
+    const float pause = std::exchange(sound.pause, since);
+    // Something else there may have ended it, such as the trigger that was let go of.
+    const bool isNext = std::exchange(lastPosts_[post.on], post.event) == post.event;
+    const bool rattles = !isNext || (since > 0 && pause < since * kSteady);
+    if (!isNew && since < kApart && !rattles && SoundEngine::IsPlaying(post.event, post.on))
       Blame(Text(post.event, " on ", post.on ? PlaceOf(*post.on->transform) : "nothing"),
             "begins twice within seconds", since);
   }

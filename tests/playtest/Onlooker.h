@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Mathf.h"
 #include "engine/base/Vector.h"
 #include "halvorn/Engine.h"
 
@@ -55,6 +56,7 @@ class Onlooker {
   };
   /// A thing, by two corners that move, turn and grow with it.
   struct Thing {
+    Handle who{};  ///< another may come up at its address
     int frame = 0;
     const Transform* parent = nullptr;
     Ref<PooledObject> pooled;  ///< out of a pool it begins anew
@@ -65,12 +67,20 @@ class Onlooker {
   };
   /// Something flat that a canvas shows.
   struct Mark {
+    Handle who{};
     int frame = 0;
-    int seenFrame = 0;   ///< the last one in which it could be seen
-    float seenTime = 0;  ///< the same in real seconds, before it began to fade
-    Vector3 seenPlace;   ///< of its lower corner then
-    Path low{}, high{};  ///< its corners, in pixels
+    int seenFrame = 0;    ///< the last one in which it could be seen
+    float seenTime = 0;   ///< the same in real seconds, before it began to fade
+    Vector3 seenPlace{};  ///< of its lower corner then
+    bool isThin = false;  ///< a bar that has run out
+    Path low{}, high{};   ///< its corners, in pixels
     std::array<float, 3> strengths{};
+  };
+
+  /// Something that sounds somewhere.
+  struct Sound {
+    float begin = 0;                 ///< real time of the last one
+    float pause = Mathf::kInfinity;  ///< seconds before that
   };
 
   void WatchEye();
@@ -84,17 +94,20 @@ class Onlooker {
 
   Vector3 eye_, look_;  ///< where it is, and its direction
   Path eyePath_, forward_, up_, lens_, air_;
-  float speed_ = 0;                   ///< his own, in the last frame
-  float aside_ = 0;                   ///< metres that the eye leapt
-  float turn_ = 0;                    ///< degrees that the view turned in this frame
-  float turnBefore_ = 0;              ///< and in the last one
-  int around_ = 0, aroundAside_ = 0;  ///< things near him, and those that leapt in his view
+  float speed_ = 0, speedBefore_ = 0;  ///< his own, in the last two frames
+  float fastest_ = 0;                  ///< of those and this one
+  float aside_ = 0;                    ///< metres that the eye leapt
+  float turn_ = 0;                     ///< degrees that the view turned in this frame
+  float turnBefore_ = 0;               ///< and in the last one
+  int around_ = 0, aroundAside_ = 0;   ///< things near him, and those that leapt in his view
   bool isCovered_ = false;
   int uncovered_ = 0;  ///< for how many frames the world has been seen
   std::unordered_map<const Renderer*, Thing> things_;
   std::unordered_map<const Graphic*, Mark> marks_;
-  std::map<std::string_view, int> markFrames_;                       ///< in which one did so last
-  std::map<std::pair<std::string, Ref<GameObject>>, float> sounds_;  ///< when each began last
+  std::map<std::string_view, int> markFrames_;  ///< in which one did so last
+  float safe_ = 0;  ///< game time until which nothing hurts him, since he was put elsewhere
+  std::map<std::pair<std::string, Ref<GameObject>>, Sound> sounds_;
+  std::map<Ref<GameObject>, std::string> lastPosts_;
   SoundCapture posts_;
   std::map<std::string, Leap> leaps_;
 };
