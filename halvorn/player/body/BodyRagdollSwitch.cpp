@@ -67,14 +67,23 @@ void BodyRagdollSwitch::OnStart_Dead() {
 
 void BodyRagdollSwitch::OnStop_Dead() { SetRagdoll(false); }
 
+/// The head falls in fixed steps.
+void BodyRagdollSwitch::FixedUpdate() {
+  if (!head) return;
+  headBefore_ = head->transform->Position();
+  turnBefore_ = head->transform->Rotation();
+}
+
 void BodyRagdollSwitch::LateUpdate() {
   if (!hub_ || !hub_->Dead.IsActive() || !head || !eye_ || !hub_->FirstPersonView.Get()) return;
-  if (Time::time < fallTime_ + headFollowSeconds) look_ = head->transform->Rotation();
+  const float step = Time::stepProgress;
+  const Vector3 place = Vector3::Lerp(headBefore_, head->transform->Position(), step);
+  if (Time::time < fallTime_ + headFollowSeconds)
+    look_ = Quaternion::Slerp(turnBefore_, head->transform->Rotation(), step);
   constexpr float kTime = 0.3f;  // seconds in which his eye goes over to his head
   const float way = Mathf::SmoothStep(0, 1, (Time::time - fallTime_) / kTime);
-  eye_->transform->SetPositionAndRotation(
-      Vector3::Lerp(eyeBefore_, head->transform->Position(), way),
-      Quaternion::Slerp(lookBefore_, look_, way));
+  eye_->transform->SetPositionAndRotation(Vector3::Lerp(eyeBefore_, place, way),
+                                          Quaternion::Slerp(lookBefore_, look_, way));
 }
 
 }  // namespace halvorn

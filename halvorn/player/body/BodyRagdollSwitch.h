@@ -31,6 +31,7 @@ class BodyRagdollSwitch : public Behaviour {
   void OnEnable() override;
   void OnDisable() override;
   void Start() override;
+  void FixedUpdate() override;
   void LateUpdate() override;
 
  private:
@@ -50,6 +51,8 @@ class BodyRagdollSwitch : public Behaviour {
   Ref<PlayerEventHubBase> hub_;
   Ref<FirstPersonCameraRig> eye_;
   Quaternion look_;
+  Vector3 headBefore_;  ///< where it was before the last step, and how it was turned
+  Quaternion turnBefore_;
   float fallTime_ = 0;
   Vector3 eyeBefore_;  ///< where his own eye was then, and how it looked
   Quaternion lookBefore_;

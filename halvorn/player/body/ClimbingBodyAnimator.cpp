@@ -38,11 +38,17 @@ void ClimbingBodyAnimator::PerFrame() {
   // As he sees it, the body takes a moment to get there and back.
   constexpr float kPace = 12;  // a second, of what is left of the way
   const Vector3 eye = eye_->transform->Position();
-  const bool changes = std::exchange(wasAtWall_, isAtWall) != isAtWall;
-  if (changes) behind_ = seen_ - (transform->Position() - eye);
-  behind_ *= std::exp(-kPace * Time::deltaTime);
+  const float yaw = transform->EulerAngles().y, kept = std::exp(-kPace * Time::deltaTime);
+  if (std::exchange(wasAtWall_, isAtWall) != isAtWall) {
+    behind_ = seen_ - (transform->Position() - eye);
+    yawBehind_ = Mathf::DeltaAngle(yaw, seenYaw_);
+  }
+  behind_ *= kept;
+  yawBehind_ *= kept;
   transform->SetPosition(transform->Position() + behind_);
+  transform->SetEulerAngles({0, yaw + yawBehind_, 0});
   seen_ = transform->Position() - eye;
+  seenYaw_ = yaw + yawBehind_;
 }
 
 /// The wall keeps his eye away from it. His head must not come before that, or he would look down

@@ -32,8 +32,9 @@ class ClimbingBodyAnimator : public ViewPresentationController {
 
   float savedYawLimit_ = 0;
   bool wasAtWall_ = false;
-  Vector3 seen_;    ///< where the body stood, from his eye
-  Vector3 behind_;  ///< how far it is off its place
+  Vector3 seen_;                       ///< where the body stood, from his eye
+  Vector3 behind_;                     ///< how far it is off its place
+  float seenYaw_ = 0, yawBehind_ = 0;  ///< degrees; the same for how it is turned
   Ref<JumpAbility> jumpAbility_;
 
   TYPE(ClimbingBodyAnimator, ViewPresentationController)

@@ -124,8 +124,10 @@ void FirstPersonBodyAnimator::UpdateBodyYaw() {
 
 /// Where the bones turn to: at once from inside, slowly for others.
 void FirstPersonBodyAnimator::FollowLook(bool isInside) {
+  constexpr float kSteepest = 88;  // degrees; straight down is no way to turn to
   const Vector2 angles = hub_->Rotation.Get();
-  const Vector3 look = Quaternion::Euler(angles.x, angles.y, 0) * Vector3::Forward;
+  const float pitch = std::clamp(angles.x, -kSteepest, kSteepest);
+  const Vector3 look = Quaternion::Euler(pitch, angles.y, 0) * Vector3::Forward;
   if (isInside) {
     lookDirection_ = look;
     return;

@@ -69,7 +69,7 @@ void ViewPresentationController::PlaceCamera() {
   eye.SetLocalPosition(eye.LocalPosition() + Vector3::Forward * (down * lookDownPush) -
                        cameraHeadOffset);
   const Vector3 free = eye.Position();
-  if (eye_->cameraCollision) eye_->DoCameraCollision();
+  eye_->DoCameraCollision();
   // Where a wall holds the eye back, the body goes along, or it would leap in his view.
   transform->SetPosition(transform->Position() + eye.Position() - free);
   eye_->lookDownZoom = lookDownZoom * down;

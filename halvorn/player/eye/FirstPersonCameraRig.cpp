@@ -60,8 +60,12 @@ void FirstPersonCameraRig::Awake() {
   positionSpring_.emplace(transform, SpringTarget::LocalPosition);
   positionAddSpring_.emplace(transform, SpringTarget::LocalPositionAdditive);
   rotationSpring_.emplace(transform, SpringTarget::LocalEulerAnglesAdditive);
-  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
+  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_}) {
     spring->minVelocity = 1e-5f;
+    // It only swings: between two pictures his eye stays where he has last looked from.
+    spring->applyEnabled = false;
+    spring->RefreshTarget();
+  }
   SnapSprings();
 
   const Vector3 facing = transform->EulerAngles();
@@ -354,9 +358,15 @@ void FirstPersonCameraRig::UpdateShakes() {
 
 bool FirstPersonCameraRig::ShakesAllowed() { return SaveManager::Options().cameraShake; }
 
+/// What shakes him at once doesn't add up: he feels the hardest.
 void FirstPersonCameraRig::ShakeImpulse(Vector3 positionForce, float least, float most) {
-  if (!ShakesAllowed()) return;
-  AddForce2(positionForce);
+  constexpr float kOnce = 0.15f, kSteps = 4;  // seconds; that it takes to come
+  const float strength = positionForce.Magnitude();
+  if (Time::time >= shockEnd_) shock_ = 0;
+  if (!ShakesAllowed() || strength <= shock_) return;
+  positionAddSpring_->AddSoftForce(positionForce * (1 - shock_ / strength), kSteps);
+  shock_ = strength;
+  shockEnd_ = Time::time + kOnce;
   const float roll = Looks::Chance().Range(least, most);
   AddRollForce(Looks::Chance().Range(0.f, 1.f) > 0.5f ? -roll : roll);
 }
@@ -433,12 +443,16 @@ void FirstPersonCameraRig::DoCameraCollision() {
   const Vector3 back = wall ? wall.point - end : Vector3::Zero;
   // Over an edge there is a wall in one frame and none in the next, so his own eye takes its time.
   constexpr float kPace = 12, kClear = 0.15f;  // a second, of what is left; metres
+  // What shuts or rolls onto him is there at once, and his eye leaves it as quickly as he does.
+  constexpr float kFastest = 6;  // metres a second, beside what he runs at it
   const bool isHis = Hub()->FirstPersonView.Get();
   const float part = isHis ? 1 - std::exp(-kPace * Time::deltaTime) : 1;
   collisionCorrection_ = Vector3::Lerp(collisionCorrection_, back, part);
   if (wall) {
     const float beyond = Vector3::Dot(eye + collisionCorrection_ - wall.point, way) + kClear;
-    collisionCorrection_ -= way * Mathf::Max(0.f, beyond);
+    const float speed = Mathf::Max(0.f, Vector3::Dot(motor_->Velocity(), way));
+    const float most = (kFastest + speed) * Time::deltaTime;
+    collisionCorrection_ -= way * Mathf::Clamp(beyond, 0.f, isHis ? most : beyond);
   }
   transform->SetPosition(eye + collisionCorrection_);
   Vector3 local = transform->LocalPosition();

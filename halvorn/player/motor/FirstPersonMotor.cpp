@@ -93,6 +93,7 @@ void FirstPersonMotor::OnDisable() {
 void FirstPersonMotor::SetPosition(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = position;
+  if (!held) seen_ = seenBefore_ = position;
   covered_ = carried_ = Vector3::Zero;
   platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
   if (!held) left_ = Vector3::Zero;        // else he is being moved, step by step
@@ -108,7 +109,11 @@ void FirstPersonMotor::Stop() {
   Hub()->MoveInput.Set(Vector2::Zero);
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
   const Vector3 position = transform->Position();
-  left_ = position - SmoothPosition();  // of the last step, which the eye hasn't seen whole
+  // The eye goes on from where it was seen, which may be before the last step.
+  const bool isMoved = covered_ != Vector3::Zero;
+  left_ = position - (isMoved && seenFrame_ == Time::frameCount ? seenBefore_
+                      : isMoved                                 ? seen_
+                                                                : SmoothPosition());
   previousPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
 }
@@ -139,8 +144,11 @@ void FirstPersonMotor::Update() {
 }
 
 void FirstPersonMotor::SmoothMove() {
-  left_ *= std::exp(-kEase * Time::deltaTime);
+  constexpr float kFar = 0.8f;  // metres; what is farther behind hurries, as on long stairs
+  left_ *= std::exp(-kEase * (1 + left_.Magnitude() / kFar) * Time::deltaTime);
   if (held || IsProfileActive(PlayerState::kLocked)) previousPosition_ = transform->Position();
+  seenBefore_ = std::exchange(seen_, SmoothPosition());
+  seenFrame_ = Time::frameCount;
 }
 
 // ---- The fixed step ----------------------------------------------------------------------------

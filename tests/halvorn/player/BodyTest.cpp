@@ -50,6 +50,21 @@ TEST_F(OwnBody, TurnsItsFeetWhenItMust) {
   EXPECT_NEAR(Aside(), 0, 3);
 }
 
+/// On stairs his eye takes longer than his feet.
+TEST_F(OwnBody, KeepsItsEyeWhereItWasAsItDies) {
+  for (int step = 0; step < 20; ++step)
+    Box({0, 0.15f * step, 5 + 0.4f * step}, {4, 0.3f * step + 0.3f, 0.4f});
+  Walk(1.5f);
+  ASSERT_GT(Position().y, 1);
+  const auto& eye = player->cameraRig->transform;
+  for (const bool dies : {false, true}) {
+    const Vector3 place = eye->Position();
+    if (dies) player->damageHandler->Die();
+    world.Step();
+    EXPECT_LT(Vector3::Distance(eye->Position(), place), 0.2f) << dies;
+  }
+}
+
 TEST_F(OwnBody, FallsLimpAndStandsUpAsItWas) {
   const auto chest = Limb("Chest");
   const Vector3 standing = chest->LocalPosition();

@@ -1,6 +1,7 @@
 #include "engine/input/InputKit.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -35,6 +36,24 @@ TEST_F(Look, TheMouseTurnsItInTheSameFrame) {
   const float atOnce = Mathf::DeltaAngle(before, Yaw());
   world.Run(0.5f);
   EXPECT_GT(atOnce, 0.8f * Mathf::DeltaAngle(before, Yaw()));
+}
+
+TEST_F(Look, IsShakenNoMoreByTwoBlowsThanByOne) {
+  const auto dip = [&](int blows) {
+    world.Run(1.5f);
+    const auto& eye = player->cameraRig->transform;
+    const float rest = eye->Position().y;
+    for (int i = 0; i < blows; ++i) player->hub->SmallShake.Send(0.03f);
+    float lowest = rest;
+    for (int frame = 0; frame < 30; ++frame) {
+      world.Step();
+      lowest = std::min(lowest, eye->Position().y);
+    }
+    return rest - lowest;
+  };
+  const float once = dip(1);
+  EXPECT_NEAR(once, 0.18f, 0.1f);
+  EXPECT_NEAR(dip(3), once, 0.01f);
 }
 
 TEST_F(Look, IsTurnedToSomethingUnlessHeLooksElsewhere) {

@@ -154,5 +154,27 @@ TEST_F(Pace, LetsTheEyeStopAsSoftlyAsTheBody) {
       }
 }
 
+/// A way may shut on somebody who stands in it.
+TEST_F(Pace, TakesTheEyeAlongWithWhomAWallPushesOut) {
+  const auto& eye = player->cameraRig->transform;
+  for (const int rate : {60, 144})
+    for (const float yaw : {0.f, 90.f, 180.f})
+      for (const float ahead : {0.f, 0.3f, 0.6f}) {
+        player->motor->Stop();
+        player->motor->SetPosition({0, 0.1f, 0});
+        player->cameraRig->SnapRotation({0, yaw});
+        world.Run(0.7f);
+        const auto wall = Box({0, 4, ahead}, {8, 8, 0.8f});
+        Vector3 place = eye->Position();
+        for (int frame = 0; frame < 0.8f * rate; ++frame) {
+          world.Step(1.f / rate);
+          const float step = Vector3::Distance(std::exchange(place, eye->Position()), place);
+          EXPECT_LT(step, 25.f / rate) << rate << " frames, " << yaw << " degrees, " << ahead;
+        }
+        EXPECT_GT(std::abs(Position().z - ahead), 1) << "he is out of it";
+        Object::DestroyImmediate(wall->gameObject);
+      }
+}
+
 }  // namespace
 }  // namespace halvorn
