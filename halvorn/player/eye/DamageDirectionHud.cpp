@@ -35,8 +35,8 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
                                   [&](const auto& it) { return it.source == damage.instigator; });
   if (known == indicators_.end())
     indicators_.push_back({damage.instigator, damage.instigator->Position(), Time::time});
-  else
-    known->time = Time::time;
+  else  // it stays in, or a quick weapon would never let it come
+    known->time = std::max(known->time, Time::time - popDuration);
 }
 
 void DamageDirectionHud::OnStart_Dead() {
