@@ -111,17 +111,27 @@ inline constexpr bool kIsMap<std::unordered_map<std::string, T, H, E, A>> = true
 template <class T, class... Of>
 inline constexpr bool kIsOneOf = (std::is_same_v<T, Of> || ...);
 
+inline Handle HandleIn(const void* reference) { return *static_cast<const Handle*>(reference); }
+
 template <class T>
-Kind MakeKind() {
-  Kind kind;
-  kind.type = &typeid(T);
-  kind.size = sizeof(T);
+void SetLife(Kind& kind) {
   if constexpr (std::is_default_constructible_v<T>) kind.make = []() -> void* { return new T(); };
   kind.destroy = [](void* value) { delete static_cast<T*>(value); };
   if constexpr (std::is_copy_assignable_v<T>)
     kind.copy = [](void* to, const void* from) {
       *static_cast<T*>(to) = *static_cast<const T*>(from);
     };
+}
+
+template <class T>
+Kind MakeKind() {
+  Kind kind;
+  kind.type = &typeid(T);
+  kind.size = sizeof(T);
+  if constexpr (requires { typename RefTarget<T>::Type; })
+    SetLife<Handle>(kind);  // all that a reference is, whatever it refers to
+  else
+    SetLife<T>(kind);
 
   if constexpr (std::is_same_v<T, bool>) {
     kind.shape = Kind::kBool;
@@ -154,10 +164,10 @@ Kind MakeKind() {
     kind.shape = Kind::kReference;
     kind.holdsReferences = true;
     kind.target = &typeid(Target);
-    kind.getReference = [](const void* value) { return static_cast<const T*>(value)->Id(); };
+    kind.getReference = &HandleIn;
     kind.setReference = [](void* value, Tracked* object) {
       if (object && !dynamic_cast<Target*>(object)) return false;
-      *static_cast<T*>(value) = object ? T::From(object->Id()) : T();
+      *static_cast<Handle*>(value) = object ? object->Id() : Handle();
       return true;
     };
   } else if constexpr (kIsList<T>) {

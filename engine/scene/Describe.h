@@ -7,10 +7,14 @@
 // A private field `volume_` is known as "volume". After 128 names comes a second FIELDS.
 #pragma once
 
+#include <initializer_list>
+#include <string>
 #include <type_traits>
 #include <utility>
+#include <vector>
 
 #include "engine/base/AtStart.h"
+#include "engine/base/Color.h"
 #include "engine/base/ForEach.h"
 #include "engine/base/Kind.h"
 #include "engine/base/Static.h"
@@ -21,14 +25,28 @@
 
 namespace engine::detail {
 
-template <class C, class R, class... A>
-constexpr bool Overrides(R (C::*)(A...)) {
-  return !std::is_same_v<C, Behaviour>;
-}
+/// Whether a message belongs to another class than Behaviour, which has all of them.
+template <class Message>
+inline constexpr bool kOverrides = true;
+template <class R, class... A>
+inline constexpr bool kOverrides<R (Behaviour::*)(A...)> = false;
 
-constexpr std::string_view FieldName(std::string_view name) {
-  return name.ends_with('_') ? name.substr(0, name.size() - 1) : name;
-}
+// What the lists below write down: constants, so that a list of any length is hardly any code.
+using GetKind = const Kind& (*)();
+struct FieldRow {
+  const char* name;
+  GetKind kind;
+  void* (*address)(void* owner);
+};
+struct OperationRow {
+  const char* name;
+  const GetKind* parameters;  ///< up to a null
+  GetKind result;             ///< null when it gives nothing back
+  void (*invoke)(Object& self, void* const* arguments, void* result);
+  bool isStatic;
+};
+void Add(std::vector<Field>& fields, std::initializer_list<FieldRow> rows);
+void Add(std::vector<Operation>& operations, std::initializer_list<OperationRow> rows);
 
 template <class T>
 Object* Make() {
@@ -45,40 +63,36 @@ T& Plain(Static<T>& value) {
   return *value;
 }
 
-/// Makes an Operation of a member function, or of a static one with C = Object; arguments arrive as
+/// Makes the row of a member function, or of a static one with C = Object; arguments arrive as
 /// pointers to values.
 template <class C, class R, class... A>
 struct Signature {
   template <auto F>
-  static Operation Describe(std::string_view name) {
-    Operation operation{
-        name, {&KindOf<std::remove_cvref_t<A>>()...}, nullptr, nullptr, kIsStatic<F>};
-    if constexpr (!std::is_void_v<R>) operation.result = &KindOf<std::remove_cvref_t<R>>();
-    operation.invoke = [](Object& self, void* const* arguments, void* result) {
-      Invoke<F>(static_cast<C&>(self), arguments, result, std::index_sequence_for<A...>());
-    };
-    return operation;
+  static constexpr OperationRow Describe(const char* name) {
+    GetKind result = nullptr;
+    if constexpr (!std::is_void_v<R>) result = &KindOf<std::remove_cvref_t<R>>;
+    return {name, kParameters, result, &Invoke<F>, !std::is_member_function_pointer_v<decltype(F)>};
   }
 
  private:
-  template <auto F>
-  static constexpr bool kIsStatic = !std::is_member_function_pointer_v<decltype(F)>;
+  static constexpr GetKind kParameters[] = {&KindOf<std::remove_cvref_t<A>>..., nullptr};
 
-  template <auto F, std::size_t... I>
-  static void Invoke([[maybe_unused]] C& self, [[maybe_unused]] void* const* arguments,
-                     [[maybe_unused]] void* result, std::index_sequence<I...>) {
-    auto call = [&]() -> R {
-      if constexpr (kIsStatic<F>)
-        return F(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
-      else
-        return (self.*F)(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
-    };
+  template <auto F>
+  static void Invoke(Object& self, void* const* arguments, [[maybe_unused]] void* result) {
     if constexpr (std::is_void_v<R>) {
-      call();
+      Call<F>(self, arguments, std::index_sequence_for<A...>());
     } else {
-      decltype(auto) value = call();
+      decltype(auto) value = Call<F>(self, arguments, std::index_sequence_for<A...>());
       if (result) *static_cast<std::remove_cvref_t<R>*>(result) = value;
     }
+  }
+  template <auto F, std::size_t... I>
+  static R Call([[maybe_unused]] Object& self, [[maybe_unused]] void* const* arguments,
+                std::index_sequence<I...>) {
+    if constexpr (std::is_member_function_pointer_v<decltype(F)>)
+      return (static_cast<C&>(self).*F)(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
+    else
+      return F(*static_cast<std::remove_cvref_t<A>*>(arguments[I])...);
   }
 };
 
@@ -90,14 +104,28 @@ template <class R, class... A>
 Signature<Object, R, A...> SignatureOf(R (*)(A...));
 
 template <auto F>
-Operation Describe(std::string_view name) {
+constexpr OperationRow Describe(const char* name) {
   return decltype(SignatureOf(F))::template Describe<F>(name);
 }
 
 }  // namespace engine::detail
 
-#define ENGINE_OVERRIDE_BIT(message) \
-  (::engine::detail::Overrides(&S::message) ? ::engine::Bit(::engine::MessageIndex::message) : 0) |
+namespace engine {
+
+// What nearly every class has fields of is worked out once, in Describe.cpp.
+#define ENGINE_COMMON_KINDS(declare)                                                               \
+  declare(bool) declare(int) declare(float) declare(std::string) declare(Vector2) declare(Vector3) \
+      declare(Color) declare(Ref<GameObject>) declare(Ref<Transform>) declare(Ref<Behaviour>)      \
+          declare(std::vector<Ref<GameObject>>) declare(std::vector<Ref<Transform>>)
+#define ENGINE_DECLARE_KIND(...) extern template const Kind& KindOf<__VA_ARGS__>();
+ENGINE_COMMON_KINDS(ENGINE_DECLARE_KIND)
+
+}  // namespace engine
+
+#define ENGINE_OVERRIDE_BIT(message)                    \
+  (::engine::detail::kOverrides<decltype(&S::message)>  \
+       ? ::engine::Bit(::engine::MessageIndex::message) \
+       : 0) |
 
 /// Makes a class with TYPE in its body known: its fields and operations, inherited ones included.
 #define DESCRIBE(T, ...) DESCRIBE_AS(#T, T, __VA_ARGS__)
@@ -125,38 +153,36 @@ Operation Describe(std::string_view name) {
   }                                                                               \
   const bool T::described_ = ::engine::TypeInfo::Enrol(typeName, &T::Info);
 
-#define FIELDS(...) FOR_EACH(ENGINE_FIELD, __VA_ARGS__) void()
-#define ENGINE_FIELD(f)                                                                         \
-  it.fields.push_back({::engine::detail::FieldName(#f), &::engine::KindOf<decltype(Self::f)>(), \
-                       [](void* owner) -> void* {                                               \
-                         return &static_cast<Self*>(static_cast<::engine::Object*>(owner))->f;  \
-                       }});
+#define FIELDS(...) ::engine::detail::Add(it.fields, {FOR_EACH(ENGINE_FIELD, __VA_ARGS__)})
+#define ENGINE_FIELD(f)                                                    \
+  {#f, &::engine::KindOf<decltype(Self::f)>, [](void* owner) -> void* {    \
+     return &static_cast<Self*>(static_cast<::engine::Object*>(owner))->f; \
+   }},
 
 /// Values of the class itself, which the console may set.
-#define STATICS(...) FOR_EACH(ENGINE_STATIC, __VA_ARGS__) void()
-#define ENGINE_STATIC(s)                                                                         \
-  it.statics.push_back(                                                                          \
-      {::engine::detail::FieldName(#s),                                                          \
-       &::engine::KindOf<std::remove_reference_t<decltype(::engine::detail::Plain(Self::s))>>(), \
-       [](void*) -> void* { return &::engine::detail::Plain(Self::s); }});
+#define STATICS(...) ::engine::detail::Add(it.statics, {FOR_EACH(ENGINE_STATIC, __VA_ARGS__)})
+#define ENGINE_STATIC(s)                                                                       \
+  {#s, &::engine::KindOf<std::remove_reference_t<decltype(::engine::detail::Plain(Self::s))>>, \
+   [](void*) -> void* { return &::engine::detail::Plain(Self::s); }},
 
-#define CALLS(...) FOR_EACH(ENGINE_CALL, __VA_ARGS__) void()
-#define ENGINE_CALL(c) it.operations.push_back(::engine::detail::Describe<&Self::c>(#c));
+#define CALLS(...) ::engine::detail::Add(it.operations, {FOR_EACH(ENGINE_CALL, __VA_ARGS__)})
+#define ENGINE_CALL(c) ::engine::detail::Describe<&Self::c>(#c),
 
 /// A further name for an operation.
-#define ALIAS(alias, c) it.operations.push_back(::engine::detail::Describe<&Self::c>(#alias))
+#define ALIAS(alias, c) \
+  ::engine::detail::Add(it.operations, {::engine::detail::Describe<&Self::c>(#alias)})
 
 /// Makes a plain struct readable and writable by field names: RECORD(ShotEntry, weapon, count)
-#define RECORD(T, ...)                           \
-  AT_START(::engine::EnrolRecord(typeid(T), [] { \
-    using Record = T;                            \
-    std::vector<::engine::Field> fields;         \
-    FOR_EACH(ENGINE_RECORD_FIELD, __VA_ARGS__)   \
-    return fields;                               \
+#define RECORD(T, ...)                                                           \
+  AT_START(::engine::EnrolRecord(typeid(T), [] {                                 \
+    using Record = T;                                                            \
+    std::vector<::engine::Field> fields;                                         \
+    ::engine::detail::Add(fields, {FOR_EACH(ENGINE_RECORD_FIELD, __VA_ARGS__)}); \
+    return fields;                                                               \
   }));
-#define ENGINE_RECORD_FIELD(f)                                                                 \
-  fields.push_back({::engine::detail::FieldName(#f), &::engine::KindOf<decltype(Record::f)>(), \
-                    [](void* owner) -> void* { return &static_cast<Record*>(owner)->f; }});
+#define ENGINE_RECORD_FIELD(f)                 \
+  {#f, &::engine::KindOf<decltype(Record::f)>, \
+   [](void* owner) -> void* { return &static_cast<Record*>(owner)->f; }},
 
 /// Lists the names of an enumeration's values.
 #define ENUM(T, ...)                           \

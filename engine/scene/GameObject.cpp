@@ -17,7 +17,7 @@ const TypeInfo& GameObject::Info() {
     it.name = "GameObject";
     it.base = &Object::Info();
     it.type = &typeid(GameObject);
-    it.operations = {detail::Describe<&GameObject::SetActive>("SetActive")};
+    detail::Add(it.operations, {detail::Describe<&GameObject::SetActive>("SetActive")});
     return it;
   }();
   return info;

@@ -48,7 +48,8 @@ class GameObject final : public Object {
   template <class T>
   Ref<T> AddComponent() {
     static_assert(std::is_same_v<typename T::Self, T>, "its class has to end with TYPE");
-    return static_cast<T*>(Add(new T));
+    static_assert(!std::is_abstract_v<T>);
+    return static_cast<T*>(AddComponent(T::Info()).Get());
   }
   /// By class; throws when the class is abstract or no component.
   Ref<Component> AddComponent(const TypeInfo& type);

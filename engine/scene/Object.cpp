@@ -44,7 +44,7 @@ const TypeInfo& Component::Info() {
 const TypeInfo& Behaviour::Info() {
   static const TypeInfo info = [] {
     TypeInfo it = Plain<Behaviour, Component>("Behaviour");
-    it.operations = {detail::Describe<&Behaviour::SetEnabled>("SetEnabled")};
+    detail::Add(it.operations, {detail::Describe<&Behaviour::SetEnabled>("SetEnabled")});
     return it;
   }();
   return info;

@@ -1,0 +1,31 @@
+#include "engine/scene/Describe.h"
+
+#include "engine/scene/GameObject.h"
+
+namespace engine {
+
+#define ENGINE_DEFINE_KIND(...) template const Kind& KindOf<__VA_ARGS__>();
+ENGINE_COMMON_KINDS(ENGINE_DEFINE_KIND)
+
+namespace detail {
+
+void Add(std::vector<Field>& fields, std::initializer_list<FieldRow> rows) {
+  for (const FieldRow& row : rows) {
+    std::string_view name = row.name;
+    if (name.ends_with('_')) name.remove_suffix(1);
+    fields.push_back({name, &row.kind(), row.address});
+  }
+}
+
+void Add(std::vector<Operation>& operations, std::initializer_list<OperationRow> rows) {
+  for (const OperationRow& row : rows) {
+    Operation operation{
+        row.name, {}, row.result ? &row.result() : nullptr, row.invoke, row.isStatic};
+    for (const GetKind* kind = row.parameters; *kind; ++kind)
+      operation.parameters.push_back(&(*kind)());
+    operations.push_back(std::move(operation));
+  }
+}
+
+}  // namespace detail
+}  // namespace engine
