@@ -25,7 +25,7 @@ class Hub : public MessageRouter {
 };
 DESCRIBE(Hub)
 
-std::string heard;
+std::string told;
 
 class Part : public Behaviour {
  public:
@@ -33,19 +33,19 @@ class Part : public Behaviour {
   Vector3 position;
   bool answer = true;
 
-  void OnEvent_Stop() { heard += name + "stop "; }
-  void OnEvent_FallImpact(float speed) { heard += Text(name, "fall", speed, " "); }
-  int OnEvent_Count(float value) { return heard += name, static_cast<int>(value) * 2; }
+  void OnEvent_Stop() { told += name + "stop "; }
+  void OnEvent_FallImpact(float speed) { told += Text(name, "fall", speed, " "); }
+  int OnEvent_Count(float value) { return told += name, static_cast<int>(value) * 2; }
   bool OnAsk_Ready() { return answer; }
   bool OnAsk_Fits(float size) { return answer && size < 2; }
   Vector3 OnGet_Position() { return position; }
   void OnSet_Position(Vector3 value) { position = value; }
   bool CanStart_Jump() { return answer; }
   bool CanStop_Jump() { return answer; }
-  void OnStart_Jump() { heard += name + "up "; }
-  void OnStop_Jump() { heard += name + "down "; }
-  void OnStartRefused_Jump() { heard += name + "stays "; }
-  void OnStopRefused_Jump() { heard += name + "flies "; }
+  void OnStart_Jump() { told += name + "up "; }
+  void OnStop_Jump() { told += name + "down "; }
+  void OnStartRefused_Jump() { told += name + "stays "; }
+  void OnStopRefused_Jump() { told += name + "flies "; }
 
   TYPE(Part, Behaviour)
 };
@@ -62,14 +62,14 @@ class QuietPart : public Part {
 DESCRIBE(QuietPart, CALLS(OnEvent_Stop))
 
 struct MessageRouterTest : testing::Test {
-  MessageRouterTest() { heard.clear(); }
+  MessageRouterTest() { told.clear(); }
   Ref<Part> Add(const char* name) {
     const auto part = world.Create<Part>();
     part->name = name;
     hub->Register(part);
     return part;
   }
-  std::string Heard() { return std::exchange(heard, ""); }
+  std::string Heard() { return std::exchange(told, ""); }
 
   World world;
   Ref<Hub> hub = world.Create<Hub>();
