@@ -3,15 +3,22 @@
 #include <algorithm>
 
 #include "engine/base/Application.h"
+#include "engine/base/AtStart.h"
 #include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
 namespace {
+
+/// What files hold, by path: the same parts are nested over and over.
+std::map<std::string, Json> parsed;
+
+AT_START(Frame::On(Frame::kReset, [] { parsed.clear(); }));
 
 std::string ReadText(JsonReader& reader, const Json& from) {
   std::string text;
@@ -43,9 +50,9 @@ ObjectReader::~ObjectReader() { Application::isPlaying = wasPlaying_; }
 // ---- Files -------------------------------------------------------------------------------------
 
 const Json* ObjectReader::Open(const std::string& path) {
-  if (const auto known = files_.find(path); known != files_.end()) return &known->second;
+  if (const auto known = parsed.find(path); known != parsed.end()) return &known->second;
   const auto text = File::Read(Text(Application::dataPath(), "/", path));
-  return text ? &files_.emplace(path, Json::Parse(*text)).first->second : nullptr;
+  return text ? &parsed.emplace(path, Json::Parse(*text)).first->second : nullptr;
 }
 
 template <class Work>

@@ -64,7 +64,6 @@ class ObjectReader : public JsonReader {
   void In(const std::string& path, Work work);
 
   const std::string assetPath_;
-  std::map<std::string, Json> files_;
   std::list<Scope> scopes_;
   std::vector<GameObject*> roots_;
   std::vector<Part> parts_;

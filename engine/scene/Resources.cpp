@@ -27,7 +27,13 @@ struct Entry {
 /// By path, from assets/ on.
 std::map<std::string, Entry, std::less<>> entries;
 
-AT_START(Frame::On(Frame::kReset, [] { entries.clear(); }));
+/// Where files are that were asked for: a prefab asks for the same paint a hundred times.
+std::map<std::string, std::string> places;
+
+AT_START(Frame::On(Frame::kReset, [] {
+  entries.clear();
+  places.clear();
+}));
 
 /// What is known of a class; null for interfaces.
 const TypeInfo* InfoOf(const std::type_info& type) {
@@ -209,11 +215,12 @@ struct Resources::Shelf {
 
 std::string Resources::Find(std::string_view home, std::string_view name,
                             std::string_view extension) {
-  std::string path = Text(home, "/", name, ".", extension);
+  const std::string path = Text(home, "/", name, ".", extension);
+  const auto [place, isNew] = places.try_emplace(path, path);
   std::error_code none;
-  if (!std::filesystem::exists(Text(Application::dataPath(), "/", path), none))
-    path.erase(0, home.size() + 1);
-  return path;
+  if (isNew && !std::filesystem::exists(Text(Application::dataPath(), "/", path), none))
+    place->second.erase(0, home.size() + 1);
+  return place->second;
 }
 
 void Resources::Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
