@@ -84,7 +84,7 @@ void ExpectNoTraps(const Walk& walk, Vector3 start) {
     const auto holds = [&](const Walk& known) { return known.Reaches(place); };
     if (holds(walk) || std::any_of(fallen.begin(), fallen.end(), holds)) continue;
     fallen.emplace_back(place);
-    EXPECT_TRUE(Walk(place, kHeight).Reaches(start))
+    EXPECT_TRUE(Walk(place, kHeight, &start).Reaches(start))
         << "no way out of " << place.x << " " << place.y << " " << place.z;
   }
 }

@@ -28,10 +28,11 @@ inline bool HasRoomToStand(Vector3 floor) {
 /// All places that one can walk to, a metre apart.
 class Walk {
  public:
-  /// Falls so deep, in metres, are part of the way.
-  explicit Walk(Vector3 start, float deepest = kStep) : deepest_(deepest) {
+  /// Falls so deep, in metres, are part of the way. With a goal it ends there.
+  explicit Walk(Vector3 start, float deepest = kStep, const Vector3* goal = nullptr)
+      : deepest_(deepest) {
     Visit(start);
-    for (std::size_t i = 0; i < places_.size(); ++i)
+    for (std::size_t i = 0; i < places_.size() && !(goal && Reaches(*goal)); ++i)
       for (Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right}) {
         Vector3 next = places_[i];
         if (!Physics::Raycast(next + Vector3::Up * kChest, way, 1, kSolidLayers) &&
