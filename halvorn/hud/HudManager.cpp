@@ -1,7 +1,6 @@
 #include "halvorn/hud/HudManager.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
@@ -255,7 +254,8 @@ Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, f
   constexpr int kMostBefore = 1;  // a third one, above a prompt, would lie over the crosshair
   int kept = 0;
   const std::vector<Transform*> all = noticeParent->Children();
-  for (const Transform* notice : std::views::reverse(all)) {
+  for (auto newest = all.rbegin(); newest != all.rend(); ++newest) {
+    const Transform* notice = *newest;
     if (!notice->gameObject->activeSelf() || !notice->GetComponent<PooledObject>()) continue;
     const auto label = notice->GetComponentInChildren<Label>();
     const bool isSame = label && label->text == text;  // nothing is said twice at once

@@ -508,7 +508,7 @@ std::span<const MeshPiece> PiecesOf(const Mesh& mesh) {
       std::ranges::find_if(*built, [&](const Built& it) { return it.mesh.Get() == &mesh; });
   if (entry == built->end()) return {};
   if (entry->broken) return entry->broken->pieces;
-  auto& [pieces, paints] = entry->broken.emplace();
+  auto& broken = entry->broken.emplace();
   RandomStream chance(1);  // the same thing always has the same cracks
   const auto add = [&](const ClosedMesh& solid, const auto& places, const Paint& paint) {
     for (const Matrix4x4& place : places) {
@@ -522,13 +522,13 @@ std::span<const MeshPiece> PiecesOf(const Mesh& mesh) {
                         paint.shard > 0};
         Builder builder(*piece.mesh);
         builder.Add(shard, {paint.color, paint.bevel});
-        paints.emplace_back(paint.color, builder.Finish());
-        pieces.push_back(std::move(piece));
+        broken.paints.emplace_back(paint.color, builder.Finish());
+        broken.pieces.push_back(std::move(piece));
       }
     }
   };
   Walk(add, kShardSides).Through(entry->parts);
-  return pieces;
+  return broken.pieces;
 }
 
 void RepaintMeshes() {
