@@ -5,6 +5,7 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Label.h"
 #include "halvorn/menus/options/ToggleOptions.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -16,7 +17,7 @@ DESCRIBE(LanguageOption)
 DESCRIBE(DisplayChoice)
 DESCRIBE(QualityOption)
 DESCRIBE(ResolutionOption)
-DESCRIBE(ApplyDisplayButton, CALLS(Apply))
+DESCRIBE(ApplyDisplayButton, FIELDS(waitingText), CALLS(Apply))
 
 // ---- Language ----------------------------------------------------------------------------------
 
@@ -52,7 +53,7 @@ void DisplayChoice::Step(int direction) {
 int QualityOption::Count() const { return static_cast<int>(QualitySettings::names().size()); }
 
 void QualityOption::Reload() {
-  index = QualitySettings::GetQualityLevel();
+  index = inUse_ = QualitySettings::GetQualityLevel();
   Refresh();
 }
 
@@ -77,6 +78,7 @@ void ResolutionOption::Reload() {
   const bool isWindow = Screen::IsWindow() && !Screen::IsFullScreen();  // its edge may be pulled
   index = isWindow ? -1 : find(options.screenWidth, options.screenHeight);
   if (index < 0) index = find(Screen::width(), Screen::height());
+  inUse_ = index;
   Refresh();
 }
 
@@ -84,11 +86,26 @@ void ResolutionOption::Refresh() { Show("Resolution", Text(Size().x, " × ", Siz
 
 // ---- All at once -------------------------------------------------------------------------------
 
+bool ApplyDisplayButton::IsWaiting() const {
+  const auto page = transform->Parent()->Parent();
+  const GameOptions& options = SaveManager::Options();
+  const int frameRate = options.frameRateCap == 0 ? -1 : options.frameRateCap * 30;
+  return page->GetComponentInChildren<FullscreenToggle>()->value != options.fullScreen ||
+         page->GetComponentInChildren<VSyncToggle>()->value != options.vSync ||
+         QualitySettings::targetFrameRate != frameRate ||
+         std::ranges::any_of(page->GetComponentsInChildren<DisplayChoice>(),
+                             [](const auto& choice) { return choice->IsChanged(); });
+}
+
+void ApplyDisplayButton::Update() {
+  if (waitingText) waitingText->text = IsWaiting() ? Localizer::Translate("Not in use yet") : "";
+}
+
 void ApplyDisplayButton::Apply() {
   const auto page = transform->Parent()->Parent();
   GameOptions& options = SaveManager::Instance()->options;
   options.fullScreen = page->GetComponentInChildren<FullscreenToggle>()->value;
-  options.windowed = page->GetComponentInChildren<WindowedToggle>()->value;
+  options.windowed = !options.fullScreen;
   options.vSync = page->GetComponentInChildren<VSyncToggle>()->value;
   options.qualityLevel = page->GetComponentInChildren<QualityOption>()->index;
   const Vector2Int size = page->GetComponentInChildren<ResolutionOption>()->Size();
@@ -97,7 +114,7 @@ void ApplyDisplayButton::Apply() {
   options.Apply();
   options.screenWidth = Screen::width();  // what has come of it
   options.screenHeight = Screen::height();
-  page->GetComponentInChildren<ResolutionOption>()->Reload();
+  for (const auto& choice : page->GetComponentsInChildren<DisplayChoice>()) choice->Reload();
   SoundLibrary::PlayOptionCue();
 }
 

@@ -27,12 +27,16 @@ class DisplayChoice : public OptionBase {
  public:
   int index = 0;  ///< of the choices; -1 when it is none of them
 
+  bool IsChanged() const { return index != inUse_; }
+
   void Decrease() override { Step(-1); }
   void Increase() override { Step(1); }
 
  protected:
   void Start() override;
   virtual int Count() const = 0;
+
+  int inUse_ = 0;  ///< what it was when it was read
 
  private:
   void Step(int direction);
@@ -65,10 +69,18 @@ class ResolutionOption : public DisplayChoice {
   TYPE(ResolutionOption, DisplayChoice)
 };
 
-/// Makes the picture what the rows around it say.
+/// Makes the picture what the rows around it say, and tells while it isn't.
 class ApplyDisplayButton : public Behaviour {
  public:
+  Ref<Label> waitingText;  ///< empty while there is nothing to apply
+
   void Apply();
+
+ protected:
+  void Update() override;
+
+ private:
+  bool IsWaiting() const;
 
   TYPE(ApplyDisplayButton, Behaviour)
 };

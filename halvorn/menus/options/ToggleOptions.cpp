@@ -22,7 +22,6 @@ DESCRIBE(CategoryIndicatorToggle)
 DESCRIBE(LivingBoxColourToggle)
 DESCRIBE(DisplayToggle)
 DESCRIBE(FullscreenToggle)
-DESCRIBE(WindowedToggle)
 DESCRIBE(VSyncToggle)
 
 void ToggleOption::Start() {
@@ -59,17 +58,6 @@ void ToggleOption::Reload() {
 }
 
 void ToggleOption::Store() { Flag(SaveManager::Instance()->options) = value; }
-
-/// On the same page.
-template <class Other>
-static void SetOpposite(const ToggleOption& option) {
-  const auto other = option.transform->Parent()->Parent()->GetComponentInChildren<Other>(true);
-  if (!other) return;
-  other->value = !option.value;
-  other->Refresh();
-}
-void FullscreenToggle::Store() { SetOpposite<WindowedToggle>(*this); }
-void WindowedToggle::Store() { SetOpposite<FullscreenToggle>(*this); }
 
 void ToggleOption::Refresh() {
   Show(Key(), Localizer::Translate(value ? "on" : "off"));

@@ -120,21 +120,12 @@ class DisplayToggle : public ToggleOption {
   TYPE(DisplayToggle, ToggleOption)
 };
 
+/// Off: the game is in a window, which the player may move.
 class FullscreenToggle : public DisplayToggle {
  protected:
-  void Store() override;  ///< it is one or the other
   std::string_view Key() const override { return "Full screen"; }
   bool& Flag(GameOptions& it) const override { return it.fullScreen; }
   TYPE(FullscreenToggle, DisplayToggle)
-};
-
-/// The game in a window, which the player may move.
-class WindowedToggle : public DisplayToggle {
- protected:
-  void Store() override;
-  std::string_view Key() const override { return "In a window"; }
-  bool& Flag(GameOptions& it) const override { return it.windowed; }
-  TYPE(WindowedToggle, DisplayToggle)
 };
 
 class VSyncToggle : public DisplayToggle {
