@@ -32,7 +32,8 @@ DESCRIBE(WanderingCreature,
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
-constexpr float kJump = 6;          // metres below its eye; it jumps no deeper
+constexpr float kJump = 6;          // metres below its eye; it leaps no deeper
+constexpr float kDrop = 40;         // the same, where it lets itself fall after somebody
 constexpr float kStill = 1;         // metres a second; it doesn't crouch in a run
 constexpr float kCrouched = 0.1f;   // of its turn rate; who runs past it then is missed
 constexpr float kSpare = 1;         // metres that it backs off too far
@@ -299,7 +300,7 @@ bool WanderingCreature::IsGroundAhead(Vector3 way, float distance, float deepest
   const Vector3 from = eye->Position();
   const float below =
       tracker_->target ? from.y - tracker_->target->transform->Position().y + kSpare : 0;
-  if (below < kJump) deepest = std::max(deepest, below);
+  if (below < kDrop) deepest = std::max(deepest, below);
   const Vector3 point = from + SpatialMath::Flatten(way).Normalized() * distance;
   return bool(Physics::Raycast(point, Vector3::Down, deepest, kSolidLayers));
 }
