@@ -13,8 +13,8 @@ DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
                 actorListC, called, tripwires, crowd, escort, timeRate, baseReward, rewardSpread,
                 rewardGrowth, entryBonusBase, weaponPicksBase, firstItemPicksBase,
-                secondItemPicksBase, layoutParameters, isFinal, fixedContent, fixedWeapons,
-                fixedItemsA, fixedItemsB, excludedModuleTags))
+                secondItemPicksBase, layoutParameters, planGrowth, isFinal, fixedContent,
+                fixedWeapons, fixedItemsA, fixedItemsB, excludedModuleTags))
 
 static int EntryBonusAt(int depth) {
   if (depth > 11) return 0;
@@ -36,10 +36,12 @@ void FloorDefinition::ScaleFrom(const FloorDefinition& original) {
 
 void FloorDefinition::ScaleNested(const FloorDefinition& original) {
   const LayoutParameters& from = original.layoutParameters;
-  layoutParameters.minCells = from.minCells + depth;
-  layoutParameters.maxCells = static_cast<int>(from.maxCells + 1.25f * depth);
-  layoutParameters.height = from.height + depth;
-  layoutParameters.width = static_cast<int>(from.width + 1.25f * depth);
+  const float growth = original.planGrowth * static_cast<float>(depth);
+  const auto grown = [&](int base, float rate) { return static_cast<int>(base + rate * growth); };
+  layoutParameters.minCells = grown(from.minCells, 1);
+  layoutParameters.maxCells = grown(from.maxCells, 1.25f);
+  layoutParameters.height = grown(from.height, 1);
+  layoutParameters.width = grown(from.width, 1.25f);
 }
 
 }  // namespace halvorn

@@ -45,6 +45,7 @@ class FloorDefinition : public Asset {
   int secondItemPicksBase = 1;
 
   LayoutParameters layoutParameters;
+  float planGrowth = 1;  ///< of those that grow out of this one; 0 for plans as large on each floor
 
   bool isFinal = false;  ///< nothing comes after it: its result is told at once
 
