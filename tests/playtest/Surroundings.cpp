@@ -166,12 +166,13 @@ std::vector<Ref<StunnableBody>> FindPrey() {
 Ref<StunnableBody> FindHorn() {
   Ref<StunnableBody> nearest;
   float least = Mathf::kInfinity;
-  // While there is a Carousel, horns don't stay where they are.
-  for (const WorldItemKind kind : {WorldItemKind::Shuffler, WorldItemKind::Spawner})
+  // While there is a Carousel, horns don't stay where they are; while there is a Drum, they return.
+  using enum WorldItemKind;
+  for (const WorldItemKind kind : {Shuffler, Restorer, Spawner})
     for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(kind))) {
       const auto body = BodyToBreak(item);
-      const float distance = Vector3::Distance(item.transform->Position(), Feet()) +
-                             (kind == WorldItemKind::Spawner ? 1000 : 0);
+      const float distance =
+          Vector3::Distance(item.transform->Position(), Feet()) + (kind == Spawner ? 1000 : 0);
       if (distance >= least || !CanBreak(body) || !IsWithinReach(*body)) continue;
       least = distance;
       nearest = body;

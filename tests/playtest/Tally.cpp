@@ -104,6 +104,8 @@ void Scorer::CountLevel(bool goesOn) {
     longestWalk_ = 0;
     machines_.clear();
     Count(Tally::kLevels);
+    Count("machines at first", static_cast<double>(LiveActorRegistry::LiveActors().size()));
+    Count("rooms", static_cast<double>(level.levelRooms.size()));
   } else {
     constexpr float kLongWalk = 40;
     NoteBlow();
@@ -215,7 +217,11 @@ void Scorer::CountSecond() {
   if (Time::time - lastBlow_ < kFight) Count("seconds of fight");
   if (IsFiring()) Count("seconds with " + WeaponInUse());
   if (PlayerCharacter::Instance()->outOfPlay) Count("seconds outside");
-  if (machines_.size() <= 3) Count("seconds with the last three");
+  if (machines_.size() <= 3) {
+    const bool fights = Time::time - lastBlow_ < kFight;
+    Count("seconds with the last three");
+    Count("last three: " + (fights ? "fighting" : purpose));
+  }
   const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
   const bool hasCompany = std::any_of(machines_.begin(), machines_.end(), [&](const auto& entry) {
     return room && RoomAt(entry.first->transform->Position()) == room;

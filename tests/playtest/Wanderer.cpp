@@ -201,7 +201,18 @@ void Wanderer::PlayLevel() {
     Fire(false);
     return Travel();
   }
-  if (Player().outOfPlay || RunsToHorn() || !Fight()) Travel();
+  if (Player().outOfPlay || RunsToHorn()) return Travel();
+  if (Fight()) return;
+  Travel();
+  CallTheLast();
+}
+
+/// It comes to whoever fires.
+void Wanderer::CallTheLast() {
+  constexpr float kPause = 3, kPull = 0.2f;  // seconds
+  if (LiveActorRegistry::LiveActors().size() != 1) return;
+  const bool first = std::fmod(Time::time, 2 * kPause) < kPause;
+  hands_.Hold(first ? KeyCode::Mouse0 : KeyCode::Mouse1, std::fmod(Time::time, kPause) < kPull);
 }
 
 /// Horns call others for as long as they stand. Whoever is here for long sees that there is no end,

@@ -77,6 +77,7 @@ class Wanderer {
   void Circle(Vector3 way);
   Ref<AnimatedSwitchable> FindHelp() const;
   bool RunsToHorn();
+  void CallTheLast();
   Ref<StunnableBody> FindFoe();
   bool IsAtBlast() const;
   void UseGadgetOrDash(float distance);

@@ -104,7 +104,7 @@ void Wanderer::FindErrand() {
                         });
   const bool hasUseForKeys = Player().flaggedItemCount < CountSeals();
   const bool isHurt = Player().HealthFraction() < HurtBelow();
-  constexpr float kLast = 600;  // metres; before a great machine he does all else
+  constexpr float kLast = 300;  // metres; before a great machine he meets all others
   const auto things = ThingsToUse();
   const auto knows = [](const AnimatedSwitchable& thing) {
     const auto room = RoomAt(thing.transform->Position());

@@ -9,6 +9,7 @@
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
@@ -105,6 +106,8 @@ void NestSpawner::SpawnOne() {
   if (!child) return;
   SceneObjectUtility::IgnoreCollisions(gameObject, child);
   child->SetActive(true);
+  if (const auto identity = child->GetComponent<ModuleIdentity>())
+    identity->original = prefab->GetComponent<ModuleIdentity>();
   brood_.push_back(child);
   ++bred_;
   const auto body = child->GetComponent<StunnableBody>();

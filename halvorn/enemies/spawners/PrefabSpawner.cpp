@@ -1,8 +1,11 @@
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 
+#include <algorithm>
+
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
@@ -19,8 +22,11 @@ void PrefabSpawner::Start() {
     pulse->onSettled = Bind<&PrefabSpawner::SpawnPrefab>(this);
 }
 
-void PrefabSpawner::Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot) {
+void PrefabSpawner::Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot,
+                          Ref<StunnableBody> mover) {
   module_ = module;
+  mover_ = mover;
+  moves_ = bool(mover);
   anchor_ = spot;
   transform->SetPosition(spot->transform->Position());
   if (const auto pulse = GetComponent<ScalePulseSequence>())
@@ -33,16 +39,24 @@ void PrefabSpawner::SpawnPrefab() {
   Alert(*spawned);
 }
 
+/// The level would be won if one left before the other counts.
+static Routine Leave(Ref<StunnableBody> from, Ref<StunnableBody> to) {
+  constexpr float kOverlap = 0.1f;  // seconds
+  co_await Seconds(kOverlap);
+  if (!from) co_return;
+  if (to && to->damageBody && from->damageBody)
+    to->damageBody->health = std::min(to->damageBody->health, from->damageBody->health);
+  Object::Destroy(from->transform->Root()->gameObject);
+}
+
 void PrefabSpawner::SpawnModule() {
   if (!anchor_) return;  // its room is gone
-  const Transform& place = *anchor_->transform;
-  const auto original = module_->DefinitionObject();
-  const bool isTurned = module_->HasTag(ActorTag::Anywhere);
-  const auto spawned = Instantiate(original, place.Position(),
-                                   isTurned ? place.Rotation() : original->transform->Rotation());
+  if (moves_ && !(mover_ && mover_->IsAlive())) return;
+  const auto spawned = module_->AppearAt(*anchor_->transform);
   spawned->SetActive(true);
   const auto body = spawned->GetComponentInChildren<StunnableBody>();
   if (body && anchor_->owner) anchor_->owner->bodies.push_back(body);
+  if (body && mover_) body->StartCoroutine(Leave(mover_, body));
   Alert(*spawned);
 }
 

@@ -7,6 +7,7 @@ namespace halvorn {
 
 class ModuleIdentity;
 class SpatialGridTag;
+class StunnableBody;
 
 /// Lets something appear after it has announced itself: sits beside a ScalePulseSequence and acts
 /// when that has settled.
@@ -15,8 +16,9 @@ class PrefabSpawner : public Behaviour {
   Ref<GameObject> prefab;         ///< appears here; none if it is told by Setup
   bool alwaysSeesPlayer = false;  ///< what appears knows where he is
 
-  /// An actor of the level's roster, at a spot of the level.
-  void Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot);
+  /// An actor of the level's roster, at a spot of the level. One that is in the level already may
+  /// come from its place to there.
+  void Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot, Ref<StunnableBody> mover = {});
 
  protected:
   void Start() override;
@@ -28,6 +30,8 @@ class PrefabSpawner : public Behaviour {
 
   Ref<ModuleIdentity> module_;
   Ref<SpatialGridTag> anchor_;
+  Ref<StunnableBody> mover_;
+  bool moves_ = false;
 
   TYPE(PrefabSpawner, Behaviour)
 };

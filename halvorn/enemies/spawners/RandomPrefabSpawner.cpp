@@ -24,7 +24,8 @@
 namespace halvorn {
 
 DESCRIBE(RandomPrefabSpawner,
-         FIELDS(interval, ownList, spawnPoint, markerPrefab, markerAt, defaultCount, active),
+         FIELDS(interval, mostCalls, ownList, spawnPoint, markerPrefab, markerAt, defaultCount,
+                active),
          CALLS(SpawnDefault))
 
 void RandomPrefabSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3); }
@@ -96,6 +97,7 @@ Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion ro
 void RandomPrefabSpawner::FixedUpdate() {
   const auto level = LevelManager::Instance();
   if (!active || !level || !level->musicStarted || !LevelManager::CanAct()) return;
+  if (mostCalls > 0 && calls_ >= mostCalls) return;
   timer_ += Time::fixedDeltaTime;
   if (!chosen_) {
     chosen_ = SharedHelpers::RandomElement(Actors());
@@ -110,6 +112,7 @@ void RandomPrefabSpawner::FixedUpdate() {
   }
   if (timer_ <= interval * CheatCommands::spawnThresholdFactor) return;
   timer_ -= interval;
+  ++calls_;
   const auto next = std::exchange(chosen_, {});
   Destroy(std::exchange(preview_, nullptr));
   const auto& machines = LiveActorRegistry::LiveActors();

@@ -15,6 +15,7 @@ class SpatialGridTag;
 class RandomPrefabSpawner : public Behaviour {
  public:
   float interval = 5;                        ///< seconds from one to the next
+  int mostCalls = 0;                         ///< alarms apart; 0 for no end
   std::vector<Ref<ModuleIdentity>> ownList;  ///< whom it brings; none for those of the floor
   Ref<Transform> spawnPoint;                 ///< where the next one is announced
   Ref<GameObject> markerPrefab;              ///< by this; a ScaleDownAndDestroy in it counts down
@@ -39,6 +40,7 @@ class RandomPrefabSpawner : public Behaviour {
   Ref<GameObject> SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const;
 
   float timer_ = 0;
+  int calls_ = 0;
   Ref<ModuleIdentity> chosen_;
   Ref<GameObject> marker_, preview_;
 

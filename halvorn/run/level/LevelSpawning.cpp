@@ -4,10 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
-#include "engine/physics/Physics.h"
-#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/level/rooms/Doorway.h"
@@ -150,19 +147,8 @@ Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
     return {};
   }
   ++point->count;
-  const Transform& place = *point->transform;
-  const auto original = entry->DefinitionObject();
-  const bool isTurned = entry->HasTag(ActorTag::Anywhere);
-  Vector3 at = place.Position();
-  // Spots lie a little above the floor, for those that fall onto it.
-  constexpr float kAboveFloor = 2;
-  const auto mass = original->GetComponent<Rigidbody>();
-  if (!entry->HasTag(ActorTag::InTheAir) && (!mass || mass->IsKinematic()))
-    if (const RaycastHit floor = Physics::Raycast(at, Vector3::Down, kAboveFloor, kSolidLayers))
-      at = floor.point;
-  const auto actor =
-      Instantiate(original, at, isTurned ? place.Rotation() : original->transform->Rotation());
-  actor->SetName(Text(original->Name(), ' ', Random::Range(0, 10000)));
+  const auto actor = entry->AppearAt(*point->transform);
+  actor->SetName(Text(entry->DefinitionObject()->Name(), ' ', Random::Range(0, 10000)));
   actor->SetActive(true);
   const auto body = actor->GetComponent<StunnableBody>();
   point->AttachLink(actor);

@@ -28,6 +28,11 @@ class ModuleIdentity : public Behaviour {
   std::vector<ActorTag> actorTags;
   bool useStandardPoints = false;  ///< spots marked as unusual are not for this one
 
+  Ref<ModuleIdentity> original;  ///< of an actor in a level: what it was made from
+
+  /// Makes one that stands, hangs or flies at that spot.
+  Ref<GameObject> AppearAt(const Transform& spot);
+
   Ref<GameObject> DefinitionObject() const;  ///< what is instantiated
   enum BodyKind BodyKind() const;
   bool HasTag(ActorTag tag) const;

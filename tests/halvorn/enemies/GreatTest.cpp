@@ -15,17 +15,17 @@
 namespace halvorn {
 namespace {
 
-struct Kind {
+struct GreatKind {
   const char* item;
   const char* hall;
 };
-constexpr Kind kKinds[] = {
+constexpr GreatKind kKinds[] = {
     {"great/ring/half-ring", "great/ring/hall"},    {"great/ball/ball", "great/ball/hall"},
     {"great/kettle/kettle", "great/kettle/hall"},   {"great/serpent/serpent", "great/serpent/hall"},
     {"great/crown/chandelier", "great/crown/hall"}, {"great/walker/walker", "great/walker/hall"}};
 
 /// What holds for each of them, in its own hall.
-struct Great : Arena, testing::WithParamInterface<Kind> {
+struct Great : Arena, testing::WithParamInterface<GreatKind> {
   Ref<GameObject> hall = world.Spawn(GetParam().hall, {0, 28, 0});
   Ref<WorldItem> item;
   Ref<EnemyBase> machine;

@@ -6,6 +6,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
@@ -88,6 +89,35 @@ TEST_P(HuntingGrounds, GetBackOrLoseWhoHasLeftThem) {
       for (int frame = 0; frame < 1800 && isOutside(); ++frame) world.Step();
       EXPECT_FALSE(isOutside()) << kind;
     }
+}
+
+/// One after the other, so that nobody has to search for them; the last stays until he fires.
+TEST_P(HuntingGrounds, SendTheLastToWhoLooksForThem) {
+  const auto& machines = LiveActorRegistry::LiveActors();
+  const auto place = [&](const LiveActorRegistry& it) {
+    return RoomArea::FindContaining(it.transform);
+  };
+  Ref<Room> quiet;  // nobody's, and with room for somebody
+  for (Room& room : Alive(level->levelRooms))
+    if (!room.hostsFixedItems && room.actorSpawnPoints.size() > 2) quiet = &room;
+  std::vector<Ref<StunnableBody>> far;
+  for (const auto& machine : std::vector(machines)) {
+    const auto body = machine->GetComponentInParent<StunnableBody>();
+    if (far.size() < 2 && body->kind == BodyKind::Machine && place(*machine) != quiet)
+      far.push_back(body);
+    else
+      Object::Destroy(machine->transform->Root()->gameObject);
+  }
+  player->motor->SetPosition(quiet->actorSpawnPoints.front()->transform->Position());
+  world.Run(0.1f);
+  const auto countHere = [&] {
+    return std::ranges::count_if(machines, [&](const auto& it) { return place(*it) == quiet; });
+  };
+  for (int frame = 0; frame < 1800 && countHere() == 0; ++frame) world.Step();
+  world.Run(0.3f);
+  EXPECT_EQ(countHere(), 1);
+  EXPECT_EQ(machines.size(), 2u) << "it has left its place";
+  EXPECT_FALSE(level->levelCleared);
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, HuntingGrounds, testing::Values(1, 2, 3));

@@ -1,0 +1,139 @@
+#include "halvorn/enemies/spawners/Stragglers.h"
+
+#include <algorithm>
+
+#include "engine/base/Language.h"
+#include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/spawners/PrefabSpawner.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+
+namespace halvorn {
+
+DESCRIBE(Stragglers, FIELDS(most, share, patience, standoff, nearest, noticeTime))
+
+constexpr float kLookInterval = 1;  // seconds
+
+static std::vector<Ref<StunnableBody>> MachinesLeft() {
+  std::vector<Ref<StunnableBody>> left;
+  for (const LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) {
+    const auto body = actor.GetComponentInParent<StunnableBody>();
+    if (body && body->kind == BodyKind::Machine && body->IsAlive()) left.push_back(body);
+  }
+  return left;
+}
+
+static bool IsGreatFight() {
+  return std::ranges::any_of(EnemyBase::LiveEnemies(), [](const Ref<EnemyBase>& enemy) {
+    return enemy && enemy->IsHalted() && !enemy->IsDead();
+  });
+}
+
+void Stragglers::Update() {
+  if (Time::time < nextLook_) return;
+  nextLook_ = Time::time + kLookInterval;
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !player->GetCurrentRoom() || !LevelManager::CanAct()) return;
+  Bodies left = MachinesLeft();
+  HeedBlows(left);
+  if (!AreFew(left) || IsGreatFight()) quiet_ = 0;
+  quiet_ += kLookInterval;
+  if (quiet_ < patience) return;
+  std::erase_if(left, [&](const auto& machine) { return !CanCome(*machine); });
+  if (left.empty() || (LiveActorRegistry::LiveActors().size() == 1 && !IsHeard())) return;
+  // Those near him he finds by himself.
+  const Vector3 place = player->transform->Position();
+  std::ranges::sort(left, std::greater(), [&](const auto& machine) {
+    return Vector3::Distance(machine->transform->Position(), place);
+  });
+  if (std::ranges::any_of(left, [&](const auto& machine) { return Call(machine); })) quiet_ = 0;
+}
+
+bool Stragglers::AreFew(const Bodies& left) const {
+  const auto level = LevelManager::Instance();
+  const int first = level->trackedTotalZero + level->trackedTotalOne;
+  return std::ssize(left) <= std::max(most, static_cast<int>(share * static_cast<float>(first)));
+}
+
+void Stragglers::HeedBlows(const Bodies& left) {
+  float health = PlayerCharacter::Instance()->damageHandler->health;
+  for (const auto& machine : left)
+    if (machine->damageBody) health += machine->damageBody->health;
+  if (std::exchange(health_, health) > health) quiet_ = 0;
+}
+
+/// Whether he has just fired. He is told that it helps.
+bool Stragglers::IsHeard() {
+  const auto hud = HudManager::Instance();
+  if (hud && !std::exchange(hasTold_, true))
+    hud->SpawnUiElement(
+        ToUpper(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts)), false,
+        noticeTime, true);
+  const auto& hands = PlayerCharacter::Instance()->equipSlots;
+  return std::ranges::any_of(hands, [](const auto& hand) {
+    return hand && hand->nextFireTime > Time::time - kLookInterval;
+  });
+}
+
+bool Stragglers::CanCome(const StunnableBody& machine) const {
+  const auto identity = machine.GetComponent<ModuleIdentity>();
+  if (!identity || !identity->original) return false;
+  const Vector3 eye = PlayerCharacter::Instance()->body->GetAimTransform()->Position();
+  const Vector3 place = machine.GetAimTransform()->Position();
+  if (Vector3::Distance(eye, place) < 2 * nearest) return quiet_ >= standoff;
+  return quiet_ >= standoff || Physics::Linecast(eye, place, kSolidLayers);
+}
+
+/// Beside him, and on the same floor if there is one.
+Ref<SpatialGridTag> Stragglers::FindSpot(const ModuleIdentity& entry) const {
+  constexpr float kSize = 0.9f;  // metres to each side
+  constexpr float kClimb = 4;    // metres that he would rather walk than climb one
+  const auto level = LevelManager::Instance();
+  const auto player = PlayerCharacter::Instance();
+  Ref<SpatialGridTag> best;
+  float least = Mathf::kInfinity;
+  const auto consider = [&](const auto& spots) {
+    for (SpatialGridTag& spot : Alive(spots)) {
+      if (spot.blocked || spot.owner != player->GetCurrentRoom()) continue;
+      const Vector3 way = spot.transform->Position() - player->transform->Position();
+      const float cost = way.Magnitude() + kClimb * std::abs(way.y);
+      const Vector3 place = spot.transform->Position() + Vector3::Up * kSize;
+      if (way.Magnitude() < nearest || cost >= least || SceneObjectUtility::IsTaken(place, kSize) ||
+          Physics::CheckSphere(place, kSize, 1 << Layer::Actor))
+        continue;
+      least = cost;
+      best = &spot;
+    }
+  };
+  entry.HasTag(ActorTag::InTheAir) ? consider(level->navNodes)
+                                   : consider(level->standardActorSpawnPoints);
+  return best;
+}
+
+bool Stragglers::Call(Ref<StunnableBody> machine) const {
+  const auto original = machine->GetComponent<ModuleIdentity>()->original;
+  const auto spot = FindSpot(*original);
+  const auto arrival = spot ? Instantiate(GameSettings::Instance()->spawnAsset) : nullptr;
+  if (!arrival) return false;
+  arrival->GetComponent<PrefabSpawner>()->Setup(original, spot, machine);
+  return true;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class ModuleIdentity;
+class SpatialGridTag;
+class StunnableBody;
+
+/// Nobody shall search a level for its last machines. When few are left and neither side has hit
+/// the other for a while, they leave their places and come to the player, one after the other. The
+/// very last one, with which the level ends, waits until he fires a shot. Great machines stay.
+class Stragglers : public Behaviour {
+ public:
+  int most = 3;          ///< as many come
+  float share = 0.2f;    ///< or so many of those that the level began with, if that is more
+  float patience = 8;    ///< seconds without a blow until one comes
+  float standoff = 25;   ///< the same, for one that he could see from where he is
+  float nearest = 9;     ///< metres from him at which one may appear
+  float noticeTime = 5;  ///< seconds for which he is told of the last one
+
+ protected:
+  void Update() override;
+
+ private:
+  using Bodies = std::vector<Ref<StunnableBody>>;
+
+  bool AreFew(const Bodies& left) const;
+  void HeedBlows(const Bodies& left);
+  bool IsHeard();
+  bool CanCome(const StunnableBody& machine) const;
+  Ref<SpatialGridTag> FindSpot(const ModuleIdentity& entry) const;
+  bool Call(Ref<StunnableBody> machine) const;
+
+  float nextLook_ = 0;  ///< game time
+  float quiet_ = 0;     ///< seconds
+  float health_ = 0;    ///< of both sides, when it looked last
+  bool hasTold_ = false;
+
+  TYPE(Stragglers, Behaviour)
+};
+
+}  // namespace halvorn
