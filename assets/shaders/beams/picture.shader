@@ -22,12 +22,21 @@ void main() {
 // Puts the looks of a block of 4 x 4 pixels together, as far as they end at the same surface.
 #pass blur
 void main() {
-  float own = texelFetch(airDistances, ivec2(gl_FragCoord.xy), 0).r, count = 0;
+  ivec2 pixel = ivec2(gl_FragCoord.xy), last = textureSize(mainTexture, 0) - 1;
+  float own = texelFetch(airDistances, pixel, 0).r, most = 0.5 + 0.1 * own, count = 0;
   result = vec4(0);
   for (int i = 0; i < 4; ++i) {
     vec2 at = uv + (vec2(i & 1, i >> 1) * 2 - 1.5) * blurRadius * mainTextureTexel.xy;
-    float share = max(1 - abs(texture(airDistances, at).r - own) / (0.5 + 0.1 * own), 0.001);
+    float share = max(1 - abs(texture(airDistances, at).r - own) / most, 0);
     result += texture(mainTexture, at) * share;
+    count += share;
+  }
+  // At an edge these lie between both sides. There every other pixel is like this one.
+  float missing = 1 - count;
+  for (int i = 0; i < 8 && missing > 0; ++i) {
+    ivec2 at = clamp(pixel + ivec2((i & 1) * 2 - 1 + (i >> 1 & 1), (i >> 1) - 1), ivec2(0), last);
+    float share = max(1 - abs(texelFetch(airDistances, at, 0).r - own) / most, 0) * missing;
+    result += texelFetch(mainTexture, at, 0) * share;
     count += share;
   }
   result /= count;
@@ -53,23 +62,33 @@ void main() {
   result = mix(now, kept, isOutside ? 0 : mix(historyBlend.x, historyBlend.y, same));
 }
 
-// Between pixels that end at other surfaces the one counts that ends at the same.
+// Where the four pixels around end at other surfaces, the next before and the next behind count: what
+// is seen here lies between them, and so does its light.
 #pass composite blend=premultiplied
+vec4 LightOf(float distance, vec4 away, ivec2 corner) {
+  ivec2 at = corner + (away.x == distance   ? ivec2(0, 1)
+                       : away.y == distance ? ivec2(1, 1)
+                       : away.z == distance ? ivec2(1, 0)
+                                            : ivec2(0));
+  return texelFetch(airLight, clamp(at, ivec2(0), textureSize(airLight, 0) - 1), 0);
+}
 void main() {
   result = texture(airLight, uv);
   if (result == vec4(0)) discard;  // most of the picture, and cheap
-  vec2 size = textureSize(airDistances, 0), corner = floor(uv * size - 0.5) + 1;
-  vec4 away = textureGather(airDistances, corner / size);
+  vec2 size = textureSize(airDistances, 0), corner = floor(uv * size - 0.5);
+  vec4 away = textureGather(airDistances, (corner + 1) / size);
   float own = DistanceAt(uv);
   vec4 off = abs(away - own);
-  float least = min(min(off.x, off.y), min(off.z, off.w));
-  float most = max(max(off.x, off.y), max(off.z, off.w));
-  vec2 best = off.x == least   ? vec2(-0.5, 0.5)
-              : off.y == least ? vec2(0.5, 0.5)
-              : off.z == least ? vec2(0.5, -0.5)
-                               : vec2(-0.5, -0.5);
-  // On a floor that runs away from the eye it lies between them, and so does the light.
-  float between = smoothstep(0.1, 0.4, least / max(most, 1e-4));
-  if (most > 0.2 + 0.1 * own)
-    result = texture(airLight, mix((corner + best) / size, uv, between));
+  bool isEdge = max(max(off.x, off.y), max(off.z, off.w)) > 0.2 + 0.1 * own;
+  for (; isEdge; isEdge = false) {  // a loop costs nothing where no pixel begins it
+    const float kNone = 1e6;
+    vec4 nearer = mix(vec4(-kNone), away, lessThanEqual(away, vec4(own)));
+    vec4 farther = mix(vec4(kNone), away, greaterThanEqual(away, vec4(own)));
+    float before = max(max(nearer.x, nearer.y), max(nearer.z, nearer.w));
+    float behind = min(min(farther.x, farther.y), min(farther.z, farther.w));
+    if (before == -kNone) before = behind;
+    if (behind == kNone) behind = before;
+    result = mix(LightOf(before, away, ivec2(corner)), LightOf(behind, away, ivec2(corner)),
+                 (own - before) / max(behind - before, 1e-4));
+  }
 }
