@@ -127,7 +127,10 @@ bool AimProbe::IsInView() const {
 void AimProbe::UpdatePrompt() {
   if (!showPromptA && !showPromptB) return;
   const auto prompt = preferPromptB || !showPromptA ? ShowPromptB() : ShowPromptA();
-  prompt->SetText(Localizer::Translate(promptTerm, "Controls"));
+  const std::string& language = Localizer::CurrentLanguage();
+  if (told_.term != promptTerm || told_.language != language)
+    told_ = {promptTerm, language, Localizer::Translate(promptTerm, "Controls")};
+  prompt->SetText(told_.text);
 }
 
 void AimProbe::ReadButton() {

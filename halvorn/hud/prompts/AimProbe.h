@@ -56,6 +56,9 @@ class AimProbe : public PromptTextAccessor {
   bool active_ = false;
   float seenTime_ = -1;       ///< real time at which it was in view last
   bool interacting_ = false;  ///< the button went down here and wasn't let go yet
+  struct {
+    std::string term, language, text;
+  } told_;  ///< its prompt, as it was translated last
   static inline Static<float> nextInteractTime_;
 
   TYPE(AimProbe, PromptTextAccessor)

@@ -36,10 +36,9 @@ void ShopCounter::Update() {
   const auto viewer = CollectionViewer::Instance();
   stand->SetActive(!viewer || !viewer->IsCurrent());
   const auto pools = ItemPoolManager::Instance();
-  const auto offers = pools->FindOffers();
-  const bool hasNews =
-      !offers.empty() && offers.front()->unlockPrice <= SaveManager::Instance()->profile.currency;
-  lamp->SetActive(hasNews || (offers.empty() && pools->FindCompanion()));
+  const auto offer = pools->FindCheapestOffer();
+  const bool hasNews = offer && offer->unlockPrice <= SaveManager::Instance()->profile.currency;
+  lamp->SetActive(hasNews || (!offer && pools->FindCompanion()));
   mark->hidden = !hasNews || !IsOpen();
 }
 

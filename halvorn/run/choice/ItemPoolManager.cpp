@@ -1,6 +1,7 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/HealthComponent.h"
@@ -68,11 +69,21 @@ bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
   return !IsLocked(item) || (inventory && inventory->ContainsId(item->requiredDiscovery));
 }
 
+static bool IsOffer(Ref<ContentDefinition> item) {
+  return !item->excludedFromPools && !item->HasKind() && ItemPoolManager::IsLocked(item) &&
+         ItemPoolManager::IsForSale(item);
+}
+
+Ref<ContentDefinition> ItemPoolManager::FindCheapestOffer() const {
+  Ref<ContentDefinition> best;
+  for (const Ref<ContentDefinition>& item : pool)
+    if (IsOffer(item) && (!best || item->unlockPrice < best->unlockPrice)) best = item;
+  return best;
+}
+
 std::vector<Ref<ContentDefinition>> ItemPoolManager::FindOffers() const {
   std::vector<Ref<ContentDefinition>> offers;
-  for (const Ref<ContentDefinition>& item : pool)
-    if (!item->excludedFromPools && !item->HasKind() && IsLocked(item) && IsForSale(item))
-      offers.push_back(item);
+  std::ranges::copy_if(pool, std::back_inserter(offers), IsOffer);
   std::ranges::stable_sort(offers, {}, [](const auto& item) { return item->unlockPrice; });
   return offers;
 }

@@ -26,7 +26,9 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
   /// Whether he may buy it for a run: it is his, or he has done what it takes.
   static bool IsForSale(Ref<ContentDefinition> item);
 
-  /// What is for sale and not his yet, the cheapest first.
+  /// The cheapest thing that is for sale and not his yet; none when all of them are.
+  Ref<ContentDefinition> FindCheapestOffer() const;
+  /// All of them, the cheapest first.
   std::vector<Ref<ContentDefinition>> FindOffers() const;
   /// The dearest thing of his that he can pay to take along; none when all is with him.
   Ref<ContentDefinition> FindCompanion() const;
