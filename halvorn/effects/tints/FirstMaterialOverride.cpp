@@ -20,8 +20,10 @@ void FirstMaterialOverride::Start() {
     renderer->SetMaterials(materials);
   }
   // Or the next flash would put the old one back.
-  if (const auto cache = holder->GetComponent<RendererStateCache>())
+  if (const auto cache = holder->GetComponent<RendererStateCache>()) {
     ReplaceFirst(cache->materials, material);
+    cache->workingMaterials.clear();
+  }
   removeObject ? Destroy(gameObject) : Destroy(this);
 }
 

@@ -13,11 +13,14 @@ DESCRIBE(RendererTint, FIELDS(renderers, propertyNames, targetColours, duration)
 
 void RendererTint::CaptureColours() {
   recorded_.clear();
-  for (Renderer& renderer : Alive(renderers))
-    for (const Ref<Material>& material : renderer.materials())
+  for (Renderer& renderer : Alive(renderers)) {
+    const auto& materials = renderer.sharedMaterials();
+    for (std::size_t at = 0; at < materials.size(); ++at)
       for (std::size_t i = 0; i < propertyNames.size(); ++i)
-        if (material && material->HasProperty(propertyNames[i]))
-          recorded_.push_back({material, i, material->GetColor(propertyNames[i])});
+        if (materials[at] && materials[at]->HasProperty(propertyNames[i]))
+          recorded_.push_back({&renderer, at, i, materials[at]->shader(),
+                               materials[at]->GetColor(propertyNames[i])});
+  }
 }
 
 void RendererTint::SetColor(Color color) {
@@ -41,9 +44,15 @@ void RendererTint::Update() {
   const float part = running_ && duration > 0 ? elapsed_ / duration : 1;
   const float amount = TweenUtility::Ease01(towardTarget_ ? part : 1 - part, Easing::InOutCubic);
   for (const Entry& entry : recorded_) {
-    if (!entry.material || entry.property >= targetColours.size()) continue;
-    entry.material->SetColor(propertyNames[entry.property],
-                             Color::Lerp(entry.own, targetColours[entry.property], amount));
+    if (!entry.renderer || entry.property >= targetColours.size()) continue;
+    // What it wears now: a hit gives it others, and leaves a flash alone.
+    const auto& worn = entry.renderer->sharedMaterials();
+    if (entry.material >= worn.size()) continue;
+    Ref<Material> material = worn[entry.material];
+    if (!material || material->shader() != entry.shader) continue;
+    if (!material->owner) material = entry.renderer->materials()[entry.material];
+    material->SetColor(propertyNames[entry.property],
+                       Color::Lerp(entry.own, targetColours[entry.property], amount));
   }
 }
 

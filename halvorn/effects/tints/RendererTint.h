@@ -8,8 +8,8 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
-class Material;
 class Renderer;
+class Shader;
 }  // namespace engine
 
 namespace halvorn {
@@ -35,8 +35,9 @@ class RendererTint : public Behaviour {
 
  private:
   struct Entry {
-    Ref<Material> material;
-    std::size_t property;
+    Ref<Renderer> renderer;
+    std::size_t material, property;
+    Ref<Shader> shader;
     Color own;
   };
   void Fade(bool towardTarget);

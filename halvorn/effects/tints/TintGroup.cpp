@@ -32,34 +32,53 @@ void TintGroup::Collect(Transform& from) {
 }
 
 void TintGroup::CaptureAll() {
-  for (RendererStateCache& cache : Alive(caches_)) cache.Capture();
+  for (RendererStateCache& cache : Alive(caches_)) {
+    cache.Capture();
+    cache.workingMaterials.clear();
+  }
 }
 
 void TintGroup::SetMaterialOnAll(Ref<Material> material) {
+  isCovered_ = true;
   for (Renderer& renderer : Alive(renderers_)) renderer.SetMaterial(material);
 }
 
 void TintGroup::RestoreAll() {
+  isCovered_ = false;
   for (RendererStateCache& cache : Alive(caches_)) {
     if (!cache.targetRenderer) continue;
     cache.targetRenderer->SetMaterials(cache.materials);
     cache.targetRenderer->shadowCastingMode = cache.shadowCastingMode;
     cache.targetRenderer->receiveShadows = cache.receiveShadows;
-    cache.workingMaterials.clear();
   }
 }
 
-/// Gives each material the colour that belongs to its colour as captured.
+/// Whether it has copies of its materials on, which may have other colours.
+static bool IsTinted(const RendererStateCache& cache) {
+  const Ref<Renderer>& renderer = cache.targetRenderer;
+  return renderer && !cache.workingMaterials.empty() &&
+         renderer->sharedMaterials() == cache.workingMaterials;
+}
+
+/// Gives each material the colour that belongs to its colour as captured. The copies are kept: in a
+/// long fight each hit would make others.
+template <class ColorOf>
+static void PaintOne(RendererStateCache& cache, ColorOf colorOf) {
+  if (!cache.targetRenderer) return;
+  auto& materials = cache.workingMaterials;
+  if (materials.empty())
+    materials = cache.targetRenderer->materials();
+  else if (!IsTinted(cache))
+    cache.targetRenderer->SetMaterials(materials);
+  for (std::size_t i = 0; i < std::min(materials.size(), cache.baseColours.size()); ++i)
+    if (materials[i] && materials[i]->HasProperty("color"))
+      materials[i]->SetColor(colorOf(cache.baseColours[i]));
+}
+
 template <class ColorOf>
 void TintGroup::Paint(ColorOf colorOf) {
-  for (RendererStateCache& cache : Alive(caches_)) {
-    if (!cache.targetRenderer) continue;
-    auto& materials = cache.workingMaterials;
-    if (materials.empty()) materials = cache.targetRenderer->materials();
-    for (std::size_t i = 0; i < std::min(materials.size(), cache.baseColours.size()); ++i)
-      if (materials[i] && materials[i]->HasProperty("color"))
-        materials[i]->SetColor(colorOf(cache.baseColours[i]));
-  }
+  if (isCovered_) RestoreAll();
+  for (RendererStateCache& cache : Alive(caches_)) PaintOne(cache, colorOf);
 }
 
 void TintGroup::SetColorRecursive(Color color) {
@@ -81,10 +100,8 @@ Routine TintGroup::PaleRoutine(Ref<TintGroup> group, float seconds) {
 
 void TintGroup::ResetColorsRecursive() {
   for (TintGroup& group : Alive(childGroups_)) group.ResetColorsRecursive();
-  const bool isTinted = std::any_of(caches_.begin(), caches_.end(), [](const auto& cache) {
-    return cache && !cache->workingMaterials.empty();
-  });
-  if (isTinted) Paint([](Color own) { return own; });
+  for (RendererStateCache& cache : Alive(caches_))
+    if (IsTinted(cache)) PaintOne(cache, [](Color own) { return own; });
 }
 
 }  // namespace halvorn

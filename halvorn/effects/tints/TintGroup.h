@@ -49,6 +49,7 @@ class TintGroup : public Behaviour {
   std::vector<Ref<RendererStateCache>> caches_;  ///< of the renderers at the same places
   std::vector<Ref<TintGroup>> childGroups_;
   Color tintColor_{0, 0, 0, 0};
+  bool isCovered_ = false;  ///< by another material
 
   TYPE(TintGroup, Behaviour)
 };

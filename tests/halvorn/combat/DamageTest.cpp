@@ -162,7 +162,7 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   const Ref<Material> paint = new Material("lit"), light = new Material("unlit");
   paint->SetColor(Color::Red);
   renderer->SetMaterial(paint);
-  object->AddComponent<TintGroup>();
+  const auto tint = object->AddComponent<TintGroup>();
   const auto body = object->AddComponent<DamageableBody>();
   body->health = body->maxHealth = 10;
   body->flashOnHit = true;
@@ -184,8 +184,20 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   world.Run(0.15f);
   const float dark = renderer->sharedMaterial()->color().r;
   EXPECT_TRUE(dark > 0 && dark < 0.9f) << dark;
+  const auto copy = renderer->sharedMaterial();
   world.Run(0.3f);
   EXPECT_EQ(renderer->sharedMaterial(), paint);
+  Hit(*body, 1);
+  world.Run(0.17f);
+  EXPECT_EQ(renderer->sharedMaterial(), copy) << "else each hit leaves one behind";
+
+  renderer->SetMaterial(paint);
+  const auto own = renderer->material();
+  tint->CaptureAll();
+  Hit(*body, 1);
+  world.Run(0.6f);
+  EXPECT_EQ(renderer->sharedMaterial(), own);
+  EXPECT_EQ(own->color(), Color::Red) << "not a little darker";
 }
 
 TEST_F(Body, IsHurtLessTheHarderTheRunIs) {

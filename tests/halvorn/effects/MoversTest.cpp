@@ -111,9 +111,10 @@ TEST(Movers, ATintComesAndGoes) {
   tint->targetColours = {Color::Black, Color::White};
   world.Step();
   const Color own = renderer->material()->color();
+  renderer->SetMaterial(Resources::Load<Material>("paint"));  // as after a hit
   tint->FadeIn();
   world.Run(1.1f);
-  EXPECT_EQ(renderer->material()->color(), Color::Black);
+  EXPECT_EQ(renderer->sharedMaterial()->color(), Color::Black);
   tint->FadeOut();
   world.Run(1.1f);
   EXPECT_EQ(renderer->material()->color(), own);
