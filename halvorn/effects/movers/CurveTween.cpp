@@ -16,19 +16,20 @@ void CurveTween::Awake() {
 }
 
 void CurveTween::Play() {
-  if (shown_ || !target) return;
-  Begin(true);
-  target->SetActive(true);
+  wanted_ = true;
+  Follow();
 }
 
 void CurveTween::Hide() {
-  if (shown_ && target) Begin(false);
+  wanted_ = false;
+  Follow();
 }
 
-void CurveTween::Begin(bool showing) {
-  showing_ = showing;
+void CurveTween::Follow() {
+  if (running_ || shown_ == wanted_ || !target) return;
   running_ = true;
   elapsed_ = 0;
+  if (wanted_) target->SetActive(true);
 }
 
 void CurveTween::Update() {
@@ -40,8 +41,9 @@ void CurveTween::Update() {
   target->transform->SetLocalScale(Vector3::Lerp(HiddenScale(), fullScale_, size));
   if (elapsed_ <= duration) return;
   running_ = false;
-  shown_ = showing_;
+  shown_ = !shown_;
   if (!shown_ && deactivateWhenHidden) target->SetActive(false);
+  Follow();
 }
 
 }  // namespace halvorn

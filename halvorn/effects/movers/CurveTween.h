@@ -8,7 +8,7 @@
 namespace halvorn {
 
 /// Lets something shrink away and pop back in, each along a curve of its own. It begins shown; what
-/// has begun is finished before the other can follow.
+/// has begun is finished before the other follows.
 class CurveTween : public Behaviour {
  public:
   Ref<GameObject> target;
@@ -19,8 +19,8 @@ class CurveTween : public Behaviour {
   void Play();  ///< shows it
   void Hide();
 
-  const AnimationCurve& CurrentCurve() const { return showing_ ? showCurve : hideCurve; }
-  float CurrentDuration() const { return showing_ ? showDuration : hideDuration; }
+  const AnimationCurve& CurrentCurve() const { return shown_ ? hideCurve : showCurve; }
+  float CurrentDuration() const { return shown_ ? hideDuration : showDuration; }
   Vector3 FullScale() const { return fullScale_; }
   static constexpr Vector3 HiddenScale() { return {0.001f, 0.001f, 0.001f}; }
 
@@ -29,9 +29,10 @@ class CurveTween : public Behaviour {
   void Update() override;
 
  private:
-  void Begin(bool showing);
+  void Follow();
 
-  bool shown_ = true, showing_ = false, running_ = false;
+  bool wanted_ = true;  ///< to be shown in the end
+  bool shown_ = true, running_ = false;
   Vector3 fullScale_;
   float elapsed_ = 0;
 

@@ -76,11 +76,10 @@ TEST(CurveTween, FinishesWhatItHasBegun) {
   world.Run(0.5f);
   EXPECT_NEAR(size(), 1, 0.1f);
   tween->Play();
-  world.Run(0.6f);
-  EXPECT_FLOAT_EQ(size(), 0.001f) << "too early to come back";
-  tween->Play();
+  world.Run(0.52f);
+  EXPECT_LT(size(), 0.1f) << "it goes first";
   world.Run(1.1f);
-  EXPECT_EQ(size(), 2);
+  EXPECT_EQ(size(), 2) << "and then comes back";
 }
 
 TEST(LightIntensityFade, FadesAfterItsDelay) {
