@@ -12,7 +12,7 @@ DESCRIBE(TimedParticleReplay, FIELDS(particles, interval, soundEvent))
 void TimedParticleReplay::Update() {
   if (Time::time <= nextTime_) return;
   nextTime_ = Time::time + interval;
-  particles->Play();
+  if (particles) particles->Play();
   if (!soundEvent.empty()) SoundEventManager::PostEvent(soundEvent, gameObject);
 }
 

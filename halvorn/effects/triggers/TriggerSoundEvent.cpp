@@ -10,7 +10,7 @@ namespace halvorn {
 DESCRIBE(TriggerSoundEvent, FIELDS(soundEvent, playerOnly))
 
 void TriggerSoundEvent::OnTriggerEnter(Collider& other) {
-  if (!playerOnly || other.gameObject->layer == Layer::Player)
+  if (enabled() && (!playerOnly || other.gameObject->layer == Layer::Player))
     SoundEventManager::PostEvent(soundEvent, gameObject);
 }
 

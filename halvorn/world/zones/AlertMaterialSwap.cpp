@@ -5,13 +5,15 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/effects/triggers/TimedParticleReplay.h"
+#include "halvorn/effects/triggers/TriggerSoundEvent.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 
 namespace halvorn {
 
-DESCRIBE(AlertMaterialSwap, FIELDS(alertMaterial, rewardInterval, reward))
+DESCRIBE(AlertMaterialSwap, FIELDS(alertMaterial, beat, sound, rewardInterval, reward))
 
 static bool IsDead() {
   const auto alerts = LevelAlertManager::Instance();
@@ -25,8 +27,11 @@ void AlertMaterialSwap::Awake() {
 }
 
 void AlertMaterialSwap::ShowState() {
-  if (!renderer_) return;
-  renderer_->SetMaterials(IsDead() ? std::vector(normalMaterials_.size(), alertMaterial)
+  const bool isDead = IsDead();
+  if (beat) beat->SetEnabled(!isDead);
+  if (sound) sound->SetEnabled(!isDead);
+  if (renderer_)
+    renderer_->SetMaterials(isDead ? std::vector(normalMaterials_.size(), alertMaterial)
                                    : normalMaterials_);
 }
 

@@ -12,13 +12,19 @@ class Renderer;
 
 namespace halvorn {
 
+class TimedParticleReplay;
+class TriggerSoundEvent;
+
 /// Throws the player upwards, and from time to time gives him some of his hit points back. It is
 /// dead, and looks so, while the level is blind.
 class AlertMaterialSwap : public Behaviour {
  public:
   Ref<Material> alertMaterial;  ///< of all its parts while it is dead
-  float rewardInterval = 20;    ///< seconds
-  float reward = 1;             ///< hit points
+  // Silent then; may be none.
+  Ref<TimedParticleReplay> beat;
+  Ref<TriggerSoundEvent> sound;
+  float rewardInterval = 20;  ///< seconds
+  float reward = 1;           ///< hit points
 
  protected:
   void Awake() override;
