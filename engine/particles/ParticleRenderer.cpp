@@ -41,12 +41,18 @@ struct ParticleRenderer::Look {
   }
 };
 
+/// Those that go along with their object are seen where that is seen; see SmoothMotion.
+Matrix4x4 ParticleRenderer::ShownFrom(const ParticleSystem& system) const {
+  const bool goAlong = system.main.simulationSpace == ParticleSystemSimulationSpace::Local;
+  return goAlong ? Renderer::DrawnMatrix() : system.SimulationToWorld();
+}
+
 Bounds ParticleRenderer::localBounds() const {
   if (boundsFrame_ == Time::frameCount) return bounds_;
   boundsFrame_ = Time::frameCount;
   const Ref<ParticleSystem> system = GetComponent<ParticleSystem>();
   if (!system || system->Particles().empty()) return bounds_ = {transform->Position(), {}};
-  const Matrix4x4 toWorld = system->SimulationToWorld();
+  const Matrix4x4 toWorld = ShownFrom(*system);
   Vector3 min = Vector3::One * Mathf::kInfinity, max = -min;
   float reach = 0;
   for (const Particle& particle : system->Particles()) {
@@ -85,7 +91,7 @@ void ParticleRenderer::Prepare(const Camera& camera) {
 
 void ParticleRenderer::DrawSquares(const ParticleSystem& system, const Camera& camera) {
   const Look look(system);
-  const Matrix4x4 toWorld = system.SimulationToWorld();
+  const Matrix4x4 toWorld = ShownFrom(system);
   const Vector3 eye = camera.transform->Position();
   const Vector3 right = camera.transform->Right(), up = camera.transform->Up();
   const bool stretch = renderMode == ParticleRenderMode::Stretch;
@@ -140,7 +146,7 @@ void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
   drawn_->Clear();
   if (!mesh) return;
   const Look look(system);
-  const Matrix4x4 toWorld = system.SimulationToWorld();
+  const Matrix4x4 toWorld = ShownFrom(system);
   const bool shaded = mesh->normals.size() == mesh->vertices.size();
   const bool coloured = mesh->colors.size() == mesh->vertices.size();
   const bool textured = mesh->uv.size() == mesh->vertices.size();

@@ -33,6 +33,7 @@ class ParticleRenderer : public Renderer {
 
  private:
   struct Look;
+  Matrix4x4 ShownFrom(const ParticleSystem& system) const;
   void DrawSquares(const ParticleSystem& system, const Camera& camera);
   void DrawMeshes(const ParticleSystem& system, Vector3 eye);
 

@@ -81,7 +81,9 @@ void ParticleSystem::ForEach(bool withChildren, Work work) {
 
 void ParticleSystem::Play(bool withChildren) {
   ForEach(withChildren, [](ParticleSystem& it) {
-    if (it.state_ == State::Stopped) {
+    // A round may be over while its last particles live.
+    const bool isOver = !it.main.loop && it.time >= it.main.duration;
+    if (it.state_ == State::Stopped || (it.state_ == State::Playing && isOver)) {
       it.time = 0;
       it.delay_ = it.main.startDelay;
       it.unborn_ = it.unbornWay_ = 0;

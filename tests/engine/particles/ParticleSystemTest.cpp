@@ -71,6 +71,20 @@ TEST_F(Particles, BurstsComeOnceARoundAndCanBeSilenced) {
   EXPECT_EQ(system->particleCount(), 10);
 }
 
+TEST_F(Particles, ASecondRoundNeedNotWaitForTheLastOfTheFirst) {
+  const auto system = Make();
+  system->main.loop = false;
+  system->main.duration = 0.2f;
+  system->emission.bursts = {{.minCount = 5, .maxCount = 5}};
+  world.Run(0.1f);
+  system->Play();
+  EXPECT_EQ(system->particleCount(), 5) << "it plays already";
+  world.Run(0.3f);
+  system->Play();
+  world.Run(0.1f);
+  EXPECT_EQ(system->particleCount(), 10);
+}
+
 TEST_F(Particles, NoBurstFallsBetweenTwoSteps) {
   const auto system = Make();
   system->emission.bursts = {
