@@ -94,12 +94,15 @@ void ImpactProjectile::Burst() {
 
 // ---- Shots that find ---------------------------------------------------------------------------
 
-Vector3 EffectProjectileMover::InterceptPoint(Vector3 from, Vector3 target, Vector3 velocity,
-                                              float speed) {
-  const Vector3 way = target - from;
+float InterceptMath::InterceptTime(Vector3 way, Vector3 velocity, float speed) {
   const float b = 2 * Vector3::Dot(way, velocity), c = way.SqrMagnitude();
   const float root = b * b - 4 * (velocity.SqrMagnitude() - speed * speed) * c;
   const float seconds = root > 0 ? 2 * c / (std::sqrt(root) - b) : 0;
+  return seconds > 0 ? seconds : -1;
+}
+
+Vector3 InterceptMath::InterceptPoint(Vector3 from, Vector3 target, Vector3 velocity, float speed) {
+  const float seconds = InterceptTime(target - from, velocity, speed);
   return seconds > 0 ? target + velocity * seconds : target;
 }
 
@@ -115,7 +118,7 @@ void EffectProjectileMover::Steer() {
   if (steering == ProjectileSteering::Predictive) {
     const Vector3 last = std::exchange(lastTargetPosition_, aim);
     if (std::exchange(knowsTarget_, true))
-      aim = InterceptPoint(place, aim, (aim - last) / Time::deltaTime, speed);
+      aim = InterceptMath::InterceptPoint(place, aim, (aim - last) / Time::deltaTime, speed);
   }
   transform->SetRotation(Quaternion::Lerp(
       transform->Rotation(), Quaternion::LookRotation(aim - place), turnRate * Time::deltaTime));

@@ -63,6 +63,14 @@ class ImpactProjectile : public ShowcaseShot {
   TYPE(ImpactProjectile, ShowcaseShot)
 };
 
+/// When and where a shot of some speed meets what moves evenly.
+struct InterceptMath {
+  /// Seconds until then, for a target so far away; -1 when it never does.
+  static float InterceptTime(Vector3 way, Vector3 velocity, float speed);
+  /// Where the target is when it never does.
+  static Vector3 InterceptPoint(Vector3 from, Vector3 target, Vector3 velocity, float speed);
+};
+
 enum class ProjectileSteering { Straight, Direct, Predictive };
 
 /// Finds its target: flies at it, or to where they will meet.
@@ -73,9 +81,6 @@ class EffectProjectileMover : public ShowcaseShot {
   Ref<GameObject> hitPrefab;     ///< what it bursts into, of the pool
   float proximityThreshold = 0;  ///< square metres, from the target, that count as a hit
   float turnRate = 1;            ///< share of the turn a second
-
-  /// Where a shot of that speed meets something that moves; where it is when it never does.
-  static Vector3 InterceptPoint(Vector3 from, Vector3 target, Vector3 velocity, float speed);
 
  protected:
   void OnEnable() override;

@@ -27,11 +27,11 @@ TEST(EffectLodBuilder, PutsModelsTogetherBeforePlayOnly) {
   EXPECT_EQ(builder->GetComponent<ShowcaseCharacter>()->headObject->Name(), "Head");
 }
 
-TEST(EffectProjectileMover, MeetsWhatFliesAcross) {
+TEST(InterceptMath, MeetsWhatFliesAcross) {
   const Vector3 target(30, 0, 0), velocity(0, 0, 6);
-  const Vector3 meeting = EffectProjectileMover::InterceptPoint({}, target, velocity, 10);
+  const Vector3 meeting = InterceptMath::InterceptPoint({}, target, velocity, 10);
   EXPECT_NEAR(meeting.Magnitude() / 10, (meeting - target).Magnitude() / 6, 0.001f);
-  EXPECT_EQ(EffectProjectileMover::InterceptPoint({}, target, {20, 0, 0}, 10), target);
+  EXPECT_EQ(InterceptMath::InterceptPoint({}, target, {20, 0, 0}, 10), target);
 }
 
 }  // namespace
