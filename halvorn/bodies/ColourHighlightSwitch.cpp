@@ -5,6 +5,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -13,9 +14,9 @@ DESCRIBE(ColourHighlightSwitch, FIELDS(renderers, glowLight, colorProperty))
 
 void ColourHighlightSwitch::Awake() {
   for (Renderer& renderer : Alive(renderers))
-    for (const auto& material : renderer.materials())
+    for (const auto& material : RendererStateCache::OwnMaterials(renderer))
       if (material->HasProperty(colorProperty))
-        entries_.push_back({material, material->GetColor(colorProperty)});
+        entries_.push_back({&renderer, material, material->GetColor(colorProperty)});
   if (glowLight) baseIntensity_ = glowLight->intensity;
 }
 
@@ -33,8 +34,10 @@ void ColourHighlightSwitch::Update() {
 
 void ColourHighlightSwitch::Apply(float amount) {
   const Color stunned = GameSettings::Instance()->agentColor;
-  for (const auto& [material, own] : entries_)
-    if (material) material->SetColor(colorProperty, Color::Lerp(own, stunned, amount));
+  for (const auto& [renderer, material, own] : entries_)
+    if (renderer && material)
+      RendererStateCache::Recolour(*renderer, *material, colorProperty,
+                                   Color::Lerp(own, stunned, amount));
   if (glowLight) glowLight->intensity = baseIntensity_ * (1 - amount);
 }
 

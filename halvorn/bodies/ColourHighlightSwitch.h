@@ -33,6 +33,7 @@ class ColourHighlightSwitch : public Behaviour {
 
  private:
   struct Entry {
+    Ref<Renderer> renderer;
     Ref<Material> material;
     Color own;
   };

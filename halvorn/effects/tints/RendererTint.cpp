@@ -4,6 +4,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -13,14 +14,11 @@ DESCRIBE(RendererTint, FIELDS(renderers, propertyNames, targetColours, duration)
 
 void RendererTint::CaptureColours() {
   recorded_.clear();
-  for (Renderer& renderer : Alive(renderers)) {
-    const auto& materials = renderer.sharedMaterials();
-    for (std::size_t at = 0; at < materials.size(); ++at)
+  for (Renderer& renderer : Alive(renderers))
+    for (const Ref<Material>& material : RendererStateCache::OwnMaterials(renderer))
       for (std::size_t i = 0; i < propertyNames.size(); ++i)
-        if (materials[at] && materials[at]->HasProperty(propertyNames[i]))
-          recorded_.push_back({&renderer, at, i, materials[at]->shader(),
-                               materials[at]->GetColor(propertyNames[i])});
-  }
+        if (material && material->HasProperty(propertyNames[i]))
+          recorded_.push_back({&renderer, material, i, material->GetColor(propertyNames[i])});
 }
 
 void RendererTint::SetColor(Color color) {
@@ -44,15 +42,9 @@ void RendererTint::Update() {
   const float part = running_ && duration > 0 ? elapsed_ / duration : 1;
   const float amount = TweenUtility::Ease01(towardTarget_ ? part : 1 - part, Easing::InOutCubic);
   for (const Entry& entry : recorded_) {
-    if (!entry.renderer || entry.property >= targetColours.size()) continue;
-    // What it wears now: a hit gives it others, and leaves a flash alone.
-    const auto& worn = entry.renderer->sharedMaterials();
-    if (entry.material >= worn.size()) continue;
-    Ref<Material> material = worn[entry.material];
-    if (!material || material->shader() != entry.shader) continue;
-    if (!material->owner) material = entry.renderer->materials()[entry.material];
-    material->SetColor(propertyNames[entry.property],
-                       Color::Lerp(entry.own, targetColours[entry.property], amount));
+    if (!entry.renderer || !entry.material || entry.property >= targetColours.size()) continue;
+    RendererStateCache::Recolour(*entry.renderer, *entry.material, propertyNames[entry.property],
+                                 Color::Lerp(entry.own, targetColours[entry.property], amount));
   }
 }
 

@@ -8,8 +8,8 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class Material;
 class Renderer;
-class Shader;
 }  // namespace engine
 
 namespace halvorn {
@@ -36,8 +36,8 @@ class RendererTint : public Behaviour {
  private:
   struct Entry {
     Ref<Renderer> renderer;
-    std::size_t material, property;
-    Ref<Shader> shader;
+    Ref<Material> material;
+    std::size_t property;
     Color own;
   };
   void Fade(bool towardTarget);

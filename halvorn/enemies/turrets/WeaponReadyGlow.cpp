@@ -2,9 +2,10 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
-#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -13,17 +14,23 @@ DESCRIBE(WeaponReadyGlow, FIELDS(renderers, colorProperty, startColor, endColor,
 
 void WeaponReadyGlow::Start() {
   weapon_ = GetComponent<WeaponController>();
+  for (Renderer& renderer : Alive(renderers))
+    for (const auto& material : RendererStateCache::OwnMaterials(renderer))
+      if (material && material->HasProperty(colorProperty))
+        glowing_.emplace_back(&renderer, material);
   SetColor(startColor);
 }
 
 void WeaponReadyGlow::SetColor(Color color) const {
-  for (Renderer& renderer : Alive(renderers))
-    SceneObjectUtility::SetMaterialColor(&renderer, colorProperty, color);
+  for (const auto& [renderer, material] : glowing_)
+    if (renderer && material)
+      RendererStateCache::Recolour(*renderer, *material, colorProperty, color);
 }
 
 void WeaponReadyGlow::Update() {
   constexpr float kHaste = 1.1f;  // it is there a moment before the shot
-  if (!weapon_ || weapon_->lastFireTime == 0 || glowFraction <= 0) return;
+  if (!weapon_ || glowFraction <= 0) return;
+  if (weapon_->lastFireTime == 0) return SetColor(startColor);
   const float pause = weapon_->nextFireTime - weapon_->lastFireTime;
   const float done = pause > 0 ? (Time::time - weapon_->lastFireTime) / pause : 1;
   const float glow = Mathf::Clamp01((done - 1 + glowFraction) / glowFraction * kHaste);

@@ -1,22 +1,23 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/base/Color.h"
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
+class Material;
 class Renderer;
-}
+}  // namespace engine
 
 namespace halvorn {
 
 class WeaponController;
 
 /// One sees of a gun that it will fire soon: it takes on another colour while it gets ready.
-class WeaponReadyGlow : public Behaviour {
+class WeaponReadyGlow : public StunPart {
  public:
   std::vector<Ref<Renderer>> renderers;
   std::string colorProperty = "color";
@@ -30,9 +31,10 @@ class WeaponReadyGlow : public Behaviour {
  private:
   void SetColor(Color color) const;
 
+  std::vector<std::pair<Ref<Renderer>, Ref<Material>>> glowing_;
   Ref<WeaponController> weapon_;
 
-  TYPE(WeaponReadyGlow, Behaviour)
+  TYPE(WeaponReadyGlow, StunPart)
 };
 
 }  // namespace halvorn

@@ -18,4 +18,22 @@ void RendererStateCache::Capture() {
       baseColours[i] = materials[i]->HasProperty("color") ? materials[i]->color() : Color::Black;
 }
 
+std::vector<Ref<Material>> RendererStateCache::OwnMaterials(Renderer& renderer) {
+  const auto own = renderer.materials();
+  if (const auto cache = renderer.GetComponent<RendererStateCache>()) {
+    cache->materials = own;
+    cache->workingMaterials.clear();
+  }
+  return own;
+}
+
+void RendererStateCache::Recolour(const Renderer& renderer, Material& material,
+                                  std::string_view property, Color colour) {
+  material.SetColor(property, colour);
+  const auto cache = renderer.GetComponent<RendererStateCache>();
+  if (!cache || property != "color") return;
+  for (std::size_t i = 0; i < cache->materials.size() && i < cache->baseColours.size(); ++i)
+    if (cache->materials[i] == Ref(&material)) cache->baseColours[i] = colour;
+}
+
 }  // namespace halvorn

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "engine/graphics/Renderer.h"
@@ -22,6 +23,13 @@ class RendererStateCache : public Behaviour {
 
   /// Looks anew.
   void Capture();
+
+  // For who recolours a renderer for longer than a flash lasts, which then goes back to that.
+  /// Its own copies of its materials; to be asked for while it looks as usual.
+  static std::vector<Ref<Material>> OwnMaterials(Renderer& renderer);
+  /// Gives one of them another colour.
+  static void Recolour(const Renderer& renderer, Material& material, std::string_view property,
+                       Color colour);
 
  protected:
   void Awake() override { Capture(); }

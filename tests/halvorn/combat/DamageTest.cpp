@@ -12,6 +12,7 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -198,6 +199,10 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   world.Run(0.6f);
   EXPECT_EQ(renderer->sharedMaterial(), own);
   EXPECT_EQ(own->color(), Color::Red) << "not a little darker";
+  RendererStateCache::Recolour(*renderer, *own, "color", Color::Blue);
+  Hit(*body, 1);
+  world.Run(0.6f);
+  EXPECT_EQ(own->color(), Color::Blue) << "or the stunned would look awake";
 }
 
 TEST_F(Body, IsHurtLessTheHarderTheRunIs) {

@@ -105,15 +105,23 @@ TEST(Movers, ATintComesAndGoes) {
   World world;
   const auto renderer = world.Create<MeshRenderer>();
   renderer->SetMaterial(Resources::Load<Material>("paint"));
+  const auto group = renderer->gameObject->AddComponent<TintGroup>();
+  const auto flash = [&] {
+    group->SetMaterialOnAll(Resources::Load<Material>("props/flash"));
+    group->RestoreAll();
+    group->FadeToCaptured(1);
+  };
   const auto tint = world.Create<RendererTint>();
   tint->renderers = {renderer};
   tint->propertyNames = {"color", "no such colour"};
   tint->targetColours = {Color::Black, Color::White};
   world.Step();
   const Color own = renderer->material()->color();
-  renderer->SetMaterial(Resources::Load<Material>("paint"));  // as after a hit
+  flash();
   tint->FadeIn();
   world.Run(1.1f);
+  EXPECT_EQ(renderer->sharedMaterial()->color(), Color::Black);
+  flash();
   EXPECT_EQ(renderer->sharedMaterial()->color(), Color::Black);
   tint->FadeOut();
   world.Run(1.1f);
