@@ -214,11 +214,11 @@ std::string Scorer::DescribeDuel() const {
 void Scorer::CountSecond() {
   constexpr float kRest = 8;   // seconds that do one good
   constexpr float kFight = 4;  // between two blows
-  if (Time::time - lastBlow_ < kFight) Count("seconds of fight");
+  const bool fights = Time::time - lastBlow_ < kFight;
+  if (fights) Count("seconds of fight");
   if (IsFiring()) Count("seconds with " + WeaponInUse());
   if (PlayerCharacter::Instance()->outOfPlay) Count("seconds outside");
   if (machines_.size() <= 3) {
-    const bool fights = Time::time - lastBlow_ < kFight;
     Count("seconds with the last three");
     Count("last three: " + (fights ? "fighting" : purpose));
   }

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <utility>
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
@@ -97,6 +98,13 @@ class Album {
   bool draws_ = false;
 };
 
+/// Whatever he chooses on his first floor, it is that level.
+void OfferOnly(int seed, const std::string& levelId, RunRecord& run) {
+  RunMapColumn column;
+  column.entries.assign(3, {seed, levelId});
+  run.columns.assign(run.IndexInSegment() + 1, column);
+}
+
 /// Before the run draws its first levels. All that is changed here is gone with the game.
 void Prepare(const TripPlan& plan) {
   const auto wishes = GameObject::Create("Wishes")->AddComponent<LevelFlagSetter>();
@@ -126,13 +134,11 @@ void Prepare(const TripPlan& plan) {
     settings->contentPool = {level};
     settings->firstContent = settings->lastContent = level;
   }
-}
 
-/// Whatever he chooses on his first floor, it is that level.
-void OfferOnly(int seed, const std::string& levelId, RunRecord& run) {
-  RunMapColumn column;
-  column.entries.assign(3, {seed, levelId});
-  run.columns.assign(run.IndexInSegment() + 1, column);
+  RunRecord& run = SaveManager::Run();
+  run.seed = plan.seed;
+  run.floor = plan.floor;
+  if (plan.levelSeed) OfferOnly(plan.levelSeed, Find<RewardDefinition>(plan.level)->Id(), run);
 }
 
 /// For trying the level again in which he is now.
@@ -183,10 +189,8 @@ double Growth(const std::vector<double>& megabytes) {
          static_cast<double>(middle - first);
 }
 
-}  // namespace
-
 /// Until either of them has fallen.
-static TripReport Duel(const TripPlan& plan) {
+TripReport Duel(const TripPlan& plan) {
   TripReport report;
   World world;
   SceneManager::LoadSceneNow(plan.scene);
@@ -244,14 +248,108 @@ static TripReport Duel(const TripPlan& plan) {
   return report;
 }
 
-static void AddObjectives(TripReport& report) {
-  for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers)
-    report.objectives.push_back(
-        Text(goal.definition->Name(), goal.IsAchieved() ? " met" : " missed"));
+/// A run that somebody plays, and all who watch him.
+class Journey {
+ public:
+  explicit Journey(const TripPlan& plan) : plan_(plan) { onlooker_.tells = plan.tells; }
+
+  bool GoesOn() const { return wanderer_.trouble.empty() && !IsDone(); }
+  void Step(World& world);
+  TripReport Report();
+
+ private:
+  int Levels() const { return wanderer_.levelsWon + wanderer_.levelsLost; }
+  bool IsDone() const;
+  void Watch();
+  void KeepTrace();
+  void NoteMilestones();
+
+  const TripPlan& plan_;
+  TripReport report_;
+  Wanderer wanderer_{plan_.seed};
+  Referee referee_;
+  Onlooker onlooker_;
+  Scorer scorer_;
+  Career career_{plan_.seed};
+  Album album_{plan_};
+
+  float nextTrace_ = 0, levelBegin_ = 0;  ///< real time
+  int levels_ = 0;                        ///< that were over in the last frame
+  bool isAtBoard_ = false, isSettled_ = false;
+};
+
+/// He is done when he has been told how it went, or the next level is offered to him.
+bool Journey::IsDone() const {
+  constexpr float kRideHome = 40;  // seconds
+  if (plan_.lives > 0) return career_.runs >= plan_.lives;
+  if (Levels() < plan_.levels) return false;
+  return wanderer_.atBoard || isSettled_ || Time::unscaledTime - levelBegin_ > kRideHome;
+}
+
+void Journey::Step(World& world) {
+  wanderer_.Act();
+  album_.BeforeFrame();
+  if (const auto player = PlayerCharacter::Instance(); plan_.deathless && player)
+    player->damageHandler->health = player->damageHandler->maxHealth;
+  world.Step(1 / plan_.rate);
+  Watch();
+  album_.AfterFrame();
+  KeepTrace();
+  NoteMilestones();
+}
+
+void Journey::Watch() {
+  referee_.Watch();
+  onlooker_.Watch();
+  scorer_.purpose = wanderer_.Purpose();
+  scorer_.Look();
+  if (plan_.lives > 0) career_.Look();
+}
+
+void Journey::KeepTrace() {
+  if (Time::unscaledTime < nextTrace_) return;
+  nextTrace_ += 1;
+  report_.trace.push_back(Fingerprint());
+  if (plan_.tells && report_.trace.size() % 5 == 0)
+    std::printf("%4.0f s  %s\n", Time::unscaledTime, wanderer_.Describe().c_str());
+}
+
+void Journey::NoteMilestones() {
+  if (!std::exchange(isAtBoard_, wanderer_.atBoard) && isAtBoard_)
+    report_.megabytes.push_back(MegabytesInUse());
+
+  const auto result = RunEndSequence::Instance();
+  if (!std::exchange(isSettled_, result && result->IsActive()) && isSettled_)
+    for (const RunModifier& goal : LevelManager::Instance()->levelChoice->modifiers)
+      report_.objectives.push_back(
+          Text(goal.definition->Name(), goal.IsAchieved() ? " met" : " missed"));
+
+  if (std::exchange(levels_, Levels()) != Levels()) levelBegin_ = Time::unscaledTime;
+  if (Time::unscaledTime - levelBegin_ > plan_.longest)
+    wanderer_.trouble = Text("No end after ", plan_.longest, " s: ", wanderer_.Describe());
+}
+
+TripReport Journey::Report() {
+  report_.won = wanderer_.levelsWon;
+  report_.lost = wanderer_.levelsLost;
+  report_.seconds = Time::unscaledTime;
+  report_.kit = SaveManager::Instance()->profile.lastCharacter;
+  report_.bought = wanderer_.GetShopper().bought;
+  report_.swapped = wanderer_.GetShopper().swapped;
+  if (!wanderer_.trouble.empty()) report_.stuck = wanderer_.trouble + DescribeLevel();
+  report_.faults = referee_.Faults();
+  report_.leaps = onlooker_.Leaps();
+  report_.tally = scorer_.tally;
+  report_.lives = career_.lines;
+  report_.clumsiness = wanderer_.Clumsiness();
+  report_.career = career_.tally;
+  if (const std::string duel = scorer_.DescribeDuel(); !duel.empty())
+    std::printf("duel seed %d: %s, %s\n", plan_.seed, report_.won ? "won" : "lost", duel.c_str());
+  return std::move(report_);
 }
 
 /// What went wrong without stopping him.
-static void AddFaults(TripReport& report, const LogCapture& log) {
+void AddFaults(TripReport& report, const LogCapture& log) {
   constexpr double kMostGrowth = 0.3;
   if (const double growth = Growth(report.megabytes); growth > kMostGrowth)
     report.faults.push_back(Text("Each level leaves ", growth, " MB in use"));
@@ -260,6 +358,8 @@ static void AddFaults(TripReport& report, const LogCapture& log) {
     if (line.level != LogLevel::Info && !isKnown) report.faults.push_back(line.text);
   }
 }
+
+}  // namespace
 
 TripReport Travel(const TripPlan& plan) {
   if (!plan.scene.empty()) return Duel(plan);
@@ -271,76 +371,12 @@ TripReport Travel(const TripPlan& plan) {
     SceneManager::LoadSceneNow("run");
     if (!plan.language.empty()) Localizer::SetLanguage(plan.language);
     Prepare(plan);
-    RunRecord& run = SaveManager::Run();
-    run.seed = plan.seed;
-    run.floor = plan.floor;
-    if (plan.levelSeed) OfferOnly(plan.levelSeed, Find<RewardDefinition>(plan.level)->Id(), run);
 
-    Wanderer wanderer(plan.seed);
-    Referee referee;
-    Onlooker onlooker;
-    onlooker.tells = plan.tells;
-    Scorer scorer;
-    Career career(plan.seed);
-    const auto levels = [&] { return wanderer.levelsWon + wanderer.levelsLost; };
-    Album album(plan);
-    float nextTrace = 0, levelBegin = 0;
-    int counted = 0;
-    bool wasAtBoard = false, isSettled = false;
-    // He is done when he has been told how it went, or the next level is offered to him.
-    constexpr float kRideHome = 40;
-    const auto isPaid = [&] {
-      return wanderer.atBoard || isSettled || Time::unscaledTime - levelBegin > kRideHome;
-    };
-    const auto isDone = [&] {
-      return plan.lives > 0 ? career.runs >= plan.lives : levels() >= plan.levels && isPaid();
-    };
-    while (wanderer.trouble.empty() && !isDone()) {
-      wanderer.Act();
-      album.BeforeFrame();
-      if (const auto player = PlayerCharacter::Instance(); plan.deathless && player)
-        player->damageHandler->health = player->damageHandler->maxHealth;
-      world.Step(1 / plan.rate);
-      referee.Watch();
-      onlooker.Watch();
-      scorer.purpose = wanderer.Purpose();
-      scorer.Look();
-      if (plan.lives > 0) career.Look();
-      album.AfterFrame();
-      const float now = Time::unscaledTime;
-      if (now >= nextTrace) {
-        report.trace.push_back(Fingerprint());
-        nextTrace += 1;
-        if (plan.tells && report.trace.size() % 5 == 0)
-          std::printf("%4.0f s  %s\n", now, wanderer.Describe().c_str());
-      }
-      if (!std::exchange(wasAtBoard, wanderer.atBoard) && wanderer.atBoard)
-        report.megabytes.push_back(MegabytesInUse());
-      const auto result = RunEndSequence::Instance();
-      const bool wasSettled = std::exchange(isSettled, result && result->IsActive());
-      if (isSettled && !wasSettled) AddObjectives(report);
-      if (std::exchange(counted, levels()) != levels()) levelBegin = now;
-      if (now - levelBegin > plan.longest)
-        wanderer.trouble = Text("No end after ", plan.longest, " s: ", wanderer.Describe());
-    }
-    report.won = wanderer.levelsWon;
-    report.lost = wanderer.levelsLost;
-    report.seconds = Time::unscaledTime;
-    report.kit = SaveManager::Instance()->profile.lastCharacter;
-    report.bought = wanderer.GetShopper().bought;
-    report.swapped = wanderer.GetShopper().swapped;
-    if (!wanderer.trouble.empty()) report.stuck = wanderer.trouble + DescribeLevel();
-    report.faults = referee.Faults();
-    report.leaps = onlooker.Leaps();
-    report.tally = scorer.tally;
-    report.lives = career.lines;
-    report.clumsiness = wanderer.Clumsiness();
-    report.career = career.tally;
-    if (const std::string duel = scorer.DescribeDuel(); !duel.empty())
-      std::printf("duel seed %d: %s, %s\n", plan.seed, report.won ? "won" : "lost", duel.c_str());
+    Journey journey(plan);
+    while (journey.GoesOn()) journey.Step(world);
+    report = journey.Report();
     Frame::Quit();  // or the last machine to go would win the level
   }
-
   AddFaults(report, log);
   return report;
 }
