@@ -294,6 +294,22 @@ void PlaceFinds(LevelManager& level) {
 
 // ---- The start ---------------------------------------------------------------------------------
 
+/// Its spots, what it is about, and the way in.
+void BeginFromSeed(LevelManager& level) {
+  GatherSpots(level);
+  Random::InitState(level.levelChoice->seed);
+  SeededRandom::GenerateSeeds(kSeeds);
+  PutInRandomOrder(level.itemSpawnPoints);
+  PlaceFixedItems(level);
+  level.startDoorway = FindStartDoorway(level);
+  if (level.startDoorway) level.startDoorway->forceDoor = true;  // the player comes in here
+}
+
+void ForgetLastLevel() {
+  if (const auto player = PlayerCharacter::Instance()) player->flaggedItemCount = 0;
+  if (const auto status = LevelStatusHud::Instance()) status->ClearEntries();
+}
+
 /// Outside, before the start doorway, where nothing stands in the way.
 Vector3 FindStartPoint(const LevelManager& level) {
   constexpr float kRoom = 40, kStep = 20;  // metres
@@ -414,21 +430,14 @@ Routine LevelManager::SpawnActors() {
 }
 
 Routine LevelManager::Build() {
-  GatherSpots(*this);
-  if (const auto player = PlayerCharacter::Instance()) player->flaggedItemCount = 0;
-  Random::InitState(levelChoice->seed);
-  SeededRandom::GenerateSeeds(kSeeds);
-  PutInRandomOrder(itemSpawnPoints);
-  PlaceFixedItems(*this);
-  startDoorway = FindStartDoorway(*this);
-  if (startDoorway) startDoorway->forceDoor = true;  // the player comes in here
-  if (const auto status = LevelStatusHud::Instance()) status->ClearEntries();
+  BeginFromSeed(*this);
+  ForgetLastLevel();
 
   SeededRandom::NextSeed();
-  std::vector<Ref<WorldItem>> queue = itemPrefabs;
-  WorldItemOrder::Sort(queue);
+  std::vector<Ref<WorldItem>> items = itemPrefabs;
+  WorldItemOrder::Sort(items);
   std::vector<Ref<ItemSpawnPoint>> taken;
-  for (const Ref<WorldItem>& item : queue) {
+  for (const Ref<WorldItem>& item : items) {
     if (!item) break;  // and so are all after it
     ScatterItem(*this, item, taken);
     co_await Pause();
@@ -451,10 +460,10 @@ Routine LevelManager::Build() {
   co_await SpawnActors();
   PlaceFinds(*this);
   co_await Pause();
-
   ItemDisplayStand::PopulateAll();
   trackedTotalZero = static_cast<int>(kindZeroTrackers.size());
   trackedTotalOne = static_cast<int>(kindOneTrackers.size());
+
   startPoint = FindStartPoint(*this);
   if (const auto baker = GetComponent<RoomMeshBaker>(); baker && baker->enabled()) {
     baker->BakePalette(levelRooms);
@@ -464,8 +473,8 @@ Routine LevelManager::Build() {
     }
   }
   const RoutineHandle sights = StartCoroutine(PrepareFirstSights());
-  const auto anchor = PlayerStartAnchor::Instance();
-  if (holdPlayer && anchor) anchor->HoldPlayerForBuild();
+  if (const auto anchor = PlayerStartAnchor::Instance(); holdPlayer && anchor)
+    anchor->HoldPlayerForBuild();
   stage = Stage::Filled;
   PutRoomsToSleep(*this);
   ReportLonelyRooms(*this);
