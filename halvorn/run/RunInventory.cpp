@@ -91,10 +91,10 @@ std::string RunInventory::DescribeId(std::string_view id) const {
   for (const auto& [what, times] : deed->ways) {
     if (!text.empty()) text += translate(", or ");
     const bool isNumber = what == "Runs" || what == "Floor" || what == "Keys";
-    const std::string deed =
+    const std::string task =
         isNumber ? translate(what) : Format(translate("Beat the {0}"), translate(what));
-    text += times == 1 && !isNumber ? deed
-                                    : Format(translate("{0}: {1} of {2}"), deed,
+    text += times == 1 && !isNumber ? task
+                                    : Format(translate("{0}: {1} of {2}"), task,
                                              std::min(HowOften(what), times), times);
   }
   return text;

@@ -60,7 +60,8 @@ void WeaponController::Update() {
       InputService::GetButtonDown(fireActionName))
     UseGadget();
   LetRipeShotGo();
-  if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(12.5f * spreadHeat_);
+  constexpr float kStray = 12.5f;  // degrees to each side at full heat; see Stray
+  if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(kStray * spreadHeat_);
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&

@@ -1,6 +1,9 @@
 #include "halvorn/enemies/spawners/Stragglers.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
+#include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
@@ -97,8 +100,8 @@ bool Stragglers::CanCome(const StunnableBody& machine) const {
   if (!identity || !identity->original) return false;
   const Vector3 eye = PlayerCharacter::Instance()->body->GetAimTransform()->Position();
   const Vector3 place = machine.GetAimTransform()->Position();
-  if (Vector3::Distance(eye, place) < 2 * nearest) return quiet_ >= standoff;
-  return quiet_ >= standoff || Physics::Linecast(eye, place, kSolidLayers);
+  return quiet_ >= standoff || (Vector3::Distance(eye, place) >= 2 * nearest &&
+                                Physics::Linecast(eye, place, kSolidLayers));
 }
 
 /// Beside him, and on the same floor if there is one.

@@ -30,13 +30,10 @@ void BeamFiringCycle::SetStunned(bool stunned) {
 
 /// One sees by its beam when it is going to fire.
 void BeamFiringCycle::Enter(State state) {
-  constexpr float kLocked = 3.5f, kAtRest = 0.4f;  // times as wide as usual
+  constexpr float kWidths[] = {1, 1, 3.5f, 0.4f};  // by state; times as wide as usual
   state_ = state;
   timer_ = 0;
-  if (!beam) return;
-  beam->baseWidth = beamWidth_ * (state == State::Firing    ? kLocked
-                                  : state == State::Resting ? kAtRest
-                                                            : 1);
+  if (beam) beam->baseWidth = beamWidth_ * kWidths[static_cast<int>(state)];
 }
 
 void BeamFiringCycle::BeginAiming() {

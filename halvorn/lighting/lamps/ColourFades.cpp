@@ -121,7 +121,9 @@ void GradientLineFade::Start() {
   for (const Ref<LineRenderer>& line : lines) {
     recorded_.emplace_back();
     if (line)
-      recorded_.back() = {line->colorGradient, line->material()->GetColor(colourProperty), {}, {}};
+      recorded_.back() = {SharedHelpers::BlendGradients(line->colorGradient, targetGradient, 0),
+                          SharedHelpers::BlendGradients(line->colorGradient, targetGradient, 1),
+                          line->material()->GetColor(colourProperty)};
     if (shareFirst) break;
   }
 }
@@ -134,25 +136,21 @@ void GradientLineFade::Begin(bool towardTarget) {
 
 void GradientLineFade::Update() {
   if (Time::timeScale == 0 || !running_) return;
-  for (Recorded& own : recorded_) {
-    if (elapsed_ > 0) break;  // it has begun
-    own.here = SharedHelpers::BlendGradients(own.gradient, targetGradient, 0);
-    own.away = SharedHelpers::BlendGradients(own.gradient, targetGradient, 1);
-  }
   elapsed_ += Time::deltaTime;
   running_ = elapsed_ <= duration;
   const float part = running_ ? elapsed_ / duration : 1, away = towardTarget_ ? part : 1 - part;
   for (std::size_t i = 0; i < lines.size(); ++i) {
     if (!lines[i]) continue;
-    const Recorded& own = recorded_[shareFirst ? 0 : i];
+    const Recorded& recorded = recorded_[shareFirst ? 0 : i];
     Gradient& shown = lines[i]->colorGradient;
-    shown = own.here;
+    shown = recorded.own;
     for (std::size_t key = 0; key < shown.colorKeys.size(); ++key) {
       Color& color = shown.colorKeys[key].color;
-      color = Color::Lerp(color, own.away.colorKeys[key].color, away);
+      color = Color::Lerp(color, recorded.target.colorKeys[key].color, away);
       shown.alphaKeys[key].alpha = color.a;
     }
-    lines[i]->material()->SetColor(colourProperty, Color::Lerp(own.colour, targetColour, away));
+    lines[i]->material()->SetColor(colourProperty,
+                                   Color::Lerp(recorded.colour, targetColour, away));
   }
 }
 

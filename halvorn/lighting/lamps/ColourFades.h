@@ -127,9 +127,8 @@ class GradientLineFade : public Behaviour {
   void Begin(bool towardTarget);
 
   struct Recorded {
-    Gradient gradient;
+    Gradient own, target;  ///< with the same keys
     Color colour;
-    Gradient here, away;  ///< its own and the target, with the same keys
   };
   std::vector<Recorded> recorded_;  ///< one for each line, or that of the first
   float elapsed_ = 0;

@@ -451,8 +451,8 @@ void FirstPersonCameraRig::DoCameraCollision() {
   if (wall) {
     const float beyond = Vector3::Dot(eye + collisionCorrection_ - wall.point, way) + kClear;
     const float speed = Mathf::Max(0.f, Vector3::Dot(motor_->Velocity(), way));
-    const float most = (kFastest + speed) * Time::deltaTime;
-    collisionCorrection_ -= way * Mathf::Clamp(beyond, 0.f, isHis ? most : beyond);
+    const float most = isHis ? (kFastest + speed) * Time::deltaTime : Mathf::kInfinity;
+    collisionCorrection_ -= way * Mathf::Clamp(beyond, 0, most);
   }
   transform->SetPosition(eye + collisionCorrection_);
   Vector3 local = transform->LocalPosition();

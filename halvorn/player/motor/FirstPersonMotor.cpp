@@ -110,10 +110,8 @@ void FirstPersonMotor::Stop() {
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
   const Vector3 position = transform->Position();
   // The eye goes on from where it was seen, which may be before the last step.
-  const bool isMoved = covered_ != Vector3::Zero;
-  left_ = position - (isMoved && seenFrame_ == Time::frameCount ? seenBefore_
-                      : isMoved                                 ? seen_
-                                                                : SmoothPosition());
+  const Vector3 drawn = seenFrame_ == Time::frameCount ? seenBefore_ : seen_;
+  left_ = position - (covered_ != Vector3::Zero ? drawn : SmoothPosition());
   previousPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
 }
