@@ -124,14 +124,14 @@ void WeaponController::PressTrigger() {
   const auto weapon = HeldWeapon();
   if (IsPutAway()) return;
   if (thrown_ && thrown_->IsOut()) {
-    constexpr float kSlip = 0.2f;  // seconds; who clicks twice at once wants it to get there
-    if (Time::time - lastFireTime > kSlip) thrown_->Recall();
+    constexpr float kSlip = 0.2f;  // real seconds; who clicks twice at once wants it to get there
+    if (Time::time - lastFireTime > kSlip * Time::timeScale) thrown_->Recall();
     return;
   }
   if (weapon && weapon->fireOnRelease && detonatable_.Target()) {
-    constexpr float kClick = 0.3f;  // seconds; who holds it for longer throws the next one
+    constexpr float kClick = 0.3f;  // real seconds; who holds it for longer throws the next one
     TryFire();                      // sets off the last
-    nextFireTime = Mathf::Max(nextFireTime, Time::time + kClick);
+    nextFireTime = Mathf::Max(nextFireTime, Time::time + kClick * Time::timeScale);
     return;
   }
   if (!weapon || !weapon->FiresOnPress() || !TryFire()) return;
