@@ -231,8 +231,9 @@ TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   Until([&] { return IsHurt(); });
 
   Box({0, 20, 0}, {20, 1, 20});  // a roof to run about on
+  Box({0, 20, 60}, {9, 1, 9});   // and his, too far away to leap there
   const auto above = Meet<WanderingCreature>("enemies/runner/runner", {0, 20.6f, 0});
-  player->transform->SetPosition({0, 20.6f, 60});
+  player->motor->Stop();
   player->motor->SetPosition({0, 20.6f, 60});
   above->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
   world.Run(5);
