@@ -378,8 +378,10 @@ void FirstPersonCameraRig::Punch(float pitch, float roll) {
 
 void FirstPersonCameraRig::UpdatePunch() {
   constexpr float kOut = 0.012f, kBack = 0.06f;  // seconds to a third of the way
-  shownPunch_ = Vector2::Lerp(shownPunch_, punch_, 1 - std::exp(-Time::deltaTime / kOut));
-  punch_ = punch_ * std::exp(-Time::deltaTime / kBack);
+  const float out = std::exp(-Time::deltaTime / kOut), back = std::exp(-Time::deltaTime / kBack);
+  // Worked out for the whole frame, or long ones would throw it further.
+  shownPunch_ = shownPunch_ * out + punch_ * (kBack / (kBack - kOut) * (back - out));
+  punch_ = punch_ * back;
 }
 
 void FirstPersonCameraRig::OnEvent_FallImpact(float impact) {
