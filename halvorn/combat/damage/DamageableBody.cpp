@@ -97,7 +97,7 @@ bool DamageableBody::ApplyDamage(const DamageInfo& damage) {
   if (!parentBody) return LoseHealth(damage);
   lastHitTime_ = Time::time;
   const bool counts = parentBody->LoseHealth(damage);
-  if (parentBody && !parentBody->IsDead()) StartFlash(damage.amount);
+  if (counts && parentBody && !parentBody->IsDead()) StartFlash(damage.amount);
   return counts;
 }
 

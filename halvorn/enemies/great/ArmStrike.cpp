@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/tints/RendererTint.h"
 #include "halvorn/enemies/PlayerNear.h"
@@ -17,13 +18,33 @@
 
 namespace halvorn {
 
-DESCRIBE(ArmStrike, FIELDS(arm, height, glow, sting, spark, hull, nearest, farthest, wakeDistance,
-                           warnTime, sweepTime, restTime, warnSound, strikeSound))
+DESCRIBE(ArmStrike,
+         FIELDS(arm, height, glow, sting, spark, hull, coils, nearest, farthest, wakeDistance,
+                warnTime, sweepTime, restTime, coilTime, warnSound, strikeSound, coilSound))
 
 void ArmStrike::Start() {
   if (!arm) return;
   reach_ = arm->Reach();  // it goes on from there
   arm->BeginRetract();
+  if (coils) coils->AddDamagedCallback(Bind<&ArmStrike::OnHurt>(this));
+}
+
+float ArmStrike::PlayersDistance() const {
+  const Vector3 prey = PlayerCharacter::Instance()->transform->Position();
+  return SpatialMath::Flatten(prey - transform->Position()).Magnitude();
+}
+
+void ArmStrike::OnHurt(float) {
+  constexpr float kStartled = 0.4f;  // seconds in which it can still be hurt
+  if (!isActiveAndEnabled() || Time::time < coilsUntil_ || PlayersDistance() < farthest + 2) return;
+  coilsAt_ = Time::time + kStartled;
+  coilsUntil_ = coilsAt_ + coilTime;
+}
+
+void ArmStrike::SetCoiled(bool on) {
+  if (!coils || std::exchange(isCoiled_, on) == on) return;
+  coils->invulnerable = on;
+  if (on) SoundEventManager::PostEvent(coilSound, gameObject);
 }
 
 void ArmStrike::OnEnable() { Enter(State::Above, restTime); }
@@ -33,6 +54,7 @@ void ArmStrike::OnDisable() {
   if (sting) sting->SetEnabled(false);
   if (spark) spark->SetActive(false);
   if (glow) glow->FadeOut();
+  SetCoiled(false);
 }
 
 void ArmStrike::SetHull(bool on) {
@@ -72,14 +94,16 @@ void ArmStrike::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!player || !arm) return;
   const Vector3 prey = player->transform->Position();
-  const float distance = SpatialMath::Flatten(prey - transform->Position()).Magnitude();
+  const float distance = PlayersDistance();
+  if (distance < farthest) coilsUntil_ = 0;
+  SetCoiled(Time::time > coilsAt_ && Time::time < coilsUntil_);
   if (state_ == State::Above) {
     if (!LevelAlertManager::IsPlayerSafe())  // else the arm hangs still, and would leap then
       reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest),
                                   kStretch * Time::fixedDeltaTime);
     arm->ReachFor(reach_);
     arm->spinning = IsPlayerHidden();
-    distance < wakeDistance ? arm->Extend() : arm->BeginRetract();
+    distance<wakeDistance && Time::time> coilsUntil_ ? arm->Extend() : arm->BeginRetract();
   } else if (state_ == State::Warning) {
     MoveSpark();
   }

@@ -12,12 +12,14 @@ class Collider;
 namespace halvorn {
 
 class BezierArm;
+class DamageableBody;
 class LocalSlideMover;
 class RendererTint;
 
 /// Lets an arm strike: its tip hangs over whoever is near, shines, and comes down as far away as he
 /// was in that moment. There it sweeps on after him for a while, and rises again. Where nobody is
-/// it draws back, and it gropes about for whoever hides.
+/// it draws back, and it gropes about for whoever hides. Hurt from where it doesn't reach, it coils
+/// up, and nothing hurts it for a while unless one comes nearer.
 class ArmStrike : public StunPart {
  public:
   Ref<BezierArm> arm;
@@ -27,10 +29,13 @@ class ArmStrike : public StunPart {
   Ref<GameObject> spark;            ///< runs down the arm while it warns; may be none
   std::vector<Ref<Collider>> hull;  ///< of its arm; off while it is down, or it would shove people
 
+  Ref<DamageableBody> coils;  ///< whose it is; none if it doesn't coil up
+
   float nearest = 3.5f, farthest = 9;                        ///< metres from its foot
   float wakeDistance = 24;                                   ///< metres; else it draws back
   float warnTime = 0.7f, sweepTime = 2.2f, restTime = 1.2f;  ///< seconds
-  std::string warnSound, strikeSound;
+  float coilTime = 3;                                        ///< seconds
+  std::string warnSound, strikeSound, coilSound;
 
   bool IsWarning() const { return state_ == State::Warning; }
   bool IsDown() const { return state_ == State::Down; }
@@ -48,10 +53,15 @@ class ArmStrike : public StunPart {
   bool HangsOver(Vector3 prey) const;
   void SetHull(bool on);
   void MoveSpark();
+  void OnHurt(float amount);
+  void SetCoiled(bool on);
+  float PlayersDistance() const;
 
   State state_{};
-  float nextAt_ = 0;  ///< game time at which the next state may come
-  float reach_ = 0;   ///< metres
+  float nextAt_ = 0;                    ///< game time at which the next state may come
+  float reach_ = 0;                     ///< metres
+  float coilsAt_ = 0, coilsUntil_ = 0;  ///< game time
+  bool isCoiled_ = false;
 
   TYPE(ArmStrike, StunPart)
 };

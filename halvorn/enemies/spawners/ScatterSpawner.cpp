@@ -2,16 +2,19 @@
 
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/ListUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(ScatterSpawner,
-         FIELDS(interval, nearDistance, randomRotation, prefab, spawnPoints, count, active))
+DESCRIBE(ScatterSpawner, FIELDS(interval, nearDistance, randomRotation, prefab, spawnPoints, count,
+                                active, foresight))
 
 void ScatterSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3); }
 
@@ -32,11 +35,25 @@ void ScatterSpawner::Scatter() const {
   auto spots = spawnPoints;
   std::erase_if(spots, [](const auto& spot) { return !spot; });
   ListUtility::Shuffle(spots);
-  for (int i = 0; i < std::min<int>(count, spots.size()); ++i) {
-    const Quaternion turn = randomRotation ? Random::rotation() : Quaternion::Identity;
-    if (const auto object = Instantiate(prefab, spots[i]->Position(), turn))
-      object->SetActive(true);
-  }
+  for (int i = 0; i < std::min<int>(count, spots.size()); ++i) SpawnAt(spots[i]->Position());
+  if (foresight >= 0) SpawnBeforePlayer();
+}
+
+void ScatterSpawner::SpawnAt(Vector3 place) const {
+  const Quaternion turn = randomRotation ? Random::rotation() : Quaternion::Identity;
+  if (const auto object = Instantiate(prefab, place, turn)) object->SetActive(true);
+}
+
+void ScatterSpawner::SpawnBeforePlayer() const {
+  constexpr float kStep = 1, kDeepest = 4;  // metres
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  Vector3 way = player.motor->Velocity() * foresight;
+  way.y = 0;
+  const Vector3 feet = player.transform->Position() + Vector3::Up * kStep;
+  for (const Vector3 place : {feet + way, feet})  // there may be a wall or an abyss before him
+    if (!Physics::Linecast(feet, place, kSolidLayers))
+      if (const RaycastHit floor = Physics::Raycast(place, Vector3::Down, kDeepest, kSolidLayers))
+        return SpawnAt(floor.point);
 }
 
 }  // namespace halvorn

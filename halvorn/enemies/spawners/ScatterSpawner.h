@@ -6,7 +6,8 @@
 
 namespace halvorn {
 
-/// Lets things appear at some of its spots, again and again while the player is near.
+/// Lets things appear at some of its spots, again and again while the player is near, and one on
+/// the floor where he will be.
 class ScatterSpawner : public StunPart {
  public:
   float interval = 5;       ///< seconds
@@ -16,6 +17,7 @@ class ScatterSpawner : public StunPart {
   std::vector<Ref<Transform>> spawnPoints;
   int count = 0;  ///< each time; one at most for each spot
   bool active = true;
+  float foresight = -1;  ///< seconds ahead of him that one more appears; below 0 for none
 
  protected:
   void Start() override;
@@ -23,6 +25,8 @@ class ScatterSpawner : public StunPart {
 
  private:
   void Scatter() const;
+  void SpawnAt(Vector3 place) const;
+  void SpawnBeforePlayer() const;
 
   float timer_ = 0;
 

@@ -11,12 +11,15 @@ class WeaponController;
 class RandomFireTurret : public StunPart {
  public:
   Ref<WeaponController> weapon;
+  float aimedShare = 0;  ///< 0 to 1; so many of its shots run out over its target, if he is near
 
  protected:
   void Start() override;
   void Update() override;
 
  private:
+  Vector3 WayOverTarget() const;
+
   Ref<TargetTracker> tracker_;
 
   TYPE(RandomFireTurret, StunPart)

@@ -35,6 +35,28 @@ TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Lash, CoilsUpForWhoHurtsItFromAfar) {
+  const auto body = lash->GetComponent<DamageableBody>();
+  const auto hurt = [&] {
+    const float before = body->health;
+    body->TakeDamage(1);
+    return body->health < before;
+  };
+  player->motor->SetPosition({0, 0, -16});
+  world.Run(0.5f);
+  EXPECT_TRUE(hurt());
+  world.Run(0.6f);
+  EXPECT_FALSE(hurt());
+  player->motor->SetPosition({0, 0, -1});
+  world.Run(0.1f);
+  EXPECT_TRUE(hurt()) << "he has come to meet it";
+  player->motor->SetPosition({0, 0, -16});
+  world.Run(0.1f);
+  EXPECT_TRUE(hurt());
+  world.Run(4);
+  EXPECT_TRUE(hurt()) << "it uncoils by itself";
+}
+
 TEST_F(Lash, HurtsNobodyWhileItIsStunned) {
   Until([&] { return lash->IsDown(); });
   lash->GetComponent<StunnableBody>()->StunFor(2);

@@ -432,6 +432,14 @@ TEST_F(Machines, AThornLightsUpTheFloorWhereItStrikes) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Machines, AThornStrikesWhereHeStandsAndFellsWhoeverStandsThere) {
+  level->musicStarted = true;
+  Meet("enemies/thorn/thorn", {0, 0, 25});
+  const auto other = Meet("enemies/sower/sower", {1.5f, 0, 0});
+  EXPECT_LT(Until([&] { return IsHurt(); }), 4);
+  EXPECT_TRUE(other->isStunned);
+}
+
 TEST_F(Machines, AThornThatFallsTakesTheOthersOffTheirFeet) {
   const auto thorn = Meet("enemies/thorn/thorn", {0, 0, 20});
   const auto near = Meet("enemies/gunner/gunner", {5, 0, 20});
