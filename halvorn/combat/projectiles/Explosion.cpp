@@ -147,6 +147,13 @@ void Explosion::Push(Collider& collider, float strength) const {
   }
 }
 
+float Explosion::OwnReach(const WeaponItem& weapon) {
+  constexpr float kFelt = 0.7f;  // of its radius; beyond that it is a scratch
+  const auto& prefab = weapon.detonationEffectPrefab;
+  const auto blast = prefab ? prefab->GetComponent<Explosion>() : nullptr;
+  return blast && blast->damage > 0 ? blast->radius * kFelt : 0;
+}
+
 void Explosion::Hurt(HealthComponent& health, float strength) const {
   constexpr float kOwn = 0.4f;  // for whoever blew it up: enough to learn by
   const bool isOwn = instigator_ && health.transform->Root() == instigator_->transform->Root();
@@ -157,7 +164,7 @@ void Explosion::Hurt(HealthComponent& health, float strength) const {
     return;
   }
   const float factor = cause_ && instigator_ ? instigator_->damageFactor : 1;
-  health.ApplyDamage({.amount = strength * damage * (isOwn ? kOwn : factor),
+  health.ApplyDamage({.amount = strength * damage * (isOwn ? kOwn * strength : factor),
                       .instigator = instigator_ ? instigator_->transform : transform,
                       .source = responsible_ ? responsible_ : transform,
                       .cause = cause_});

@@ -31,6 +31,9 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   void SetDirection(Vector3 velocity) override { direction_ = velocity.Normalized(); }
   void Detonate();
 
+  /// Metres within which what such a weapon fires hurts whoever has fired it, too; 0 for none.
+  static float OwnReach(const WeaponItem& weapon);
+
  protected:
   void OnEnable() override;
   void OnDisable() override;

@@ -10,6 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
@@ -52,6 +53,14 @@ void TemplateCopySpawner::ReleaseCopies() {
 
 // ---- Fuse --------------------------------------------------------------------------------------
 
+/// What sticks in a machine comes along with it when that runs at him. Then he decides.
+static bool WouldHurtItsOwner(const Projectile& shot) {
+  const auto owner = shot.Owner();
+  return owner && owner->isPlayerBody && shot.Weapon() &&
+         Vector3::Distance(owner->GetAimTransform()->Position(), shot.transform->Position()) <
+             Explosion::OwnReach(*shot.Weapon());
+}
+
 void ProximityFuse::Update() {
   if (Time::timeScale == 0) return;
   if (timer_ < armDelay) {
@@ -62,7 +71,7 @@ void ProximityFuse::Update() {
   if (watchLayer25) watched = watched | 1 << Layer::Actor;
   if (watchLayer30) watched = watched | 1 << Layer::Player;
   const auto shot = GetComponentInParent<Projectile>();
-  if (!watched || !shot) return;
+  if (!watched || !shot || WouldHurtItsOwner(*shot)) return;
   const auto near = Physics::OverlapSphere(transform->Position(), radius, watched);
   for (const auto& collider : near)
     if (collider->transform->Root() != transform->Root()) return shot->Expire();

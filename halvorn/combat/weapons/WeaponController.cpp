@@ -81,7 +81,6 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
   if (const auto last = HeldWeapon()) Interrupt(*last);
   detonatable_ = {};
-  ripeTime_ = 0;
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();
   SetAmmo(amount == -1 ? maxAmmo : amount);

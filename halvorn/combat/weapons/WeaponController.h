@@ -155,6 +155,7 @@ class WeaponController : public Behaviour {
   void KickHand(const WeaponItem& weapon);
   void ShowShot(WeaponItem& weapon);
   void LetRipeShotGo();
+  void WarnOfOwnBlast(const WeaponItem& weapon) const;
   void SpawnShots(WeaponItem& weapon);
   void Touch();
   Ref<Projectile> SpawnAll(WeaponItem& weapon);
@@ -213,8 +214,9 @@ class WeaponController : public Behaviour {
   float volleyReadyTime_ = 0;  ///< 0 while it doesn't rest
   float refillTime_ = 0;
   float nextMuzzleEffectTime_ = 0;
-  float ripeTime_ = 0;   ///< when what ripens on the weapon leaves it; 0 for nothing
-  bool ranDry_ = false;  ///< and has not drawn breath since
+  Ref<WeaponItem> ripening_;  ///< whose shot ripens in his hand, which may hold another by now
+  float ripeTime_ = 0;        ///< when that leaves it
+  bool ranDry_ = false;       ///< and has not drawn breath since
   float firingObjectHideTime_ = 0;
   float earlyClick_ = -1;    ///< when it came, while it waits for the next shot; -1 for none
   float lastKickTime_ = -1;  ///< of the kicks while the trigger is held; -1 before the first

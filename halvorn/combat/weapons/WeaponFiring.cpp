@@ -7,6 +7,7 @@
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
@@ -27,6 +28,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/Looks.h"
@@ -149,11 +151,9 @@ void WeaponController::KickHand(const WeaponItem& weapon) {
 
 /// What has ripened on the weapon kicks, flashes and is heard as it leaves.
 void WeaponController::LetRipeShotGo() {
-  if (ripeTime_ == 0 || Time::time < ripeTime_) return;
-  ripeTime_ = 0;
-  const auto weapon = HeldWeapon();
-  if (!weapon) return;
-  KickHand(*weapon);
+  if (!ripening_ || Time::time < ripeTime_) return;
+  const auto weapon = std::exchange(ripening_, {});
+  if (weapon == HeldWeapon()) KickHand(*weapon);
   ShowShot(*weapon);
 }
 
@@ -161,11 +161,13 @@ void WeaponController::Fire(WeaponItem& weapon) {
   const float now = Time::time;
   const bool ripens = weapon.accelerate && weapon.detachOnRamp;
   const bool pours = weapon.ammoPerSecond && isFiring_;  // one kick for all of it
-  ripeTime_ = ripens ? now + weapon.rampDelay : 0;
-  if (ripens)
+  if (ripens) {
+    ripening_ = &weapon;
+    ripeTime_ = now + weapon.rampDelay;
     Recoil(weapon.recoilPositionKick * -0.3f, weapon.recoilRotationKick * -0.3f);  // draws back
-  else if (!pours)
+  } else if (!pours) {
     KickHand(weapon);
+  }
   if (fireBinding) fireBinding->Fire(firePoint);
   if (firingObject_) {
     constexpr float kShown = 0.1f;  // seconds
@@ -259,6 +261,23 @@ static RaycastHit AimedAt(const Transform& eye) {
   hit.distance = hit ? Mathf::Max(kNear, hit.distance) : kFar;
   hit.point = eye.Position() + eye.Forward() * hit.distance;
   return hit;
+}
+
+/// While the next pull would hurt him, too: by the shot that waits for it, or by one at whatever
+/// stands right before him.
+void WeaponController::WarnOfOwnBlast(const WeaponItem& weapon) const {
+  const float reach = Explosion::OwnReach(weapon);
+  const Ref<Camera> camera = *MainCameraHolder::MainCamera;
+  if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway()) return;
+  constexpr LayerMask kFoes = 1 << Layer::Breakable | 1 << Layer::Actor;
+  const Transform& eye = *camera->transform;
+  if (const auto shot = detonatable_.Target()) {
+    if (Vector3::Distance(shot->transform->Position(), eye.Position()) < reach)
+      CrosshairOverlay::Warn();
+  } else if (const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kSeen);
+             hit && kFoes.Contains(hit.collider->gameObject->layer)) {
+    CrosshairOverlay::Warn();
+  }
 }
 
 /// Where a machine's shot begins. Its barrel may reach into a wall or a floor, and what a shot

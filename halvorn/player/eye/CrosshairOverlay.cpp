@@ -59,6 +59,9 @@ void CrosshairOverlay::DrawTexture() const {
 }
 
 void CrosshairOverlay::OnGUI() {
+  constexpr Color kLost(0.94f, 0.36f, 0.24f);  // as what is gone of his health
+  const bool warns = std::exchange(*warns_, false);
+  const float wide = Across(std::exchange(*stray_, 0.f));
   if (crosshairHidden) return;
   if (hideWhileAiming && hub_->Aim.IsActive() && hub_->FirstPersonView.Get()) return;
   if (hideWhileDead && hub_->Dead.IsActive()) return;
@@ -67,7 +70,7 @@ void CrosshairOverlay::OnGUI() {
   const auto around = [](float side) {
     return Rect((Screen::width() - side) / 2, (Screen::height() - side) / 2, side, side);
   };
-  const float beat = Beat(), wide = Across(std::exchange(*stray_, 0.f));
+  const float beat = Beat();
   const auto draw = [&](Color color, float more) {
     GUI::color = color;
     GUI::DrawEllipse(around(size * (1 + beat) * unit + wide), (2.5f + 4 * beat + more) * unit);
@@ -75,6 +78,13 @@ void CrosshairOverlay::OnGUI() {
   };
   draw(ink.WithAlpha(0.55f), 3);
   draw(crosshairColor, 0);
+  if (warns) {
+    const auto ring = around(size * 2 * unit + wide);
+    GUI::color = ink.WithAlpha(0.55f);
+    GUI::DrawEllipse(ring, 7 * unit);
+    GUI::color = kLost;
+    GUI::DrawEllipse(ring, 4 * unit);
+  }
   GUI::color = Color::White;
 }
 

@@ -37,6 +37,8 @@ class CrosshairOverlay : public Behaviour {
   static void Answer(bool isKill);
   /// In this frame his shots may go so many degrees astray: the ring is as wide as that.
   static void Widen(float degrees) { stray_ = std::max(*stray_, degrees); }
+  /// In this frame a pull would hurt him, too: a red ring lies round the first.
+  static void Warn() { warns_ = true; }
 
  protected:
   void Awake() override;
@@ -52,6 +54,7 @@ class CrosshairOverlay : public Behaviour {
   static inline Static<float> answerTime_{-1e9f};  ///< game time
   static inline Static<bool> answersKill_;
   static inline Static<float> stray_;  ///< degrees
+  static inline Static<bool> warns_;
   Ref<PlayerEventHub> hub_;
 
   TYPE(CrosshairOverlay, Behaviour)

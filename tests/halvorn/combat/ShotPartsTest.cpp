@@ -91,8 +91,14 @@ TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   const auto bundle = Object::FindObjectOfType<ProximityFuse>();
   ASSERT_TRUE(bundle && bundle->gameObject->activeInHierarchy());
   machine->transform->SetPosition(bundle->transform->Position() + Vector3(0, 0.5f, 1.5f));
+  const Vector3 clear = Position();
+  player->motor->SetPosition(bundle->transform->Position() - Vector3(0, 0, 2));
+  world.Run(0.5f);
+  EXPECT_EQ(machine->health, 100) << "it would hurt him, too";
+  player->motor->SetPosition(clear);
   world.Run(0.2f);
   EXPECT_LT(machine->health, 95);
+  EXPECT_GT(player->HealthFraction(), 0.95f);
 }
 
 TEST_F(ShotParts, AWeavingShotStraysToBothSidesOfItsWay) {
