@@ -3,7 +3,6 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/ColourHighlightSwitch.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -22,8 +21,6 @@ void AlertSleepSwitch::Update() {
   if (!body) return;
   awake_ ? body->EndStunNow() : body->DropDead();
   if (const auto look = body->stunHighlight) awake_ ? look->TurnOff(true) : look->TurnOn(true);
-  for (const auto& tint : transform->Root()->GetComponentsInChildren<TintGroup>())
-    tint->CaptureAll();  // a hit flashes back to this look
 }
 
 void AlertSleepSwitch::SetAwake(bool awake) {

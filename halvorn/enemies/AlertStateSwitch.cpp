@@ -5,7 +5,6 @@
 #include "halvorn/bodies/ColourHighlightSwitch.h"
 #include "halvorn/effects/movers/RotationWobble.h"
 #include "halvorn/effects/movers/SimpleRotator.h"
-#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -42,10 +41,7 @@ void AlertStateSwitch::Switch(bool on) {
   for (RotationWobble& wobble : Alive(wobbles_))
     wobble.StartCoroutine(wobble.FadeWeight(on ? 1 : 0));
   if (body && body->isStunned) return;  // its look is the stun's
-  const auto tint = GetComponent<TintGroup>();
-  if (tint) tint->RestoreAll();  // it may flash right now
   if (steering) on ? steering->TurnOff(true) : steering->TurnOn(true);
-  if (tint) tint->CaptureAll();  // hits flash back to this
 }
 
 void AlertSuppressionFollower::Start() {
