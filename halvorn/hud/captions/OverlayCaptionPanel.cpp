@@ -168,7 +168,7 @@ void OverlayCaptionPanel::Update() {
       if (MayGoOn(*CurrentLine())) NextLine();
       return;
     case Stage::Closing:
-      SetOpenness(openTime > 0 ? 1 - timer_ / CloseDuration() : 0);
+      SetOpenness(openTime > 0 ? std::min(openness_, 1 - timer_ / CloseDuration()) : 0);
       if (timer_ >= CloseDuration()) Close();
       return;
   }

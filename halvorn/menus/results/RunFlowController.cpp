@@ -1,15 +1,20 @@
 #include "halvorn/menus/results/RunFlowController.h"
 
+#include <algorithm>
+
 #include "engine/animation/Animator.h"
+#include "engine/base/Language.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/lighting/film/ViewEffects.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -46,6 +51,8 @@ constexpr float kOpenDoor = 1.242509f;  // the material's value
 constexpr float kInputPause = 0.1f;     // real seconds after each step
 constexpr float kArrivalLead = 0.15f;
 
+constexpr std::string_view kHasteName = "Haste";  // among what he has been told
+
 const PropertyId kDoorValue = "opening";
 const PropertyId kDoorAngle = "angle";
 
@@ -80,6 +87,7 @@ static float RidingTime() {
 void RunFlowController::Update() {
   StepDoor();
   StepRides();
+  WatchHaste();
   if (state_ == State::Idle) return;
   timer_ += RidingTime();
   switch (state_) {
@@ -301,11 +309,23 @@ void RunFlowController::SelectEntry(int index) {
   RunResultsPresenter::Instance()->BuildStatLines(selectedNode_->choice);
 }
 
+/// What the lift says of a choice has no point any more once it is made.
+static void EndAdvice() {
+  const auto captions = OverlayCaptionPanel::Instance();
+  const auto settings = CaptionSettings::Instance();
+  if (!captions || !captions->sequence) return;
+  for (const CaptionList* advice :
+       {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
+    if (std::ranges::count(*advice, captions->sequence))
+      while (captions->CurrentLine()) captions->NextLine();
+}
+
 void RunFlowController::Choose() {
   if (!selectedNode_) return;
   RunResultsPresenter::Instance()->HideChoicePanel();
   captionLabel->Hide();
   selectedNode_->PlayShow();
+  EndAdvice();
   Run().CurrentFloorChoice()->selectedIndex = selectedIndex_;
   RunMapManager::Instance()->DrawVisitedPath();
   timer_ = 0;
@@ -326,6 +346,31 @@ void RunFlowController::PlayEntrySequence() {
   }
   board->RotatePointer(Run().startYaw, rideDuration);
   Travel(kBasePlace, Run().startYaw, {.duration = rideDuration});
+  TellOfHaste();
+}
+
+static bool KnowsHaste() {
+  return std::ranges::count(SaveManager::Instance()->profile.seenEncounterNames, kHasteName) > 0;
+}
+
+void RunFlowController::TellOfHaste() const {
+  if (KnowsHaste()) return;
+  const BindingLabel key = InputManager::Instance()->GetBindingLabel(
+      "Confirm", InputManager::LastActiveControllerType());
+  captionLabel->ShowEntry(
+      Format(Localizer::Translate("Hold {0} to get there sooner"), BindingGlyph::NameOf(key)),
+      false);
+}
+
+/// Whoever has done it once isn't told any more.
+void RunFlowController::WatchHaste() {
+  constexpr float kMeant = 0.6f;  // longer than a press
+  const bool isRiding = state_ != State::Idle && (state_ != State::Browse || HasChosen());
+  const bool isHeld = isRiding && InputManager::GetButton(InputActionId::GoOn);
+  haste_ = isHeld ? haste_ + Time::deltaTime : 0;
+  if (haste_ < kMeant || KnowsHaste()) return;
+  SaveManager::Instance()->profile.seenEncounterNames.emplace_back(kHasteName);
+  captionLabel->Hide();
 }
 
 void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {

@@ -88,6 +88,8 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void PlayEntrySequence();
   void Travel(Vector3 position, float yaw, RideTimes times);
   void StepRides();
+  void TellOfHaste() const;
+  void WatchHaste();
   void ReleasePlayer();
 
   void Open();
@@ -100,6 +102,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   int selectedIndex_ = -1;
   Ref<RewardItemView> selectedNode_;
   float inputGate_ = 0;  ///< unscaled time from which the next choice counts
+  float haste_ = 0;      ///< seconds for which he has held the key that makes it quicker
 
   std::optional<Ride<Vector3>> move_;
   std::optional<Ride<Quaternion>> turn_;
