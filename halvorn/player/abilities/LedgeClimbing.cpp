@@ -111,7 +111,8 @@ void JumpAbility::SetHeld(bool held) {
   hub_->Stop.Send();
   motor_->held = held;
   const auto player = PlayerCharacter::Instance();
-  const bool isFree = !hub_->Dead.IsActive() && !(player && player->IsControlLocked());
+  const bool isFree =
+      !eye_->inputLocked && !hub_->Dead.IsActive() && !(player && player->IsControlLocked());
   hub_->InputAllowed.Set(!held && isFree);
   if (held) {
     freeYaw_ = eye_->yawLimit;

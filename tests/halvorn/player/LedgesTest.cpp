@@ -86,6 +86,20 @@ TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
   }
 }
 
+/// As when a level ends meanwhile.
+TEST_F(Ledges, FreeNobodyWhomSomethingElseHolds) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  player->SetControlSuspended(true);
+  InputEvents::SetAction("Descend");
+  world.Run(1.5f);
+  InputEvents::SetAction("Descend", 0);
+  EXPECT_FALSE(player->motor->held);
+  EXPECT_FALSE(player->hub->InputAllowed.Get());
+  player->SetControlSuspended(false);
+  EXPECT_TRUE(player->hub->InputAllowed.Get());
+}
+
 TEST_F(Ledges, TakeWhoHangsFromThemAlongUntilTheyAreGone) {
   const auto ledge = Ledge(3.5f);
   ASSERT_TRUE(JumpAgainstIt());
