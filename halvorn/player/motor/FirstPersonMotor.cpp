@@ -142,7 +142,10 @@ void FirstPersonMotor::Update() {
 }
 
 void FirstPersonMotor::SmoothMove() {
-  constexpr float kFar = 0.8f;  // metres; what is farther behind hurries, as on long stairs
+  constexpr float kFar = 0.8f;  // metres; what is farther behind hurries
+  constexpr float kWithStairs = 0.8f;  // of their pace; with all of it his eye would pass the last
+  if (climb_ * left_.y > 0)
+    left_.y = Mathf::MoveTowards(left_.y, 0, std::abs(climb_) * kWithStairs * Time::deltaTime);
   left_ *= std::exp(-kEase * (1 + left_.Magnitude() / kFar) * Time::deltaTime);
   if (held || IsProfileActive(PlayerState::kLocked)) previousPosition_ = transform->Position();
   seenBefore_ = std::exchange(seen_, SmoothPosition());
@@ -170,7 +173,11 @@ void FirstPersonMotor::FixedUpdate() {
   UpdatePlatformMove();
   previousPosition_ = transform->Position();
   covered_ = previousPosition_ - before - carried_;
+  const float leftBefore = left_.y;
   if (grounded_) FollowSlope();
+  constexpr float kTrend = 0.15f;  // seconds
+  const float climb = (left_.y - leftBefore) / Time::fixedDeltaTime;
+  climb_ = Mathf::Lerp(climb_, climb, 1 - std::exp(-Time::fixedDeltaTime / kTrend));
   Controller()->velocity = covered_ / Time::fixedDeltaTime;  // not only that of the last move
 }
 

@@ -154,6 +154,24 @@ TEST_F(Pace, LetsTheEyeStopAsSoftlyAsTheBody) {
       }
 }
 
+TEST_F(Pace, LetsTheEyeKeepUpOnLongStairs) {
+  for (int step = 0; step < 50; ++step)
+    Box({0, 0.16f * step, 5 + 0.49f * step}, {4, 0.32f * (step + 1), 0.49f});
+  player->cameraRig->SnapRotation({});
+  Walk(1.5f);
+  const auto& eye = player->cameraRig->transform;
+  const float height = Position().y;
+  float behind = 0;
+  InputEvents::SetAction("MoveY");
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    behind += (Position().y + player->cameraRig->positionOffset.y - eye->Position().y) / 60;
+  }
+  InputEvents::SetAction("MoveY", 0);
+  EXPECT_GT(Position().y, height + 3);
+  EXPECT_LT(behind, 0.25f);
+}
+
 /// A way may shut on somebody who stands in it.
 TEST_F(Pace, TakesTheEyeAlongWithWhomAWallPushesOut) {
   const auto& eye = player->cameraRig->transform;
