@@ -39,8 +39,9 @@ DESCRIBE(MapViewCamera,
                 zoomSpeed, roomPrefab, mapTexture, stillTexture, mapDisplay, cursor, pickRadius,
                 infoGroup, titleText, descriptionText, iconImage))
 
-constexpr float kDepth = 60;   // metres below the player that are drawn
-constexpr float kSigns = 200;  // metres above him from which on all is a sign
+constexpr float kDepth = 60;      // metres below the player that are drawn
+constexpr float kSigns = 200;     // metres above him from which on all is a sign
+constexpr float kNearView = 110;  // metres to the edge; where one sees more, signs grow
 
 void MapViewCamera::LateUpdate() {
   const auto hud = HudManager::Instance();
@@ -62,7 +63,10 @@ void MapViewCamera::LateUpdate() {
 
 void MapViewCamera::Draw(Vector3 above, float size, bool withSigns,
                          const Ref<RenderTexture>& target) {
-  if (withSigns) IconAtlas::Instance().Pack();
+  if (withSigns) {
+    IconAtlas::Instance().Pack();
+    MapIconView::Magnify(Mathf::Max(size / kNearView, 1.f));
+  }
   LayRooms(above.y);
   for (Camera* camera : {levelCamera.Get(), signCamera.Get()}) {
     if (!camera) continue;
@@ -174,7 +178,8 @@ bool MapViewCamera::FindPointer(Vector3& place) {
 /// The nearest one; things come before all else.
 Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
   Ref<MapIconView> best;
-  float least = pickRadius;
+  const float reach = pickRadius * Mathf::Max(zoom / kNearView, 1.f);
+  float least = reach;
   bool isThing = false;
   for (MapIconView& view : Alive(MapIconView::All())) {
     const auto followed = view.GetFollowedTransform();
@@ -183,7 +188,7 @@ Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
     way.y = 0;
     const float distance = way.Magnitude();
     const bool isItem = bool(view.GetComponent<WorldItem>());
-    if (distance >= pickRadius || (isThing && !isItem)) continue;
+    if (distance >= reach || (isThing && !isItem)) continue;
     if (distance >= least && isItem == isThing) continue;
     best = &view;
     least = distance;

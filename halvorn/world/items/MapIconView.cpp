@@ -25,8 +25,8 @@ void MapIconView::OnEnable() {
   all_->push_back(this);
   icon_ = Instantiate(GetIconPrefab());
   if (!icon_) return;
-  icon_->transform->SetLocalScale(Vector3::One * iconScale);
   if (scaleWithObject) referenceScale_ = transform->LocalScale().x;
+  Resize();
   if (showIconRenderer) icon_->GetComponent<Renderer>()->SetEnabled(true);
   tint_ = icon_->GetComponent<PropertyBlockTint>();
   if (!tint_) return;
@@ -65,10 +65,20 @@ void MapIconView::ShowText(const std::string& text) {
     label->text = text;
 }
 
+void MapIconView::Magnify(float times) {
+  if (std::exchange(magnification_, times) == times) return;
+  for (MapIconView& view : Alive(All()))
+    if (view.icon_) view.Resize();
+}
+
+void MapIconView::Resize() {
+  const float own = scaleWithObject ? transform->LocalScale().x / referenceScale_ : 1;
+  icon_->transform->SetLocalScale(Vector3::One * (iconScale * own * magnification_));
+}
+
 void MapIconView::ScaleModel() {
   if (!icon_) return;
-  const float scale = transform->LocalScale().x * iconScale / referenceScale_;
-  if (scaleWithObject) icon_->transform->SetLocalScale(Vector3::One * scale);
+  if (scaleWithObject) Resize();
   if (tint_) tint_->UpdatePlacement();
 }
 

@@ -30,6 +30,8 @@ class MapIconView : public Behaviour {
   bool useColour = false;
   Color colour{0, 0, 0, 0};
 
+  /// Makes all of them larger, for a map that shows much at once.
+  static void Magnify(float times);
   /// All there are.
   static const std::vector<Ref<MapIconView>>& All() { return *all_; }
 
@@ -52,7 +54,9 @@ class MapIconView : public Behaviour {
 
  private:
   void FollowBody();
+  void Resize();
 
+  static inline float magnification_ = 1;
   static inline Static<std::vector<Ref<MapIconView>>> all_;
 
   Ref<GameObject> icon_;
