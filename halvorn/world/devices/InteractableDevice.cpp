@@ -20,6 +20,7 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
@@ -37,6 +38,7 @@ DESCRIBE(InteractableDevice,
          CALLS(ShowPrompt, Deny, ShowLocked, ShowSpent, ShowNormal, CloseNow))
 
 // Seconds.
+constexpr float kShutTime = 0.35f;     // that its leaves take
 constexpr float kUnlockPause = 2;      // from the key to the opening
 constexpr float kUnlockedTime = 1.9f;  // for which he is told of it
 
@@ -79,6 +81,37 @@ void InteractableDevice::Block(bool closed) const {
 
 // ---- Opening and closing -----------------------------------------------------------------------
 
+/// Zero unless they would close on the player.
+Vector3 InteractableDevice::WayOutOfLeaves() const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return {};
+  const Vector3 feet = player->transform->Position();
+  const float radius = player->hub->Radius.Get(), height = player->hub->Height.Get();
+  for (const Collider& leaf : Alive(blockingColliders)) {
+    const Bounds bounds = leaf.WorldBounds();
+    const Vector3 way = feet - bounds.center, half = bounds.extents;
+    const bool isInside = std::abs(way.x) < half.x + radius && std::abs(way.z) < half.z + radius &&
+                          feet.y < bounds.Max().y && feet.y + height > bounds.Min().y;
+    if (!isInside) continue;
+    return half.x < half.z ? Vector3(way.x < 0 ? -1 : 1, 0, 0) : Vector3(0, 0, way.z < 0 ? -1 : 1);
+  }
+  return {};
+}
+
+/// Leaves that close on him push him out before they bar the way.
+void InteractableDevice::FixedUpdate() {
+  if (shutTime_ == 0) return;
+  const Vector3 out = WayOutOfLeaves();
+  if (out == Vector3::Zero || Time::time > shutTime_) {
+    shutTime_ = 0;
+    return Block(true);
+  }
+  constexpr float kSpeed = 5 / 60.f, kGain = 0.4f;  // metres a step; share of what is lacking
+  const auto& hub = PlayerCharacter::Instance()->hub;
+  const float lacking = kSpeed - Vector3::Dot(hub->Velocity.Get(), out) / 60;
+  if (lacking > 0) hub->ForceImpact.Send(out * (lacking * kGain * Time::timeScale));
+}
+
 void InteractableDevice::Update() {
   UpdateHighlight();
   // What has nothing to say takes no key from others.
@@ -120,7 +153,7 @@ void InteractableDevice::BeginOpening() {
 
 void InteractableDevice::FinishOpening() {
   opening_ = false;
-  progress_ = 0;
+  progress_ = shutTime_ = 0;
   Block(false);
   if (probe_) probe_->HidePrompt();
   if (IsPlayerInside()) PlayerCharacter::Instance()->linkedDevice = this;
@@ -132,7 +165,10 @@ void InteractableDevice::CloseNow() {
   closeTime_ = progress_ = 0;
   opening_ = false;
   if (std::exchange(usable_, true)) return;
-  Block(true);
+  if (WayOutOfLeaves() == Vector3::Zero)
+    Block(true);
+  else
+    shutTime_ = Time::time + kShutTime;
   if (animator_) Slide(*animator_, "Closing");
   SoundEventManager::PostEvent(closeSoundEvent, gameObject);
   if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -90,10 +91,12 @@ class InteractableDevice : public Behaviour {
   void Awake() override;
   void Start() override;
   void Update() override;
+  void FixedUpdate() override;
   void OnDestroy() override;
 
  private:
   bool IsPlayerInside() const;
+  Vector3 WayOutOfLeaves() const;
   void BeginOpening();
   void FinishOpening();
   void Show(const DeviceLook& look);
@@ -105,6 +108,7 @@ class InteractableDevice : public Behaviour {
   bool stoodOpen_ = false;  ///< before it was locked
   float progress_ = 0;
   float closeTime_ = 0;      ///< game time; 0 while it needn't close
+  float shutTime_ = 0;       ///< game time until which it waits for him to get out; 0 for nobody
   float coolDownUntil_ = 0;  ///< game time
   float nearness_ = -1;      ///< of the player, as last shown
   bool linkedObjectHidden_ = false;

@@ -181,8 +181,9 @@ void TrackingBeamProp::Update() {
   way.y = 0;
   if (way == Vector3::Zero) return;
   const float far = Mathf::InverseLerp(nearDistance, farDistance, way.Magnitude());
-  head->SetRotation(Quaternion::RotateTowards(head->Rotation(), Quaternion::LookRotation(way),
-                                              Mathf::Lerp(nearTurnStep, farTurnStep, far)));
+  const float step = Mathf::Lerp(nearTurnStep, farTurnStep, far) * Time::deltaTime * 60;
+  head->SetRotation(
+      Quaternion::RotateTowards(head->Rotation(), Quaternion::LookRotation(way), step));
 }
 
 }  // namespace halvorn

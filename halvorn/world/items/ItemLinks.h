@@ -58,7 +58,7 @@ class TrackingBeamProp : public Behaviour {
   Color lineColour = Color::White;
   Ref<GameObject> linkPrefab;                       ///< hangs on what it protects
   Ref<Transform> head;                              ///< turns to the player; may be none
-  float farTurnStep = 0.01f, nearTurnStep = 0.01f;  ///< degrees a frame
+  float farTurnStep = 0.01f, nearTurnStep = 0.01f;  ///< degrees in 1/60 s
   float nearDistance = 0, farDistance = 0;          ///< metres, between which they blend
 
   /// Only while nothing is linked; `preferred` takes what the level is about.

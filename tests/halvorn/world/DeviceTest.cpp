@@ -91,6 +91,23 @@ TEST_F(Device, StaysOpenBehindWhoHasComeThrough) {
   EXPECT_TRUE(other->IsSpent());
 }
 
+TEST_F(Device, TurnsBackFromWhereItsLeavesAre) {
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
+  const auto leaf = way->transform->Find("Leaves/Right");
+  world.Run(0.2f);
+  float last = leaf->LocalPosition().x, farthest = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    const auto door = way->GetComponent<InteractableDevice>();
+    if (frame % 20 == 0) door->ShowLocked();
+    if (frame % 20 == 10) door->ShowNormal();
+    world.Step();
+    const float now = leaf->LocalPosition().x;
+    farthest = std::max(farthest, std::abs(now - std::exchange(last, now)));
+  }
+  EXPECT_GT(farthest, 0.1f);
+  EXPECT_LT(farthest, 0.4f);
+}
+
 TEST_F(Device, IsSealedByLotAndAroundWhatTheLevelIsAbout) {
   std::vector<Ref<InteractableDevice>> doors;
   for (int i = 0; i < 10; ++i) doors.push_back(Make(i < 5 ? 0 : 2, {20.f * i, 0, 50}));
