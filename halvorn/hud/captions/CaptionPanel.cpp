@@ -53,6 +53,7 @@ void CaptionPanel::Show(const CaptionLine& line) {
 
 void CaptionPanel::Hide() {
   ClearElements();
+  wasVisible_ = false;  // nor when what covers it goes
   canvasGroup->SetAlpha(0);
 }
 

@@ -295,14 +295,17 @@ void OverlayCaptionPanel::Type() {
   }
 }
 
+static char32_t CharacterAt(std::string_view text, int place) {
+  while (place-- > 0 && !text.empty()) TakeCharacter(text);
+  return text.empty() ? U' ' : TakeCharacter(text);
+}
+
 void OverlayCaptionPanel::TypeLetter() {
   const int length = lineText ? lineText->CharacterCount() : 0;
   if (++visible_ >= length) return FinishTyping();
   lineText->maxVisibleCharacters = visible_;
-  const std::string& text = lineText->text;
-  const bool isPause = visible_ <= static_cast<int>(text.size()) &&
-                       std::string_view("!,.:?").find(text[visible_ - 1]) != std::string_view::npos;
-  charFactor_ = isPause ? 10 : 1;
+  const char32_t last = CharacterAt(lineText->text, visible_ - 1);
+  charFactor_ = std::u32string_view(U"!,.:?").find(last) != std::u32string_view::npos ? 10 : 1;
 }
 
 void OverlayCaptionPanel::FinishTyping() {

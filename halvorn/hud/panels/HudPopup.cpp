@@ -84,8 +84,11 @@ void HudPopup::Update() {
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));
   if (replaced) replaced->SetAlpha(1 - group->Alpha());
   if (!isVisible) return;
-  if (!IsFighting(first.target) && IsFighting(second.target))
-    std::swap(first.target, second.target);  // the one that is left has the upper bar
+  if (!IsFighting(first.target) && IsFighting(second.target)) {  // who is left has the upper bar
+    std::swap(first.target, second.target);
+    first.shown = 0;
+    Title(first.target->identity.Get());
+  }
   elapsed_ += Time::deltaTime;
   if (!item_ && elapsed_ > fadeDuration && !std::exchange(isHeard_, true))
     SoundEventManager::PostEvent(shownSound);
