@@ -145,8 +145,9 @@ std::string ItemDisplayStand::GetPromptText() const {
 
 /// Told before he uses it: then a page lies over the captions.
 void ItemDisplayStand::ShowPrompt() {
+  if (!GetShownItem()) return;
   const auto captions = CaptionSettings::Instance();
-  if (!used && GetShownItem())
+  if (!used)
     FirstEncounterTracker::Mention(weapon ? captions->weaponStand : captions->gadgetStand);
   AnimatedSwitchable::ShowPrompt();
 }
