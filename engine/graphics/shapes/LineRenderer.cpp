@@ -1,8 +1,11 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 
+#include <cmath>
+
 #include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/picture/Pipeline.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 
@@ -27,9 +30,19 @@ struct BandStyle {
   }
 };
 
-/// Lays two rows of vertices along the points, turned towards `eye`.
+/// How wide a pixel is at a distance of 1; 0 without perspective, or where nothing may be
+/// see-through.
+float PixelOf(const Camera& camera, const Ref<Material>& material) {
+  constexpr int kSeeThrough = 2500;
+  if (camera.orthographic || !material || material->renderQueue() < kSeeThrough) return 0;
+  return 2 * std::tan(camera.fieldOfView / 2 * Mathf::kDeg2Rad) /
+         static_cast<float>(Pipeline::PictureSize(camera).y);
+}
+
+/// Lays two rows of vertices along the points, turned towards `eye`. What is thinner than a pixel
+/// would break into dots: it becomes as wide as one, and fainter.
 void BuildBand(Mesh& mesh, const std::vector<Vector3>& points, bool loop, const BandStyle& style,
-               Vector3 eye) {
+               Vector3 eye, float pixel) {
   const std::size_t count = points.size() + (loop ? 1 : 0);
   mesh.vertices.resize(count * 2);
   mesh.uv.resize(count * 2);
@@ -47,16 +60,20 @@ void BuildBand(Mesh& mesh, const std::vector<Vector3>& points, bool loop, const 
     const Vector3 after = i + 1 < count || loop ? points[(i + 1) % points.size()] : point;
     if (i > 0) along += Vector3::Distance(before, point);
     const float t = length > 0 ? Mathf::Clamp01(along / length) : 0;
-    const float width = Mathf::Lerp(style.startWidth, style.endWidth, t) / 2;
+    const float own = Mathf::Lerp(style.startWidth, style.endWidth, t);
+    const float width = Mathf::Max(own, Vector3::Distance(point, eye) * pixel);
     // What moves both edges by the width; at sharp corners that would be endless.
     const Vector3 one = Vector3::Cross(point - before, point - eye).Normalized();
     const Vector3 other = Vector3::Cross(after - point, point - eye).Normalized();
-    const Vector3 side = (one + other) * (width / Mathf::Max(1 + Vector3::Dot(one, other), 0.25f));
+    const Vector3 side =
+        (one + other) * (width / 2 / Mathf::Max(1 + Vector3::Dot(one, other), 0.25f));
     mesh.vertices[i * 2] = point - side;
     mesh.vertices[i * 2 + 1] = point + side;
     mesh.uv[i * 2] = {t, 0};
     mesh.uv[i * 2 + 1] = {t, 1};
-    mesh.colors[i * 2] = mesh.colors[i * 2 + 1] = style.ColorAt(t);
+    Color color = style.ColorAt(t);
+    if (own < width) color.a *= own / width;
+    mesh.colors[i * 2] = mesh.colors[i * 2 + 1] = color;
     if (i == 0) continue;
     const auto first = static_cast<std::uint32_t>(i * 2 - 2);
     for (const std::uint32_t corner : {0, 1, 3, 0, 3, 2}) indices.push_back(first + corner);
@@ -110,7 +127,8 @@ void LineRenderer::Prepare(const Camera& camera) {
   if (!sharedMaterial()) SetMaterial(Resources::Load<Material>("line"));
   const Vector3 eye = camera.transform->Position();
   BuildBand(*mesh_, positions_, loop, {startWidth, endWidth, startColor, endColor, colorGradient},
-            useWorldSpace ? eye : transform->InverseTransformPoint(eye));
+            useWorldSpace ? eye : transform->InverseTransformPoint(eye),
+            PixelOf(camera, sharedMaterial()));
 }
 
 TrailRenderer::TrailRenderer() : mesh_(std::make_unique<Mesh>()) {
@@ -153,7 +171,7 @@ void TrailRenderer::Prepare(const Camera& camera) {
   if (emitting) positions->push_back(transform->Position());
   for (std::size_t i = points_.size(); i-- > 0;) positions->push_back(points_[i].position);
   BuildBand(*mesh_, *positions, false, {startWidth, endWidth, startColor, endColor, colorGradient},
-            camera.transform->Position());
+            camera.transform->Position(), PixelOf(camera, sharedMaterial()));
 }
 
 }  // namespace engine

@@ -668,6 +668,21 @@ TEST(LineRenderer, KeepsItsWidthAroundCornersAndWhereItCloses) {
   EXPECT_EQ(corners[1], corners[9]);
 }
 
+TEST_F(Pictures, ShowLinesWholeHoweverThinTheyAre) {
+  AddCamera({0, 0, -20});
+  const auto line = world.Create<LineRenderer>();
+  line->SetMaterial(new Material("unlit"));
+  line->SetPositions({{-9, -1, 0}, {9, 1, 0}});
+  line->startWidth = line->endWidth = 0.06f;  // a sixth of a pixel
+  Draw(0, 0);
+  for (int x = 12; x < 52; ++x) {
+    int light = 0;
+    for (int y = 0; y < kSize; ++y) light = std::max<int>(light, At(x, y).r);
+    EXPECT_GT(light, 60) << x;
+    EXPECT_LT(light, 180) << "fainter than a wide one, at " << x;
+  }
+}
+
 TEST(SmoothMotion, ShowsThingsFromAPoolWhereTheyAre) {
   World world;
   const auto shot = world.Create("Shot");
