@@ -62,8 +62,8 @@ void main() {
   result = mix(now, kept, isOutside ? 0 : mix(historyBlend.x, historyBlend.y, same));
 }
 
-// Where the four pixels around end at other surfaces, the next before and the next behind count: what
-// is seen here lies between them, and so does its light.
+// Where the four pixels around end at other surfaces, the next before and the next behind count:
+// what is seen here lies between them, and so does its light.
 #pass composite blend=premultiplied
 vec4 LightOf(float distance, vec4 away, ivec2 corner) {
   ivec2 at = corner + (away.x == distance   ? ivec2(0, 1)

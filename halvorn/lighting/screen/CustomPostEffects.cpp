@@ -81,8 +81,11 @@ struct RandomSheet : Sheet<Settings> {
 };
 
 struct CustomPostEffect11Renderer : Sheet<CustomPostEffect11> {
+  bool isTold = false;  ///< that there is nothing to show
+
   void Render(PostProcessContext& context) override {
-    if (Own().pattern.value) Sheet::Render(context);
+    if (Own().pattern.value) return Sheet::Render(context);
+    if (!std::exchange(isTold, true)) Log::Info("The pattern over the picture has no texture");
   }
 };
 

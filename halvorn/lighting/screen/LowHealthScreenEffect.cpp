@@ -21,7 +21,9 @@ void LowHealthScreenEffect::Awake() {
   colorGradingSettings_ = profile->GetSetting<ColorGrading>();
   lowHealthEffect_ = profile->GetSetting<CustomPostEffect05>();
   if (!colorGradingSettings_) Log::Info(Text("No colours to grade in ", profile->Name()));
-  if (lowHealthEffect_) lowHealthEffect_->active = false;
+  if (!lowHealthEffect_)
+    return Log::Error(Text("Nothing shows low health in ", profile->Name()), this);
+  lowHealthEffect_->active = false;
 }
 
 bool LowHealthScreenEffect::IsLow() const {

@@ -1,5 +1,7 @@
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 
+#include <algorithm>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
@@ -83,10 +85,10 @@ void PostProcessFeedbackDriver::ApplyAmount(float amount) {
   if (chromaticAberrationSettings_) chromaticAberrationSettings_->intensity.value = amount;
 }
 
-/// In the time that the last transition took.
+/// In the time that the last transition took; the first one fades in no faster than its white.
 void PostProcessFeedbackDriver::Blur(float focalLength) const {
   if (const Ref<PostProcessVolume> volume = FeedbackVolume())
-    TweenUtility::FadePostEffectA(volume, transitionClock_, focalLength);
+    TweenUtility::FadePostEffectA(volume, std::max(transitionClock_, fadeInDuration), focalLength);
 }
 
 void PostProcessFeedbackDriver::SetPlayerSafe(bool safe) {
