@@ -23,9 +23,10 @@ void RendererTint::CaptureColours() {
 
 void RendererTint::SetColor(Color color) {
   for (Renderer& renderer : Alive(renderers))
-    for (const Ref<Material>& material : renderer.materials())
+    for (const Ref<Material>& material : RendererStateCache::OwnMaterials(renderer))
       for (const std::string& name : propertyNames)
-        if (material && material->HasProperty(name)) material->SetColor(name, color);
+        if (material && material->HasProperty(name))
+          RendererStateCache::Recolour(renderer, *material, name, color);
   CaptureColours();
 }
 
