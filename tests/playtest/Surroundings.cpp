@@ -9,6 +9,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -97,7 +98,8 @@ float HealthOf(const StunnableBody& body) {
 /// for wants it broken, and nothing wants it whole.
 static bool IsWanted(const WorldItem& item) {
   constexpr float kPatient = 400;  // seconds that he bears a horn for a wish's sake
-  const bool hinders = item.kind == WorldItemKind::Spawner ||
+  const auto caller = item.GetComponentInChildren<RandomPrefabSpawner>();
+  const bool hinders = (caller && !caller->IsOutOfBreath()) ||
                        (item.kind == WorldItemKind::Sealer && CountSeals() > 0);
   if (hinders && LevelManager::Instance()->levelTime > kPatient) return true;
   bool isWanted = hinders || item.kind == WorldItemKind::Restorer;
@@ -161,23 +163,6 @@ std::vector<Ref<StunnableBody>> FindPrey() {
       if (body.nameKey == goal.pickedActorType.bodyKey) prey.push_back(&body);
   }
   return prey;
-}
-
-Ref<StunnableBody> FindHorn() {
-  Ref<StunnableBody> nearest;
-  float least = Mathf::kInfinity;
-  // While there is a Carousel, horns don't stay where they are; while there is a Drum, they return.
-  using enum WorldItemKind;
-  for (const WorldItemKind kind : {Shuffler, Restorer, Spawner})
-    for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(kind))) {
-      const auto body = BodyToBreak(item);
-      const float distance =
-          Vector3::Distance(item.transform->Position(), Feet()) + (kind == Spawner ? 1000 : 0);
-      if (distance >= least || !CanBreak(body) || !IsWithinReach(*body)) continue;
-      least = distance;
-      nearest = body;
-    }
-  return nearest;
 }
 
 }  // namespace halvorn

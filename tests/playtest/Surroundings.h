@@ -32,8 +32,6 @@ Ref<StunnableBody> BodyOf(const Component& thing);
 float HealthOf(const StunnableBody& body);
 /// What he breaks or hunts because the level asks for it.
 std::vector<Ref<StunnableBody>> FindPrey();
-/// The nearest thing that calls machines, or what guards it; none that he can't get to.
-Ref<StunnableBody> FindHorn();
 /// Part of his health below which he looks for more: late when he is paid for doing without.
 float HurtBelow();
 

@@ -201,7 +201,7 @@ void Wanderer::PlayLevel() {
     Fire(false);
     return Travel();
   }
-  if (Player().outOfPlay || RunsToHorn()) return Travel();
+  if (Player().outOfPlay) return Travel();
   if (Fight()) return;
   Travel();
   CallTheLast();
@@ -213,34 +213,6 @@ void Wanderer::CallTheLast() {
   if (LiveActorRegistry::LiveActors().size() != 1) return;
   const bool first = std::fmod(Time::time, 2 * kPause) < kPause;
   hands_.Hold(first ? KeyCode::Mouse0 : KeyCode::Mouse1, std::fmod(Time::time, kPause) < kPull);
-}
-
-/// Horns call others for as long as they stand. Whoever is here for long sees that there is no end,
-/// and runs past whom they have called.
-bool Wanderer::RunsToHorn() {
-  constexpr float kLong = 300, kPause = 2, kShot = 30;  // seconds, seconds, metres
-  constexpr float kWell = 0.4f, kAway = 5;              // of his health; metres
-  if (Time::time >= nextHorn_) {
-    nextHorn_ = Time::time + kPause;
-    const bool isTired = LevelManager::Instance()->levelTime > kLong;
-    if (!isTired || Player().HealthFraction() < kWell || (horn_ && Refuses(*horn_)))
-      horn_ = {};
-    else if (!horn_ || Vector3::Distance(horn_->transform->Position(), errand_.place) > kAway)
-      horn_ = FindHorn();
-    if (horn_ && Refuses(*horn_)) horn_ = {};
-  }
-  if (!horn_) return false;
-  const Transform& aim = *horn_->GetAimTransform();
-  if (Vector3::Distance(aim.Position(), Eye()) < kShot && IsInSight(Eye(), aim)) return false;
-  if (errand_.foe != horn_) {
-    errand_ = {Text("running to ", horn_->nameKey), aim.Position(), {}, horn_};
-    errand_.until = Time::time + kErrandTime;
-    errand_.latest = Time::time + 4 * kErrandTime;
-    way_.clear();
-  }
-  foe_ = {};
-  Fire(false);
-  return true;
 }
 
 bool Wanderer::Refuses(const Object& thing) const {

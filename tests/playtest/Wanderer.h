@@ -76,7 +76,6 @@ class Wanderer {
   bool IsNearGreat() const;
   void Circle(Vector3 way);
   Ref<AnimatedSwitchable> FindHelp() const;
-  bool RunsToHorn();
   void CallTheLast();
   Ref<StunnableBody> FindFoe();
   bool IsAtBlast() const;
@@ -122,8 +121,6 @@ class Wanderer {
 
   Ref<StunnableBody> foe_;
   Ref<StunnableBody> lastFoe_;
-  Ref<StunnableBody> horn_;  ///< that he runs to, past all else
-  float nextHorn_ = 0;       ///< game time at which he thinks of it again
   int used_ = -1;            ///< which hand he fires with
   float missing_ = 0;        ///< seconds that he has fought it without hurting it
   float foeHealth_ = 0, nextLook_ = 0;

@@ -104,7 +104,6 @@ float ReachOf(int hand) {
 }  // namespace
 
 Ref<StunnableBody> Wanderer::FindFoe() {
-  if (horn_) return horn_;  // he has it before him
   Ref<StunnableBody> nearest;
   float least = kSight;
   const auto consider = [&](const Ref<StunnableBody>& body) {

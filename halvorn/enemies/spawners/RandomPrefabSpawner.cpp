@@ -97,7 +97,7 @@ Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion ro
 void RandomPrefabSpawner::FixedUpdate() {
   const auto level = LevelManager::Instance();
   if (!active || !level || !level->musicStarted || !LevelManager::CanAct()) return;
-  if (mostCalls > 0 && calls_ >= mostCalls) return;
+  if (IsOutOfBreath()) return;
   timer_ += Time::fixedDeltaTime;
   if (!chosen_) {
     chosen_ = SharedHelpers::RandomElement(Actors());

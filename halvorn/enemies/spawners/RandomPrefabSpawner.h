@@ -27,6 +27,7 @@ class RandomPrefabSpawner : public Behaviour {
   static bool CanSpawn();
   void SpawnMany(int count);  ///< where the player is
   void SpawnDefault() { SpawnMany(defaultCount); }
+  bool IsOutOfBreath() const { return mostCalls > 0 && calls_ >= mostCalls; }
 
  protected:
   void Start() override;
