@@ -294,13 +294,14 @@ bool WanderingCreature::IsStep(Vector3 point) const {
   return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kSolidLayers));
 }
 
-/// It goes down steps, and jumps down to whom it is after, but never lower.
+/// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
+/// else never lower than he is.
 bool WanderingCreature::IsGroundAhead(Vector3 way, float distance, float deepest) const {
   constexpr float kSpare = 0.5f;  // metres
   const Vector3 from = eye->Position();
   const float below =
       tracker_->target ? from.y - tracker_->target->transform->Position().y + kSpare : 0;
-  if (below < kDrop) deepest = std::max(deepest, below);
+  if (below < kDrop) deepest = std::max(deepest, below > kJump ? kDrop : below);
   const Vector3 point = from + SpatialMath::Flatten(way).Normalized() * distance;
   return bool(Physics::Raycast(point, Vector3::Down, deepest, kSolidLayers));
 }
