@@ -26,31 +26,31 @@ namespace {
 constexpr const char* kHelp =
     R"(Plays whole runs by itself, each in a process of its own, and reports trouble.
 
-  --seeds 1-50        which runs; also 3,7,12
-  --floor 1           where they begin
-  --levels 2          how many levels are played, won or lost
-  --lives 20          whole runs in their place, with all that he earns, unlocks and buys
-  --jobs 4            runs at a time
-  --twice             plays each run twice: the same inputs must give the same run
-  --machine FILE      only these machines, such as enemies/gunner/gunner; may be repeated,
-  --weapon FILE         as may the next ones: weapons in his hands from the start,
-  --item FILE           what the levels are about,
-  --objective FILE      what they ask for
-  --level levels/kiln   this kind of level
-  --level-seed 7        and this one of them, as trouble names it
+  --seeds 1-50              which runs; also 3,7,12
+  --floor 1                 where they begin
+  --levels 2                how many levels are played, won or lost
+  --lives 20                whole runs in their place, with all that he earns, unlocks and buys
+  --jobs 4                  runs at a time
+  --twice                   plays each run twice: the same inputs must give the same run
+  --machine FILE            only these machines, such as enemies/gunner/gunner; may be repeated,
+  --weapon FILE             as may the next ones: weapons in his hands from the start,
+  --item FILE               what the levels are about,
+  --objective FILE          what they ask for
+  --level levels/kiln       this kind of level
+  --level-seed 7            and this one of them, as trouble names it
   --kit characters/Bulwark  who goes
-  --runs 6            how many runs he has behind him: he chooses who to be, and has more things
-  --coins 400         what he can spend
-  --difficulty 2      0 is calm, 1 even, 2 harsh
-  --deathless           he heals at once, to see levels to their end
-  --scene great/duel    one fight in a scene, in the place of a run
-  --rate 144          frames a second, else 60
-  --restless          whole evenings from the menu on, of somebody who presses anything whenever
-                      something changes; tells what kept him from the next level
-  --tell              says every five seconds where he is and what he is after
-  --pictures FOLDER   a picture every few seconds; --every 2.5 says how often,
-                      --size 1280x720 how large
-  --language German   what the game speaks
+  --runs 6                  how many he has behind him: he chooses who to be, and has more things
+  --coins 400               what he can spend
+  --difficulty 2            0 is calm, 1 even, 2 harsh
+  --deathless               he heals at once, to see levels to their end
+  --scene great/duel        one fight in a scene, in the place of a run
+  --rate 144                frames a second, else 60
+  --restless                whole evenings from the menu on, of somebody who presses anything
+                            whenever something changes; tells what kept him from the next level
+  --tell                    says every five seconds where he is and what he is after
+  --pictures FOLDER         a picture every few seconds; --every 2.5 says how often,
+                            --size 1280x720 how large
+  --language German         what the game speaks
 )";
 
 std::vector<int> ParseSeeds(const std::string& text) {
