@@ -103,7 +103,8 @@ void ArmStrike::FixedUpdate() {
                                   kStretch * Time::fixedDeltaTime);
     arm->ReachFor(reach_);
     arm->spinning = IsPlayerHidden();
-    distance<wakeDistance && Time::time> coilsUntil_ ? arm->Extend() : arm->BeginRetract();
+    const bool comes = distance < wakeDistance && Time::time > coilsUntil_;
+    comes ? arm->Extend() : arm->BeginRetract();
   } else if (state_ == State::Warning) {
     MoveSpark();
   }

@@ -235,9 +235,9 @@ static MapInfo Describe(const MapIconView& view) {
   if (device->IsLocked())
     info.text = Translate("Locked by the alarm");
   else
-    info.text = LevelManager::Instance()->itemRegistry[int(WorldItemKind::Sealer)].empty()
-                    ? Translate("Sealed. It takes a key")
-                    : Translate("Sealed. A key opens it, or the end of all Locks");
+    info.text = Translate(LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer).empty()
+                              ? "Sealed. It takes a key"
+                              : "Sealed. Find a key, or break the Locks");
   return info;
 }
 
