@@ -1,13 +1,18 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/World.h"
+#include "engine/base/Application.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
@@ -127,6 +132,23 @@ TEST_P(TextRoom, IsThereForWhatHeFindsAndCarries) {
   RunStatsScreen::Instance()->Open();
   world.Run(3);
   Expect(*RunStatsScreen::Instance());
+}
+
+TEST_P(TextRoom, IsThereForWhatTheMapTellsOf) {
+  const auto& label = MapViewCamera::Instance()->descriptionText;
+  const float room = RectTransform::Of(*label)->Height();
+  const std::filesystem::path assets = Application::dataPath();
+  int count = 0;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(assets / "enemies")) {
+    if (file.path().extension() != ".prefab") continue;
+    const auto name = file.path().lexically_relative(assets).replace_extension();
+    const auto body = Resources::Load<GameObject>(name.string())->GetComponent<StunnableBody>();
+    if (!body || body->descriptionFallback.empty()) continue;
+    label->text = body->GetLocalizedDescription();
+    EXPECT_LE(label->PreferredSize().y, room) << label->text;
+    ++count;
+  }
+  EXPECT_GT(count, 15);
 }
 
 }  // namespace
