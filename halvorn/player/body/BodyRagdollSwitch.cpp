@@ -1,5 +1,7 @@
 #include "halvorn/player/body/BodyRagdollSwitch.h"
 
+#include <utility>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
@@ -54,15 +56,24 @@ void BodyRagdollSwitch::SetRagdoll(bool on) {
   for (Collider& collider : Alive(colliders_)) collider.SetEnabled(on);
 }
 
+/// Whoever dies on the run falls on in that direction.
 void BodyRagdollSwitch::OnStart_Dead() {
-  const Vector3 force = hub_->Velocity.Get() * velocityForceScale;  // before he stops walking
+  constexpr float kFastest = 8;                   // metres a second, also out of a dash
+  const Vector3 velocity = hub_->Velocity.Get();  // before he stops walking
+  speedBefore_ = Vector3::ClampMagnitude(velocity, kFastest);
   SetRagdoll(true);
-  for (const Part& part : parts_)
-    if (part.body) part.body->AddForce(force);
+  for (const Part& part : parts_) {
+    if (!part.body) continue;
+    part.body->SetVelocity(speedBefore_);
+    part.body->AddForce(velocity * velocityForceScale);
+  }
   fallTime_ = Time::time;
-  if (!eye_) return;
+  if (!eye_ || !head) return;
+  FixedUpdate();
+  if (!Time::inFixedStep) headBefore_ -= speedBefore_ * Time::fixedDeltaTime;
   eyeBefore_ = eye_->transform->Position();
-  lookBefore_ = eye_->transform->Rotation();
+  look_ = eye_->transform->Rotation();
+  begins_ = true;
 }
 
 void BodyRagdollSwitch::OnStop_Dead() { SetRagdoll(false); }
@@ -78,12 +89,15 @@ void BodyRagdollSwitch::LateUpdate() {
   if (!hub_ || !hub_->Dead.IsActive() || !head || !eye_ || !hub_->FirstPersonView.Get()) return;
   const float step = Time::stepProgress;
   const Vector3 place = Vector3::Lerp(headBefore_, head->transform->Position(), step);
-  if (Time::time < fallTime_ + headFollowSeconds)
-    look_ = Quaternion::Slerp(turnBefore_, head->transform->Rotation(), step);
-  constexpr float kTime = 0.3f;  // seconds in which his eye goes over to his head
+  // His eye goes on as it went, and over to his head meanwhile.
+  if (std::exchange(begins_, false)) eyeBefore_ += speedBefore_ * Time::deltaTime - place;
+  constexpr float kTime = 0.3f, kFastestTurn = 240;  // seconds; degrees a second
   const float way = Mathf::SmoothStep(0, 1, (Time::time - fallTime_) / kTime);
-  eye_->transform->SetPositionAndRotation(Vector3::Lerp(eyeBefore_, place, way),
-                                          Quaternion::Slerp(lookBefore_, look_, way));
+  if (Time::time < fallTime_ + headFollowSeconds)
+    look_ = Quaternion::RotateTowards(
+        look_, Quaternion::Slerp(turnBefore_, head->transform->Rotation(), step),
+        kFastestTurn * way * Time::deltaTime);
+  eye_->transform->SetPositionAndRotation(place + eyeBefore_ * (1 - way), look_);
 }
 
 }  // namespace halvorn

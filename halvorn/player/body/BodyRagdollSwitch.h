@@ -50,12 +50,13 @@ class BodyRagdollSwitch : public Behaviour {
   Ref<FirstPersonBodyAnimator> bodyAnimator_;
   Ref<PlayerEventHubBase> hub_;
   Ref<FirstPersonCameraRig> eye_;
-  Quaternion look_;
   Vector3 headBefore_;  ///< where it was before the last step, and how it was turned
   Quaternion turnBefore_;
   float fallTime_ = 0;
-  Vector3 eyeBefore_;  ///< where his own eye was then, and how it looked
-  Quaternion lookBefore_;
+  bool begins_ = false;  ///< nothing of the fall has been seen yet
+  Vector3 speedBefore_;  ///< metres a second
+  Vector3 eyeBefore_;    ///< where his own eye was; once he falls, as seen from his head
+  Quaternion look_;      ///< of his eye
 
   TYPE(BodyRagdollSwitch, Behaviour)
 };

@@ -142,7 +142,7 @@ void FirstPersonMotor::Update() {
 }
 
 void FirstPersonMotor::SmoothMove() {
-  constexpr float kFar = 0.8f;  // metres; what is farther behind hurries
+  constexpr float kFar = 0.8f;         // metres; what is farther behind hurries
   constexpr float kWithStairs = 0.8f;  // of their pace; with all of it his eye would pass the last
   if (climb_ * left_.y > 0)
     left_.y = Mathf::MoveTowards(left_.y, 0, std::abs(climb_) * kWithStairs * Time::deltaTime);

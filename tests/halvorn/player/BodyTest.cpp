@@ -1,4 +1,5 @@
 #include "engine/graphics/Renderer.h"
+#include "engine/physics/Physics.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
@@ -62,6 +63,31 @@ TEST_F(OwnBody, KeepsItsEyeWhereItWasAsItDies) {
     if (dies) player->damageHandler->Die();
     world.Step();
     EXPECT_LT(Vector3::Distance(eye->Position(), place), 0.2f) << dies;
+  }
+  for (int frame = 0; frame < 120; ++frame) {
+    world.Step();
+    EXPECT_FALSE(Physics::CheckSphere(eye->Position(), 0.05f, FirstPersonMotor::kCollisionMask))
+        << "it lies on the stairs, not in them; frame " << frame;
+  }
+}
+
+TEST_F(OwnBody, FallsOnWhereItRan) {
+  const auto& eye = player->cameraRig->transform;
+  for (const int rate : {60, 144}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    world.Run(0.5f);
+    InputEvents::SetAction("MoveY");
+    world.Run(1);
+    player->damageHandler->Die();
+    InputEvents::SetAction("MoveY", 0);
+    for (int frame = 0; frame < 0.3f * rate; ++frame) {
+      const Vector3 place = eye->Position();
+      const Quaternion look = eye->Rotation();
+      world.Step(1.f / rate);
+      EXPECT_NEAR(Vector3::Distance(eye->Position(), place) * rate, 7, 4) << rate << ", " << frame;
+      EXPECT_LT(Quaternion::Angle(eye->Rotation(), look) * rate, 250) << rate << ", " << frame;
+    }
+    player->damageHandler->ResetHealth();
   }
 }
 
