@@ -147,8 +147,7 @@ std::string ItemDisplayStand::GetPromptText() const {
 void ItemDisplayStand::ShowPrompt() {
   if (!GetShownItem()) return;
   const auto captions = CaptionSettings::Instance();
-  if (!used)
-    FirstEncounterTracker::Mention(weapon ? captions->weaponStand : captions->gadgetStand);
+  if (!used) FirstEncounterTracker::Mention(weapon ? captions->weaponStand : captions->gadgetStand);
   AnimatedSwitchable::ShowPrompt();
 }
 

@@ -53,15 +53,15 @@ void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
   if (current_) current_->Dismiss();
   current_ = std::move(link);
   current_->claimer = this;
-  if (current_->hudIcon) {
+  const auto item = current_->respawnPrefab->GetComponent<WorldItem>();
+  if (current_->hudIcon && item) {
     current_->hudIcon->gameObject->SetActive(true);
-    current_->hudIcon->SetValue(0);
+    current_->hudIcon->ShowName(item->GetLocalizedName());
   }
   if (!current_->markerObject) {
     const auto marker = Instantiate(markerPrefab, current_->containerAimPoint,
                                     Quaternion::Euler(current_->eulerAngles));
     const auto text = marker ? marker->GetComponent<WorldPercentText>() : nullptr;
-    const auto item = current_->respawnPrefab->GetComponent<WorldItem>();
     if (text) text->Show(current_, item ? item->icon : nullptr);
     current_->markerObject = text;
   }
@@ -70,9 +70,9 @@ void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
 
 void ItemRestorer::Restore() {
   const auto link = std::exchange(current_, nullptr);
+  link->HidePrompt();
   LevelAlertManager::SpawnFromRecord(*link, false);
   SoundLibrary::PlayWorldCueD(gameObject);
-  link->HidePrompt();
   UpdateLine();
 }
 

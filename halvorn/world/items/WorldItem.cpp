@@ -289,6 +289,7 @@ Ref<WorldItem> CollectedItemLink::Respawn() const {
   if (hudIcon) {
     hudIcon->dismissed = false;
     hudIcon->gameObject->SetActive(true);
+    hudIcon->ShowName(item->GetLocalizedName());  // else it is gone until the item begins
   }
   return item;
 }
