@@ -30,7 +30,7 @@
 
 namespace halvorn {
 
-DESCRIBE(Stragglers, FIELDS(most, share, patience, standoff, nearest, noticeTime))
+DESCRIBE(Stragglers, FIELDS(share, patience, standoff, nearest, noticeTime))
 
 constexpr float kLookInterval = 1;  // seconds
 
@@ -72,7 +72,7 @@ void Stragglers::Update() {
 bool Stragglers::AreFew(const Bodies& left) const {
   const auto level = LevelManager::Instance();
   const int first = level->trackedTotalZero + level->trackedTotalOne;
-  return std::ssize(left) <= std::max(most, static_cast<int>(share * static_cast<float>(first)));
+  return std::ssize(left) <= std::max(1, static_cast<int>(share * static_cast<float>(first)));
 }
 
 void Stragglers::HeedBlows(const Bodies& left) {

@@ -16,8 +16,7 @@ class StunnableBody;
 /// very last one, with which the level ends, waits until he fires a shot. Great machines stay.
 class Stragglers : public Behaviour {
  public:
-  int most = 3;          ///< as many come
-  float share = 0.2f;    ///< or so many of those that the level began with, if that is more
+  float share = 0.2f;    ///< of those that the level began with; so many come, but one at least
   float patience = 8;    ///< seconds without a blow until one comes
   float standoff = 25;   ///< the same, for one that he could see from where he is
   float nearest = 9;     ///< metres from him at which one may appear
