@@ -26,7 +26,7 @@ namespace halvorn {
 
 DESCRIBE(CountedEntryRow,
          FIELDS(iconImage, nameText, valueText, secondText, secondGroup, separator))
-RECORD(EntryListPanel::List, parent, content, handle, indicator, totalText)
+RECORD(EntryListPanel::List, parent, content, handle, indicator, totalText, emptyNote)
 DESCRIBE(EntryListPanel,
          FIELDS(hideTween, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB, padHints,
                 keyboardHints, scrollHint, pageSize, rowHeight),
@@ -105,6 +105,7 @@ void EntryListPanel::Fill(List& list, const std::vector<DiscoveryEntry>& entries
     list.rows[i]->transform->SetSiblingIndex(i);
   if (!list.rows.empty()) list.rows.back()->separator->SetActive(false);
   list.totalText->text = Text(total);
+  if (list.emptyNote) list.emptyNote->SetActive(list.rows.empty());
 }
 
 void EntryListPanel::FillStatistics() {

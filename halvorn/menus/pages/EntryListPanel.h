@@ -51,6 +51,7 @@ class EntryListPanel : public TabbedPage {
     Ref<RectTransform> handle;
     Ref<CanvasGroup> indicator;  ///< is there while not all rows fit
     Ref<Label> totalText;
+    Ref<GameObject> emptyNote;               ///< is there while he has met none; may be none
     std::vector<Ref<CountedEntryRow>> rows;  ///< the highest count first
   };
 

@@ -87,10 +87,10 @@ void MessagePage::Show(std::string_view text) {
   Open();
 }
 
-/// "+50 %"; nothing of the sign for a loss, as numbers have their own.
+/// "+50 %"
 static std::string Change(float factor) {
   const int percent = static_cast<int>(std::lround((factor - 1) * 100));
-  return Text(percent > 0 ? "+" : "", percent, " %");
+  return Text(percent < 0 ? "−" : "+", std::abs(percent), " %");
 }
 
 /// What is different from a game as it is meant.
