@@ -14,6 +14,8 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
@@ -186,7 +188,9 @@ TEST_F(Road, BeginsAnewForWhoDies) {
   EXPECT_EQ(RunInventory::Instance()->record.runsLost, 1);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EXPECT_EQ(Player().HealthFraction(), 1);
-  world.Run(2);
+  Until("the next defeat is told of more shortly", 20, [] {
+    return FirstEncounterTracker::Instance()->HasSeen(CaptionSettings::Instance()->runOver);
+  });
   Hold(KeyCode::F, 0.1f);
   Until("the lift is called from where he stands", 3, [] { return IsRiding(); });
 }
