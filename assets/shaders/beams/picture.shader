@@ -79,7 +79,7 @@ void main() {
   vec4 away = textureGather(airDistances, (corner + 1) / size);
   float own = DistanceAt(uv);
   vec4 off = abs(away - own);
-  bool isEdge = max(max(off.x, off.y), max(off.z, off.w)) > 0.2 + 0.1 * own;
+  bool isEdge = max(max(off.x, off.y), max(off.z, off.w)) > 0.2 + 0.04 * own;
   for (; isEdge; isEdge = false) {  // a loop costs nothing where no pixel begins it
     const float kNone = 1e6;
     vec4 nearer = mix(vec4(-kNone), away, lessThanEqual(away, vec4(own)));
