@@ -23,6 +23,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -55,12 +56,22 @@ void ItemShuffler::SetLight(float intensity) {
   alarmLight->gameObject->SetActive(intensity > 0);
 }
 
+/// Whoever has got to one of them may break it before it is elsewhere.
+static bool IsPlayerWithOne() {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->GetCurrentRoom() &&
+         std::ranges::any_of(LevelManager::Instance()->ItemsOf(WorldItemKind::Shuffler),
+                             [&](const Ref<WorldItem>& item) {
+                               return item && player->IsInCurrentArea(item->gameObject);
+                             });
+}
+
 void ItemShuffler::Update() {
   const auto level = LevelManager::Instance();
   if (!IsRunning() || !level || !level->musicStarted || !LevelManager::CanAct()) return;
   ShowCountdown();
   if (FollowsFirst()) return;
-  timer_ += Time::deltaTime * CheatCommands::litPropFactor;
+  if (!IsPlayerWithOne()) timer_ += Time::deltaTime * CheatCommands::litPropFactor;
   const float warning = timer_ - (period - warnTime);
   if (warning > 0)
     SetLight(lightIntensity * Mathf::Clamp01(TweenUtility::EaseInCubic(warning, 0, 1, warnTime)));
