@@ -24,7 +24,6 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/UsablePickup.h"
-#include "tests/playtest/Footpath.h"
 #include "tests/playtest/Surroundings.h"
 
 namespace halvorn {

@@ -66,14 +66,14 @@ void MapIconView::ShowText(const std::string& text) {
 }
 
 void MapIconView::Magnify(float times) {
-  if (std::exchange(magnification_, times) == times) return;
+  if (std::exchange(*magnification_, times) == times) return;
   for (MapIconView& view : Alive(All()))
     if (view.icon_) view.Resize();
 }
 
 void MapIconView::Resize() {
   const float own = scaleWithObject ? transform->LocalScale().x / referenceScale_ : 1;
-  icon_->transform->SetLocalScale(Vector3::One * (iconScale * own * magnification_));
+  icon_->transform->SetLocalScale(Vector3::One * (iconScale * own * *magnification_));
 }
 
 void MapIconView::ScaleModel() {

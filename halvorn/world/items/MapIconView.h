@@ -56,7 +56,7 @@ class MapIconView : public Behaviour {
   void FollowBody();
   void Resize();
 
-  static inline float magnification_ = 1;
+  static inline Static<float> magnification_{1.f};
   static inline Static<std::vector<Ref<MapIconView>>> all_;
 
   Ref<GameObject> icon_;
