@@ -147,9 +147,8 @@ void Explosion::Push(Collider& collider, float strength) const {
   }
 }
 
-float Explosion::OwnReach(const WeaponItem& weapon) {
+float Explosion::OwnReach(const Ref<GameObject>& prefab) {
   constexpr float kFelt = 0.7f;  // of its radius; beyond that it is a scratch
-  const auto& prefab = weapon.detonationEffectPrefab;
   const auto blast = prefab ? prefab->GetComponent<Explosion>() : nullptr;
   return blast && blast->damage > 0 ? blast->radius * kFelt : 0;
 }

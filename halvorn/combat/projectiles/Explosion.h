@@ -31,8 +31,8 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   void SetDirection(Vector3 velocity) override { direction_ = velocity.Normalized(); }
   void Detonate();
 
-  /// Metres within which what such a weapon fires hurts whoever has fired it, too; 0 for none.
-  static float OwnReach(const WeaponItem& weapon);
+  /// Metres within which such a blast hurts whoever has set it off, too; 0 if it is none.
+  static float OwnReach(const Ref<GameObject>& prefab);
 
  protected:
   void OnEnable() override;

@@ -170,7 +170,7 @@ void Projectile::SetUpSpawner(GameObject& rest) const {
   if (auto spawner = rest.GetComponent<ProjectileSpawner>()) spawner->Configure(*weapon_, *this);
 }
 
-float Projectile::Damage() const { return weapon_->DamageOf(owner_); }
+float Projectile::Damage() const { return weapon_->DamageOf(owner_) * flight_.strength; }
 
 float Projectile::LaunchSpeed() const {
   return flight_.speedOverride != -1 ? flight_.speedOverride : weapon_->projectileSpeed;

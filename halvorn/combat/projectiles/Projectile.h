@@ -140,6 +140,7 @@ class Projectile : public Behaviour {
     Ref<Collider> lastBounce;
     float deafUntil = 0;  ///< before that no BounceSurface counts
     bool countsAsUse = false;
+    float strength = 1;  ///< on its damage
   };
 
   void ResetState();
@@ -161,6 +162,7 @@ class Projectile : public Behaviour {
   // What it meets.
   After Meet(const Touch& touch);
   void Bounce(const Touch& touch, bool givesUpHoming);
+  void SendBack(const StunnableBody& shooter);
 
   /// How it sticks: not at all, for good, or in somebody who lives and is hurt.
   enum class Grip { None, Fast, Riding };

@@ -105,9 +105,22 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
   if (!IsUnder(player, touch.object.transform->Root())) return;
   RunModifierDispatcher::ForwardDamageAbsorbed(Damage());
   gameObject->layer = Layer::DeflectedShot;  // it is his now
-  owner_ = player->body;
+  const auto shooter = std::exchange(owner_, player->body);
   MeetAll();
   PassThrough(player->transform->Root());
+  if (shooter && shooter != owner_) SendBack(*shooter);
+}
+
+/// A mirror would send it past him: it comes from above or below, and the fan is never quite square
+/// to it.
+void Projectile::SendBack(const StunnableBody& shooter) {
+  constexpr float kHarder = 3;
+  const Vector3 way = shooter.GetAimTransform()->Position() - transform->Position();
+  const Vector3 after = way.Normalized() * flight_.lastVelocity.Magnitude();
+  SetVelocity(after);
+  flight_.launchVelocity = after;
+  Turn(Quaternion::LookRotation(way));
+  flight_.strength = kHarder;
 }
 
 void Projectile::IgnoreCollisionWith(Collider& other) {

@@ -58,7 +58,7 @@ static bool WouldHurtItsOwner(const Projectile& shot) {
   const auto owner = shot.Owner();
   return owner && owner->isPlayerBody && shot.Weapon() &&
          Vector3::Distance(owner->GetAimTransform()->Position(), shot.transform->Position()) <
-             Explosion::OwnReach(*shot.Weapon());
+             Explosion::OwnReach(shot.Weapon()->detonationEffectPrefab);
 }
 
 void ProximityFuse::Update() {

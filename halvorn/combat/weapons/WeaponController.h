@@ -155,7 +155,7 @@ class WeaponController : public Behaviour {
   void KickHand(const WeaponItem& weapon);
   void ShowShot(WeaponItem& weapon);
   void LetRipeShotGo();
-  void WarnOfOwnBlast(const WeaponItem& weapon) const;
+  void WarnOfOwnBlast() const;
   void SpawnShots(WeaponItem& weapon);
   void Touch();
   Ref<Projectile> SpawnAll(WeaponItem& weapon);

@@ -6,6 +6,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/gadgets/CountdownCharge.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
@@ -263,21 +264,26 @@ static RaycastHit AimedAt(const Transform& eye) {
   return hit;
 }
 
-/// While the next pull would hurt him, too: by the shot that waits for it, or by one at whatever
-/// stands right before him.
-void WeaponController::WarnOfOwnBlast(const WeaponItem& weapon) const {
-  const float reach = Explosion::OwnReach(weapon);
+/// While the next pull would hurt him, too: by what waits for it, or by a shot at whatever stands
+/// right before him.
+void WeaponController::WarnOfOwnBlast() const {
+  const auto weapon = HeldWeapon();
+  const auto charge = placedGadget_ ? placedGadget_->GetComponent<CountdownCharge>() : nullptr;
+  const float reach = weapon   ? Explosion::OwnReach(weapon->detonationEffectPrefab)
+                      : charge ? Explosion::OwnReach(charge->payloadPrefab)
+                               : 0;
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
   if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway()) return;
-  constexpr LayerMask kFoes = 1 << Layer::Breakable | 1 << Layer::Actor;
   const Transform& eye = *camera->transform;
-  if (const auto shot = detonatable_.Target()) {
-    if (Vector3::Distance(shot->transform->Position(), eye.Position()) < reach)
-      CrosshairOverlay::Warn();
-  } else if (const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kSeen);
-             hit && kFoes.Contains(hit.collider->gameObject->layer)) {
-    CrosshairOverlay::Warn();
+  const auto shot = detonatable_.Target();
+  if (charge || shot) {
+    const Vector3 place = (charge ? charge->transform : shot->transform)->Position();
+    if (Vector3::Distance(place, eye.Position()) < reach) CrosshairOverlay::Warn();
+    return;
   }
+  constexpr LayerMask kFoes = 1 << Layer::Breakable | 1 << Layer::Actor;
+  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kSeen);
+  if (hit && kFoes.Contains(hit.collider->gameObject->layer)) CrosshairOverlay::Warn();
 }
 
 /// Where a machine's shot begins. Its barrel may reach into a wall or a floor, and what a shot

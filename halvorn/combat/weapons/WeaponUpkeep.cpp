@@ -64,7 +64,7 @@ void WeaponController::Update() {
   if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(kStray * spreadHeat_);
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
-  if (isPlayer_ && weapon) WarnOfOwnBlast(*weapon);
+  if (isPlayer_) WarnOfOwnBlast();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
       (nextFireTime > Time::time || hudPanel->GetLinkedValue() < 1))
     RefreshHud();  // shows how it gets ready again

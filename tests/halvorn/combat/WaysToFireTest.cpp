@@ -410,9 +410,10 @@ TEST_F(WayToFire, ThrowsShotsBackAtWhoFiredThem) {
   const auto gunner =
       world.Spawn("enemies/gunner/gunner", {0, 0, 14}, Quaternion::Euler({0, 180, 0}))
           ->GetComponentInChildren<DamageableBody>();
+  Aim({0, 3, 14});  // a mirror would send them over it
   InputEvents::SetAction("Fire1");
   world.Run(5);
-  EXPECT_LT(gunner->health, gunner->maxHealth);
+  EXPECT_LT(gunner->health, gunner->maxHealth - 3 * 0.75f) << "harder than they came";
   EXPECT_EQ(player->HealthFraction(), 1);
   InputEvents::SetAction("Fire1", 0);
   world.Run(5);
