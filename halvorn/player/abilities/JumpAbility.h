@@ -103,7 +103,7 @@ class JumpAbility : public FrameworkBehaviour {
   void ShowLedgeEffect();
   void PlaceLedgeEffect();
   void UpdateHang();
-  Routine HangRoutine();
+  Routine HangRoutine(Vector3 speed);
   Routine ClimbRoutine();
   void SetHeld(bool held);
   void SelectWeapons(bool wielded);

@@ -93,10 +93,11 @@ bool JumpAbility::CanStart_LedgeClimb() {
 }
 
 void JumpAbility::OnStart_LedgeClimb() {
+  const Vector3 speed = hub_->Velocity.Get();  // before he is held
   climbing_ = true;
   hub_->Jump.Deactivate();
   SetHeld(true);
-  move_ = StartCoroutine(MustHang() ? HangRoutine() : ClimbRoutine());
+  move_ = StartCoroutine(MustHang() ? HangRoutine(speed) : ClimbRoutine());
 }
 
 void JumpAbility::OnStop_LedgeClimb() {
@@ -180,7 +181,8 @@ static Vector3 RoundEdge(Vector3 from, Vector3 to, float t) {
           Mathf::Lerp(from.z, to.z, ahead)};
 }
 
-Routine JumpAbility::HangRoutine() {
+/// Begins as fast as he came, in metres a second, or his eye would halt in the air.
+Routine JumpAbility::HangRoutine(Vector3 speed) {
   constexpr float kLookUp = -22;    // degrees, to his hands
   constexpr float kHandsUp = 0.1f;  // seconds
   movingToHang_ = hanging_ = true;
@@ -192,15 +194,21 @@ Routine JumpAbility::HangRoutine() {
   const Vector3 from = hub_->Position.Get() - ledgeTop_;  // which may move meanwhile
   const Vector3 to =
       hangPosition_ - ledgeTop_ + wallNormal_ * (isInside ? hangOffsetFirstPerson : hangOffset);
+  const float far = Vector3::Distance(from, to);
+  const float towards = Vector3::Dot(speed, (to - from).Normalized());
+  constexpr float kFastest = 3;  // times the mean; beyond that he would go too far, and back
+  const float begin = far > 0 ? Mathf::Clamp(towards * hangDuration / far, 0.f, kFastest) : 0;
   bool showsHands = false;
   for (float t = 0; t < 1;) {
-    co_await NextFrame();
     t = hangDuration > 0 ? std::min(1.f, t + Time::deltaTime / hangDuration) : 1;
     const bool areUp = t == 1 || t * hangDuration >= kHandsUp;
     if (areUp && !std::exchange(showsHands, true)) ShowLedgeEffect();
-    const Vector3 angles = Quaternion::Slerp(look, atHands, t).EulerAngles();
+    const float eased = Mathf::SmoothStep(0, 1, t);
+    const Vector3 angles = Quaternion::Slerp(look, atHands, eased).EulerAngles();
     hub_->Rotation.Set({Mathf::DeltaAngle(0, angles.x), Mathf::DeltaAngle(0, angles.y)});
-    hub_->Position.Set(ledgeTop_ + Vector3::Lerp(from, to, Mathf::SmoothStep(0, 1, t)));
+    const float way = eased + begin * t * (1 - t) * (1 - t);
+    hub_->Position.Set(ledgeTop_ + Vector3::Lerp(from, to, way));
+    co_await NextFrame();
   }
   constexpr float kFree = 50;  // degrees that he can look to each side
   const float yaw = hub_->Rotation.Get().y;
@@ -235,7 +243,8 @@ void JumpAbility::OnStart_Dead() {
 }
 
 Routine JumpAbility::ClimbRoutine() {
-  const float pitch = std::exchange(hanging_, false) ? hub_->Rotation.Get().x : 0;
+  const bool hangs = std::exchange(hanging_, false);
+  const float pitch = hangs ? hub_->Rotation.Get().x : 0;
   hub_->ClimbUp.Send();
   for (const auto& weapon : CachedRoot()->GetComponentsInChildren<FirstPersonWeaponModel>())
     weapon->AddForce({}, {-8, 0, 0});
@@ -244,7 +253,8 @@ Routine JumpAbility::ClimbRoutine() {
   for (float t = 0; t < 1;) {
     co_await NextFrame();
     t = climbDuration > 0 ? std::min(1.f, t + Time::deltaTime / climbDuration) : 1;
-    hub_->Position.Set(ledgeTop_ + RoundEdge(from, to, t));
+    const float way = hangs ? t * t * (2 - t) : t;  // he pulls himself up from rest
+    hub_->Position.Set(ledgeTop_ + RoundEdge(from, to, way));
     if (pitch < 0) hub_->Rotation.Set({pitch * (1 - t), hub_->Rotation.Get().y});  // ahead again
   }
   climbing_ = false;

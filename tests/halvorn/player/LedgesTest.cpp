@@ -86,6 +86,23 @@ TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
   }
 }
 
+TEST_F(Ledges, StopNobodyInTheAirWhoComesInADash) {
+  Box({0, 1.75f, 12}, {8, 3.5f, 8});
+  const auto& eye = player->cameraRig->transform;
+  InputEvents::SetAction("MoveY");
+  InputEvents::SetAction("Jump");
+  float step = 0, before = 0;
+  for (int frame = 0; frame < 60 && !player->jumpAbility->Hanging(); ++frame) {
+    InputEvents::SetAction("Dash", frame > 20 && frame < 25);
+    const Vector3 place = eye->Position();
+    world.Step();
+    before = std::exchange(step, Vector3::Distance(eye->Position(), place));
+  }
+  EXPECT_TRUE(player->jumpAbility->Hanging());
+  EXPECT_GT(before, 0.15f);
+  EXPECT_GT(step, 0.3f * before) << "it halted";
+}
+
 /// As when a level ends meanwhile.
 TEST_F(Ledges, FreeNobodyWhomSomethingElseHolds) {
   Ledge(3.5f);
