@@ -82,13 +82,15 @@ void Stragglers::HeedBlows(const Bodies& left) {
   if (std::exchange(health_, health) > health) quiet_ = 0;
 }
 
-/// Whether he has just fired. He is told that it helps.
+/// Whether he has just fired. First he is told that it helps.
 bool Stragglers::IsHeard() {
   const auto hud = HudManager::Instance();
-  if (hud && !std::exchange(hasTold_, true))
+  if (hud && !std::exchange(hasTold_, true)) {
     hud->SpawnUiElement(
         ToUpper(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts)), false,
         noticeTime, true);
+    return false;
+  }
   const auto& hands = PlayerCharacter::Instance()->equipSlots;
   return std::ranges::any_of(hands, [](const auto& hand) {
     return hand && hand->nextFireTime > Time::time - kLookInterval;

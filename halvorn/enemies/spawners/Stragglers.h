@@ -19,7 +19,7 @@ class Stragglers : public Behaviour {
   float share = 0.2f;    ///< of those that the level began with; so many come, but one at least
   float patience = 8;    ///< seconds without a blow until one comes
   float standoff = 25;   ///< the same, for one that he could see from where he is
-  float nearest = 9;     ///< metres from him at which one may appear
+  float nearest = 12;    ///< metres from him at which one may appear
   float noticeTime = 5;  ///< seconds for which he is told of the last one
 
  protected:
