@@ -32,6 +32,7 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {
@@ -139,16 +140,19 @@ TEST_P(TextRoom, IsThereForWhatTheMapTellsOf) {
   const float room = RectTransform::Of(*label)->Height();
   const std::filesystem::path assets = Application::dataPath();
   int count = 0;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(assets / "enemies")) {
-    if (file.path().extension() != ".prefab") continue;
-    const auto name = file.path().lexically_relative(assets).replace_extension();
-    const auto body = Resources::Load<GameObject>(name.string())->GetComponent<StunnableBody>();
-    if (!body || body->descriptionFallback.empty()) continue;
-    label->text = body->GetLocalizedDescription();
-    EXPECT_LE(label->PreferredSize().y, room) << label->text;
-    ++count;
-  }
-  EXPECT_GT(count, 15);
+  for (const char* folder : {"enemies", "props"})
+    for (const auto& file : std::filesystem::recursive_directory_iterator(assets / folder)) {
+      if (file.path().extension() != ".prefab") continue;
+      const auto name = file.path().lexically_relative(assets).replace_extension();
+      const auto thing = Resources::Load<GameObject>(name.string());
+      const auto body = thing->GetComponent<StunnableBody>();
+      const auto item = thing->GetComponent<WorldItem>();
+      if (!body && !item) continue;
+      label->text = item ? item->GetLocalizedDescription() : body->GetLocalizedDescription();
+      EXPECT_LE(label->PreferredSize().y, room) << label->text;
+      count += !label->text.empty();
+    }
+  EXPECT_GT(count, 30);
 }
 
 }  // namespace
