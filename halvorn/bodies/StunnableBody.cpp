@@ -225,6 +225,8 @@ bool StunnableBody::IsWorthWaking(const NavNode& next) const {
 
 bool StunnableBody::MaySleep(const NavNode& next) const {
   if (!next.owner || LeadsToPlayer(next)) return false;
+  // Who has appeared beside him may still want to go where it was before.
+  if (PlayerCharacter::Instance()->IsInCurrentArea(gameObject)) return false;
   const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
   const auto holdsIt = [&](const Room& its) {
     return std::count(its.bodies.begin(), its.bodies.end(), Ref<const StunnableBody>(this)) > 0;

@@ -49,7 +49,6 @@ void ParticleConstraintSpawner::FixedUpdate() {
   const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
   if (distance <= keepDistance && player->IsInCurrentArea(gameObject)) {
     awayTimer_ = 0;
-    if (sleeper_) sleeper_->Wake();  // or it would hang there, and nothing could hurt it
     return;
   }
   awayTimer_ += Time::fixedDeltaTime;
