@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 
 constexpr std::string_view kSignature = "\x89PNG\r\n\x1a\n";
-constexpr std::uint32_t kLargest = 16384;  // pixels along one side
+constexpr std::uint32_t kLargestSide = 16384;  // pixels along one side
 constexpr char kRgb = 2, kRgba = 6;
 
 const Bytef* Bytes(std::string_view text) { return reinterpret_cast<const Bytef*>(text.data()); }
@@ -113,7 +113,8 @@ Picture FromPng(std::string_view png) {
   const bool hasAlpha = format[1] == kRgba;
   if (format[0] != 8 || (format[1] != kRgb && !hasAlpha) || format[4] != 0)
     Refuse("Only pictures with eight bits in red, green, blue can be read");
-  if (!width || !height || width > kLargest || height > kLargest) Refuse("A picture of no use");
+  if (!width || !height || width > kLargestSide || height > kLargestSide)
+    Refuse("A picture of no use");
 
   const std::size_t step = hasAlpha ? 4 : 3, length = width * step;
   std::vector<std::uint8_t> rows(height * (length + 1));

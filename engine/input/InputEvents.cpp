@@ -18,7 +18,7 @@ struct Event {
 };
 Static<std::vector<Event>> waiting;
 
-void SetKey(KeyCode key, float value) {
+void SetTo(KeyCode key, float value) {
   Controller& owner = key >= KeyCode::Mouse0 ? InputKit::Mouse() : InputKit::Keyboard();
   InputEvents::Set(&owner, static_cast<int>(key), value);
 }
@@ -29,8 +29,8 @@ void Move(int axis, float distance) {
 
 }  // namespace
 
-void InputEvents::Press(KeyCode key) { SetKey(key, 1); }
-void InputEvents::Release(KeyCode key) { SetKey(key, 0); }
+void InputEvents::Press(KeyCode key) { SetTo(key, 1); }
+void InputEvents::Release(KeyCode key) { SetTo(key, 0); }
 
 void InputEvents::Type(std::string_view text) {
   waiting->push_back({Event::kType, {}, 0, 0, {}, std::string(text)});

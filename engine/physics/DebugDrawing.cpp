@@ -8,14 +8,14 @@
 namespace engine {
 namespace {
 
-constexpr Color kFixed(0.4f, 0.5f, 0.6f), kAwake(1, 0.8f, 0.3f), kAsleep(0.5f, 0.4f, 0.2f),
+constexpr Color kStill(0.4f, 0.5f, 0.6f), kAwake(1, 0.8f, 0.3f), kAsleep(0.5f, 0.4f, 0.2f),
     kKinematic(0.4f, 0.8f, 1), kTrigger(0.3f, 1, 0.4f), kCharacter(1, 1, 1),
     kContact(1, 0.2f, 0.2f);
 
 Color ColorOf(const Solid& solid) {
   if (solid.isTrigger) return kTrigger;
   if (solid.isController) return kCharacter;
-  if (!solid.body) return kFixed;
+  if (!solid.body) return kStill;
   if (!solid.body->IsDynamic()) return kKinematic;
   return solid.body->bullet.isActive() ? kAwake : kAsleep;
 }

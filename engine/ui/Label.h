@@ -32,9 +32,10 @@ class Label : public Graphic {
   float fontSize = 24;    ///< canvas units
   float lineSpacing = 1;  ///< times the font's own
   TextAnchor alignment = TextAnchor::UpperLeft;
-  bool wrap = true;                  ///< breaks lines that are wider than the rectangle
-  bool richText = true;              ///< off: tags are shown as they stand
-  int maxVisibleCharacters = 99999;  ///< the others are left out, but keep their place
+  bool wrap = true;      ///< breaks lines that are wider than the rectangle
+  bool richText = true;  ///< off: tags are shown as they stand
+  static constexpr int kWholeText = 99999;
+  int maxVisibleCharacters = kWholeText;  ///< the others are left out, but keep their place
 
   /// Without the tags.
   int CharacterCount() const;

@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-enum Binding : GLuint { kCameraBlock = 0 };  // others are named by command::SetBlock
+enum : GLuint { kCameraBlock = 0 };  // others are named by command::SetBlock
 
 /// What shaders know of the camera; laid out as shaders/camera.glsl has it.
 struct CameraBlock {

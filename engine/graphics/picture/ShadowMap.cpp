@@ -18,13 +18,13 @@ struct Caster {
   bool operator<(const Caster& other) const { return print < other.print; }
 };
 
-struct Shown {
+struct ShadowPart {
   Matrix4x4 view, projection;
   Rect part;
   std::vector<Caster> casters;
   std::weak_ptr<DeviceTexture> on;  ///< its memory, which may have been given back since
 };
-Static<std::map<std::pair<Handle, int>, Shown>> shown;  // by texture and layer
+Static<std::map<std::pair<Handle, int>, ShadowPart>> shownParts;  // by texture and layer
 
 /// What is only in one of them. Gives a list that the next call overwrites.
 const std::vector<Caster>& Difference(const std::vector<Caster>& before,
@@ -87,7 +87,7 @@ Matrix4x4 ShadowMap::ProjectionAt(Vector2 place) const {
 void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool mayLag) const {
   const Vector2 size(static_cast<float>(texture->width()), static_cast<float>(texture->height()));
   const Rect whole(Vector2::Scale(corner, size), size);
-  Shown& last = (*shown)[{texture.Id(), layer}];
+  ShadowPart& last = (*shownParts)[{texture.Id(), layer}];
   const bool isAlike = texture->IsCreated() && last.on.lock() == texture->device &&
                        last.view == view && last.projection == projection;
   // Their memory stays from map to map.

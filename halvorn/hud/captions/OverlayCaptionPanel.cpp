@@ -34,7 +34,6 @@ DESCRIBE(OverlayCaptionPanel,
                 openTime, fastClose, openHold, minLineTime, charTime))
 
 constexpr float kNoiseInterval = 0.075f;  // seconds
-constexpr int kWholeText = 99999;
 
 static void LogIfAsked(std::string_view what, std::string_view name = {}) {
   if (GameSettings::Debug().logCaptions) Log::Info(Text("Captions: ", what, name));
@@ -309,7 +308,7 @@ void OverlayCaptionPanel::TypeLetter() {
 }
 
 void OverlayCaptionPanel::FinishTyping() {
-  if (lineText) lineText->maxVisibleCharacters = kWholeText;
+  if (lineText) lineText->maxVisibleCharacters = Label::kWholeText;
   Enter(Stage::Waiting);
   CurrentLine()->MarkSecondKeySeen();
 }

@@ -21,7 +21,6 @@ namespace halvorn {
 DESCRIBE(WeaponHudPanel, FIELDS(icon, valueText, nameText, group, fill, frame, slideGroup,
                                 slideRect, slideWay, marker, keepShadowColours))
 
-constexpr int kWholeText = 99999;
 constexpr Color kEndless{0.71f, 1, 0.71f};  ///< for what never runs out
 
 void WeaponHudPanel::Awake() { shadows_ = GetComponentsInChildren<Shadow>(); }
@@ -253,7 +252,7 @@ void WeaponHudPanel::SetFolded(bool folded) {
     iconHome_.Restore(picture);
     valueHome_.Restore(value);
     valueText->fontSize = valueSize_;
-    valueText->maxVisibleCharacters = kWholeText;
+    valueText->maxVisibleCharacters = Label::kWholeText;
     Align();
     Fit(*this, true);
   }
@@ -273,7 +272,7 @@ void WeaponHudPanel::PlaceFolded() {
   value.Restore(*RectTransform::Of(*valueText));
   valueText->fontSize = 26;
   valueText->alignment = TextAnchor::MiddleCenter;
-  valueText->maxVisibleCharacters = isNumber ? kWholeText : 0;
+  valueText->maxVisibleCharacters = isNumber ? Label::kWholeText : 0;
 }
 
 }  // namespace halvorn

@@ -52,8 +52,6 @@ DESCRIBE(CollectionViewer,
 constexpr int kIconsPerRow = 4;
 constexpr float kPurseFade = 0.5f;  // seconds
 
-static std::string Translate(std::string_view text) { return Localizer::Translate(text); }
-
 // ---- The parts of a model ----------------------------------------------------------------------
 
 MaterialSwapSet::MaterialSwapSet(std::vector<Ref<Renderer>> parts) : renderers(std::move(parts)) {
@@ -156,7 +154,7 @@ void CollectionViewer::ShowKit(int index) {
   const auto inventory = RunInventory::Instance();
   available_ = inventory->ContainsId(kit->unlockKey);
   nameText->text = available_ ? kit->DisplayName() : "?";
-  numberText->text = available_ ? Text(Translate("Kit"), ' ', kit->sortOrder)
+  numberText->text = available_ ? Text(Localizer::Translate("Kit"), ' ', kit->sortOrder)
                                 : inventory->DescribeId(kit->unlockKey);
   descriptionText->text = kit->Description();
 
@@ -173,10 +171,10 @@ void CollectionViewer::ShowKit(int index) {
   buyPrompt->SetActive(isOwned || CanBuy());
   priceText->text = TextFormat::FormatNonZero(kit->valueA);
   if (!isOwned) previewMaterials_.SetAll(lockedMaterial);
-  statusText->text = Translate(isOwned       ? "Take it"
-                               : !available_ ? "Not yet"
-                               : CanBuy()    ? "Hold to buy"
-                                             : "Too dear");
+  statusText->text = Localizer::Translate(isOwned       ? "Take it"
+                                          : !available_ ? "Not yet"
+                                          : CanBuy()    ? "Hold to buy"
+                                                        : "Too dear");
   ShowKitItems(*kit);
 }
 

@@ -33,7 +33,7 @@ DESCRIBE(RunStatsScreen,
                 pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
-constexpr float kDimmed = 0.3f;
+constexpr float kDimmedPage = 0.3f;
 
 /// From his last moment on: nobody undoes it by leaving the game.
 static void CountLoss() {
@@ -56,7 +56,7 @@ void RunStatsScreen::Open() {
   pageIndex_ = 0;
   pageTimer_ = 0;
   MenuScreenSet::EffectsOn();
-  for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmed);
+  for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmedPage);
   CountLoss();
   unlocked->Show();
   nextText->text = DescribeNextRun();
@@ -134,7 +134,7 @@ void RunStatsScreen::RevealPages() {
   pageTimer_ += Time::unscaledDeltaTime;
   const float part = pageFadeTime > 0 ? Mathf::Clamp01(pageTimer_ / pageFadeTime) : 1;
   pages.at(pageIndex_)
-      ->SetAlpha(Mathf::Lerp(kDimmed, 1, TweenUtility::Ease01(part, Easing::InOutCubic)));
+      ->SetAlpha(Mathf::Lerp(kDimmedPage, 1, TweenUtility::Ease01(part, Easing::InOutCubic)));
   if (pageTimer_ <= pageFadeTime + pageHoldTime) return;
   pageTimer_ = 0;
   if (++pageIndex_ >= static_cast<int>(pages.size())) ShowAllPages();

@@ -32,7 +32,7 @@ DESCRIBE(RewardPresentation,
 
 constexpr float kShrink = 0.25f;    // of its size, at the end of the hold
 constexpr float kTremble = 0.025f;  // metres, times how much it has shrunk
-constexpr float kFade = 0.5f;       // seconds, of the purse
+constexpr float kCoinsFade = 0.5f;  // seconds
 
 void RewardPresentation::Start() {
   PanelPage::Start();
@@ -46,7 +46,7 @@ void RewardPresentation::Open() {
   Rebuild();
   isOpen_ = true;
   HudManager::Instance()->ShowSidePanel(0.15f);
-  HudManager::Instance()->ShowPanelA(kFade);
+  HudManager::Instance()->ShowPanelA(kCoinsFade);
 }
 
 void RewardPresentation::Rebuild() {
@@ -62,7 +62,7 @@ void RewardPresentation::Back() {
   if (closeTween) closeTween->Play();
   ClearPreview();
   HudManager::Instance()->HideSidePanel(0.15f);
-  HudManager::Instance()->HidePanelA(kFade);
+  HudManager::Instance()->HidePanelA(kCoinsFade);
   placeholder->SetActive(false);
   // Not before: it would lie over the price.
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->shop);

@@ -28,7 +28,7 @@ namespace {
 constexpr float kFloor = 3.8f;              // below the middle of a way on
 constexpr float kBefore = 30, kBehind = 7;  // no room has anything solid so near
 constexpr float kAbove = 10;                // the highest roof
-constexpr float kPatience = 2.5f;           // seconds until a closed way is passed all the same
+constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
 constexpr float kClose = 3;                 // to the end: what stands there may keep him off it
 
 /// Out of the room that it leads into.
@@ -149,8 +149,8 @@ void WayIn::Carry() {
   const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
   const bool isOnIt = stuckTime_ > 0 && way_.size() == 1 && way.Magnitude() < kClose;
-  if (stuckTime_ > kPatience) player->MoveToPosition(way_.front());
-  if (way.Magnitude() <= step || isOnIt || stuckTime_ > kPatience) way_.erase(way_.begin());
+  if (stuckTime_ > kPatienceAtDoors) player->MoveToPosition(way_.front());
+  if (way.Magnitude() <= step || isOnIt || stuckTime_ > kPatienceAtDoors) way_.erase(way_.begin());
   if (!way_.empty()) return;
   carrying_ = false;
   player->hub->Velocity.Set(Vector3::Zero);

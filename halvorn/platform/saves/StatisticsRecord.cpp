@@ -7,12 +7,12 @@ namespace halvorn {
 
 RECORD(StatisticsRecord, values)
 
-constexpr const char* kName = "statistics";
+constexpr const char* kFileName = "statistics";
 
 void StatisticsRecord::Load(int slot, const Delegate<void(const StatisticsRecord*)>& callback) {
-  SaveFiles::ReadSlotAsync<StatisticsRecord>(kName, callback, slot);
+  SaveFiles::ReadSlotAsync<StatisticsRecord>(kFileName, callback, slot);
 }
 
-void StatisticsRecord::Save(int slot) const { SaveFiles::WriteSlot(kName, *this, slot); }
+void StatisticsRecord::Save(int slot) const { SaveFiles::WriteSlot(kFileName, *this, slot); }
 
 }  // namespace halvorn

@@ -37,9 +37,9 @@ namespace {
 constexpr int kCoins = 500;
 
 /// A player with some coins at the base, whose profile outlives him.
-struct Base {
+struct ShopVisit {
   World world;
-  Base() {
+  ShopVisit() {
     BeginRun();
     world.Run(1);
   }
@@ -121,7 +121,7 @@ class ShopDeathTest : public testing::Test {
 };
 
 TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
-  Base base;
+  ShopVisit base;
   const auto isMarked = [&] {
     base.world.Run(0.5f);
     const auto& entry = ShopCounter::Instance()->mark->entry;
@@ -135,7 +135,7 @@ TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
 }
 
 TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
-  Base base;
+  ShopVisit base;
   base.Profile().currency = kCoins;
   base.OpenShop();
   base.GoTo("pigeon");
@@ -171,7 +171,7 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
 }
 
 TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
-  Base base;
+  ShopVisit base;
   base.Profile().currency = kCoins;
   const auto shop = RewardPresentation::Instance();
   base.Open(shop);
@@ -222,7 +222,7 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
 }
 
 TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
-  Base base;
+  ShopVisit base;
   base.Profile().currency = kCoins;
   base.pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
   const auto shop = RewardPresentation::Instance();
@@ -270,7 +270,7 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
 
 /// Is killed so many frames after he began to hold the button.
 [[noreturn]] void BuyAndCrash(bool isKit, int frames, bool isWritten) {
-  Base base;
+  ShopVisit base;
   base.Profile().currency = kCoins;
   SaveManager::Instance()->WriteProfile();
   BackgroundWorker::FinishWrites();
@@ -294,7 +294,7 @@ TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
   for (const auto& [frames, isWritten] : kMoments) {
     std::filesystem::remove_all(folder_);
     EXPECT_EXIT(BuyAndCrash(false, frames, isWritten), testing::ExitedWithCode(0), "");
-    Base base;
+    ShopVisit base;
     const auto pigeon = base.Item("pigeon");
     const bool isBought = !ItemPoolManager::IsLocked(pigeon);
     EXPECT_EQ(base.Profile().currency, kCoins - isBought * pigeon->unlockPrice) << frames;
@@ -309,7 +309,7 @@ TEST_F(ShopDeathTest, LosesNoKitWhenTheGameIsKilled) {
   for (const auto& [frames, isWritten] : kMoments) {
     std::filesystem::remove_all(folder_);
     EXPECT_EXIT(BuyAndCrash(true, frames, isWritten), testing::ExitedWithCode(0), "");
-    Base base;
+    ShopVisit base;
     const auto fencer = Resources::Load<ContentCatalog>("characters/Fencer");
     const bool isBought = CollectionViewer::IsOwned(*fencer);
     EXPECT_EQ(base.Profile().currency, kCoins - isBought * fencer->valueA) << frames;
@@ -317,7 +317,7 @@ TEST_F(ShopDeathTest, LosesNoKitWhenTheGameIsKilled) {
 }
 
 TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
-  Base base;
+  ShopVisit base;
   base.Profile().currency = kCoins;
   const auto viewer = CollectionViewer::Instance();
   viewer->OpenPage();
@@ -340,7 +340,7 @@ TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
 }
 
 TEST_F(ShopDeathTest, ChangesHands) {
-  Base base;
+  ShopVisit base;
   base.BeginLevel();
   ASSERT_THAT(base.Held(), testing::ElementsAre("finch", "flock", "jay", "EmptyHand"));
   const auto page = ScrollMenuScreen::Instance();
