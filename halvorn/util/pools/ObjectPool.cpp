@@ -8,6 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Transform.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/core/TypeRegistry.h"
 
 namespace halvorn {
@@ -50,6 +51,15 @@ GameObject& CopyAsleep(GameObject& prefab, Ref<Transform> parent) {
   const auto copy = Object::Instantiate(Ref(&prefab), parent);
   if (prefab.IsPrefab()) prefab.SetActive(wasActive);  // others instantiate it too
   return *copy;
+}
+
+/// Undoes what its last users did to its size and, below a new parent, to its place. Rectangles are
+/// placed by whoever lays them out.
+void PlaceAsNew(Transform& instance, const Transform& prefab) {
+  instance.SetLocalScale(prefab.LocalScale());
+  if (!instance.Parent() || RectTransform::Of(&instance)) return;
+  instance.SetLocalPosition(prefab.LocalPosition());
+  instance.SetLocalRotation(prefab.LocalRotation());
 }
 
 PooledObject& Mark(GameObject& instance, const std::shared_ptr<PrefabPool>& pool) {
@@ -186,6 +196,7 @@ Ref<GameObject> ObjectPool::Spawn(Ref<GameObject> prefab, Ref<Transform> parent,
     GameObject& instance = *marker->gameObject;
     instance.transform->SetParent(parent, false);
     if (!parent) Scene::Move(instance, Scene::Active());
+    PlaceAsNew(*instance.transform, *prefab->transform);
     marker->inPool = false;
     ++marker->useCount;
     instance.SetActive(activate);

@@ -77,6 +77,21 @@ TEST_F(ObjectPoolTest, GivesWhatItSpawnsToTheSceneThatIsPlayed) {
   EXPECT_EQ(shot->GetScene(), Ref(&level)) << "it would outlive its level";
 }
 
+TEST_F(ObjectPoolTest, PlacesUnderAParentAsIfItWereNew) {
+  prefab->transform->SetLocalPosition({0, 1, 0});
+  const auto trail = ObjectPool::Spawn(prefab);
+  trail->transform->SetPositionAndRotation({30, 2, 50}, Quaternion::Euler(0, 90, 0));
+  trail->transform->SetLocalScale(Vector3::One * 3);
+  ObjectPool::DespawnObject(trail);
+
+  const auto shot = world.Create("Shot");
+  shot->transform->SetPosition({5, 0, 0});
+  EXPECT_EQ(ObjectPool::Spawn(prefab, shot->transform), trail);
+  EXPECT_EQ(trail->transform->Position(), Vector3(5, 1, 0));
+  EXPECT_EQ(trail->transform->Forward(), Vector3::Forward);
+  EXPECT_EQ(trail->transform->LossyScale(), Vector3::One);
+}
+
 TEST_F(ObjectPoolTest, DespawnsOnBothClocksAndOnlyOnce) {
   const auto game = ObjectPool::Spawn(prefab), real = ObjectPool::Spawn(prefab),
              moved = ObjectPool::Spawn(prefab);
