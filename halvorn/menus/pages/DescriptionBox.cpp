@@ -6,6 +6,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/OverviewEntries.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -81,7 +82,8 @@ void DescriptionBox::Place() const {
 // ---- From one to the next ----------------------------------------------------------------------
 
 void DescriptionBox::Update() {
-  if (!target) return;
+  const auto hud = HudManager::Instance();
+  if (!target || !hud || !hud->pausePage.IsCurrent()) return;  // in play the same keys walk
   const struct {
     InputActionId action;
     Ref<NavigableEntry> next;

@@ -50,6 +50,9 @@ TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
   EXPECT_NE(Chosen(), grid->actors.icons[12]);
   Tap(KeyCode::Tab);
   EXPECT_FALSE(hud->pauseOverlayOpen);
+  const auto last = Chosen();
+  Tap(KeyCode::DownArrow);
+  EXPECT_EQ(Chosen(), last) << "nobody sees it any more";
   Tap(KeyCode::Tab);
   EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
 }
