@@ -346,9 +346,11 @@ void FirstPersonCameraRig::UpdateQuake() {
 
 /// A shake of the rig's own, as noise on the view.
 void FirstPersonCameraRig::UpdateShakes() {
-  if (shakeStrength == 0 || !ShakesAllowed()) return;
+  if (!ShakesAllowed()) shakeStrength = 0;  // or all would come at once when they are
   yaw_ -= shakeOffset_.y;
   pitch_ -= shakeOffset_.x;
+  shakeOffset_ = {};
+  if (shakeStrength == 0) return;
   shakeOffset_ = Vector3::Scale(shakeAmplitude, NoiseShake::GetOffsetDelta(shakeStrength));
   yaw_ += shakeOffset_.y;
   pitch_ += shakeOffset_.x;

@@ -1,6 +1,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/ScalePingPong.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/world/feedback/GroundImpactFeedback.h"
 #include "halvorn/world/feedback/ShakeSources.h"
 #include "tests/halvorn/Arena.h"
@@ -23,6 +24,11 @@ TEST_F(Feedback, AShakeGetsWeakerWithDistanceAndEndsAtItsEdge) {
 
   world.Run(0.2f);
   EXPECT_GT(player->cameraRig->shakeStrength, 0.5f);
+  bool& isWanted = world.Create<SaveManager>()->options.cameraShake;
+  isWanted = false;
+  world.Run(0.2f);
+  EXPECT_LE(player->cameraRig->shakeStrength, source->startStrength) << "kept for later";
+  isWanted = true;
   Object::Destroy(source->gameObject);
   world.Run(2);
   EXPECT_EQ(player->cameraRig->shakeStrength, 0);
