@@ -3,6 +3,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <optional>
 
 #include "engine/base/AtStart.h"
@@ -43,6 +44,9 @@ AT_START([] {
     });
 #endif
 }());
+
+// Whatever this machine speaks, tests begin in the base language.
+AT_START(setenv("LC_ALL", "C", true));
 
 }  // namespace
 }  // namespace engine

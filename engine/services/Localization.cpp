@@ -111,11 +111,8 @@ const std::string& Localization::CurrentLanguage() {
   if (!current->empty()) return *current;
   const std::string stored = Preferences::GetString(kPreference);
   const std::vector<std::string>& all = Source().Languages();
-  if (IsSupported(stored) || all.empty()) {
-    current = stored;
-  } else {
-    current = all.front();
-  }
+  current = IsSupported(stored) || all.empty() ? stored : SystemLanguage();
+  if (!IsSupported(*current) && !all.empty()) current = all.front();
   return *current;
 }
 

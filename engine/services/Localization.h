@@ -64,7 +64,8 @@ struct Localization {
   static LanguageSource& Source();
   static bool IsSupported(std::string_view language);
 
-  /// Remembered from one start to the next; at first the base language.
+  /// Remembered from one start to the next; until it is chosen that of the operating system, or
+  /// the base language where there are no texts in that.
   static const std::string& CurrentLanguage();
   static void SetCurrentLanguage(std::string_view language);
   /// The operating system's, by name if there are texts in it, else by its code.

@@ -63,17 +63,16 @@ TEST(Localization, WritesNumbersAndDates) {
       << Localization::DateText(86400 * 40);
 }
 
-TEST(Localization, RemembersTheLanguage) {
-  World world;
-  EXPECT_EQ(Localization::CurrentLanguage(), "English");
+TEST(Localization, SpeaksAsTheSystemDoesUntilOneIsChosen) {
   setenv("LC_ALL", "de_AT.UTF-8", true);
-  EXPECT_EQ(Localization::SystemLanguage(), "German");
+  World world;
+  EXPECT_EQ(Localization::CurrentLanguage(), "German");
   setenv("LC_ALL", "xx", true);
   EXPECT_EQ(Localization::SystemLanguage(), "xx");
   EXPECT_FALSE(Localization::IsSupported("xx"));
-  unsetenv("LC_ALL");
-  Localization::SetCurrentLanguage("German");
-  EXPECT_EQ(Preferences::GetString("language"), "German");
+  Localization::SetCurrentLanguage("English");
+  EXPECT_EQ(Preferences::GetString("language"), "English");
+  setenv("LC_ALL", "C", true);
 }
 
 TEST(Preferences, SetAsideWhatCanNotBeRead) {
