@@ -5,6 +5,7 @@
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/SceneManager.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -122,6 +123,8 @@ void LevelCommands::ClearLevel() {
 static LevelFlagSetter& Wishes() {
   if (const auto setter = LevelFlagSetter::Instance()) return *setter;
   const auto setter = GameObject::Create("Wishes")->AddComponent<LevelFlagSetter>();
+  if (const auto map = RunMapManager::Instance())  // this level's scenes go when it is over
+    SceneManager::MoveGameObjectToScene(setter->gameObject, map->gameObject->GetScene());
   if (LevelManager::Instance()) setter->SetHoldPlayerFlag();
   return *setter;
 }
@@ -154,7 +157,8 @@ void LevelCommands::WishForLayout(LayoutKind kind) {
 }
 
 void LevelCommands::WishForNothing() {
-  if (const auto setter = LevelFlagSetter::Instance()) Object::Destroy(setter->gameObject);
+  if (const auto setter = LevelFlagSetter::Instance()) Object::DestroyImmediate(setter->gameObject);
+  if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
   SharedHelpers::LogColouredA("The next level is as the run wants it");
 }
 

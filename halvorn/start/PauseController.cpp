@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/menus/SceneLoader.h"
@@ -27,6 +28,7 @@ void PauseController::RemovePauser(Ref<Behaviour> pauser) {
 
 void PauseController::ClearPausers() {
   pausers_.clear();
+  if (!Application::isFocused) pausers_.push_back(this);  // he is still away
   Apply();
 }
 

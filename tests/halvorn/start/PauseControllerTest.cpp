@@ -4,6 +4,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Time.h"
+#include "engine/scene/Frame.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -65,6 +66,20 @@ TEST(PauseController, StopsTimeWhileASceneLoads) {
   EXPECT_EQ(Time::timeScale, 0);
   loader->isSceneReady = true;
   pause->ClearPausers();
+  EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST(PauseController, WaitsForWhoeverLeftTheWindowBeforeTheLoad) {
+  World world;
+  const auto pause = world.Create<PauseController>();
+  const auto loader = world.Create<SceneLoader>();
+  loader->isLoading = true;
+  Frame::SetFocused(false);
+  pause->ClearPausers();
+  loader->isLoading = false;
+  pause->Apply();
+  EXPECT_EQ(Time::timeScale, 0);
+  Frame::SetFocused(true);
   EXPECT_EQ(Time::timeScale, 1);
 }
 

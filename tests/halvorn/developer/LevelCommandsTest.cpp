@@ -1,0 +1,40 @@
+#include "halvorn/developer/LevelCommands.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/World.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RewardItemView.h"
+#include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/start/LevelFlagSetter.h"
+#include "tests/halvorn/Run.h"
+
+namespace halvorn {
+namespace {
+
+TEST(LevelCommands, KeepsAWishUntilTheNextLevel) {
+  World world;
+  BeginRun();
+  const auto map = RunMapManager::Instance();
+  const auto layout = [&] { return map->CurrentColumnNodes().at(0)->choice->layoutKind; };
+  while (!map->baseScene) world.Step();
+  const LayoutKind usual = layout();
+  const LayoutKind other = usual == LayoutKind::Ring ? LayoutKind::TwoParts : LayoutKind::Ring;
+
+  // As it is during a level.
+  SceneManager::MoveGameObjectToScene(LevelManager::Instance()->gameObject, map->baseScene);
+  SceneManager::SetActiveScene(map->baseScene);
+  LevelCommands::WishForLayout(other);
+  EXPECT_EQ(layout(), other);
+  map->UnloadBaseScene();
+  for (int frame = 0; frame < 10 || !map->baseScene; ++frame) world.Step();
+  EXPECT_TRUE(LevelFlagSetter::Exists());
+
+  LevelCommands::WishForNothing();
+  EXPECT_FALSE(LevelFlagSetter::Exists());
+  EXPECT_EQ(layout(), usual);
+}
+
+}  // namespace
+}  // namespace halvorn
