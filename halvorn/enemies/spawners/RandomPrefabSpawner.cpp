@@ -85,13 +85,11 @@ void RandomPrefabSpawner::Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag
 }
 
 /// It counts down by what shrinks on it.
-Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion rotation,
-                                                 float seconds) const {
+void RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const {
   const auto marker = Instantiate(markerPrefab, position, rotation);
-  if (!marker) return {};
+  if (!marker) return;
   for (const auto& countdown : marker->GetComponentsInChildren<ScaleDownAndDestroy>())
     countdown->duration = seconds;
-  return marker;
 }
 
 void RandomPrefabSpawner::FixedUpdate() {
@@ -104,14 +102,14 @@ void RandomPrefabSpawner::FixedUpdate() {
     if (!chosen_) return;
     if (spawnPoint) preview_ = Instantiate(chosen_->previewPrefab, spawnPoint);
   }
-  if (spawnPoint && !marker_ && timer_ > markerAt * interval) {
+  if (spawnPoint && timer_ > markerAt * interval && !std::exchange(isAnnounced_, true)) {
     constexpr float kEarly = 0.9f;  // it is gone a little before
-    marker_ = SpawnMarker(spawnPoint->Position(), spawnPoint->Rotation(),
-                          (1 - markerAt) * interval * kEarly);
-    if (marker_) return;
+    SpawnMarker(spawnPoint->Position(), spawnPoint->Rotation(), (1 - markerAt) * interval * kEarly);
+    return;
   }
   if (timer_ <= interval * CheatCommands::spawnThresholdFactor) return;
   timer_ -= interval;
+  isAnnounced_ = false;
   ++calls_;
   const auto next = std::exchange(chosen_, {});
   Destroy(std::exchange(preview_, nullptr));

@@ -38,12 +38,13 @@ class RandomPrefabSpawner : public Behaviour {
   Ref<SpatialGridTag> PickPoint(const ModuleIdentity& entry, bool nearPlayer) const;
   void Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag> point) const;
   void Bring(Ref<ModuleIdentity> entry, bool nearPlayer) const;
-  Ref<GameObject> SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const;
+  void SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const;
 
   float timer_ = 0;
   int calls_ = 0;
   Ref<ModuleIdentity> chosen_;
-  Ref<GameObject> marker_, preview_;
+  Ref<GameObject> preview_;
+  bool isAnnounced_ = false;  ///< by its marker
 
   TYPE(RandomPrefabSpawner, Behaviour)
 };

@@ -16,6 +16,7 @@ void LightIntensityFade::Awake() {
 void LightIntensityFade::OnEnable() {
   elapsed_ = 0;
   delayLeft_ = startDelay;
+  light_->intensity = startIntensity_;
   if (startDelay > 0) light_->SetEnabled(false);
 }
 

@@ -5,11 +5,14 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/AlarmLight.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
@@ -40,6 +43,25 @@ class Alarm : public Arena {
   ContentRoller choice;
   Ref<LevelAlertManager> alerts;
 };
+
+TEST_F(Alarm, AnnouncesEachOneThatAHornCalls) {
+  level->musicStarted = true;
+  const auto horn = world.Create<RandomPrefabSpawner>({0, 1, 300});
+  horn->ownList = {world.Create<ModuleIdentity>()};
+  horn->interval = 2;
+  horn->spawnPoint = horn->transform;
+  horn->markerPrefab = Resources::Load<GameObject>("props/horn-call");
+  std::size_t rings = 0, seen = 0;
+  for (int frame = 0; frame < 400; ++frame) {
+    world.Step(0.02f);
+    const auto left = Object::FindObjectsOfType<ScaleDownAndDestroy>().size();
+    EXPECT_LE(left, 1u);
+    rings += left > seen;
+    seen = left;
+  }
+  EXPECT_GE(rings, 4u);
+  EXPECT_LE(rings, 5u);
+}
 
 TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
   const auto near = Door(190), far = Door(210), sealed = Door(150);
