@@ -11,13 +11,22 @@ DESCRIBE(TagTriggerRelay,
 
 static bool IsPlayer(const Collider& other) { return other.gameObject->tag == "Player"; }
 
+void TagTriggerRelay::Tint() {
+  const auto picture = ScreenFeedback::Instance();
+  if (pulseOnEnter) picture->PlayColourPulse();
+  if (holdWhileInside) picture->PlayColourPulseB();
+}
+
 void TagTriggerRelay::OnTriggerEnter(Collider& other) {
   const auto picture = ScreenFeedback::Instance();
   if (!enabled() || !picture || !IsPlayer(other)) return;
   isInside_ = true;
-  if (pulseOnEnter) picture->PlayColourPulse();
+  if (Tints()) {
+    std::erase(*tinting_, Ref(this));
+    tinting_->push_back(this);
+    Tint();
+  }
   if (holdWhileInside) {
-    picture->PlayColourPulseB();
     *active_ = this;
   } else if (sparksOnEnter && !picture->speedFeedbackActive) {
     picture->StartSpeedFeedback();
@@ -33,8 +42,10 @@ void TagTriggerRelay::OnTriggerExit(Collider& other) {
 void TagTriggerRelay::EndEffect() {
   if (!std::exchange(isInside_, false)) return;
   if (*active_ == Ref(this)) *active_ = {};
+  std::erase_if(*tinting_, [&](const auto& it) { return !it || it == Ref(this); });
   const auto picture = ScreenFeedback::Instance();
-  if (picture && (pulseOnEnter || holdWhileInside)) picture->PlayColourFade();
+  if (!picture || !Tints()) return;
+  tinting_->empty() ? picture->PlayColourFade() : tinting_->back()->Tint();
 }
 
 Routine TagTriggerRelay::EndSparks() {

@@ -101,6 +101,23 @@ TEST_F(Picture, TakesTintsAndStreaksWithSpeed) {
   EXPECT_EQ(Find<SpeedBlur>()->intensity.value, 0);
 }
 
+TEST_F(Picture, KeepsItsTintFromOneBeltToTheNext) {
+  world.Spawn("devices/belt", {0, 0, 20});
+  world.Spawn("devices/belt", {12, 0, 20});
+  const auto goTo = [&](float end) {
+    while (Position().x < end) {
+      player->motor->SetPosition({Position().x + 0.2f, 0.2f, 20});
+      world.Step();
+    }
+    world.Run(0.5f);
+    return Find<ColorGrading>()->colorFilter.value;
+  };
+  player->motor->SetPosition({-3, 0.2f, 20});
+  EXPECT_EQ(goTo(1), ScreenFeedback::Instance()->tintA);
+  EXPECT_EQ(goTo(9), ScreenFeedback::Instance()->tintA);
+  EXPECT_EQ(goTo(25), Color::White);
+}
+
 TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
   const auto health = player->GetComponent<PlayerDamageHandler>();
   player->runMode = true;
