@@ -59,7 +59,6 @@ void Projectile::ResetState() {
   transform->SetLocalScale(scale_);
   gameObject->layer = layer_;
   MeetAll();
-  Destroy(std::exchange(stuckVisual_, {}));
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
   if (!body_) return;
   body_->SetConstraints(Rigidbody::kFreezeNone);
@@ -146,6 +145,7 @@ void Projectile::SetOff() {
 }
 
 void Projectile::OnDisable() {
+  Destroy(std::exchange(stuckVisual_, {}));  // or it would be seen and heard with the next shot
   const auto level = LevelManager::Instance();
   if (!std::exchange(flight_.countsAsUse, false) || !level) return;
   int& count = level->liveShotCounts[weapon_];

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "engine/base/Log.h"
+#include "engine/base/Random.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -41,6 +42,40 @@ class Shot : public ShootingRange {
   }();
   Ref<StunnableBody> owner;
 };
+
+/// What hangs on it, where, and how large.
+std::string Look(const Transform& it) {
+  std::string look = it.Name();
+  for (const Vector3 v : {it.LocalPosition(), it.LocalScale()})
+    for (const float x : {v.x, v.y, v.z}) look += Text(" ", Mathf::RoundToInt(x * 100));
+  for (const Transform* child : it.Children()) look += Text("[", Look(*child), "]");
+  return look;
+}
+
+TEST_F(Shot, LooksOutOfThePoolAsItDidTheFirstTime) {
+  Box({0, 5, 9}, {20, 10, 1});
+  owner = player->GetComponent<StunnableBody>();
+  for (const char* folder : {"weapons", "enemies", "great"})
+    for (const auto& each : Resources::LoadAll<WeaponItem>(folder)) {
+      prefab = each->projectilePrefab;
+      const auto model = prefab ? prefab->GetComponent<Projectile>() : nullptr;
+      if (!model || model->noPooling) continue;
+      SCOPED_TRACE(each->Name());
+      weapon = each;
+      std::string looks[2];
+      for (std::string& look : looks) {
+        Random::InitState(1);
+        const auto shot = Launch({0, 3, 0});
+        for (int frame = 0; frame < 20 && Flies(shot); ++frame) {
+          look += Look(*shot->transform) + "\n";
+          world.Step(0.02f);
+        }
+        shot->Expire();
+        world.Run(1);
+      }
+      EXPECT_EQ(looks[0], looks[1]);
+    }
+}
 
 TEST_F(Shot, StopsAtTheThinnestWallAtAnySpeedAndFrameRate) {
   const auto wall = Box({0, 5, 40}, {20, 10, 1});
