@@ -161,7 +161,7 @@ class LooseOctree {
   // Children 1, 3, 5 and 7 lie to the right, 2, 3, 6 and 7 in front, 4 to 7 below.
   static int BestFitChild(const Node& node, Vector3 point) {
     return (point.x <= node.center.x ? 0 : 1) + (point.z <= node.center.z ? 0 : 2) +
-           (point.y <= node.center.y ? 4 : 0);
+           (point.y >= node.center.y ? 0 : 4);
   }
   static Vector3 ChildCenter(Vector3 center, float baseLength, int child) {
     const float quarter = baseLength / 4;
