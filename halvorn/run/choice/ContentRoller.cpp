@@ -82,10 +82,13 @@ void ContentRoller::RollItems() {
     int found = 0;
     for (int i = 0; pools && i < picks; ++i)
       if (auto item = pick()) {
+        // What he owns by now decides how often it draws again; the rest of the level mustn't.
+        const RandomStream next = Random::Stream();
         for (int again = 0; Contains(offeredItems, Ref<ContentDefinition>(item)); ++again) {
           if (again == kMostRepeats) break;  // there is nothing else
           item = pick();
         }
+        Random::Stream() = next;
         ItemPoolManager::VerifyOwned(item);
         offeredItems.push_back(item);
         ++found;

@@ -10,6 +10,7 @@
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "tests/halvorn/Run.h"
@@ -61,6 +62,21 @@ TEST_F(RunMap, OffersAnotherLevelWhereANameIsLost) {
   run->columns.back().entries[1].levelId.clear();
   map->BuildRunMap();
   for (const auto& node : map->CurrentColumnNodes()) EXPECT_TRUE(node->choice->content);
+}
+
+TEST_F(RunMap, KeepsItsLevelsWhateverThePlayerTakesMeanwhile) {
+  const auto settings = ContentRollSettings::Instance();
+  const auto describe = [&](int seed) {
+    const ContentRoller choice(seed, 4, settings->floorDefinitions.at(3), settings->contentPool[0]);
+    std::string text = Text(choice.ToString(), ' ', choice.timeLimit);
+    for (const ContentEntry& entry : choice.entries) text += " " + entry.nameKey;
+    return text;
+  };
+  std::vector<std::string> offered;
+  for (int seed = 1; seed <= 20; ++seed) offered.push_back(describe(seed));
+  for (const char* weapon : {"jay", "stork", "shrike"})
+    run->AddOrUpdateEntry(ItemPoolManager::Instance()->Find(weapon), 1);
+  for (int seed = 1; seed <= 20; ++seed) EXPECT_EQ(describe(seed), offered[seed - 1]);
 }
 
 // A whole segment and the first floor of the next.
