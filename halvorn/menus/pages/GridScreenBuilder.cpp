@@ -292,6 +292,7 @@ std::string GridScreenBuilder::GetRowDescription(const InfoRow& row) const {
   if (&row == summaryRow.Get())
     return Translate("Then the lift comes for you. All else is a wish, and pays.");
   if (&row == openCountRow.Get()) return Translate("Each gives you some of your health back.");
+  if (&row != completionRow.Get()) return Translate("They are still to be beaten.");
   return Translate("Of all the machines that were here.");
 }
 
