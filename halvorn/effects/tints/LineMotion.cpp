@@ -71,9 +71,23 @@ void TextureOffsetScroller::SetOffset(float offset) {
 
 void TextureOffsetScroller::Reveal() { StartCoroutine(Open()); }
 
+/// What is asleep moves no further, and has to wake with its eye open.
+void TextureOffsetScroller::OnDisable() {
+  if (armed_) return;
+  StopAllCoroutines();
+  EndMove();
+}
+
+void TextureOffsetScroller::EndMove() {
+  SetOffset(0);
+  timer_ = 0;
+  armed_ = revealed = true;
+}
+
 Routine TextureOffsetScroller::Open() {
+  armed_ = false;
   co_await Slide(0.5f, 0);
-  revealed = true;
+  EndMove();
 }
 
 void TextureOffsetScroller::Update() {
@@ -88,8 +102,7 @@ Routine TextureOffsetScroller::Blink() {
   co_await Slide(0, 0.5f);
   co_await Seconds(holdTime);
   co_await Slide(0.5f, 0);
-  timer_ = 0;
-  armed_ = true;
+  EndMove();
 }
 
 Routine TextureOffsetScroller::Slide(float from, float to) {

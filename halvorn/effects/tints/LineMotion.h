@@ -49,16 +49,18 @@ class TextureOffsetScroller : public Behaviour {
  protected:
   void Start() override;
   void Update() override;
+  void OnDisable() override;
 
  private:
   Routine Open();
   Routine Blink();
+  void EndMove();
   Routine Slide(float from, float to);
   void SetOffset(float offset);
 
   Ref<Renderer> renderer_;
   float timer_ = 0, delay_ = 0;  ///< seconds
-  bool armed_ = true;            ///< it doesn't blink just now
+  bool armed_ = true;            ///< it doesn't move just now
 
   TYPE(TextureOffsetScroller, Behaviour)
 };

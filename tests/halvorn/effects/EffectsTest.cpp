@@ -4,8 +4,11 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Light.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "halvorn/effects/movers/CloneRing.h"
 #include "halvorn/effects/movers/CurveTween.h"
+#include "halvorn/effects/tints/LineMotion.h"
 #include "halvorn/effects/triggers/AudioCooldownTrigger.h"
 #include "halvorn/lighting/screen/LightIntensityFade.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -80,6 +83,22 @@ TEST(CurveTween, FinishesWhatItHasBegun) {
   EXPECT_LT(size(), 0.1f) << "it goes first";
   world.Run(1.1f);
   EXPECT_EQ(size(), 2) << "and then comes back";
+}
+
+TEST(TextureOffsetScroller, BlinksOnWhenItFellAsleepInTheMiddleOfIt) {
+  World world;
+  const auto eye = world.Spawn("props/coin")->GetComponentInChildren<Renderer>();
+  const auto lid = eye->gameObject->AddComponent<TextureOffsetScroller>();
+  lid->revealed = true;
+  lid->slideTime = 0.5f;
+  const auto offset = [&] { return eye->materials()[0]->GetTextureOffset("mainTexture").x; };
+  world.Run(1.3f);
+  EXPECT_GT(offset(), 0);
+  lid->gameObject->SetActive(false);
+  lid->gameObject->SetActive(true);
+  EXPECT_EQ(offset(), 0);
+  world.Run(1.3f);
+  EXPECT_GT(offset(), 0);
 }
 
 TEST(LightIntensityFade, FadesAfterItsDelay) {
