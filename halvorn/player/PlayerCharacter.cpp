@@ -195,6 +195,18 @@ void PlayerCharacter::UpdateLastStand() {
   if (const auto music = AudioStateController::Instance()) music->SetStateA();
 }
 
+/// He may leave in the middle of a fight, or while time goes slowly. Time and sound outlive him.
+void PlayerCharacter::OnDestroy() {
+  SingletonBehaviour::OnDestroy();
+  if (const auto pause = PauseController::Instance()) pause->SetNormalTimeScale(1);
+  const auto music = AudioStateController::Instance();
+  if (!music) return;
+  music->SetStateA();
+  music->ScheduleStateRestore();
+  if (areaEffectApplied_) music->SetInside(false);
+  if (outOfPlay) music->SetStateAndPostA();
+}
+
 /// What he holds stays about as large in the picture, however wide he sees, and at its lower edge.
 void PlayerCharacter::PlaceViewModel() {
   if (!viewModelHolder) return;

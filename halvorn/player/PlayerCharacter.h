@@ -256,6 +256,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void FixedUpdate() override;
   void LateUpdate() override;
   void OnControllerColliderHit(const ControllerColliderHit& hit) override;
+  void OnDestroy() override;
 
  private:
   // What is typed there shall not move the player.

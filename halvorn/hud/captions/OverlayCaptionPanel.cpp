@@ -66,6 +66,13 @@ void OverlayCaptionPanel::ResetPanels() {
   SetSpeaker("");
   SetOpenness(0);
   timer_ = Mathf::kInfinity;  // the next one has nothing to keep apart from
+  if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
+}
+
+/// Music steps back for captions, and outlives them.
+void OverlayCaptionPanel::OnDestroy() {
+  SingletonBehaviour::OnDestroy();
+  if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
 }
 
 void OverlayCaptionPanel::ClearTexts() {

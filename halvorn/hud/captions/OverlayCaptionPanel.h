@@ -100,6 +100,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
  protected:
   void Awake() override;
   void Update() override;
+  void OnDestroy() override;
 
  private:
   enum class Stage { Delay, Opening, Typing, Waiting, Closing };

@@ -1,3 +1,4 @@
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -5,6 +6,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
 #include "tests/halvorn/Arena.h"
@@ -63,6 +65,19 @@ TEST_F(PlayerDamage, NeverHurriesATimeThatIsSlowerThanHisLastChance) {
     RunReal(1);
     EXPECT_EQ(Time::timeScale, 0.2f);
   }
+}
+
+TEST_F(PlayerDamage, SlowsNoTimeAndNoSoundOnceHeHasLeftInHisLastChance) {
+  world.Create<AudioStateController>();
+  SoundCapture sound;
+  Hit(50);
+  RunReal(0.5f);
+  EXPECT_EQ(Time::timeScale, 0.5f);
+  EXPECT_EQ(sound.States().back(), "Music/Last_Chance");
+  Object::Destroy(player->gameObject);
+  RunReal(2);
+  EXPECT_EQ(Time::timeScale, 1);
+  EXPECT_EQ(sound.States().back(), "Music/Calm");
 }
 
 TEST_F(PlayerDamage, SparesWhoHasJustComeFromElsewhere) {
