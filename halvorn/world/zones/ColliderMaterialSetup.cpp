@@ -7,6 +7,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/world/zones/TagTriggerRelay.h"
 
 namespace halvorn {
 
@@ -29,6 +30,7 @@ void ColliderMaterialSetup::Start() {
 
 void ColliderMaterialSetup::RefreshLook() {
   if (renderer_) renderer_->SetMaterial(IsSuppressed() ? suppressedMaterial : savedMaterial_);
+  if (const auto tint = GetComponent<TagTriggerRelay>()) tint->SetEnabled(!IsSuppressed());
 }
 
 void ColliderMaterialSetup::OnTriggerStay(Collider& other) {

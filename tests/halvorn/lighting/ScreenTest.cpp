@@ -12,6 +12,7 @@
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/lighting/screen/SpeedBlur.h"
 #include "halvorn/lighting/screen/StateVolumes.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "tests/Darkroom.h"
 #include "tests/halvorn/Arena.h"
@@ -116,6 +117,11 @@ TEST_F(Picture, KeepsItsTintFromOneBeltToTheNext) {
   EXPECT_EQ(goTo(1), ScreenFeedback::Instance()->tintA);
   EXPECT_EQ(goTo(9), ScreenFeedback::Instance()->tintA);
   EXPECT_EQ(goTo(25), Color::White);
+
+  world.Create<LevelAlertManager>()->hasKindEightItems = true;
+  LevelAlertManager::IndicatorChanged.Raise();
+  player->motor->SetPosition({-3, 0.2f, 20});
+  EXPECT_EQ(goTo(1), Color::White) << "it stands still";
 }
 
 TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
