@@ -58,9 +58,10 @@ DESCRIBE(CheatCommands,
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();
   menuButtonBShown = FrontEndSettings::Instance()->menuButtonBDefault;
+  hudRootShown = FrontEndSettings::Instance()->hudRootDefault;
 }
 
-void CheatCommands::Start() { SetHudRootShown(FrontEndSettings::Instance()->hudRootDefault); }
+void CheatCommands::Start() { SetHudRootShown(hudRootShown); }
 
 void CheatCommands::PresentationMode() {
   SetUiHidden(true);

@@ -10,6 +10,11 @@ class HudRootHolder : public SingletonBehaviour<HudRootHolder> {
  public:
   Ref<GameObject> root;
 
+ protected:
+  /// Whoever has hidden them doesn't want them back in the next scene.
+  void Start() override;
+
+ private:
   TYPE(HudRootHolder, SingletonBehaviour<HudRootHolder>)
 };
 

@@ -1,3 +1,4 @@
+#include "halvorn/hud/HudRootHolder.h"
 #include "halvorn/platform/CheatCommands.h"
 
 #include <gtest/gtest.h>
@@ -76,6 +77,19 @@ TEST_F(Spawning, FloatsWithoutGravity) {
   RunCommand("SetZeroGravityMode off");
   world.Run(3);
   EXPECT_NEAR(Position().y, 0, 0.1f);
+}
+
+TEST(CheatCommands, KeepTheHudHiddenInTheNextScene) {
+  World world;
+  world.Create<CheatCommands>();
+  world.Step();
+  for (const bool shown : {false, true}) {
+    CheatCommands::SetHudRootShown(shown);
+    const auto hud = world.Create<HudRootHolder>();
+    hud->root = world.Create("Panels");
+    world.Step();
+    EXPECT_EQ(hud->root->activeInHierarchy(), shown);
+  }
 }
 
 TEST(CheatCommands, LeadThroughTheRun) {
