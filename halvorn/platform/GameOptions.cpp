@@ -87,6 +87,11 @@ void GameOptions::Clamp() {
   for (const auto volume :
        {&GameOptions::volume1, &GameOptions::volume2, &GameOptions::volume3, &GameOptions::volume4})
     keep(volume, 0, 100);
+  const auto keepValue = [&](const char* key, int low, int high) {
+    if (Has(key) && (Get(key) < low || Get(key) > high)) values.erase(key);
+  };
+  keepValue("renderScale", 50, 100);
+  keepValue("film", 0, 7);
 }
 
 void GameOptions::Load(const Delegate<void(const GameOptions*)>& callback) {

@@ -93,7 +93,8 @@ TEST_F(RestartDeathTest, ReadsWhatOlderVersionsHaveStored) {
 TEST_F(RestartDeathTest, TakesBackOptionsThatNobodyCanPlayWith) {
   File::Write(FileStorage::StorageFolder() + "options.json",
               "\n// mine\n{ \"fieldOfView\": 0, \"interfaceScale\": \"NaN\", \"volume3\": 700, "
-              "\"frameRateCap\": 2, \"screenWidth\": 90000, \"screenHeight\": 3 }");
+              "\"frameRateCap\": 2, \"screenWidth\": 90000, \"screenHeight\": 3, "
+              "\"values\": { \"film\": 9, \"renderScale\": 80 } }");
   World world;
   const int width = Screen::width();
   const GameOptions& options = Start()->options;
@@ -101,6 +102,8 @@ TEST_F(RestartDeathTest, TakesBackOptionsThatNobodyCanPlayWith) {
   EXPECT_EQ(options.interfaceScale, 1);
   EXPECT_EQ(options.volume3, 80);
   EXPECT_EQ(options.frameRateCap, 2);
+  EXPECT_FALSE(options.Has("film"));
+  EXPECT_EQ(options.Get("renderScale"), 80);
   EXPECT_EQ(Screen::width(), width);
 }
 
