@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Log.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
@@ -95,8 +96,10 @@ void TubeMeshChain::KitUpdate(float dt) {
 void SegmentObjectChain::Rebuild() {
   CurveChain::Rebuild();
   KitDebugDraw::DestroyChildren(gameObject);
-  for (std::size_t i = 0; segmentPrefab && i < points.size(); ++i)
-    Instantiate(segmentPrefab, transform);
+  if (!segmentPrefab) return;
+  if (segmentPrefab->GetComponentInChildren<SegmentObjectChain>(true))
+    return Log::Error("A row can't be made of rows: there would be no end to them", this);
+  for (std::size_t i = 0; i < points.size(); ++i) Instantiate(segmentPrefab, transform);
 }
 
 void SegmentObjectChain::KitUpdate(float dt) {
