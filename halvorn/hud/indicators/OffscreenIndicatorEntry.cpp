@@ -73,13 +73,15 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   const bool isInside = view.ellipse.Contains(seen);
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);
   const bool wasAtRim = std::exchange(isAtRim_, !isInside);
-  if (isInside && wasAtRim) aside_ += Vector2::Scale(behind_, view.area);
-  // What runs through him or past his face is elsewhere at once; its mark goes there.
+  // What runs past his face or appears elsewhere is there at once; its mark goes there.
   constexpr float kFastest = 900;  // degrees a second
   const Vector3 way = point - view.camera->transform->Position();
   const bool isPassing =
       Vector3::Angle(std::exchange(way_, way), way) > kFastest * Time::unscaledDeltaTime;
-  if (isPassing && !wasAtRim) aside_ += Vector2::Scale(spot_ - spot, view.area);
+  if (isPassing && (isInside || !wasAtRim))
+    aside_ += Vector2::Scale(spot_ - spot, view.area);
+  else if (isInside && wasAtRim)
+    aside_ += Vector2::Scale(behind_, view.area);
   spot_ = spot;
   const Vector2 aside = KeepOff(view, spot);
   constexpr float kPace = 12;  // a second, of what is left of the way
