@@ -18,21 +18,21 @@
 namespace halvorn {
 namespace {
 
-TEST(Wanderer, GetsThroughRunsAndTheSameWayEachTime) {
-  for (const int seed : {11, 21}) {
-    SCOPED_TRACE(seed);
-    TripPlan plan;
-    plan.seed = seed;
-    plan.levels = 1;
-    const TripReport trip = Travel(plan);
-    for (const std::string& fault : trip.faults) ADD_FAILURE() << fault;
-    EXPECT_EQ(trip.stuck, "");
-    for (const Onlooker::Leap& leap : trip.leaps)
-      EXPECT_FALSE(leap.what.starts_with("The eye"))
-          << leap.what << ' ' << leap.worst << ' ' << leap.where;
-    if (seed == 21) {
-      EXPECT_EQ(Travel(plan).trace, trip.trace);
-    }
+class WholeRun : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Seeds, WholeRun, testing::Values(11, 21));
+
+TEST_P(WholeRun, EndsWithoutTroubleAndTheSameWayEachTime) {
+  TripPlan plan;
+  plan.seed = GetParam();
+  plan.levels = 1;
+  const TripReport trip = Travel(plan);
+  for (const std::string& fault : trip.faults) ADD_FAILURE() << fault;
+  EXPECT_EQ(trip.stuck, "");
+  for (const Onlooker::Leap& leap : trip.leaps)
+    EXPECT_FALSE(leap.what.starts_with("The eye"))
+        << leap.what << ' ' << leap.worst << ' ' << leap.where;
+  if (plan.seed == 21) {
+    EXPECT_EQ(Travel(plan).trace, trip.trace);
   }
 }
 
