@@ -142,10 +142,7 @@ void FirstPersonMotor::Update() {
 }
 
 void FirstPersonMotor::SmoothMove() {
-  constexpr float kFar = 0.8f;         // metres; what is farther behind hurries
-  constexpr float kWithStairs = 0.8f;  // of their pace; with all of it his eye would pass the last
-  if (climb_ * left_.y > 0)
-    left_.y = Mathf::MoveTowards(left_.y, 0, std::abs(climb_) * kWithStairs * Time::deltaTime);
+  constexpr float kFar = 0.8f;  // metres; what is farther behind hurries
   left_ *= std::exp(-kEase * (1 + left_.Magnitude() / kFar) * Time::deltaTime);
   if (held || IsProfileActive(PlayerState::kLocked)) previousPosition_ = transform->Position();
   seenBefore_ = std::exchange(seen_, SmoothPosition());
@@ -173,21 +170,25 @@ void FirstPersonMotor::FixedUpdate() {
   UpdatePlatformMove();
   previousPosition_ = transform->Position();
   covered_ = previousPosition_ - before - carried_;
-  const float leftBefore = left_.y;
   if (grounded_) FollowSlope();
-  constexpr float kTrend = 0.15f;  // seconds
-  const float climb = (left_.y - leftBefore) / Time::fixedDeltaTime;
-  climb_ = Mathf::Lerp(climb_, climb, 1 - std::exp(-Time::fixedDeltaTime / kTrend));
   Controller()->velocity = covered_ / Time::fixedDeltaTime;  // not only that of the last move
 }
 
-/// The eye follows the plane it walks on, and takes a little longer over edges and stairs.
+/// The eye follows the plane it walks on, and takes a little longer over edges. Stairs are a plane,
+/// too, as soon as he has gone some of them.
 void FirstPersonMotor::FollowSlope() {
+  constexpr float kTrend = 0.6f, kSteepest = 1.2f;  // metres, until he knows them; their slope
   const Vector3 normal = GroundNormal();
   const float rise = -(normal.x * covered_.x + normal.z * covered_.z) / normal.y;
   const float slope = std::clamp(rise, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
-  left_.y += covered_.y - slope;
-  covered_.y = slope;
+  const float edge = covered_.y - slope;
+  const float ahead = Vector2(covered_.x, covered_.z).Magnitude();
+  if (ahead > 0)
+    stairs_ = Mathf::Lerp(stairs_, std::clamp(edge / ahead, -kSteepest, kSteepest),
+                          1 - std::exp(-ahead / kTrend));
+  const float stair = edge * stairs_ > 0 ? stairs_ * ahead : 0;
+  left_.y += edge - stair;
+  covered_.y = slope + stair;
 }
 
 void FirstPersonMotor::UpdateMotor() {

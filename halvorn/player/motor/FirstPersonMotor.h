@@ -164,8 +164,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Ref<PlayerEventHubBase> hub_;
   Ref<CharacterController> controller_;
-  Vector3 left_;     ///< metres that the eye still has to cover: stairs, and how he was stopped
-  float climb_ = 0;  ///< metres a second at which stairs raise him, of late
+  Vector3 left_;      ///< metres that the eye still has to cover: stairs, and how he was stopped
+  float stairs_ = 0;  ///< how steep those are that he goes on: metres up for each ahead
   Vector3 seen_, seenBefore_;  ///< the smoothed position in this frame and in the last one
   int seenFrame_ = 0;
   bool exposedFlag_ = true;

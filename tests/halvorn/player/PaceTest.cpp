@@ -161,15 +161,21 @@ TEST_F(Pace, LetsTheEyeKeepUpOnLongStairs) {
   Walk(1.5f);
   const auto& eye = player->cameraRig->transform;
   const float height = Position().y;
-  float behind = 0;
   InputEvents::SetAction("MoveY");
-  for (int frame = 0; frame < 60; ++frame) {
-    world.Step();
-    behind += (Position().y + player->cameraRig->positionOffset.y - eye->Position().y) / 60;
-  }
+  const auto behind = [&](int frames) {
+    float sum = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+      world.Step();
+      sum += Position().y + player->cameraRig->positionOffset.y - eye->Position().y;
+    }
+    return sum / frames;
+  };
+  EXPECT_LT(behind(60), 0.25f);
+  InputEvents::SetAction("Dash");
+  EXPECT_LT(behind(10), 0.42f) << "in a dash";
+  InputEvents::SetAction("Dash", 0);
   InputEvents::SetAction("MoveY", 0);
-  EXPECT_GT(Position().y, height + 3);
-  EXPECT_LT(behind, 0.25f);
+  EXPECT_GT(Position().y, height + 6);
 }
 
 /// A way may shut on somebody who stands in it.
