@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/animation/Animation.h"
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
@@ -114,6 +115,8 @@ void InteractableDevice::FixedUpdate() {
 
 void InteractableDevice::Update() {
   UpdateHighlight();
+  if (leaving_ && !leaving_->isPlaying())
+    std::exchange(leaving_, nullptr)->gameObject->SetActive(false);
   // What has nothing to say takes no key from others.
   if (probe_) {
     probe_->SetEnabled(locked_ || spent_ || (usable_ && !promptSuppressed));
@@ -209,9 +212,21 @@ void InteractableDevice::Show(const DeviceLook& look) {
   paint(frames, look.frame);
   paint(signs, look.sign);
   for (const DeviceLook* each : {&normalLook, &lockedLook, &spentLook})
-    if (each->marker) each->marker->SetActive(each == &look);
+    if (each->marker) ShowMarker(each->marker, each == &look);
   if (mapIcon && look.mapIcon) mapIcon->SetIcon(look.mapIcon->mainTexture(), look.mapIcon->color());
   nearness_ = -1;
+}
+
+/// Bars that fell go up again.
+void InteractableDevice::ShowMarker(const Ref<GameObject>& marker, bool isThere) {
+  const auto movement = marker->GetComponent<Animation>();
+  const bool isLeaving = leaving_ && leaving_ == movement;
+  if (isThere == (marker->activeSelf() && !isLeaving)) return;
+  if (movement) movement->State({}).speed = isThere ? 1 : -1;
+  if (!movement || !marker->activeSelf()) return marker->SetActive(isThere);
+  if (!movement->isPlaying()) movement->State({}).normalizedTime = isThere ? 0 : 1;
+  movement->Play();
+  leaving_ = isThere ? nullptr : movement;
 }
 
 // ---- What the player is told -------------------------------------------------------------------

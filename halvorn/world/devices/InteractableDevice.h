@@ -8,6 +8,7 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class Animation;
 class Animator;
 class Material;
 class Renderer;
@@ -25,7 +26,7 @@ struct DeviceLook {
   Ref<Material> frame;     ///< of its frames; none leaves them as they are
   Ref<Material> sign;      ///< of its signs
   Ref<Material> mapIcon;   ///< its picture and colour are those on the map
-  Ref<GameObject> marker;  ///< only there in this state
+  Ref<GameObject> marker;  ///< only there in this state; its Animation plays back as it leaves
 };
 
 /// A door, or something else that opens for whoever stands before it, and closes again some time
@@ -100,6 +101,7 @@ class InteractableDevice : public Behaviour {
   void BeginOpening();
   void FinishOpening();
   void Show(const DeviceLook& look);
+  void ShowMarker(const Ref<GameObject>& marker, bool isThere);
   void Block(bool closed) const;
   void UpdateHighlight();
 
@@ -112,6 +114,7 @@ class InteractableDevice : public Behaviour {
   float coolDownUntil_ = 0;  ///< game time
   float nearness_ = -1;      ///< of the player, as last shown
   bool linkedObjectHidden_ = false;
+  Ref<Animation> leaving_;  ///< of a marker
   Ref<Animator> animator_;
   Ref<AimProbe> probe_;
 
