@@ -1,8 +1,11 @@
 #include "halvorn/hud/panels/HudIconWidget.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Canvas.h"
@@ -17,6 +20,8 @@ namespace halvorn {
 DESCRIBE(HudIconWidget, FIELDS(images, fillImage, group, titleText, valueText, threshold),
          CALLS(Hide, Dismiss, ClearFills))
 
+void HudIconWidget::Awake() { whole_ = GetComponent<CanvasGroup>(); }
+
 void HudIconWidget::Start() {
   const auto hud = HudManager::Instance();
   if (!hud) return;
@@ -25,8 +30,24 @@ void HudIconWidget::Start() {
 }
 
 void HudIconWidget::Appear() {
+  isHidden_ = false;
+  if (whole_) whole_->SetAlpha(1);
+  if (std::exchange(dismissed, false)) gameObject->SetActive(true);
   group->gameObject->SetActive(true);
   group->SetAlpha(1);
+}
+
+/// What goes does so within a moment.
+void HudIconWidget::Update() {
+  if (isHidden_) Leave(group);
+  if (dismissed) Leave(whole_);
+}
+
+void HudIconWidget::Leave(Ref<CanvasGroup> part) const {
+  constexpr float kTime = 0.2f;  // seconds
+  const float left = part ? part->Alpha() - Time::unscaledDeltaTime / kTime : 0;
+  if (part) part->SetAlpha(std::max(left, 0.f));
+  if (left <= 0) (part ? part->gameObject : gameObject)->SetActive(false);
 }
 
 void HudIconWidget::ShowName(const std::string& name) {
@@ -40,8 +61,7 @@ void HudIconWidget::ShowName(const std::string& name) {
 void HudIconWidget::SetValue(float value) {
   if (!group || std::abs(value - lastValue_) < threshold) return;
   lastValue_ = value;
-  group->gameObject->SetActive(true);
-  if (value != 0) group->SetAlpha(1);
+  if (value != 0) Appear();
   const float part = Mathf::Clamp01(value);
   titleText->text = Localizer::Translate("Progress", kHudTexts);
   valueText->text = Text(Mathf::CeilToInt(part * 100), " %");
@@ -69,20 +89,11 @@ void HudIconWidget::HideCountdown() {
   if (!std::exchange(isCountdownShown_, false)) return;
   lastSeconds_ = 0;
   SetShadowColour(HudManager::Instance()->palette.shadow);
-  titleText->text.clear();
-  valueText->text.clear();
   Hide();
 }
 
-void HudIconWidget::Hide() {
-  group->SetAlpha(0);
-  group->gameObject->SetActive(false);
-}
-
-void HudIconWidget::Dismiss() {
-  dismissed = true;
-  gameObject->SetActive(false);
-}
+void HudIconWidget::Hide() { isHidden_ = true; }
+void HudIconWidget::Dismiss() { dismissed = true; }
 
 void HudIconWidget::SetTextures(Ref<Sprite> sprite) {
   for (Image& image : Alive(images)) image.sprite = sprite;

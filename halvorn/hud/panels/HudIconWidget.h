@@ -32,18 +32,23 @@ class HudIconWidget : public Behaviour {
   void HideCountdown();
   /// What it stands for, and nothing to count.
   void ShowName(const std::string& name);
-  void Hide();
-  void Dismiss();
+  void Hide();     ///< softly; its place stays
+  void Dismiss();  ///< with its place. Whoever shows it again in the meantime keeps it
   void SetTextures(Ref<Sprite> sprite);
   void SetShadowColour(Color colour);
   void ClearFills();
 
  protected:
+  void Awake() override;
   void Start() override;
+  void Update() override;
 
  private:
   void Appear();
+  void Leave(Ref<CanvasGroup> part) const;
 
+  Ref<CanvasGroup> whole_;  ///< with its place; may be none
+  bool isHidden_ = false;
   bool isCountdownShown_ = false;
   int lastSeconds_ = 0;
   float lastValue_ = -1;

@@ -102,7 +102,7 @@ void LevelStatusHud::ShowAlert() {
   const auto alerts = LevelAlertManager::Instance();
   if (!alerts || !alerts->HasAlertTime()) {
     alertWidget->HideCountdown();
-    if (alertObject) alertObject->SetActive(false);
+    if (alertObject && !alertWidget->isActiveAndEnabled()) alertObject->SetActive(false);
     lastAlertSeconds_ = -1;
     return;
   }

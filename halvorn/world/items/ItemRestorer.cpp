@@ -54,10 +54,7 @@ void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
   current_ = std::move(link);
   current_->claimer = this;
   const auto item = current_->respawnPrefab->GetComponent<WorldItem>();
-  if (current_->hudIcon && item) {
-    current_->hudIcon->gameObject->SetActive(true);
-    current_->hudIcon->ShowName(item->GetLocalizedName());
-  }
+  if (current_->hudIcon && item) current_->hudIcon->ShowName(item->GetLocalizedName());
   if (!current_->markerObject) {
     const auto marker = Instantiate(markerPrefab, current_->containerAimPoint,
                                     Quaternion::Euler(current_->eulerAngles));

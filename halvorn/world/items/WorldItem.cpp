@@ -217,7 +217,6 @@ std::shared_ptr<CollectedItemLink> WorldItem::LeaveLink() {
   link->collectTime = Time::time;
   if (hudIcon) {
     link->hudIcon = hudIcon;
-    hudIcon->Hide();
     hudIcon->Dismiss();
     if (const auto status = LevelStatusHud::Instance()) status->ShowChildren();
   }
@@ -286,11 +285,8 @@ Ref<WorldItem> CollectedItemLink::Respawn() const {
   item->respawnPrefab = respawnPrefab;
   item->spawnPoint = spawnPoint;
   item->hudIcon = hudIcon;
-  if (hudIcon) {
-    hudIcon->dismissed = false;
-    hudIcon->gameObject->SetActive(true);
+  if (hudIcon)
     hudIcon->ShowName(item->GetLocalizedName());  // else it is gone until the item begins
-  }
   return item;
 }
 
