@@ -1,5 +1,9 @@
 #include "halvorn/hud/indicators/IndicatorElement.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -30,7 +34,8 @@ void IndicatorElement::Hide() {
 
 void IndicatorElement::Show(float alpha) {
   if (!std::exchange(hidden_, false)) return;
-  Paint();
+  changed_ = 1;
+  Paint(PaintsOf(look_));
   SetAlpha(icon->color.a * alpha);
 }
 
@@ -39,18 +44,35 @@ void IndicatorElement::SetEngaged() { Take(Look::Engaged); }
 void IndicatorElement::SetIdle() { Take(Look::Idle); }
 
 void IndicatorElement::Take(Look look) {
-  if (std::exchange(look_, look) == look) return;
-  hidden_ = false;
-  Paint();
+  const Look before = std::exchange(look_, look);
+  if (before == look) return;
+  const bool isSeen = before != Look::None && !std::exchange(hidden_, false);
+  from_ = shown_;
+  changed_ = isSeen ? 0 : 1;
+  if (!isSeen) Paint(PaintsOf(look));
 }
 
-void IndicatorElement::Paint() {
+void IndicatorElement::Update() {
+  constexpr float kTime = 0.15f;  // seconds
+  if (changed_ == 1 || hidden_) return;
+  changed_ = std::min(changed_ + Time::deltaTime / kTime, 1.f);
+  const Paints to = PaintsOf(look_);
+  Paint({Color::Lerp(from_.icon, to.icon, changed_), Color::Lerp(from_.rim, to.rim, changed_)});
+}
+
+IndicatorElement::Paints IndicatorElement::PaintsOf(Look look) {
   const auto settings = HudIndicatorSettings::Instance();
-  SetColour(look_ == Look::Idle ? settings->idleColour : Color::White);
+  const Color normal = settings->normalEffectColour, engaged = settings->engagedEffectColour;
+  if (look == Look::Idle) return {settings->idleColour, normal.WithAlpha(0)};
+  return {Color::White, look == Look::Engaged ? engaged : normal};
+}
+
+void IndicatorElement::Paint(const Paints& paints) {
+  shown_ = paints;
+  SetColour(paints.icon);
   for (Shadow& effect : Alive(effects)) {
-    effect.SetEnabled(look_ != Look::Idle);
-    effect.effectColor =
-        look_ == Look::Engaged ? settings->engagedEffectColour : settings->normalEffectColour;
+    effect.SetEnabled(paints.rim.a > 0);
+    effect.effectColor = paints.rim;
   }
 }
 

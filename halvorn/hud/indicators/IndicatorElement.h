@@ -15,7 +15,8 @@ class Shadow;
 
 namespace halvorn {
 
-/// One mark on the HUD. Its colours tell whether its target sleeps, is awake or fights the player.
+/// One mark on the HUD. Its colours tell whether its target sleeps, is awake or fights the player,
+/// and change within a moment.
 class IndicatorElement : public Behaviour {
  public:
   Ref<Image> icon;
@@ -39,13 +40,22 @@ class IndicatorElement : public Behaviour {
   void ShowBelow() { ShowArrows(false, true); }
   void HideArrows() { ShowArrows(false, false); }
 
+ protected:
+  void Update() override;
+
  private:
   enum class Look { None, Normal, Engaged, Idle };
+  struct Paints {
+    Color icon, rim;
+  };
   void Take(Look look);
-  void Paint();
+  static Paints PaintsOf(Look look);
+  void Paint(const Paints& paints);
   void ShowArrows(bool above, bool below);
 
   Look look_ = Look::None;
+  Paints from_, shown_;
+  float changed_ = 1;  ///< 0 to 1, from those to its look
   bool hidden_ = false;
 
   TYPE(IndicatorElement, Behaviour)
