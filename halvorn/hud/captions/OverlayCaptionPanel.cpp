@@ -64,8 +64,8 @@ void OverlayCaptionPanel::ResetPanels() {
   if (openSoundSource) openSoundSource->Stop();
   if (captionPanel) captionPanel->Hide();
   SetSpeaker("");
+  timer_ = openness_ > 0 ? 0 : Mathf::kInfinity;  // the next one keeps apart from what was seen
   SetOpenness(0);
-  timer_ = Mathf::kInfinity;  // the next one has nothing to keep apart from
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
 }
 
