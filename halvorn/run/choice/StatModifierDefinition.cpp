@@ -1,5 +1,7 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 
+#include <algorithm>
+
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -23,6 +25,14 @@ float StatModifierDefinition::StartingAmmo() const {
   return std::ceil(static_cast<float>(startingCharges) * factor);
 }
 
+/// Of a time or spread that is saved. A second one adds as much speed as the first did: four times
+/// a quarter would be all of it.
+static void AddShare(float& sum, float share, float amount) {
+  constexpr float kMost = 0.95f;
+  const float gain = 1 / (1 - std::min(share, kMost)) - 1;
+  sum = 1 - 1 / (1 / (1 - sum) + amount * gain);
+}
+
 void StatModifierDefinition::Change(int sign) const {
   const auto player = PlayerCharacter::Instance();
   if (!statFlag || !player) return;
@@ -30,8 +40,8 @@ void StatModifierDefinition::Change(int sign) const {
   StunnableBody& body = *player->body;
   body.damageFactor += amount * damageBonus;
   body.pushFactor += amount * pushBonus;
-  body.fireRateBonus += amount * fireRateBonus;
-  body.accuracyBonus += amount * accuracyBonus;
+  AddShare(body.fireRateBonus, fireRateBonus, amount);
+  AddShare(body.accuracyBonus, accuracyBonus, amount);
   if (shieldsFromBlasts) body.firstCounter += sign;
   if (shieldsFromPulses) body.secondCounter += sign;
   player->mapRevealFactor += amount * revealBonus;

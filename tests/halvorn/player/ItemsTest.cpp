@@ -66,6 +66,17 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   EXPECT_EQ(player->NoiseFactor(), 1);
 }
 
+TEST_F(Items, NeverSaveAllTimeBetweenShotsHoweverManyHeCarries) {
+  Ref<StatModifierDefinition> gadget = new StatModifierDefinition;
+  gadget->statFlag = true;
+  gadget->fireRateBonus = 0.25f;
+  const float before = player->body->fireRateBonus;
+  for (int i = 0; i < 6; ++i) player->AcquireItem(gadget);
+  EXPECT_NEAR(player->body->fireRateBonus, 2 / 3.f, 0.001f) << "three times as fast";
+  for (int i = 0; i < 6; ++i) player->RemoveCarriedItem(gadget);
+  EXPECT_NEAR(player->body->fireRateBonus, before, 0.001f);
+}
+
 TEST_F(Items, KeepTheRoomsAwakeBehindDoorsThatHeUses) {
   auto here = world.Create<Room>(), there = world.Create<Room>();
   here->dormant = there->dormant = true;
