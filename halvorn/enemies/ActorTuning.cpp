@@ -3,6 +3,9 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 
@@ -13,9 +16,18 @@ float ActorTuning::ReactionDelay() {
   return tuning ? tuning->reactionDelay / Haste() : 0;
 }
 
-float ActorTuning::Haste() {
-  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  return difficulty ? difficulty->speedFactor : 1;
+static float SkillHere() {
+  const auto level = LevelManager::Instance();
+  const auto choice = level ? level->levelChoice : nullptr;
+  return choice && choice->floorDefinition ? choice->floorDefinition->skill : 0;
 }
+
+float ActorTuning::Haste() {
+  constexpr float kSkilled = 0.5f;
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  return (difficulty ? difficulty->speedFactor : 1) * (1 + kSkilled * SkillHere());
+}
+
+float ActorTuning::Foresight() { return Mathf::Clamp01(SkillHere()); }
 
 }  // namespace halvorn

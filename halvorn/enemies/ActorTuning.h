@@ -15,8 +15,10 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
 
   /// Seconds; 0 without such a component.
   static float ReactionDelay();
-  /// How quickly machines react, charge and fire, as the player has chosen it; 1 is usual.
+  /// How quickly machines react, charge and fire, as the player and the floor have it; 1 is usual.
   static float Haste();
+  /// 0 to 1; how much those foresee of somebody's way on this floor that don't by themselves.
+  static float Foresight();
 
  private:
   TYPE(ActorTuning, SingletonBehaviour<ActorTuning>)

@@ -50,9 +50,10 @@ void FlyingAgent::Start() {
     health->AddDamagedCallback(Bind<&FlyingAgent::OnHurt>(this));
 }
 
-/// A hit throws it off its way, and some of them out of their charge.
+/// A hit throws it off its way, and some of them out of their charge. Then it goes aside.
 void FlyingAgent::OnHurt(float) {
   freeUntil = Time::time + kStagger;
+  nextStrafePickAt_ = 0;
   CancelCharge();
 }
 
@@ -294,7 +295,7 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
     if (tracker_->hasSight && Time::time > nextChargeAllowedAt_) BeginCharge(ahead);
   } else if (chargeWaitUntil_ == 0 || chargeUntil_ != 0) {
     chargeUntil_ = 0;
-    chargeWaitUntil_ = Time::time + chargeWait.Random();
+    chargeWaitUntil_ = Time::time + chargeWait.Random() / ActorTuning::Haste();
   } else if (tracker_->hasSight && !IsWaiting()) {
     BeginCharge(ahead);
   }

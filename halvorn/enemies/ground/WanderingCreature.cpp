@@ -14,6 +14,7 @@
 #include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -27,8 +28,8 @@ namespace halvorn {
 DESCRIBE(WanderingCreature,
          FIELDS(eye, landingProbe, waypointMarker, clips, alertClip, crouchClip, jumpClip, idleClip,
                 walkClip, walkSpeed, chaseSpeed, airSpeed, acceleration, deceleration, turnRate,
-                pauseTime, arriveDistance, pounceRange, pounceForce, leapLead, crouchTime, restTime,
-                crouchSound, leapBehaviours))
+                pauseTime, arriveDistance, weave, pounceRange, pounceForce, leapLead, crouchTime,
+                restTime, crouchSound, leapBehaviours))
 
 constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
 constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
@@ -46,6 +47,7 @@ void WanderingCreature::Start() {
   fall_ = GetComponent<WalkerFall>();
   legs_ = GetComponent<WalkerBodyComponent>();
   if (!eye) eye = transform;
+  phase_ = Random::value();
   EndLeap();
 }
 
@@ -94,7 +96,9 @@ void WanderingCreature::Chase() {
   const Vector3 way = tracker_->target->transform->Position() - transform->Position();
   const float distance = SpatialMath::Flatten(way).Magnitude();
   const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
-  TurnTo(meeting, leapAt_ != 0 ? kCrouched : 1);
+  const bool isFar = distance > 2 * pounceRange;
+  TurnTo(isFar ? Quaternion::Euler(0, Weave(), 0) * meeting : meeting,
+         leapAt_ != 0 ? kCrouched : 1);
   if (leapAt_ != 0) {
     Change(-4 * deceleration, chaseSpeed);
     Advance(transform->Forward());
@@ -134,6 +138,11 @@ Vector3 WanderingCreature::Foreseen(float distance) const {
   return tracker_->TargetVelocity() * (leapLead * (crouch + distance / airSpeed));
 }
 
+float WanderingCreature::Weave() const {
+  constexpr float kPeriod = 1.3f;  // seconds
+  return weave * std::sin(2 * Mathf::kPi * (Time::time / kPeriod + phase_));
+}
+
 void WanderingCreature::Leap() {
   leapAt_ = 0;
   SetAirborne(true);
@@ -171,7 +180,7 @@ void WanderingCreature::Fly() {
 
 void WanderingCreature::Land() {
   EndLeap();
-  restUntil_ = Time::time + restTime;
+  restUntil_ = Time::time + restTime / ActorTuning::Haste();
   if (clips) clips->CrossFade(alertClip, kBlend);
 }
 

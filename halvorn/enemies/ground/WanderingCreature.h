@@ -35,6 +35,8 @@ class WanderingCreature : public StunPart {
   float pauseTime = 3;       ///< at each node
   float arriveDistance = 1;  ///< so near to a node it is there
 
+  float weave = 0;  ///< degrees to each side that it runs from afar, so that it is harder to hit
+
   float pounceRange = 3;
   float pounceForce = 10;  ///< newtons upwards, for a step of physics
   float leapLead = 0;      ///< 0 to 1; of its target's way that it foresees
@@ -57,6 +59,7 @@ class WanderingCreature : public StunPart {
   void Chase();
   void Fly();
   Vector3 Foreseen(float distance) const;
+  float Weave() const;
   void Land();
   void Leap();
   float LeapPush() const;
@@ -94,6 +97,7 @@ class WanderingCreature : public StunPart {
   float side_ = 0;  ///< on which it goes round something; 0 while nothing is there
 
   static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
+  float phase_ = 0;                         ///< 0 to 1; each weaves in its own time
   float leapAt_ = 0;                        ///< game time; 0 while it doesn't crouch
   float restUntil_ = 0;                     ///< game time
   bool backsOff_ = false;

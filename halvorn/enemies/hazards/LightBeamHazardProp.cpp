@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/LocalRotationSlerp.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
@@ -65,7 +66,8 @@ void LightBeamHazardProp::FixedUpdate() {
     aimer->turnSpeed = 0;
     return;
   }
-  timer_ += Time::fixedDeltaTime;
+  const bool isShut = state_ == State::Detecting || state_ == State::Closing;
+  timer_ += Time::fixedDeltaTime * (isShut ? ActorTuning::Haste() : 1);
   switch (state_) {
     case State::Idle:
       turnSpeed_ = 0;

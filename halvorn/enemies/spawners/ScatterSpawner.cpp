@@ -5,6 +5,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
@@ -25,7 +26,7 @@ void ScatterSpawner::FixedUpdate() {
   const bool isNear =
       !IsPlayerHidden() && player->IsInCurrentArea(gameObject) &&
       Vector3::Distance(player->transform->Position(), transform->Position()) < nearDistance;
-  timer_ = isNear ? timer_ + Time::fixedDeltaTime : interval / 2;
+  timer_ = isNear ? timer_ + Time::fixedDeltaTime * ActorTuning::Haste() : interval / 2;
   if (timer_ <= interval) return;
   timer_ -= interval;
   Scatter();

@@ -41,7 +41,10 @@ void EnemyGunner::FixedUpdate() {
   }
   if (controller && controller->IsBusy()) return;
   if (!muzzle) return Destroy(this);
-  if (!std::exchange(active_, true)) readyAt_ = Time::time + ActorTuning::ReactionDelay();
+  if (!std::exchange(active_, true)) {
+    readyAt_ = Time::time + ActorTuning::ReactionDelay();
+    hasFired_ = false;
+  }
 
   const Vector3 way = WayToMeet(tracker_->TargetPoint() - muzzle->Position());
   if (pivot) Aim(aimCone != 0 ? WithinCone(way) : way);
@@ -53,9 +56,17 @@ void EnemyGunner::FixedUpdate() {
 /// To where its target will be when the next shot gets there, if he goes on as he does.
 Vector3 EnemyGunner::WayToMeet(Vector3 way) const {
   const auto item = weapon ? weapon->HeldWeapon() : nullptr;
-  if (lead == 0 || !aimsAhead_ || !item || item->projectileSpeed <= 0) return way;
+  const float share = Lead();
+  if (share == 0 || !aimsAhead_ || !item || item->projectileSpeed <= 0) return way;
   const float seconds = way.Magnitude() / item->projectileSpeed + leadTime;
-  return way + tracker_->TargetVelocity() * (lead * seconds);
+  return way + tracker_->TargetVelocity() * (share * seconds);
+}
+
+/// Deep down those learn it, too, that don't do so by themselves.
+float EnemyGunner::Lead() const {
+  const auto& body = tracker_->ownBody;
+  const bool learns = lead == 0 && body && body->kind == BodyKind::Machine;
+  return learns ? ActorTuning::Foresight() : lead;
 }
 
 /// The way that lies nearest to it within the cone around the pivot's rest.
@@ -73,7 +84,15 @@ void EnemyGunner::Aim(Vector3 way) {
   const Quaternion next =
       Quaternion::RotateTowards(turned.Rotation(), desired, Time::deltaTime * turnSpeed);
   turned.SetRotation(Quaternion::Slerp(turned.Rotation(), next, kSteadiness));
-  aligned_ = Quaternion::Angle(desired, turned.Rotation()) < kAligned;
+  aside_ = Quaternion::Angle(desired, turned.Rotation());
+  aligned_ = aside_ < kAligned;
+}
+
+/// Its first shot isn't wasted on where it happened to look: as it leaves, it has turned to him.
+bool EnemyGunner::LooksElsewhere() const {
+  constexpr float kNear = 10, kPatience = 3;  // degrees; seconds
+  const float turn = kSteadiness * turnSpeed * static_cast<float>(chargeTime);
+  return !hasFired_ && aside_ > kNear + turn && Time::time < readyAt_ + kPatience;
 }
 
 // ---- Firing ------------------------------------------------------------------------------------
@@ -81,7 +100,7 @@ void EnemyGunner::Aim(Vector3 way) {
 void EnemyGunner::TryToFire(float distance) {
   weapon->UpdateSpread();
   const bool isReady = Time::time >= weapon->nextFireTime && !weapon->IsResting() &&
-                       distance < range && Time::time >= readyAt_;
+                       distance < range && Time::time >= readyAt_ && !LooksElsewhere();
   if (!isReady || holdFire || !weapon->enabled() || !(tracker_->lineClear || forceFire_))
     return EndCharge();
   if (!Charge()) return;
@@ -126,7 +145,9 @@ void EnemyGunner::Fire() {
   for (int shot = 1; item && shot < item->salvoCount; ++shot) weapon->TryFire(true);
   const float pause = weapon->nextFireTime - Time::time;
   weapon->nextFireTime = Time::time + pause / ActorTuning::Haste();
-  if (leadsByTurns && weapon->IsResting()) aimsAhead_ = !aimsAhead_;
+  const bool ends = weapon->IsResting() || (lead == 0 && item && item->volleySize <= 1);
+  if ((leadsByTurns || lead == 0) && ends) aimsAhead_ = !aimsAhead_;
+  hasFired_ = true;
 }
 
 void EnemyGunner::AdvanceMuzzle() {

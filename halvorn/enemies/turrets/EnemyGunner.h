@@ -63,7 +63,9 @@ class EnemyGunner : public StunPart {
  private:
   Vector3 WayToMeet(Vector3 way) const;
   Vector3 WithinCone(Vector3 way) const;
+  float Lead() const;
   void Aim(Vector3 way);
+  bool LooksElsewhere() const;
   void TryToFire(float distance);
   bool Charge();  ///< true when it is done
   void EndCharge();
@@ -79,6 +81,8 @@ class EnemyGunner : public StunPart {
   bool aimsAhead_ = true;  ///< in this volley, if it leads at all
   bool forceFire_ = false;
   bool aligned_ = false;
+  float aside_ = 0;        ///< degrees that it still has to turn
+  bool hasFired_ = false;  ///< at the target that it has
 
   TYPE(EnemyGunner, StunPart)
 };

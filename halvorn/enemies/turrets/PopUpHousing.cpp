@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -34,7 +35,7 @@ void PopUpHousing::Update() {
   const bool isDue = Time::time > nextAt_;
   switch (state_) {
     case State::Hidden:
-      if (hasTarget && size_ == 0) Enter(State::Waiting, showDelay);
+      if (hasTarget && size_ == 0) Enter(State::Waiting, showDelay / ActorTuning::Haste());
       break;
     case State::Waiting:
       if (!hasTarget)
@@ -44,12 +45,12 @@ void PopUpHousing::Update() {
       break;
     case State::Shown:
       if (!hasTarget)
-        Enter(State::Leaving, rearmDelay);
+        Enter(State::Leaving, rearmDelay / ActorTuning::Haste());
       else if (isDue)
         Enter(State::Active, activeDuration);
       break;
     case State::Active:
-      if (!hasTarget || isDue) Enter(State::Leaving, rearmDelay);
+      if (!hasTarget || isDue) Enter(State::Leaving, rearmDelay / ActorTuning::Haste());
       break;
     case State::Leaving:
       if (isDue) Enter(State::Hidden, 0);

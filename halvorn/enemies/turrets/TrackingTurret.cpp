@@ -4,8 +4,10 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/Wobbles.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -18,7 +20,16 @@ DESCRIBE(TrackingTurret, FIELDS(detectionRadius, turnSpeed, rescanInterval, aimT
                                 sight, foundSound))
 DESCRIBE(SweepingTurret, FIELDS(sweepAmplitude, sweepFrequency, sweepYawOffset, yawFollower))
 
-void TrackingTurret::Awake() { shooter_ = GetComponent<WeaponShooter>(); }
+void TrackingTurret::Awake() {
+  shooter_ = GetComponent<WeaponShooter>();
+  if (const auto health = transform->Root()->GetComponent<DamageableBody>())
+    health->AddDamagedCallback(Bind<&TrackingTurret::OnHurt>(this));
+}
+
+/// It looks who that was.
+void TrackingTurret::OnHurt(float) {
+  if (!target_) nextScanAt_ = 0;
+}
 
 void TrackingTurret::Update() {
   if (Time::time > nextScanAt_) {
@@ -52,8 +63,9 @@ void TrackingTurret::Track() {
   const auto collider = target_->GetComponent<Collider>();
   const Vector3 goal = collider ? collider->WorldBounds().center : target_->Position();
   const Vector3 way = goal - transform->Position();
-  transform->SetRotation(Quaternion::RotateTowards(
-      transform->Rotation(), Quaternion::LookRotation(way), turnSpeed * Time::deltaTime));
+  transform->SetRotation(
+      Quaternion::RotateTowards(transform->Rotation(), Quaternion::LookRotation(way),
+                                turnSpeed * ActorTuning::Haste() * Time::deltaTime));
   const float aside =
       Vector3::Angle(SpatialMath::Flatten(transform->Forward()), SpatialMath::Flatten(way));
   if (aside >= aimTolerance || !shooter_ || Time::time < fireAt_) return;

@@ -34,6 +34,7 @@ class TrackingTurret : public StunPart {
   virtual void Track();
 
  private:
+  void OnHurt(float amount);
   void SetTarget(Ref<Transform> target);
 
   Ref<WeaponShooter> shooter_;

@@ -11,10 +11,10 @@ namespace halvorn {
 
 DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
-                actorListC, called, tripwires, crowd, escort, timeRate, baseReward, rewardSpread,
-                rewardGrowth, entryBonusBase, weaponPicksBase, firstItemPicksBase,
-                secondItemPicksBase, layoutParameters, planGrowth, isFinal, fixedContent,
-                fixedWeapons, fixedItemsA, fixedItemsB, excludedModuleTags))
+                actorListC, called, tripwires, crowd, escort, skill, skillGrowth, timeRate,
+                baseReward, rewardSpread, rewardGrowth, entryBonusBase, weaponPicksBase,
+                firstItemPicksBase, secondItemPicksBase, layoutParameters, planGrowth, isFinal,
+                fixedContent, fixedWeapons, fixedItemsA, fixedItemsB, excludedModuleTags))
 
 static int EntryBonusAt(int depth) {
   if (depth > 11) return 0;
@@ -32,6 +32,7 @@ void FloorDefinition::ScaleFrom(const FloorDefinition& original) {
   weaponPicksBase = firstItemPicksBase = std::min(depth, 4);
   entryTarget = original.entryTarget + depth;
   baseReward = original.baseReward + original.rewardGrowth * depth;
+  skill = std::max(original.skill + original.skillGrowth * depth, 0.f);
 }
 
 void FloorDefinition::ScaleNested(const FloorDefinition& original) {

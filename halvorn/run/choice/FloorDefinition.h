@@ -30,9 +30,11 @@ class FloorDefinition : public Asset {
   std::vector<Ref<ModuleIdentity>> actorListC;
   /// Whom horns call, some of them several times; none for the roster's first group.
   std::vector<Ref<ModuleIdentity>> called;
-  int tripwires = 0;  ///< across ways from room to room
-  float crowd = 1;    ///< factor on all these counts
-  float escort = 1;   ///< another one, where a great machine waits
+  int tripwires = 0;      ///< across ways from room to room
+  float crowd = 1;        ///< factor on all these counts
+  float escort = 1;       ///< another one, where a great machine waits
+  float skill = 0;        ///< of machines; from 1 on they foresee all, and are half as quick again
+  float skillGrowth = 0;  ///< of those that grow out of this one, with each floor
 
   float timeRate = 1;      ///< of the time limit
   float baseReward = 50;   ///< of each objective

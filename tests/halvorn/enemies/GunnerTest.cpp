@@ -104,11 +104,36 @@ TEST_F(Gunner, HitsTheWallThatItsBarrelReachesThrough) {
 TEST_F(Gunner, FallsToThePlayersShotsAndEndsTheLevel) {
   const auto gunner = Meet({0, 0, 12});
   for (int shot = 0; shot < 20 && gunner; ++shot) {
-    Aim({0, 1.2f, 12});
+    Aim(gunner->GetComponent<StunnableBody>()->GetAimTransform()->Position());
     Fire(0.4f);
   }
   EXPECT_FALSE(gunner);
   EXPECT_TRUE(level->levelCleared);
+}
+
+TEST_F(Gunner, TurnsToWhomItSeesBeforeItFires) {
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 18})->GetComponent<EnemyGunner>();
+  int frames = 0;
+  do world.Step();
+  while (gunner->weapon->lastFireTime <= 0 && ++frames < 300);
+  EXPECT_LT(gunner->muzzle->Forward().z, -0.95f);
+  EXPECT_LT(frames, 110);
+}
+
+TEST_F(Gunner, StepsAsideWhenItIsHitUnlessThereIsNoGround) {
+  const Vector3 high(0, 5, 30);
+  Box(high - Vector3::Up, {3, 2, 3});
+  for (const Vector3 place : {Vector3(0, 0, 18), high}) {
+    const auto gunner = Meet(place);
+    world.Run(0.5f);
+    gunner->GetComponent<DamageableBody>()->TakeDamage(1);
+    world.Run(0.7f);
+    const float way = Vector3::Distance(gunner->transform->Position(), place);
+    if (place == high)
+      EXPECT_EQ(way, 0);
+    else
+      EXPECT_NEAR(way, 2.2f, 0.05f);
+  }
 }
 
 TEST_F(Gunner, StandsStillWhileItIsStunned) {
