@@ -177,7 +177,7 @@ void FirstPersonMotor::FixedUpdate() {
 /// The eye follows the plane it walks on, and takes a little longer over edges. Stairs are a plane,
 /// too, as soon as he has gone some of them.
 void FirstPersonMotor::FollowSlope() {
-  constexpr float kTrend = 0.6f, kSteepest = 1.2f;  // metres, until he knows them; their slope
+  constexpr float kTrend = 1.5f, kSteepest = 1.2f;  // metres, until he knows them; their slope
   const Vector3 normal = GroundNormal();
   const float rise = -(normal.x * covered_.x + normal.z * covered_.z) / normal.y;
   const float slope = std::clamp(rise, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
