@@ -137,9 +137,14 @@ static std::pair<float, float> Crossing(Vector2 from, Vector2 way, const Rect& r
 Vector2 OffscreenIndicatorEntry::KeepOff(const IndicatorView& view, Vector2 spot) const {
   const Vector2 middle(0.5f, 0.5f), way = spot - middle;
   float reach = 1;
-  for (const Rect& rect : view.taken) {
-    const auto [enters, leaves] = Crossing(middle, way, rect);
-    if (enters > 0 && enters < reach && leaves > reach) reach = enters;
+  for (bool isMoved = true; isMoved;) {  // off one it may come to lie on the next
+    isMoved = false;
+    for (const Rect& rect : view.taken) {
+      const auto [enters, leaves] = Crossing(middle, way, rect);
+      if (enters <= 0 || enters >= reach || leaves <= reach) continue;
+      reach = enters;
+      isMoved = true;
+    }
   }
   const Vector2 whole = Vector2::Scale(way, view.area);
   Vector2 kept = whole * reach;

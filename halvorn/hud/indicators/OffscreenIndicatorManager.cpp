@@ -29,8 +29,7 @@ namespace halvorn {
 DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, elementPrefab, frame,
                                            iconBaseSize, lastMachines, crosshairRadius, keptFree))
 
-constexpr float kPeak = 1.2f;    ///< of the ellipse while it pulses
-constexpr float kMarkRoom = 36;  ///< canvas units from the middle of a mark to its rim
+constexpr float kPeak = 1.2f;  ///< of the ellipse while it pulses
 
 void OffscreenIndicatorManager::LateUpdate() {
   const IndicatorMode mode = HudIndicatorSettings::Mode();
@@ -97,11 +96,14 @@ void OffscreenIndicatorManager::DrawFrame(const IndicatorEllipse& ellipse) const
 
 /// Panels and lists change slowly.
 void OffscreenIndicatorManager::FindTakenPlaces() {
-  constexpr double kInterval = 0.25;  // seconds
+  constexpr double kInterval = 0.25;     // seconds
+  constexpr float kMark = 32, kGap = 8;  // canvas units: half of a mark, and between them
   if (Time::unscaledTime < nextSurvey_) return;
   nextSurvey_ = Time::unscaledTime + kInterval;
   taken_.clear();
   const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
+  const float around = kGap + kMark * HudIndicatorSettings::Instance()->BaseScale() *
+                                  HudIndicatorSettings::ScaleFactor();
   for (const RectTransform& parent : Alive(keptFree)) {
     if (!parent.gameObject->activeInHierarchy()) continue;
     for (Transform* child : parent.Children()) {
@@ -111,7 +113,7 @@ void OffscreenIndicatorManager::FindTakenPlaces() {
       const auto corners = panel->WorldCorners();
       const Vector2 size = Vector2(corners[2]) - Vector2(corners[0]);
       if (size.x <= 0 || size.y <= 0) continue;
-      const float unit = size.y / panel->Height(), room = kMarkRoom * unit;  // pixels
+      const float unit = size.y / panel->Height(), room = around * unit;  // pixels
       taken_.push_back({(corners[0].x - room) / screen.x, (corners[0].y - room) / screen.y,
                         (size.x + 2 * room) / screen.x, (size.y + 2 * room) / screen.y});
     }
