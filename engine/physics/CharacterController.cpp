@@ -68,12 +68,17 @@ class Mover {
   static constexpr float kFar = 100;       // metres
   static constexpr float kNoise = 2e-5f;   // metres not worth a correction
   static constexpr float kCarries = 0.2f;  // least normal.y that can carry the body (78 degrees)
+  static constexpr float kHeavy = 20;      // kilograms; what is lighter doesn't push it aside
 
   Axis Bare(const Vec& p) const { return {p + kUp * radius_, kUp * (height_ - 2 * radius_)}; }
   Axis Tall(const Vec& p) const {
     return {p + kUp * (radius_ - kGap), kUp * (height_ - 2 * (radius_ - kGap))};
   }
   bool IsWalkable(const Vec& normal) const { return normal.y() >= walkable_; }
+  /// Physics stops such a thing at the body. If that gave way first, the two would never touch.
+  static bool IsLight(const Solid& solid) {
+    return solid.body && solid.body->IsDynamic() && solid.body->component.Mass() < kHeavy;
+  }
 
   void Gather(const CharacterController& controller, const Vec& start, const Vec& way) {
     const Vec side = Level(way);
@@ -259,6 +264,7 @@ class Mover {
       if (IsFar(piece, Tall(at), kZero, radius_ + kGap + kPush)) continue;
       Touch touch = Nearest(Tall(at), piece);
       touch.distance -= radius_;
+      if (IsLight(*piece.solid) && !IsWalkable(touch.normal)) continue;
       if (touch.distance < kGap + kPush) near_.push_back(touch);
     }
     std::sort(near_.begin(), near_.end());

@@ -304,5 +304,26 @@ TEST_F(Walker, IsToldOfWhatItTouchesWhileItMoves) {
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
 }
 
+TEST_F(Walker, StopsWhatIsLightAndGivesWayToWhatIsHeavy) {
+  Box({0, -0.5f, 0}, {50, 1, 50});
+  for (const float mass : {2.f, 200.f}) {
+    const auto thing = Box({-3, 1, 0}, Vector3::One)->gameObject->AddComponent<Rigidbody>();
+    thing->useGravity = false;
+    thing->SetMass(mass);
+    thing->SetVelocity({4, 0, 0});
+    for (int i = 0; i < 60; ++i) {
+      body->Move({0, -0.3f, 0});
+      world.Step(0.02f);
+    }
+    if (mass < 100) {
+      EXPECT_LT(thing->Velocity().x, 1);
+      EXPECT_NEAR(body->transform->Position().x, 0, 1e-3f);
+    } else {
+      EXPECT_GT(body->transform->Position().x, 0.5f);
+    }
+    Object::DestroyImmediate(Ref<Object>(thing->gameObject));
+  }
+}
+
 }  // namespace
 }  // namespace engine
