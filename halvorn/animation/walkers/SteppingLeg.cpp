@@ -168,11 +168,13 @@ void SteppingLeg::Place(Vector3 wanted, float dt) {
   constexpr float kLag = 0.01f;      // seconds
   constexpr float kFastest = 16;     // radians per second
   constexpr float kNearest = 0.36f;  // lengths from its hip
+  constexpr float kStretch = 2;      // lengths per second; it may have crouched nearer than that
   const Vector3 from = footPosition - hipPosition;
   Vector3 way = Vector3::Lerp(footPosition, wanted, 1 - std::exp(-dt / kLag)) - hipPosition;
   way.y = std::min(way.y, std::max(0.f, stepTarget.y - hipPosition.y));
   way = VectorOps::ClampDistance(way, Vector3::Zero, kNearest * legLength, legLength);
-  footPosition = hipPosition + Vector3::RotateTowards(from, way, kFastest * dt, legLength);
+  footPosition =
+      hipPosition + Vector3::RotateTowards(from, way, kFastest * dt, kStretch * legLength * dt);
 }
 
 void SteppingLeg::AddUrge(float value, const char* label) {
