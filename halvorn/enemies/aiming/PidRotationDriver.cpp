@@ -3,6 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -29,7 +30,7 @@ void PidRotationDriver::FixedUpdate() {
   if (Quaternion::Angle(rotation, target) < minAngle) return;
   controller_.SetKp(proportionalGain);
   controller_.SetKi(integralGain);
-  controller_.SetKd(derivativeGain);
+  controller_.SetKd(derivativeGain * TimeScaleUtility::StepShare());  // or slow motion would brake
   const Vector3 spin = body_->AngularVelocity();
   Vector3 torque =
       controller_.ComputeRequiredAngularAcceleration(rotation, target, spin, Time::deltaTime);

@@ -16,6 +16,7 @@
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -260,7 +261,7 @@ void FlyingAgent::Fight() {
                                                  : maxSpeed;
   if (Vector3::Dot(velocity, want.Normalized()) >= most) return;
   const float force = isCharging && chargeAcceleration > 0 ? chargeAcceleration : acceleration;
-  body_->AddForce(want * force, ForceMode::VelocityChange);
+  body_->AddForce(want * (force * TimeScaleUtility::StepShare()), ForceMode::VelocityChange);
 }
 
 static void KeepHeight(Vector3& want, float height, float least, float most) {
@@ -307,7 +308,8 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
 Vector3 FlyingAgent::WayToMeet(Vector3 way) const {
   if (chargeLead == 0 || IsCharging()) return way;
   const float force = chargeAcceleration > 0 ? chargeAcceleration : acceleration;
-  const float start = chargeSpeedCap / force * Time::fixedDeltaTime / 2;  // seconds that it loses
+  const float step = Time::fixedDeltaTime / TimeScaleUtility::StepShare();
+  const float start = chargeSpeedCap / force * step / 2;  // seconds that it loses
   return way +
          tracker_->TargetVelocity() * (chargeLead * (way.Magnitude() / chargeSpeedCap + start));
 }

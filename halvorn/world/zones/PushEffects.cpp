@@ -15,6 +15,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -51,8 +52,8 @@ void RoomObjectAttractor::FixedUpdate() {
     const float distance = way.Magnitude();
     if (distance < minDistance || distance == 0) continue;
     actor.KnockDownFromEffect(0.1f);  // else its own steps hold against it
-    body->AddForce(way * (strength / (distance * std::pow(distance, exponent))),
-                   ForceMode::VelocityChange);
+    const float pull = strength / std::pow(distance, exponent) * TimeScaleUtility::StepShare();
+    body->AddForce(way.Normalized() * pull, ForceMode::VelocityChange);
   }
 }
 
