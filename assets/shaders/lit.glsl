@@ -25,12 +25,23 @@ WAY Lit {
 } lit;
 
 #ifdef VERTEX
+// Bevels and steps that are narrower than a pixel would break into dashes. So they take on the
+// look of what lies beside them: its colour, or where it looks to.
+vec3 FromAfar(vec3 toEye, float distance) {
+  float wide = vertexUv2.x * length(row1.xyz) * 0.5 * projection[1].y * targetSize.y / distance;
+  float seen = vertexUv2.x > 0 ? min(wide * abs(dot(surface.normal, toEye)) / distance, 1) : 1;
+  vec3 beside = fract(floor((vertexUv2.y - 1) / vec3(1, 256, 65536)) / 256) * (256.0 / 255);
+  if (vertexTangent.w * (1 - seen) > 0)
+    surface.normal = normalize(mix(NormalToWorld(vertexTangent.xyz), surface.normal, seen));
+  return vertexUv2.y > 0 ? mix(ToLight(beside), surface.color.rgb, seen) : surface.color.rgb;
+}
+
 void PlaceLit() {
   PlaceSurface(vertexPosition, vertexNormal);
-  vec3 albedo = mix(color.rgb * surface.color.rgb, highlightColor.rgb, highlightColor.a);
-  vec3 normal = surface.normal;
   vec3 toEye = cameraPosition.xyz - surface.position;
   float distance = length(toEye);
+  vec3 albedo = mix(color.rgb * FromAfar(toEye, distance), highlightColor.rgb, highlightColor.a);
+  vec3 normal = surface.normal;
 
   // White things are machines: they stand out from shadow and haze, more so when far away.
   float brightest = max(albedo.r, max(albedo.g, albedo.b));
@@ -45,7 +56,7 @@ void PlaceLit() {
   vec3 sides = normal.y > 0 ? ambientSky.rgb : ambientGround.rgb;
   vec3 ambient = mix(ambientEquator.rgb, sides, abs(normal.y));
   float grey = dot(ambient, vec3(0.3, 0.5, 0.2));
-  ambient = mix(ambient, vec3(grey), 0.6 * white) * (1 + 0.6 * white + 0.2 * far);
+  ambient = mix(ambient, vec3(grey), 0.42 * white) * (1 + 0.75 * white + 0.2 * far);
   ambient += (0.12 * white + 0.48 * far) * max(dot(normal, toEye / distance), 0);
   ambient += fillColor.rgb * max(dot(normal, toFill.xyz), 0);
 
@@ -96,6 +107,8 @@ vec4 LitColor() {
 
 #ifdef LAMP
   vec3 added = albedo * LampAt(surface.position, normalize(surface.normal), surface.shadeless == 1);
+  // No lamp behind his back burns out what somebody holds.
+  if (surface.shadeless == 1) added /= max(max(added.r, max(added.g, added.b)) / 0.35, 1);
   return vec4(added * (1 - haze * lit.albedo.w), 0);
 #else
   float sun = max(lit.ambient.w, 0);

@@ -188,10 +188,10 @@ void Append(ClosedMesh& to, const ClosedMesh& from, const Matrix4x4& matrix) {
   for (Triangle triangle : from) {
     for (Vector3& corner : triangle.corners) corner = matrix.MultiplyPoint3x4(corner);
     if (side < 0) std::swap(triangle.corners[1], triangle.corners[2]);
-    const Vector3 normal = triangle.normal;  // turned by the inverse of the transposed matrix
-    triangle.normal = Unit((Vector3::Cross(y, z) * normal.x + Vector3::Cross(z, x) * normal.y +
-                            Vector3::Cross(x, y) * normal.z) *
-                           side);
+    for (Vector3* normal : {&triangle.normal, &triangle.beside})  // by the inverse, transposed
+      *normal = Unit((Vector3::Cross(y, z) * normal->x + Vector3::Cross(z, x) * normal->y +
+                      Vector3::Cross(x, y) * normal->z) *
+                     side);
     to.push_back(triangle);
   }
 }

@@ -11,6 +11,7 @@ struct Triangle {
   Vector3 corners[3];  ///< clockwise, seen from outside
   Vector3 normal;
   bool bevel = false;
+  Vector3 beside{};  ///< of treads and risers: where the other ones look to
 };
 
 /// The closed surface of a body. Every function here that makes one keeps to that.

@@ -53,6 +53,7 @@ struct Hue {
   std::string name;
   float alpha = 1;  ///< below 1 it glows
   bool isLighter = false;
+  std::string beside = {};  ///< of a bevel: the colour of the faces that it lies between
 
   auto operator<=>(const Hue&) const = default;
   Color Mix(const Mesh& user) const {
@@ -74,6 +75,10 @@ void PaintMesh(Mesh& mesh, const Coats& coats, Paintbox& mixed) {
     const auto [color, isNew] = mixed.try_emplace(hue);
     if (isNew) color->second = hue.Mix(mesh);
     for (const std::uint32_t vertex : vertices) mesh.colors[vertex] = color->second;
+    if (hue.beside.empty()) continue;
+    const Color32 face = Palette::Find(hue.beside, &mesh);
+    const auto packed = static_cast<float>(1 + face.r + 256 * face.g + 65536 * face.b);
+    for (const std::uint32_t vertex : vertices) mesh.uv2[vertex].y = packed;
   }
   mesh.Repainted();
 }
@@ -197,6 +202,10 @@ ClosedMesh MakeSolid(const MeshPart& part) {
       ClosedMesh solid;
       Append(solid, Slab({loop}, part.size.x, part.bevel),
              Matrix4x4::Rotate(Quaternion::Euler({0, -90, 0})));
+      for (Triangle& face : solid) {
+        if (face.normal.y > 0.9f) face.beside = Vector3::Back;
+        if (face.normal.z < -0.9f) face.beside = Vector3::Up;
+      }
       return solid;
     }
     case MeshShape::Lathe:
@@ -288,7 +297,8 @@ class Walk {
     }
     const float alpha = 1 - Mathf::Clamp01(part.glow / kMostGlow);
     const bool isLighter = part.bevelColor.empty();
-    const Hue color{name, alpha}, bevel{isLighter ? name : part.bevelColor, alpha, isLighter};
+    const Hue color{name, alpha};
+    const Hue bevel{isLighter ? name : part.bevelColor, alpha, isLighter, name};
     if (part.cuts.empty()) part.sides = Mathf::Min(part.sides, sides_);  // holes might meet edges
     const ClosedMesh solid = MakeSolid(part);
     triangles_ += std::ssize(places) * (std::ssize(solid) + 1);
@@ -330,6 +340,15 @@ std::vector<Place> SortedCorners(const ClosedMesh& solid) {
     return a.at.z != b.at.z ? a.at.z < b.at.z : a.corner < b.corner;
   });
   return places;
+}
+
+/// In metres: how high the triangle stands over its longest side. 0 for very long ones, as what is
+/// worked out at their far ends wouldn't hold in the middle.
+float WidthOf(const Triangle& face) {
+  const auto& [a, b, c] = face.corners;
+  const float longest = std::max({(b - a).Magnitude(), (c - b).Magnitude(), (a - c).Magnitude()});
+  const float width = Vector3::Cross(b - a, c - a).Magnitude() / longest;
+  return longest < 200 * width ? width : 0;
 }
 
 /// The corners look where their face does, or to the mean of it and neighbours that lean almost the
@@ -387,12 +406,19 @@ class Builder {
       const auto vertex = static_cast<std::uint32_t>(mesh_.vertices.size());
       mesh_.vertices.push_back(face.corners[i % 3]);
       mesh_.normals.push_back(corners[i].normal);
+      const bool isStep = !(face.beside == Vector3::Zero);
+      mesh_.uv2.emplace_back(face.bevel || isStep ? WidthOf(face) : 0, 0);
+      if (isStep) {
+        mesh_.tangents.resize(mesh_.vertices.size());
+        mesh_.tangents.back() = Vector4(face.beside, 1);
+      }
       coats[face.bevel]->push_back(vertex);
       indices.push_back(vertex);
     }
   }
 
   Coats Finish() {
+    if (!mesh_.tangents.empty()) mesh_.tangents.resize(mesh_.vertices.size());
     mesh_.RecalculateBounds();
     const Vector3 low = mesh_.bounds.Min(), size = mesh_.bounds.Size();
     for (const Vector3 at : mesh_.vertices)
@@ -434,7 +460,8 @@ Coats Build(Mesh& mesh, const std::vector<MeshPart>& parts) {
 /// the same recipe gives the same shape.
 struct Heirloom {
   std::vector<Vector3> vertices, normals;
-  std::vector<Vector2> uv;
+  std::vector<Vector4> tangents;
+  std::vector<Vector2> uv, uv2;
   std::vector<SubMesh> subMeshes;
   std::vector<BlendShape> blendShapes;
   Built built;
@@ -442,7 +469,9 @@ struct Heirloom {
   void Exchange(Mesh& mesh) {
     vertices.swap(mesh.vertices);
     normals.swap(mesh.normals);
+    tangents.swap(mesh.tangents);
     uv.swap(mesh.uv);
+    uv2.swap(mesh.uv2);
     subMeshes.swap(mesh.subMeshes);
     blendShapes.swap(mesh.blendShapes);
   }
