@@ -122,6 +122,7 @@ class Wanderer {
   Ref<StunnableBody> foe_;
   Ref<StunnableBody> lastFoe_;
   int used_ = -1;            ///< which hand he fires with
+  bool fearsBlast_ = false;  ///< his weapons would hurt him from here
   float missing_ = 0;        ///< seconds that he has fought it without hurting it
   float foeHealth_ = 0, nextLook_ = 0;
   float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses

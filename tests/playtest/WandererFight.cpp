@@ -204,9 +204,9 @@ void Wanderer::Circle(Vector3 way) {
   const Vector3 ahead = Level(way).Normalized();
   const float distance = Level(way).Magnitude();
   Vector3 step = Vector3(ahead.z, 0, -ahead.x) * sideways_;
-  const float reach = ReachOf(used_);
+  const float reach = ReachOf(used_), nearest = fearsBlast_ ? 14 : 7;
   if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
-  if ((distance < 7 || IsNearGreat()) && reach == 0) step -= ahead;
+  if ((distance < nearest || IsNearGreat()) && reach == 0) step -= ahead;
   UseGadgetOrDash(distance);
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
@@ -279,13 +279,15 @@ void Wanderer::UseGadgetOrDash(float distance) {
 /// Uses whatever weapon he has in turn, each as it is meant.
 void Wanderer::Fire(bool aims) {
   constexpr KeyCode kButtons[] = {KeyCode::Mouse0, KeyCode::Mouse1, KeyCode::Q, KeyCode::E};
-  std::vector<int> slots;
+  std::vector<int> slots, blasts;
   for (int i = 0; i < 4; ++i) {
     const auto slot = Player().GetEquipSlot(i);
     const auto weapon = slot ? slot->HeldWeapon() : nullptr;
-    if (!weapon || (weapon->ammoPerShot > 0 && slot->ammo <= 0)) continue;
-    if (!weapon->detonationEffectPrefab || !IsAtBlast()) slots.push_back(i);
+    if (!weapon || slot->IsWeaponEmpty() || (weapon->ammoPerShot > 0 && slot->ammo <= 0)) continue;
+    (weapon->detonationEffectPrefab && IsAtBlast() ? blasts : slots).push_back(i);
   }
+  fearsBlast_ = slots.empty() && !blasts.empty();
+  if (fearsBlast_ && missing_ > kMissing) slots = blasts;  // rather hurt than helpless
   // No blade against what hangs in the air, unless he has nothing else.
   if (foe_ && foe_->kind == BodyKind::GreatMachine)
     if (const auto blades =
