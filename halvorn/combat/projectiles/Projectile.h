@@ -138,6 +138,7 @@ class Projectile : public Behaviour {
 
     int bounceCount = 0;
     Ref<Collider> lastBounce;
+    Vector3 lastBounceNormal;
     float deafUntil = 0;  ///< before that no BounceSurface counts
     bool countsAsUse = false;
     float strength = 1;  ///< on its damage
@@ -175,6 +176,7 @@ class Projectile : public Behaviour {
   void HurtPlayer(StunnableBody& player, const Touch& touch) const;
   bool EndsAt(const Touch& touch) const;
   After Judge(const Touch& touch, Struck struck, Grip grip);
+  bool HasJustLeft(const Touch& touch) const;
   After BounceOff(const Touch& touch);
   void LeaveTraces(const Touch& touch, Struck struck, Grip grip, After after);
   void LeaveMark(const Touch& touch) const;

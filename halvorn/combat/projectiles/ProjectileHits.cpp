@@ -194,8 +194,7 @@ Projectile::After Projectile::Judge(const Touch& touch, Struck struck, Grip grip
     return ends && !passes ? After::Ends : After::Sticks;
   }
   if (passes) return After::Passes;
-  if (!isBody && weapon.bounces && touch.normal != Vector3::Zero &&
-      flight_.lastBounce != Ref(&touch.collider))
+  if (!isBody && weapon.bounces && touch.normal != Vector3::Zero && !HasJustLeft(touch))
     return BounceOff(touch);
   if (EndsAt(touch)) return After::Ends;
   if (weapon.stopOutsideMask && !weapon.surfaceMask.Contains(touch.object.layer)) {
@@ -205,9 +204,17 @@ Projectile::After Projectile::Judge(const Touch& touch, Struck struck, Grip grip
   return After::Stops;
 }
 
+/// The same face as the last time. A room may be one thing all round, so its other walls count.
+bool Projectile::HasJustLeft(const Touch& touch) const {
+  constexpr float kSame = 0.97f;  // of two normals
+  return flight_.lastBounce == Ref(&touch.collider) &&
+         Vector3::Dot(flight_.lastBounceNormal, touch.normal) > kSame;
+}
+
 /// Only walls throw it back for long.
 Projectile::After Projectile::BounceOff(const Touch& touch) {
   flight_.lastBounce = &touch.collider;
+  flight_.lastBounceNormal = touch.normal;
   if (flight_.bounceCount >= weapon_->maxBounces) return After::Ends;
   Bounce(touch, false);
   return IsSurface(touch.collider) ? After::Bounces : After::Ends;

@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -33,6 +34,15 @@ class Shot : public ShootingRange {
     return shot;
   }
   static bool Flies(const Ref<Projectile>& shot) { return shot->gameObject->activeInHierarchy(); }
+  /// How often it turns back until it ends.
+  int TurnsOf(const Ref<Projectile>& shot) {
+    int turns = 0;
+    for (Vector3 before = shot->Velocity(); Flies(shot); world.Step()) {
+      turns += Vector3::Dot(before, shot->Velocity()) < 0;
+      before = shot->Velocity();
+    }
+    return turns;
+  }
 
   Ref<WeaponItem> weapon = new WeaponItem;
   Ref<GameObject> prefab = [] {
@@ -137,14 +147,22 @@ TEST_F(Shot, BouncesOffWallsAsOftenAsItMay) {
     Box({0, 5, -1}, {20, 10, 1});
     weapon->bounces = true;
     weapon->maxBounces = most;
-    const auto shot = Launch({5, 5, 10});
-    int turns = 0;
-    for (Vector3 before = shot->Velocity(); Flies(shot); world.Step()) {
-      turns += Vector3::Dot(before, shot->Velocity()) < 0;
-      before = shot->Velocity();
-    }
-    EXPECT_EQ(turns, most);
+    EXPECT_EQ(TurnsOf(Launch({5, 5, 10})), most);
   }
+}
+
+TEST_F(Shot, BouncesToAndFroBetweenTheWallsOfOneRoom) {
+  auto* walls = new Mesh;
+  for (const float z : {-1.f, 20.f})
+    for (const Vector3 corner : {Vector3(-9, 0), Vector3(-9, 9), Vector3(9, 9), Vector3(9, 0)})
+      walls->vertices.push_back(corner + Vector3::Forward * z);
+  walls->SetTriangles({0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7});
+  const auto room = world.Create("Room");
+  room->layer = Layer::Solid;
+  room->AddComponent<MeshCollider>()->SetSharedMesh(walls);
+  weapon->bounces = true;
+  weapon->maxBounces = 3;
+  EXPECT_EQ(TurnsOf(Launch({5, 5, 10})), 3);
 }
 
 TEST_F(Shot, StaysWhereItSticksAndGoesWithIt) {
