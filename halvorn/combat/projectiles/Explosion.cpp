@@ -169,6 +169,23 @@ void Explosion::Hurt(HealthComponent& health, float strength) const {
                       .cause = cause_});
 }
 
+/// How large a mark may be there, 0 to 1, so that it hangs over no edge into the air.
+static float RoomForMark(const RaycastHit& on) {
+  constexpr float kWidest = 2, kDepth = 0.2f;  // metres from its middle; how even a wall must be
+  constexpr int kWays = 8, kSteps = 5;
+  const Quaternion wall = Quaternion::LookRotation(on.normal);
+  int steps = kSteps;
+  for (int way = 0; way < kWays; ++way) {
+    const Vector3 side = wall * Quaternion::AngleAxis(way * 360.f / kWays, Vector3::Forward) *
+                         Vector3::Up * (kWidest / kSteps);
+    for (int step = 1; step <= steps; ++step)
+      if (!Physics::Raycast(on.point + side * step + on.normal * kDepth, -on.normal, 2 * kDepth,
+                            kSolidLayers))
+        steps = step - 1;
+  }
+  return static_cast<float>(steps) / kSteps;
+}
+
 void Explosion::LeaveMark() const {
   if (!scorchPrefab || GameSettings::Instance()->decalsOff) return;
   constexpr Vector3 kWays[] = {Vector3::Down,  Vector3::Up,      Vector3::Left,
@@ -179,8 +196,10 @@ void Explosion::LeaveMark() const {
     if (const RaycastHit hit = Physics::Raycast(start, way, radius, kSolidLayers);
         hit && (!nearest || hit.distance < nearest.distance))
       nearest = hit;
-  if (nearest)
-    FadingObjectRegistry::Leave(scorchPrefab, nearest.point, nearest.normal, nearest.transform);
+  const float size = nearest ? RoomForMark(nearest) : 0;
+  if (size > 0)
+    FadingObjectRegistry::Leave(scorchPrefab, nearest.point, nearest.normal, nearest.transform,
+                                size);
 }
 
 }  // namespace halvorn

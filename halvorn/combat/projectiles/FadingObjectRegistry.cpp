@@ -29,9 +29,10 @@ void FadingObjectRegistry::Mark::SetAlpha(float value) {
 }
 
 void FadingObjectRegistry::Leave(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
-                                 Ref<Transform> on) {
+                                 Ref<Transform> on, float size) {
   if (!prefab) return;
   const auto mark = ObjectPool::SpawnAt(prefab, point, Quaternion::LookRotation(-normal));
+  mark->transform->SetLocalScale(prefab->transform->LocalScale() * size);
   mark->transform->SetParent(on);
   Register(mark);
 }
