@@ -47,19 +47,17 @@ void BladeLine::LateUpdate() {
 /// Bent, as between two frames a blade goes a long way round.
 void BladeLine::Draw() {
   constexpr int kParts = 5;  // of the way from one point to the next
-  std::vector<Vector3> way;
   const int last = static_cast<int>(points_.size()) - 1;
   const auto at = [&](int i) { return points_[std::clamp(i, 0, last)].place; };
-  for (int i = 0; i < last; ++i)
-    for (int part = 0; part < kParts; ++part) {
-      const float t = static_cast<float>(part) / kParts;
-      const Vector3 a = at(i - 1), b = at(i), c = at(i + 1), d = at(i + 2);
-      way.push_back((b * 2 + (c - a) * t + (a * 2 - b * 5 + c * 4 - d) * (t * t) +
-                     (b * 3 - a - c * 3 + d) * (t * t * t)) /
-                    2);
-    }
-  way.push_back(at(last));
-  line->SetPositions(std::move(way));
+  line->SetPositionCount(last * kParts + 1);
+  for (int i = 0; i <= last * kParts; ++i) {
+    const int from = i / kParts;
+    const float t = static_cast<float>(i % kParts) / kParts;
+    const Vector3 a = at(from - 1), b = at(from), c = at(from + 1), d = at(from + 2);
+    line->SetPosition(i, (b * 2 + (c - a) * t + (a * 2 - b * 5 + c * 4 - d) * (t * t) +
+                          (b * 3 - a - c * 3 + d) * (t * t * t)) /
+                             2);
+  }
 }
 
 void BladeLine::OnDisable() {
