@@ -146,6 +146,7 @@ class WeaponController : public Behaviour {
  private:
   // Firing; WeaponFiring.cpp.
   bool IsReady(WeaponItem& weapon, bool followUp);
+  bool MustRest() const;
   bool TakeNextModel();
   bool IsDry(const WeaponItem& weapon) const;
   void Click(const WeaponItem& weapon);
@@ -224,6 +225,7 @@ class WeaponController : public Behaviour {
   bool hidesOthers_ = false;  ///< until it ends its firing
   bool holdSoundPlaying_ = false;
   float shownAmmo_ = 0;
+  bool showsWaitingShot_ = false;
 
   Ref<GameObject> placedGadget_;  ///< waits to be set off
   PooledRef<Label> gadgetMessage_;

@@ -69,7 +69,7 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   const auto level = LevelManager::Instance();
   if (weapon.useLimit > 0 && level && level->liveShotCounts[&weapon] >= weapon.useLimit)
     return false;
-  if (thrown_ && (thrown_->IsReturning() || ammo < maxAmmo)) return false;  // it has to rest
+  if (MustRest()) return false;
   UpdateSpread();
   if (!followUp && !heldBeam_ && nextFireTime > Time::time) return false;
   if (weapon.volleySize > 0 && volleyShots_ >= weapon.volleySize) return false;
@@ -78,6 +78,11 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   const auto& other = ownerBody->lastFiringController;
   return !other || other == Ref(this) || !other->IsModelVisible() ||
          !other->HeldWeapon()->hideOthersWhileAiming;
+}
+
+/// What he throws is on its way home, or has pulled him and draws breath.
+bool WeaponController::MustRest() const {
+  return thrown_ && (thrown_->IsReturning() || ammo < maxAmmo);
 }
 
 /// The next barrel, or the next model of a machine with several; false when all are shot off.

@@ -84,6 +84,7 @@ void WeaponController::RefreshHudIfAmmoChanged() {
 void WeaponController::RefreshHud() {
   const auto weapon = HeldWeapon();
   shownAmmo_ = weapon && weapon->HasMagazine() ? loadedAmmo : ammo;
+  showsWaitingShot_ = bool(detonatable_.Target());
   if (!hudPanel) return;
   if (IsHoldingNothing()) return hudPanel->Clear();
   hudPanel->ShowFull();
@@ -136,6 +137,7 @@ void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
     hudPanel->SwitchToLayout2();
   else
     hudPanel->SwitchToLayout1();
+  if (showsWaitingShot_) hudPanel->SetLabelText(Localizer::Translate("Set it off", "Weapons"));
 }
 
 }  // namespace halvorn

@@ -68,6 +68,8 @@ void WeaponController::Update() {
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
       (nextFireTime > Time::time || hudPanel->GetLinkedValue() < 1))
     RefreshHud();  // shows how it gets ready again
+  else if (showsWaitingShot_ != bool(detonatable_.Target()))
+    RefreshHud();
 }
 
 void WeaponController::ReadButton() {
@@ -92,8 +94,7 @@ constexpr float kEarly = 0.25f;  // seconds; see below
 /// often.
 void WeaponController::ReadClick() {
   const float now = Time::time;
-  const bool mustWait =
-      nextFireTime > now || (thrown_ && (thrown_->IsReturning() || ammo < maxAmmo));
+  const bool mustWait = nextFireTime > now || MustRest();
   if (InputService::GetButtonDown(fireActionName)) {
     const bool isForLastShot = detonatable_.Target() || (thrown_ && thrown_->IsOut());
     earlyClick_ = mustWait && !isForLastShot ? now : -1;
