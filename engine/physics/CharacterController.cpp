@@ -257,6 +257,13 @@ class Mover {
     return upright ? kUp / normal.y() : Level(normal) / Level(normal).length2();
   }
 
+  /// How much of the gap to a light thing was missing before the move: that much it has come nearer
+  /// by itself.
+  float GainOf(const Piece& piece, const Touch& touch) const {
+    const float before = Nearest(Tall(kZero), piece).distance - radius_;
+    return std::max(0.f, Want(touch.normal) - before);
+  }
+
   /// Restores the gap and leaves what the body is inside of; stays where that can't be done.
   Vec Settle(const Vec& at, const Vec& side) {
     near_.clear();
@@ -264,7 +271,8 @@ class Mover {
       if (IsFar(piece, Tall(at), kZero, radius_ + kGap + kPush)) continue;
       Touch touch = Nearest(Tall(at), piece);
       touch.distance -= radius_;
-      if (IsLight(*piece.solid) && !IsWalkable(touch.normal)) continue;
+      if (IsLight(*piece.solid) && !IsWalkable(touch.normal))
+        touch.distance += GainOf(piece, touch);
       if (touch.distance < kGap + kPush) near_.push_back(touch);
     }
     std::sort(near_.begin(), near_.end());
