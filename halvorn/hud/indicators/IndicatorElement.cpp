@@ -52,8 +52,17 @@ void IndicatorElement::Take(Look look) {
   if (!isSeen) Paint(PaintsOf(look));
 }
 
+void IndicatorElement::Leave() {
+  leaves_ = true;
+  if (!group || !gameObject->activeInHierarchy()) Destroy(gameObject);
+}
+
 void IndicatorElement::Update() {
   constexpr float kTime = 0.15f;  // seconds
+  if (leaves_) {
+    group->SetAlpha(group->Alpha() - Time::unscaledDeltaTime / kTime);
+    if (group->Alpha() == 0) Destroy(gameObject);
+  }
   if (changed_ == 1 || hidden_) return;
   changed_ = std::min(changed_ + Time::deltaTime / kTime, 1.f);
   const Paints to = PaintsOf(look_);

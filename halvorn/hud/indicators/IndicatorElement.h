@@ -29,6 +29,9 @@ class IndicatorElement : public Behaviour {
   /// With that part of its opacity, if it was hidden.
   void Show(float alpha);
 
+  /// Its target is gone: it fades, and goes too.
+  void Leave();
+
   void SetNormal();
   void SetEngaged();
   void SetIdle();
@@ -56,7 +59,7 @@ class IndicatorElement : public Behaviour {
   Look look_ = Look::None;
   Paints from_, shown_;
   float changed_ = 1;  ///< 0 to 1, from those to its look
-  bool hidden_ = false;
+  bool hidden_ = false, leaves_ = false;
 
   TYPE(IndicatorElement, Behaviour)
 };

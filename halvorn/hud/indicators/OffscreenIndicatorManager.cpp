@@ -295,7 +295,7 @@ void OffscreenIndicatorManager::CreateElement(OffscreenIndicatorEntry& entry,
 void OffscreenIndicatorManager::DropStaleEntries() {
   std::erase_if(entries_, [](const auto& entry) {
     const bool isStale = !entry->target || entry->lastFrame != Time::frameCount;
-    if (isStale && entry->element) Destroy(entry->element->gameObject);
+    if (isStale && entry->element) entry->element->Leave();
     return isStale;
   });
 }

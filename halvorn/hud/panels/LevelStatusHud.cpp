@@ -76,7 +76,9 @@ void LevelStatusHud::Update() {
   const auto board = RunResultsPresenter::Instance();
   const auto player = PlayerCharacter::Instance();
   const bool isAtBase = player && !player->runMode;
-  group->SetAlpha(isAtBase || (board && board->IsShown()) ? 0 : 1);
+  constexpr float kPace = 5;  // a second
+  const float alpha = isAtBase || (board && board->IsShown()) ? 0 : 1;
+  group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
   const auto level = LevelManager::Instance();
   if (!level) return;
   SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),

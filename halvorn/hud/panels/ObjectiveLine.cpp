@@ -1,5 +1,6 @@
 #include "halvorn/hud/panels/ObjectiveLine.h"
 
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
@@ -27,11 +28,13 @@ void ObjectiveLine::Update() {
                        number < static_cast<int>(choice->modifiers.size());
   const RunModifier* objective = isThere ? &choice->modifiers[number] : nullptr;
   const State state = StateOf(objective);
+  constexpr float kPace = 4;  // a second
+  const float alpha = state == State::None ? 0 : state == State::Failed ? kFailedAlpha : 1;
+  group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
   if (objective) progress->text = objective->ProgressText();
   if (state == state_ && (!objective || objective->title == shown_)) return;
 
   const State before = std::exchange(state_, state);
-  group->SetAlpha(state == State::None ? 0 : state == State::Failed ? kFailedAlpha : 1);
   if (objective) Show(*objective, state);
   if (!isHeard || before != State::Pending || !LevelManager::CanAct()) return;
   if (state == State::Met) SoundLibrary::PlayWorldCueB({});
