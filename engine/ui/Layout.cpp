@@ -1,16 +1,20 @@
 #include "engine/ui/Layout.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/ForEachBelow.h"
 
 namespace engine {
 
 DESCRIBE(LayoutController)
-DESCRIBE(LayoutGroup, FIELDS(padding, spacing, childAlignment, childControlWidth,
-                             childControlHeight, childForceExpandWidth, childForceExpandHeight))
+DESCRIBE(LayoutGroup,
+         FIELDS(padding, spacing, childAlignment, childControlWidth, childControlHeight,
+                childForceExpandWidth, childForceExpandHeight, settleTime))
 DESCRIBE(HorizontalLayoutGroup)
 DESCRIBE(VerticalLayoutGroup)
 DESCRIBE(ContentSizeFitter, FIELDS(fitWidth, fitHeight))
@@ -76,6 +80,12 @@ void LayoutGroup::Arrange(Axis axis) {
   const float share =
       isAlong && expand ? Mathf::Max(spare, 0.0f) / static_cast<float>(places_.size()) : 0;
 
+  if (isAlong && settleTime > 0) {
+    const int frames = Time::frameCount - std::exchange(frame_, Time::frameCount);
+    part_ = frames > 1 ? 1 : frames == 0 ? 0 : 1 - std::exp(-Time::unscaledDeltaTime / settleTime);
+    next_.clear();
+  }
+
   // Distances from the left or the top.
   float pen = isHorizontal ? padding.x : padding.w;
   if (isAlong && !expand) pen += spare * alignment;
@@ -91,6 +101,7 @@ void LayoutGroup::Arrange(Axis axis) {
       start += share * alignment;
     }
     if (isAlong) pen += wish + share + spacing;
+    if (isAlong && settleTime > 0) start = Settle(child, start);
 
     Vector2 low = child.AnchorMin(), high = child.AnchorMax(), position = child.AnchoredPosition();
     if (isHorizontal) {
@@ -105,6 +116,17 @@ void LayoutGroup::Arrange(Axis axis) {
     if (control) child.SetSize(axis, size);
     child.SetAnchoredPosition(position);
   }
+  if (isAlong && settleTime > 0) std::swap(stands_, next_);
+}
+
+/// Who was there before goes to his new place; the others come up there.
+float LayoutGroup::Settle(const RectTransform& child, float start) {
+  constexpr float kThere = 0.5f;  // canvas units
+  const auto stood = std::ranges::find(stands_, &child, &Stand::child);
+  if (stood != stands_.end() && std::abs(stood->start - start) > kThere)
+    start = Mathf::Lerp(stood->start, start, part_);
+  next_.push_back({&child, start});
+  return start;
 }
 
 // ---- Fitting -----------------------------------------------------------------------------------

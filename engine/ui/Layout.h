@@ -26,6 +26,7 @@ class LayoutGroup : public LayoutController {
   bool childControlWidth = false, childControlHeight = false;
   // Whether children share what is left over.
   bool childForceExpandWidth = false, childForceExpandHeight = false;
+  float settleTime = 0;  ///< seconds to a third of the way, when others come or go; 0 for at once
 
   void SetLayoutHorizontal() override { Arrange(Axis::Horizontal); }
   void SetLayoutVertical() override { Arrange(Axis::Vertical); }
@@ -40,10 +41,18 @@ class LayoutGroup : public LayoutController {
     RectTransform* child;
     float size;
   };
+  struct Stand {
+    const RectTransform* child;
+    float start;
+  };
 
   void Arrange(Axis axis);
+  float Settle(const RectTransform& child, float start);
 
-  std::vector<Place> places_;  ///< while it arranges them
+  std::vector<Place> places_;         ///< while it arranges them
+  std::vector<Stand> stands_, next_;  ///< where its children stood in the last frame, and stand now
+  int frame_ = 0;                     ///< in which it did so last
+  float part_ = 1;                    ///< of their way, that they go in this one
 
   TYPE(LayoutGroup, LayoutController)
 };

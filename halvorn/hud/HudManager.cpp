@@ -16,6 +16,7 @@
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
 #include "halvorn/hud/panels/HudPopup.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/hud/panels/TimedEffectRunner.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
@@ -253,18 +254,22 @@ Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, f
                                       bool log) {
   constexpr int kMostBefore = 1;  // a third one, above a prompt, would lie over the crosshair
   int kept = 0;
+  bool wasThere = false;
   const std::vector<Transform*> all = noticeParent->Children();
   for (auto newest = all.rbegin(); newest != all.rend(); ++newest) {
     const Transform* notice = *newest;
     if (!notice->gameObject->activeSelf() || !notice->GetComponent<PooledObject>()) continue;
     const auto label = notice->GetComponentInChildren<Label>();
     const bool isSame = label && label->text == text;  // nothing is said twice at once
+    wasThere |= isSame;
     if (clearOthers || isSame || ++kept > kMostBefore)
       ObjectPool::DespawnObject(notice->gameObject);
   }
   const Ref<Label> notice = SpawnPooledUnderParent();
   notice->text = text;
-  ObjectPool::Despawn(notice->GetComponentInParent<PooledObject>()->gameObject, lifetime);
+  const auto whole = notice->GetComponentInParent<PooledObject>();
+  if (const auto fade = whole->GetComponent<FadingNotice>()) fade->Show(lifetime, wasThere);
+  ObjectPool::Despawn(whole->gameObject, lifetime);
   if (log) Log::Info(Text("Notice: ", text));
   return notice;
 }

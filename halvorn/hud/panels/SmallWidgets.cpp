@@ -1,8 +1,12 @@
 #include "halvorn/hud/panels/SmallWidgets.h"
 
+#include <algorithm>
+
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/util/TextFormat.h"
@@ -12,12 +16,26 @@ namespace halvorn {
 
 DESCRIBE(DescribableIcon, FIELDS(image))
 DESCRIBE(ShadowColourSetter, FIELDS(colour))
+DESCRIBE(FadingNotice, FIELDS(group))
 DESCRIBE(CurrencyLabel, FIELDS(text))
+
+constexpr float kNoticeComes = 0.1f, kNoticeGoes = 0.25f;  // seconds
 
 void DescribableIcon::SetSource(const IDescribable& source) { image->sprite = source.Icon(); }
 
 void ShadowColourSetter::Start() {
   ColorUtil::SetColorOnAll(colour, GetComponentsInChildren<Shadow>());
+}
+
+void FadingNotice::Show(float seconds, bool wasThere) {
+  lifetime_ = seconds;
+  elapsed_ = wasThere ? kNoticeComes : 0;
+  group->SetAlpha(wasThere ? 1 : 0);
+}
+
+void FadingNotice::Update() {
+  elapsed_ += Time::deltaTime;
+  group->SetAlpha(std::min(elapsed_ / kNoticeComes, (lifetime_ - elapsed_) / kNoticeGoes));
 }
 
 void CurrencyLabel::Start() {

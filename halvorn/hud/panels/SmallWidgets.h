@@ -7,6 +7,7 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class CanvasGroup;
 class Image;
 class Label;
 class Sprite;
@@ -42,6 +43,22 @@ class ShadowColourSetter : public Behaviour {
   void Start() override;
 
   TYPE(ShadowColourSetter, Behaviour)
+};
+
+/// Something short to read. It comes softly, and goes so before its time is over.
+class FadingNotice : public Behaviour {
+ public:
+  Ref<CanvasGroup> group;
+
+  void Show(float seconds, bool wasThere);
+
+ protected:
+  void Update() override;
+
+ private:
+  float elapsed_ = 0, lifetime_ = 0;  ///< seconds
+
+  TYPE(FadingNotice, Behaviour)
 };
 
 /// Shows what the player has to spend.
