@@ -538,8 +538,8 @@ void PhysicsWorld::Prepare(Body& body, float delta) {
     bullet.applyCentralForce(ToBullet(*Physics::gravity) * rigidbody.Mass());
 }
 
-/// What the pieces of a body first meet on its way, of others beside it. What is slow passes
-/// triangles alone.
+/// What the pieces of a body first meet on its way, of others beside it. What is slow can pass
+/// through triangles only, and would be seen to get into people.
 static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>& others,
                         const Vec& way, bool isFast) {
   constexpr float kNear = 0.01f;  // what was so near before the step has been dealt with in it
@@ -550,7 +550,7 @@ static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>&
     for (const Piece& piece : others) {
       if (!passed.Meets(piece.bounds)) continue;
       if (!PhysicsWorld::MayTouch(*part.solid, *piece.solid)) continue;
-      if (!isFast && piece.kind != Piece::kTriangle) continue;
+      if (!isFast && piece.kind != Piece::kTriangle && !piece.solid->isController) continue;
       if (Between(part, piece).distance < kNear) {
         // It may slide along what it touches, but its middle never gets behind it.
         const Vec middle = (part.a + part.b) / 2;

@@ -50,6 +50,7 @@ void BezierArm::FixedUpdate() {
       tip->SetRotation(Quaternion::RotateTowards(tip->Rotation(), follower->Rotation(),
                                                  kTipRate * Time::fixedDeltaTime));
   }
+  if (before == 0 || before == retractTime) turns_.clear();
   if (retracted_ > 0 && chainMode)
     DrawBack(TweenUtility::Ease01(retracted_ / retractTime, Easing::InOutCubic));
 }
@@ -75,7 +76,8 @@ void BezierArm::Bend() {
   const Vector3 start = root->Position();
   Vector3 end = start + way * (reach_ * reachScale);
   if (groundRef) end.y = groundRef->Position().y;
-  curve_ = {start, start + root->Forward() * controlDistance, end - way * controlDistance, end};
+  const float back = std::min(controlDistance, Reach());  // behind its root it would get a kink
+  curve_ = {start, start + root->Forward() * controlDistance, end - way * back, end};
   if (!curvePoints) return;
   curvePoints->points.clear();
   for (const Vector3 point : curve_)
@@ -102,15 +104,28 @@ void BezierArm::LayLinks() {
   }
 }
 
-/// That share of its way to where it lies at rest.
+/// As Slerp, but on the side on which they are given: that may be the long way.
+static Quaternion TurnOnSide(Quaternion from, Quaternion to, float share) {
+  const Quaternion half = (from + to).Normalized();
+  return share < 0.5f ? Quaternion::Slerp(from, half, share * 2)
+                      : Quaternion::Slerp(half, to, share * 2 - 1);
+}
+
+/// That share of its way to where it lies at rest. Each link goes on turning to the side to which
+/// it began to: the arm swings round meanwhile, and then the other way may be shorter.
 void BezierArm::DrawBack(float share) {
-  const auto lay = [&](const Ref<Transform>& link, const Ref<Transform>& rest) {
-    if (!link || !rest) return;
-    link->SetPosition(Vector3::Lerp(link->Position(), rest->Position(), share));
-    link->SetRotation(Quaternion::Slerp(link->Rotation(), rest->Rotation(), share));
-  };
-  for (std::size_t i = 1; i < std::min(links.size(), restLinks.size()); ++i)
-    lay(links[i], restLinks[i]);
+  if (turns_.empty())
+    for (const Ref<Transform>& rest : restLinks)
+      turns_.push_back(rest ? rest->Rotation() : Quaternion::Identity);
+  for (std::size_t i = 1; i < std::min(links.size(), restLinks.size()); ++i) {
+    if (!links[i] || !restLinks[i]) continue;
+    Transform& link = *links[i];
+    const Transform& rest = *restLinks[i];
+    const Quaternion turn = link.Rotation();
+    turns_[i] = turn * (Quaternion::Dot(turn, turns_[i]) < 0 ? -1.f : 1.f);
+    link.SetPosition(Vector3::Lerp(link.Position(), rest.Position(), share));
+    link.SetRotation(TurnOnSide(turns_[i], rest.Rotation(), share));
+  }
   if (tip && restRef)
     tip->SetRotation(Quaternion::Slerp(tip->Rotation(), restRef->Rotation(), share));
 }
