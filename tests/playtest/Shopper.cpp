@@ -37,7 +37,8 @@ bool Shopper::WantsToBuy() const { return !hasShopped_ && FindWish(); }
 
 bool Shopper::WantsToSwap() {
   constexpr float kOften = 0.3f;
-  return !std::exchange(hasSwapped_, true) && dice_.value() < kOften;
+  return !std::exchange(hasSwapped_, true) &&
+         (std::exchange(regrets_, false) || dice_.value() < kOften);
 }
 
 bool Shopper::UsePage(Hands& hands) {

@@ -17,6 +17,7 @@ class Shopper {
   void LeaveLevel() { hasShopped_ = hasSwapped_ = false; }
   /// Whether he wants to look through his things now; he does that once in a level.
   bool WantsToSwap();
+  void RegretSwap() { hasSwapped_ = false, regrets_ = true; }  ///< he looks at his hands once more
 
   /// Acts on the page that is open; false if it is none of these.
   bool UsePage(Hands& hands);
@@ -29,7 +30,7 @@ class Shopper {
   void Swap(Hands& hands);
 
   RandomStream dice_;
-  bool hasShopped_ = false, hasSwapped_ = false;
+  bool hasShopped_ = false, hasSwapped_ = false, regrets_ = false;
   int wishedKit_ = -1;
   int coins_ = 0;
   float pageStart_ = 0;  ///< unscaled time

@@ -175,6 +175,8 @@ bool Wanderer::KeepsAtIt() {
   errand_.until += Time::deltaTime;  // it can wait
   missing_ += Time::deltaTime;
   if (missing_ <= kUseless) return true;
+  constexpr float kAtALoss = 90;  // seconds; perhaps he holds nothing that hurts
+  if (Time::unscaledTime - lastGain_ > kAtALoss) shopper_.RegretSwap();
   refused_.push_back({foe_, Time::time + 6});
   missing_ = kMissing;
   foe_ = {};
