@@ -217,12 +217,13 @@ void InteractableDevice::Show(const DeviceLook& look) {
   nearness_ = -1;
 }
 
-/// Bars that fell go up again.
+/// Bars that fell go up again, less hastily.
 void InteractableDevice::ShowMarker(const Ref<GameObject>& marker, bool isThere) {
   const auto movement = marker->GetComponent<Animation>();
   const bool isLeaving = leaving_ && leaving_ == movement;
   if (isThere == (marker->activeSelf() && !isLeaving)) return;
-  if (movement) movement->State({}).speed = isThere ? 1 : -1;
+  constexpr float kBack = -0.6f;
+  if (movement) movement->State({}).speed = isThere ? 1 : kBack;
   if (!movement || !marker->activeSelf()) return marker->SetActive(isThere);
   if (!movement->isPlaying()) movement->State({}).normalizedTime = isThere ? 0 : 1;
   movement->Play();

@@ -87,6 +87,28 @@ TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
   EXPECT_TRUE(Raise());
 }
 
+TEST_F(Alarm, DrawsItsBarsUpAgain) {
+  const auto bars = Door(190)->lockedLook.marker;
+  for (int time = 0; time < 2; ++time) {
+    alerts->cooldownEndTime = 0;
+    ASSERT_TRUE(Raise());
+    world.Run(1);
+    const auto bar = bars->transform->Find("Bar 1");
+    ASSERT_LT(bar->LocalPosition().y, 0.1f) << "they are down";
+    alerts->alertEndTime = Time::time;
+    float height = bar->LocalPosition().y, leap = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+      world.Step();
+      if (!bars->activeSelf()) continue;
+      leap = std::max(leap, std::abs(bar->LocalPosition().y - height));
+      height = bar->LocalPosition().y;
+    }
+    EXPECT_GT(height, 6);
+    EXPECT_LT(leap, 1);
+    EXPECT_FALSE(bars->activeSelf());
+  }
+}
+
 TEST_F(Alarm, IsSeenHeardAndSurvived) {
   const auto hud = world.Spawn("hud/hud")->GetComponent<LevelStatusHud>();
   const auto siren = alerts->alarmObject->GetComponent<AudioSource>();
