@@ -110,15 +110,18 @@ bool WeaponController::TakeNextModel() {
 
 // ---- Out of ammunition -------------------------------------------------------------------------
 
-constexpr float kRounding = 0.001f;  // so little ammunition is none
+/// What a shot needs at least. What pours goes on to the last drop.
+static float LeastAmmo(const WeaponItem& weapon) {
+  constexpr float kRounding = 0.001f;  // so little ammunition is none
+  return weapon.ammoPerSecond ? kRounding : weapon.ammoPerShot - kRounding;
+}
 
 bool WeaponController::IsDry(const WeaponItem& weapon) const {
   if (!isPlayer_ || !weapon.ShowsAmmo() || *CheatCommands::infiniteAmmo) return false;
-  // A single shot needs a whole one, however it comes back.
-  // What pours needs a deep breath once it ran dry, or it would only splutter while it is held.
+  // Once it ran dry it needs a deep breath, or it would only splutter while it is held.
   constexpr float kBreath = 0.15f;
-  const float least = ranDry_ ? maxAmmo * kBreath : kRounding;
-  const float needed = weapon.ammoPerSecond ? least : weapon.ammoPerShot - kRounding;
+  const float least = LeastAmmo(weapon);
+  const float needed = ranDry_ && weapon.automatic ? Mathf::Max(least, maxAmmo * kBreath) : least;
   return ammo < needed || (weapon.magazineSize != 0 && loadedAmmo < needed);
 }
 
@@ -223,7 +226,7 @@ void WeaponController::Spend(const WeaponItem& weapon) {
   const float poured = Time::deltaTime + (isPlayer_ && !isFiring_ ? kRest : 0);
   const float used = weapon.ammoPerShot * (weapon.ammoPerSecond ? poured : 1);
   ammo = Mathf::Max(0.f, ammo - used);
-  if (ammo < kRounding) ranDry_ = true;
+  if (ammo < LeastAmmo(weapon)) ranDry_ = true;
   if (weapon.HasMagazine()) loadedAmmo = Mathf::Max(0.f, loadedAmmo - used);
   RefreshHud();
   constexpr float kFew = 5;  // shots; who has no more in all knows where he is

@@ -294,7 +294,7 @@ void WeaponController::FixedUpdate() {
       const bool isAwaited = earlyClick_ >= 0 && now - earlyClick_ <= kEarly;  // the shot tells
       if (!isAwaited) SoundEventManager::PostEvent("Weapon_Ready", gameObject);
       const bool isSingle = weapon->FiresOnPress() && weapon->salvoCount < 2;
-      if (isSingle || weapon->ammoPerSecond)
+      if (isSingle || weapon->automatic)
         nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
     }
   }
