@@ -89,17 +89,18 @@ void ExpectNoTraps(const Walk& walk, Vector3 start) {
   }
 }
 
-/// Each room, or that which ROOM names, and several times if the seed decides what stands in it.
+/// Each room, or that which ROOM names, and several times if the seed decides what stands in it:
+/// of one room nearly all that there may be.
 std::vector<Ref<GameObject>> FurnishedRooms() {
-  constexpr int kFurnishings = 3;
   const char* only = std::getenv("ROOM");
+  const int furnishings = only ? 48 : 3;
   std::vector<Ref<GameObject>> rooms;
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
     if (prefab->GetComponent<Room>() &&
         (!only || Resources::NameOf(*prefab).find(only) != std::string::npos))
       rooms.insert(
           rooms.end(),
-          prefab->GetComponentsInChildren<RandomChildActivator>(true).empty() ? 1 : kFurnishings,
+          prefab->GetComponentsInChildren<RandomChildActivator>(true).empty() ? 1 : furnishings,
           prefab);
   return rooms;
 }
