@@ -8,6 +8,6 @@ void main() {
   vec3 color = OwnPixel();
   float bright = max(color.r, max(color.g, color.b));
   float kept = smoothstep(threshold - softness, threshold + softness, bright);
-  vec3 silver = vec3(BrightnessOf(color)) * vec3(0.86, 0.95, 1.1);
+  vec3 silver = vec3(BrightnessOf(color)) * vec3(0.92, 0.8, 1.3);
   result = Over(silver, mix(1 - kept, kept, reversed) * amount * weight * texture(mask, uv).r);
 }

@@ -35,7 +35,10 @@ vec3 Grade(vec3 light) {
     float c = cos(grade.z), s = sin(grade.z) * 0.57735;
     light = light * c + cross(vec3(1), light) * s + dot(vec3(1), light) / 3 * (1 - c);
   }
-  light = Saturate(light, grade.x);
+  // Where colours go, what is cyan stays so: one must still see who attacks.
+  float brightest = max(light.r, max(light.g, light.b));
+  float cyan = clamp(2 * (min(light.g, light.b) - 1.2 * light.r) / max(brightest, 1e-4), 0, 1);
+  light = Saturate(light, mix(grade.x, max(grade.x, 1), cyan));
   return 0.18 * pow(max(light, 0) / 0.18, vec3(grade.y));  // in stops: the dark keeps its steps
 }
 

@@ -59,6 +59,8 @@ Routine LowHealthScreenEffect::GradeRoutine(float saturation, float contrast) {
     elapsed += Time::deltaTime;
     saturationNow = Mathf::Lerp(fromSaturation, saturation, elapsed / gradeDuration);
     contrastNow = Mathf::Lerp(fromContrast, contrast, elapsed / gradeDuration);
+    // Without its colours a bright hall would be as white as machines.
+    colorGradingSettings_->postExposure.value = saturationNow / 130;
     co_await EndOfFrame();
   }
 }
