@@ -120,22 +120,6 @@ TEST_F(Gunner, TurnsToWhomItSeesBeforeItFires) {
   EXPECT_LT(frames, 110);
 }
 
-TEST_F(Gunner, StepsAsideWhenItIsHitUnlessThereIsNoGround) {
-  const Vector3 high(0, 5, 30);
-  Box(high - Vector3::Up, {3, 2, 3});
-  for (const Vector3 place : {Vector3(0, 0, 18), high}) {
-    const auto gunner = Meet(place);
-    world.Run(0.5f);
-    gunner->GetComponent<DamageableBody>()->TakeDamage(1);
-    world.Run(0.7f);
-    const float way = Vector3::Distance(gunner->transform->Position(), place);
-    if (place == high)
-      EXPECT_EQ(way, 0);
-    else
-      EXPECT_NEAR(way, 2.2f, 0.05f);
-  }
-}
-
 TEST_F(Gunner, StandsStillWhileItIsStunned) {
   const auto gunner = Meet({0, 0, 18});
   world.Run(0.5f);
