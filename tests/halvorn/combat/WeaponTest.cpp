@@ -147,6 +147,27 @@ TEST_F(Weapon, UsesUpAndRefillsItsAmmunition) {
   EXPECT_EQ(hand->ammo, 10);
 }
 
+TEST_F(Weapon, FiresInBurstsWhenItIsHeldThoughItRanDry) {
+  item->automatic = true;
+  item->fireInterval = 0.05f;
+  item->statBase = 30;
+  item->ammoPerShot = 1;
+  item->reloadRate = 10;
+  item->reloadDelay = 0.3f;
+  hand->Equip(item);
+  InputEvents::SetAction("Fire1");
+  EXPECT_EQ(FiredWithin(1.7f), 30);
+  int shots = 0, bursts = 0, quiet = 0;  // frames
+  for (int frame = 0; frame < 300; ++frame) {
+    const int now = FiredWithin(1 / 60.f);
+    if (now > 0 && quiet > 10) ++bursts;
+    quiet = now > 0 ? 0 : quiet + 1;
+    shots += now;
+  }
+  EXPECT_GE(bursts, 3);
+  EXPECT_GE(shots, 4 * bursts);
+}
+
 TEST_F(Weapon, MayHaveOnlySomeShotsInTheAir) {
   item->useLimit = 2;
   item->projectilesPerShot = 3;
