@@ -1,12 +1,14 @@
 #include "halvorn/platform/GameOptions.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
+#include "halvorn/platform/FrameRates.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/TextFormat.h"
@@ -23,8 +25,7 @@ constexpr const char* kName = "options";
 constexpr std::string_view kLanguagePreference = "language";
 
 void GameOptions::Apply() const {
-  constexpr int kFrameRates[] = {-1, 30, 60};
-  if (frameRateCap >= 0 && frameRateCap <= 2)
+  if (frameRateCap >= 0 && frameRateCap < std::ssize(kFrameRates))
     QualitySettings::targetFrameRate = kFrameRates[frameRateCap];
   ApplyQuality();
   if (screenWidth > 0 && screenHeight > 0) ApplyScreen();
@@ -79,7 +80,7 @@ void GameOptions::Clamp() {
   keep(&GameOptions::fieldOfView, 60, 110);
   keep(&GameOptions::qualityLevel, -1, static_cast<int>(QualitySettings::names().size()) - 1);
   keep(&GameOptions::interfaceScale, 0.5f, 1.5f);
-  keep(&GameOptions::frameRateCap, 0, 2);
+  keep(&GameOptions::frameRateCap, 0, static_cast<int>(std::ssize(kFrameRates)) - 1);
   keep(&GameOptions::markerOverride, 0, 3);
   keep(&GameOptions::optionValueC, 0, 2);
   keep(&GameOptions::optionValueD, 0, 4);

@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/options/ToggleOptions.h"
+#include "halvorn/platform/FrameRates.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -89,10 +90,9 @@ void ResolutionOption::Refresh() { Show("Resolution", Text(Size().x, " × ", Siz
 bool ApplyDisplayButton::IsWaiting() const {
   const auto page = transform->Parent()->Parent();
   const GameOptions& options = SaveManager::Options();
-  const int frameRate = options.frameRateCap == 0 ? -1 : options.frameRateCap * 30;
   return page->GetComponentInChildren<FullscreenToggle>()->value != options.fullScreen ||
          page->GetComponentInChildren<VSyncToggle>()->value != options.vSync ||
-         QualitySettings::targetFrameRate != frameRate ||
+         QualitySettings::targetFrameRate != kFrameRates[options.frameRateCap] ||
          std::ranges::any_of(page->GetComponentsInChildren<DisplayChoice>(),
                              [](const auto& choice) { return choice->IsChanged(); });
 }

@@ -10,6 +10,7 @@
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/CameraQualityApplier.h"
+#include "halvorn/platform/FrameRates.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -121,10 +122,8 @@ void InterfaceScaleOption::Write(GameOptions& options, int value) const {
 std::string InterfaceScaleOption::Describe(int value) const { return Percent(value * 10); }
 void InterfaceScaleOption::Apply() { SaveManager::InterfaceScaleChanged.Raise(); }
 
-int FrameCapOption::Read(const GameOptions& options) const { return options.frameRateCap; }
-void FrameCapOption::Write(GameOptions& options, int value) const { options.frameRateCap = value; }
 std::string FrameCapOption::Describe(int value) const {
-  return value == 0 ? Localizer::Translate("no limit") : Text(value * 30);
+  return value == 0 ? Localizer::Translate("no limit") : Text(kFrameRates[value]);
 }
 
 int RenderScaleOption::Read(const GameOptions& options) const {
@@ -151,27 +150,15 @@ void FilmOption::Apply() {
   for (const auto& camera : FindObjectsOfType<CameraQualityApplier>()) camera->Apply();
 }
 
-int IndicatorModeOption::Read(const GameOptions& options) const { return options.optionValueC; }
-void IndicatorModeOption::Write(GameOptions& options, int value) const {
-  options.optionValueC = value;
-}
 std::string IndicatorModeOption::Describe(int value) const {
   constexpr std::string_view kModes[] = {"off", "at the edge", "on a compass"};
   return Localizer::Translate(kModes[value]);
 }
 
-int IndicatorScaleOption::Read(const GameOptions& options) const { return options.optionValueD; }
-void IndicatorScaleOption::Write(GameOptions& options, int value) const {
-  options.optionValueD = value;
-}
 std::string IndicatorScaleOption::Describe(int) const {
   return Percent(static_cast<int>(HudIndicatorSettings::ScaleFactor() * 100));
 }
 
-int LineWidthOption::Read(const GameOptions& options) const { return options.markerOverride; }
-void LineWidthOption::Write(GameOptions& options, int value) const {
-  options.markerOverride = value;
-}
 std::string LineWidthOption::Describe(int value) const {
   constexpr std::string_view kWidths[] = {"fine", "normal", "thick", "very thick"};
   return Localizer::Translate(kWidths[value]);

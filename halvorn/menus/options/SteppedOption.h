@@ -4,14 +4,13 @@
 #include <string_view>
 
 #include "halvorn/menus/options/OptionBase.h"
+#include "halvorn/platform/GameOptions.h"
 
 namespace engine {
 class Slider;
 }
 
 namespace halvorn {
-
-struct GameOptions;
 
 /// A number of the options that goes up and down in even steps; past its end it begins anew. An
 /// amount can also be dragged along the bar below it.
@@ -26,13 +25,14 @@ class SteppedOption : public OptionBase {
   struct Scale {
     std::string_view key;  ///< its name, in the base language
     int lowest, highest, step = 1;
-    bool isAmount = true;  ///< and not one of several kinds
+    bool isAmount = true;               ///< and not one of several kinds
+    int GameOptions::*field = nullptr;  ///< null for those that read and write it their own way
   };
 
   void Start() override;
   virtual Scale GetScale() const = 0;
-  virtual int Read(const GameOptions& options) const = 0;
-  virtual void Write(GameOptions& options, int value) const = 0;
+  virtual int Read(const GameOptions& options) const { return options.*GetScale().field; }
+  virtual void Write(GameOptions& options, int value) const { options.*GetScale().field = value; }
   virtual std::string Describe(int value) const = 0;
   virtual void Apply() {}  ///< lets a change be seen or heard
   void SetToDefault();
@@ -97,9 +97,9 @@ class InterfaceScaleOption : public SteppedOption {
 /// Holds from the moment the ApplyDisplayButton is pressed.
 class FrameCapOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Frames a second", 0, 2, 1, false}; }
-  int Read(const GameOptions& options) const override;
-  void Write(GameOptions& options, int value) const override;
+  Scale GetScale() const override {
+    return {"Frames a second", 0, 2, 1, false, &GameOptions::frameRateCap};
+  }
   std::string Describe(int value) const override;
   TYPE(FrameCapOption, SteppedOption)
 };
@@ -130,27 +130,25 @@ class FilmOption : public SteppedOption {
 
 class IndicatorModeOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Marks", 0, 2, 1, false}; }
-  int Read(const GameOptions& options) const override;
-  void Write(GameOptions& options, int value) const override;
+  Scale GetScale() const override { return {"Marks", 0, 2, 1, false, &GameOptions::optionValueC}; }
   std::string Describe(int value) const override;
   TYPE(IndicatorModeOption, SteppedOption)
 };
 
 class IndicatorScaleOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Size of marks", 0, 4, 1, false}; }
-  int Read(const GameOptions& options) const override;
-  void Write(GameOptions& options, int value) const override;
+  Scale GetScale() const override {
+    return {"Size of marks", 0, 4, 1, false, &GameOptions::optionValueD};
+  }
   std::string Describe(int value) const override;
   TYPE(IndicatorScaleOption, SteppedOption)
 };
 
 class LineWidthOption : public SteppedOption {
  protected:
-  Scale GetScale() const override { return {"Lines of marks", 0, 3, 1, false}; }
-  int Read(const GameOptions& options) const override;
-  void Write(GameOptions& options, int value) const override;
+  Scale GetScale() const override {
+    return {"Lines of marks", 0, 3, 1, false, &GameOptions::markerOverride};
+  }
   std::string Describe(int value) const override;
   TYPE(LineWidthOption, SteppedOption)
 };

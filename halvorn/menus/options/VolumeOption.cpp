@@ -28,10 +28,9 @@ void VolumeOption::Apply() {
   if (!loader || !loader->isLoading) ScaleVolume(1);  // else it fades them
 }
 
-SteppedOption::Scale VolumeOption::GetScale() const { return {RowOf(kind).key, 0, 100, 10}; }
-int VolumeOption::Read(const GameOptions& options) const { return options.*RowOf(kind).volume; }
-void VolumeOption::Write(GameOptions& options, int value) const {
-  options.*RowOf(kind).volume = value;
+SteppedOption::Scale VolumeOption::GetScale() const {
+  const VolumeRow& row = RowOf(kind);
+  return {row.key, 0, 100, 10, true, row.volume};
 }
 std::string VolumeOption::Describe(int value) const { return Text(value, " %"); }
 

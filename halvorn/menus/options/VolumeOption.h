@@ -16,8 +16,6 @@ class VolumeOption : public SteppedOption {
 
  protected:
   Scale GetScale() const override;
-  int Read(const GameOptions& options) const override;
-  void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
   void Apply() override;
 
