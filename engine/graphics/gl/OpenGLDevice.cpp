@@ -137,18 +137,24 @@ class OpenGLDevice : public Device {
   void Do(const command::ReleaseTemporary& command);
   void Do(const command::Dispatch& command);
 
+  void MakeShapeArray();
+  void MakeTriangle();
   Ref<Texture> Resolve(const RenderTarget& target) const;
+  const std::shared_ptr<const MaterialState>& PlainCopy();
+  const Shader& Loud();
   /// Readies a pass for drawing; false when there is nothing to draw with.
   bool Use(const std::shared_ptr<const MaterialState>& material, int pass,
            const std::shared_ptr<const MaterialPropertyBlock>& properties, bool isLamp = false);
   void SetInputs(Program& program, const MaterialPropertyBlock* own,
                  const MaterialPropertyBlock* properties);
   void SetState(const PassState& state);
+  void SetLampState(bool isLamp);
   void BindTexture(const Program::Uniform& uniform, const MaterialPropertyBlock::Entry* entry);
   void BindBuffers(const Program& program, const MaterialPropertyBlock* own,
                    const MaterialPropertyBlock* properties);
   GLuint SamplerFor(const Texture& texture, bool hasMips, bool compares);
   std::size_t Stream(std::span<const command::Instance> instances);
+
   std::string name_;
   GLuint instances_ = 0, camera_ = 0, shapes_ = 0, shapeVertices_ = 0, shapeIndices_ = 0;
   GLuint empty_ = 0;     ///< a vertex array for shaders that make their own vertices
@@ -188,35 +194,9 @@ OpenGLDevice::OpenGLDevice() {
   mapped_ = static_cast<command::Instance*>(glMapNamedBufferRange(instances_, 0, kBytes, kMapped));
 
   glCreateBuffers(1, &camera_);
-  glCreateBuffers(1, &shapeVertices_);
-  glCreateBuffers(1, &shapeIndices_);
   glCreateVertexArrays(1, &empty_);
-  glCreateVertexArrays(1, &shapes_);
-  glVertexArrayElementBuffer(shapes_, shapeIndices_);
-  glVertexArrayVertexBuffer(shapes_, 0, shapeVertices_, 0, sizeof(DrawVertex));
-  glEnableVertexArrayAttrib(shapes_, kPosition);
-  glEnableVertexArrayAttrib(shapes_, kUv);
-  glEnableVertexArrayAttrib(shapes_, kColor);
-  glVertexArrayAttribFormat(shapes_, kPosition, 3, GL_FLOAT, GL_FALSE, 0);
-  glVertexArrayAttribFormat(shapes_, kUv, 2, GL_FLOAT, GL_FALSE, offsetof(DrawVertex, uv));
-  glVertexArrayAttribFormat(shapes_, kColor, 4, GL_UNSIGNED_BYTE, GL_TRUE,
-                            offsetof(DrawVertex, color));
-  for (const GLuint attribute : {kPosition, kUv, kColor})
-    glVertexArrayAttribBinding(shapes_, attribute, 0);
-
-  const DrawVertex corners[] = {
-      {{-1, -1}, {0, 0}, {}}, {{-1, 3}, {0, 2}, {}}, {{3, -1}, {2, 0}, {}}};
-  GLuint triangle;
-  glCreateBuffers(1, &triangle);
-  glNamedBufferData(triangle, sizeof corners, corners, GL_STATIC_DRAW);
-  glCreateVertexArrays(1, &triangle_);
-  glVertexArrayVertexBuffer(triangle_, 0, triangle, 0, sizeof(DrawVertex));
-  for (const GLuint attribute : {kPosition, kUv}) {
-    glEnableVertexArrayAttrib(triangle_, attribute);
-    glVertexArrayAttribBinding(triangle_, attribute, 0);
-  }
-  glVertexArrayAttribFormat(triangle_, kPosition, 3, GL_FLOAT, GL_FALSE, 0);
-  glVertexArrayAttribFormat(triangle_, kUv, 2, GL_FLOAT, GL_FALSE, offsetof(DrawVertex, uv));
+  MakeShapeArray();
+  MakeTriangle();
 
   // What shapes and vertices without an array see.
   SetMatrix(Matrix4x4::Identity);
@@ -230,6 +210,39 @@ OpenGLDevice::OpenGLDevice() {
 OpenGLDevice::~OpenGLDevice() {
   currentContext = 0;
   ForgetFramebuffers();
+}
+
+void OpenGLDevice::MakeShapeArray() {
+  glCreateBuffers(1, &shapeVertices_);
+  glCreateBuffers(1, &shapeIndices_);
+  glCreateVertexArrays(1, &shapes_);
+  glVertexArrayElementBuffer(shapes_, shapeIndices_);
+  glVertexArrayVertexBuffer(shapes_, 0, shapeVertices_, 0, sizeof(DrawVertex));
+  glEnableVertexArrayAttrib(shapes_, kPosition);
+  glEnableVertexArrayAttrib(shapes_, kUv);
+  glEnableVertexArrayAttrib(shapes_, kColor);
+  glVertexArrayAttribFormat(shapes_, kPosition, 3, GL_FLOAT, GL_FALSE, 0);
+  glVertexArrayAttribFormat(shapes_, kUv, 2, GL_FLOAT, GL_FALSE, offsetof(DrawVertex, uv));
+  glVertexArrayAttribFormat(shapes_, kColor, 4, GL_UNSIGNED_BYTE, GL_TRUE,
+                            offsetof(DrawVertex, color));
+  for (const GLuint attribute : {kPosition, kUv, kColor})
+    glVertexArrayAttribBinding(shapes_, attribute, 0);
+}
+
+void OpenGLDevice::MakeTriangle() {
+  const DrawVertex corners[] = {
+      {{-1, -1}, {0, 0}, {}}, {{-1, 3}, {0, 2}, {}}, {{3, -1}, {2, 0}, {}}};
+  GLuint triangle;
+  glCreateBuffers(1, &triangle);
+  glNamedBufferData(triangle, sizeof corners, corners, GL_STATIC_DRAW);
+  glCreateVertexArrays(1, &triangle_);
+  glVertexArrayVertexBuffer(triangle_, 0, triangle, 0, sizeof(DrawVertex));
+  for (const GLuint attribute : {kPosition, kUv}) {
+    glEnableVertexArrayAttrib(triangle_, attribute);
+    glVertexArrayAttribBinding(triangle_, attribute, 0);
+  }
+  glVertexArrayAttribFormat(triangle_, kPosition, 3, GL_FLOAT, GL_FALSE, 0);
+  glVertexArrayAttribFormat(triangle_, kUv, 2, GL_FLOAT, GL_FALSE, offsetof(DrawVertex, uv));
 }
 
 void OpenGLDevice::Run(std::span<const Command> commands) {
@@ -404,24 +417,28 @@ void OpenGLDevice::Do(const command::SetBlock& command) {
 
 // ---- Materials
 
+/// For whoever draws with a shader that is missing or broken.
+const Shader& OpenGLDevice::Loud() {
+  if (!loud_) {
+    loud_ = new Shader;
+    loud_->SetName("loud");
+    loud_->Parse(std::string(kLoudShader));
+  }
+  return *loud_;
+}
+
 bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int pass,
                        const std::shared_ptr<const MaterialPropertyBlock>& properties,
                        bool isLamp) {
   const Shader* shader = material ? material->shader.Get() : nullptr;
   if (shader && (pass < 0 || pass >= shader->passCount())) return false;
-  static const std::vector<std::string> kNone;
   Program* program =
       shader ? &DeviceShader::Variant(*shader, pass, material->keywords, isLamp) : nullptr;
   if (!program || program->id == 0) {
     if (shader && !shader->Passes()[static_cast<std::size_t>(pass)].compute.empty()) return false;
-    if (!loud_) {
-      loud_ = new Shader;
-      loud_->SetName("loud");
-      loud_->Parse(std::string(kLoudShader));
-    }
-    shader = loud_.Get();
+    shader = &Loud();
     pass = 0;
-    program = &DeviceShader::Variant(*shader, pass, kNone);
+    program = &DeviceShader::Variant(*shader, pass, {});
   }
   PassState state = shader->Passes()[static_cast<std::size_t>(pass)].state;
   if (isLamp) {
@@ -429,18 +446,7 @@ bool OpenGLDevice::Use(const std::shared_ptr<const MaterialState>& material, int
     state.writeDepth = false;
   }
   SetState(state);
-  // A lamp takes the picture's alpha away where it has shone, so that nothing behind the visible
-  // face or in one plane with it adds its light too. CommandBuffer's Clear puts it back.
-  if (isLamp) {
-    glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_ZERO);
-    glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(-0.02f, -2);  // cut by its box, surfaces lie not quite where they were
-  }
-  if (isLamp != isCut_) {
-    for (GLenum side = 0; side < 6; ++side)
-      (isLamp ? glEnable : glDisable)(GL_CLIP_DISTANCE0 + side);
-    isCut_ = isLamp;
-  }
+  SetLampState(isLamp);
   if (program == last_ && program->material == material.get() &&
       program->properties == properties.get() && program->globals == globals_ && !source_)
     return true;
@@ -596,6 +602,19 @@ void OpenGLDevice::SetState(const PassState& state) {
   glColorMask(mask & 1, mask >> 1 & 1, mask >> 2 & 1, mask >> 3 & 1);
 }
 
+/// A lamp takes the picture's alpha away where it has shone, so that nothing behind the visible
+/// face or in one plane with it adds its light too. CommandBuffer's Clear puts it back.
+void OpenGLDevice::SetLampState(bool isLamp) {
+  if (isLamp) {
+    glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_ZERO);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(-0.02f, -2);  // cut by its box, surfaces lie not quite where they were
+  }
+  if (isLamp == isCut_) return;
+  isCut_ = isLamp;
+  for (GLenum side = 0; side < 6; ++side) (isLamp ? glEnable : glDisable)(GL_CLIP_DISTANCE0 + side);
+}
+
 // ---- Draws
 
 std::size_t OpenGLDevice::Stream(std::span<const command::Instance> instances) {
@@ -659,6 +678,12 @@ void OpenGLDevice::Do(const command::DrawProcedural& command) {
   SetMatrix(Matrix4x4::Identity);
 }
 
+static void CopyPixels(const Texture& source, const Texture& target) {
+  glCopyImageSubData(DeviceTexture::Of(source).id, GL_TEXTURE_2D, 0, 0, 0, 0,
+                     DeviceTexture::Of(target).id, GL_TEXTURE_2D, 0, 0, 0, 0, source.width(),
+                     source.height(), 1);
+}
+
 /// Pixel for pixel, which is far cheaper than drawing. False when they aren't alike.
 static bool CopyWhole(const Texture& source, const Texture& target) {
   const auto* from = dynamic_cast<const RenderTexture*>(&source);
@@ -667,10 +692,17 @@ static bool CopyWhole(const Texture& source, const Texture& target) {
       from->format() == RenderTextureFormat::Depth || from->width() != to->width() ||
       from->height() != to->height())
     return false;
-  glCopyImageSubData(DeviceTexture::Of(source).id, GL_TEXTURE_2D, 0, 0, 0, 0,
-                     DeviceTexture::Of(target).id, GL_TEXTURE_2D, 0, 0, 0, 0, from->width(),
-                     from->height(), 1);
+  CopyPixels(source, target);
   return true;
+}
+
+const std::shared_ptr<const MaterialState>& OpenGLDevice::PlainCopy() {
+  if (!copy_ || !copy_->shader) {
+    auto plain = std::make_shared<MaterialState>();
+    plain->shader = Shader::Find("copy");
+    copy_ = plain;
+  }
+  return copy_;
 }
 
 void OpenGLDevice::Do(const command::Blit& command) {
@@ -686,21 +718,14 @@ void OpenGLDevice::Do(const command::Blit& command) {
     const auto* drawn = dynamic_cast<const RenderTexture*>(source.Get());
     spare = RenderTexture::GetTemporary(source->width(), source->height(), 0,
                                         drawn ? drawn->format() : RenderTextureFormat::Default);
-    glCopyImageSubData(DeviceTexture::Of(*source).id, GL_TEXTURE_2D, 0, 0, 0, 0,
-                       DeviceTexture::Of(*spare).id, GL_TEXTURE_2D, 0, 0, 0, 0, source->width(),
-                       source->height(), 1);
+    CopyPixels(*source, *spare);
     spare->filterMode = source->filterMode;
     source = spare;
   }
   Do(command::SetTarget{{command.target}, command.depth, -1});
 
-  if (!command.material && !(copy_ && copy_->shader)) {
-    auto plain = std::make_shared<MaterialState>();
-    plain->shader = Shader::Find("copy");
-    copy_ = plain;
-  }
   const std::shared_ptr<const MaterialState>& material =
-      command.material ? command.material : copy_;
+      command.material ? command.material : PlainCopy();
   const Shader* shader = material->shader.Get();
   const int last = command.pass >= 0 ? command.pass : shader ? shader->passCount() - 1 : 0;
   if (command.viewport) Do(command::SetViewport{*command.viewport});
