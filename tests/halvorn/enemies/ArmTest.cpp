@@ -1,22 +1,13 @@
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/great/ArmStrike.h"
 #include "halvorn/enemies/great/BezierArm.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/Hunted.h"
 
 namespace halvorn {
 namespace {
 
-struct Lash : Arena {
+struct Lash : Hunted {
   Ref<ArmStrike> lash = world.Spawn("enemies/lash/lash", {0, 0, 7})->GetComponent<ArmStrike>();
-
-  bool IsHurt() const { return player->HealthFraction() < 1; }
-  template <class Test>
-  float Until(Test isSo) {
-    float passed = 0;
-    for (; passed < 10 && !isSo(); passed += 1 / 60.f) world.Step();
-    return passed;
-  }
 };
 
 TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
@@ -26,7 +17,7 @@ TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
   EXPECT_TRUE(lash->IsDown());
 
   Until([&] { return lash->IsWarning(); });
-  player->damageHandler->ResetHealth();
+  Heal();
   player->motor->SetPosition({0, 0, -4});
   world.Run(4);
   EXPECT_FALSE(IsHurt());
@@ -60,7 +51,7 @@ TEST_F(Lash, CoilsUpForWhoHurtsItFromAfar) {
 TEST_F(Lash, HurtsNobodyWhileItIsStunned) {
   Until([&] { return lash->IsDown(); });
   lash->GetComponent<StunnableBody>()->StunFor(2);
-  player->damageHandler->ResetHealth();
+  Heal();
   const Vector3 before = lash->arm->tip->Position();
   player->motor->SetPosition(before);
   world.Run(1.5f);

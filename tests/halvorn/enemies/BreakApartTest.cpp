@@ -4,12 +4,11 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
-#include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/enemies/great/walker/WalkerParts.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
 namespace {
@@ -38,11 +37,7 @@ struct BreakApart : Arena {
     player->damageHandler->ResetHealth();
     world.Step(1 / 30.f);
   }
-  void Begin(std::string_view name) {
-    for (const auto& part : walker->GetComponentsInChildren<EnemyPart>())
-      if (part->Name() == name) walker->queuedPart = part;
-    walker->UpdatePartActivation();
-  }
+  void Begin(std::string_view name) { BeginPart(*walker, name); }
   std::vector<Ref<DamageableBody>> Shown() const {
     std::vector<Ref<DamageableBody>> shown;
     for (const auto& point : walker->weakPoints)

@@ -2,20 +2,18 @@
 
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
-#include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
 #include "halvorn/enemies/great/crown/SteeringArena.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
 namespace {
 
 /// In its own hall, whose floor lies where the arena's is.
-struct Chandelier : Arena {
+struct Chandelier : GreatFight {
   static inline const Quaternion kTurn = Quaternion::Euler(0, 90, 0);  // as rooms are
   Ref<GameObject> hall = world.Spawn("great/crown/hall", {0, 28, 0}, kTurn);
   Ref<SlerpSteeringEnemy> crown;
@@ -28,25 +26,11 @@ struct Chandelier : Arena {
     crown->targets = {hall->GetComponentInChildren<EnemyTarget>()};
     world.Run(0.1f);
   }
-  /// Nobody dies meanwhile. True if it came to that in time.
-  template <class Reached>
-  bool RunUntil(Reached reached, float seconds) {
-    for (float now = 0; now < seconds; now += 1 / 50.f) {
-      if (reached()) return true;
-      player->damageHandler->ResetHealth();
-      world.Step(1 / 50.f);
-    }
-    return reached();
-  }
   void WakeUp() {
     crown->Announce();
     ASSERT_TRUE(RunUntil([&] { return bool(crown->CurrentPart()); }, 10));
   }
-  void Begin(const char* name) {
-    for (const auto& part : crown->GetComponentsInChildren<EnemyPart>())
-      if (part->Name() == name) crown->queuedPart = part;
-    crown->UpdatePartActivation();
-  }
+  void Begin(std::string_view name) { BeginPart(*crown, name); }
   std::string Part() const { return crown->CurrentPart()->Name(); }
   float Height() const { return crown->core->Position().y; }
   /// Whether a shot from below meets the disc.

@@ -5,14 +5,13 @@
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/great/EnemyArena.h"
-#include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/ball/GravityToggleEnemy.h"
 #include "halvorn/enemies/great/ball/RotationHoldPulse.h"
 #include "halvorn/enemies/great/kettle/AnimatedSteeringEnemy.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
 namespace {
@@ -35,12 +34,7 @@ struct Duel : Arena {
       world.Step(1 / 50.f);
     }
   }
-  void Begin(const char* part) {
-    for (const auto& each : machine->template GetComponentsInChildren<EnemyPart>())
-      if (each->Name() == part) machine->queuedPart = each;
-    ASSERT_TRUE(machine->queuedPart);
-    machine->UpdatePartActivation();
-  }
+  void Begin(std::string_view name) { BeginPart(*machine, name); }
   int OpenBodies() {
     int open = 0;
     for (const auto& body : machine->bodies) open += body && body->IsIntact() && !body->IsBroken();

@@ -28,26 +28,17 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/Hunted.h"
 
 namespace halvorn {
 namespace {
 
-class Machines : public Arena {
+class Machines : public Hunted {
  protected:
   template <class T = StunnableBody>
   Ref<T> Meet(const char* prefab, Vector3 place) {
     return world.Spawn(prefab, place, Quaternion::Euler({0, 180, 0}))->GetComponent<T>();
   }
-  /// Seconds until it is so; `most` if it never is.
-  template <class Test>
-  float Until(Test isSo, float most = 20) {
-    float passed = 0;
-    for (; passed < most && !isSo(); passed += 1 / 60.f) world.Step();
-    return passed;
-  }
-  bool IsHurt() const { return player->HealthFraction() < 1; }
-  void Heal() { player->damageHandler->ResetHealth(); }
 };
 
 // ---- What all have in common -------------------------------------------------------------------

@@ -4,20 +4,18 @@
 #include "engine/physics/Collider.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/hazards/HomingPhysicsObject.h"
 #include "halvorn/level/rooms/Room.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/Hunted.h"
 
 namespace halvorn {
 namespace {
 
-class Mine : public Arena {
+class Mine : public Hunted {
  protected:
   Ref<HomingPhysicsObject> Lay(const char* prefab, Vector3 place) {
     return world.Spawn(prefab, place)->GetComponent<HomingPhysicsObject>();
   }
-  bool IsHurt() const { return player->HealthFraction() < 1; }
   void GoTo(Vector3 place) { player->motor->SetPosition(place); }
 };
 

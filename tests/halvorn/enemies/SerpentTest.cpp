@@ -5,40 +5,30 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
-#include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
 namespace {
 
 /// In its own hall, whose floor lies where the arena's is.
-struct Serpent : Arena {
+struct Serpent : GreatFight {
   Ref<GameObject> hall = world.Spawn("great/serpent/hall", {0, 28, 0});
   Ref<WorldItem> item;
   Ref<TetherEnemy> serpent;
 
   Serpent() {
+    frame = 1 / 30.f;
     level->musicStarted = true;
     player->motor->SetPosition({0, 0.2f, -18});
     item = world.Spawn("great/serpent/serpent")->GetComponent<WorldItem>();
     serpent = item->GetComponentInChildren<TetherEnemy>();
     serpent->targets = {hall->GetComponentInChildren<TetherTarget>()};
     world.Run(0.1f);
-  }
-  /// Nobody dies meanwhile. True if it came to that in time.
-  template <class Reached>
-  bool RunUntil(Reached reached, float seconds) {
-    for (float now = 0; now < seconds; now += 1 / 30.f) {
-      if (reached()) return true;
-      player->damageHandler->ResetHealth();
-      world.Step(1 / 30.f);
-    }
-    return reached();
   }
   bool WakeUp() {
     serpent->Announce();
@@ -160,9 +150,7 @@ TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
   serpent->target->areaMax = serpent->target->areaMin;
   serpent->transform->SetPosition({0, 6, 6});
   const float health = serpent->CurrentHealth();
-  for (const auto& part : serpent->GetComponentsInChildren<EnemyPart>())
-    if (part->Name() == "Dash") serpent->queuedPart = part;
-  serpent->UpdatePartActivation();
+  BeginPart(*serpent, "Dash");
   EXPECT_TRUE(RunUntil([&] { return serpent->CurrentPart() == serpent->wallHitPart; }, 4));
   EXPECT_NEAR(serpent->CurrentHealth(), health - serpent->wallSelfDamage, 0.01f);
 }

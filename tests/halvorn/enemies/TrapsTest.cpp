@@ -9,21 +9,12 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/FlashToggler.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/Hunted.h"
 
 namespace halvorn {
 namespace {
 
-class Traps : public Arena {
- protected:
-  template <class Test>
-  float Until(Test isSo, float most = 20) {
-    float passed = 0;
-    for (; passed < most && !isSo(); passed += 1 / 60.f) world.Step();
-    return passed;
-  }
-  bool IsHurt() const { return player->HealthFraction() < 1; }
-};
+using Traps = Hunted;
 
 TEST_F(Traps, ARingWarnsBeforeItBurns) {
   const auto ring = world.Spawn("enemies/ring/ring", Position())->GetComponent<FlashToggler>();
