@@ -30,8 +30,6 @@ class ParticleSystemController : public Behaviour {
   bool IsPlaying() const;
   int TotalParticleCount() const;
 
-  const std::vector<Ref<ParticleSystem>>& Systems() const { return systems_; }
-
  protected:
   void Awake() override;
   void Update() override;

@@ -50,8 +50,6 @@ class SizeLevels : public Behaviour {
   };
   std::vector<Level> levels;  ///< the finest first
 
-  int ShownLevel() const { return shown_; }  ///< -1 when it is too small to be seen
-
  protected:
   void Update() override;
 

@@ -11,10 +11,10 @@ DESCRIBE(PlayerFacingTurner, FIELDS(range, turnRate))
 void PlayerFacingTurner::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
-  toPlayer_ = player->transform->Position() - transform->Position();
-  if (toPlayer_.Magnitude() >= range || toPlayer_ == Vector3::Zero) return;
-  transform->SetRotation(Quaternion::Slerp(
-      transform->Rotation(), Quaternion::LookRotation(toPlayer_), turnRate * Time::deltaTime));
+  const Vector3 way = player->transform->Position() - transform->Position();
+  if (way.Magnitude() >= range || way == Vector3::Zero) return;
+  transform->SetRotation(Quaternion::Slerp(transform->Rotation(), Quaternion::LookRotation(way),
+                                           turnRate * Time::deltaTime));
 }
 
 }  // namespace halvorn

@@ -12,13 +12,8 @@ class PlayerFacingTurner : public Behaviour {
   float range = 0;     ///< metres
   float turnRate = 0;  ///< part of the turn that it makes up a second
 
-  Vector3 ToPlayer() const { return toPlayer_; }
-
  protected:
   void FixedUpdate() override;
-
- private:
-  Vector3 toPlayer_;  ///< in the last step
 
   TYPE(PlayerFacingTurner, Behaviour)
 };

@@ -25,7 +25,6 @@ class ParticleConstraintSpawner : public Behaviour {
 
   void StopTrail();
   void RestoreTrail();
-  bool IsRelocating() const { return relocating_; }
 
  protected:
   void Start() override;

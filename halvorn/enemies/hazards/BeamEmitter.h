@@ -53,7 +53,6 @@ class BeamEmitter : public Behaviour {
   bool IsOn() const { return isOn_; }
   bool IsLinked() const { return raisesAlert; }    ///< a tripwire
   bool SeesPlayer() const { return seesPlayer_; }  ///< he was the first thing in its way
-  Vector3 EndPoint() const { return endPoint_; }
   void UpdateBeam();
 
  protected:

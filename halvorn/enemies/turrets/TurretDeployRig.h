@@ -20,7 +20,6 @@ class TurretDeployRig : public Behaviour, public GunnerController {
   std::string deploySound;
 
   bool IsBusy() const override;
-  bool IsDeployed() const { return deployed_; }
 
  protected:
   void Awake() override;

@@ -60,7 +60,6 @@ class LightGradientAnimator : public Behaviour {
   bool destroyWhenDone = false;  ///< the whole object, even if it loops
 
   float ElapsedTime() const { return elapsedTime_; }
-  void SetElapsedTime(float seconds) { elapsedTime_ = seconds; }
   void Restart();
 
  protected:

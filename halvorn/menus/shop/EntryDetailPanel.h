@@ -48,10 +48,7 @@ class EntryDetailPanel : public PanelLookupHelper {
   void HideProgress();
   float HoldProgress() const { return holdProgress_; }  ///< seconds
 
-  bool CanSwap() const { return canSwap_; }
   bool NotYetInRun() const { return notYetInRun_; }
-  bool IsAffordable() const { return affordable_; }
-  bool IsUnlocked() const { return unlocked_; }
   /// Whether the selected thing could be paid for and taken along right now.
   bool CanBuy();
 

@@ -66,7 +66,6 @@ class TrackingBeamProp : public Behaviour {
   void Release();
   void UpdateBeamLines();
   void SetFrozen(bool frozen) { frozen_ = frozen; }
-  const std::vector<Ref<WorldItem>>& LinkedItems() const { return linkedItems_; }
 
  protected:
   void Start() override;

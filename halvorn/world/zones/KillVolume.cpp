@@ -22,13 +22,13 @@ void KillVolume::OnTriggerStay(Collider& other) {
 void KillVolume::Bite(Collider& other) {
   if (other.gameObject->layer == Layer::Shell) return;
   if (other.transform->Root()->Name().find(kSpared) != std::string::npos) return;
-  lastVictim_ = HealthComponent::FindFor(&other);
-  if (!lastVictim_ || lastVictim_->IsDead()) return;
-  const Ref<Transform> victim = lastVictim_->transform;
-  const bool counts = lastVictim_->ApplyDamage(
-      {.amount = lastVictim_->health, .instigator = victim, .source = victim});
+  const Ref<HealthComponent> victim = HealthComponent::FindFor(&other);
+  if (!victim || victim->IsDead()) return;
+  const Ref<Transform> place = victim->transform;
+  const bool counts =
+      victim->ApplyDamage({.amount = victim->health, .instigator = place, .source = place});
   // Difficulty and protection may leave a machine some of its points.
-  const Ref<DamageableBody> body = dynamic_cast<DamageableBody*>(lastVictim_.Get());
+  const Ref<DamageableBody> body = dynamic_cast<DamageableBody*>(victim.Get());
   if (counts && body && !body->IsDead()) body->Kill();
 }
 

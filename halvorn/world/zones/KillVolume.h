@@ -10,9 +10,6 @@ class HealthComponent;
 /// Nothing that has hit points comes out of it again. Empty cases pass, and so does whatever has
 /// "Deathless" in the name of its root.
 class KillVolume : public Behaviour {
- public:
-  Ref<HealthComponent> LastVictim() const { return lastVictim_; }
-
  protected:
   void OnTriggerEnter(Collider& other) override { Bite(other); }
   void OnTriggerStay(Collider& other) override;
@@ -20,7 +17,6 @@ class KillVolume : public Behaviour {
  private:
   void Bite(Collider& other);
 
-  Ref<HealthComponent> lastVictim_;
   float biteTime_ = 0;  ///< game time of the last one for those who stay
 
   TYPE(KillVolume, Behaviour)

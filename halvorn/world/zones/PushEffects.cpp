@@ -31,9 +31,9 @@ void ContactKnockback::OnTriggerEnter(Collider& other) {
   if (!body || actor->isPlayerBody || actor->kind == BodyKind::Sealed) return;
   if (GameSettings::Debug().logStun) Log::Info(Text(actor->Name(), " is thrown away"), this);
   const Vector3 way = body->Position() - (origin ? *origin : *transform).Position();
-  lastPush_ =
+  const Vector3 push =
       way.Normalized() * (pushSpeed / Mathf::Max(std::pow(way.Magnitude(), distanceExponent), 1.f));
-  body->AddForce(lastPush_, ForceMode::VelocityChange);
+  body->AddForce(push, ForceMode::VelocityChange);
   body->SetAngularVelocity(body->AngularVelocity() +
                            Random::rotation().EulerAngles() * (Time::deltaTime * spin));
   if (knockDownTime > 0) actor->KnockDownFromEffect(knockDownTime);

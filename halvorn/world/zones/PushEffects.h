@@ -21,13 +21,9 @@ class ContactKnockback : public Behaviour {
   float knockDownTime = 0;  ///< seconds
 
   void SetArmed(bool isArmed) { armed = isArmed; }
-  Vector3 LastPush() const { return lastPush_; }
 
  protected:
   void OnTriggerEnter(Collider& other) override;
-
- private:
-  Vector3 lastPush_;
 
   TYPE(ContactKnockback, Behaviour)
 };
