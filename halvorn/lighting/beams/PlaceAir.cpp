@@ -81,18 +81,33 @@ void PlaceAir::Blend(Environment& air, const Environment& other, float part) {
                    Mathf::Lerp(air.haze[i].distance, other.haze[i].distance, part)};
 }
 
+static Ref<Environment> CopyOf(const Ref<Environment>& air) {
+  return air ? Object::Instantiate(air) : Ref(new Environment);
+}
+
 void AirFlow::Update() {
-  if (const auto now = PlaceAir::Get(); now != place_) {
-    last_ = std::exchange(place_, now);
+  const auto now = PlaceAir::Get();
+  if (now != place_ || isStandard_ == bool(now)) {
+    // From what is seen, as one may follow another within a moment.
+    if (!here_) here_ = CopyOf({});
+    if (left_ > 0) PlaceAir::Blend(*here_, *before_, Mathf::SmoothStep(0, 1, left_));
+    Destroy(std::exchange(before_, std::exchange(here_, CopyOf(now))));
+    place_ = now;
+    isStandard_ = !now;
     left_ = 1;
   }
   if (left_ == 0) return;
   left_ = Mathf::MoveTowards(left_, 0.f, Time::unscaledDeltaTime / std::max(seconds, 0.01f));
   if (left_ == 0) return PlaceAir::Set(*this, {});
-  PlaceAir::Set(*this, [last = last_, part = Mathf::SmoothStep(0, 1, left_)](Environment& air) {
-    const Environment standard;
-    PlaceAir::Blend(air, last ? *last : standard, part);
+  PlaceAir::Set(*this, [this, part = Mathf::SmoothStep(0, 1, left_)](Environment& air) {
+    PlaceAir::Blend(air, *before_, part);
   });
+}
+
+void AirFlow::OnDisable() {
+  PlaceAir::Set(*this, {});
+  left_ = 0;
+  for (Ref<Environment>* copy : {&here_, &before_}) Destroy(std::exchange(*copy, nullptr));
 }
 
 }  // namespace halvorn

@@ -32,11 +32,13 @@ class AirFlow : public Behaviour {
 
  protected:
   void Update() override;
-  void OnDisable() override { PlaceAir::Set(*this, {}); }
+  void OnDisable() override;
 
  private:
-  Ref<Environment> place_, last_;
-  float left_ = 0;  ///< of the last one, 1 to 0
+  Ref<Environment> place_;
+  bool isStandard_ = true;          ///< there is none
+  Ref<Environment> here_, before_;  ///< copies, as places may go: it, and what was seen before
+  float left_ = 0;                  ///< of that, 1 to 0
 
   TYPE(AirFlow, Behaviour)
 };
