@@ -220,7 +220,7 @@ TripReport Duel(const TripPlan& plan) {
   while (goesOn()) {
     wanderer.Act();
     album.BeforeFrame();
-    world.Step();
+    world.Step(1 / plan.rate);
     onlooker.Watch();
     album.AfterFrame();
     const auto& enemies = EnemyBase::LiveEnemies();
