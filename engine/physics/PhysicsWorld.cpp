@@ -595,7 +595,10 @@ void PhysicsWorld::Catch(Body& body) {
   }
   const Touch first = FirstOnWay(own, others, way, way.length() >= thickness / 2);
   if (!first.solid) return;
-  pose.setOrigin(body.placeBefore + way * first.time);
+  // Who runs on meanwhile would be out of its reach again, step by step.
+  constexpr float kInto = 0.15f;  // metres
+  const btScalar into = first.solid->isController ? kInto / way.length() : 0;
+  pose.setOrigin(body.placeBefore + way * std::min<btScalar>(first.time + into, 1));
   body.bullet.setWorldTransform(pose);
   body.bullet.setInterpolationWorldTransform(pose);
   bullet_->updateSingleAabb(&body.bullet);

@@ -325,5 +325,18 @@ TEST_F(Walker, StopsWhatIsLightAndGivesWayToWhatIsHeavy) {
   }
 }
 
+TEST_F(Walker, IsHitByWhatCatchesUpWithIt) {
+  Box({0, -0.5f, 0}, {50, 1, 50});
+  const auto thing = Box({-5, 1, 0}, Vector3::One)->gameObject->AddComponent<Rigidbody>();
+  thing->useGravity = false;
+  thing->continuous = true;
+  thing->SetVelocity({30, 0, 0});
+  for (int i = 0; i < 50; ++i) {
+    body->Move({0.12f, -0.3f, 0});
+    world.Step(0.02f);
+  }
+  EXPECT_LT(thing->Velocity().x, 15);
+}
+
 }  // namespace
 }  // namespace engine
