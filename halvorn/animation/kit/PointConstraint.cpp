@@ -89,7 +89,7 @@ void LookConstraint::Solve(float) {
 void BendDirectionConstraint::SetFrame(Vector3, Quaternion rotation) { frame_ = rotation; }
 
 void BendDirectionConstraint::Solve(float weight) {
-  constexpr float kFastest = 15;  // radians per second; a limb that crosses its axis turns round
+  constexpr float kFastest = 12;  // radians per second; a limb that crosses its axis turns round
   const Vector3 span = Quaternion::Inverse(frame_) * Span();
   const float against = -Vector3::Dot(span.Normalized(), localAxis);
   const float rate = Mathf::Lerp(fastRate, slowRate, std::abs(against)) * weight;

@@ -33,8 +33,8 @@ Vector3 SteppingLeg::HeldPlace() const {
   constexpr float kFast = 3;                    // metres per second, up or down
   constexpr float kHeld = 0.6f, kReach = 0.2f;  // shares of the way to its rest
   constexpr float kTrail = 0.25f;               // in legs
-  const float rise = Mathf::Clamp(leap.y / kFast, -1.f, 1.f);
-  const Vector3 ahead = SpatialMath::Flatten(leap).Normalized();
+  const float rise = Mathf::Clamp(trailed_.y / kFast, -1.f, 1.f);
+  const Vector3 ahead = SpatialMath::Flatten(trailed_).Normalized();
   return Vector3::Lerp(hipPosition, restFoot, kHeld - kReach * std::min(rise, 0.f)) -
          ahead * (rise * kTrail * legLength);
 }
@@ -82,6 +82,7 @@ void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
 void SteppingLeg::Lift() {
   planted = false;
   swingProgress = timeSinceLift = folded_ = 0;
+  trailed_ = {};
   liftPosition_ = footPosition;
   landing_ = stepTarget;
   liftOffset_ = SpatialMath::Flatten(restFoot - footPosition);
@@ -135,9 +136,11 @@ void SteppingLeg::Swing(float share, float dt) {
   constexpr float kFoldRate = 1;                      // per step that it takes
   constexpr float kAlignRate = 2;                     // per step that it takes
   constexpr float kLevelRate = 1, kAsideRate = 2.5f;  // lengths per step that it takes
+  constexpr float kTrailRate = 60;                    // metres a second, and that a second
   constexpr float kThere = 0.1f;                      // lengths
   swingProgress = std::min(1.f, swingProgress + share);
   const bool lands = Lands();
+  trailed_ = Vector3::MoveTowards(trailed_, leap, kTrailRate * dt);
   folded_ = Mathf::MoveTowards(folded_, lands ? 0 : 1, kFoldRate * share);
   groundAlignRotation = Quaternion::Slerp(groundAlignRotation, Sole(), kAlignRate * share);
   const float reach = legLength * share;
@@ -168,7 +171,7 @@ void SteppingLeg::Place(Vector3 wanted, float dt) {
   constexpr float kLag = 0.01f;      // seconds
   constexpr float kFastest = 16;     // radians per second
   constexpr float kNearest = 0.36f;  // lengths from its hip
-  constexpr float kStretch = 2;      // lengths per second; it may have crouched nearer than that
+  constexpr float kStretch = 5;      // lengths per second; it may have crouched nearer than that
   const Vector3 from = footPosition - hipPosition;
   Vector3 way = Vector3::Lerp(footPosition, wanted, 1 - std::exp(-dt / kLag)) - hipPosition;
   way.y = std::min(way.y, std::max(0.f, stepTarget.y - hipPosition.y));

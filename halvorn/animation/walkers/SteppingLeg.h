@@ -92,6 +92,7 @@ struct SteppingLeg {
   Ref<Transform> targetGround_, ground_;
   Vector3 targetNormal_ = Vector3::Up;
   Vector3 placeOnGround_;  ///< in the ground's space
+  Vector3 trailed_;        ///< the leap, which begins and ends at once
   float folded_ = 0;       ///< 0 to 1: drawn up, since there is nothing to stand on
 };
 
