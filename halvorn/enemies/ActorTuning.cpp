@@ -25,7 +25,12 @@ static float SkillHere() {
 float ActorTuning::Haste() {
   constexpr float kSkilled = 0.5f;
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  return (difficulty ? difficulty->speedFactor : 1) * (1 + kSkilled * SkillHere());
+  return (difficulty ? difficulty->speedFactor : 1) * (1 + kSkilled * Foresight());
+}
+
+float ActorTuning::Strength() {
+  constexpr float kSkilled = 0.8f;
+  return 1 + kSkilled * SkillHere();
 }
 
 float ActorTuning::Foresight() { return Mathf::Clamp01(SkillHere()); }

@@ -17,6 +17,8 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
   static float ReactionDelay();
   /// How quickly machines react, charge and fire, as the player and the floor have it; 1 is usual.
   static float Haste();
+  /// How hard machines hit the player on this floor; it grows without end.
+  static float Strength();
   /// 0 to 1; how much those foresee of somebody's way on this floor that don't by themselves.
   static float Foresight();
 

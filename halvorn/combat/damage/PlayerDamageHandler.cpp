@@ -13,6 +13,7 @@
 #include "halvorn/combat/damage/DamageText.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -128,6 +129,8 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
 
   DamageInfo damage = hit;
   damage.amount = OnThisDifficulty(damage.amount);
+  if (hit.instigator && hit.instigator->Root() != transform->Root())
+    damage.amount *= ActorTuning::Strength();
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);
 

@@ -33,7 +33,7 @@ class FloorDefinition : public Asset {
   int tripwires = 0;      ///< across ways from room to room
   float crowd = 1;        ///< factor on all these counts
   float escort = 1;       ///< another one, where a great machine waits
-  float skill = 0;        ///< of machines; from 1 on they foresee all, and are half as quick again
+  float skill = 0;        ///< of machines: how soon, how far ahead and how hard they fire
   float skillGrowth = 0;  ///< of those that grow out of this one, with each floor
 
   float timeRate = 1;      ///< of the time limit
