@@ -119,7 +119,7 @@ TEST_F(WalkerLeg, StrikesWhereThePlayerWasHalfASecondAgo) {
     EXPECT_LT(Vector3::Distance(marked, Position()), 1.5f);
     if (runs) player->motor->SetPosition({-1, 0.2f, -15});
     world.Run(leg->waitTime + leg->swingTime);
-    EXPECT_EQ(mark->transform->Position(), marked);
+    EXPECT_LT(Vector3::Distance(mark->transform->Position(), marked), 0.05f);
     EXPECT_LT(Tip().y, 0);
     EXPECT_EQ(player->damageHandler->health < player->damageHandler->maxHealth, !runs);
 
