@@ -153,12 +153,15 @@ Vector2 OffscreenIndicatorEntry::KeepOff(const IndicatorView& view, Vector2 spot
   return kept - whole;
 }
 
-Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) const {
+/// What passes behind him goes from one end to the other, which nobody sees.
+Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
   const Vector3 ahead = view.camera->transform->Forward();
   const Vector3 way =
       target->transform->Position() - PlayerCharacter::Instance()->transform->Position();
   const float turn = Mathf::DeltaAngle(std::atan2(ahead.x, ahead.z) * Mathf::kRad2Deg,
                                        std::atan2(way.x, way.z) * Mathf::kRad2Deg);
+  constexpr float kBehind = 15;  // degrees
+  beside_ = Mathf::Clamp01((180 - std::abs(turn)) / kBehind);
   const float side = Mathf::Clamp(turn / view.horizontalFov, -1.0f, 1.0f);
   return {(side + 1) * view.area.x * 0.5f, 0};
 }
@@ -198,10 +201,10 @@ void OffscreenIndicatorEntry::ShowAt(Vector2 place) {
   UpdateColour();
   element->Show(HudIndicatorSettings::Instance()->reshownAlpha);
   constexpr float kPace = 3;  // a second; whether he fights changes at once
-  strength_ = element->group && element->group->Alpha() > 0
+  strength_ = element->group && (element->group->Alpha() > 0 || beside_ < 1)
                   ? Mathf::MoveTowards(strength_, Strength(), kPace * Time::unscaledDeltaTime)
                   : Strength();
-  if (element->group) element->group->SetAlpha(presence_ * strength_);
+  if (element->group) element->group->SetAlpha(presence_ * strength_ * beside_);
 }
 
 void OffscreenIndicatorEntry::Hide() {

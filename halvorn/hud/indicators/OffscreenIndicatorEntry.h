@@ -62,7 +62,7 @@ class OffscreenIndicatorEntry : public Tracked {
   /// Where the mark belongs; false when it needs none now. Marks are placed from the middle of the
   /// left side of their area.
   bool FindPlaceAtEdge(const IndicatorView& view, Vector2& place);
-  Vector2 PlaceOnCompass(const IndicatorView& view) const;
+  Vector2 PlaceOnCompass(const IndicatorView& view);
   /// Brings the mark a frame nearer to being seen, or not. Whether there is anything to see.
   bool Fade(bool shown);
   bool IsSeen() const { return presence_ > 0; }
@@ -109,6 +109,7 @@ class OffscreenIndicatorEntry : public Tracked {
   Vector2 spot_;                      ///< of the picture, where its target was seen last
   Vector3 way_;                       ///< to it, from his eye
   float strength_ = 0;                ///< of its opacity
+  float beside_ = 1;                  ///< of that, for how far its target is from right behind him
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture
   float neededTime_ = 0;              ///< game time at which it was needed last
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
