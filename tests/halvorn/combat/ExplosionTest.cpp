@@ -39,6 +39,16 @@ TEST_F(Blast, HurtsEverybodyOnceAndTheNearMost) {
   EXPECT_NEAR(near->health, 84, 0.01f) << "and it is no dud";
 }
 
+TEST_F(Blast, LeavesNoMarkThatHangsOverAnEdge) {
+  prefab->GetComponent<Explosion>()->scorchPrefab = GameObject::CreatePrefab("Scorch");
+  const auto wall = Box({0, 20, 21}, {20, 10, 1});
+  for (const auto& [height, size] : {std::pair(20.f, 1.f), std::pair(24.f, 0.4f)}) {
+    Explode({0, height, 20});
+    ASSERT_FALSE(wall->transform->Children().empty());
+    EXPECT_FLOAT_EQ(wall->transform->Children().back()->LocalScale().x, size);
+  }
+}
+
 TEST_F(Blast, SparesWhomItMust) {
   const auto shielded = Target({0, 5, 25}, 100), gunner = Target({5, 5, 20}, 100),
              friendOfHis = Target({0, 5, 15}, 100);
