@@ -100,6 +100,8 @@ PhysicsWorld::PhysicsWorld()
                                                         solver_.get(), configuration_.get())) {
   bullet_->setGravity(kZero);  // each body feels it as its Rigidbody says
   bullet_->setForceUpdateAllAabbs(false);
+  // By their faces, or small boxes sink into the large triangles of a floor.
+  bullet_->getDispatchInfo().m_enableSatConvex = true;
   dispatcher_->setNearCallback(&PhysicsWorld::Near);
   gContactAddedCallback = &LevelSeams;
   gCompoundChildShapePairCallback = gCompoundCompoundChildShapePairCallback =

@@ -168,6 +168,17 @@ TEST_F(Bodies, DontStumbleOverTheSeamsOfAMesh) {
   EXPECT_GT(body->Position().x, 7);
 }
 
+TEST_F(Bodies, RestOnLargeFloorsHoweverSmallTheyAre) {
+  const auto floor = world.Create<MeshCollider>({0, -0.5f, 0});
+  floor->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  floor->transform->SetLocalScale({100, 1, 100});
+  std::vector<Ref<Rigidbody>> boxes;
+  for (const float x : {-7.f, 5.f, 10.f, 14.f, 14.3f, 20.f})
+    boxes.push_back(Body({x, 1.15f, 28}, Vector3::One * 0.3f));
+  world.Run(1.5f);
+  for (const auto& box : boxes) EXPECT_NEAR(box->Position().y, 0.15f, 0.01f);
+}
+
 TEST_F(Bodies, RefuseWhatIsNoNumber) {
   auto body = Floating({1, 2, 3});
   Step();
