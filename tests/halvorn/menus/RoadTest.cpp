@@ -42,7 +42,10 @@ namespace {
 /// Somebody who goes the whole way through his keys alone; only the machines fall by themselves.
 class Road : public testing::Test {
  protected:
-  Road() { Begin(); }
+  explicit Road(const std::string& folder = "") {
+    Application::SetPersistentDataPath(folder);
+    Begin();
+  }
 
   void Begin() {
     BeginRun();
@@ -203,19 +206,19 @@ TEST(Evening, GoesOnWhateverIsPressed) {
 /// The player's files outlive his game.
 class LeftRoad : public Road {
  protected:
-  LeftRoad() { EndByForce(); }
+  LeftRoad() : Road(Folder()) {}
   ~LeftRoad() override {
     BackgroundWorker::FinishWrites();
     Frame::Reset();
     Application::SetPersistentDataPath("");
-    std::filesystem::remove_all(folder_);
+    std::filesystem::remove_all(Folder());
   }
 
   /// Nobody is told that the game ends; the next one finds what was stored.
   void EndByForce() {
     BackgroundWorker::FinishWrites();
     Frame::Reset();
-    Application::SetPersistentDataPath(folder_);
+    Application::SetPersistentDataPath(Folder());
     Begin();
   }
   void CloseWindow() {
@@ -224,7 +227,7 @@ class LeftRoad : public Road {
   }
 
  private:
-  const std::string folder_ = Text(testing::TempDir(), "road", getpid());
+  static std::string Folder() { return Text(testing::TempDir(), "road", getpid()); }
 };
 
 TEST_F(LeftRoad, GoesOnAtTheNextStart) {

@@ -84,9 +84,10 @@ struct ShopVisit {
   void GoTo(const char* id) {
     const auto& list = *RewardPresentation::Instance()->entryScreen;
     for (int kind = 0; kind < 6; ++kind, Tap(KeyCode::RightArrow)) {
-      const auto group = list.CurrentGroup();
-      for (std::size_t i = 0; i < group->items.size(); ++i, Tap(KeyCode::DownArrow))
-        if (list.CurrentItem()->Id() == id) return;
+      const auto& items = list.CurrentGroup()->items;
+      if (std::ranges::find(items, Item(id)) == items.end()) continue;
+      for (std::size_t i = 0; i < items.size(); ++i, Tap(KeyCode::DownArrow))
+        if (list.CurrentItem() == Item(id)) return;
     }
     FAIL() << "There is no " << id;
   }
@@ -291,6 +292,7 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
 /// Just before he has paid, in that moment, and when all of it is on the disk.
 TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
   constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {62, true}, {64, true}};
+  ShopVisit();  // or each of those who are killed would have to build its meshes
   for (const auto& [frames, isWritten] : kMoments) {
     std::filesystem::remove_all(folder_);
     EXPECT_EXIT(BuyAndCrash(false, frames, isWritten), testing::ExitedWithCode(0), "");
@@ -306,6 +308,7 @@ TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
 
 TEST_F(ShopDeathTest, LosesNoKitWhenTheGameIsKilled) {
   constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {64, true}};
+  ShopVisit();  // or each of those who are killed would have to build its meshes
   for (const auto& [frames, isWritten] : kMoments) {
     std::filesystem::remove_all(folder_);
     EXPECT_EXIT(BuyAndCrash(true, frames, isWritten), testing::ExitedWithCode(0), "");
