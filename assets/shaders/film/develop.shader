@@ -64,6 +64,9 @@ void main() {
   light = mix(each, light * (most / max(brightest, 1e-4)), 0.6);
 #endif
   vec3 color = clamp(Saturate(ToScreen(light), saturation), 0, 1);
+#ifdef GRADE  // a picture that drowns in light drowns in that of the sun
+  color *= mix(vec3(1), vec3(1, 0.953, 0.816), clamp(colorFilter.g / 32 - 0.1, 0, 1));
+#endif
   color = mix(color, color * color * (3 - 2 * color), contrast);
   color += color * (1 - color) * mix(darkTone.rgb, brightTone.rgb, color);
   vec2 off = uv - 0.5;
