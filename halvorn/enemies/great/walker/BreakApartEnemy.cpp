@@ -420,7 +420,6 @@ void BreakApartEnemy::SetSpringMode(bool on) {
   }
   for (SpringJoint& spring : Alive(springs)) spring.spring = on ? springTense : springNormal;
   SetRollAngle(on ? rollTense : rollNormal);
-  SetPhysicsMode(on);
 }
 
 void BreakApartEnemy::SetRollAngle(float degrees) {

@@ -217,7 +217,7 @@ void BreakApartEnemy::BeginTravel(float time) {
   currentTravelTime_ = time;
   stateTimer_ = phaseTimer_ = 0;
   SaveBodyPose();
-  for (CubicTrajectory& mover : Alive(movers)) mover.StartFromFourPoints(travelTime);
+  for (CubicTrajectory& mover : Alive(movers)) mover.StartFromFourPoints(time);
 }
 
 void BreakApartEnemy::GrabReturnStep() {
@@ -412,6 +412,7 @@ void BreakApartEnemy::DescendStep() {
   for (CubicTrajectory& mover : Alive(movers)) mover.snapToTargets = false;
   bodyRoot->SetPositionAndRotation(body->Position(), body->Rotation());
   SetSpringMode(false);
+  SetPhysicsMode(false);
   EnterIdle();
   UpdatePartActivation();
 }
