@@ -164,6 +164,9 @@ void Onlooker::WatchThings() {
     if (renderer->GetComponent<CurveStepMover>()) continue;  // runs down a line, again and again
     const bool isHis = his && renderer->transform->IsChildOf(*his);
     if (!isHis && Physics::Raycast(eye_, way, distance - 1, kSolidLayers)) continue;
+    if (tells)
+      std::printf("%8.3f s  %s, %.1f m away: %g\n", Time::unscaledTime,
+                  PlaceOf(*renderer->transform).c_str(), distance, leap);
     Blame(isHis ? PlaceOf(*renderer->transform) : OwnerOf(*renderer->transform),
           isHis ? "leaps in his view by metres" : "leaps by metres", leap);
   }

@@ -48,6 +48,29 @@ TEST_F(Lash, CoilsUpForWhoHurtsItFromAfar) {
   EXPECT_TRUE(hurt()) << "it uncoils by itself";
 }
 
+/// Wherever somebody runs meanwhile, and however near he comes.
+TEST_F(Lash, NeverTurnsALinkOverInOneStep) {
+  constexpr float kMost = 60;  // degrees
+  const auto body = lash->GetComponent<DamageableBody>();
+  std::vector<Quaternion> before;
+  float worst = 0;
+  world.Run(0.1f);  // it takes up its place
+  for (int frame = 0; frame < 90 * 60; ++frame) {
+    const float distance = 10 + 6 * std::sin(frame * 0.004f);
+    const Vector3 way = Quaternion::Euler({0, frame * 0.5f, 0}) * Vector3(0, 0, distance);
+    player->motor->SetPosition(lash->transform->Position() + way);
+    Heal();
+    if (frame % 240 == 0) body->TakeDamage(0.01f);
+    world.Step();
+    std::vector<Quaternion> now;
+    for (const auto& link : lash->arm->links) now.push_back(link->Rotation());
+    for (std::size_t i = 0; i < before.size(); ++i)
+      worst = std::max(worst, Quaternion::Angle(before[i], now[i]));
+    before = now;
+  }
+  EXPECT_LT(worst, kMost);
+}
+
 TEST_F(Lash, HurtsNobodyWhileItIsStunned) {
   Until([&] { return lash->IsDown(); });
   lash->GetComponent<StunnableBody>()->StunFor(2);
