@@ -161,7 +161,8 @@ void Wanderer::ChooseFoe() {
     }
     lastFoe_ = foe_;
   }
-  miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * Mathf::kDeg2Rad);
+  const float care = missing_ > kMissing ? 0.4f : 1;  // whoever misses for long takes his time
+  miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * care * Mathf::kDeg2Rad);
 }
 
 /// Whom he doesn't hurt for long he has to meet from elsewhere, or later.
@@ -290,8 +291,11 @@ void Wanderer::Fire(bool aims) {
   }
   fearsBlast_ = slots.empty() && !blasts.empty();
   if (fearsBlast_ && missing_ > kMissing) slots = blasts;  // rather hurt than helpless
-  // No blade against what hangs in the air, unless he has nothing else.
-  if (foe_ && foe_->kind == BodyKind::GreatMachine)
+  // No blade against what hangs in the air, unless he has nothing else or a thread pulled him
+  // there.
+  constexpr float kThere = 5;  // metres
+  if (foe_ && foe_->kind == BodyKind::GreatMachine &&
+      Vector3::Distance(WeakSpot(*foe_), Eye()) > kThere)
     if (const auto blades =
             std::partition(slots.begin(), slots.end(), [](int hand) { return ReachOf(hand) == 0; });
         blades != slots.begin())
