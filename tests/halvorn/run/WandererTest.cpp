@@ -42,7 +42,7 @@ TEST(Wanderer, IsBroughtIntoAHallWhateverStandsBeforeTheLift) {
     TripPlan plan;
     plan.seed = seed;
     plan.floor = 5;
-    plan.longest = 60;
+    plan.longest = 25;  // he is in within twelve
     EXPECT_EQ(Travel(plan).stuck.find("outside"), std::string::npos) << seed;
   }
 }
