@@ -18,6 +18,8 @@
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
+#include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -66,6 +68,9 @@ float Onlooker::Path::Add(Vector3 place, float allowed) {
 void Onlooker::Watch() {
   if (!Camera::main() || Time::unscaledDeltaTime <= 0) return;
   isCovered_ = PostProcessFeedbackDriver::IsTransitioning();
+  using enum InputActionId;
+  for (const InputActionId key : {NavigateUp, NavigateDown, NavigateLeft, NavigateRight, Confirm})
+    if (!MenuPage::IsAtRoot() && InputManager::GetButtonDown(key)) chosen_ = Time::unscaledTime;
   Scratch<std::vector<Canvas*>> canvases;
   Canvas::ListOnScreen(*canvases);
   for (const Canvas* canvas : *canvases) WatchMarks(*canvas->transform, 1);
@@ -238,7 +243,11 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
   const float away = Time::unscaledTime - mark.seenTime;
   if (!isFading) mark.seenTime = Time::unscaledTime;
   const int lastSeen = std::exchange(mark.seenFrame, Time::frameCount);
-  const bool blinks = isThere && lastSeen > 0 && lastSeen < Time::frameCount - 1 && away < kBlink;
+  // A page tells at once of whatever he goes to there.
+  constexpr float kChoice = 0.05f;  // seconds
+  const bool isChosen = chosen_ > 0 && Time::unscaledTime < chosen_ + kChoice;
+  const bool blinks =
+      isThere && !isChosen && lastSeen > 0 && lastSeen < Time::frameCount - 1 && away < kBlink;
   const auto blame = [&](const char* what, float amount) {
     if (std::exchange(markFrames_[what], Time::frameCount) == Time::frameCount) return;
     Blame(PlaceOf(*graphic.transform), what, amount);  // what hangs on it does the same

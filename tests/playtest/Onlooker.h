@@ -105,7 +105,8 @@ class Onlooker {
   std::unordered_map<const Renderer*, Thing> things_;
   std::unordered_map<const Graphic*, Mark> marks_;
   std::map<std::string_view, int> markFrames_;  ///< in which one did so last
-  float safe_ = 0;  ///< game time until which nothing hurts him, since he was put elsewhere
+  float chosen_ = 0;  ///< real time at which he pressed something on a page
+  float safe_ = 0;    ///< game time until which nothing hurts him, since he was put elsewhere
   std::map<std::pair<std::string, Ref<GameObject>>, Sound> sounds_;
   std::map<Ref<GameObject>, std::string> lastPosts_;
   SoundCapture posts_;
