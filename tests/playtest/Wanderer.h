@@ -71,6 +71,7 @@ class Wanderer {
   void PlayLevel();
   bool Fight();
   void ChooseFoe();
+  Vector3 Lead(Vector3 spot);
   bool KeepsAtIt();
   void RunBefore(Vector3 spot);
   bool IsNearGreat() const;
@@ -128,7 +129,7 @@ class Wanderer {
   float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses
   std::size_t foesLeft_ = 0;
   int keys_ = 0;
-  Vector3 miss_;
+  Vector3 miss_, lastSpot_;
   float sideways_ = 1, nextTurn_ = 0;
   bool inDanger_ = false;
   float dodgesFrom_ = 0;  ///< game time

@@ -137,7 +137,7 @@ bool Wanderer::Fight() {
   if (!KeepsAtIt()) return false;
 
   const Vector3 spot = WeakSpot(*foe_), way = spot - Eye();
-  const float left = hands_.LookAlong(way + miss_ * way.Magnitude());
+  const float left = hands_.LookAlong(way + Lead(spot) + miss_ * way.Magnitude());
   Fire(left < 4);
   hands_.Hold(KeyCode::Space, ComesAHoop(Feet()));
   if (const Vector3 aside = Dodge(); aside != Vector3::Zero)
@@ -149,6 +149,16 @@ bool Wanderer::Fight() {
   else
     Circle(way);
   return true;
+}
+
+/// How far ahead of a spot he aims, as what is thrown takes its time.
+Vector3 Wanderer::Lead(Vector3 spot) {
+  constexpr float kLeap = 1;  // metres in a frame: now it is another one
+  const Vector3 step = spot - std::exchange(lastSpot_, spot);
+  const auto hand = used_ < 0 ? nullptr : Player().GetEquipSlot(used_);
+  const auto weapon = hand ? hand->HeldWeapon() : nullptr;
+  if (!weapon || !weapon->grapple || step.Magnitude() > kLeap || Time::deltaTime <= 0) return {};
+  return step * (Vector3::Distance(Eye(), spot) / weapon->grappleHookSpeed / Time::deltaTime);
 }
 
 void Wanderer::ChooseFoe() {
