@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <functional>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Frame.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
@@ -31,7 +33,13 @@ DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, el
 
 constexpr float kPeak = 1.2f;  ///< of the ellipse while it pulses
 
-void OffscreenIndicatorManager::LateUpdate() {
+/// When his eye is where he sees from; before, marks would leap by each step of his body.
+AT_START(Frame::On(Frame::kAudio, [] {
+  const auto marks = OffscreenIndicatorManager::Instance();
+  if (marks && marks->isActiveAndEnabled()) marks->Follow();
+}));
+
+void OffscreenIndicatorManager::Follow() {
   const IndicatorMode mode = HudIndicatorSettings::Mode();
   if (std::exchange(appliedMode_, mode) != mode) ApplyMode(mode);
   if (mode == IndicatorMode::Off || !PlayerCharacter::Instance() || !*MainCameraHolder::MainCamera)

@@ -34,6 +34,8 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   float crosshairRadius = 110;  ///< canvas units round the middle without marks
   std::vector<Ref<RectTransform>> keptFree;  ///< no mark lies on what is seen below these
 
+  void Follow();  ///< once in each frame, after all that moves
+
   void UseFullLayout();   ///< at the base
   void UseInsetLayout();  ///< in a level: clear of what is read there
 
@@ -42,9 +44,6 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
 
   /// In the main camera's picture, at least so far from its rim, in parts of it.
   static bool IsOnScreen(Vector3 point, float margin);
-
- protected:
-  void LateUpdate() override;
 
  private:
   void FollowPlayer();
