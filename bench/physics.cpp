@@ -8,6 +8,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -88,6 +89,30 @@ void PileInTheEngine(benchmark::State& state) {
   }
 }
 BENCHMARK(PileInTheEngine)->Unit(benchmark::kMillisecond);
+
+/// 300 shards, as crates leave them, that tumble on a floor which is one mesh.
+void ShardsOnAMesh(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto world = std::make_unique<World>();
+    const auto floor = world->Create<MeshCollider>({0, -0.5f, 0});
+    floor->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+    floor->transform->SetLocalScale({100, 1, 100});
+    for (int i = 0; i < 300; ++i) {
+      const auto shard = Block({i % 20 * 0.7f, 1 + i % 7 * 0.3f, i / 20 * 0.7f}, {0.5f, 0.1f, 0.3f})
+                             ->gameObject->AddComponent<Rigidbody>();
+      shard->SetVelocity({i % 5 - 2.f, 3, i % 3 - 1.f});
+      shard->SetAngularVelocity({i % 7 * 2.f, 3, i % 4 * 3.f});
+    }
+    Physics::Raycast({}, Vector3::Up);
+    state.ResumeTiming();
+    for (int i = 0; i < kSteps; ++i) world->Step(kStep);
+    state.PauseTiming();
+    world.reset();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(ShardsOnAMesh)->Unit(benchmark::kMillisecond);
 
 /// 0: an empty world. 1: 1,000 sleeping bodies and 5,000 fixed colliders. 2: the same with one body
 /// that never rests.

@@ -7,6 +7,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/physics/CharacterController.h"
+#include "engine/physics/OnTriangles.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Life.h"
@@ -100,8 +101,9 @@ PhysicsWorld::PhysicsWorld()
                                                         solver_.get(), configuration_.get())) {
   bullet_->setGravity(kZero);  // each body feels it as its Rigidbody says
   bullet_->setForceUpdateAllAabbs(false);
-  // By their faces, or small boxes sink into the large triangles of a floor.
-  bullet_->getDispatchInfo().m_enableSatConvex = true;
+  static OnTriangles::Maker onTriangles;
+  for (const int shape : {BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE})
+    dispatcher_->registerCollisionCreateFunc(shape, TRIANGLE_SHAPE_PROXYTYPE, &onTriangles);
   dispatcher_->setNearCallback(&PhysicsWorld::Near);
   gContactAddedCallback = &LevelSeams;
   gCompoundChildShapePairCallback = gCompoundCompoundChildShapePairCallback =

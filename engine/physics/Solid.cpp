@@ -42,13 +42,6 @@ void Body::Freeze() {
   bullet.setAngularFactor(free(16, 32, 64));
 }
 
-/// Bullet compares the faces of boxes with those of a floor only when it has worked them out.
-static void KnowFaces(btCollisionShape& shape) {
-  if (shape.getShapeType() != BOX_SHAPE_PROXYTYPE) return;
-  auto& box = static_cast<btBoxShape&>(shape);
-  if (!box.getConvexPolyhedron()) box.initializePolyhedralFeatures();
-}
-
 void Body::Build() {
   std::vector<Solid*> parts;
   float volume = 0;
@@ -63,7 +56,6 @@ void Body::Build() {
       continue;
     }
     parts.push_back(solid);
-    if (IsDynamic()) KnowFaces(*solid->shape);
     const float share = VolumeOf(*solid->shape);
     volume += share;
     sum += solid->place.getOrigin() * share;

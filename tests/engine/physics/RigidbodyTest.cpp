@@ -174,7 +174,10 @@ TEST_F(Bodies, RestOnLargeFloorsHoweverSmallTheyAre) {
   floor->transform->SetLocalScale({100, 1, 100});
   std::vector<Ref<Rigidbody>> boxes;
   for (const float x : {-7.f, 5.f, 10.f, 14.f, 14.3f, 20.f})
-    boxes.push_back(Body({x, 1.15f, 28}, Vector3::One * 0.3f));
+    for (const float thrown : {0.f, -5.f, -12.f}) {
+      boxes.push_back(Body({x, 1.15f, 28 + thrown}, Vector3::One * 0.3f));
+      boxes.back()->SetVelocity({0, thrown, 0});
+    }
   world.Run(1.5f);
   for (const auto& box : boxes) EXPECT_NEAR(box->Position().y, 0.15f, 0.01f);
 }

@@ -1,0 +1,122 @@
+#include "engine/physics/OnTriangles.h"
+
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletCollision/CollisionShapes/btTriangleShape.h>
+#include <BulletCollision/NarrowPhaseCollision/btPolyhedralContactClipping.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/physics/Solid.h"
+
+namespace engine {
+namespace {
+
+struct Span {
+  btScalar low, high;
+  void Add(btScalar value) { low = std::min(low, value), high = std::max(high, value); }
+};
+
+template <class Points>
+Span Along(const Vec& axis, const Points& points, int count) {
+  Span span{axis.dot(points[0]), axis.dot(points[0])};
+  for (int i = 1; i < count; ++i) span.Add(axis.dot(points[i]));
+  return span;
+}
+
+/// The direction in which the two are furthest apart, or else overlap least.
+struct Gap {
+  btScalar width = -BT_LARGE_FLOAT;  ///< below 0 they overlap
+  Vec away = kZero;                  ///< from the triangle to the hull
+};
+
+/// Faces count for more than edges, or bodies would stumble where triangles meet.
+constexpr btScalar kPreferred = 0.005f;
+
+/// All in the hull's own space. Stops as soon as they are further apart than `far`. What has got
+/// into something closed is never pushed further in.
+Gap Between(const btConvexPolyhedron& hull, const Vec (&corners)[3], bool isClosed, btScalar far) {
+  Gap gap;
+  Vec front = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
+  if (front.fuzzyZero()) return {BT_LARGE_FLOAT};
+  front.normalize();
+  const auto widen = [&](btScalar width, const Vec& away, btScalar least) {
+    if (width <= gap.width + least) return;
+    if (width <= far && isClosed && away.dot(front) < -0.5f) return;
+    gap = {width, away};
+  };
+  const auto compare = [&](const Vec& axis, btScalar least) {
+    const Span own = Along(axis, hull.m_vertices, hull.m_vertices.size());
+    const Span other = Along(axis, corners, 3);
+    const btScalar above = own.low - other.high, below = other.low - own.high;
+    if (isClosed || above >= below) widen(above, axis, least);
+    if (isClosed || above < below) widen(below, -axis, least);
+  };
+  for (int i = 0; i < hull.m_faces.size() && gap.width <= far; ++i) {
+    const btScalar* plane = hull.m_faces[i].m_plane;
+    const Vec out(plane[0], plane[1], plane[2]);
+    widen(Along(out, corners, 3).low + plane[3], -out, 0);
+  }
+  if (gap.width > far) return gap;
+  compare(front, -kPreferred);
+  // What lies on its face, as nearly all do, needs no more.
+  for (int i = 0; i < hull.m_uniqueEdges.size() && gap.width < -kPreferred; ++i)
+    for (int k = 0; k < 3; ++k) {
+      const Vec axis =
+          hull.m_uniqueEdges[i].cross((corners[(k + 1) % 3] - corners[k]).normalized());
+      if (axis.length2() > 1e-4f) compare(axis.normalized(), kPreferred);
+    }
+  return gap;
+}
+
+/// One box serves for all, as working out the faces of each would take longer than all the rest.
+const btConvexPolyhedron& HullOf(const btCollisionShape& shape) {
+  if (shape.getShapeType() != BOX_SHAPE_PROXYTYPE)
+    return *static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron();
+  static btConvexPolyhedron box = [] {
+    btBoxShape cube({1, 1, 1});
+    cube.initializePolyhedralFeatures();
+    return *cube.getConvexPolyhedron();
+  }();
+  const Vec half = static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin();
+  for (int i = 0; i < box.m_vertices.size(); ++i)
+    for (int k = 0; k < 3; ++k) box.m_vertices[i][k] = std::copysign(half[k], box.m_vertices[i][k]);
+  for (int i = 0; i < box.m_faces.size(); ++i) {
+    btScalar* plane = box.m_faces[i].m_plane;
+    plane[3] = -half.dot(Vec(plane[0], plane[1], plane[2]).absolute());
+  }
+  return box;
+}
+
+}  // namespace
+
+btCollisionAlgorithm* OnTriangles::Maker::CreateCollisionAlgorithm(
+    btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper*,
+    const btCollisionObjectWrapper*) {
+  return new (info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(OnTriangles)))
+      OnTriangles(info);
+}
+
+void OnTriangles::processCollision(const btCollisionObjectWrapper* body,
+                                   const btCollisionObjectWrapper* triangle,
+                                   const btDispatcherInfo&, btManifoldResult* result) {
+  const btConvexPolyhedron& hull = HullOf(*body->getCollisionShape());
+  const Vec* corners =
+      static_cast<const btTriangleShape*>(triangle->getCollisionShape())->m_vertices1;
+  const btTransform& pose = body->getWorldTransform();
+  const btTransform seen = pose.inverseTimes(triangle->getWorldTransform());
+  const btScalar far = result->getPersistentManifold()->getContactBreakingThreshold();
+  const auto& surface =
+      *static_cast<const Solid*>(triangle->m_parent->getCollisionShape()->getUserPointer());
+  const Gap gap = Between(hull, {seen * corners[0], seen * corners[1], seen * corners[2]},
+                          surface.form.isClosed, far);
+  if (gap.width > far) return;
+
+  static btVertexArray face, cut;
+  face.resize(0);
+  for (int i = 0; i < 3; ++i) face.push_back(triangle->getWorldTransform() * corners[i]);
+  btPolyhedralContactClipping::clipFaceAgainstHull(pose.getBasis() * gap.away, hull, pose, face,
+                                                   cut, gap.width - far, far, *result);
+}
+
+}  // namespace engine
