@@ -83,7 +83,8 @@ void CubicTrajectory::StartFromFourPoints(float duration) {
   movingToPoints_ = true;
   moveDuration_ = duration;
   moveElapsed_ = 0;
-  for (std::size_t i = 1; i < nodes.size(); ++i) moveStart_[i] = nodes[i]->Position();
+  for (std::size_t i = 1; i < nodes.size(); ++i)
+    moveStart_[i] = transform->InverseTransformPoint(nodes[i]->Position());
 }
 
 void CubicTrajectory::FixedUpdate() {
@@ -131,7 +132,8 @@ void CubicTrajectory::Slide() {
   moveElapsed_ += Time::fixedDeltaTime;
   const float share = moveDuration_ > 0 ? Mathf::Clamp01(moveElapsed_ / moveDuration_) : 1;
   for (std::size_t i = 1; i < nodes.size(); ++i)
-    nodes[i]->SetPosition(Vector3::Lerp(moveStart_[i], targetSetB[i]->Position(), share));
+    nodes[i]->SetPosition(
+        Vector3::Lerp(transform->TransformPoint(moveStart_[i]), targetSetB[i]->Position(), share));
   movingToPoints_ = moveElapsed_ <= moveDuration_ * kHeld;
 }
 

@@ -57,7 +57,8 @@ class CubicTrajectory : public Behaviour {
   Vector3 LeftBehind(std::size_t joint) const;
 
   std::array<float, 4> cumulativeLengths_{};  ///< metres to each joint, along the limb
-  std::array<Vector3, 4> restEulerAngles_, moveStart_;
+  std::array<Vector3, 4> restEulerAngles_;
+  std::array<Vector3, 4> moveStart_;             ///< local places; what it hangs on may fly off
   std::array<Vector3, 4> places_, localPlaces_;  ///< of the joints after its last step
   Matrix4x4 inversePowerMatrix_ = Matrix4x4::Identity;
   Vector4 coefficientsX_, coefficientsY_, coefficientsZ_;

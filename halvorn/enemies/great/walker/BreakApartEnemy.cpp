@@ -390,6 +390,8 @@ void BreakApartEnemy::LetLimbsHang(bool hang) {
     mover.StartFromWaypoints();
     mover.following = hang;
   }
+  if (!hang)
+    for (KeyframedLimb& leg : Alive(legs)) leg.ComeToRest();
 }
 
 void BreakApartEnemy::SetBodyFollower(bool on) {
@@ -436,6 +438,7 @@ void BreakApartEnemy::SaveBodyPose() {
 
 void BreakApartEnemy::RestoreLimbPoses() {
   for (PosedLimb& limb : Alive(limbs)) limb.RestorePose();
+  for (KeyframedLimb& leg : Alive(legs)) leg.ComeToRest();
 }
 
 // ---- Its plates --------------------------------------------------------------------------------

@@ -158,6 +158,12 @@ void KeyframedLimb::EndRaiseAndSway() {
   returning_ = true;
 }
 
+void KeyframedLimb::ComeToRest() {
+  if (IsAttackRunning() || IsAiming() || IsSwaying()) return;
+  LeavePose();
+  returning_ = true;
+}
+
 void KeyframedLimb::Rise(Mode& mode, const TransformPoseSet& pose, float seconds) {
   const float share = Advance(seconds);
   SetJoints(Between(startPositions_, PlacesOf(pose), share));

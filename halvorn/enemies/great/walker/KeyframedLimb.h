@@ -67,6 +67,7 @@ class KeyframedLimb : public MotionKitBehaviour {
   void EndRaiseAndAim();
   void BeginRaiseAndSway();
   void EndRaiseAndSway();
+  void ComeToRest();  ///< softly: the leg that it goes with stands elsewhere all at once
   void SetDamage(bool on);
 
   bool IsAttackRunning() const { return phase_ != Phase::Idle; }
