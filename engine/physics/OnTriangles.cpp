@@ -40,6 +40,12 @@ Gap Between(const btConvexPolyhedron& hull, const Vec (&corners)[3], bool isClos
   Vec front = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
   if (front.fuzzyZero()) return {BT_LARGE_FLOAT};
   front.normalize();
+  if (isClosed) {
+    // Of what lies before it something looks out. Else it only lies on the other side, on something
+    // thin.
+    const Span own = Along(front, hull.m_vertices, hull.m_vertices.size());
+    if (own.high - front.dot(corners[0]) < (own.high - own.low) / 4) return {BT_LARGE_FLOAT};
+  }
   const auto widen = [&](btScalar width, const Vec& away, btScalar least) {
     if (width <= gap.width + least) return;
     if (width <= far && isClosed && away.dot(front) < -0.5f) return;
