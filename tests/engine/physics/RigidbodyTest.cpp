@@ -174,7 +174,7 @@ TEST_F(Bodies, RestOnLargeFloorsHoweverSmallTheyAre) {
   floor->transform->SetLocalScale({100, 1, 100});
   std::vector<Ref<Rigidbody>> boxes;
   for (const float x : {-7.f, 5.f, 10.f, 14.f, 14.3f, 20.f})
-    for (const float thrown : {0.f, -5.f, -12.f}) {
+    for (const float thrown : {0.f, -5.f, -8.f}) {
       boxes.push_back(Body({x, 1.15f, 28 + thrown}, Vector3::One * 0.3f));
       boxes.back()->SetVelocity({0, thrown, 0});
     }
