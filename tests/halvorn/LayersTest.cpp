@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 
 namespace halvorn {
 
@@ -14,6 +17,16 @@ TEST(Layers, HaveTheSameNamesInCodeAndContent) {
     EXPECT_EQ(Layers::Find(layer.name), layer.value);
     EXPECT_EQ(Layers::NameOf(layer.value), layer.name);
   }
+}
+
+/// A prefab inside another one doesn't take over its layer, and blades and beams meet only these.
+TEST(Layers, LetGreatMachinesBeCut) {
+  constexpr LayerMask kCut = 1 << Layer::Actor | 1 << Layer::HiddenSegment;
+  World world;
+  for (const auto& prefab : Resources::LoadAll<GameObject>("great"))
+    for (const auto& body : prefab->GetComponentsInChildren<DamageableBody>(true))
+      EXPECT_TRUE(!body->GetComponent<Collider>() || kCut.Contains(body->gameObject->layer))
+          << prefab->Name() << "/" << body->Name();
 }
 
 }  // namespace halvorn
