@@ -26,6 +26,14 @@ void WalkerFall::Start() {
 
 bool WalkerFall::IsUp() const { return !limp_ && !rising_; }
 
+/// Whoever is held upright has to be so, others stand as they can.
+bool WalkerFall::IsUpright() const {
+  constexpr float kHeld = 2, kFree = 25;  // degrees
+  if (constraints_)
+    return Quaternion::Angle(body_->Rotation(), walker_->walkerTargetRotation) < kHeld;
+  return Vector3::Angle(transform->Up(), Vector3::Up) < kFree;
+}
+
 void WalkerFall::OnStunStarted() {
   stunned_ = true;
   if (walker_) GoLimp();
@@ -35,6 +43,7 @@ void WalkerFall::KitUpdate(float dt) {
   constexpr float kStill = 0.6f;      // radians per second
   constexpr float kStraighten = 150;  // degrees per second
   constexpr float kLongEnough = 8;    // seconds; it gets up from a slope that it slides down
+  constexpr float kPatience = 3;      // times as long as it takes to rise
   since_ += dt;
   if (limp_) {
     walker_->SetEnabled(false);  // whatever sleeps is switched on when it wakes
@@ -43,10 +52,12 @@ void WalkerFall::KitUpdate(float dt) {
     if (!stunned_ && since_ > limpTime && (rests || since_ > kLongEnough)) GetUp();
   } else if (rising_) {
     if (walker_->IsRising()) return;
-    const Quaternion upright = walker_->walkerTargetRotation;
-    if (!constraints_ || Quaternion::Angle(body_->Rotation(), upright) < 2) return StandFirm();
+    if (IsUpright()) return StandFirm();
+    if (since_ > riseTime * kPatience) return GoLimp();  // and tries it from how it lies then
+    if (!constraints_) return;
     body_->SetAngularVelocity({});
-    body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), upright, kStraighten * dt));
+    body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), walker_->walkerTargetRotation,
+                                                 kStraighten * dt));
   } else if (walker_->carries && walker_->walker.imbalance > 1) {
     GoLimp();
   }
@@ -63,6 +74,7 @@ void WalkerFall::GoLimp() {
 
 void WalkerFall::GetUp() {
   if (!std::exchange(limp_, false)) return;
+  since_ = 0;
   rising_ = true;
   keeper_->DisableRagdoll();
   walker_->Rise(riseTime);

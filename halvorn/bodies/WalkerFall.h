@@ -32,6 +32,7 @@ class WalkerFall : public MotionKitBehaviour, public IStunListener {
   void Start() override;
 
  private:
+  bool IsUpright() const;
   void StandFirm();
 
   Ref<WalkerBodyComponent> walker_;

@@ -262,13 +262,16 @@ Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, f
     const auto label = notice->GetComponentInChildren<Label>();
     const bool isSame = label && label->text == text;  // nothing is said twice at once
     wasThere |= isSame;
-    if (clearOthers || isSame || ++kept > kMostBefore)
+    const auto fade = notice->GetComponent<FadingNotice>();
+    if (isSame)
       ObjectPool::DespawnObject(notice->gameObject);
+    else if (!fade->IsLeaving() && (clearOthers || ++kept > kMostBefore))
+      fade->Leave();
   }
   const Ref<Label> notice = SpawnPooledUnderParent();
   notice->text = text;
   const auto whole = notice->GetComponentInParent<PooledObject>();
-  if (const auto fade = whole->GetComponent<FadingNotice>()) fade->Show(lifetime, wasThere);
+  whole->GetComponent<FadingNotice>()->Show(lifetime, wasThere);
   ObjectPool::Despawn(whole->gameObject, lifetime);
   if (log) Log::Info(Text("Notice: ", text));
   return notice;

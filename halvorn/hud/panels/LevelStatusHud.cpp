@@ -94,10 +94,14 @@ void LevelStatusHud::Update() {
   counterText->text = lastCounter_ > 0 ? Text(lastCounter_) : "–";
 }
 
+/// The last 0 is read before it goes.
 void LevelStatusHud::SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last) {
-  if (std::exchange(last, value) == value) return;
-  object->SetActive(value != 0);
-  if (value != 0) text->text = Text(value);
+  constexpr float kPace = 3;  // a second
+  const auto fade = object->GetComponent<CanvasGroup>();
+  fade->SetAlpha(
+      Mathf::MoveTowards(fade->Alpha(), value != 0 ? 1 : 0, kPace * Time::unscaledDeltaTime));
+  object->SetActive(fade->Alpha() > 0);
+  if (std::exchange(last, value) != value) text->text = Text(value);
 }
 
 void LevelStatusHud::ShowAlert() {

@@ -11,6 +11,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/ColorUtil.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
@@ -31,6 +32,14 @@ void FadingNotice::Show(float seconds, bool wasThere) {
   lifetime_ = seconds;
   elapsed_ = wasThere ? kNoticeComes : 0;
   group->SetAlpha(wasThere ? 1 : 0);
+}
+
+bool FadingNotice::IsLeaving() const { return elapsed_ >= lifetime_ - kNoticeGoes; }
+
+void FadingNotice::Leave() {
+  if (IsLeaving()) return;
+  lifetime_ = elapsed_ + kNoticeGoes;
+  ObjectPool::Despawn(gameObject, kNoticeGoes);
 }
 
 void FadingNotice::Update() {

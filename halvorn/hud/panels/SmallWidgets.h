@@ -51,6 +51,8 @@ class FadingNotice : public Behaviour {
   Ref<CanvasGroup> group;
 
   void Show(float seconds, bool wasThere);
+  void Leave();  ///< before its time, as softly
+  bool IsLeaving() const;
 
  protected:
   void Update() override;

@@ -45,6 +45,7 @@ TEST_F(Hud, NoticesGoByThemselvesAndLeavePromptsAlone) {
   world.Run(1.5f);
   EXPECT_EQ(Shown(), 2);
   EXPECT_EQ(hud->SpawnUiElement("three", true, 1, false)->text, "three");
+  world.Run(0.3f);  // the others go softly
   EXPECT_EQ(Shown(), 2);
   EXPECT_TRUE(lever->HasText());
 }
