@@ -141,8 +141,10 @@ void Explosion::Push(Collider& collider, float strength) const {
     NamedHandlerRegistry::Call<void(Vector3)>(collider.transform->Root(), PlayerHandler::kPush,
                                               way * (force * kPlayersPush * strength));
   } else if (!body->IsKinematic() && !SparedByName::FromPushes(*body->gameObject)) {
+    constexpr float kWhole = 1.5f;  // kilograms; what is smaller catches less of it
+    const float caught = std::min(body->Mass() / kWhole, 1.f);
     const bool stands = bool(Physics::Raycast(collider.transform->Position(), Vector3::Down, 1));
-    body->AddExplosionForce(force * WeaponItem::kPushTime, centre, radius,
+    body->AddExplosionForce(force * WeaponItem::kPushTime * caught, centre, radius,
                             stands ? upwardsModifier : 0, ForceMode::Impulse);
   }
 }

@@ -136,23 +136,28 @@ void Debris::Chip(Vector3 place, Vector3 velocity, float size, Color color) {
   chips->Add(chip);
 }
 
-/// Thin boxes slip through floors that are meshes; their middle must not. Half of them are looked
-/// after in each step.
+/// Quick ones would fly through floors and walls; their middle must not. Half of them are looked
+/// after in each step, so they are slowed down if they would be through before it is their turn.
 void Debris::FixedUpdate() {
+  const float turn = 2 * Time::fixedDeltaTime;
   bool isDue = turn_ = !turn_;
   for (Piece& piece : flying_) {
     isDue = !isDue;
     if (!isDue || !piece.body) continue;
     Land(piece);
-    const Vector3 now = piece.body->Position();
+    const Vector3 now = piece.body->Position(), velocity = piece.body->Velocity();
     if ((now - piece.place).SqrMagnitude() < 0.001f) continue;  // it hardly stirs
     const Vector3 before = std::exchange(piece.place, now);
-    const RaycastHit hit = Physics::Linecast(before, piece.place, kSolidLayers);
+    const RaycastHit hit = Physics::Linecast(before, now + velocity * turn, kSolidLayers);
     if (!hit) continue;
-    piece.place = hit.point + hit.normal * 0.05f;
-    piece.body->SetPosition(piece.place);
-    const Vector3 velocity = piece.body->Velocity();
-    piece.body->SetVelocity(velocity - Vector3::Project(velocity, hit.normal) * 1.3f);
+    const float away = Vector3::Dot(now - hit.point, hit.normal);
+    const float nearing = -Vector3::Dot(velocity, hit.normal);
+    if (away < 0) {  // a blast threw it
+      piece.place = hit.point + hit.normal * 0.05f;
+      piece.body->SetPosition(piece.place);
+    }
+    const float most = std::max(away, 0.f) / turn;
+    if (nearing > most) piece.body->SetVelocity(velocity + hit.normal * (nearing - most));
   }
 }
 
