@@ -22,6 +22,7 @@ DESCRIBE(ParticleConstraintSpawner,
          CALLS(StopTrail, RestoreTrail))
 
 void ParticleConstraintSpawner::Start() {
+  size_ = transform->LocalScale();
   if (trail) trailRate_ = trail->emission.rateOverDistance;
   flyingAgent_ = GetComponent<FlyingAgent>();
   targetTracker_ = GetComponent<TargetTracker>();
@@ -38,7 +39,16 @@ void ParticleConstraintSpawner::RestoreTrail() {
   if (trail && std::exchange(trailStopped_, false)) trail->emission.rateOverDistance = trailRate_;
 }
 
+/// He may see it go, and come up out of the hoop.
+void ParticleConstraintSpawner::Shrink() {
+  constexpr float kTime = 0.25f, kLeast = 0.02f;  // seconds; of its size
+  const bool leaves = relocating_ && relocateTimer_ > reappearDelay - kTime;
+  const float shown = Mathf::MoveTowards(shown_, leaves ? kLeast : 1, Time::fixedDeltaTime / kTime);
+  if (std::exchange(shown_, shown) != shown) transform->SetLocalScale(size_ * shown);
+}
+
 void ParticleConstraintSpawner::FixedUpdate() {
+  Shrink();
   const auto player = PlayerCharacter::Instance();
   if (!player || player->outOfPlay || !LevelManager::CanAct()) return;
   if (relocating_) {

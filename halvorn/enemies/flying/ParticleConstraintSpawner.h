@@ -34,6 +34,7 @@ class ParticleConstraintSpawner : public Behaviour {
   void Vanish(Ref<Transform> place);
   void Appear();
   void SetFrozen(bool frozen);
+  void Shrink();
   static Ref<Transform> NearestSpot();
 
   Ref<FlyingAgent> flyingAgent_;
@@ -45,6 +46,8 @@ class ParticleConstraintSpawner : public Behaviour {
   bool trailStopped_ = false;
   bool relocating_ = false;
   float relocateTimer_ = 0, awayTimer_ = 0;  ///< seconds
+  Vector3 size_{1, 1, 1};
+  float shown_ = 1;  ///< 0 to 1, of its size
 
   TYPE(ParticleConstraintSpawner, Behaviour)
 };
