@@ -18,8 +18,8 @@ namespace engine {
 ENUM(Wave, Sine, Triangle, Saw, Square, Noise)
 RECORD(SoundLayer, wave, volume, frequency, notes, pan, start, attack, hold, decay, repeat, every,
        scatter, slide, vibrato, tremolo, rate, highpass, lowpass, lowpassTo, ring)
-DESCRIBE(AudioClip,
-         FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, drive_, layers_))
+DESCRIBE(AudioClip, FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, drive_,
+                           warning_, layers_))
 
 AT_START(Resources::Keep<AudioClip>("shared", "sound"));
 
@@ -39,8 +39,8 @@ AudioSamples::AudioSamples(std::vector<float> values, int channels)
       values_(Close(std::move(values), channels)),
       ready_(true) {}
 
-AudioSamples::AudioSamples(std::int64_t frames, int channels, Cook cook)
-    : frames(frames), channels(channels), cook_(std::move(cook)) {}
+AudioSamples::AudioSamples(std::int64_t frames, int channels, Cook cook, bool isWarning)
+    : frames(frames), channels(channels), isWarning(isWarning), cook_(std::move(cook)) {}
 
 void AudioSamples::Finish() const {
   std::call_once(finished_, [this] {
@@ -56,7 +56,7 @@ void AudioSamples::Prepare() const {
 }
 
 std::shared_ptr<const AudioSamples> AudioSamples::Anew() const {
-  return cook_ ? std::make_shared<const AudioSamples>(frames, channels, cook_) : nullptr;
+  return cook_ ? std::make_shared<const AudioSamples>(frames, channels, cook_, isWarning) : nullptr;
 }
 
 std::vector<float>& AudioSamples::Values() const {
@@ -94,8 +94,8 @@ void AudioClip::OnLoaded() {
     };
     const std::int64_t frames = Synth::Frames(length_, loop_, room_, roomTime_);
     for (int take = 0; take < std::max(1, takes_); ++take)
-      takes.push_back(std::make_shared<const AudioSamples>(frames, stereo_ ? 2 : 1,
-                                                           [=] { return cook(take); }));
+      takes.push_back(std::make_shared<const AudioSamples>(
+          frames, stereo_ ? 2 : 1, [=] { return cook(take); }, warning_));
   }
   samples_ = takes;
 }

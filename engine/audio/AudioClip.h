@@ -51,10 +51,11 @@ class AudioSamples {
   using Cook = std::function<std::vector<float>()>;
 
   AudioSamples(std::vector<float> values, int channels);
-  AudioSamples(std::int64_t frames, int channels, Cook cook);
+  AudioSamples(std::int64_t frames, int channels, Cook cook, bool isWarning = false);
 
   const std::int64_t frames;
   const int channels;
+  const bool isWarning = false;  ///< what else is heard gives way to it
 
   /// Works them out in the background, if nobody has yet.
   void Prepare() const;
@@ -108,6 +109,7 @@ class AudioClip : public Asset {
   float room_ = 0;      ///< 0 to 1: how much of it is echo
   float roomTime_ = 1;  ///< seconds until the echo is gone
   float drive_ = 0;  ///< 0 to 1: how hard it is pressed, before the room; fuller, and never louder
+  bool warning_ = false;  ///< tells of danger: whatever would cover it is turned down meanwhile
   std::vector<SoundLayer> layers_;
 
   TakeList samples_;

@@ -41,6 +41,9 @@ std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
 float level = 1;           ///< of all together
 std::vector<float> alone;  ///< a stretch of one sound
+std::vector<float> warnings;
+float danger, din;  ///< how loud warnings have just been, and everything else
+float others = 1;   ///< what is left of everything else
 SDL_AudioDeviceID speakers;
 
 /// The device's thread must end before the lists do.
@@ -153,6 +156,23 @@ void Add(float* output, int frames, Playing& it) {
     output[i * 2 + 1] += it.dullRight += (alone[i * 2 + 1] - it.dullRight) * share;
   }
   if (it.now.left + it.now.right == 0) it.dullLeft = it.dullRight = 0;
+}
+
+/// Adds the warnings, and turns everything else down as far as it would cover them. The first
+/// moment of a shot still comes through, so it loses its weight and not its punch.
+void GiveWay(float* output, int frames) {
+  constexpr float kFalls = 0.9998f;               // to a third in 0.1 s
+  constexpr float kFaint = 0.03f, kNear = 0.15f;  // what is far away moves nobody
+  constexpr float kLeast = 0.4f, kDown = 0.004f, kUp = 0.0001f;
+  for (int i = 0; i < frames * 2; i += 2) {
+    danger = std::max({std::fabs(warnings[i]), std::fabs(warnings[i + 1]), danger * kFalls});
+    din = std::max({std::fabs(output[i]), std::fabs(output[i + 1]), din * kFalls});
+    const float nearness = std::clamp((danger - kFaint) / (kNear - kFaint), 0.f, 1.f);
+    const float least = 1 - (1 - kLeast) * nearness;
+    const float wanted = din > danger ? std::max(least, danger / din) : 1;
+    others += (wanted - others) * (wanted < others ? kDown : kUp);
+    for (int side = i; side < i + 2; ++side) output[side] = output[side] * others + warnings[side];
+  }
 }
 
 /// Turns everything down as soon as it is too loud together, and up again within a second or two,
@@ -274,8 +294,10 @@ void Mixer::Advance(float seconds) {
 void Mixer::Render(float* output, int frames) {
   std::fill_n(output, frames * 2, 0.f);
   const std::lock_guard guard(lock);
+  warnings.assign(frames * 2, 0.f);
   for (Playing& it : playing)
-    if (it.samples) Add(output, frames, it);
+    if (it.samples) Add(it.samples->isWarning ? warnings.data() : output, frames, it);
+  GiveWay(output, frames);
   Level(output, frames);
 }
 
@@ -314,7 +336,8 @@ void Mixer::Reset() {
   const std::lock_guard guard(lock);
   for (Playing& it : playing) it.wanted.left = it.wanted.right = 0;
   if (!speakers) playing.clear();  // what nobody hears needn't fade
-  level = 1;
+  level = others = 1;
+  danger = din = 0;
 }
 
 }  // namespace engine

@@ -364,12 +364,12 @@ static bool IsFought(const PlayerCharacter& player) {
   const float lastHit = player.damageHandler ? player.damageHandler->lastHitTime : 0;
   if (lastHit > 0 && Time::time - lastHit < kFelt) return true;
   const auto level = LevelManager::Instance();
-  if (!level) return false;
+  if (!level || !LevelManager::CanAct()) return false;
   const Vector3 place = player.transform->Position();
   for (const StunnableBody& other : Alive(level->allBodies)) {
-    const auto& eyes = other.tracker;
-    if (eyes && eyes->HasTarget() && other.IsAlive() && !other.isStunned &&
-        eyes->CurrentTarget() == player.gameObject &&
+    const auto& eyes = other.tracker;  // asleep they still hold on to whom they saw last
+    if (eyes && eyes->isActiveAndEnabled() && eyes->HasTarget() && other.IsAlive() &&
+        !other.isStunned && eyes->CurrentTarget() == player.gameObject &&
         (eyes->hasSight || Vector3::Distance(other.transform->Position(), place) < kNear))
       return true;
   }
