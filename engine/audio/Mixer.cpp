@@ -161,8 +161,8 @@ void Add(float* output, int frames, Playing& it) {
 /// Adds the warnings, and turns everything else down as far as it would cover them. The first
 /// moment of a shot still comes through, so it loses its weight and not its punch.
 void GiveWay(float* output, int frames) {
-  constexpr float kFalls = 0.9998f;               // to a third in 0.1 s
-  constexpr float kFaint = 0.03f, kNear = 0.15f;  // what is far away moves nobody
+  constexpr float kFalls = 0.9998f;              // to a third in 0.1 s
+  constexpr float kFaint = 0.02f, kNear = 0.1f;  // what is far away moves nobody
   constexpr float kLeast = 0.4f, kDown = 0.004f, kUp = 0.0001f;
   for (int i = 0; i < frames * 2; i += 2) {
     danger = std::max({std::fabs(warnings[i]), std::fabs(warnings[i + 1]), danger * kFalls});

@@ -367,9 +367,9 @@ static bool IsFought(const PlayerCharacter& player) {
   if (!level || !LevelManager::CanAct()) return false;
   const Vector3 place = player.transform->Position();
   for (const StunnableBody& other : Alive(level->allBodies)) {
-    const auto& eyes = other.tracker;  // asleep they still hold on to whom they saw last
-    if (eyes && eyes->isActiveAndEnabled() && eyes->HasTarget() && other.IsAlive() &&
-        !other.isStunned && eyes->CurrentTarget() == player.gameObject &&
+    const auto& eyes = other.tracker;  // asleep they may still hold on to whom they saw last
+    if (eyes && eyes->HasTarget() && other.IsAlive() && !other.isStunned && !other.isAsleep &&
+        eyes->CurrentTarget() == player.gameObject &&
         (eyes->hasSight || Vector3::Distance(other.transform->Position(), place) < kNear))
       return true;
   }
@@ -384,7 +384,7 @@ void PlayerCharacter::UpdateCurrentArea() {
   currentArea = RoomArea::FindContaining(transform);
   const auto room = GetCurrentRoom();
   const auto alert = LevelAlertManager::Instance();
-  const bool isAlert = alert && alert->HasAlertTime();
+  const bool isAlert = alert && alert->alertEndTime > Time::time;  // not one just called off
   if (isAlert && music) music->ApplyStateNow();
   if (room && currentArea != before) room->MarkEntered();
 

@@ -134,6 +134,22 @@ TEST_F(Tone, IsTurnedDownNotCutOffWhenTooLoud) {
   EXPECT_NEAR(*std::max_element(heard_.begin(), heard_.end()), 0.9f, 0.1f);
 }
 
+TEST_F(Audio, EverythingElseGivesWayToAWarning) {
+  Write("storm.sound",
+        R"({ "length": 4, "stereo": true, "layers": [{ "wave": "Noise", "pan": -1 }] })");
+  Write("siren.sound", R"({ "length": 0.5, "volume": 0.2, "stereo": true, "warning": true,
+                            "layers": [{ "pan": 1 }] })");
+  const auto source = world_.Create<AudioSource>();
+  source->PlayOneShot(Resources::Load<AudioClip>("storm"));
+  const float alone = Listen(0.2f).first;
+  source->PlayOneShot(Resources::Load<AudioClip>("siren"));
+  Listen(0.1f);
+  EXPECT_LT(Listen(0.02f).first, alone * 0.6f);
+  EXPECT_NEAR(Listen(0.02f).second, 0.2f, 0.02f);
+  for (int i = 0; i < 90; ++i) Listen(0.02f);
+  EXPECT_GT(Listen(0.02f).first, alone * 0.9f);
+}
+
 TEST_F(Audio, PlaysOnWhateverNumbersItGets) {
   const auto source = world_.Create<AudioSource>();
   source->clip = Resources::Load<AudioClip>("knock");

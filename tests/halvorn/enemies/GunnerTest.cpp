@@ -1,6 +1,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -75,12 +76,16 @@ TEST_F(Gunner, MakesTheMusicFightOnlyWhileItDoes) {
   const auto gunner = Meet({0, 0, 10});
   world.Run(3);
   EXPECT_NE(music(), "Music/Fight");
-  gunner->GetComponent<TargetTracker>()->SetTarget(player->body);
-  world.Run(1.5f);
-  EXPECT_EQ(music(), "Music/Fight");
-  gunner->GetComponent<DamageableBody>()->Kill();
-  world.Run(4);
-  EXPECT_EQ(music(), "Music/Calm");
+  const auto sleeper = gunner->GetComponent<DormancySwitch>();
+  for (const bool falls : {false, true}) {
+    sleeper->Wake();
+    gunner->GetComponent<TargetTracker>()->SetTarget(player->body);
+    world.Run(1.5f);
+    EXPECT_EQ(music(), "Music/Fight");
+    falls ? gunner->GetComponent<DamageableBody>()->Kill() : sleeper->Sleep();
+    world.Run(4);
+    EXPECT_EQ(music(), "Music/Calm") << falls;
+  }
 }
 
 TEST_F(Gunner, SeesWhoStandsRightBelowIt) {
