@@ -52,6 +52,21 @@ bool LevelSeams(btManifoldPoint& point, const btCollisionObjectWrapper* body, in
   return true;
 }
 
+/// Pushes apart what has got into one another at a pace that one can see; Bullet takes a fifth of
+/// the way in each step, however far that is.
+class CalmSolver : public btSequentialImpulseConstraintSolver {
+  void convertContacts(btPersistentManifold** manifolds, int count,
+                       const btContactSolverInfo& info) override {
+    constexpr btScalar kDeepest = 0.5f;  // metres: 5 metres a second
+    for (int i = 0; i < count; ++i)
+      for (int k = 0; k < manifolds[i]->getNumContacts(); ++k) {
+        btManifoldPoint& point = manifolds[i]->getContactPoint(k);
+        point.setDistance(std::max(point.getDistance(), -kDeepest));
+      }
+    btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, info);
+  }
+};
+
 }  // namespace
 
 Solid& PhysicsWorld::Shaped(const Collider& collider) {
@@ -96,7 +111,7 @@ PhysicsWorld::PhysicsWorld()
     : configuration_(std::make_unique<btDefaultCollisionConfiguration>()),
       dispatcher_(std::make_unique<btCollisionDispatcher>(configuration_.get())),
       broadphase_(std::make_unique<Broadphase>()),
-      solver_(std::make_unique<btSequentialImpulseConstraintSolver>()),
+      solver_(std::make_unique<CalmSolver>()),
       bullet_(std::make_unique<btDiscreteDynamicsWorld>(dispatcher_.get(), broadphase_.get(),
                                                         solver_.get(), configuration_.get())) {
   bullet_->setGravity(kZero);  // each body feels it as its Rigidbody says

@@ -65,6 +65,7 @@ void FlyingAgent::CancelCharge() {
   constexpr float kTumble = 14;  // radians a second
   if (!chargeCancellable || !IsCharging()) return;
   chargeUntil_ = chargeWaitUntil_ = 0;  // it has to wait anew
+  for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(false);  // or they whirl about
   body_->SetAngularVelocity(Random::onUnitSphere() * kTumble);
 }
 
