@@ -87,7 +87,7 @@ class TetherEnemy : public EnemyBase {
   float nearDistance = 6;  ///< metres at which it has reached a point
   float velocityBlend = 0.05f;
   float dashWindup = 1, dashTurnSpeed = 120;
-  float liftForce = 10;  ///< newtons, for each second of a step
+  float liftForce = 10;  ///< newtons
   float dashMaxDrive = 1.6f, dashDriveRamp = 50;
   float dashSteer = 0.05f;    ///< it hardly follows you once it runs
   float wallProbeFactor = 3;  ///< of its own radius

@@ -126,7 +126,7 @@ void TetherEnemy::StepApproach() {
   }
   const Vector3 free = Around(way);
   Turn(free, turnSpeed);
-  Bend(free, velocityBlendNow_);
+  Bend(free, TetherSegment::EachStep(velocityBlendNow_));
   if (!capSpeed_) return Push(transform->Forward(), drive_);
   body_->SetVelocity(Vector3::ClampMagnitude(body_->Velocity(), launchSpeedCap));
 }
@@ -145,7 +145,7 @@ void TetherEnemy::StepHunt() {
   }
   const Vector3 free = Around(way);
   Turn(free, huntTurnSpeed);
-  Bend(free, velocityBlendNow_);
+  Bend(free, TetherSegment::EachStep(velocityBlendNow_));
   Push(transform->Forward(), drive_);
   if (drive_ > huntMaxDrive) drive_ *= 1 - dt;
 }
@@ -170,7 +170,7 @@ void TetherEnemy::StepDash() {
   constexpr float kLock = 0.25f;  // seconds before it runs in which it doesn't follow him any more
   const Vector3 way = PlayersEye() + Vector3::Up * kOverGround - transform->Position();
   if (stateTimer_ < dashWindup) {  // like a cobra: up, jaws open, its eye on you
-    body_->AddForce(Vector3::Up * (liftForce * dt));
+    body_->AddForce(Vector3::Up * liftForce);
     body_->SetAngularVelocity({});
     if (stateTimer_ < dashWindup - kLock) Turn(way, turnSpeedNow_);
     return;
@@ -245,7 +245,8 @@ void TetherEnemy::StayNear(const TetherPath& path) {
   const Vector3 way = SpatialMath::Flatten(PlayersEye() - transform->Position());
   if (way.Magnitude() > cruiseRadius) Push(Around(way).Normalized(), cruiseDrive);
   Vector3 place = body_->Position();
-  place.y = Mathf::Lerp(place.y, path.LastPoint()->Position().y, Mathf::Clamp01(heightBlend));
+  place.y =
+      Mathf::Lerp(place.y, path.LastPoint()->Position().y, TetherSegment::EachStep(heightBlend));
   body_->SetPosition(place);
 }
 

@@ -1,6 +1,7 @@
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
@@ -22,6 +23,7 @@
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
@@ -299,6 +301,10 @@ void TetherSegment::Reattach() {
 
 // ---- The thread --------------------------------------------------------------------------------
 
+float TetherSegment::EachStep(float share) {
+  return 1 - std::pow(1 - Mathf::Clamp01(share), TimeScaleUtility::StepShare());
+}
+
 void TetherSegment::Weigh(float gravity) {
   body->SetVelocity(body->Velocity() +
                     Vector3::Down * (body->Mass() * gravity * Time::fixedDeltaTime));
@@ -322,7 +328,8 @@ void TetherSegment::Lead(Vector3 way) {
   if (way.SqrMagnitude() < 0.01f) return;
   Rigidbody& other = *ConnectedBody();
   other.SetAngularVelocity({});
-  other.SetRotation(Quaternion::Slerp(other.Rotation(), Quaternion::LookRotation(way), kShare));
+  other.SetRotation(
+      Quaternion::Slerp(other.Rotation(), Quaternion::LookRotation(way), EachStep(kShare)));
 }
 
 /// In the air it never folds back on itself.
@@ -332,7 +339,8 @@ void TetherSegment::Unfold() {
   Rigidbody& last = *next->next->body;
   const Vector3 way = last.Position() - transform->Position();
   const float missing = kStraight * restLength_ - way.Magnitude();
-  if (missing > 0) last.SetVelocity(last.Velocity() + way.Normalized() * (missing * kShare));
+  if (missing > 0)
+    last.SetVelocity(last.Velocity() + way.Normalized() * (missing * EachStep(kShare)));
 }
 
 void TetherSegment::Drag(Vector3 way) {
@@ -340,7 +348,7 @@ void TetherSegment::Drag(Vector3 way) {
   Rigidbody& other = *ConnectedBody();
   if (followFraction < 1 && way.Magnitude() <= restLength_) return;
   const Vector3 dragged = way.Normalized() * body->Velocity().Magnitude();
-  other.SetVelocity(Vector3::Lerp(other.Velocity(), dragged, Mathf::Clamp01(followFraction)));
+  other.SetVelocity(Vector3::Lerp(other.Velocity(), dragged, EachStep(followFraction)));
 }
 
 /// The other one keeps its fall, and follows before the spring pulls: that would hold this one
@@ -354,7 +362,7 @@ void TetherSegment::DragOverGround(Vector3 way) {
   Rigidbody& other = *ConnectedBody();
   const Vector3 velocity = other.Velocity();
   const Vector3 dragged = Vector3::Lerp(velocity, SpatialMath::Flatten(way).Normalized() * speed,
-                                        Mathf::Clamp01(followFraction));
+                                        EachStep(followFraction));
   other.SetVelocity({dragged.x, velocity.y, dragged.z});
 }
 

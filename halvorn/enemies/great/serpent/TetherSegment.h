@@ -105,6 +105,8 @@ class TetherSegment : public Behaviour {
   void RestorePoseForChain();              ///< as they were prepared
   void EnableCollidersForChain();          ///< of those that are hidden, for what looks for them
   void StepChain();                        ///< once in each step of the physics
+  /// Of what is covered by a share of the way in each ordinary step; slow motion has more of them.
+  static float EachStep(float share);
 
   void Prepare();  ///< lets go of the object that it was made under, and remembers its place
   void Hide(bool disableCollider);
