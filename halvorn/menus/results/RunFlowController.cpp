@@ -244,6 +244,7 @@ void RunFlowController::Release() {
 
 void RunFlowController::Finish() {
   if (timer_ <= finishWait) return;
+  RunResultsPresenter::Instance()->HideChoicePanel();
   RunResultsPresenter::Instance()->CloseBoard();
   PlayerCharacter::Instance()->ReleaseCameraZoom();
   SetState(State::Idle);
@@ -322,7 +323,7 @@ static void EndAdvice() {
 
 void RunFlowController::Choose() {
   if (!selectedNode_) return;
-  RunResultsPresenter::Instance()->HideChoicePanel();
+  RunResultsPresenter::Instance()->KeepChosen();
   captionLabel->Hide();
   selectedNode_->PlayShow();
   EndAdvice();

@@ -83,6 +83,7 @@ void RunResultsPresenter::FadeTo(Ref<CanvasGroup> shown) {
 }
 
 void RunResultsPresenter::ShowChoicePanel() { choicePanelAnimator->SetTrigger("Show"); }
+void RunResultsPresenter::KeepChosen() { choicePanelAnimator->SetTrigger("Choose"); }
 void RunResultsPresenter::HideChoicePanel() { choicePanelAnimator->SetTrigger("Hide"); }
 
 /// In a ring beside its word; what there is none of isn't spoken of.

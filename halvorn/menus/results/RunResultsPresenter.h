@@ -59,6 +59,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void FadeToEntryGroup() { FadeTo(entryGroup); }
   void FadeToEventGroup() { FadeTo(eventGroup); }
   void ShowChoicePanel();
+  void KeepChosen();  ///< what it offers stays to be read, its keys go
   void HideChoicePanel();
   void BuildStatLines(Ref<ContentRoller> choice);
 
