@@ -90,9 +90,14 @@ void InputManager::Update() {
 
   constexpr float kFirst = 0.4f, kEach = 0.1f;  // seconds
   const float now = Time::unscaledTime;
-  const bool holds = GetButton(InputActionId::NavigateUp) || GetButton(InputActionId::NavigateDown);
+  const auto isAnswered = [](bool (*question)(InputActionId)) {
+    return question(InputActionId::NavigateUp) || question(InputActionId::NavigateDown);
+  };
+  const bool holds = isAnswered(GetButton);
+  if (!holds) nextStep_ = Mathf::kInfinity;  // whoever runs on while a page opens means no row
+  if (isAnswered(GetButtonDown)) nextStep_ = now + kFirst;
   steps_ = holds && now >= nextStep_;
-  if (!holds || steps_) nextStep_ = now + (holds ? kEach : kFirst);
+  if (steps_) nextStep_ = now + kEach;
 }
 
 bool InputManager::GetButton(InputActionId action) {

@@ -134,7 +134,7 @@ class InputManager : public SingletonBehaviour<InputManager> {
   InputActionId pointerAction_{};
   bool pointerDown_ = false;
   int pointerFrame_ = -1;  ///< in which that changed
-  float nextStep_ = 0;     ///< unscaled time, of whoever holds up or down
+  float nextStep_ = 0;     ///< unscaled time, of whoever presses up or down and holds it
   bool steps_ = false;     ///< in this frame
 
   TYPE(InputManager, SingletonBehaviour<InputManager>)

@@ -124,6 +124,12 @@ TEST_F(Menu, AHeldKeyWalksOn) {
   const std::string next = Selected();
   world.Run(0.3f);
   EXPECT_NE(Selected(), next);
+
+  MainMenuController::Instance()->difficultyPage->Open();
+  world.Run(0.1f);
+  const std::string first = Selected();
+  world.Run(1);
+  EXPECT_EQ(Selected(), first) << "of another page";
   InputEvents::Release(KeyCode::S);
 }
 
