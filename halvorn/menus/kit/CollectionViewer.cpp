@@ -242,7 +242,7 @@ bool CollectionViewer::CanBuy() const {
 }
 
 void CollectionViewer::Confirm() {
-  if (isHeld_) return;
+  if (hold_.IsOn()) return;
   if (IsOwned(*kits_[index_])) return SelectKit();
   if (CanBuy())
     unlockRoutine_ = StartCoroutine(HoldToBuy());
@@ -293,21 +293,15 @@ void CollectionViewer::TakeKit(Ref<ContentCatalog> kit) {
 // ---- Buying ------------------------------------------------------------------------------------
 
 Routine CollectionViewer::HoldToBuy() {
-  const auto isHolding = [] {
-    return InputManager::GetButton(InputActionId::Confirm) ||
-           SaveManager::Options().interactHoldAfterUse;
-  };
-  isHeld_ = true;
-  if (holdProgressObject) holdProgressObject->SetActive(true);
-  SoundEventManager::PostEvent("Hold_Start");
-  while (isHolding() && holdTime_ < holdDuration) {
+  hold_.Begin(holdProgressObject, holdFill, holdDuration);
+  revealed_ = 0;
+  while (hold_.GoesOn()) {
     co_await NextFrame();
-    holdTime_ = std::min(holdTime_ + Time::unscaledDeltaTime, holdDuration);
-    holdFill->SetFillAmount(holdTime_ / holdDuration);
+    hold_.Advance();
     RevealNextPart();
   }
-  const bool isDone = holdTime_ >= holdDuration;
-  EndHold();
+  const bool isDone = hold_.IsFull();
+  hold_.End();
   if (isDone) co_return CompletePurchase();
   SoundEventManager::PostEvent("Hold_Cancel");
   ShowKit(index_);  // dark again, and whole
@@ -315,10 +309,8 @@ Routine CollectionViewer::HoldToBuy() {
 
 void CollectionViewer::RevealNextPart() {
   const auto& parts = previewMaterials_.renderers;
-  const float part = holdTime_ / holdDuration;
-  if (revealed_ >= parts.size() ||
-      part * static_cast<float>(parts.size()) <= static_cast<float>(revealed_))
-    return;
+  const float shown = hold_.Part() * static_cast<float>(parts.size());
+  if (revealed_ >= parts.size() || shown <= static_cast<float>(revealed_)) return;
   const Ref<Renderer> next = parts[revealed_++];
   if (!next) return;
   // So that it can grow alone.
@@ -337,19 +329,10 @@ Routine CollectionViewer::PopIn(Ref<Renderer> part, Vector3 scale) {
   if (part) part->transform->SetLocalScale(scale);
 }
 
-void CollectionViewer::EndHold() {
-  if (holdProgressObject) holdProgressObject->SetActive(false);
-  holdFill->SetFillAmount(0);
-  holdTime_ = 0;
-  revealed_ = 0;
-  isHeld_ = false;
-  unlockRoutine_ = {};
-}
-
 void CollectionViewer::StopHold() {
-  if (!isHeld_) return;
+  if (!hold_.IsOn()) return;
   StopCoroutine(unlockRoutine_);
-  EndHold();
+  hold_.End();
 }
 
 void CollectionViewer::CompletePurchase() {

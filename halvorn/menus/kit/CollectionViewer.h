@@ -6,6 +6,7 @@
 
 #include "engine/base/Vector.h"
 #include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/menus/shop/PurchaseHold.h"
 
 namespace engine {
 class GameObject;
@@ -93,7 +94,6 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   void RevealNextPart();
   Routine PopIn(Ref<Renderer> part, Vector3 scale);
   void StopHold();
-  void EndHold();
   Routine ShakePrice();
 
   std::vector<Ref<ContentCatalog>> kits_;  ///< those that he may have first
@@ -101,9 +101,8 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   int index_ = 0;
   bool available_ = true;  ///< he has done what the kit on show takes
   MaterialSwapSet previewMaterials_;
+  PurchaseHold hold_;
   RoutineHandle unlockRoutine_;
-  bool isHeld_ = false;
-  float holdTime_ = 0;
   std::size_t revealed_ = 0;
   float priceHome_ = 0;
 

@@ -17,7 +17,6 @@
 #include "halvorn/menus/results/TimedEntryPage.h"
 #include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/menus/results/UnlockedRow.h"
-#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -39,11 +38,6 @@ namespace {
 constexpr float kLayoutDelay = 0.5f;
 }  // namespace
 
-void RunEndSequence::Awake() {
-  SingletonBehaviour::Awake();
-  for (TimedPopupPanel& panel : Alive(resultPanels)) panel.owner = this;
-}
-
 void RunEndSequence::Begin() {
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
   const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
@@ -52,10 +46,7 @@ void RunEndSequence::Begin() {
   for (GameObject& object : Alive(nonFinalObjects)) object.SetActive(!isFinalLevel_);
 
   isActive_ = true;
-  readyTime_ = Time::time + TimedEntryPage::kInputDelay;
-  panelIndex_ = 0;
-  allRevealed_ = firstBegun_ = false;
-  for (TimedPopupPanel& panel : Alive(resultPanels)) panel.Dim();
+  BeginLines(resultPanels);
   ShowWeapons();
   timePanel->SetTime(LevelManager::Instance()->levelTime);
 
@@ -139,25 +130,12 @@ Routine RunEndSequence::RefreshLayout() {
   Canvas::ForceUpdateCanvases();
 }
 
-void RunEndSequence::Next() {
-  if (++panelIndex_ < static_cast<int>(resultPanels.size())) {
-    resultPanels[panelIndex_]->BeginReveal();
-  } else {
-    allRevealed_ = true;
-  }
-}
-
 void RunEndSequence::Update() {
-  if (!isActive_ || Time::time < readyTime_) return;
-  if (!std::exchange(firstBegun_, true)) resultPanels.front()->BeginReveal();
-  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
-  if (allRevealed_ || isFinalLevel_) return GoOn();
-  allRevealed_ = true;
-  for (TimedPopupPanel& panel : Alive(resultPanels)) panel.Show();
+  if (isActive_ && IsLeft(isFinalLevel_)) GoOn();
 }
 
 void RunEndSequence::GoOn() {
-  isActive_ = allRevealed_ = false;
+  isActive_ = false;
   const RunRecord& run = SaveManager::Run();
   if (!run.newestDiscovery.name.empty()) {
     TimedEntryPage::Instance()->Show();

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "halvorn/core/SingletonBehaviour.h"
-#include "halvorn/menus/results/TimedPopupPanel.h"
+#include "halvorn/menus/results/ResultLines.h"
 
 namespace halvorn {
 
@@ -12,9 +12,8 @@ class IconTextGroup;
 class UnlockedRow;
 struct ContentRoller;
 
-/// Tells what a cleared level has earned, line by line. A press of the button shows all lines at
-/// once, the next one goes on.
-class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public IPanelOwner {
+/// Tells what a cleared level has earned, line by line.
+class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public ResultLines {
  public:
   Ref<Label> title;
   std::vector<Ref<TimedPopupPanel>> resultPanels;    ///< in their order, the next ones among them
@@ -30,11 +29,9 @@ class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public IPanelO
   void Begin();
   /// What the level that is about to begin asks for.
   void ShowPendingPopups();
-  void Next() override;
   bool IsActive() const { return isActive_; }
 
  protected:
-  void Awake() override;
   void Update() override;
   void LateUpdate() override;
 
@@ -48,10 +45,6 @@ class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public IPanelO
 
   bool isActive_ = false;
   bool isFinalLevel_ = false;
-  bool allRevealed_ = false;
-  bool firstBegun_ = false;
-  int panelIndex_ = 0;
-  float readyTime_ = 0;  ///< game time; no press counts before
 
   TYPE(RunEndSequence, SingletonBehaviour<RunEndSequence>)
 };

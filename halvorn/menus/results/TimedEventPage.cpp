@@ -7,8 +7,6 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
-#include "halvorn/menus/results/TimedEntryPage.h"
-#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -23,11 +21,6 @@ int TimedEventPage::LoopCount(int floor, bool extraFirstFloor) {
   return count;
 }
 
-void TimedEventPage::Awake() {
-  SingletonBehaviour::Awake();
-  for (TimedPopupPanel& panel : Alive(panels)) panel.owner = this;
-}
-
 void TimedEventPage::Show() {
   RunResultsPresenter::Instance()->FadeToEventGroup();
   if (!OverlayCaptionPanel::Instance()->IsOverlayActive())
@@ -39,31 +32,14 @@ void TimedEventPage::Show() {
   if (loops > 2) titleText->text += Text(" - ", Localizer::Translate("round"), " ", loops - 1);
 
   isShown_ = true;
-  inputReadyTime_ = Time::time + TimedEntryPage::kInputDelay;
-  revealIndex_ = 0;
-  allRevealed_ = started_ = false;
-  for (TimedPopupPanel& panel : Alive(panels)) panel.Dim();
+  BeginLines(panels);
   timePanel->SetTime(run.playTime);
   currencyPanel->showSign = false;
   currencyPanel->SetCount(SaveManager::Instance()->profile.currency, 0);
 }
 
-void TimedEventPage::Next() {
-  if (++revealIndex_ < static_cast<int>(panels.size())) {
-    panels[revealIndex_]->BeginReveal();
-  } else {
-    allRevealed_ = true;
-  }
-}
-
 void TimedEventPage::Update() {
-  if (!isShown_ || Time::time < inputReadyTime_) return;
-  if (!std::exchange(started_, true)) panels.front()->BeginReveal();
-  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
-  if (!std::exchange(allRevealed_, true)) {
-    for (TimedPopupPanel& panel : Alive(panels)) panel.Show();
-    return;
-  }
+  if (!isShown_ || !IsLeft()) return;
   isShown_ = false;
   RunFlowController::Instance()->StartSequence();
 }

@@ -1,6 +1,5 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 
-#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -11,7 +10,6 @@
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/platform/content/ContentDefinition.h"
-#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -133,7 +131,7 @@ void EntryDetailPanel::SelectPrevious() {
 
 void EntryDetailPanel::Submit() {
   if (!shopMode) return screen_->Confirm();
-  if (isHeld_) return;
+  if (hold_.IsOn()) return;
   if (CanBuy())
     holdRoutine_ = StartCoroutine(HoldRoutine());
   else if (notYetInRun_)
@@ -141,20 +139,13 @@ void EntryDetailPanel::Submit() {
 }
 
 Routine EntryDetailPanel::HoldRoutine() {
-  const auto isHolding = [] {
-    return InputManager::GetButton(InputActionId::Confirm) ||
-           SaveManager::Options().interactHoldAfterUse;
-  };
-  isHeld_ = true;
-  if (progressObject) progressObject->SetActive(true);
-  SoundEventManager::PostEvent("Hold_Start");
-  while (isHolding() && holdProgress_ < holdDuration) {
+  hold_.Begin(progressObject, progressFill, holdDuration);
+  while (hold_.GoesOn()) {
     co_await NextFrame();
-    holdProgress_ = std::min(holdProgress_ + Time::unscaledDeltaTime, holdDuration);
-    progressFill->SetFillAmount(holdProgress_ / holdDuration);
+    hold_.Advance();
   }
-  const bool isDone = holdProgress_ >= holdDuration;
-  HideProgress();
+  const bool isDone = hold_.IsFull();
+  hold_.End();
   if (selected_) SelectCurrent();  // whoever holds it with the pointer goes on in the list
   if (!isDone) co_return SoundEventManager::PostEvent("Hold_Cancel");
   SoundEventManager::PostEvent("Bought");
@@ -164,19 +155,10 @@ Routine EntryDetailPanel::HoldRoutine() {
 }
 
 void EntryDetailPanel::CancelHold() {
-  if (!isHeld_) return;
+  if (!hold_.IsOn()) return;
   SoundEventManager::PostEvent("Hold_Cancel");
-  const RoutineHandle held = holdRoutine_;
-  HideProgress();
-  StopCoroutine(held);
-}
-
-void EntryDetailPanel::HideProgress() {
-  if (progressObject) progressObject->SetActive(false);
-  progressFill->SetFillAmount(0);
-  holdProgress_ = 0;
-  holdRoutine_ = {};
-  isHeld_ = false;
+  hold_.End();
+  StopCoroutine(holdRoutine_);
 }
 
 }  // namespace halvorn

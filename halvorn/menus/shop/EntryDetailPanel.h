@@ -2,6 +2,7 @@
 
 #include "halvorn/core/events/GameEvent.h"
 #include "halvorn/menus/shop/PanelLookupHelper.h"
+#include "halvorn/menus/shop/PurchaseHold.h"
 
 namespace engine {
 class Image;
@@ -45,8 +46,7 @@ class EntryDetailPanel : public PanelLookupHelper {
   /// Puts the thing into its place, or begins to buy it.
   void Submit();
   void CancelHold();
-  void HideProgress();
-  float HoldProgress() const { return holdProgress_; }  ///< seconds
+  float HoldProgress() const { return hold_.Part(); }  ///< 0 to 1
 
   bool NotYetInRun() const { return notYetInRun_; }
   /// Whether the selected thing could be paid for and taken along right now.
@@ -61,9 +61,8 @@ class EntryDetailPanel : public PanelLookupHelper {
   Routine HoldRoutine();
 
   Ref<SortedEntryScreen> screen_;
-  float holdProgress_ = 0;
+  PurchaseHold hold_;
   RoutineHandle holdRoutine_;
-  bool isHeld_ = false;
   bool canSwap_ = false, notYetInRun_ = false, affordable_ = false, unlocked_ = false;
 
   TYPE(EntryDetailPanel, PanelLookupHelper)

@@ -135,7 +135,7 @@ void RewardPresentation::ClearPreview() {
 
 void RewardPresentation::ShowHold() {
   if (!preview_ || popRoutine_ || !detailPanel->NotYetInRun()) return;
-  const float part = detailPanel->HoldProgress() / detailPanel->holdDuration;
+  const float part = detailPanel->HoldProgress();
   preview_->transform->SetLocalScale(Vector3::One * (1 - kShrink * part));
   preview_->transform->SetLocalPosition(tremble_.insideUnitSphere() * kShrink * part * kTremble);
 }

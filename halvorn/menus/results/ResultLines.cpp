@@ -1,0 +1,38 @@
+#include "halvorn/menus/results/ResultLines.h"
+
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "halvorn/menus/results/TimedEntryPage.h"
+#include "halvorn/platform/input/InputManager.h"
+
+namespace halvorn {
+
+void ResultLines::BeginLines(const std::vector<Ref<TimedPopupPanel>>& lines) {
+  lines_ = lines;
+  isBegun_ = isWhole_ = false;
+  index_ = 0;
+  readyTime_ = Time::time + TimedEntryPage::kInputDelay;
+  for (TimedPopupPanel& line : Alive(lines_)) {
+    line.owner = this;
+    line.Dim();
+  }
+}
+
+void ResultLines::Next() {
+  if (++index_ < static_cast<int>(lines_.size()))
+    lines_[index_]->BeginReveal();
+  else
+    isWhole_ = true;
+}
+
+bool ResultLines::IsLeft(bool canBeSkipped) {
+  if (Time::time < readyTime_) return false;
+  if (!std::exchange(isBegun_, true)) lines_.front()->BeginReveal();
+  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return false;
+  if (std::exchange(isWhole_, true) || canBeSkipped) return true;
+  for (TimedPopupPanel& line : Alive(lines_)) line.Show();
+  return false;
+}
+
+}  // namespace halvorn
