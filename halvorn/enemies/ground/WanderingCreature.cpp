@@ -105,6 +105,10 @@ void WanderingCreature::Chase() {
     if (Time::time > leapAt_) Leap();
     return;
   }
+  if (IsOnOthers()) {  // over them, or back from whom it is after
+    speed_ = std::max(speed_, chaseSpeed / 2);
+    return Advance(transform->Forward() * (distance > pounceRange / 2 ? 1 : -1));
+  }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   const bool rests = Time::time < restUntil_;
   const bool isNear = distance < pounceRange;
@@ -267,6 +271,15 @@ bool WanderingCreature::IsPushed() {
   else if (way.Magnitude() < kSlow)
     pushedUntil_ = 0;
   return Time::time < pushedUntil_;
+}
+
+/// Whether it has come down on another machine, and would stay there.
+bool WanderingCreature::IsOnOthers() const {
+  constexpr float kDeepest = 0.3f, kFalls = 1;  // metres: a step; metres a second
+  const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
+  return std::abs(body_->Velocity().y) < kFalls &&
+         !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest,
+                           kSolidLayers);
 }
 
 /// Whether it doesn't get on, as when several of them are in one door. Then it makes room.

@@ -71,6 +71,7 @@ class WanderingCreature : public StunPart {
 
   bool IsPushed();
   bool IsHeldUp();
+  bool IsOnOthers() const;
   void Change(float rate, float most);
   void TurnTo(Vector3 way, float share = 1);
   void Advance(Vector3 way);

@@ -277,6 +277,27 @@ TEST_F(Machines, APackGetsThroughADoor) {
   EXPECT_LT(Until(areThrough), 15);
 }
 
+TEST_F(Machines, APackInACorridorDoesntStandOnItself) {
+  for (const float x : {-1.7f, 1.7f}) Box({x, 2, 10}, {1, 4, 34});
+  Box({0, 2, -4}, {10, 4, 1});
+  std::vector<Ref<WanderingCreature>> pack;
+  for (int i = 0; i < 10; ++i)
+    pack.push_back(Meet<WanderingCreature>("enemies/runner/hatchling",
+                                           {i % 2 - 0.5f, 0, 12 + 1.7f * (i / 2)}));
+  for (const auto& each : pack) each->GetComponent<TargetTracker>()->SetTarget(player->body);
+  std::map<const WanderingCreature*, int> frames;
+  int longest = 0;
+  for (int frame = 0; frame < 900; ++frame) {
+    Heal();
+    world.Step();
+    for (const auto& each : pack) {
+      const bool isUp = !each->IsAirborne() && each->transform->Position().y > 0.25f;
+      longest = std::max(longest, frames[each.Get()] = isUp ? frames[each.Get()] + 1 : 0);
+    }
+  }
+  EXPECT_LT(longest, 240);
+}
+
 /// Nothing of them goes much farther in one frame than in those beside it.
 TEST_F(Machines, RunnersAndHatchlingsMoveWithoutALeap) {
   struct Path {
