@@ -107,8 +107,8 @@ vec4 LitColor() {
 
 #ifdef LAMP
   vec3 added = albedo * LampAt(surface.position, normalize(surface.normal), surface.shadeless == 1);
-  // No lamp behind his back burns out what somebody holds.
-  if (surface.shadeless == 1) added /= max(max(added.r, max(added.g, added.b)) / 0.35, 1);
+  // No lamp burns out the place beside it, and none behind his back what somebody holds.
+  added /= 1 + max(added.r, max(added.g, added.b)) / (surface.shadeless == 1 ? 0.3 : 0.9);
   return vec4(added * (1 - haze * lit.albedo.w), 0);
 #else
   float sun = max(lit.ambient.w, 0);

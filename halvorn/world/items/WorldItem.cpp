@@ -179,8 +179,10 @@ void WorldItem::Collect() {
   const auto& substitutes = level->ItemsOf(WorldItemKind::Substitute);
   const auto substitute = mayReturn && !substitutes.empty() ? substitutes.front() : nullptr;
 
+  const bool moves = kind == WorldItemKind::Machine && containerSwitch;
+  const Vector3 place = moves ? containerSwitch->GetAimTransform()->Position() : contentCentre;
   for (const auto& effect : collectEffectPrefabs)
-    Instantiate(effect, contentCentre, transform->Rotation());
+    Instantiate(effect, place, transform->Rotation());
   if (const auto holder = GetComponentInChildren<RuntimePhysicsObject>()) holder->Build();
   const auto link = LeaveLink();
   if (substitute) {
