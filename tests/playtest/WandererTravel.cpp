@@ -160,8 +160,8 @@ void Wanderer::FindWay() {
     goal = threshold + inwards * 3;
     beyond = threshold - inwards * 4;
   }
-  if (!here) {
-    way_.push_back(goal);
+  if (!here) {  // what he was after has fallen, and he was thrown out
+    errand_ = {};
     return;
   }
   engine::Bounds within = here->cachedBounds;
