@@ -120,7 +120,9 @@ void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
     health->ApplyDamage({.amount = meleeDamage * (owner ? owner->damageFactor : 1),
                          .instigator = CachedRoot(),
                          .source = transform,
-                         .cause = controller_ ? controller_->heldItem : nullptr});
+                         .cause = controller_ ? controller_->heldItem : nullptr,
+                         .point = hit.point,
+                         .normal = hit.normal});
 }
 
 void FirstPersonWeaponRig::SpawnImpactEffects(const RaycastHit& hit) {
