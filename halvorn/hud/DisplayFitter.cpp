@@ -16,7 +16,7 @@ namespace halvorn {
 DESCRIBE(DisplayFitter, FIELDS(hands, captions, notices, effects, opponent, card, found))
 
 // All in canvas units.
-constexpr float kEdge = 48, kGap = 12;
+constexpr float kEdge = 48, kBottom = 40, kGap = 12;
 constexpr float kBody = 188;                   // the widest health disc, and a gap
 constexpr float kPanel = 300, kDisc = 104;     // a weapon's panel, and folded
 constexpr float kCaption = 900, kTight = 780;  // as wide as captions are, and may at least be
@@ -31,6 +31,11 @@ void DisplayFitter::LateUpdate() {
   const Vector2 place = notices->AnchoredPosition();
   const float next = Mathf::MoveTowards(place.y, NoticePlace(), kPace * Time::unscaledDeltaTime);
   if (next != place.y) notices->SetAnchoredPosition({place.x, next});
+
+  // Clocks stand above what he fires, or they would lie over his hand.
+  const auto above = static_cast<float>(hands.back()->transform->Children().size());
+  const Vector2 clocks(-kEdge, kBottom + above * (kDisc + kGap));
+  if (effects->AnchoredPosition() != clocks) effects->SetAnchoredPosition(clocks);
 
   // Where the card has no room beside the list, that waits.
   const auto entry = AnimatedEntryScreen::Instance();
@@ -56,14 +61,13 @@ void DisplayFitter::Fit() {
   }
   if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
   notices->SetSize(Axis::Horizontal, room_.x - 2 * left(hand));
-  effects->SetAnchoredPosition({-(kEdge + hand + kGap), effects->AnchoredPosition().y});
 
   constexpr float kOpponent = 780, kCorner = 364;
   opponent->SetSize(Axis::Horizontal, std::min(kOpponent, room_.x - 2 * kCorner));
   card->SetAnchoredPosition({isFolded_ ? -kEdge : -390, card->AnchoredPosition().y});
 
-  // The list of what is to be found ends above the weapons.
-  constexpr float kAbove = 228, kBelow = 2 * kDisc + 76, kEntry = 58;
+  // The list of what is to be found ends above the weapons and a row of clocks.
+  constexpr float kAbove = 228, kBelow = 3 * kDisc + 88, kEntry = 58;
   if (const auto status = LevelStatusHud::Instance()) {
     const int fits = static_cast<int>((room_.y - kAbove - kBelow) / kEntry);
     status->maxShownEntries = std::clamp(fits, 2, 10);

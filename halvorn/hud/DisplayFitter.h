@@ -20,7 +20,7 @@ class DisplayFitter : public Behaviour {
   std::vector<Ref<RectTransform>> hands;     ///< hold the weapons' panels, which fold
   std::vector<Ref<RectTransform>> captions;  ///< stand below, between them
   Ref<RectTransform> notices;                ///< above those
-  Ref<RectTransform> effects;                ///< beside the right hand
+  Ref<RectTransform> effects;                ///< clocks of gadgets, above the right hand
   Ref<RectTransform> opponent;               ///< above, between the lists
   Ref<RectTransform> card;                   ///< of the level, as it begins
   Ref<CanvasGroup> found;                    ///< the list beside it, or below it

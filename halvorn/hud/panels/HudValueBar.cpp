@@ -14,8 +14,9 @@
 
 namespace halvorn {
 
-DESCRIBE(HudValueBar, FIELDS(disc, valueRing, trailRing, overRing, number, gradient, baseSize,
-                             widthPerUnit, step, rangeOverride, trailDelay, trailSpeed))
+DESCRIBE(HudValueBar,
+         FIELDS(disc, valueRing, trailRing, overRing, number, gradient, baseSize, widthPerUnit,
+                largestSize, step, rangeOverride, trailDelay, trailSpeed))
 
 float HudValueBar::Range() const { return rangeOverride > 0 ? rangeOverride : health_->maxHealth; }
 
@@ -39,7 +40,7 @@ void HudValueBar::Show(float points, bool isHalted) {
   const float fraction = range > 0 ? Mathf::Clamp01(points / range) : 0;
   if (range != range_) {
     range_ = range;
-    const float size = baseSize + widthPerUnit * range;
+    const float size = Mathf::Min(baseSize + widthPerUnit * range, largestSize);
     disc->SetSize({size, size});
   }
   if (std::exchange(points_, points) != points)

@@ -25,6 +25,7 @@ class HudValueBar : public Behaviour {
   Ref<Label> number;
   Gradient gradient;                       ///< the ring's colour by what is left
   float baseSize = 100, widthPerUnit = 4;  ///< of the disc: canvas units, and more for each point
+  float largestSize = 176;                 ///< and never more: his hands' panels stand beside it
   float step = 0.5f;                       ///< points; less isn't shown
   float rangeOverride = 0;                 ///< a full ring, if not his maximum
   float trailDelay = 0.4f;                 ///< seconds until what was lost begins to go
