@@ -112,7 +112,9 @@ void WanderingCreature::Chase() {
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   const bool rests = Time::time < restUntil_;
   const bool isNear = distance < pounceRange;
-  const bool wantsBack = rests && distance < pounceRange + (backsOff_ ? kSpare : 0);
+  const bool waits = Time::time < *nextTurnAt_;  // for another to leap
+  const float room = rests ? pounceRange : waits ? pounceRange / 2 : 0;
+  const bool wantsBack = room > 0 && distance < room + (backsOff_ ? kSpare : 0);
   if (wantsBack != backsOff_) {  // it has to stop before it can go the other way
     Change(-4 * deceleration, chaseSpeed);
     const Vector3 on = transform->Forward() * (backsOff_ ? -1 : 1);
@@ -128,7 +130,7 @@ void WanderingCreature::Chase() {
   if (rests || !isNear || std::abs(way.y) > pounceRange || speed_ > kStill) return;
   if (Vector3::Angle(meeting, transform->Forward()) > kLooksRight) return;
   if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot, kJump)) return;
-  if (Time::time < *nextTurnAt_) return;
+  if (waits) return;
   *nextTurnAt_ = Time::time + kTurn;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->CrossFade(crouchClip, kBlend);
