@@ -1,5 +1,6 @@
 #include "halvorn/enemies/great/crown/CrownParts.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/base/Random.h"
@@ -105,22 +106,22 @@ void HingedFlap::Open() {
   openB_ = lifted(*flapB, openAngleB);
   opening_ = true;
   closing_ = false;
-  timer_ = 0;
+  openness_ = 0;
 }
 
+/// From wherever it is: who loses a disc shuts the others at once.
 void HingedFlap::Close() {
   closing_ = true;
   opening_ = false;
-  timer_ = 0;
 }
 
 void HingedFlap::Update() {
   if (!opening_ && !closing_) return;
-  timer_ += Time::deltaTime;
-  const float duration = opening_ ? owner->hoverLeadIn : owner->settleDuration;
-  const float share = duration > 0 ? Mathf::Clamp01(timer_ / duration) : 1;
-  Turn(opening_ ? share : 1 - share);
-  if (share == 1) opening_ = closing_ = false;
+  const float goal = opening_ ? 1 : 0;
+  const float duration = std::max(opening_ ? owner->hoverLeadIn : owner->settleDuration, 0.01f);
+  openness_ = Mathf::MoveTowards(openness_, goal, Time::deltaTime / duration);
+  Turn(openness_);
+  if (openness_ == goal) opening_ = closing_ = false;
 }
 
 void HingedFlap::Turn(float openness) {

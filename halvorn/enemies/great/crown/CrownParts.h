@@ -73,7 +73,7 @@ class HingedFlap : public Behaviour {
  private:
   void Turn(float openness);
 
-  float timer_ = 0;  ///< seconds
+  float openness_ = 0;  ///< 0 to 1
   bool opening_ = false, closing_ = false;
   Quaternion closedA_, closedB_, openA_, openB_;
   Vector3 restA_, restB_;  ///< where they hang on the petal
