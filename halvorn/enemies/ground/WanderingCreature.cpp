@@ -107,7 +107,8 @@ void WanderingCreature::Chase() {
   }
   if (IsOnOthers()) {  // over them, or back from whom it is after
     speed_ = std::max(speed_, chaseSpeed / 2);
-    return Advance(transform->Forward() * (distance > pounceRange / 2 ? 1 : -1));
+    backsOff_ = distance < pounceRange * (backsOff_ ? 1 : 0.5f);
+    return Advance(transform->Forward() * (backsOff_ ? -1 : 1));
   }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   const bool rests = Time::time < restUntil_;

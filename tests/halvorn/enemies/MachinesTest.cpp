@@ -291,11 +291,12 @@ TEST_F(Machines, APackInACorridorDoesntStandOnItself) {
     Heal();
     world.Step();
     for (const auto& each : pack) {
-      const bool isUp = !each->IsAirborne() && each->transform->Position().y > 0.25f;
-      longest = std::max(longest, frames[each.Get()] = isUp ? frames[each.Get()] + 1 : 0);
+      const bool stands = !each->IsAirborne() && each->transform->Position().y > 0.25f &&
+                          each->GetComponent<Rigidbody>()->Velocity().Magnitude() < 1;
+      longest = std::max(longest, frames[each.Get()] = stands ? frames[each.Get()] + 1 : 0);
     }
   }
-  EXPECT_LT(longest, 240);
+  EXPECT_LT(longest, 60);
 }
 
 /// Nothing of them goes much farther in one frame than in those beside it.
