@@ -32,9 +32,11 @@ vec3 SkyTowards(vec3 way) {
     color = mix(color, shine, 0.13 * (Within(34, here) + Within(21, here) + Within(12, here)));
     color = mix(color, shine * 1.5, Within(5.5, here));
     float around = atan(way.z, way.x) / 6.2832 + 0.5, slope = way.y / length(way.xz);
-    for (int row = 0; row < 3; ++row) {
+    float soft = max(fwidth(slope), 1e-5);
+    int rows = abs(slope) < 0.44 ? 3 : 0;  // only a loop can be left out
+    for (int row = 0; row < rows; ++row) {
       float above = DomesAt(around, 7 + 4 * row) - 0.05 * row - slope;
-      float there = clamp(above / max(fwidth(slope), 1e-5), 0, 1) * clamp(1 + 2.5 * slope, 0, 1);
+      float there = clamp(above / soft, 0, 1) * clamp(1 + 2.5 * slope, 0, 1);
       color = mix(color, HazeTowards(way, 118 - 14 * row, 0), 0.5 * there);
     }
   }
