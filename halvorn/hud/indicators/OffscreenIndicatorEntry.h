@@ -107,7 +107,7 @@ class OffscreenIndicatorEntry : public Tracked {
   bool isAtRim_ = false;              ///< of the picture
   float rim_ = 0;                     ///< degrees, where the mark stands there
   Vector2 spot_;                      ///< of the picture, where its target was seen last
-  Vector3 way_;                       ///< to it, from his eye
+  Vector3 point_, way_;               ///< where it is, and from his eye
   float strength_ = 0;                ///< of its opacity
   float beside_ = 1;                  ///< of that, for how far its target is from right behind him
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture
