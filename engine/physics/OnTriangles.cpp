@@ -33,6 +33,26 @@ struct Gap {
 /// Faces count for more than edges, or bodies would stumble where triangles meet.
 constexpr btScalar kPreferred = 0.005f;
 
+/// Whether one of its corners has got through the triangle, rather than past its rim. Triangles may
+/// be thinner than it has sunk in, and their rims mean nothing on a level floor.
+bool IsPierced(const btConvexPolyhedron& hull, const Vec (&corners)[3], const Vec& front) {
+  constexpr btScalar kThrough = 4;  // times as deep as it is from the rim
+  for (int i = 0; i < hull.m_vertices.size(); ++i) {
+    const Vec& corner = hull.m_vertices[i];
+    const btScalar depth = front.dot(corners[0] - corner);
+    if (depth <= 0) continue;
+    btScalar inside = BT_LARGE_FLOAT;
+    const btScalar turn = front.dot((corners[1] - corners[0]).cross(corners[2] - corners[0]));
+    for (int k = 0; k < 3; ++k) {
+      const Vec rim = (corners[(k + 1) % 3] - corners[k]).normalized();
+      const btScalar room = front.dot(rim.cross(corner - corners[k]));
+      inside = std::min(inside, turn > 0 ? room : -room);
+    }
+    if (inside * kThrough > depth) return true;
+  }
+  return false;
+}
+
 /// All in the hull's own space. Stops as soon as they are further apart than `far`. What has got
 /// into something closed is never pushed further in.
 Gap Between(const btConvexPolyhedron& hull, const Vec (&corners)[3], bool isClosed, btScalar far) {
@@ -40,23 +60,18 @@ Gap Between(const btConvexPolyhedron& hull, const Vec (&corners)[3], bool isClos
   Vec front = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
   if (front.fuzzyZero()) return {BT_LARGE_FLOAT};
   front.normalize();
-  if (isClosed) {
-    // Of what lies before it something looks out. Else it only lies on the other side, on something
-    // thin.
-    const Span own = Along(front, hull.m_vertices, hull.m_vertices.size());
-    if (own.high - front.dot(corners[0]) < (own.high - own.low) / 4) return {BT_LARGE_FLOAT};
-  }
+  // What is open has no back.
+  if (!isClosed && front.dot(hull.m_localCenter - corners[0]) < 0) front = -front;
+  const Span own = Along(front, hull.m_vertices, hull.m_vertices.size());
+  const btScalar height = front.dot(corners[0]), above = own.low - height;
+  // Of what lies before it something looks out. Else it only lies on the other side, on something
+  // thin.
+  if (above > far || own.high - height < (own.high - own.low) / 4) return {BT_LARGE_FLOAT};
+
   const auto widen = [&](btScalar width, const Vec& away, btScalar least) {
     if (width <= gap.width + least) return;
-    if (width <= far && isClosed && away.dot(front) < -0.5f) return;
+    if (width <= far && away.dot(front) < -0.5f) return;
     gap = {width, away};
-  };
-  const auto compare = [&](const Vec& axis, btScalar least) {
-    const Span own = Along(axis, hull.m_vertices, hull.m_vertices.size());
-    const Span other = Along(axis, corners, 3);
-    const btScalar above = own.low - other.high, below = other.low - own.high;
-    if (isClosed || above >= below) widen(above, axis, least);
-    if (isClosed || above < below) widen(below, -axis, least);
   };
   for (int i = 0; i < hull.m_faces.size() && gap.width <= far; ++i) {
     const btScalar* plane = hull.m_faces[i].m_plane;
@@ -64,14 +79,20 @@ Gap Between(const btConvexPolyhedron& hull, const Vec (&corners)[3], bool isClos
     widen(Along(out, corners, 3).low + plane[3], -out, 0);
   }
   if (gap.width > far) return gap;
-  compare(front, -kPreferred);
+  widen(above, front, -kPreferred);
   // What lies on its face, as nearly all do, needs no more.
   for (int i = 0; i < hull.m_uniqueEdges.size() && gap.width < -kPreferred; ++i)
     for (int k = 0; k < 3; ++k) {
-      const Vec axis =
-          hull.m_uniqueEdges[i].cross((corners[(k + 1) % 3] - corners[k]).normalized());
-      if (axis.length2() > 1e-4f) compare(axis.normalized(), kPreferred);
+      Vec axis = hull.m_uniqueEdges[i].cross((corners[(k + 1) % 3] - corners[k]).normalized());
+      if (axis.length2() <= 1e-4f) continue;
+      axis.normalize();
+      const Span one = Along(axis, hull.m_vertices, hull.m_vertices.size());
+      const Span other = Along(axis, corners, 3);
+      widen(one.low - other.high, axis, kPreferred);
+      widen(other.low - one.high, -axis, kPreferred);
     }
+  if (gap.width <= 0 && gap.away.dot(front) < 0.99f && IsPierced(hull, corners, front))
+    return {above, front};
   return gap;
 }
 

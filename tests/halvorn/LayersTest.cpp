@@ -20,13 +20,14 @@ TEST(Layers, HaveTheSameNamesInCodeAndContent) {
 }
 
 /// A prefab inside another one doesn't take over its layer, and blades and beams meet only these.
-TEST(Layers, LetGreatMachinesBeCut) {
-  constexpr LayerMask kCut = 1 << Layer::Actor | 1 << Layer::HiddenSegment;
+TEST(Layers, LetMachinesBeCut) {
+  constexpr LayerMask kCut = 1 << Layer::Actor | 1 << Layer::Breakable | 1 << Layer::HiddenSegment;
   World world;
-  for (const auto& prefab : Resources::LoadAll<GameObject>("great"))
-    for (const auto& body : prefab->GetComponentsInChildren<DamageableBody>(true))
-      EXPECT_TRUE(!body->GetComponent<Collider>() || kCut.Contains(body->gameObject->layer))
-          << prefab->Name() << "/" << body->Name();
+  for (const char* folder : {"great", "enemies"})
+    for (const auto& prefab : Resources::LoadAll<GameObject>(folder))
+      for (const auto& body : prefab->GetComponentsInChildren<DamageableBody>(true))
+        EXPECT_TRUE(!body->GetComponent<Collider>() || kCut.Contains(body->gameObject->layer))
+            << prefab->Name() << "/" << body->Name();
 }
 
 }  // namespace halvorn

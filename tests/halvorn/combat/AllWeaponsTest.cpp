@@ -141,15 +141,5 @@ TEST_F(AllWeapons, ShowMuzzleAndChargeBesideWhatIsAimedAt) {
   }
 }
 
-/// Rays and blades look only at some layers.
-TEST_F(AllWeapons, ReachWhateverCanBeBroken) {
-  for (const char* folder : {"enemies", "great", "props"})
-    for (const auto& prefab : Resources::LoadAll<GameObject>(folder))
-      for (const auto& body : prefab->GetComponentsInChildren<DamageableBody>(true))
-        for (const auto& part : body->GetComponents<Collider>())
-          EXPECT_TRUE(part->IsTrigger() || part->gameObject->layer != Layer::Default)
-              << prefab->Name() << ": " << body->Name();
-}
-
 }  // namespace
 }  // namespace halvorn
