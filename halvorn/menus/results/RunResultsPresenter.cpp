@@ -82,9 +82,13 @@ void RunResultsPresenter::FadeTo(Ref<CanvasGroup> shown) {
   }
 }
 
-void RunResultsPresenter::ShowChoicePanel() { choicePanelAnimator->SetTrigger("Show"); }
+void RunResultsPresenter::ShowChoicePanel() {
+  if (!std::exchange(isPanelShown_, true)) choicePanelAnimator->SetTrigger("Show");
+}
 void RunResultsPresenter::KeepChosen() { choicePanelAnimator->SetTrigger("Choose"); }
-void RunResultsPresenter::HideChoicePanel() { choicePanelAnimator->SetTrigger("Hide"); }
+void RunResultsPresenter::HideChoicePanel() {
+  if (std::exchange(isPanelShown_, false)) choicePanelAnimator->SetTrigger("Hide");
+}
 
 /// In a ring beside its word; what there is none of isn't spoken of.
 static void ShowCount(Label& number, int count) {

@@ -87,6 +87,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void ShowCaption(const ContentRoller& choice);
 
   bool isShown_ = false;
+  bool isPanelShown_ = false;  ///< or the animator would keep a needless trigger for the next time
   std::vector<Ref<Image>> contentIcons_, weaponIcons_;
 
   TYPE(RunResultsPresenter, SingletonBehaviour<RunResultsPresenter>)

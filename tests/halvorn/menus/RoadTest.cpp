@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "engine/World.h"
+#include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/input/ControllerMap.h"
@@ -23,6 +24,7 @@
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -196,6 +198,8 @@ TEST_F(Road, BeginsAnewForWhoDies) {
   });
   Hold(KeyCode::F, 0.1f);
   Until("the lift is called from where he stands", 3, [] { return IsRiding(); });
+  const auto offer = RunResultsPresenter::Instance()->choicePanelAnimator->transform->Find("Slide");
+  Until("he reads what he may choose", 5, [&] { return offer->LocalPosition().x < 1; });
 }
 
 /// From the menu on, with random keys at every change; `playtest --restless` plays more of these.
