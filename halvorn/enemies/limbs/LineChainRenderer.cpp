@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/limbs/CubicTrajectory.h"
@@ -17,7 +18,10 @@ void LineChainRenderer::Awake() {
 }
 
 void LineChainRenderer::LateUpdate() {
-  if (!drawing) return;
+  if (!drawing) {
+    isOriented_ = false;
+    return;
+  }
   if (orientLinks) OrientLinks();
   if (!line) return;
   positions_.clear();
@@ -32,15 +36,25 @@ void LineChainRenderer::LateUpdate() {
     line->SetPosition(static_cast<int>(i), positions_[i]);
 }
 
+/// It looks there at once, but rolls softly: its back changes sides as it passes along the way.
+Quaternion LineChainRenderer::Rolled(Quaternion now, Quaternion goal) const {
+  constexpr float kFastest = 600;  // degrees a second
+  if (!isOriented_) return goal;
+  const Quaternion turned =
+      Quaternion::FromToRotation(now * Vector3::Forward, goal * Vector3::Forward) * now;
+  return Quaternion::RotateTowards(turned, goal, kFastest * Time::deltaTime);
+}
+
 void LineChainRenderer::OrientLinks() {
   if (links.size() < 3 || std::ranges::find(links, nullptr) != links.end()) return;
   const Vector3 back =
       links[1]->Position() - (links.front()->Position() + links.back()->Position()) / 2;
   for (std::size_t i = 0; i + 1 < links.size(); ++i) {
     const Vector3 way = links[i + 1]->Position() - links[i]->Position();
-    links[i]->SetRotation(Quaternion::LookRotation(way, back));
+    links[i]->SetRotation(Rolled(links[i]->Rotation(), Quaternion::LookRotation(way, back)));
     if (stretchLinks) links[i]->SetLocalScale({1, 1, way.Magnitude() / lengths_[i]});
   }
+  isOriented_ = true;
   if (!flipLast) return;
   const auto last = links.back(), before = links[links.size() - 3];
   last->SetForward(last->Position() - before->Position());

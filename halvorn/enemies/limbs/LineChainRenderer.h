@@ -33,7 +33,9 @@ class LineChainRenderer : public Behaviour {
 
  private:
   void OrientLinks();
+  Quaternion Rolled(Quaternion now, Quaternion goal) const;
 
+  bool isOriented_ = false;
   std::vector<Vector3> positions_;
   std::vector<float> lengths_;  ///< metres from each link to the next one at first
 
