@@ -20,11 +20,13 @@ class SceneRow : public Behaviour {
   TYPE(SceneRow, Behaviour)
 };
 
-/// Leads back to the menu with Escape, in scenes without a player, and shows the pointer.
+/// Leads back to the menu with Escape or a click, in scenes without a player, and shows the
+/// pointer.
 class SceneExit : public Behaviour {
  protected:
   void Start() override;
   void Update() override;
+  void OnGUI() override;
 
   TYPE(SceneExit, Behaviour)
 };
