@@ -60,7 +60,7 @@ Routine LowHealthScreenEffect::GradeRoutine(float saturation, float contrast) {
     saturationNow = Mathf::Lerp(fromSaturation, saturation, elapsed / gradeDuration);
     contrastNow = Mathf::Lerp(fromContrast, contrast, elapsed / gradeDuration);
     // Without its colours a bright hall would be as white as machines.
-    colorGradingSettings_->postExposure.value = saturationNow / 130;
+    colorGradingSettings_->postExposure.value = saturationNow / 80;
     co_await EndOfFrame();
   }
 }

@@ -181,8 +181,7 @@ void WorldItem::Collect() {
 
   const bool moves = kind == WorldItemKind::Machine && containerSwitch;
   const Vector3 place = moves ? containerSwitch->GetAimTransform()->Position() : contentCentre;
-  for (const auto& effect : collectEffectPrefabs)
-    Instantiate(effect, place, transform->Rotation());
+  for (const auto& effect : collectEffectPrefabs) Instantiate(effect, place, transform->Rotation());
   if (const auto holder = GetComponentInChildren<RuntimePhysicsObject>()) holder->Build();
   const auto link = LeaveLink();
   if (substitute) {
