@@ -39,16 +39,29 @@ void ClimbingBodyAnimator::PerFrame() {
   constexpr float kPace = 12;  // a second, of what is left of the way
   const Vector3 eye = eye_->transform->Position();
   const float yaw = transform->EulerAngles().y, kept = std::exp(-kPace * Time::deltaTime);
-  if (std::exchange(wasAtWall_, isAtWall) != isAtWall) {
+  const bool changes = std::exchange(wasAtWall_, isAtWall) != isAtWall;
+  if (changes) {
     behind_ = seen_ - (transform->Position() - eye);
     yawBehind_ = Mathf::DeltaAngle(yaw, seenYaw_);
   }
+  BendSoftly(changes, kept);
   behind_ *= kept;
   yawBehind_ *= kept;
   transform->SetPosition(transform->Position() + behind_);
   transform->SetEulerAngles({0, yaw + yawBehind_, 0});
   seen_ = transform->Position() - eye;
   seenYaw_ = yaw + yawBehind_;
+}
+
+/// At a wall his back doesn't follow his look. `kept` is what is left of the way since the last
+/// frame.
+void ClimbingBodyAnimator::BendSoftly(bool changes, float kept) {
+  Transform& back = *boneChain_.back();
+  const Quaternion now = back.LocalRotation();
+  if (changes) bendBehind_ = seenBend_ * Quaternion::Inverse(now);
+  bendBehind_ = Quaternion::Slerp(Quaternion::Identity, bendBehind_, kept);
+  seenBend_ = bendBehind_ * now;
+  back.SetLocalRotation(seenBend_);
 }
 
 /// The wall keeps his eye away from it. His head must not come before that, or he would look down

@@ -22,6 +22,7 @@ class ClimbingBodyAnimator : public ViewPresentationController {
 
  private:
   bool IsAtWall() const;
+  void BendSoftly(bool changes, float kept);
 
   // Who has lost his footing turns his feet later than his head.
   void OnStart_OutOfControl() { WidenYawLimit(); }
@@ -35,6 +36,7 @@ class ClimbingBodyAnimator : public ViewPresentationController {
   Vector3 seen_;                       ///< where the body stood, from his eye
   Vector3 behind_;                     ///< how far it is off its place
   float seenYaw_ = 0, yawBehind_ = 0;  ///< degrees; the same for how it is turned
+  Quaternion seenBend_, bendBehind_ = Quaternion::Identity;  ///< and for how his back is
   Ref<JumpAbility> jumpAbility_;
 
   TYPE(ClimbingBodyAnimator, ViewPresentationController)

@@ -4,6 +4,8 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
+#include "halvorn/player/body/ClimbingBodyAnimator.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -33,6 +35,28 @@ class Ledges : public Arena {
            player->GetEquipSlot(0)->weaponRig->WeaponModel()->IsViewModelVisible();
   }
 };
+
+/// Who looks aside sees his back straighten as he grabs one.
+TEST_F(Ledges, DontJerkHisBack) {
+  const auto chest = FrameworkUtility::FindChildByName(
+      player->GetComponentInChildren<ClimbingBodyAnimator>()->transform, "Chest");
+  Ledge(3.5f);
+  InputEvents::SetAction("MoveY");
+  InputEvents::SetAction("Jump");
+  world.Run(1 / 6.f);
+  player->cameraRig->SnapRotation({40, 60});
+  world.Run(1 / 30.f);
+  float worst = 0;
+  bool hung = false;
+  for (int frame = 0; frame < 60; ++frame) {
+    const Quaternion before = chest->Rotation();
+    world.Step();
+    worst = std::max(worst, Quaternion::Angle(before, chest->Rotation()));
+    hung |= player->jumpAbility->Hanging();
+  }
+  EXPECT_TRUE(hung);
+  EXPECT_LT(worst, 15);
+}
 
 TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
   const struct {
