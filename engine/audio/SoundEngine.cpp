@@ -90,9 +90,10 @@ bool Holds(const std::string& condition) {
 }
 
 void End(Emission& it, float seconds) {
+  const float speed = seconds > 0 ? 1 / seconds : 0;
+  it.fadeSpeed = it.ends ? Mathf::Max(it.fadeSpeed, speed) : speed;
   it.ends = true;
-  it.fadeSpeed = seconds > 0 ? 1 / seconds : 0;
-  if (seconds <= 0) it.fade = 0;
+  if (seconds <= 0 || it.still >= 1) it.fade = 0;  // what stands still has fallen silent already
 }
 
 Hearing Listen(const Emission& it) {

@@ -150,6 +150,19 @@ TEST_F(Audio, EverythingElseGivesWayToAWarning) {
   EXPECT_GT(Listen(0.02f).first, alone * 0.9f);
 }
 
+TEST_F(Audio, WhatIsPausedEndsSilently) {
+  Write("hum.bank", R"({ "events": { "Hum": [{ "play": ["knock"], "loop": true }],
+                                     "Pause": [{ "pause": "Hum" }],
+                                     "End": [{ "resume": "Hum", "fade": 0.3 }, { "stop": "Hum", "fade": 1 }] } })");
+  SoundEngine::LoadBank("hum");
+  SoundEngine::PostEvent("Hum");
+  EXPECT_GT(Listen(0.1f).first, 0);
+  SoundEngine::PostEvent("Pause");
+  Listen(0.1f);
+  SoundEngine::PostEvent("End");
+  EXPECT_EQ(Listen(0.1f).first, 0);
+}
+
 TEST_F(Audio, PlaysOnWhateverNumbersItGets) {
   const auto source = world_.Create<AudioSource>();
   source->clip = Resources::Load<AudioClip>("knock");
