@@ -27,12 +27,14 @@ class LineChainRenderer : public Behaviour {
 
   Ref<Transform> LastLink() const { return links.back(); }
 
+  /// Each frame, too; whoever moves them in steps turns them there, or they would jerk.
+  void OrientLinks();
+
  protected:
   void Awake() override;
   void LateUpdate() override;
 
  private:
-  void OrientLinks();
   Quaternion Rolled(Quaternion now, Quaternion goal) const;
 
   bool isOriented_ = false;

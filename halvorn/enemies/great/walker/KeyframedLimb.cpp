@@ -93,6 +93,7 @@ KeyframedLimb::Joints KeyframedLimb::Between(const Joints& from, const Joints& t
 void KeyframedLimb::SetJoints(const Joints& places) {
   for (std::size_t i = 0; i < places.size(); ++i)
     jointChain->transforms[i + 1]->SetPosition(places[i]);
+  if (cable) cable->OrientLinks();
 }
 
 float KeyframedLimb::Advance(float seconds) {
