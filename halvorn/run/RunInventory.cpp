@@ -89,13 +89,17 @@ std::string RunInventory::DescribeId(std::string_view id) const {
   if (!deed) return Format(translate("Beat the {0}"), translate(id));
   std::string text;
   for (const auto& [what, times] : deed->ways) {
-    if (!text.empty()) text += translate(", or ");
-    const bool isNumber = what == "Runs" || what == "Floor" || what == "Keys";
+    const bool isFirst = text.empty();
     const std::string task =
-        isNumber ? translate(what) : Format(translate("Beat the {0}"), translate(what));
-    text += times == 1 && !isNumber ? task
-                                    : Format(translate("{0}: {1} of {2}"), task,
-                                             std::min(HowOften(what), times), times);
+        what == "Runs" ? translate(isFirst ? "Play more runs" : ", or play more runs")
+        : what == "Floor"
+            ? translate(isFirst ? "Reach a deeper floor" : ", or reach a deeper floor")
+        : what == "Keys"
+            ? translate(isFirst ? "Use more keys" : ", or use more keys")
+            : Format(translate(isFirst ? "Beat the {0}" : ", or beat the {0}"), translate(what));
+    text += times == 1 && what != "Runs" ? task
+                                         : Format(translate("{0}: {1} of {2}"), task,
+                                                  std::min(HowOften(what), times), times);
   }
   return text;
 }

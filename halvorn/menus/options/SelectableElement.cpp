@@ -101,6 +101,11 @@ void SelectableElement::SelectWithCue(SelectableElement& element) {
   EventSystem::SendEnter(element.gameObject);
   element.PlayCue();
 }
+void SelectableElement::StayChosen() {
+  const float cueTime = std::exchange(*lastCueTime, -kCueInterval);
+  EventSystem::SendEnter(gameObject);
+  lastCueTime = cueTime;
+}
 void SelectableElement::Deselect() { EventSystem::SendExit(gameObject); }
 void SelectableElement::Press() { EventSystem::SendClick(gameObject); }
 

@@ -27,6 +27,8 @@ class SelectableElement : public Button {
 
   /// As if the pointer came to it.
   static void SelectWithCue(SelectableElement& element);
+  /// Stays chosen though the pointer left it, so that keys go on from there; without a sound.
+  void StayChosen();
   void Deselect();  ///< as if the pointer left
   void Press();     ///< as if it was clicked
 

@@ -93,6 +93,7 @@ void MenuPage::Hide() {
   isShown_ = false;
   FadeTo(0);
   opensWith = std::exchange(selected, {});
+  chosen_ = {};
   if (opensWith) opensWith->Deselect();
   DisableRaycasts();
   if (keepActive || !gameObject->activeInHierarchy()) return;
@@ -234,10 +235,19 @@ void MenuPage::LeaveAbsentRow() {
   if (next) Select(next);
 }
 
+/// A pointer that leaves all rows takes nothing away from who goes on with the keys.
+void MenuPage::KeepChoice() {
+  if (!selected && chosen_ && chosen_->isActiveAndEnabled() && chosen_->IsInteractable() &&
+      !selectionLocked)
+    chosen_->StayChosen();
+  chosen_ = selected;
+}
+
 void MenuPage::LateUpdate() {
   if (IsCurrent()) {
     FollowPointer();
     LeaveAbsentRow();
+    KeepChoice();
     const bool joystick = InputManager::IsUsingJoystick();
     if (showCursor && Cursor::IsLocked() && !joystick) InputManager::UpdateCursorLock(false);
     if (!Cursor::IsLocked() && joystick) InputManager::UpdateCursorLock(true);

@@ -96,7 +96,9 @@ class MenuPage : public Behaviour, public IMenuPage {
   bool IsSilent() const;
   void FollowPointer();
   void LeaveAbsentRow();
+  void KeepChoice();
 
+  Ref<SelectableElement> chosen_;  ///< the last one that was selected
   bool isShown_ = false;     ///< from opening to hiding
   bool justOpened_ = false;  ///< in this frame: whatever opened it isn't meant for it
   RoutineHandle deactivation_;

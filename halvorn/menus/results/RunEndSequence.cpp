@@ -11,6 +11,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
@@ -134,8 +135,15 @@ void RunEndSequence::Update() {
   if (isActive_ && IsLeft(isFinalLevel_)) GoOn();
 }
 
+/// What the lift says of the level has no point any more before the board, which needs its words.
+static void EndPraise() {
+  const auto captions = OverlayCaptionPanel::Instance();
+  while (captions && captions->CurrentLine()) captions->NextLine();
+}
+
 void RunEndSequence::GoOn() {
   isActive_ = false;
+  EndPraise();
   const RunRecord& run = SaveManager::Run();
   if (!run.newestDiscovery.name.empty()) {
     TimedEntryPage::Instance()->Show();

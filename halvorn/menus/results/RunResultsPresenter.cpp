@@ -167,10 +167,15 @@ void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
     return;
   run.floorCaptionShown = true;
   const auto captions = CaptionSettings::Instance();
-  FirstEncounterTracker::Instance()->ShowRandom(run.floor == 1        ? captions->firstFloorList
-                                                : choice.leadFromPool ? captions->flaggedChoiceList
-                                                                      : captions->plainChoiceList,
-                                                true);
+  const auto tracker = FirstEncounterTracker::Instance();
+  // Whoever has never chosen is told how, on whichever floor that is.
+  const auto& first = captions->firstFloorList;
+  if (!first.empty() && !tracker->HasSeen(first.front()))
+    return tracker->Show(first.front(), false, false);
+  tracker->ShowRandom(run.floor == 1        ? first
+                      : choice.leadFromPool ? captions->flaggedChoiceList
+                                            : captions->plainChoiceList,
+                      true);
 }
 
 // ---- Where it lies -----------------------------------------------------------------------------

@@ -379,6 +379,21 @@ TEST_F(Menu, ChoosesTheNextRowWhenTheChosenOneGoes) {
   EXPECT_EQ(Selected(), "Display");
 }
 
+TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
+  const auto page = MenuPage::CurrentPage();
+  const auto corners = RectTransform::Of(*page->elements[2])->WorldCorners();
+  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  world.Run(0.3f);
+  const std::string left = Selected();
+  ASSERT_NE(left, "");
+  InputEvents::PointMouse(Vector2(3, 3));
+  world.Run(0.3f);
+  EXPECT_EQ(Selected(), left);
+  Press(KeyCode::S);
+  EXPECT_NE(Selected(), left);
+  EXPECT_NE(Selected(), "");
+}
+
 TEST_F(Menu, KeepsTheSizeWhenNoScreenHasTheNewOne) {
   GameOptions& options = SaveManager::Instance()->options;
   options.screenWidth = 90000;
