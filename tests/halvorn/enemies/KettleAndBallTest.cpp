@@ -82,6 +82,23 @@ TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
   EXPECT_EQ(sunk(), 1);
 }
 
+/// Neither on the mark nor where the hoop comes by.
+TEST_F(Kettle, HurtsNobodyOnceItHasFallen) {
+  const auto lost = [&](float distance) {
+    PlayerDamageHandler& health = *player->damageHandler;
+    health.ResetHealth();
+    const float before = health.health;
+    const Vector3 place = player->transform->Position() + Vector3::Right * distance;
+    GroundStrike::Place(machine->stampPrefab, place, machine->GetComponent<StunnableBody>())
+        ->Strike();
+    world.Run(0.8f);
+    return before - health.health;
+  };
+  for (const float distance : {3, 10}) EXPECT_GT(lost(distance), 0) << distance;
+  machine->Die();
+  for (const float distance : {3, 10}) EXPECT_EQ(lost(distance), 0) << distance;
+}
+
 TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   const float full = machine->health;
   EXPECT_EQ(OpenBodies(), 0);
