@@ -35,10 +35,10 @@ void SentryHead::BeginPulse() {
   FadeTo(alertColour);
 }
 
+/// Whom it sees stays locked on, and its eye goes on telling so.
 void SentryHead::EndPulse() {
-  if (!std::exchange(pulsing_, false)) return;
+  pulsing_ = false;
   frozenUntil_ = 0;
-  FadeTo(idleColour);
 }
 
 void SentryHead::ResetForScan() {

@@ -63,6 +63,7 @@ void HingeTween::SetAngle(float degrees) {
 
 void HingeTween::SetAngleNow(float degrees) {
   toAngles_ = fromAngles_ = Angles();
+  for (Vector3& angles : fromAngles_) angles.x -= wobble_;  // that goes on by itself
   for (Vector3& angles : toAngles_) angles.x = degrees;
 }
 
@@ -80,7 +81,7 @@ void HingeTween::FixedUpdate() {
     timer_ = 0;
   }
   const float share = tweening_ ? TweenUtility::Ease01(timer_ / duration, Easing::InOutCubic) : 1.f;
-  const float wobble = std::sin(Time::time * 6.28f / wobblePeriod) * wobbleAmplitude;
+  wobble_ = std::sin(Time::time * 6.28f / wobblePeriod) * wobbleAmplitude;
   for (std::size_t i = 0; i < std::min(hinges.size(), toAngles_.size()); ++i) {
     if (!hinges[i]) continue;
     Vector3 current = toAngles_[i];
@@ -88,7 +89,7 @@ void HingeTween::FixedUpdate() {
       current =
           Quaternion::Lerp(Quaternion::Euler(fromAngles_[i]), Quaternion::Euler(current), share)
               .EulerAngles();
-    hinges[i]->SetLocalEulerAngles(current + Vector3::Right * wobble);
+    hinges[i]->SetLocalEulerAngles(current + Vector3::Right * wobble_);
   }
 }
 

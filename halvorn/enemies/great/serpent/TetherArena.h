@@ -50,6 +50,7 @@ class HingeTween : public Behaviour {
 
   std::vector<Vector3> fromAngles_, toAngles_;  ///< degrees, of each hinge
   float timer_ = 0;                             ///< seconds
+  float wobble_ = 0;                            ///< degrees, now
   bool tweening_ = false;
 
   TYPE(HingeTween, Behaviour)
