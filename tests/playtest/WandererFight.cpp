@@ -170,6 +170,7 @@ void Wanderer::ChooseFoe() {
       sight_ = kFarSight;
     }
     lastFoe_ = foe_;
+    foeHealth_ = HealthOf(*foe_);
   }
   const float care = missing_ > kMissing ? 0.4f : 1;  // whoever misses for long takes his time
   miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * care * Mathf::kDeg2Rad);
