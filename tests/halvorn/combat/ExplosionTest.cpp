@@ -31,6 +31,7 @@ TEST_F(Blast, HurtsEverybodyOnceAndTheNearMost) {
   const auto near = Target({0, 5, 22.5f}, 100), far = Target({0, 5, 28.5f}, 100),
              beyond = Target({0, 5, 40}, 100);
   Box({0, 5, 24}, Vector3::One)->transform->SetParent(near->transform);  // another part of it
+  Target({0, 5, 23.5f}, 100)->parentBody = near;                         // and one of its limbs
   const auto first = Explode({0, 5, 20});
   EXPECT_NEAR(near->health, 92, 0.01f);
   EXPECT_NEAR(far->health, 98, 0.01f);
