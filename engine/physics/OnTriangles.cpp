@@ -37,12 +37,12 @@ constexpr btScalar kPreferred = 0.005f;
 /// be thinner than it has sunk in, and their rims mean nothing on a level floor.
 bool IsPierced(const btConvexPolyhedron& hull, const Vec (&corners)[3], const Vec& front) {
   constexpr btScalar kThrough = 4;  // times as deep as it is from the rim
+  const btScalar turn = front.dot((corners[1] - corners[0]).cross(corners[2] - corners[0]));
   for (int i = 0; i < hull.m_vertices.size(); ++i) {
     const Vec& corner = hull.m_vertices[i];
     const btScalar depth = front.dot(corners[0] - corner);
     if (depth <= 0) continue;
     btScalar inside = BT_LARGE_FLOAT;
-    const btScalar turn = front.dot((corners[1] - corners[0]).cross(corners[2] - corners[0]));
     for (int k = 0; k < 3; ++k) {
       const Vec rim = (corners[(k + 1) % 3] - corners[k]).normalized();
       const btScalar room = front.dot(rim.cross(corner - corners[k]));
