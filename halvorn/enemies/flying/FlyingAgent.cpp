@@ -64,7 +64,7 @@ bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }
 void FlyingAgent::CancelCharge() {
   constexpr float kTumble = 14;  // radians a second
   if (!chargeCancellable || !IsCharging()) return;
-  chargeUntil_ = chargeWaitUntil_ = 0;  // it has to wait anew
+  chargeUntil_ = chargeWaitUntil_ = 0;                                     // it has to wait anew
   for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(false);  // or they whirl about
   body_->SetAngularVelocity(Random::onUnitSphere() * kTumble);
 }
@@ -309,8 +309,8 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
 Vector3 FlyingAgent::WayToMeet(Vector3 way) const {
   if (chargeLead == 0 || IsCharging()) return way;
   const float force = chargeAcceleration > 0 ? chargeAcceleration : acceleration;
-  const float step = Time::fixedDeltaTime / TimeScaleUtility::StepShare();
-  const float start = chargeSpeedCap / force * step / 2;  // seconds that it loses
+  const float steps = chargeSpeedCap / (force * TimeScaleUtility::StepShare());  // until it is fast
+  const float start = steps * Time::fixedDeltaTime / 2;  // seconds that it loses
   return way +
          tracker_->TargetVelocity() * (chargeLead * (way.Magnitude() / chargeSpeedCap + start));
 }

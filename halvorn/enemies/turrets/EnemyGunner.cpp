@@ -91,7 +91,7 @@ void EnemyGunner::Aim(Vector3 way) {
 /// Its first shot isn't wasted on where it happened to look: as it leaves, it has turned to him.
 bool EnemyGunner::LooksElsewhere() const {
   constexpr float kNear = 10, kPatience = 3;  // degrees; seconds
-  const float turn = kSteadiness * turnSpeed * static_cast<float>(chargeTime);
+  const float turn = kSteadiness * turnSpeed * ChargeTime();
   return !hasFired_ && aside_ > kNear + turn && Time::time < readyAt_ + kPatience;
 }
 
@@ -116,10 +116,14 @@ bool EnemyGunner::IsInVolley() const {
   return item && Time::time < weapon->lastFireTime + item->fireInterval + kLate;
 }
 
+float EnemyGunner::ChargeTime() const {
+  return static_cast<float>(chargeTime) / ActorTuning::Haste();
+}
+
 bool EnemyGunner::Charge() {
   if (chargeTime <= 0 || (chargesOnce && IsInVolley())) return true;
   if (chargeUntil_ == 0) {
-    chargeUntil_ = Time::time + chargeTime / ActorTuning::Haste();
+    chargeUntil_ = Time::time + ChargeTime();
     if (chargeLight) {
       chargeLight->gameObject->SetActive(true);
       chargeLight->range = chargeLightStartRange;
@@ -145,8 +149,8 @@ void EnemyGunner::Fire() {
   for (int shot = 1; item && shot < item->salvoCount; ++shot) weapon->TryFire(true);
   const float pause = weapon->nextFireTime - Time::time;
   weapon->nextFireTime = Time::time + pause / ActorTuning::Haste();
-  const bool ends = weapon->IsResting() || (lead == 0 && item && item->volleySize <= 1);
-  if ((leadsByTurns || lead == 0) && ends) aimsAhead_ = !aimsAhead_;
+  const bool ends = weapon->IsResting() || (item && item->volleySize <= 1);
+  if (ends && (leadsByTurns || lead == 0)) aimsAhead_ = !aimsAhead_;
   hasFired_ = true;
 }
 

@@ -67,7 +67,8 @@ class EnemyGunner : public StunPart {
   void Aim(Vector3 way);
   bool LooksElsewhere() const;
   void TryToFire(float distance);
-  bool Charge();  ///< true when it is done
+  float ChargeTime() const;  ///< seconds, as hasty as it is here
+  bool Charge();             ///< true when it is done
   void EndCharge();
   void AdvanceMuzzle();
 
