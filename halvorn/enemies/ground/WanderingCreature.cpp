@@ -111,27 +111,38 @@ void WanderingCreature::Chase() {
     return Advance(transform->Forward() * (backsOff_ ? -1 : 1));
   }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
-  const bool rests = Time::time < restUntil_;
-  const bool isNear = distance < pounceRange;
-  const bool waits = Time::time < *nextTurnAt_;  // for another to leap
-  const float room = rests ? pounceRange : waits ? pounceRange / 2 : 0;
-  const bool wantsBack = room > 0 && distance < room + (backsOff_ ? kSpare : 0);
-  if (wantsBack != backsOff_) {  // it has to stop before it can go the other way
-    Change(-4 * deceleration, chaseSpeed);
-    const Vector3 on = transform->Forward() * (backsOff_ ? -1 : 1);
-    if (speed_ < kStill) backsOff_ = wantsBack;
-    return Advance(on);
-  }
-  if (backsOff_) {  // out of his face
-    Change(acceleration, chaseSpeed / 2);
-    return Advance(-transform->Forward());
-  }
+  if (KeepsAway(distance)) return;
+  const bool rests = Time::time < restUntil_, isNear = distance < pounceRange;
   Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
-  if (rests || !isNear || std::abs(way.y) > pounceRange || speed_ > kStill) return;
-  if (Vector3::Angle(meeting, transform->Forward()) > kLooksRight) return;
-  if (!IsGroundAhead(way, distance) || !IsGroundAhead(way, distance + kOvershoot, kJump)) return;
-  if (waits) return;
+  if (isNear && !rests && CanLeap(way, meeting)) Crouch();
+}
+
+/// Out of his face, while it rests or another one is about to leap. False when it needn't.
+bool WanderingCreature::KeepsAway(float distance) {
+  const bool rests = Time::time < restUntil_, waits = Time::time < *nextTurnAt_;
+  const float room = rests ? pounceRange : waits ? pounceRange / 2 : 0;
+  const bool wantsBack = room > 0 && distance < room + (backsOff_ ? kSpare : 0);
+  if (!wantsBack && !backsOff_) return false;
+  const Vector3 on = transform->Forward() * (backsOff_ ? -1 : 1);
+  if (wantsBack == backsOff_) {
+    Change(acceleration, chaseSpeed / 2);
+  } else {  // it has to stop before it can go the other way
+    Change(-4 * deceleration, chaseSpeed);
+    if (speed_ < kStill) backsOff_ = wantsBack;
+  }
+  Advance(on);
+  return true;
+}
+
+bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
+  const float distance = SpatialMath::Flatten(way).Magnitude();
+  return Time::time >= *nextTurnAt_ && speed_ <= kStill && std::abs(way.y) <= pounceRange &&
+         Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
+         IsGroundAhead(way, distance) && IsGroundAhead(way, distance + kOvershoot, kJump);
+}
+
+void WanderingCreature::Crouch() {
   *nextTurnAt_ = Time::time + kTurn;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->CrossFade(crouchClip, kBlend);

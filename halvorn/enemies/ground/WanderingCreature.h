@@ -57,6 +57,9 @@ class WanderingCreature : public StunPart {
   bool IsClear(Vector3 way, float distance) const;
 
   void Chase();
+  bool KeepsAway(float distance);
+  bool CanLeap(Vector3 way, Vector3 meeting) const;
+  void Crouch();
   void Fly();
   Vector3 Foreseen(float distance) const;
   float Weave() const;
