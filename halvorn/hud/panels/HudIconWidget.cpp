@@ -66,7 +66,6 @@ void HudIconWidget::SetValue(float value) {
   titleText->text = Localizer::Translate("Progress", kHudTexts);
   valueText->text = Text(Mathf::CeilToInt(part * 100), " %");
   images.at(0)->SetFillAmount(part);
-  dismissed = false;
 }
 
 void HudIconWidget::Show(float seconds, float fill) {
