@@ -250,17 +250,17 @@ void HudManager::ShowLocalizedNotice(float value) {
         kNoticeTime, true);
 }
 
-Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, float lifetime,
-                                      bool log) {
+/// Sends others away for a new one. Whether the same was there: nothing is said twice at once.
+static bool MakeRoomForNotice(const Transform& notices, std::string_view text, bool clearOthers) {
   constexpr int kMostBefore = 1;  // a third one, above a prompt, would lie over the crosshair
   int kept = 0;
   bool wasThere = false;
-  const std::vector<Transform*> all = noticeParent->Children();
+  const std::vector<Transform*> all = notices.Children();
   for (auto newest = all.rbegin(); newest != all.rend(); ++newest) {
     const Transform* notice = *newest;
     if (!notice->gameObject->activeSelf() || !notice->GetComponent<PooledObject>()) continue;
     const auto label = notice->GetComponentInChildren<Label>();
-    const bool isSame = label && label->text == text;  // nothing is said twice at once
+    const bool isSame = label && label->text == text;
     wasThere |= isSame;
     const auto fade = notice->GetComponent<FadingNotice>();
     if (isSame)
@@ -268,6 +268,12 @@ Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, f
     else if (!fade->IsLeaving() && (clearOthers || ++kept > kMostBefore))
       fade->Leave();
   }
+  return wasThere;
+}
+
+Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, float lifetime,
+                                      bool log) {
+  const bool wasThere = MakeRoomForNotice(*noticeParent, text, clearOthers);
   const Ref<Label> notice = SpawnPooledUnderParent();
   notice->text = text;
   const auto whole = notice->GetComponentInParent<PooledObject>();
