@@ -59,7 +59,6 @@ class LightGradientAnimator : public Behaviour {
   bool loop = true;
   bool destroyWhenDone = false;  ///< the whole object, even if it loops
 
-  float ElapsedTime() const { return elapsedTime_; }
   void Restart();
 
  protected:

@@ -26,7 +26,7 @@ void ResultLines::Next() {
     isWhole_ = true;
 }
 
-bool ResultLines::IsLeft(bool canBeSkipped) {
+bool ResultLines::Advance(bool canBeSkipped) {
   if (Time::time < readyTime_) return false;
   if (!std::exchange(isBegun_, true)) lines_.front()->BeginReveal();
   if (!InputManager::GetButtonDown(InputActionId::GoOn)) return false;

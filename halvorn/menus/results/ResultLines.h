@@ -16,7 +16,7 @@ class ResultLines : public IPanelOwner {
   /// All wait to be filled, and to be revealed soon.
   void BeginLines(const std::vector<Ref<TimedPopupPanel>>& lines);
   /// Lets a frame pass; true when he goes on.
-  bool IsLeft(bool canBeSkipped = false);
+  bool Advance(bool canBeSkipped = false);
 
  private:
   std::vector<Ref<TimedPopupPanel>> lines_;

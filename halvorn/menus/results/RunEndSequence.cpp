@@ -132,7 +132,7 @@ Routine RunEndSequence::RefreshLayout() {
 }
 
 void RunEndSequence::Update() {
-  if (isActive_ && IsLeft(isFinalLevel_)) GoOn();
+  if (isActive_ && Advance(isFinalLevel_)) GoOn();
 }
 
 /// What the lift says of the level has no point any more before the board, which needs its words.

@@ -39,7 +39,7 @@ void TimedEventPage::Show() {
 }
 
 void TimedEventPage::Update() {
-  if (!isShown_ || !IsLeft()) return;
+  if (!isShown_ || !Advance()) return;
   isShown_ = false;
   RunFlowController::Instance()->StartSequence();
 }
