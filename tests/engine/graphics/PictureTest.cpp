@@ -138,16 +138,16 @@ TEST_F(Pictures, ThrowsTheSameShadowsWhereverTheEyeHasBeen) {
 TEST_F(Pictures, KeepsTheLightOfLampsInTheirRoomAndOnWhatIsSeen) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
   Add(PrimitiveType::Plane, {}, Color::White);
+  const Color32 unlit = Draw(50, 32);
   world.Create<Light>({0, 1, 0})->range = 3;
   const Color32 lit = Draw(32, 32);
   EXPECT_GT(lit.r, 150);
   Add(PrimitiveType::Plane, {}, Color::White);  // in the same plane
   EXPECT_EQ(Draw(32, 32), lit);
-  const Color32 beside = At(50, 32);
-  EXPECT_GT(beside.r, 100);
+  EXPECT_GT(At(50, 32).r, unlit.r + 30);
   world.Create<LampRoom>()->size = {2, 4, 2};
   EXPECT_EQ(Draw(32, 32), lit);
-  EXPECT_LT(At(50, 32).r, beside.r - 50);
+  EXPECT_EQ(At(50, 32), unlit);
   Add(PrimitiveType::Plane, {0, 0.002f, 0}, Color::Black);
   EXPECT_LT(Draw(32, 32).r, 30);
 }
