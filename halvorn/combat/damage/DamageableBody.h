@@ -90,6 +90,7 @@ class DamageableBody : public HealthComponent {
   bool IsBroken() const { return broken_; }
   bool IsRegenerating() const { return regenerating_; }
   bool HasParentBody() const { return bool(parentBody); }
+  DamageableBody& Victim() override { return parentBody ? *parentBody : *this; }
   Ref<Transform> GetTargetPoint() const;
 
   void AddDeathCallback(Delegate<void()> callback) { deathCallbacks_.push_back(callback); }
@@ -106,7 +107,6 @@ class DamageableBody : public HealthComponent {
  private:
   bool IsBlocked() const { return invulnerable || itemLocked || indestructible; }
   bool IsCoolingDown() const;
-  DamageableBody& Victim() { return parentBody ? *parentBody : *this; }
   bool LoseHealth(const DamageInfo& damage);
   void ShowHit(const DamageInfo& damage, const WeaponItem* weapon);
   void BreakUp(const WeaponItem* weapon = nullptr);

@@ -32,6 +32,9 @@ class HealthComponent : public Behaviour {
   /// Remembers the answers.
   static Ref<HealthComponent> FindFor(Ref<Collider> collider);
 
+  /// Whose hit points a hit costs: those of an arm's links are one machine's.
+  virtual HealthComponent& Victim() { return *this; }
+
   virtual float HealthCap() const { return maxHealth * overhealFactor; }
   bool IsDead() const { return health <= 0; }
   bool IsFull() const { return health >= maxHealth; }

@@ -128,7 +128,7 @@ void BeamWeaponEffect::Strike(const RaycastHit& hit) {
                                       ForceMode::Impulse);
   const auto health = HealthComponent::FindFor(hit.collider);
   if (!health) return;
-  float& next = nextHitTimes_[health];
+  float& next = nextHitTimes_[&health->Victim()];
   if (next > Time::time) return;
   const bool goesOn = Time::time - next < Time::deltaTime;  // as often at any frame rate
   const auto& owner = controller_->ownerBody;

@@ -8,7 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -61,12 +61,6 @@ void Explosion::Update() {
     FrameworkUtility::Destroy(gameObject);
 }
 
-/// Whose hit points it costs: those of an arm's links are one machine's.
-static Ref<HealthComponent> LifeOf(const Ref<HealthComponent>& part) {
-  const auto* link = dynamic_cast<const DamageableBody*>(part.Get());
-  return link && link->parentBody ? Ref<HealthComponent>(link->parentBody) : part;
-}
-
 void Explosion::Detonate() {
   detonated_ = true;
   const Vector3 centre = transform->Position();
@@ -87,7 +81,7 @@ void Explosion::Detonate() {
     const auto health = HealthComponent::FindFor(&collider);
     if (!health) continue;
     const auto known = std::find_if(victims.begin(), victims.end(), [&](const Victim& it) {
-      return LifeOf(it.health) == LifeOf(health);
+      return &it.health->Victim() == &health->Victim();
     });
     if (known == victims.end())
       victims.push_back({health, strength});

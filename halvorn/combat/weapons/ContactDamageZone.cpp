@@ -54,9 +54,8 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   if (GameSettings::Debug().logMotion) Log::Info(Text("The zone touches ", other.Name()), this);
   // All crates of a level have one root, and all links of an arm one life.
   const auto body = other.gameObject->GetComponentInParent<DamageableBody>();
-  const auto life = body && body->parentBody ? body->parentBody : body;
   const auto loose = other.AttachedRigidbody();
-  const Ref<Transform> target = life ? life->transform : loose ? loose->transform : root;
+  const Ref<Transform> target = body ? body->Victim().transform : loose ? loose->transform : root;
   if (nextTimeByTarget_[target] > Time::time) return;
   const Vector3 here = transform->Position(), point = other.ClosestPoint(here);
   // It reaches through thin walls, its blows don't.

@@ -211,12 +211,13 @@ TEST_F(Weapon, PoursABeamWhileItsTriggerIsHeld) {
   item->beamHitInterval = 0.2f;
   hand->Equip(item);
   std::vector<Ref<DamageableBody>> bodies;
-  for (const float z : {10.f, 12.f, 20.f}) {  // the last one behind a wall
+  for (const float z : {10.f, 12.f, 20.f, 13.f}) {  // the third one behind a wall
     const auto target = Box({0, 1, z}, Vector3::One)->gameObject;
     target->layer = Layer::Breakable;
     bodies.push_back(target->AddComponent<DamageableBody>());
     bodies.back()->health = bodies.back()->maxHealth = 10;
   }
+  bodies[3]->parentBody = bodies[1];  // its limb
   Box({0, 1, 15}, {5, 5, 0.1f});
   Aim({0, 1, 10});
   Fire(0.9f);
