@@ -87,15 +87,18 @@ std::string RunInventory::DescribeId(std::string_view id) const {
   const auto translate = [](std::string_view text) { return Localizer::Translate(text, "Things"); };
   const Deed* deed = DeedSettings::Instance()->Find(id);
   if (!deed) return Format(translate("Beat the {0}"), translate(id));
+  constexpr struct {
+    std::string_view what, first, next;
+  } kTasks[] = {{"Runs", "Play more runs", ", or play more runs"},
+                {"Floor", "Reach a deeper floor", ", or reach a deeper floor"},
+                {"Keys", "Use more keys", ", or use more keys"}};
   std::string text;
   for (const auto& [what, times] : deed->ways) {
     const bool isFirst = text.empty();
+    const auto known = std::ranges::find(kTasks, what, [](const auto& it) { return it.what; });
     const std::string task =
-        what == "Runs" ? translate(isFirst ? "Play more runs" : ", or play more runs")
-        : what == "Floor"
-            ? translate(isFirst ? "Reach a deeper floor" : ", or reach a deeper floor")
-        : what == "Keys"
-            ? translate(isFirst ? "Use more keys" : ", or use more keys")
+        known != std::end(kTasks)
+            ? translate(isFirst ? known->first : known->next)
             : Format(translate(isFirst ? "Beat the {0}" : ", or beat the {0}"), translate(what));
     text += times == 1 && what != "Runs" ? task
                                          : Format(translate("{0}: {1} of {2}"), task,

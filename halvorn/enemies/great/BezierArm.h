@@ -54,9 +54,9 @@ class BezierArm : public StunPart {
 
   std::array<Vector3, 4> curve_;
   std::vector<Quaternion> turns_;  ///< of the links along it, since it began to draw back or reach
-  float reach_ = 1;      ///< metres
-  float spin_ = 0;       ///< degrees a second
-  float retracted_ = 0;  ///< seconds of its way back
+  float reach_ = 1;                ///< metres
+  float spin_ = 0;                 ///< degrees a second
+  float retracted_ = 0;            ///< seconds of its way back
   bool retracting_ = false;
 
   TYPE(BezierArm, StunPart)

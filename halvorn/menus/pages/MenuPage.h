@@ -99,8 +99,8 @@ class MenuPage : public Behaviour, public IMenuPage {
   void KeepChoice();
 
   Ref<SelectableElement> chosen_;  ///< the last one that was selected
-  bool isShown_ = false;     ///< from opening to hiding
-  bool justOpened_ = false;  ///< in this frame: whatever opened it isn't meant for it
+  bool isShown_ = false;           ///< from opening to hiding
+  bool justOpened_ = false;        ///< in this frame: whatever opened it isn't meant for it
   RoutineHandle deactivation_;
   Vector2 pointer_;  ///< pixels, in the last frame
 

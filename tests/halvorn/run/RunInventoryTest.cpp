@@ -118,7 +118,8 @@ TEST_F(CollectionDeathTest, KeepsADeedAsSoonAsItIsDone) {
   kill("enemies/gunner/gunner");
   EXPECT_FALSE(game.inventory->ContainsId("10 Darts"));
   EXPECT_FALSE(game.inventory->ContainsId("Dart")) << "only names that are stored count";
-  EXPECT_EQ(game.inventory->DescribeId("10 Darts"), "Beat the Dart: 9 of 10, or play more runs: 0 of 6");
+  EXPECT_EQ(game.inventory->DescribeId("10 Darts"),
+            "Beat the Dart: 9 of 10, or play more runs: 0 of 6");
   kill("enemies/dart/dart");
   EXPECT_TRUE(game.inventory->ContainsId("10 Darts"));
   EXPECT_EQ(game.inventory->TakeNews(), std::vector<std::string>{"10 Darts"});
