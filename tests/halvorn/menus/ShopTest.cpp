@@ -171,6 +171,26 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
 }
 
+TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
+  ShopVisit base;
+  SaveManager::Instance()->options.interactHoldAfterUse = true;
+  base.Profile().currency = kCoins;
+  base.OpenShop();
+  for (const KeyCode otherwise : {KeyCode::DownArrow, KeyCode::RightArrow, KeyCode::Escape}) {
+    base.GoTo("pigeon");
+    base.Tap(KeyCode::Return);
+    base.world.Run(0.4f);
+    base.Tap(otherwise);
+    base.world.Run(3);
+    EXPECT_EQ(base.Profile().currency, kCoins) << "he thought better of it";
+  }
+  base.OpenShop();
+  base.GoTo("pigeon");
+  base.Tap(KeyCode::Return);
+  base.world.Run(3);
+  EXPECT_EQ(base.Profile().currency, kCoins - base.Item("pigeon")->unlockPrice);
+}
+
 TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
   ShopVisit base;
   base.Profile().currency = kCoins;
