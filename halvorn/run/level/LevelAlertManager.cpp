@@ -11,6 +11,10 @@
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -19,6 +23,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -46,6 +51,14 @@ bool HoldsItems(WorldItemKind kind) {
 
 }  // namespace
 
+/// Many a first level passes without an alarm; whoever hears his first one later is told then.
+static void ExplainAlarm() {
+  const auto tracker = FirstEncounterTracker::Instance();
+  if (tracker && OverlayCaptionPanel::Instance() && RunMapManager::Instance() &&
+      !PresentationSequencer::IsTeaching())
+    tracker->ShowOnce(CaptionSettings::Instance()->introductionAlarm, false, false);
+}
+
 bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   if (!LevelManager::CanAct() || CheatCommands::alertsDisabled || cooldownEndTime > Time::time)
     return false;
@@ -70,6 +83,7 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
     if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
       spawner->SpawnDefault();
   RunModifierDispatcher::ForwardAlert();
+  ExplainAlarm();
   return true;
 }
 
