@@ -128,6 +128,9 @@ bool WorldItem::LeaveLevel() {
 void WorldItem::OnBodyHit(float) {
   if (IsKindThirteen()) return;  // a great machine shows itself for as long as it fights
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowTextured(this);
+  // What it does is good to know while it still stands.
+  if (const auto captions = FirstEncounterTracker::Instance(); captions && !waitForLastOfKind)
+    FirstEncounterTracker::Mention(captions->FirstUnseen(firstEncounterSet));
   const auto alerts = LevelAlertManager::Instance();
   if (kind != WorldItemKind::Tethers && tetherSet && alerts)
     alerts->TriggerAlert(transform->Position(), gameObject);
