@@ -59,11 +59,13 @@ struct ScaledMesh {
   std::unique_ptr<btBvhTriangleMeshShape> shape;
 
   ScaledMesh(const Mesh& mesh, Vector3 scale) {
+    corners.reserve(mesh.vertices.size());
     for (const Vector3& vertex : mesh.vertices)
       corners.push_back(ToBullet(Vector3::Scale(vertex, scale)));
     const bool isMirrored = scale.x * scale.y * scale.z < 0;
     for (int part = 0; part < mesh.SubMeshCount(); ++part) {
       const auto& all = mesh.Triangles(part);
+      indices.reserve(indices.size() + all.size());
       for (std::size_t i = 0; i + 2 < all.size(); i += 3)
         for (const std::size_t at : {i, i + (isMirrored ? 2 : 1), i + (isMirrored ? 1 : 2)})
           indices.push_back(static_cast<int>(all[at]));

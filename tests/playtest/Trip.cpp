@@ -14,10 +14,14 @@
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/shapes/recipes/MeshPieces.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -177,10 +181,24 @@ double MegabytesInUse() {
   return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
 }
 
+constexpr std::ptrdiff_t kAllSeen = 24;  // levels; before them much is new to him, and stays
+
+/// What is made of a mesh when it is first needed stays for later levels: its shape for bodies, and
+/// its shards. Made for all at once, it can't be taken for something that levels leave behind.
+void MakeAllThatStays() {
+  for (const Ref<Object>& object : Resources::Loaded()) {
+    const auto* top = dynamic_cast<const Transform*>(object.Get());
+    if (!top || top->Parent()) continue;
+    MeshCollider::Prepare(*top->gameObject);
+    for (const auto& body : top->GetComponentsInChildren<DamageableBody>(true))
+      for (const auto& shown : body->GetComponentsInChildren<MeshRenderer>(true))
+        if (shown->sharedMesh()) PiecesOf(*shown->sharedMesh());
+  }
+}
+
 /// Megabytes that each level leaves behind. How much is in use depends on the last level, so the
 /// least of each half counts.
 double Growth(const std::vector<double>& megabytes) {
-  constexpr std::ptrdiff_t kAllSeen = 24;  // levels; rooms that are new to him stay in use
   constexpr std::size_t kFewest = kAllSeen + 8;
   if (megabytes.size() < kFewest) return 0;
   const auto first = megabytes.begin() + kAllSeen;
@@ -315,8 +333,10 @@ void Journey::KeepTrace() {
 }
 
 void Journey::NoteMilestones() {
-  if (!std::exchange(isAtBoard_, wanderer_.atBoard) && isAtBoard_)
+  if (!std::exchange(isAtBoard_, wanderer_.atBoard) && isAtBoard_) {
+    if (std::ssize(report_.megabytes) == kAllSeen - 1) MakeAllThatStays();
     report_.megabytes.push_back(MegabytesInUse());
+  }
 
   const auto result = RunEndSequence::Instance();
   if (!std::exchange(isSettled_, result && result->IsActive()) && isSettled_)
