@@ -205,6 +205,7 @@ class BreakApartEnemy : public EnemyBase {
   void OnEnable() override;
   void OnDisable() override;
   void OnDestroy() override;
+  void Update() override;
   void FixedUpdate() override;
   void OnInitialised() override;
   void WhileAnnounced() override;

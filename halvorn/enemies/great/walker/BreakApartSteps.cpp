@@ -323,17 +323,24 @@ void BreakApartEnemy::SpawnPuller() {
   pull->target = arena_->returnPoint;
 }
 
+constexpr float kTenseFrom = 0.2f;  // share of its way up after which it grows tense
+
+/// In frames: its plates are far out, and would be seen to jerk in steps.
+void BreakApartEnemy::Update() {
+  if (state != BreakApartState::Rise) return;
+  const float share = (phaseTimer_ - Step() * (1 - Time::stepProgress)) / riseTime;
+  if (share >= kTenseFrom)
+    SetRollAngle(Mathf::Lerp(rollStart, rollTense, (share - kTenseFrom) / (1 - kTenseFrom)));
+}
+
 void BreakApartEnemy::RiseStep() {
-  constexpr float kSlack = 0.2f;  // share of the way after which it grows tense
   const float share = std::min(phaseTimer_ / riseTime, 1.f);
   ChaseStep();
   SetBodyHeight(Mathf::Lerp(startHeight_, arena_->riseHeightRef->Position().y,
                             TweenUtility::Ease01(share, Easing::InOutCubic)));
-  if (share >= kSlack) {
-    SetSpringMode(true);
-    SetRollAngle(Mathf::Lerp(rollStart, rollTense, (share - kSlack) / (1 - kSlack)));
-  }
+  if (share >= kTenseFrom) SetSpringMode(true);
   if (share < 1) return;
+  SetRollAngle(rollTense);
   state = BreakApartState::Chase;
   chaseZone->SetEnabled(true);
   phaseTimer_ = 0;
