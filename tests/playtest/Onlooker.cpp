@@ -82,6 +82,16 @@ void Onlooker::Watch() {
   WatchThings();
   WatchAir();
   WatchSounds();
+  constexpr int kSometimes = 5000;  // frames
+  if (Time::frameCount % kSometimes == 0) ForgetTheGone();
+}
+
+void Onlooker::ForgetTheGone() {
+  const auto isGone = [](const auto& entry) { return !Slots::Find(entry.second.who); };
+  std::erase_if(things_, isGone);
+  std::erase_if(marks_, isGone);
+  std::erase_if(sounds_, [](const auto& entry) { return entry.first.second.IsLost(); });
+  std::erase_if(lastPosts_, [](const auto& entry) { return entry.first.IsLost(); });
 }
 
 // ---- The world ---------------------------------------------------------------------------------

@@ -90,6 +90,7 @@ class Onlooker {
   void WatchMark(const Graphic& graphic, float strength);
   void WatchAir();
   void WatchSounds();
+  void ForgetTheGone();
   void Blame(const std::string& who, const char* what, float amount);
 
   Vector3 eye_, look_;  ///< where it is, and its direction

@@ -190,9 +190,11 @@ void MakeAllThatStays() {
     const auto* top = dynamic_cast<const Transform*>(object.Get());
     if (!top || top->Parent()) continue;
     MeshCollider::Prepare(*top->gameObject);
-    for (const auto& body : top->GetComponentsInChildren<DamageableBody>(true))
-      for (const auto& shown : body->GetComponentsInChildren<MeshRenderer>(true))
+    for (const auto& body : top->GetComponentsInChildren<DamageableBody>(true)) {
+      const auto whole = body->rootTransform ? body->rootTransform : body->transform;
+      for (const auto& shown : whole->GetComponentsInChildren<MeshRenderer>(true))
         if (shown->sharedMesh()) PiecesOf(*shown->sharedMesh());
+    }
   }
 }
 
