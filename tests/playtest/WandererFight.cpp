@@ -250,9 +250,11 @@ Vector3 Wanderer::Dodge() {
   return inDanger_ && Time::time >= dodgesFrom_ ? WayRound(way) : Vector3::Zero;
 }
 
-/// Goes nearer and nearer to a foe he doesn't hit.
+/// Goes nearer and nearer to a foe he doesn't hit. On his way to one he heeds no other, or he might
+/// run to and fro between two for ever.
 void Wanderer::Press() {
-  if (errand_.foe != foe_) {
+  const bool isOnHisWay = errand_.foe && !way_.empty() && !Refuses(*errand_.foe);
+  if (errand_.foe != foe_ && !isOnHisWay) {
     errand_ = {Text("meeting ", NameOf(*foe_->transform->Root())), {}, {}, foe_};
     errand_.until = Time::time + kErrandTime;
     way_.clear();
