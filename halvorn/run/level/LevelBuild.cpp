@@ -399,10 +399,15 @@ Routine LevelManager::SpawnActors() {
     groups[1] = setter->actorListB;
     groups[2] = setter->actorListC;
   }
+  // Before the others take all places: a wish is about them.
+  const auto wanted = levelChoice->MachinesAskedFor();
+  for (const auto& machine : wanted) SpawnActor(machine);
   // The deepest floors ask for more than there is room for.
   const auto& asked = levelChoice->spawnCounts;
-  const float most = static_cast<float>(actorSpawnPoints.size());
-  const float share = std::min(1.f, most / std::max(asked[0] + asked[1] + asked[2], 1));
+  const auto left = std::max<std::ptrdiff_t>(std::ssize(actorSpawnPoints) - std::ssize(wanted), 0);
+  const float share =
+      std::min(1.f, static_cast<float>(left) /
+                        static_cast<float>(std::max(asked[0] + asked[1] + asked[2], 1)));
   for (int group = 0; group < 3; ++group) {
     const int count = groups[group].empty() ? 0 : static_cast<int>(asked[group] * share);
     for (int i = 0; i < count; ++i) {
@@ -415,7 +420,6 @@ Routine LevelManager::SpawnActors() {
     }
     co_await Pause();
   }
-  for (const auto& machine : levelChoice->MachinesAskedFor()) SpawnActor(machine);
   LayTripwires();
 
   const auto mounted = roster->mountActorList;
