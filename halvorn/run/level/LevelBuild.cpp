@@ -399,10 +399,8 @@ Routine LevelManager::SpawnActors() {
     groups[1] = setter->actorListB;
     groups[2] = setter->actorListC;
   }
-  // Before the others take all places: a wish is about them.
+  // The deepest floors ask for more than there is room for. Those that a wish is about need theirs.
   const auto wanted = levelChoice->MachinesAskedFor();
-  for (const auto& machine : wanted) SpawnActor(machine);
-  // The deepest floors ask for more than there is room for.
   const auto& asked = levelChoice->spawnCounts;
   const auto left = std::max<std::ptrdiff_t>(std::ssize(actorSpawnPoints) - std::ssize(wanted), 0);
   const float share =
@@ -420,6 +418,7 @@ Routine LevelManager::SpawnActors() {
     }
     co_await Pause();
   }
+  for (const auto& machine : wanted) SpawnActor(machine);
   LayTripwires();
 
   const auto mounted = roster->mountActorList;
