@@ -327,7 +327,7 @@ constexpr float kTenseFrom = 0.2f;  // share of its way up after which it grows 
 
 /// In frames: its plates are far out, and would be seen to jerk in steps.
 void BreakApartEnemy::Update() {
-  if (state != BreakApartState::Rise) return;
+  if (state != BreakApartState::Rise || dead_) return;
   const float share = (phaseTimer_ - Step() * (1 - Time::stepProgress)) / riseTime;
   if (share >= kTenseFrom)
     SetRollAngle(Mathf::Lerp(rollStart, rollTense, (share - kTenseFrom) / (1 - kTenseFrom)));
