@@ -111,6 +111,11 @@ void Career::OnHurt(DamageInfo damage) {
   blow_ = {.who = damage.instigator ? NameOf(*damage.instigator->Root())
                   : damage.source   ? "touch of " + NameOf(*damage.source)
                                     : "a fall"};
+  if (const auto weapon = dynamic_cast<const WeaponItem*>(damage.cause.Get()))
+    blow_.who += "'s " + weapon->displayNameFallback;
+  else if (damage.source == damage.instigator && damage.source &&
+           damage.source->Root() == PlayerCharacter::Instance()->transform->Root())
+    blow_.who = "a maw";
   if (!damage.instigator) return;
   const Transform& eye = *PlayerCharacter::Instance()->cameraRig->transform;
   const auto body = damage.instigator->Root()->GetComponentInChildren<StunnableBody>();

@@ -3,10 +3,17 @@
 #include <algorithm>
 
 #include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/effects/movers/LocalRotationSlerp.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -18,6 +25,7 @@ DESCRIBE(PairedRotationToggle,
 DESCRIBE(TimedBehaviourSwitch, FIELDS(duration, behaviours), CALLS(SwitchOn, SwitchOff))
 DESCRIBE(FlapOpener, FIELDS(flaps, guardedBody, openAngle, openTime, closeTime, easing),
          CALLS(SwitchOn, SwitchOff))
+DESCRIBE(RiderThrower, FIELDS(patience, minHeight, push, middle, throwSound))
 DESCRIBE(TiltBySpeed, FIELDS(fins, minSpeed, maxSpeed, angleAtMin, angleAtMax, maxAcceleration))
 
 void PairedRotationToggle::Turn(Ref<Transform> a, Ref<Transform> b, const std::string& sound) {
@@ -68,6 +76,44 @@ void TiltBySpeed::FixedUpdate() {
   const float share = Mathf::Clamp01((speed_ - minSpeed) / (maxSpeed - minSpeed));
   const float angle = Mathf::Lerp(angleAtMin, angleAtMax, share);
   for (Transform& fin : Alive(fins)) fin.SetLocalRotation(Quaternion::Euler(angle, 0, 0));
+}
+
+void RiderThrower::Start() { machine_ = GetComponentInParent<EnemyBase>(); }
+
+bool RiderThrower::IsRidden() const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !machine_ || !machine_->combatStarted || machine_->IsDead()) return false;
+  const FirstPersonMotor& motor = *player->motor;
+  const Vector3 feet = player->transform->Position() + Vector3::Up;
+  return motor.Grounded() && motor.GroundTransform() &&
+         motor.GroundTransform()->GetComponentInParent<EnemyBase>() == machine_ &&
+         !Physics::Raycast(feet, Vector3::Down, 1 + minHeight, kSolidLayers);
+}
+
+/// A short hop doesn't count as having left.
+void RiderThrower::FixedUpdate() {
+  constexpr float kForgets = 0.5f, kRattle = 0.02f;  // of the time that he stood there; the view
+  if (!IsRidden()) {
+    ridden_ = Mathf::Max(0.f, ridden_ - Time::fixedDeltaTime * kForgets);
+    return;
+  }
+  ridden_ += Time::fixedDeltaTime;
+  NamedHandlerRegistry::Call<void(float)>(PlayerCharacter::Instance()->transform->Root(),
+                                          PlayerHandler::kShakeHead, kRattle * ridden_ / patience);
+  if (ridden_ < patience) return;
+  ridden_ = 0;
+  Throw();
+}
+
+void RiderThrower::Throw() const {
+  const auto player = PlayerCharacter::Instance();
+  Vector3 way = player->transform->Position() - (middle ? middle : transform)->Position();
+  way.y = 0;
+  if (way.Magnitude() < 0.1f) way = player->transform->Forward();
+  way = way.Normalized() + Vector3::Up * 0.5f;
+  NamedHandlerRegistry::Call<void(Vector3)>(player->transform->Root(), PlayerHandler::kPush,
+                                            way * push);
+  if (!throwSound.empty()) SoundEventManager::PostEvent(throwSound, gameObject);
 }
 
 }  // namespace halvorn

@@ -11,6 +11,7 @@
 namespace halvorn {
 
 class DamageableBody;
+class EnemyBase;
 class LocalRotationSlerp;
 
 // What the great machines are built of besides; parts switch most of it.
@@ -99,6 +100,30 @@ class TiltBySpeed : public Behaviour {
   float speed_ = 0;  ///< metres a second
 
   TYPE(TiltBySpeed, Behaviour)
+};
+
+/// Nobody is safe on a great machine that fights: under whoever stands on it, high above the floor,
+/// it rattles, and then it throws him off.
+class RiderThrower : public Behaviour {
+ public:
+  float patience = 1.2f;   ///< seconds
+  float minHeight = 3;     ///< metres above the floor; lower he may stand
+  float push = 0.5f;       ///< metres per step, aside
+  Ref<Transform> middle;   ///< he flies away from there; itself if none
+  std::string throwSound;  ///< an event
+
+ protected:
+  void Start() override;
+  void FixedUpdate() override;
+
+ private:
+  bool IsRidden() const;
+  void Throw() const;
+
+  Ref<EnemyBase> machine_;
+  float ridden_ = 0;  ///< seconds
+
+  TYPE(RiderThrower, Behaviour)
 };
 
 }  // namespace halvorn

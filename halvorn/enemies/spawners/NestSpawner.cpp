@@ -6,6 +6,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/movers/ScalePingPong.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -18,7 +19,7 @@ namespace halvorn {
 DESCRIBE(NestSpawner,
          FIELDS(closedWaitMin, closedWaitMax, openDelayMin, openDelayMax, spawnInterval,
                 batchCooldown, spawnCountMin, spawnCountMax, mostAlive, mostEver, triggerDistance,
-                prefab, spawnPoints, particles, openSound),
+                prefab, spawnPoints, particles, heart, openSound),
          CALLS(SetPaused))
 
 void NestSpawner::Start() {
@@ -98,6 +99,11 @@ Vector3 NestSpawner::FreePlace(Vector3 place) const {
   return SceneObjectUtility::IsLineBlocked(middle, end) ? middle : place;
 }
 
+void NestSpawner::RunDry() {
+  if (body_) body_->regenerate = false;
+  if (heart) heart->SetEnabled(false);
+}
+
 void NestSpawner::SpawnOne() {
   if (freePoints_.empty()) freePoints_ = spawnPoints;
   const auto point = SharedHelpers::TakeRandomElement(freePoints_);
@@ -109,7 +115,7 @@ void NestSpawner::SpawnOne() {
   if (const auto identity = child->GetComponent<ModuleIdentity>())
     identity->original = prefab->GetComponent<ModuleIdentity>();
   brood_.push_back(child);
-  ++bred_;
+  if (++bred_ == mostEver) RunDry();
   const auto body = child->GetComponent<StunnableBody>();
   const auto area = RoomArea::FindContaining(transform);
   if (body && area) area->bodies.push_back(body);

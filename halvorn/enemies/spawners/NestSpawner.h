@@ -12,8 +12,11 @@ class ParticleSystem;
 
 namespace halvorn {
 
+class ScalePingPong;
+
 /// Breeds while the player is near: opens, lets some out one after the other, and closes. Nothing
-/// hurts it before it has opened for the first time.
+/// hurts it before it has opened for the first time, and it doesn't get well any more once it is
+/// empty: what reaches it barely, such as from far below, ends it too.
 class NestSpawner : public StunPart, public IStunPartListener {
  public:
   // Seconds.
@@ -29,6 +32,7 @@ class NestSpawner : public StunPart, public IStunPartListener {
   Ref<GameObject> prefab;
   std::vector<Ref<Transform>> spawnPoints;
   Ref<ParticleSystem> particles;  ///< while they come out; may be none
+  Ref<ScalePingPong> heart;       ///< beats until it is empty; may be none
   std::string openSound;
 
   /// Its animator's triggers, and the states that they lead to.
@@ -52,6 +56,7 @@ class NestSpawner : public StunPart, public IStunPartListener {
   void Breed();
   bool IsFull();
   void SpawnOne();
+  void RunDry();
   Vector3 FreePlace(Vector3 place) const;
 
   State state_{};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
@@ -9,6 +10,7 @@
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/util/TextFormat.h"
 
@@ -26,10 +28,20 @@ RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirst
        lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, loadout,
        carriedValue, foundCurrency, statistics, runOver, segmentComplete, newestDiscovery)
 
+/// Empty where nobody can tell, such as a shot whose machine is gone.
+static std::string NameOf(const DamageInfo& damage) {
+  if (!damage.instigator) return Localizer::Translate("A fall");
+  const auto body = damage.instigator->Root()->GetComponentInChildren<StunnableBody>();
+  if (!body) return {};
+  if (!body->isPlayerBody) return body->GetLocalizedName();
+  if (const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get()))
+    return Format(Localizer::Translate("Your own {0}"), weapon->DisplayName());
+  const bool isBlast = damage.source && damage.source->Root() != damage.instigator->Root();
+  return Localizer::Translate(isBlast ? "Your own blast" : "A maw");
+}
+
 float RunStatistics::AddAmount(const DamageInfo& damage) {
-  if (damage.instigator)
-    if (const auto machine = damage.instigator->Root()->GetComponentInChildren<StunnableBody>())
-      lastAttacker = machine->GetLocalizedName();
+  if (const std::string who = NameOf(damage); !who.empty()) lastAttacker = who;
   return damageTaken += damage.amount;
 }
 

@@ -51,7 +51,7 @@ struct RunStatistics {
   int timerRestarts = 0;
   int currencyGained = 0;
   float elapsed = 0;
-  std::string lastAttacker;  ///< the machine that hurt him last, as players call it
+  std::string lastAttacker;  ///< who or what hurt him last, as players call it
 
   void AddToCounter(int currency) { currencyGained += currency; }
   void AddSample(float health) { healthSamples.push_back({elapsed, health}); }

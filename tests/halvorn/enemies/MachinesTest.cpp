@@ -360,7 +360,8 @@ TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
     Heal();
   }
   body->TakeDamage(5);
-  EXPECT_FALSE(body->IsFull());
+  world.Run(2);
+  EXPECT_EQ(body->health, body->maxHealth - 5) << "an empty one stays hurt";
 }
 
 TEST_F(Machines, ANestBreedsNobodyIntoAWallBesideIt) {

@@ -4,9 +4,11 @@
 
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
@@ -87,6 +89,20 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   EXPECT_FALSE(page->IsShown());
   EXPECT_TRUE(level->runLost);
   EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST_F(Results, OfALostRunNameWhateverEndedIt) {
+  RunStatistics run;
+  const auto nameOf = [&run](const DamageInfo& damage) {
+    run.AddAmount(damage);
+    return run.lastAttacker;
+  };
+  const Ref<Transform> self = player->transform, blast = world.Create<Transform>();
+  const Ref<WeaponItem> weapon = Resources::Load<WeaponItem>("weapons/heron");
+  EXPECT_EQ(nameOf({.amount = 1}), "A fall");
+  EXPECT_EQ(nameOf({.instigator = self, .source = blast, .cause = weapon}), "Your own Heron");
+  EXPECT_EQ(nameOf({.instigator = self, .source = blast}), "Your own blast");
+  EXPECT_EQ(nameOf({.instigator = self, .source = self}), "A maw");
 }
 
 TEST(RunGraph, ClimbsInSteps) {
