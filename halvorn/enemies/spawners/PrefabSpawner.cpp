@@ -6,6 +6,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
@@ -36,6 +37,7 @@ void PrefabSpawner::Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot,
 void PrefabSpawner::SpawnPrefab() {
   const auto spawned = Instantiate(prefab, transform->Position(), Quaternion::Identity);
   spawned->SetActive(true);
+  if (const auto blast = spawned->GetComponent<Explosion>()) blast->SetSource(owner, {});
   Alert(*spawned);
 }
 

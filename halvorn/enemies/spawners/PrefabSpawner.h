@@ -15,6 +15,7 @@ class PrefabSpawner : public Behaviour {
  public:
   Ref<GameObject> prefab;         ///< appears here; none if it is told by Setup
   bool alwaysSeesPlayer = false;  ///< what appears knows where he is
+  Ref<StunnableBody> owner;       ///< whose doing it is, if it is a blast; may be none
 
   /// An actor of the level's roster, at a spot of the level. One that is in the level already may
   /// come from its place to there.

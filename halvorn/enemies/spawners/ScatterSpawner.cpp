@@ -7,6 +7,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
+#include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -42,7 +43,12 @@ void ScatterSpawner::Scatter() const {
 
 void ScatterSpawner::SpawnAt(Vector3 place) const {
   const Quaternion turn = randomRotation ? Random::rotation() : Quaternion::Identity;
-  if (const auto object = Instantiate(prefab, place, turn)) object->SetActive(true);
+  const auto object = Instantiate(prefab, place, turn);
+  if (!object) return;
+  object->SetActive(true);
+  if (const auto spawner = object->GetComponentInChildren<PrefabSpawner>())
+    spawner->owner =
+        GetComponentInParent<StunnableBody>();  // or nobody knows whose lightning it was
 }
 
 void ScatterSpawner::SpawnBeforePlayer() const {

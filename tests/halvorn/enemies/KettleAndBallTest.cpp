@@ -108,7 +108,7 @@ TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   machine->bodies[0]->TakeDamage(10);
   EXPECT_FLOAT_EQ(machine->health, full - 10 * machine->phaseOneDamageFactor);
   Begin("Follow");
-  EXPECT_EQ(OpenBodies(), 0);
+  EXPECT_EQ(OpenBodies(), 1) << "at its back";
 
   Begin("Gasp");
   machine->bodies[0]->TakeDamage(machine->health * 0.35f);  // counts twice
