@@ -402,7 +402,8 @@ Routine LevelManager::SpawnActors() {
   // The deepest floors ask for more than there is room for. Those that a wish is about need theirs.
   const auto wanted = levelChoice->MachinesAskedFor();
   const auto& asked = levelChoice->spawnCounts;
-  const auto left = std::max<std::ptrdiff_t>(std::ssize(actorSpawnPoints) - std::ssize(wanted), 0);
+  const auto free = std::ranges::count_if(actorSpawnPoints, &SpatialGridTag::IsFree);
+  const auto left = std::max<std::ptrdiff_t>(free - std::ssize(wanted), 0);
   const float share =
       std::min(1.f, static_cast<float>(left) /
                         static_cast<float>(std::max(asked[0] + asked[1] + asked[2], 1)));
@@ -412,7 +413,7 @@ Routine LevelManager::SpawnActors() {
       // Not every level has a spot for those that want one of their own.
       Actors fit = groups[group];
       std::erase_if(fit, [&](const auto& it) { return CollectSpawnPoints(*it, {}).empty(); });
-      if (fit.empty()) fit = groups[group];
+      if (fit.empty()) break;
       SpawnActor(SharedHelpers::RandomElement(fit));
       if (i % kActorsPerFrame == 0) co_await Pause();
     }

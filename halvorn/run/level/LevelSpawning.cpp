@@ -142,6 +142,11 @@ Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
   for (const int actors : {kActorsPerRoom - 1, kActorsPerRoom})
     if (!point) point = findAmongFewerThan(actors, false);
   if (!point) point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, {}));
+  if (!point) {  // others have taken those that suit it
+    std::vector<Ref<SpatialGridTag>> rest(actorSpawnPoints.begin(), actorSpawnPoints.end());
+    std::erase_if(rest, [](const auto& other) { return !other->IsFree(); });
+    point = SharedHelpers::RandomElement(rest);
+  }
   if (!point) {
     Log::Error(Text("There is no place for ", entry->Name()));
     return {};
