@@ -6,6 +6,7 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/Followers.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -396,7 +397,11 @@ void AnimatedSteeringEnemy::MoveLegs() {
   }
   legReach_ =
       Mathf::MoveTowards(legReach_, reach, legAmplitude * dt / std::max(legRetractDuration, dt));
-  const float give = std::max(baseHeight_ - transform->Position().y, -kHang);
+  const Vector3 place = transform->Position();
+  const auto motion = GetComponent<SmoothMotion>();
+  const float height =
+      motion ? motion->Back().MultiplyPoint3x4(place).y : place.y;  // as it is seen
+  const float give = std::max(baseHeight_ - height, -kHang);
   const auto wave = [&](float at) { return (std::cos(at * 2 * Mathf::kPi) + 1) / 2; };
   const float waves[] = {stepTimer_ < 0.5f ? 0 : wave(stepTimer_), wave(stepTimer_ + 0.5f)};
   for (std::size_t i = 0; i < legs.size(); ++i)

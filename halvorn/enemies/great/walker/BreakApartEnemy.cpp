@@ -394,9 +394,7 @@ void BreakApartEnemy::LetLimbsHang(bool hang) {
     for (KeyframedLimb& leg : Alive(legs)) leg.ComeToRest();
 }
 
-void BreakApartEnemy::SetBodyFollower(bool on) {
-  bodyFollower->runsInUpdate = bodyFollower->runsInFixedUpdate = on;
-}
+void BreakApartEnemy::SetBodyFollower(bool on) { bodyFollower->runsInFixedUpdate = on; }
 
 void BreakApartEnemy::SetRendererLayer(int layer) {
   for (Renderer& renderer : Alive(renderers_)) renderer.gameObject->layer = layer;
