@@ -12,6 +12,8 @@ class SmoothMotion : public Behaviour {
  public:
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
+  /// It has been put elsewhere, and nobody sees it on its way there.
+  void Jump() { isNew_ = true; }
 
   static void RememberAll();  ///< before each fixed step
 

@@ -5,9 +5,13 @@
 #include "engine/animation/InverseKinematics.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/ColourHighlightSwitch.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
@@ -162,29 +166,54 @@ bool StunnableBody::IsLost() {
   return secondsLost_ > (isOutside ? kOutside : kInWall);
 }
 
-/// To the nearest spot where it could have begun. Whether there is one.
+/// Whether he would see something of its size come or go there.
+static bool IsInSight(Vector3 place) {
+  constexpr float kSize = 1.5f;   // metres from its middle
+  constexpr float kWide = 0.35f;  // cosine, beyond the corners of the picture
+  const auto eye = Camera::main();
+  if (!eye) return false;
+  const Vector3 from = eye->transform->Position();
+  for (const float up : {0.f, kSize}) {
+    const Vector3 way = place + Vector3::Up * up - from;
+    const float distance = way.Magnitude();
+    if (distance < 2 * kSize) return true;
+    if (Vector3::Dot(way, eye->transform->Forward()) < distance * kWide) continue;
+    if (!Physics::Raycast(from, way, distance - kSize, kSolidLayers)) return true;
+  }
+  return false;
+}
+
+bool StunnableBody::GoUnseen(Vector3 place) {
+  if (IsInSight(GetCentre()->Position()) || IsInSight(place)) return false;
+  if (body) body->SetVelocity(Vector3::Zero);
+  transform->SetPosition(place);
+  const auto parts = GetComponentsInChildren<SmoothMotion>();
+  for (SmoothMotion& part : Alive(parts)) part.Jump();
+  secondsLost_ = 0;
+  return true;
+}
+
 bool StunnableBody::ComeBack() {
   constexpr float kSize = 0.9f;  // metres to each side
   const auto level = LevelManager::Instance();
   if (!level) return false;
-  const Vector3 here = transform->Position();
-  float nearest = Mathf::kInfinity;
-  Vector3 place;
+  if (IsInSight(GetCentre()->Position())) return true;
+  std::vector<Vector3> places;
   const auto consider = [&](const auto& spots) {
-    for (const SpatialGridTag& spot : Alive(spots)) {
-      const Vector3 there = spot.transform->Position() + Vector3::Up * kSize;
-      const float distance = Vector3::Distance(here, there);
-      if (distance >= nearest || SceneObjectUtility::IsTaken(there, kSize)) continue;
-      nearest = distance;
-      place = there;
-    }
+    for (const SpatialGridTag& spot : Alive(spots))
+      places.push_back(spot.transform->Position() + Vector3::Up * kSize);
   };
   flyingAgent ? consider(level->navNodes) : consider(level->actorSpawnPoints);
-  if (nearest == Mathf::kInfinity) return false;
-  body->SetVelocity(Vector3::Zero);
-  transform->SetPosition(place);
-  secondsLost_ = 0;
-  return true;
+  std::ranges::sort(places, {}, [here = transform->Position()](Vector3 place) {
+    return (place - here).SqrMagnitude();
+  });
+  bool hasRoom = false;
+  for (const Vector3 place : places) {
+    if (SceneObjectUtility::IsTaken(place, kSize)) continue;
+    hasRoom = true;
+    if (GoUnseen(place)) break;
+  }
+  return hasRoom;
 }
 
 /// A level could never be won with a machine that nobody reaches.

@@ -81,6 +81,12 @@ class StunnableBody : public DormancySwitch {
   /// The level is over: what has hit points breaks, props fall.
   void FallAtLevelEnd();
 
+  /// Puts it elsewhere, unless he would see it go or come. Whether it has.
+  bool GoUnseen(Vector3 place);
+  /// To the nearest spot where it could have begun, as soon as he doesn't see it. Whether there is
+  /// one.
+  bool ComeBack();
+
   bool IsAlive() const;
   bool HasFirstCounter() const { return firstCounter > 0; }
   bool HasSecondCounter() const { return secondCounter > 0; }
@@ -116,7 +122,6 @@ class StunnableBody : public DormancySwitch {
   void SwitchRoomBehaviours(bool on);
   void StayInReach();
   bool IsLost();
-  bool ComeBack();
 
   bool heldDown_ = false;     ///< no time ends the stun, and no further one counts
   bool usesGravity_ = false;  ///< when it isn't stunned

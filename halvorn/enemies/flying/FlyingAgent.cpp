@@ -128,7 +128,9 @@ void FlyingAgent::UpdateMode() {
   if (mode_ == FlyingMode::Pursue) FindPath(target->transform->Position());
   if (mode_ != FlyingMode::ReturnHome) return;
   FindPath(home_);
-  if (path.empty() && IsLost()) body_->SetPosition(home_);
+  if (!path.empty() || !IsLost()) return;
+  const auto whole = GetComponent<StunnableBody>();
+  if (whole && !whole->GoUnseen(home_) && !RoomArea::FindContaining(transform)) whole->ComeBack();
 }
 
 /// It has followed somebody out of the level, and the way in has closed behind it; or it has got to
