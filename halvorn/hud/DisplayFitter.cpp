@@ -10,6 +10,7 @@
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 
 namespace halvorn {
 
@@ -26,6 +27,7 @@ void DisplayFitter::Start() { LateUpdate(); }
 void DisplayFitter::LateUpdate() {
   const Vector2 room = RectTransform::Of(*this)->Size();
   if (std::exchange(room_, room) != room) Fit();
+  for (const RectTransform& hand : Alive(hands)) FoldMany(hand);
 
   constexpr float kPace = 700, kFade = 5;  // a second
   const Vector2 place = notices->AnchoredPosition();
@@ -50,9 +52,6 @@ void DisplayFitter::Fit() {
   isFolded_ = room_.x - left(kPanel) - right(kPanel) < kTight;
   const float hand = isFolded_ ? kDisc : kPanel;
 
-  for (const RectTransform& parent : Alive(hands))
-    for (const auto& panel : parent.GetComponentsInChildren<WeaponHudPanel>(true))
-      panel->SetFolded(isFolded_);
   const float width = std::min(kCaption, room_.x - left(hand) - right(hand));
   const float aside = std::max(left(hand) + width / 2 - room_.x / 2, 0.f);
   for (RectTransform& caption : Alive(captions)) {
@@ -75,10 +74,23 @@ void DisplayFitter::Fit() {
   }
 }
 
+/// A high pile of panels would hide what the hand holds.
+void DisplayFitter::FoldMany(const RectTransform& hand) const {
+  constexpr int kMany = 3;
+  const std::vector<Transform*> panels = hand.Children();
+  const auto shown =
+      std::ranges::count_if(panels, [](const auto* it) { return it->gameObject->activeSelf(); });
+  for (const Transform* child : panels)
+    if (const auto panel = child->GetComponent<WeaponHudPanel>())
+      panel->SetFolded(isFolded_ || shown >= kMany);
+}
+
 /// From below: clear of the crosshair, and of whoever speaks.
 float DisplayFitter::NoticePlace() const {
   constexpr float kHighest = 258, kStack = 280, kClose = 4;  // two or three notices
-  const float usual = std::clamp(room_.y / 2 - kStack, kEdge, kHighest);
+  const auto board = RunResultsPresenter::Instance();        // its keys stand where notices else do
+  const float usual =
+      board && board->IsShown() ? kEdge : std::clamp(room_.y / 2 - kStack, kEdge, kHighest);
   const auto panel = OverlayCaptionPanel::Instance();
   if (!panel || !panel->IsOverlayActive() || panel->PausesGame()) return usual;
   return std::max(usual, panel->Top() + kClose);

@@ -31,6 +31,7 @@ class DisplayFitter : public Behaviour {
 
  private:
   void Fit();
+  void FoldMany(const RectTransform& hand) const;
   float NoticePlace() const;
 
   Vector2 room_;  ///< canvas units of the whole display

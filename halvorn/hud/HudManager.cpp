@@ -250,34 +250,33 @@ void HudManager::ShowLocalizedNotice(float value) {
         kNoticeTime, true);
 }
 
-/// Sends others away for a new one. Whether the same was there: nothing is said twice at once.
-static bool MakeRoomForNotice(const Transform& notices, std::string_view text, bool clearOthers) {
+/// Sends others away for a new one. Tells which one says the same already.
+static Ref<FadingNotice> MakeRoomForNotice(const Transform& notices, std::string_view text,
+                                           bool clearOthers) {
   constexpr int kMostBefore = 1;  // a third one, above a prompt, would lie over the crosshair
   int kept = 0;
-  bool wasThere = false;
+  Ref<FadingNotice> same;
   const std::vector<Transform*> all = notices.Children();
   for (auto newest = all.rbegin(); newest != all.rend(); ++newest) {
     const Transform* notice = *newest;
     if (!notice->gameObject->activeSelf() || !notice->GetComponent<PooledObject>()) continue;
     const auto label = notice->GetComponentInChildren<Label>();
-    const bool isSame = label && label->text == text;
-    wasThere |= isSame;
     const auto fade = notice->GetComponent<FadingNotice>();
-    if (isSame)
-      ObjectPool::DespawnObject(notice->gameObject);
+    if (label && label->text == text)
+      same = fade;
     else if (!fade->IsLeaving() && (clearOthers || ++kept > kMostBefore))
       fade->Leave();
   }
-  return wasThere;
+  return same;
 }
 
 Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, float lifetime,
                                       bool log) {
-  const bool wasThere = MakeRoomForNotice(*noticeParent, text, clearOthers);
-  const Ref<Label> notice = SpawnPooledUnderParent();
+  const auto same = MakeRoomForNotice(*noticeParent, text, clearOthers);
+  const Ref<Label> notice = same ? same->GetComponentInChildren<Label>() : SpawnPooledUnderParent();
   notice->text = text;
   const auto whole = notice->GetComponentInParent<PooledObject>();
-  whole->GetComponent<FadingNotice>()->Show(lifetime, wasThere);
+  whole->GetComponent<FadingNotice>()->Show(lifetime, bool(same));
   ObjectPool::Despawn(whole->gameObject, lifetime);
   if (log) Log::Info(Text("Notice: ", text));
   return notice;

@@ -73,7 +73,9 @@ void Onlooker::Watch() {
     if (!MenuPage::IsAtRoot() && InputManager::GetButtonDown(key)) chosen_ = Time::unscaledTime;
   Scratch<std::vector<Canvas*>> canvases;
   Canvas::ListOnScreen(*canvases);
-  for (const Canvas* canvas : *canvases) WatchMarks(*canvas->transform, 1);
+  const Rect screen{0, 0, static_cast<float>(Screen::width()),
+                    static_cast<float>(Screen::height())};
+  for (const Canvas* canvas : *canvases) WatchMarks(*canvas->transform, 1, screen);
   const auto player = PlayerCharacter::Instance();
   const float safe = player ? player->protectedUntil : 0;
   const bool isElsewhere = std::exchange(safe_, safe) < safe;  // put there, in a blur
@@ -200,17 +202,27 @@ void Onlooker::WatchAir() {
 
 // ---- Over the picture --------------------------------------------------------------------------
 
-void Onlooker::WatchMarks(const Transform& transform, float strength) {
+/// What lies in a rectangle of the screen and in another.
+static Rect Common(const Rect& a, const std::array<Vector3, 4>& corners) {
+  const Vector2 low = Vector2::Max(a.Min(), Vector2(corners[0]));
+  return Rect::MinMax(low, Vector2::Max(low, Vector2::Min(a.Max(), Vector2(corners[2]))));
+}
+
+void Onlooker::WatchMarks(const Transform& transform, float strength, const Rect& mask) {
   if (!transform.gameObject->activeSelf()) return;
   if (const auto group = transform.GetComponent<CanvasGroup>(); group && group->enabled())
     strength *= group->Alpha();
   if (strength <= 0) return;
   if (const auto graphic = transform.GetComponent<Graphic>(); graphic && graphic->enabled())
-    WatchMark(*graphic, strength * graphic->color.a * graphic->Tint().a);
-  for (const Transform* child : transform.Children()) WatchMarks(*child, strength);
+    WatchMark(*graphic, strength * graphic->color.a * graphic->Tint().a, mask);
+  const auto window = transform.GetComponent<RectMask>();
+  const auto place = RectTransform::Of(transform);
+  const Rect seen =
+      window && window->enabled() && place ? Common(mask, place->WorldCorners()) : mask;
+  for (const Transform* child : transform.Children()) WatchMarks(*child, strength, seen);
 }
 
-void Onlooker::WatchMark(const Graphic& graphic, float strength) {
+void Onlooker::WatchMark(const Graphic& graphic, float strength, const Rect& mask) {
   constexpr float kWay = 100, kPixels = 12;  // pixels; for a degree that the view turns
   constexpr float kThere = 40, kThin = 6;    // pixels
   constexpr float kSeen = 0.3f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
@@ -227,13 +239,22 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength) {
     isCovered_ = true;
 
   Mark& mark = marks_[&graphic];
-  if (mark.who != graphic.Id()) mark = {.who = graphic.Id()};
-  if (mark.frame != Time::frameCount - 1)
+  if (mark.who != graphic.Id())
+    mark = {.who = graphic.Id(), .pooled = graphic.GetComponentInParent<PooledObject>()};
+  const int uses = mark.pooled ? mark.pooled->useCount : 0;
+  if (mark.frame != Time::frameCount - 1 || mark.uses != uses)
     mark = {.who = mark.who,
+            .pooled = mark.pooled,
+            .uses = uses,
             .seenFrame = mark.seenFrame,
             .seenTime = mark.seenTime,
             .seenPlace = mark.seenPlace,
             .isThin = mark.isThin};
+  const Vector2 seen = Common(mask, corners).Size();
+  if (seen.x <= 0 || seen.y <= 0) {  // it has left the page
+    mark.frame = mark.seenFrame = 0;
+    return;
+  }
   mark.frame = Time::frameCount;
   // Bars and texts grow to one side; what leaps does so with all corners.
   const float way = std::min(mark.low.Add(low), mark.high.Add(high));

@@ -8,6 +8,7 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Mathf.h"
+#include "engine/base/Shapes.h"
 #include "engine/base/Vector.h"
 #include "halvorn/Engine.h"
 
@@ -68,6 +69,8 @@ class Onlooker {
   /// Something flat that a canvas shows.
   struct Mark {
     Handle who{};
+    Ref<PooledObject> pooled{};  ///< out of a pool it tells of something else
+    int uses = 0;
     int frame = 0;
     int seenFrame = 0;    ///< the last one in which it could be seen
     float seenTime = 0;   ///< the same in real seconds, before it began to fade
@@ -86,8 +89,8 @@ class Onlooker {
   void WatchEye();
   void WatchThings();
   float LeapOf(const Renderer& renderer, const Transform* his);
-  void WatchMarks(const Transform& transform, float strength);
-  void WatchMark(const Graphic& graphic, float strength);
+  void WatchMarks(const Transform& transform, float strength, const Rect& mask);
+  void WatchMark(const Graphic& graphic, float strength, const Rect& mask);
   void WatchAir();
   void WatchSounds();
   void ForgetTheGone();

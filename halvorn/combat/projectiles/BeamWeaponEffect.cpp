@@ -161,7 +161,7 @@ void BeamWeaponEffect::Seize(const RaycastHit& hit) {
   const auto body = hit.transform->Root()->GetComponent<StunnableBody>();
   const auto hud = HudManager::Instance();
   if (!body || body->nameKey.empty() || !hud ||
-      std::exchange(named_, hit.transform) == hit.transform)
+      std::exchange(named_, body->transform) == body->transform)
     return;
   const std::string text = Localizer::Translate("{0} is too heavy", "Weapons");
   hud->SpawnUiElement(Format(text, body->GetLocalizedName()), false, kShown, false);

@@ -131,8 +131,8 @@ void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
     hudPanel->SetValueText(ammo, maxAmmo);
   if (*CheatCommands::infiniteAmmo && ammo > 0)
     hudPanel->SwitchToLayout4();
-  else if (AmmoState() == Supply::Empty)
-    hudPanel->SwitchToLayout3();
+  else if (AmmoState() == Supply::Empty || (weapon.RegeneratesAmmo() && IsDry(weapon)))
+    hudPanel->SwitchToLayout3();  // until it can fire again, be it a moment later
   else if (IsAmmoLow())
     hudPanel->SwitchToLayout2();
   else

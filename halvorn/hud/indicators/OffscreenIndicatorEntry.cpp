@@ -101,14 +101,17 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
 /// On the border. What passes behind him changes sides at once; its mark runs there. Right behind
 /// him each sway of his head changes them, so there it takes its time.
 Vector2 OffscreenIndicatorEntry::RunRound(const IndicatorEllipse& ellipse, Vector3 seen) {
-  constexpr float kFastest = 720;  // degrees a second
-  constexpr float kSure = 0.5f;    // of the picture that it is off its middle
+  constexpr float kFastest = 720, kSlowest = 30;  // degrees a second
+  constexpr float kEase = 18;    // a second, of what is left of the way: it arrives softly
+  constexpr float kSure = 0.5f;  // of the picture that it is off its middle
   const float off = Vector2::Distance(Vector2(seen.x, seen.y), ellipse.centre);
   const float speed = seen.z < 0 ? kFastest * std::min(off / kSure, 1.f) : kFastest;
   const Vector2 border = ellipse.BorderTowards(seen), way = border - ellipse.centre;
   const float angle = std::atan2(way.y, way.x) * Mathf::kRad2Deg;
   const bool runs = presence_ > 0 && isAtRim_;
-  rim_ = runs ? Mathf::MoveTowardsAngle(rim_, angle, speed * Time::unscaledDeltaTime) : angle;
+  const float left = std::abs(Mathf::DeltaAngle(rim_, angle));
+  const float pace = std::min(speed, std::max(left * kEase, kSlowest));
+  rim_ = runs ? Mathf::MoveTowardsAngle(rim_, angle, pace * Time::unscaledDeltaTime) : angle;
   const float turn = rim_ * Mathf::kDeg2Rad;
   const Vector2 ahead = ellipse.centre + Vector2(std::cos(turn), std::sin(turn));
   const Vector2 spot = rim_ == angle ? border : ellipse.BorderTowards(Vector3(ahead, 1));

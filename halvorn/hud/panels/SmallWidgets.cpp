@@ -29,9 +29,10 @@ void ShadowColourSetter::Start() {
 }
 
 void FadingNotice::Show(float seconds, bool wasThere) {
+  const float alpha = wasThere ? group->Alpha() : 0;
   lifetime_ = seconds;
-  elapsed_ = wasThere ? kNoticeComes : 0;
-  group->SetAlpha(wasThere ? 1 : 0);
+  elapsed_ = kNoticeComes * alpha;
+  group->SetAlpha(alpha);
 }
 
 bool FadingNotice::IsLeaving() const { return elapsed_ >= lifetime_ - kNoticeGoes; }

@@ -50,8 +50,9 @@ class FadingNotice : public Behaviour {
  public:
   Ref<CanvasGroup> group;
 
-  void Show(float seconds, bool wasThere);
-  void Leave();  ///< before its time, as softly
+  void Show(float seconds,
+            bool wasThere);  ///< from now on; what was there goes on from how it looks
+  void Leave();              ///< before its time, as softly
   bool IsLeaving() const;
 
  protected:

@@ -30,6 +30,7 @@ class ChosenLook : public Behaviour {
 
  protected:
   void Awake() override;
+  void OnEnable() override { part_ = chosen_; }
   void LateUpdate() override;
 
  private:

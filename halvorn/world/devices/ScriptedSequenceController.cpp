@@ -122,9 +122,9 @@ void ScriptedSequenceController::Update() {
 void ScriptedSequenceController::Work() {
   const auto hud = HudManager::Instance();
   const auto player = PlayerCharacter::Instance();
-  HidePrompt();
   const bool hasFailed = !fadingRow_.empty() && !fadeAfterSuccess_;
-  if (!hud || !player || (hasFailed && Time::time <= fadeEndTime_)) return;
+  if (!hud || !player || (hasFailed && Time::time <= fadeEndTime_)) return HidePrompt();
+  ShowPromptB()->SetText(Localizer::Translate("Press these ways, from left to right", "Controls"));
   engaged_ = true;
   lastEngageTime_ = Time::unscaledTime;
   player->LockControl();
