@@ -5,6 +5,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -100,6 +101,12 @@ void HeldPhysicsObject::ShowHeld(bool held) {
   }
 }
 
+/// What moves in frames would jerk if it were shown between steps.
+void HeldPhysicsObject::SetSmooth(bool smooth) {
+  const auto parts = GetComponentsInChildren<SmoothMotion>(true);
+  for (SmoothMotion& part : Alive(parts)) part.SetEnabled(smooth);
+}
+
 /// Before the eye of the player, or before the muzzle of anybody else.
 const Transform& HeldPhysicsObject::Hand() const {
   const auto player = PlayerCharacter::Instance();
@@ -134,10 +141,13 @@ void HeldPhysicsObject::Pull(float seconds) {
   if (part < 1) {
     rigidbody_->MovePosition(Vector3::Lerp(startPosition_, HoldPlace(), part * part));
     rigidbody_->SetVelocity({});
+    if (isDue_) Launch();
     return;
   }
   state_ = State::Carried;
+  SetSmooth(false);
   if (weapon_->launchSettings.kinematicWhenHeld) rigidbody_->SetKinematic(true);
+  if (isDue_) Launch();
 }
 
 /// Carried along in each frame, as the eye moves in each.
@@ -152,14 +162,23 @@ void HeldPhysicsObject::LateUpdate() {
 
 // ---- Thrown ------------------------------------------------------------------------------------
 
+/// On its way to him, too, but not out of a wall that it is pulled through.
 void HeldPhysicsObject::Launch() {
-  if (IsHeld()) Throw(weapon_->launchSettings.launchSpeed);
+  if (!IsHeld()) return;
+  isDue_ = state_ == State::Pulled && IsBehindWall();
+  if (!isDue_) Throw(weapon_->launchSettings.launchSpeed);
+}
+
+bool HeldPhysicsObject::IsBehindWall() const {
+  const Vector3 place = transform->TransformPoint(middle_);
+  return SceneObjectUtility::IsTaken(place, size_ / 2) ||
+         SceneObjectUtility::IsLineBlocked(Hand().Position(), place);
 }
 
 void HeldPhysicsObject::Throw(float speed) {
   Vector3 velocity;
   if (holder_) {
-    rigidbody_->SetPosition(HoldPlace());  // it may have lagged behind a quick turn
+    if (IsBehindWall()) rigidbody_->SetPosition(HoldPlace());  // in a quick turn it lags behind
     const Vector3 way = AimPoint() - transform->TransformPoint(middle_);
     velocity = way.Normalized() * speed;
     if (speed > 0)  // as much higher as it will fall on its way
@@ -167,10 +186,12 @@ void HeldPhysicsObject::Throw(float speed) {
     holder_->heldObject = {};
   }
   state_ = State::Thrown;
+  isDue_ = false;
   flightTime_ = 0;
   struckSomething_ = false;
   ShowHeld(false);
   SetSolid(true);
+  SetSmooth(true);
   if (link_)
     if (auto collider = link_->GetComponentInChildren<Collider>(true)) collider->SetEnabled(true);
   rigidbody_->SetKinematic(false);

@@ -56,6 +56,8 @@ class HeldPhysicsObject : public Behaviour {
   void Pull(float seconds);
   void ShowHeld(bool held);
   void SetSolid(bool solid);
+  void SetSmooth(bool smooth);
+  bool IsBehindWall() const;
   void Throw(float speed);
   void HurtItself();
   void Restore();
@@ -68,7 +70,8 @@ class HeldPhysicsObject : public Behaviour {
   Vector3 middle_;  ///< in its own space; machines have their place at their feet
   Vector3 startPosition_;
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
-  float flightTime_ = 0;                       ///< seconds
+  bool isDue_ = false;    ///< it is to be thrown as soon as it is out of the wall
+  float flightTime_ = 0;  ///< seconds
   bool struckSomething_ = false;
   float nextScratchTime_ = 0;  ///< game time
 

@@ -6,6 +6,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -60,6 +61,8 @@ void Referee::WatchMachines() {
   Places<StunnableBody> now;
   for (StunnableBody& body : Alive(LevelManager::Instance()->allBodies)) {
     if (body.isPlayerBody || !body.gameObject->activeInHierarchy()) continue;
+    const auto loose = body.GetComponent<HeldPhysicsObject>();
+    if (loose && loose->IsHeld()) continue;  // nothing is in its way
     const auto root = body.transform->Root();
     const Vector3 place = now[&body] = body.GetAimTransform()->Position();
     const auto before = machines_.find(&body);
