@@ -11,7 +11,7 @@
 
 namespace engine {
 
-DESCRIBE(SmoothMotion)
+DESCRIBE(SmoothMotion, FIELDS(turnsOnly))
 
 namespace {
 
@@ -63,7 +63,7 @@ Matrix4x4 SmoothMotion::Back() const {
   const Quaternion rotation = transform->Rotation();
   if (isNew_ || (position == position_ && rotation == rotation_)) return Matrix4x4::Identity;
   const Matrix4x4 seen =
-      Matrix4x4::TRS(Vector3::Lerp(position_, position, Time::stepProgress),
+      Matrix4x4::TRS(turnsOnly ? position : Vector3::Lerp(position_, position, Time::stepProgress),
                      Quaternion::Slerp(rotation_, rotation, Time::stepProgress), Vector3::One);
   return seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
 }

@@ -10,6 +10,8 @@ namespace engine {
 /// hangs on it and moves in steps by itself has one of its own.
 class SmoothMotion : public Behaviour {
  public:
+  bool turnsOnly = false;  ///< what carries it moves in frames, and it turns in steps on that
+
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
   /// It has been put elsewhere, and nobody sees it on its way there.
