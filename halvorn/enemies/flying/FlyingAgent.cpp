@@ -1,9 +1,13 @@
 #include "halvorn/enemies/flying/FlyingAgent.h"
 
+#include <cmath>
+#include <utility>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Gizmos.h"
+#include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -64,9 +68,25 @@ bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }
 void FlyingAgent::CancelCharge() {
   constexpr float kTumble = 14;  // radians a second
   if (!chargeCancellable || !IsCharging()) return;
+  EndCharge();
+  body_->SetAngularVelocity(Random::onUnitSphere() * kTumble);
+}
+
+void FlyingAgent::EndCharge() {
   chargeUntil_ = chargeWaitUntil_ = 0;                                     // it has to wait anew
   for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(false);  // or they whirl about
-  body_->SetAngularVelocity(Random::onUnitSphere() * kTumble);
+}
+
+/// Who flies straight on doesn't get past what he runs into.
+void FlyingAgent::OnCollisionEnter(const Collision& strike) {
+  constexpr float kHard = 6;  // metres a second
+  if (!chargeLocksDirection || !IsCharging() || strike.contacts.empty()) return;
+  hasCrashed_ |= std::abs(Vector3::Dot(strike.relativeVelocity, strike.contacts[0].normal)) > kHard;
+}
+
+/// Once all who heard of it have hurt whom it met.
+void FlyingAgent::Update() {
+  if (std::exchange(hasCrashed_, false) && IsCharging()) EndCharge();
 }
 
 Ref<GameObject> FlyingAgent::TrackerTarget() const {

@@ -91,10 +91,13 @@ class FlyingAgent : public StunPart {
   void OnEnable() override { ClearRetargetRequest(); }
   void Start() override;
   void FixedUpdate() override;
+  void Update() override;
+  void OnCollisionEnter(const Collision& strike) override;
   void OnDrawGizmos() override;
 
  private:
   void OnHurt(float amount);
+  void EndCharge();
   bool LetGo();
   void UpdateMode();
   bool IsLost() const;
@@ -127,6 +130,7 @@ class FlyingAgent : public StunPart {
   float chargesArmedAt_ = 0;  ///< 0 while it hasn't thought of it
   float chargeWaitUntil_ = 0, chargeUntil_ = 0, nextChargeAllowedAt_ = 0;
   Vector3 chargeDirection_;
+  bool hasCrashed_ = false;  ///< in this frame
   float nextStrafePickAt_ = 0, strafeUntil_ = 0;
   Vector3 strafeVector_;  ///< as its target sees it
 
