@@ -15,6 +15,7 @@
 #include "engine/ui/Graphic.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
@@ -24,6 +25,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/PooledObject.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Wanderer.h"
 
@@ -156,6 +158,14 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
   return std::min(inView, std::max(thing.lowPath.Add(low), thing.highPath.Add(high)));
 }
 
+/// All things of a level may change places at once, and he is told so.
+static bool HasChangedPlaces(const Renderer& renderer, float leap) {
+  constexpr float kFar = 3;  // metres
+  const auto item = leap > kFar ? renderer.GetComponentInParent<WorldItem>() : nullptr;
+  return item && item->spawnPoint &&
+         item->transform->Position() == item->spawnPoint->transform->Position();
+}
+
 void Onlooker::WatchThings() {
   constexpr float kFar = 50;      // metres
   constexpr float kWide = 0.1f;   // of the distance: some 6 degrees of the view
@@ -179,6 +189,7 @@ void Onlooker::WatchThings() {
     if (Vector3::Dot(way, look_) < distance * kAhead) continue;
     if (!camera->cullingMask.Contains(renderer->gameObject->layer)) continue;
     if (renderer->GetComponent<CurveStepMover>()) continue;  // runs down a line, again and again
+    if (HasChangedPlaces(*renderer, leap)) continue;
     const bool isHis = his && renderer->transform->IsChildOf(*his);
     if (!isHis && Physics::Raycast(eye_, way, distance - 1, kSolidLayers)) continue;
     if (tells)

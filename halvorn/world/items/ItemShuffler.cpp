@@ -35,7 +35,8 @@
 
 namespace halvorn {
 
-DESCRIBE(ItemShuffler, FIELDS(period, shuffleSound, warnTime, lightIntensity, alarmLight))
+DESCRIBE(ItemShuffler,
+         FIELDS(period, shuffleSound, warnTime, lightIntensity, alarmLight, changePrefab))
 
 void ItemShuffler::Start() {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
@@ -141,10 +142,14 @@ void ItemShuffler::Shuffle() {
   for (int i = static_cast<int>(slots.size()) - 1; i > 0; --i)
     std::swap(slots[i], slots[Random::Range(0, i)]);
   for (std::size_t i = 0; i < items.size(); ++i) {
-    if (slots[i])
-      Move(*items[i], slots[i]);
-    else
+    if (!slots[i]) {
       Log::Error(Text("There is no other place for ", items[i]->Name()), items[i].Get());
+      continue;
+    }
+    constexpr float kMiddle = 1.5f;  // metres above the floor
+    Move(*items[i], slots[i]);
+    Instantiate(changePrefab, items[i]->transform->Position() + Vector3::Up * kMiddle,
+                Quaternion::Identity);
   }
   for (const auto& item : items) RefreshLinks(*item);
   for (Room& room : Alive(level->levelRooms))

@@ -20,9 +20,10 @@ class ItemShuffler : public Behaviour {
  public:
   float period = 60;  ///< seconds; less on a harder difficulty
   std::string shuffleSound;
-  float warnTime = 1;        ///< seconds before that in which a light comes up
-  float lightIntensity = 8;  ///< of that light
-  Ref<Light> alarmLight;     ///< may be none
+  float warnTime = 1;            ///< seconds before that in which a light comes up
+  float lightIntensity = 8;      ///< of that light
+  Ref<Light> alarmLight;         ///< may be none
+  Ref<GameObject> changePrefab;  ///< where something goes or comes
 
   bool IsRunning() const;  ///< nobody has stunned it
   float TimeLeft() const { return period - timer_; }
