@@ -112,11 +112,47 @@ Vector2 OffscreenIndicatorEntry::RunRound(const IndicatorEllipse& ellipse, Vecto
   const float left = std::abs(Mathf::DeltaAngle(rim_, angle));
   const float pace = std::min(speed, std::max(left * kEase, kSlowest));
   rim_ = runs ? Mathf::MoveTowardsAngle(rim_, angle, pace * Time::unscaledDeltaTime) : angle;
-  const float turn = rim_ * Mathf::kDeg2Rad;
+  if (!runs) spread_ = 0;
+  const float turn = (rim_ + spread_) * Mathf::kDeg2Rad;
   const Vector2 ahead = ellipse.centre + Vector2(std::cos(turn), std::sin(turn));
-  const Vector2 spot = rim_ == angle ? border : ellipse.BorderTowards(Vector3(ahead, 1));
+  const Vector2 spot =
+      rim_ == angle && spread_ == 0 ? border : ellipse.BorderTowards(Vector3(ahead, 1));
   behind_ = spot - border;
   return spot;
+}
+
+void OffscreenIndicatorEntry::KeepApart(std::vector<OffscreenIndicatorEntry*>& marks) {
+  constexpr float kWide = 6;  // degrees that a mark takes
+  constexpr float kPace = 8;  // a second, of what is left of the way
+  constexpr int kRounds = 12;
+  struct Place {
+    OffscreenIndicatorEntry* mark;
+    float home, now;  ///< degrees from the lowest point
+  };
+  static std::vector<Place> places;  // kept, so that it allocates nothing
+  places.clear();
+  for (OffscreenIndicatorEntry* mark : marks) {
+    const float home = Mathf::DeltaAngle(-90, mark->rim_);
+    places.push_back({mark, home, home});
+  }
+  // In the order in which they stand, until that is far from how they belong; else they would
+  // change places all the time.
+  const auto order = [](const Place& place) { return place.home + place.mark->spread_ / 2; };
+  std::ranges::sort(places, std::less(), order);
+  for (int round = 0; round < kRounds; ++round)
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      Place &a = places[i - 1], &b = places[i];
+      const float size = (a.mark->element->transform->LocalScale().x +
+                          b.mark->element->transform->LocalScale().x) /
+                         2;
+      const float lacking = kWide * size - (b.now - a.now);
+      if (lacking <= 0) continue;
+      a.now -= lacking / 2;
+      b.now += lacking / 2;
+    }
+  const float part = 1 - std::exp(-kPace * Time::unscaledDeltaTime);
+  for (const Place& place : places)
+    place.mark->spread_ = Mathf::Lerp(place.mark->spread_, place.now - place.home, part);
 }
 
 /// The parts of a way, 0 at its beginning and 1 at its end, between which it is in a rectangle.

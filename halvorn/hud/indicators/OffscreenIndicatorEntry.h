@@ -66,6 +66,9 @@ class OffscreenIndicatorEntry : public Tracked {
   /// Brings the mark a frame nearer to being seen, or not. Whether there is anything to see.
   bool Fade(bool shown);
   bool IsSeen() const { return presence_ > 0; }
+  bool StandsAtRim() const { return isAtRim_ && IsSeen() && element; }
+  /// Marks that stand there make room for one another.
+  static void KeepApart(std::vector<OffscreenIndicatorEntry*>& marks);
   /// Puts the mark there, as large and in the colours that it should have now.
   void ShowAt(Vector2 place);
   void Hide();
@@ -105,7 +108,8 @@ class OffscreenIndicatorEntry : public Tracked {
   float presence_ = 0;                ///< 0 to 1
   Vector2 aside_;                     ///< canvas units that the mark stands off its place
   bool isAtRim_ = false;              ///< of the picture
-  float rim_ = 0;                     ///< degrees, where the mark stands there
+  float rim_ = 0;                     ///< degrees, where it belongs there
+  float spread_ = 0;                  ///< degrees that it stands off that for others
   Vector2 spot_;                      ///< of the picture, where its target was seen last
   Vector3 point_, way_;               ///< where it is, and from his eye
   float strength_ = 0;                ///< of its opacity

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "engine/base/AtStart.h"
+#include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
@@ -260,6 +261,11 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     entry.ShowAt(place);
     isAtEdge ? entry.element->HideArrows() : entry.ShowArrows(view);
   }
+  if (!isAtEdge) return;
+  Scratch<std::vector<OffscreenIndicatorEntry*>> atRim;
+  for (const auto& entry : entries_)
+    if (entry->StandsAtRim()) atRim->push_back(entry.get());
+  OffscreenIndicatorEntry::KeepApart(*atRim);
 }
 
 /// The nearest ones lie on top.

@@ -92,5 +92,14 @@ TEST_F(Marks, RunRoundTheRimWhenTheirTargetPassesBehindHim) {
   EXPECT_LT(farthest, 200);
 }
 
+TEST_F(Marks, MakeRoomForOneAnotherAtTheRim) {
+  for (const float aside : {-0.2f, 0.f, 0.2f}) Put({aside, 1.7f, -30});
+  world.Run(1);
+  const auto shown = Shown();
+  ASSERT_EQ(shown.size(), 3u);
+  for (int i = 0; i < 3; ++i)
+    EXPECT_GT(Vector2::Distance(shown[i], shown[(i + 1) % 3]), 25) << "they lay on one another";
+}
+
 }  // namespace
 }  // namespace halvorn
