@@ -26,7 +26,9 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -81,6 +83,10 @@ void PlayerDamageHandler::SetLimbsSolid(bool solid) {
 }
 
 void PlayerDamageHandler::Update() {
+  // He learns it while a jump in the air, a dash or a hook can still help him.
+  const auto motor = PlayerCharacter::Instance()->motor;
+  if (fallDamageEnabled && motor && CanBeHurt() && motor->WillLandFasterThan(fallDamageThreshold))
+    CrosshairOverlay::Warn();
   // Between levels his gadgets don't count, which may be why it is so much.
   if (!IsAboveMaximum() || !PlayerCharacter::Instance()->runMode) {
     overMaxDecayStart_ = 0;

@@ -37,7 +37,7 @@ class CrosshairOverlay : public Behaviour {
   static void Answer(bool isKill);
   /// In this frame his shots may go so many degrees astray: the ring is as wide as that.
   static void Widen(float degrees) { stray_ = std::max(*stray_, degrees); }
-  /// In this frame a pull would hurt him, too: a red ring lies round the first.
+  /// He is about to hurt himself, if he pulls or as he lands: a red ring lies round the first.
   static void Warn() { warns_ = true; }
 
  protected:

@@ -283,6 +283,14 @@ void FirstPersonMotor::OnStart_Jump() {
 
 float FirstPersonMotor::Pull() const { return gravityScale * 0.002f * Physics::gravity->y; }
 
+bool FirstPersonMotor::WillLandFasterThan(float speed) const {
+  if (grounded_ || freeFly || gravityOff || held) return false;
+  const float now = fallSpeed_ * Time::timeScale;
+  const float depth = (speed * speed - now * now) / (-2 * Pull());  // until he is that fast
+  return depth <= 0 ||
+         !Physics::Raycast(transform->Position(), Vector3::Down, depth, kCollisionMask);
+}
+
 void FirstPersonMotor::RestartFall() { fallSpeed_ = lowestFallSpeed_ = Pull(); }
 
 void FirstPersonMotor::UpdateForces() {

@@ -58,6 +58,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Vector3 SmoothPosition() const;  ///< where the eye should be
   Vector3 Velocity();              ///< metres per second
   bool Grounded() const { return grounded_; }
+  /// He falls, and nothing is below him soon enough: that fast, in metres a step, he will land.
+  bool WillLandFasterThan(float speed) const;
   bool HeadContact() const { return headContact_; }
   Vector3 GroundNormal() const { return groundHit_.normal; }
   float GroundAngle() const { return Vector3::Angle(groundHit_.normal, Vector3::Up); }

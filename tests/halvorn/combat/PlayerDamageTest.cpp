@@ -163,6 +163,16 @@ TEST_F(PlayerDamage, HurtsWhoFallsMoreThanAStorey) {
   }
 }
 
+TEST_F(PlayerDamage, IsKnownSoonAfterAFallBegins) {
+  for (const float height : {12.f, 34.f}) {
+    player->motor->SetPosition({0, height, 0});
+    world.Run(0.3f);
+    EXPECT_EQ(player->motor->WillLandFasterThan(health->fallDamageThreshold), height > 30);
+    world.Run(4);
+    EXPECT_FALSE(player->motor->WillLandFasterThan(0)) << "he stands";
+  }
+}
+
 TEST_F(PlayerDamage, LosesWhatIsMoreThanHealthy) {
   health->overhealFactor = 2;
   health->Heal(2);

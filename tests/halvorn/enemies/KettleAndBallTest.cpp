@@ -108,7 +108,7 @@ TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   machine->bodies[0]->TakeDamage(10);
   EXPECT_FLOAT_EQ(machine->health, full - 10 * machine->phaseOneDamageFactor);
   Begin("Follow");
-  EXPECT_EQ(OpenBodies(), 1) << "at its back";
+  EXPECT_EQ(OpenBodies(), 2) << "one at each side";
 
   Begin("Gasp");
   machine->bodies[0]->TakeDamage(machine->health * 0.35f);  // counts twice
