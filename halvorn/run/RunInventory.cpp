@@ -10,6 +10,7 @@
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -265,7 +266,7 @@ void RunInventory::Update() {
 }
 
 void RunInventory::OnApplicationQuit() {
-  if (changed_) Save();
+  if (changed_ || BackgroundWorker::HasFailedWrites()) Save();  // there may be room by now
 }
 
 void RunInventory::Save() {

@@ -128,6 +128,7 @@ void DifficultySelectPage::Open() {
 
 void DifficultySelectPage::Choose(int index) {
   SaveManager::Instance()->profile.difficultyIndex = index;
+  SaveManager::Instance()->WriteProfile();  // he may leave the game right from the pause
   if (const auto menu = MainMenuController::Instance()) return menu->StartGame();
   Back();
 }
