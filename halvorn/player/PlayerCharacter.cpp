@@ -122,7 +122,10 @@ void PlayerCharacter::OnLevelStarted() {
   if (lift && lift->IsActive()) return;
   LinkNearestDevice();
   LevelManager::Instance()->timeRunning = true;
-  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(damageHandler->health);
+  if (RunRecord* run = SaveManager::CurrentRun()) {
+    run->itemsBefore = run->items;
+    run->statistics.AddSample(damageHandler->health);
+  }
   ApplyLevelStartEffects();
   RunModifierDispatcher::ForwardZoneEntered();
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelBegun);

@@ -16,7 +16,8 @@
 
 namespace halvorn {
 
-RECORD(RunMapEntry, seed, levelId)
+RECORD(RunObjectiveEntry, name, seed)
+RECORD(RunMapEntry, seed, levelId, itemIds, objectives)
 RECORD(RunMapColumn, selectedIndex, entries)
 RECORD(RunItemEntry, itemId, amount)
 RECORD(ContentIdEntry, contentId, detail)
@@ -25,8 +26,8 @@ RECORD(RunStatistics::HealthSample, time, value)
 RECORD(RunStatistics, eventTimes, healthSamples, damageTaken, timerRestarts, currencyGained,
        elapsed, lastAttacker)
 RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirstFloor,
-       lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, loadout,
-       carriedValue, foundCurrency, statistics, runOver, segmentComplete, newestDiscovery)
+       lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, itemsBefore,
+       loadout, carriedValue, foundCurrency, statistics, runOver, segmentComplete, newestDiscovery)
 
 /// Empty where nobody can tell, such as a shot whose machine is gone.
 static std::string NameOf(const DamageInfo& damage) {

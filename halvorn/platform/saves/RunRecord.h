@@ -12,10 +12,19 @@ namespace halvorn {
 class ContentDefinition;
 struct DamageInfo;
 
+/// An objective of a level: what it is about follows from its seed.
+struct RunObjectiveEntry {
+  std::string name;
+  int seed = 0;
+};
+
 /// One level that the run map offers.
 struct RunMapEntry {
   int seed = 0;
   std::string levelId;
+  // What it was first offered with. Drawn anew it would be something else, as he owns more by then.
+  std::vector<std::string> itemIds{};
+  std::vector<RunObjectiveEntry> objectives{};
 };
 
 /// What the run map offers for one floor.
@@ -73,7 +82,8 @@ struct RunRecord {
   std::string definitionId;  ///< the character, by name
   bool loadoutSaved = false;
   std::vector<RunItemEntry> items;
-  std::vector<ContentIdEntry> loadout;  ///< one for each place, if loadoutSaved
+  std::vector<RunItemEntry> itemsBefore;  ///< the level that he is in; it begins anew with them
+  std::vector<ContentIdEntry> loadout;    ///< one for each place, if loadoutSaved
   float carriedValue = 10;
   int foundCurrency = 0;  ///< in this level; it lies there again when the level begins anew
   RunStatistics statistics;

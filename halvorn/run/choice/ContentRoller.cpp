@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "engine/base/Log.h"
 #include "engine/scene/Json.h"
@@ -165,13 +166,18 @@ void ContentRoller::RollTimeLimit() {
   timeLimit = MathHelpers::RoundToStep(seconds, kTimeStep);
 }
 
+static std::vector<Ref<RunModifierDefinition>> AllObjectives() {
+  const auto registry = ItemRegistry::Instance();
+  auto all = registry->modifierDefinitions;
+  if (CheatCommands::rollHiddenContent)
+    all.insert(all.end(), registry->extraModifierDefinitions.begin(),
+               registry->extraModifierDefinitions.end());
+  return all;
+}
+
 void ContentRoller::RollModifiers() {
   if (FixedRoomPlacer::Exists() || floorDefinition->fixedContent) return;
-  const auto registry = ItemRegistry::Instance();
-  auto candidates = registry->modifierDefinitions;
-  if (CheatCommands::rollHiddenContent)
-    candidates.insert(candidates.end(), registry->extraModifierDefinitions.begin(),
-                      registry->extraModifierDefinitions.end());
+  auto candidates = AllObjectives();
   std::erase_if(candidates, [&](const Ref<RunModifierDefinition>& definition) {
     return definition->minimumLevel > floorDefinition->depth || !definition->IsAvailableFor(*this);
   });
@@ -180,32 +186,67 @@ void ContentRoller::RollModifiers() {
   while (modifiers.size() < kMostModifiers && !candidates.empty()) {
     const auto definition = SharedHelpers::WeightedRandomElement(candidates);
     if (!definition) break;  // none of them has any weight
-    RunModifier modifier(*this, definition);
+    RunModifier modifier = Draw(definition, Random::Range(1, std::numeric_limits<int>::max()));
     const bool isRepeat = IsSetAlready(modifier);
     if (isRepeat && ++repeats < kMostRepeats) continue;  // next time it may pick other items
     const bool fits = !modifier.rejected && !isRepeat;
     if (!fits || !definition->repeatable) std::erase(candidates, definition);
     if (!fits) continue;
-    if (const auto* event = dynamic_cast<const LevelEventDefinition*>(definition.Get());
-        event && event->IsAboutKeys())
-      objectiveCount = std::max(objectiveCount, event->count);
     std::erase_if(candidates, [&](const Ref<RunModifierDefinition>& other) {
       return Contains(definition->excludedDefinitions, other) ||
              Contains(other->excludedDefinitions, definition);
     });
-    modifiers.push_back(std::move(modifier));
+    Set(std::move(modifier));
   }
   std::stable_sort(modifiers.begin(), modifiers.end(), [](const auto& a, const auto& b) {
     return a.definition->Multiplier() > b.definition->Multiplier();
   });
 }
 
-/// Whether another one is about the same kind of items: nobody can spare and clear them both.
+RunModifier ContentRoller::Draw(Ref<RunModifierDefinition> definition, int from) const {
+  const RandomStream rest = Random::Stream();
+  Random::InitState(from);
+  RunModifier modifier(*this, definition);
+  Random::Stream() = rest;
+  modifier.seed = from;
+  return modifier;
+}
+
+/// Whether another one is about the same kind of items or machines: nobody can spare and beat them.
 bool ContentRoller::IsSetAlready(const RunModifier& modifier) const {
-  return !modifier.pickedEntry.IsEmpty() &&
-         std::any_of(modifiers.begin(), modifiers.end(), [&](const RunModifier& other) {
-           return other.pickedEntry.kind == modifier.pickedEntry.kind;
-         });
+  const auto& machine = modifier.pickedActorType.source;
+  return std::any_of(modifiers.begin(), modifiers.end(), [&](const RunModifier& other) {
+    return (machine && other.pickedActorType.source == machine) ||
+           (!modifier.pickedEntry.IsEmpty() && other.pickedEntry.kind == modifier.pickedEntry.kind);
+  });
+}
+
+void ContentRoller::Set(RunModifier modifier) {
+  if (const auto* event = dynamic_cast<const LevelEventDefinition*>(modifier.definition.Get());
+      event && event->IsAboutKeys())
+    objectiveCount = std::max(objectiveCount, event->count);
+  modifiers.push_back(std::move(modifier));
+}
+
+void ContentRoller::KeepOffer(RunMapEntry& entry) {
+  if (entry.itemIds.empty() && entry.objectives.empty()) {
+    for (const auto& item : offeredItems) entry.itemIds.push_back(item->Id());
+    for (const RunModifier& modifier : modifiers)
+      entry.objectives.push_back({modifier.definition->Name(), modifier.seed});
+    return;
+  }
+  const auto pools = ItemPoolManager::Instance();
+  for (std::size_t i = 0; pools && i < std::min(offeredItems.size(), entry.itemIds.size()); ++i)
+    if (const auto item = pools->Find(entry.itemIds[i])) offeredItems[i] = item;
+  modifiers.clear();
+  objectiveCount = 0;
+  const auto all = AllObjectives();
+  for (const auto& [name, from] : entry.objectives) {
+    const auto definition = std::ranges::find(all, name, [](const auto& it) { return it->Name(); });
+    if (definition == all.end()) continue;  // this version of the game has no such wish
+    if (RunModifier modifier = Draw(*definition, from); !modifier.rejected)
+      Set(std::move(modifier));
+  }
 }
 
 float ContentRoller::BaseReward() const {

@@ -17,6 +17,7 @@ class FloorDefinition;
 class ModuleIdentity;
 class StatModifierDefinition;
 class WeaponItem;
+struct RunMapEntry;
 
 /// A level that the player may choose on the map of his run, and what it will hold. All of it
 /// follows from the seed.
@@ -43,6 +44,8 @@ struct ContentRoller : Tracked {
   ContentRoller(int seed, int floor, Ref<FloorDefinition> floorDefinition,
                 Ref<RewardDefinition> content);
 
+  /// Offers what the map has offered there before; what it offers for the first time is noted.
+  void KeepOffer(RunMapEntry& entry);
   /// Anew, from where the game's random sequence stands.
   void ReRollEntries();
   float BaseReward() const;
@@ -59,7 +62,9 @@ struct ContentRoller : Tracked {
   ContentEntry RollFirstEntry() const;
   void RollTimeLimit();
   void RollModifiers();
+  RunModifier Draw(Ref<RunModifierDefinition> definition, int from) const;
   bool IsSetAlready(const RunModifier& modifier) const;
+  void Set(RunModifier modifier);
 };
 
 }  // namespace halvorn

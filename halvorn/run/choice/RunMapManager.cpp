@@ -73,6 +73,8 @@ void RunMapManager::Start() {
   // Whoever left before the lift could bring him on finds what it would have brought him to.
   if (run.runOver) SaveManager::Instance()->StartNewRun();
   if (run.segmentComplete) run.BeginSegment();
+  // What he took in a level that he has left lies there again.
+  if (!run.itemsBefore.empty()) run.items = std::exchange(run.itemsBefore, {});
   run.newestDiscovery = {};  // or the next level's end would tell of it
   if (run.seed == 0) run.NewSeed();
   Log::Info(Text("The seed of this run is ", run.seed));
@@ -152,9 +154,10 @@ void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& flo
   for (int row = 0; row < rows; ++row) {
     const auto view = PlaceNode({aside, height, 0}, column, row);
     if (isReached) {
-      const RunMapEntry& entry = run.columns[column].entries[row];
+      RunMapEntry& entry = run.columns[column].entries[row];
       view->choice = Keep(std::make_unique<ContentRoller>(entry.seed, number, &floor,
                                                           ContentOf(run, column, entry)));
+      view->choice->KeepOffer(entry);
       view->ApplyChoice();
     }
     view->Place(number, kLargeNode, kSmallNode);

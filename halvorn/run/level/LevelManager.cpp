@@ -100,6 +100,7 @@ void LevelManager::BeginLevel() {
     if (!map->baseScene) return Log::Error("A level can't begin without its stage");
     if (!map->levelScene) return Log::Error("A level can't begin without its scene");
     levelChoice = map->selectedChoice;
+    map->runEndItems.clear();  // those of a level that was lost
     MoveToStage();
   }
   if (RunRecord* run = SaveManager::CurrentRun(); run && run->foundCurrency > 0)
@@ -198,7 +199,11 @@ void LevelManager::AbortLevel() {
     StartCoroutine(ReturnToMenu());
     return;
   }
-  if (RunRecord* run = SaveManager::CurrentRun()) run->foundCurrency = 0;  // they are his now
+  if (RunRecord* run = SaveManager::CurrentRun()) {  // all that he has found is his now
+    run->foundCurrency = 0;
+    run->itemsBefore.clear();
+  }
+  ItemPoolManager::BuildOwnedRecords();  // the next levels ask for what he holds
   if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();
   StartCoroutine(PayOut());
   PlayerCharacter::LevelEnded.Raise();

@@ -17,6 +17,7 @@ struct RunModifier {
   Ref<RunModifierDefinition> definition;
   std::string title, description;
   float reward = 0;
+  int seed = 0;           ///< that its choice has drawn it from
   bool rejected = false;  ///< it doesn't fit the level after all
 
   // What it is about, if it is.

@@ -25,6 +25,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -244,6 +245,8 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EnterLevel();
   const int seed = RunMapManager::Instance()->selectedChoice->seed;
 
+  const auto falcon = [] { return Resources::Load<ContentDefinition>("weapons/falcon"); };
+  Player().AcquireItem(falcon());
   SaveManager::Instance()->AddCurrency(5);
   world.Spawn("props/coins", Player().transform->Position());
   world.Run(0.5f);
@@ -252,6 +255,7 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EnterLevel();
   EXPECT_EQ(SaveManager::Instance()->profile.currency, 5) << "its coins lie there again";
+  EXPECT_FALSE(Player().SequenceContains(falcon())) << "and so does what he took";
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
 
   const int reward = RunMapManager::Instance()->selectedChoice->Earnings();

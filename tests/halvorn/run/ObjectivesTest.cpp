@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <set>
 
 #include "engine/base/Time.h"
 #include "engine/scene/Resources.h"
@@ -262,21 +263,33 @@ TEST(Objectives, PayTheBaseForATimeLimit) {
   EXPECT_EQ(RunModifier(choice, inTime).reward, choice.BaseReward());
 }
 
-TEST(Objectives, AskForEachKindOfItemsOnceInALevel) {
+TEST(Objectives, AskForEachKindOfItemsAndMachinesOnceInALevel) {
   World world;
   const auto floor = Resources::Load<FloorDefinition>("levels/floor-6");
   const auto place = Resources::Load<RewardDefinition>("levels/kiln");
-  int pairs = 0;
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>();
+  SaveManager::Run().AddOrUpdateEntry(Resources::Load<ContentDefinition>("weapons/finch"), 1);
+  int pairs = 0, machinePairs = 0;
   for (int seed = 1; seed <= 300; ++seed) {
     const ContentRoller choice(seed, 6, floor, place);
     std::vector<WorldItemKind> kinds;
-    for (const RunModifier& objective : choice.modifiers)
+    std::set<std::string> machines;
+    std::size_t aboutMachines = 0;
+    for (const RunModifier& objective : choice.modifiers) {
       if (!objective.pickedEntry.IsEmpty()) kinds.push_back(objective.pickedEntry.kind);
+      if (!objective.pickedActorType.source) continue;
+      machines.insert(objective.pickedActorType.bodyKey);
+      ++aboutMachines;
+    }
+    EXPECT_EQ(machines.size(), aboutMachines) << "seed " << seed;
+    machinePairs += aboutMachines > 1;
     pairs += kinds.size() > 1;
     std::sort(kinds.begin(), kinds.end());
     EXPECT_EQ(std::adjacent_find(kinds.begin(), kinds.end()), kinds.end()) << "seed " << seed;
   }
   EXPECT_GT(pairs, 0);
+  EXPECT_GT(machinePairs, 0);
 }
 
 TEST(Objectives, AreToldInGermanToo) {

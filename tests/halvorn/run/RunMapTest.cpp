@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -38,6 +39,7 @@ struct RunMap : testing::Test {
       text += Text(choice.ToString(), ' ', choice.seed, ' ', choice.timeLimit, ' ');
       for (const ContentEntry& entry : choice.entries) text += entry.nameKey + " ";
       for (const auto& item : choice.offeredItems) text += item->Name() + " ";
+      for (const RunModifier& objective : choice.modifiers) text += objective.title + " ";
     }
     return text;
   }
@@ -77,6 +79,20 @@ TEST_F(RunMap, KeepsItsLevelsWhateverThePlayerTakesMeanwhile) {
   for (const char* weapon : {"jay", "stork", "shrike"})
     run->AddOrUpdateEntry(ItemPoolManager::Instance()->Find(weapon), 1);
   for (int seed = 1; seed <= 20; ++seed) EXPECT_EQ(describe(seed), offered[seed - 1]);
+}
+
+TEST_F(RunMap, OffersTheSameToWhoComesBackWithMore) {
+  const std::string once = Describe();
+  const auto pools = ItemPoolManager::Instance();
+  for (const auto& choice : map->CurrentColumnNodes())
+    for (const auto& item : choice->choice->offeredItems) run->AddOrUpdateEntry(item, 1);
+  for (const char* weapon : {"finch", "kingfisher"}) {
+    run->AddOrUpdateEntry(pools->Find(weapon), 1);
+    SaveManager::Instance()->profile.ownedNames.push_back(weapon);
+  }
+  run->loadout = {{"finch", Text(static_cast<int>(WeaponSlotKind::Weapon1))}};
+  map->BuildRunMap();
+  EXPECT_EQ(Describe(), once);
 }
 
 // A whole segment and the first floor of the next.
