@@ -5,9 +5,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
-#include "engine/physics/CharacterController.h"
 #include "engine/physics/Collision.h"
-#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -38,7 +36,6 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/start/PauseController.h"
-#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -81,7 +78,7 @@ void PlayerCharacter::Awake() {
 
 void PlayerCharacter::Start() {
   RebuildItemSlots();
-  PrepareJets();
+  if (jetEffectRoot) jets_.FindBelow(*jetEffectRoot);
   hub->Register(this);
   SetMenuOpen(false);
   if (const auto console = Console::Instance()) {
@@ -138,8 +135,9 @@ void PlayerCharacter::Update() {
   isProtected = Time::time < protectedUntil;
   RefreshCrosshairHidden();
   CrosshairOverlay::ResetColor();
-  UpdateLastStand();
+  lastStand_.Update(*this);
   UpdateCurrentArea();
+  fightMusic_.Update(*this);
   UpdateAim();
   if (runMode) UpdateMovement();
   const bool isDead = IsDead();
@@ -165,37 +163,6 @@ void PlayerCharacter::UpdateAim() {
     hub->Aim.TryActivate();
   else if (!draws && hub->Aim.IsActive())
     hub->Aim.TryDeactivate();
-}
-
-/// In his last stand the time goes slowly, unless something else slows it down even more. It ends
-/// with its time, or when he is well again.
-void PlayerCharacter::UpdateLastStand() {
-  if (IsInputPaused()) {  // it goes on after the pause
-    if (protectionWindowEnd != 0) protectionWindowEnd += Time::unscaledDeltaTime;
-    return;
-  }
-  const bool isOver = !LevelManager::CanAct() || !damageHandler || damageHandler->health > 1;
-  if (isOver) lethalProtectionUsed = false;
-  if (protectionWindowEnd == 0) return;
-  const bool stands = !isOver && protectionWindowEnd > Time::unscaledTime;
-  constexpr float kScale = 0.5f;
-  const float scale = TimeScaleUtility::CurrentTimeScale();
-  if (stands && scale > kScale) {
-    PauseController::Instance()->SetNormalTimeScale(kScale);
-    if (!std::exchange(slowsTime_, true))
-      InputSensitivityScaler::TweenTo(SaveManager::Options().lookSensitivity *
-                                      lastStandFeedbackScale);
-  } else if (!stands && std::exchange(slowsTime_, false)) {
-    if (scale == kScale) PauseController::Instance()->SetNormalTimeScale(1);
-    InputSensitivityScaler::ApplyFromOptions();
-  }
-  if (stands) {  // his heart can be felt
-    const double now = Time::unscaledTime;
-    if (std::floor(now) != std::floor(now - Time::unscaledDeltaTime)) Vibrate(0.5f, 0.12f);
-    return;
-  }
-  protectionWindowEnd = 0;
-  if (const auto music = AudioStateController::Instance()) music->SetStateA();
 }
 
 /// He may leave in the middle of a fight, or while time goes slowly. Time and sound outlive him.

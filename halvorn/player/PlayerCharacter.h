@@ -8,10 +8,13 @@
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/core/events/GameEventChannel.h"
+#include "halvorn/player/FightMusic.h"
+#include "halvorn/player/LastStand.h"
+#include "halvorn/player/body/Jets.h"
+#include "halvorn/player/items/Loadout.h"
 
 namespace engine {
 class Camera;
-class ParticleSystem;
 struct ControllerColliderHit;
 }  // namespace engine
 
@@ -37,7 +40,6 @@ class VolumetricLightCamera;
 class WeaponController;
 class WeaponItem;
 enum class WeaponSlotKind : int;
-struct RunRecord;
 
 /// The player as the rest of the game knows it: one at a time, in front of the rig that moves it.
 ///
@@ -272,7 +274,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void OnLevelStarted();
   Routine PresentRunOutcome();
   Routine BeginAnew();
-  void UpdateLastStand();
   void UpdateAim();
   void PlaceViewModel();
   void CountPlayTime();
@@ -286,10 +287,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   Routine BlurWhileTeleporting();
 
   void ShowWeapons(bool shown);
-  void TakeLoadout();
-  void RestoreLoadout(const RunRecord& run);
-  void TakeStartingItems();
-  void TakeTheRest(const RunRecord& run);
   void ApplyLevelStartEffects();
   void LinkNearestDevice();
   void RemoveSpentConsumables();
@@ -297,7 +294,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void DropCarriedItems();
   Ref<Room> RoomBehind(const InteractableDevice& device) const;
 
-  void PrepareJets();
   void UpdateMovement();
   void UpdateHover(bool isFree);
   void SetHoverSound(bool on);
@@ -306,14 +302,13 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void Dash();
   void TurnDash();
   void SetDashing(bool dashing);
-  void SetJetsOn(bool on);
   bool IsEnergyFree() const;
 
   bool started_ = false;
   std::string rigState_{"Default"};
   std::string zoomPreset_;
   float killHeight_ = std::numeric_limits<float>::lowest();
-  double nextNoticeTime_ = 0, nextDangerCheck_ = 0;  ///< real time
+  double nextNoticeTime_ = 0;  ///< real time
   RoutineHandle teleportEffect_;
   bool areaEffectApplied_ = false;
 
@@ -321,14 +316,13 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool controlLocked_ = false, viewHeld_ = false, menuOpen_ = false, suspended_ = false;
   bool weaponsDisabledByLock_ = false;
   bool seenDead_ = false;
-  bool slowsTime_ = false;  ///< in his last stand
 
-  bool loadoutTaken_ = false;
+  LastStand lastStand_;
+  FightMusic fightMusic_;
+  Loadout loadout_;
+  Jets jets_;
   std::vector<Ref<InteractableDevice>> trackedDevices_;
 
-  std::vector<Ref<ParticleSystem>> jets_;
-  std::vector<float> jetRates_;  ///< particles a second of each
-  bool jetsOn_ = false;
   bool dashing_ = false;
   float dashTurnEnd_ = 0;  ///< game time until which a direction still turns his dash
   bool hoverSoundPlaying_ = false;

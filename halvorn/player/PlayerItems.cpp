@@ -2,16 +2,12 @@
 
 #include <algorithm>
 
-#include "engine/base/Log.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/hud/HudManager.h"
-#include "halvorn/hud/captions/PresentationSequencer.h"
-#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
-#include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -19,8 +15,6 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
-#include "halvorn/run/level/LevelManager.h"
-#include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {
 
@@ -201,68 +195,6 @@ void PlayerCharacter::SetTool(Ref<PlayerModifierAsset> modifier) {
 
 // ---- From level to level -----------------------------------------------------------------------
 
-void PlayerCharacter::TakeLoadout() {
-  RunRecord* run = SaveManager::CurrentRun();
-  if (run && run->loadoutSaved && !run->loadout.empty()) {
-    if (std::exchange(loadoutTaken_, true)) return;
-    RestoreLoadout(*run);
-    return TakeTheRest(*run);
-  }
-  TakeStartingItems();
-  if (!run) return;
-  TakeTheRest(*run);
-  run->loadoutSaved = loadoutTaken_ = true;
-  ItemPoolManager::BuildOwnedRecords();
-}
-
-/// What his scene has given him, or what he has just bought, he keeps.
-void PlayerCharacter::TakeStartingItems() {
-  for (const Ref<WeaponItem>& weapon : characterDefinition->startingItems) GrantItem(weapon);
-  const auto& gadgets = characterDefinition->containerItems;
-  if (slotContainer && slotContainer->IsHoldingNothing())
-    slotContainer->EquipSecondary(gadgets.empty() ? nullptr : gadgets.front());
-  for (const Ref<ContentDefinition>& item : characterDefinition->heldItems) GrantItem(item);
-}
-
-void PlayerCharacter::RestoreLoadout(const RunRecord& run) {
-  const auto items = ItemPoolManager::Instance();
-  std::vector<Ref<ContentDefinition>> bought;  // at the base, just now
-  for (const ContentIdEntry& entry : run.loadout) {
-    if (entry.contentId.empty()) continue;
-    const auto item = items ? items->Find(entry.contentId) : nullptr;
-    if (!item) {
-      Log::Error(Text("The run has an item that doesn't exist: ", entry.contentId), this);
-      continue;
-    }
-    const auto left = std::find_if(run.items.begin(), run.items.end(),
-                                   [&](const auto& it) { return it.itemId == entry.contentId; });
-    const float amount = left == run.items.end() ? item->StartingAmmo() : left->amount;
-    const auto kind = static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
-    if (kind == WeaponSlotKind::Carried)
-      AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));
-    else if (const auto holder = GetHolderForKind(kind)) {
-      if (!holder->IsHoldingNothing()) bought.push_back(holder->heldItem);
-      holder->Equip(item, amount);
-    } else {
-      Log::Error(Text("The run has ", entry.contentId, " where nothing can be"), this);
-    }
-  }
-  for (const Ref<ContentDefinition>& item : bought) AcquireItem(item);
-}
-
-/// What the run has besides goes where there is room: it may have been bought at the base before
-/// the game was left.
-void PlayerCharacter::TakeTheRest(const RunRecord& run) {
-  const auto pools = ItemPoolManager::Instance();
-  const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew
-  for (const RunItemEntry& entry : entries) {
-    const auto item = pools ? pools->Find(entry.itemId) : nullptr;
-    if (!item || SequenceContains(item) || GrantItem(item) < 0) continue;
-    for (const auto& holder : GetItemSequence())
-      if (holder->heldItem == item) holder->SetAmmo(entry.amount);
-  }
-}
-
 void PlayerCharacter::ApplyLevelStartEffects() {
   for (const WeaponController& holder : Alive(carriedItems)) {
     const auto gadget = holder.HeldGadget();
@@ -319,47 +251,6 @@ void PlayerCharacter::PostItemSounds() {
 void PlayerCharacter::RepressHeldTriggers() {
   for (const auto& slot : GetOwnSequence())
     if (slot->triggerHeld) slot->DropTrigger();
-}
-
-// ---- Devices -----------------------------------------------------------------------------------
-
-/// The device that the introduction is about.
-void PlayerCharacter::LinkNearestDevice() {
-  if (linkedDevice || !PresentationSequencer::IsSpecialLevelKind()) return;
-  float nearest = std::numeric_limits<float>::max();
-  for (InteractableDevice& device : Alive(LevelManager::Instance()->typeTwoDevices)) {
-    const float distance = Vector3::Distance(device.transform->Position(), transform->Position());
-    if (device.IsSpent() || distance >= nearest) continue;
-    nearest = distance;
-    linkedDevice = &device;
-  }
-  if (linkedDevice) linkedDevice->EnableLinkedBehaviour();
-}
-
-/// The first room of the device in which the player isn't; none when another tracked device leads
-/// there, too.
-Ref<Room> PlayerCharacter::RoomBehind(const InteractableDevice& device) const {
-  const auto leadsTo = [](const InteractableDevice& other, const Ref<Room>& room) {
-    return std::count(other.rooms.begin(), other.rooms.end(), room) > 0;
-  };
-  for (const auto& room : device.rooms) {
-    if (!room || room == GetCurrentRoom()) continue;
-    for (const InteractableDevice& other : Alive(trackedDevices_))
-      if (&other != &device && leadsTo(other, room)) return {};
-    return room;
-  }
-  return {};
-}
-
-void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice> device) {
-  if (std::count(trackedDevices_.begin(), trackedDevices_.end(), device)) return;
-  if (const auto room = RoomBehind(*device)) room->Activate();
-  trackedDevices_.push_back(device);
-}
-
-void PlayerCharacter::UnregisterTrackedObject(Ref<InteractableDevice> device) {
-  if (std::erase(trackedDevices_, device) == 0) return;
-  if (const auto room = RoomBehind(*device)) room->Deactivate();
 }
 
 }  // namespace halvorn

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/base/Time.h"
-#include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/DebugCommands.h"
@@ -17,7 +16,6 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -111,7 +109,7 @@ void PlayerCharacter::UpdateMovement() {
   if (IsInputPaused()) SetHoverSound(false);
   if (!jetEffectEnabled) return;
   const bool flies = (outOfPlay || hoverEngaged) && IsThrottleMoving();
-  SetJetsOn(!IsInputPaused() && (flies || motor->Velocity().Magnitude() > kStreakingSpeed));
+  jets_.SetOn(!IsInputPaused() && (flies || motor->Velocity().Magnitude() > kStreakingSpeed));
 }
 
 // ---- Dashes ------------------------------------------------------------------------------------
@@ -140,7 +138,7 @@ void PlayerCharacter::Dash() {
   SetDashing(true);
   SoundEventManager::PostEvent("Dash", gameObject);
   Vibrate(0.5f, 0.1f);
-  for (ParticleSystem& jet : Alive(jets_)) jet.Emit(10);
+  jets_.Burst();
 }
 
 /// He meant to dodge aside, and his other finger was late.
@@ -164,24 +162,6 @@ void PlayerCharacter::SetDashing(bool dashing) {
   if (std::exchange(dashing_, dashing) == dashing) return;
   hub->Broadcast(PlayerState::kDashing, dashing);
   cameraRig->Zoom();
-}
-
-// ---- Jets --------------------------------------------------------------------------------------
-
-void PlayerCharacter::PrepareJets() {
-  if (!jetEffectRoot) return;
-  jetEffectRoot->SetActive(true);
-  jets_ = jetEffectRoot->GetComponentsInChildren<ParticleSystem>();
-  for (const auto& jet : jets_) {
-    jetRates_.push_back(SceneObjectUtility::GetEmissionRate(jet));
-    SceneObjectUtility::SetEmissionRate(jet, 0);
-  }
-}
-
-void PlayerCharacter::SetJetsOn(bool on) {
-  if (std::exchange(jetsOn_, on) == on) return;
-  for (std::size_t i = 0; i < jets_.size(); ++i)
-    SceneObjectUtility::SetEmissionRate(jets_[i], on ? jetRates_[i] : 0);
 }
 
 }  // namespace halvorn

@@ -65,7 +65,6 @@ class JumpAbility : public FrameworkBehaviour {
   void ClearJumpLimitSource();
   int RefreshJumpLimit();
 
-  bool LedgeAvailable() const { return ledgeAvailable_; }
   bool Climbing() const { return climbing_; }  ///< up to the next landing, if he has let go
   bool Hanging() const { return hanging_; }
   float LedgeHeight() const { return ledgeHeight_; }

@@ -1,6 +1,6 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/player/items/PlayerArrivalPoint.h"
+#include "halvorn/player/PlayerArrivalPoint.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
 

@@ -1,4 +1,4 @@
-#include "halvorn/player/items/PlayerArrivalPoint.h"
+#include "halvorn/player/PlayerArrivalPoint.h"
 
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/spots/NavNode.h"

@@ -1,0 +1,183 @@
+// In a level, at the base, out of play; and how a level ends.
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/Log.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/scene/SceneManager.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/lighting/beams/VolumetricLightCamera.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
+
+namespace halvorn {
+
+// ---- Run and base ------------------------------------------------------------------------------
+
+void PlayerCharacter::SetupForMode(bool run, bool force) {
+  if (run == runMode && !force) return;
+  runMode = run;
+  if (run)
+    EnterRun();
+  else
+    EnterBase();
+  ApplyModeSettings();
+}
+
+void PlayerCharacter::ApplyModeSettings() {
+  if (!modeSettingsTarget) return;
+  modeSettingsTarget->scattering = runMode ? runModeValueA : baseModeValueA;
+  modeSettingsTarget->ambientIntensity = runMode ? runModeValueB : baseModeValueB;
+}
+
+void PlayerCharacter::SetPresenceObjectActive(bool active) {
+  if (presenceObject) presenceObject->SetActive(active);
+}
+
+void PlayerCharacter::EnterRun() {
+  motor->Controller()->stepOffset = GameSettings::Instance()->runModeStepOffset;
+  if (!characterDefinition) {
+    const auto saves = SaveManager::Instance();
+    const auto chosen = saves ? saves->FindRunDefinition() : nullptr;
+    AssignProfile(chosen ? chosen : ContentCatalog::GetAll().front());
+  }
+  FirstEncounterTracker::MarkSeen("Run");
+  SetPresenceObjectActive(false);
+  loadout_.Take(*this);
+  SetTool(characterDefinition->movementModifier);
+  motor->SetProfileActive(PlayerState::kBase, false);
+  if (const auto hud = HudManager::Instance()) hud->ShowCaptionGroupSlow();
+  if (const auto marks = OffscreenIndicatorManager::Instance()) marks->UseInsetLayout();
+  if (std::exchange(rerollStandsRequested, false)) RerollStands();
+}
+
+void PlayerCharacter::EnterBase() {
+  motor->Controller()->stepOffset = GameSettings::Instance()->baseModeStepOffset;
+  if (const auto hud = HudManager::Instance()) hud->ClearCaptionGroup();
+  if (const auto marks = OffscreenIndicatorManager::Instance()) marks->UseFullLayout();
+  motor->SetProfileActive(PlayerState::kBase, true);
+  RebuildItemSlots();
+  for (const auto& slot : GetOwnSequence()) slot->SpawnHeldModel();
+  if (toolHolder && toolHolder->HeldTool()) toolHolder->HeldTool()->ApplyToPlayer();
+  DisableWeapons();
+  hoverReplacesJump = true;  // nobody jumps there
+  keepDefaultJumpLimit = true;
+}
+
+/// What he has already shall not be offered to him.
+void PlayerCharacter::RerollStands() {
+  const auto reroll = [](ItemDisplayStand& stand) {
+    stand.ResetVisible();
+    stand.RollItem();
+  };
+  if (const auto anchor = PlayerStartAnchor::Instance())
+    for (const auto& stand : anchor->GetComponentsInChildren<ItemDisplayStand>()) reroll(*stand);
+  const auto& own = characterDefinition->startingItems;
+  for (ItemDisplayStand& stand : Alive(LevelManager::Instance()->itemStands))
+    if (stand.weapon && std::count(own.begin(), own.end(), stand.weapon)) reroll(stand);
+}
+
+void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
+  characterDefinition = character;
+  damageHandler->maxHealth = character->hitPoints;
+  damageHandler->HealToFull();
+  motor->speedScale = character->speedMultiplier;
+}
+
+void PlayerCharacter::HaltMotion() {
+  hub->MotorThrottle.Set(Vector3::Zero);
+  hub->Jump.Deactivate();
+  hub->Stop.Send();
+}
+
+void PlayerCharacter::SetActiveState(bool out) {
+  if (out == outOfPlay) return;
+  if (out && !runMode) return Log::Error("Who is in no level can't be taken out of it", this);
+  if (out) HaltMotion();
+  if (rigState_ != PlayerState::kDefault) hub->Broadcast(rigState_, !out);
+  hub->Broadcast(PlayerState::kOutOfPlay, out);
+  if (const auto music = AudioStateController::Instance())
+    out ? music->SetStateAndPostB() : music->SetStateAndPostA();
+  if (out) {
+    RepressHeldTriggers();
+    DisableWeapons();
+  }
+  outOfPlay = out;
+  motor->gravityOff = IsHeldUp();
+  const auto base = PlayerStartAnchor::Instance();
+  const auto level = LevelManager::Instance();
+  SetPresenceObjectActive(!out && base && base->showsPresence && level && level->timeRunning);
+  RefreshCrosshairHidden();
+}
+
+void PlayerCharacter::SetRigState(std::string_view name) {
+  if (name == rigState_) return;
+  if (rigState_ != PlayerState::kDefault) hub->Broadcast(rigState_, false);
+  rigState_ = name;
+  hub->Broadcast(rigState_, true);
+}
+
+// ---- The end of a level ------------------------------------------------------------------------
+
+void PlayerCharacter::TearDownRunEnd() {
+  if (IsDead()) damageHandler->ResetHealth();
+  RemoveSpentConsumables();
+  if (LevelManager::Instance()->levelCleared) {
+    constexpr float kRested = 0.5f;  // of his health, at least, with which he begins the next level
+    damageHandler->health = std::max(damageHandler->health, kRested * damageHandler->maxHealth);
+    ItemPoolManager::BuildOwnedRecords();
+  }
+  RunResultsPresenter::MovePlayerToStandPoint();
+  AssignDefaultSlotItems();
+  SetupForMode(false, true);
+  SetActiveState(false);
+  DisableWeapons();
+  if (const auto music = AudioStateController::Instance()) {
+    music->PlayEndMusic();
+    music->StopAndPause();
+  }
+  DropCarriedItems();
+  SetControlSuspended(false);
+  flaggedItemCount = 0;
+  ReturnedToBase.Raise();
+  if (const auto hud = HudManager::Instance()) hud->ShowPanelB(0.5f);  // it went with the picture
+  pendingOutcome = true;
+  StartCoroutine(BeginAnew());
+}
+
+/// A new player takes his place. Only who has won keeps his character and his wounds.
+Routine PlayerCharacter::BeginAnew() {
+  co_await NextFrame();
+  const auto level = LevelManager::Instance();
+  const bool goesOn = level && level->levelCleared;
+  const auto character = characterDefinition;
+  const float health = damageHandler->health;
+  DestroyImmediate(gameObject);
+  // Levels come and go; he belongs to the scene of the base.
+  if (const auto anchor = PlayerStartAnchor::Instance())
+    SceneManager::SetActiveScene(anchor->gameObject->GetScene());
+  Instantiate(GameSettings::Instance()->playerPrefab);
+  Instance()->runMode = false;
+  if (!goesOn || !character) co_return;
+  Instance()->AssignProfile(character);
+  Instance()->damageHandler->health = health;
+}
+
+}  // namespace halvorn

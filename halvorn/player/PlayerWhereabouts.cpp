@@ -1,0 +1,135 @@
+// Where the player is, and which rooms stay awake for him.
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/screen/ScreenFeedback.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+
+namespace halvorn {
+
+// ---- Where he is -------------------------------------------------------------------------------
+
+void PlayerCharacter::MoveToPosition(Vector3 position) {
+  motor->SetPosition(position);
+  // What he holds doesn't swing after him over that way.
+  for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponModel>())
+    weapon->SnapSprings(1, 1, 0.3f, 0.3f);
+  UpdateCurrentArea();
+  if (const auto level = LevelManager::Instance()) {
+    level->sleepOtherRooms = true;  // nobody sees what he has left behind
+    level->UpdateRoomActivation();
+    level->refreshActivation = true;
+  }
+  StopCoroutine(teleportEffect_);
+  teleportEffect_ = StartCoroutine(BlurWhileTeleporting());
+  protectedUntil = Time::time + teleportRecoverTime;  // he doesn't see yet who waits there
+}
+
+Routine PlayerCharacter::BlurWhileTeleporting() {
+  const auto picture = ScreenFeedback::Instance();
+  if (!picture) co_return;
+  TweenUtility::FadePostEffectA(picture->feedbackVolume, teleportFlashTime, 20);
+  co_await Seconds(teleportFlashTime);
+  TweenUtility::FadePostEffectA(picture->feedbackVolume, teleportRecoverTime, 1);
+}
+
+void PlayerCharacter::TeleportToTransform(Ref<Transform> target, Ref<Transform> look) {
+  motor->SetPosition(target->Position());
+  transform->SetRotation(target->Rotation());
+  if (!look) return;
+  const Vector3 angles = look->EulerAngles();
+  cameraRig->SnapRotation({angles.x, angles.y});
+}
+
+void PlayerCharacter::UpdateCurrentArea() {
+  const auto before = std::exchange(currentArea, nullptr);
+  if (outOfPlay || cameraDetached) return;
+  currentArea = RoomArea::FindContaining(transform);
+  const auto room = GetCurrentRoom();
+  if (room && currentArea != before) room->MarkEntered();
+}
+
+bool PlayerCharacter::IsInCurrentArea(Ref<GameObject> object) const {
+  if (outOfPlay) return false;
+  const auto level = LevelManager::Instance();
+  if (!currentArea) return level && level->levelRooms.empty();  // all is one place
+  return currentArea->ContainsGameObject(object);
+}
+
+bool PlayerCharacter::ContainsObject(Ref<Component> component) {
+  const auto player = Instance();
+  return player && component && player->IsInCurrentArea(component->gameObject);
+}
+
+Ref<Room> PlayerCharacter::GetCurrentRoom() const { return dynamic_cast<Room*>(currentArea.Get()); }
+
+bool PlayerCharacter::IsCurrentAreaOfKind() const {
+  return dynamic_cast<PlayerStartAnchor*>(currentArea.Get());
+}
+
+void PlayerCharacter::SetKillHeightBelowRooms() {
+  ClearKillHeight();
+  const auto level = LevelManager::Instance();
+  if (!level || level->levelRooms.empty()) return;
+  float lowest = std::numeric_limits<float>::max();
+  for (const Room& room : Alive(level->levelRooms))
+    lowest = std::min(lowest, room.transform->Position().y);
+  killHeight_ = lowest - 80;
+}
+
+void PlayerCharacter::ClearKillHeight() { killHeight_ = std::numeric_limits<float>::lowest(); }
+
+// ---- Devices -----------------------------------------------------------------------------------
+
+/// The device that the introduction is about.
+void PlayerCharacter::LinkNearestDevice() {
+  if (linkedDevice || !PresentationSequencer::IsSpecialLevelKind()) return;
+  float nearest = std::numeric_limits<float>::max();
+  for (InteractableDevice& device : Alive(LevelManager::Instance()->typeTwoDevices)) {
+    const float distance = Vector3::Distance(device.transform->Position(), transform->Position());
+    if (device.IsSpent() || distance >= nearest) continue;
+    nearest = distance;
+    linkedDevice = &device;
+  }
+  if (linkedDevice) linkedDevice->EnableLinkedBehaviour();
+}
+
+/// The first room of the device in which the player isn't; none when another tracked device leads
+/// there, too.
+Ref<Room> PlayerCharacter::RoomBehind(const InteractableDevice& device) const {
+  const auto leadsTo = [](const InteractableDevice& other, const Ref<Room>& room) {
+    return std::count(other.rooms.begin(), other.rooms.end(), room) > 0;
+  };
+  for (const auto& room : device.rooms) {
+    if (!room || room == GetCurrentRoom()) continue;
+    for (const InteractableDevice& other : Alive(trackedDevices_))
+      if (&other != &device && leadsTo(other, room)) return {};
+    return room;
+  }
+  return {};
+}
+
+void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice> device) {
+  if (std::count(trackedDevices_.begin(), trackedDevices_.end(), device)) return;
+  if (const auto room = RoomBehind(*device)) room->Activate();
+  trackedDevices_.push_back(device);
+}
+
+void PlayerCharacter::UnregisterTrackedObject(Ref<InteractableDevice> device) {
+  if (std::erase(trackedDevices_, device) == 0) return;
+  if (const auto room = RoomBehind(*device)) room->Deactivate();
+}
+
+}  // namespace halvorn

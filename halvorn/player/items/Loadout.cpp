@@ -1,0 +1,81 @@
+#include "halvorn/player/items/Loadout.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/Log.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
+
+namespace halvorn {
+
+/// What his scene has given him, or what he has just bought, he keeps.
+static void TakeStartingItems(PlayerCharacter& player) {
+  for (const Ref<WeaponItem>& weapon : player.characterDefinition->startingItems)
+    player.GrantItem(weapon);
+  const auto& gadgets = player.characterDefinition->containerItems;
+  if (player.slotContainer && player.slotContainer->IsHoldingNothing())
+    player.slotContainer->EquipSecondary(gadgets.empty() ? nullptr : gadgets.front());
+  for (const Ref<ContentDefinition>& item : player.characterDefinition->heldItems)
+    player.GrantItem(item);
+}
+
+static void RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
+  const auto items = ItemPoolManager::Instance();
+  std::vector<Ref<ContentDefinition>> bought;  // at the base, just now
+  for (const ContentIdEntry& entry : run.loadout) {
+    if (entry.contentId.empty()) continue;
+    const auto item = items ? items->Find(entry.contentId) : nullptr;
+    if (!item) {
+      Log::Error(Text("The run has an item that doesn't exist: ", entry.contentId), &player);
+      continue;
+    }
+    const auto left = std::find_if(run.items.begin(), run.items.end(),
+                                   [&](const auto& it) { return it.itemId == entry.contentId; });
+    const float amount = left == run.items.end() ? item->StartingAmmo() : left->amount;
+    const auto kind = static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
+    if (kind == WeaponSlotKind::Carried)
+      player.AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));
+    else if (const auto holder = player.GetHolderForKind(kind)) {
+      if (!holder->IsHoldingNothing()) bought.push_back(holder->heldItem);
+      holder->Equip(item, amount);
+    } else {
+      Log::Error(Text("The run has ", entry.contentId, " where nothing can be"), &player);
+    }
+  }
+  for (const Ref<ContentDefinition>& item : bought) player.AcquireItem(item);
+}
+
+/// What the run has besides goes where there is room: it may have been bought at the base before
+/// the game was left.
+static void TakeTheRest(PlayerCharacter& player, const RunRecord& run) {
+  const auto pools = ItemPoolManager::Instance();
+  const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew
+  for (const RunItemEntry& entry : entries) {
+    const auto item = pools ? pools->Find(entry.itemId) : nullptr;
+    if (!item || player.SequenceContains(item) || player.GrantItem(item) < 0) continue;
+    for (const auto& holder : player.GetItemSequence())
+      if (holder->heldItem == item) holder->SetAmmo(entry.amount);
+  }
+}
+
+void Loadout::Take(PlayerCharacter& player) {
+  RunRecord* run = SaveManager::CurrentRun();
+  if (run && run->loadoutSaved && !run->loadout.empty()) {
+    if (std::exchange(taken_, true)) return;
+    RestoreLoadout(player, *run);
+    return TakeTheRest(player, *run);
+  }
+  TakeStartingItems(player);
+  if (!run) return;
+  TakeTheRest(player, *run);
+  run->loadoutSaved = taken_ = true;
+  ItemPoolManager::BuildOwnedRecords();
+}
+
+}  // namespace halvorn
