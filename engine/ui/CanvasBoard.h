@@ -22,6 +22,8 @@ class CanvasBoard : public Renderer {
   void OnDestroy() override;
 
  private:
+  Ref<Material> MaterialFor(const Ref<Texture>& texture);
+
   std::unique_ptr<Mesh> mesh_;
   std::vector<Ref<Texture>> textures_;  ///< of the mesh's parts
   std::map<Ref<Texture>, Ref<Material>> materialOf_;

@@ -209,65 +209,80 @@ static float LetterScale(const Camera& camera, const CanvasBoard& board) {
   return std::exp2(std::round(std::log2(Mathf::Clamp(pixels, 0.1f, 16.0f)) * 2) / 2);
 }
 
+/// What stands on a canvas, as one mesh with a part for each texture.
+struct BoardShape {
+  std::vector<Vector3> vertices;
+  std::vector<Vector2> uv;
+  std::vector<Color32> colors;
+  std::vector<std::uint32_t> indices;
+  std::vector<std::size_t> ends;  ///< of each part's indices
+  std::vector<Ref<Texture>> textures;
+
+  void Clear() {
+    vertices.clear();
+    uv.clear();
+    colors.clear();
+    indices.clear();
+    ends.clear();
+    textures.clear();
+  }
+  void Add(const Sheet::Patch& patch) {
+    if (textures.empty() || textures.back() != patch.texture) {
+      textures.push_back(patch.texture);
+      ends.emplace_back();
+    }
+    const auto first = static_cast<std::uint32_t>(vertices.size());
+    for (const DrawVertex& vertex : patch.vertices) {
+      vertices.push_back(vertex.position);
+      uv.push_back(vertex.uv);
+      colors.push_back(vertex.color);
+    }
+    for (const std::uint32_t index : patch.indices) indices.push_back(first + index);
+    ends.back() = indices.size();
+  }
+  bool IsShownBy(const Mesh& mesh) const {
+    return colors == mesh.colors && std::ranges::equal(vertices, mesh.vertices, ExactlyEqual()) &&
+           std::ranges::equal(uv, mesh.uv, ExactlyEqual());
+  }
+  void MoveTo(Mesh& mesh) {
+    mesh.vertices.swap(vertices);
+    mesh.uv.swap(uv);
+    mesh.colors.swap(colors);
+    mesh.subMeshes.clear();
+    auto next = indices.begin();
+    for (const std::size_t end : ends) {
+      const auto begin = std::exchange(next, indices.begin() + static_cast<std::ptrdiff_t>(end));
+      mesh.subMeshes.push_back({MeshTopology::Triangles, {begin, next}});
+    }
+    mesh.Changed();
+  }
+};
+
 void CanvasBoard::Prepare(const Camera& camera) {
-  // Most often all is as it was, and only their memory is needed again.
-  static std::vector<Vector3> vertices;
-  static std::vector<Vector2> uv;
-  static std::vector<Color32> colors;
-  static std::vector<std::uint32_t> indices;
-  static std::vector<std::size_t> ends;  // of each part's indices
-  static std::vector<Ref<Texture>> textures;
-  vertices.clear();
-  uv.clear();
-  colors.clear();
-  indices.clear();
-  ends.clear();
-  textures.clear();
+  static BoardShape shape;  // most often all is as it was, and only its memory is needed again
+  shape.Clear();
   Walk walk(transform->WorldToLocal(), LetterScale(camera, *this),
             [&](const Sheet::Patch& whole, const std::optional<Rect>& mask) {
-              const Sheet::Patch& patch = mask ? Within(*mask, whole) : whole;
-              if (textures.empty() || textures.back() != patch.texture) {
-                textures.push_back(patch.texture);
-                ends.emplace_back();
-              }
-              const auto first = static_cast<std::uint32_t>(vertices.size());
-              for (const DrawVertex& vertex : patch.vertices) {
-                vertices.push_back(vertex.position);
-                uv.push_back(vertex.uv);
-                colors.push_back(vertex.color);
-              }
-              for (const std::uint32_t index : patch.indices) indices.push_back(first + index);
-              ends.back() = indices.size();
+              shape.Add(mask ? Within(*mask, whole) : whole);
             });
   const Ref<Canvas> canvas = GetComponent<Canvas>();
   if (canvas && canvas->enabled() && canvas->renderMode == RenderMode::WorldSpace)
     walk.Go(*transform);
-  if (textures == textures_ && colors == mesh_->colors &&
-      std::ranges::equal(vertices, mesh_->vertices, ExactlyEqual()) &&
-      std::ranges::equal(uv, mesh_->uv, ExactlyEqual()))
-    return;
+  if (shape.textures == textures_ && shape.IsShownBy(*mesh_)) return;
 
-  mesh_->vertices.swap(vertices);
-  mesh_->uv.swap(uv);
-  mesh_->colors.swap(colors);
-  mesh_->subMeshes.clear();
-  auto next = indices.begin();
-  for (const std::size_t end : ends) {
-    const auto begin = std::exchange(next, indices.begin() + static_cast<std::ptrdiff_t>(end));
-    mesh_->subMeshes.push_back({MeshTopology::Triangles, {begin, next}});
-  }
-  mesh_->Changed();
-  textures_.swap(textures);
+  shape.MoveTo(*mesh_);
+  textures_.swap(shape.textures);
   std::vector<Ref<Material>> materials;
-  for (const Ref<Texture>& texture : textures_) {
-    Ref<Material>& material = materialOf_[texture];
-    if (!material) {
-      material = Instantiate(Resources::Load<Material>("sprite"));
-      if (material) material->SetMainTexture(texture ? texture : Ref<Texture>(Texture2D::White()));
-    }
-    materials.push_back(material);
-  }
+  for (const Ref<Texture>& texture : textures_) materials.push_back(MaterialFor(texture));
   SetMaterials(std::move(materials));
+}
+
+Ref<Material> CanvasBoard::MaterialFor(const Ref<Texture>& texture) {
+  Ref<Material>& material = materialOf_[texture];
+  if (material) return material;
+  material = Instantiate(Resources::Load<Material>("sprite"));
+  if (material) material->SetMainTexture(texture ? texture : Ref<Texture>(Texture2D::White()));
+  return material;
 }
 
 }  // namespace engine

@@ -44,79 +44,95 @@ float PreferredSize(const RectTransform& rectangle, Axis axis) {
 
 // ---- Groups ------------------------------------------------------------------------------------
 
+bool LayoutGroup::Controls(Axis axis) const {
+  return axis == Axis::Horizontal ? childControlWidth : childControlHeight;
+}
+
+float LayoutGroup::Wish(const RectTransform& child, Axis axis) const {
+  return Controls(axis) ? engine::PreferredSize(child, axis) : Along(child.Size(), axis);
+}
+
+float LayoutGroup::Padding(Axis axis) const {
+  return axis == Axis::Horizontal ? padding.x + padding.z : padding.y + padding.w;
+}
+
 float LayoutGroup::PreferredSize(Axis axis) const {
   const bool isAlong = axis == Direction();
-  const bool control = axis == Axis::Horizontal ? childControlWidth : childControlHeight;
   float size = 0;
   bool isFirst = true;
   EachActiveChild(*transform, [&](const RectTransform& child) {
-    const float wish = control ? engine::PreferredSize(child, axis) : Along(child.Size(), axis);
+    const float wish = Wish(child, axis);
     size = isAlong ? size + wish + (isFirst ? 0 : spacing) : Mathf::Max(size, wish);
     isFirst = false;
   });
-  return size + (axis == Axis::Horizontal ? padding.x + padding.z : padding.y + padding.w);
+  return size + Padding(axis);
 }
 
 void LayoutGroup::Arrange(Axis axis) {
   const Ref<RectTransform> rectangle = RectTransform::Of(*this);
   if (!rectangle) return;
-  const bool isHorizontal = axis == Axis::Horizontal, isAlong = axis == Direction();
-  const bool control = isHorizontal ? childControlWidth : childControlHeight;
-  const bool expand = isHorizontal ? childForceExpandWidth : childForceExpandHeight;
-  const float room = Along(rectangle->Size(), axis) -
-                     (isHorizontal ? padding.x + padding.z : padding.y + padding.w);
-  const int place = static_cast<int>(childAlignment);
-  const float alignment = static_cast<float>(isHorizontal ? place % 3 : place / 3) / 2;
-
   places_.clear();
-  float total = 0;
   EachActiveChild(*transform, [&](RectTransform& child) {
-    const float size = control ? engine::PreferredSize(child, axis) : Along(child.Size(), axis);
-    total += size + (isAlong && !places_.empty() ? spacing : 0);
-    places_.push_back({&child, size});
+    places_.push_back({&child, Wish(child, axis)});
   });
   if (places_.empty()) return;
-  const float spare = room - total;
-  const float share =
-      isAlong && expand ? Mathf::Max(spare, 0.0f) / static_cast<float>(places_.size()) : 0;
 
-  if (isAlong && settleTime > 0) {
+  const bool isHorizontal = axis == Axis::Horizontal;
+  const int anchor = static_cast<int>(childAlignment);
+  const Room room{.start = isHorizontal ? padding.x : padding.w,
+                  .size = Along(rectangle->Size(), axis) - Padding(axis),
+                  .alignment = static_cast<float>(isHorizontal ? anchor % 3 : anchor / 3) / 2,
+                  .isShared = isHorizontal ? childForceExpandWidth : childForceExpandHeight};
+  axis == Direction() ? LineUp(room) : PlaceAcross(room, axis);
+}
+
+/// One after the other. What is left over goes to the children, or around them.
+void LayoutGroup::LineUp(const Room& room) {
+  const Axis axis = Direction();
+  float total = -spacing;
+  for (const Place& place : places_) total += place.size + spacing;
+  const float spare = room.size - total;
+  const float share =
+      room.isShared ? Mathf::Max(spare, 0.0f) / static_cast<float>(places_.size()) : 0;
+  const bool control = Controls(axis), settles = settleTime > 0;
+  if (settles) {
     const int frames = Time::frameCount - std::exchange(frame_, Time::frameCount);
     part_ = frames > 1 ? 1 : frames == 0 ? 0 : 1 - std::exp(-Time::unscaledDeltaTime / settleTime);
     next_.clear();
   }
-
-  // Distances from the left or the top.
-  float pen = isHorizontal ? padding.x : padding.w;
-  if (isAlong && !expand) pen += spare * alignment;
-  for (const auto& [at, wish] : places_) {
-    RectTransform& child = *at;
-    float size = wish, start = pen;
-    if (!isAlong) {
-      if (control) size = expand ? room : Mathf::Min(size, room);
-      start += (room - size) * alignment;
-    } else if (control) {
-      size += share;
-    } else {
-      start += share * alignment;
-    }
-    if (isAlong) pen += wish + share + spacing;
-    if (isAlong && settleTime > 0) start = Settle(child, start);
-
-    Vector2 low = child.AnchorMin(), high = child.AnchorMax(), position = child.AnchoredPosition();
-    if (isHorizontal) {
-      low.x = high.x = 0;
-      position.x = start + size * child.Pivot().x;
-    } else {
-      low.y = high.y = 1;
-      position.y = -start - size * (1 - child.Pivot().y);
-    }
-    child.SetAnchorMin(low);
-    child.SetAnchorMax(high);
-    if (control) child.SetSize(axis, size);
-    child.SetAnchoredPosition(position);
+  float pen = room.start + (room.isShared ? 0 : spare * room.alignment);
+  for (const auto& [child, wish] : places_) {
+    const float start = control ? pen : pen + share * room.alignment;
+    Put(*child, axis, settles ? Settle(*child, start) : start, control ? wish + share : wish);
+    pen += wish + share + spacing;
   }
-  if (isAlong && settleTime > 0) std::swap(stands_, next_);
+  if (settles) std::swap(stands_, next_);
+}
+
+/// Each by itself.
+void LayoutGroup::PlaceAcross(const Room& room, Axis axis) {
+  for (const auto& [child, wish] : places_) {
+    const float size = !Controls(axis) ? wish
+                       : room.isShared ? room.size
+                                       : Mathf::Min(wish, room.size);
+    Put(*child, axis, room.start + (room.size - size) * room.alignment, size);
+  }
+}
+
+/// `start` is a distance from the left or the top.
+void LayoutGroup::Put(RectTransform& child, Axis axis, float start, float size) const {
+  Vector2 low = child.AnchorMin(), high = child.AnchorMax(), position = child.AnchoredPosition();
+  if (axis == Axis::Horizontal) {
+    low.x = high.x = 0;
+    position.x = start + size * child.Pivot().x;
+  } else {
+    low.y = high.y = 1;
+    position.y = -start - size * (1 - child.Pivot().y);
+  }
+  child.SetAnchorMin(low);
+  child.SetAnchorMax(high);
+  if (Controls(axis)) child.SetSize(axis, size);
+  child.SetAnchoredPosition(position);
 }
 
 /// Who was there before goes to his new place; the others come up there.

@@ -46,7 +46,20 @@ class LayoutGroup : public LayoutController {
     float start;
   };
 
+  /// What it has to give to its children, along one axis.
+  struct Room {
+    float start, size;
+    float alignment;  ///< 0 for the left or the top, 1 for the other end
+    bool isShared;    ///< among them, to the last bit
+  };
+
+  bool Controls(Axis axis) const;
+  float Wish(const RectTransform& child, Axis axis) const;
+  float Padding(Axis axis) const;
   void Arrange(Axis axis);
+  void LineUp(const Room& room);
+  void PlaceAcross(const Room& room, Axis axis);
+  void Put(RectTransform& child, Axis axis, float start, float size) const;
   float Settle(const RectTransform& child, float start);
 
   std::vector<Place> places_;         ///< while it arranges them

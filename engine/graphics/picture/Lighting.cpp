@@ -239,29 +239,16 @@ void Lighting::DrawLampShadows(std::span<Subject> subjects, ShadowMap::Fill fill
   }
 }
 
-void Lighting::Publish(CommandBuffer& commands) const {
-  const Environment& air = environment_;
-  std::vector<Vector4>& block = commands.Block(kBlock);
-  const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
-  block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
-  block.push_back(
-      sun_ ? ToLight(sun_->color, sun_->intensity, sunMaps_ > 0 ? sun_->shadowStrength : 0)
-           : Vector4());
-  const Matrix4x4 depths = ToTexture(sunProjection_[kSunMaps - 1]) * sunView_;
-  block.insert(block.end(), {sunView_.Row(0), sunView_.Row(1), depths.Row(2)});
-  Vector4 scale;
-  for (int i = 0; i < kSunMaps; ++i) (&scale.x)[i] = sunProjection_[i](0, 0) / 2;
-  block.insert(block.end(), {{sunReach_[0], sunReach_[1], sunReach_[2], sunReach_[3]},
-                             scale,
-                             Vector4(sunEye_, sun_ ? sun_->shadowBias * kSunLift : 0)});
-
+static void AddAmbient(const Environment& air, std::vector<Vector4>& block) {
   const float ambient = air.ambientIntensity;
   const bool flat = air.ambientMode == AmbientMode::Flat;
   block.push_back(ToLight(air.ambientSkyColor, ambient, 0));
   block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientEquatorColor, ambient, 0));
   block.push_back(ToLight(flat ? air.ambientSkyColor : air.ambientGroundColor, ambient, 0));
+}
 
-  // The haze's colours as a start, a change and how that bends on the way.
+/// As a start, a change and how that bends on the way.
+static void AddHazeColours(const Environment& air, std::vector<Vector4>& block) {
   constexpr std::size_t kStops = 5;
   const auto& haze = air.haze;
   const std::size_t stops = Mathf::Min(haze.size(), kStops);
@@ -279,7 +266,28 @@ void Lighting::Publish(CommandBuffer& commands) const {
     block.push_back({bend.r, bend.g, bend.b, haze[i].distance});
     before = change;
   }
-  const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || haze.empty();
+}
+
+/// In the order in which shaders read them.
+void Lighting::Publish(CommandBuffer& commands) const {
+  const Environment& air = environment_;
+  std::vector<Vector4>& block = commands.Block(kBlock);
+  const Vector3 toSun = sun_ ? -sun_->transform->Forward() : Vector3::Up;
+  block.push_back(Vector4(toSun, sun_ ? 1.0f : 0.0f));
+  block.push_back(
+      sun_ ? ToLight(sun_->color, sun_->intensity, sunMaps_ > 0 ? sun_->shadowStrength : 0)
+           : Vector4());
+  const Matrix4x4 depths = ToTexture(sunProjection_[kSunMaps - 1]) * sunView_;
+  block.insert(block.end(), {sunView_.Row(0), sunView_.Row(1), depths.Row(2)});
+  Vector4 scale;
+  for (int i = 0; i < kSunMaps; ++i) (&scale.x)[i] = sunProjection_[i](0, 0) / 2;
+  block.insert(block.end(), {{sunReach_[0], sunReach_[1], sunReach_[2], sunReach_[3]},
+                             scale,
+                             Vector4(sunEye_, sun_ ? sun_->shadowBias * kSunLift : 0)});
+
+  AddAmbient(air, block);
+  AddHazeColours(air, block);
+  const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || air.haze.empty();
   block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow,
                    air.sunBands > 0 ? 0.5f / air.sunBands : 0});
   block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), 0));

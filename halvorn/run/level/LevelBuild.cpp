@@ -433,10 +433,7 @@ Routine LevelManager::SpawnActors() {
   co_await Pause();
 }
 
-Routine LevelManager::Build() {
-  BeginFromSeed(*this);
-  ForgetLastLevel();
-
+Routine LevelManager::ScatterItems() {
   SeededRandom::NextSeed();
   std::vector<Ref<WorldItem>> items = itemPrefabs;
   WorldItemOrder::Sort(items);
@@ -448,6 +445,22 @@ Routine LevelManager::Build() {
   }
   for (std::size_t kind = 0; kind < itemRegistry.size(); ++kind)
     kindCounts[kind] = static_cast<int>(itemRegistry[kind].size());
+}
+
+Routine LevelManager::BakeRooms() {
+  const auto baker = GetComponent<RoomMeshBaker>();
+  if (!baker || !baker->enabled()) co_return;
+  baker->BakePalette(levelRooms);
+  for (Room& room : Alive(levelRooms)) {
+    baker->BakeRoom(room);
+    co_await Pause();
+  }
+}
+
+Routine LevelManager::Build() {
+  BeginFromSeed(*this);
+  ForgetLastLevel();
+  co_await ScatterItems();
 
   buildProgress = 0.7f;
   PutInRandomOrder(levelDoorways);
@@ -469,13 +482,7 @@ Routine LevelManager::Build() {
   trackedTotalOne = static_cast<int>(kindOneTrackers.size());
 
   startPoint = FindStartPoint(*this);
-  if (const auto baker = GetComponent<RoomMeshBaker>(); baker && baker->enabled()) {
-    baker->BakePalette(levelRooms);
-    for (Room& room : Alive(levelRooms)) {
-      baker->BakeRoom(room);
-      co_await Pause();
-    }
-  }
+  co_await BakeRooms();
   const RoutineHandle sights = StartCoroutine(PrepareFirstSights());
   if (const auto anchor = PlayerStartAnchor::Instance(); holdPlayer && anchor)
     anchor->HoldPlayerForBuild();

@@ -170,8 +170,10 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
 
   Routine Build();
   Routine Pause();  ///< until the next frame; what is drawn then follows from the seed again
+  Routine ScatterItems();
   Routine SettleDoorways(void (Doorway::*settle)());
   Routine SpawnActors();
+  Routine BakeRooms();
   void LayTripwires();
 
   bool lossCounted_ = false;
