@@ -7,7 +7,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/kit/SpringFollowers.h"
 #include "halvorn/animation/limbs/SegmentRig.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/util/motion/MotionDebugLog.h"

@@ -1,9 +1,8 @@
 #include "halvorn/animation/kit/Pushes.h"
 
-#include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/kit/SpringFollowers.h"
 
 namespace halvorn {
 

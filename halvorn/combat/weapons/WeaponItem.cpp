@@ -15,7 +15,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/Explosion.h"
-#include "halvorn/lighting/screen/LightIntensityFade.h"
+#include "halvorn/lighting/lamps/LightIntensityFade.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"

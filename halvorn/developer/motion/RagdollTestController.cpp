@@ -7,7 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/bodies/PoseBlend.h"
 #include "halvorn/animation/bodies/PoseKeeper.h"
-#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/kit/SpringFollowers.h"
 #include "halvorn/animation/limbs/SegmentRig.h"
 
 namespace halvorn {

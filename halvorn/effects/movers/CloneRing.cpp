@@ -2,8 +2,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/lighting/screen/LightIntensityFade.h"
-#include "halvorn/lighting/screen/ParticleAutoDisposer.h"
+#include "halvorn/effects/ParticleAutoDisposer.h"
+#include "halvorn/lighting/lamps/LightIntensityFade.h"
 
 namespace halvorn {
 

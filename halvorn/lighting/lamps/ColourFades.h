@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/base/Curve.h"
-#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 

@@ -7,9 +7,9 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/bodies/PoseBlend.h"
-#include "halvorn/animation/kit/Followers.h"
 #include "halvorn/animation/kit/GroundProbe.h"
 #include "halvorn/animation/kit/PointConstraint.h"
+#include "halvorn/animation/kit/SpringFollowers.h"
 
 namespace halvorn {
 namespace {

@@ -7,7 +7,7 @@
 #include "halvorn/combat/projectiles/ShellCasing.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
-#include "halvorn/lighting/screen/LightIntensityFade.h"
+#include "halvorn/lighting/lamps/LightIntensityFade.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 

@@ -10,7 +10,7 @@
 #include "halvorn/effects/movers/CurveTween.h"
 #include "halvorn/effects/tints/LineMotion.h"
 #include "halvorn/effects/triggers/AudioCooldownTrigger.h"
-#include "halvorn/lighting/screen/LightIntensityFade.h"
+#include "halvorn/lighting/lamps/LightIntensityFade.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {

@@ -6,7 +6,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/kit/SpringFollowers.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/platform/sound/SoundEventManager.h"

@@ -9,7 +9,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Layers.h"
-#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/kit/SpringFollowers.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"

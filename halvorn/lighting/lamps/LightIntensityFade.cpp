@@ -1,4 +1,4 @@
-#include "halvorn/lighting/screen/LightIntensityFade.h"
+#include "halvorn/lighting/lamps/LightIntensityFade.h"
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"

@@ -1,4 +1,4 @@
-#include "halvorn/animation/kit/Followers.h"
+#include "halvorn/animation/kit/SpringFollowers.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "halvorn/lighting/screen/ParticleAutoDisposer.h"
+#include "halvorn/effects/ParticleAutoDisposer.h"
 
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
