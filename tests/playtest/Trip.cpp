@@ -209,6 +209,40 @@ double Growth(const std::vector<double>& megabytes) {
          static_cast<double>(middle - first);
 }
 
+/// The parts of a great machine's fight: how often each came, and what it cost him.
+class Parts {
+ public:
+  explicit Parts(const HealthComponent& player) : last_(player.health) {}
+
+  void Watch(const EnemyBase* enemy, const HealthComponent& player) {
+    const std::string now = enemy && enemy->CurrentPart() ? enemy->CurrentPart()->Name() : "none";
+    if (std::exchange(now_, now) != now) ++times_[now];
+    const float before = std::exchange(last_, player.health);
+    if (player.health < before) cost_[now] += before - player.health;
+  }
+  const std::string& Now() const { return now_; }
+  std::string Describe() const {
+    std::string text;
+    for (const auto& [name, times] : times_) {
+      const auto cost = cost_.find(name);
+      text += Text(name, " ", times, "x -", cost == cost_.end() ? 0 : cost->second, "; ");
+    }
+    return text;
+  }
+
+ private:
+  std::string now_;
+  float last_;  ///< his health
+  std::map<std::string, int> times_;
+  std::map<std::string, float> cost_;  ///< hit points
+};
+
+static void Arm(const PlayerCharacter& player, const std::vector<Ref<WeaponItem>>& weapons) {
+  for (int hand = 0; !weapons.empty() && hand < 4; ++hand)
+    if (const auto slot = player.GetEquipSlot(hand))
+      slot->Equip(hand < static_cast<int>(weapons.size()) ? weapons[hand] : nullptr);
+}
+
 /// Until either of them has fallen.
 TripReport Duel(const TripPlan& plan) {
   TripReport report;
@@ -219,16 +253,10 @@ TripReport Duel(const TripPlan& plan) {
   const auto player = PlayerCharacter::Instance();
   player->runMode = true;
   SaveManager::Instance()->profile.difficultyIndex = plan.difficulty;
-  const auto weapons = FindAll<WeaponItem>(plan.weapons);
-  for (int hand = 0; !weapons.empty() && hand < 4; ++hand)
-    if (const auto slot = player->GetEquipSlot(hand))
-      slot->Equip(hand < static_cast<int>(weapons.size()) ? weapons[hand] : nullptr);
+  Arm(*player, FindAll<WeaponItem>(plan.weapons));
   const float begin = Time::time;
   const auto health = player->GetComponent<HealthComponent>();
-  std::map<std::string, float> hurt;
-  std::string part;
-  std::map<std::string, int> parts;
-  float last = health->health;
+  Parts parts(*health);
   Album album(plan);
   Wanderer wanderer(plan.seed);
   Onlooker onlooker;
@@ -245,12 +273,9 @@ TripReport Duel(const TripPlan& plan) {
     album.AfterFrame();
     const auto& enemies = EnemyBase::LiveEnemies();
     const auto enemy = enemies.empty() ? nullptr : enemies.front();
-    const std::string now = enemy && enemy->CurrentPart() ? enemy->CurrentPart()->Name() : "none";
-    if (std::exchange(part, now) != now) ++parts[now];
-    if (health->health < last) hurt[now] += last - health->health;
-    last = health->health;
+    parts.Watch(enemy.Get(), *health);
     if (plan.tells && Time::frameCount % 300 == 0)
-      std::printf("%4.0f s  %s %.0f, he %.1f  %s\n", Time::time - begin, now.c_str(),
+      std::printf("%4.0f s  %s %.0f, he %.1f  %s\n", Time::time - begin, parts.Now().c_str(),
                   enemy ? enemy->CurrentHealth() : 0, health->health, wanderer.Describe().c_str());
   }
   report.won = level->levelCleared;
@@ -262,7 +287,7 @@ TripReport Duel(const TripPlan& plan) {
   const auto& enemies = EnemyBase::LiveEnemies();
   if (!report.won && !enemies.empty())
     text += Text(Mathf::RoundToInt(enemies.front()->HealthFraction() * 100), " % left; ");
-  for (const auto& [name, count] : parts) text += Text(name, " ", count, "x -", hurt[name], "; ");
+  text += parts.Describe();
   std::printf("duel seed %d %s aims %.1f aside\n", plan.seed, text.c_str(), wanderer.Clumsiness());
   Frame::Quit();
   return report;

@@ -181,6 +181,9 @@ struct Run {
   std::FILE* output = nullptr;
   std::map<std::string, std::vector<std::string>> lines;  ///< by their first word
   std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
+
+  /// The first line of its kind, or nothing.
+  std::string First(const std::string& word) { return lines[word].empty() ? "" : lines[word][0]; }
 };
 
 Run Start(const Options& options, int seed) {
@@ -210,8 +213,9 @@ void Read(Run& run, int status) {
       continue;
     }
     const std::size_t space = std::min(text.find(' '), text.size());
-    if (text.starts_with("duel")) std::printf("%s\n", text.c_str());
-    if (std::isdigit(text[std::min(text.find_first_not_of(' '), text.size())]))
+    // What it says on the way begins with a time.
+    if (text.starts_with("duel") ||
+        std::isdigit(text[std::min(text.find_first_not_of(' '), text.size())]))
       std::printf("%s\n", text.c_str());
     run.lines[text.substr(0, space)].push_back(text.substr(std::min(space + 1, text.size())));
     text.clear();
@@ -266,16 +270,58 @@ std::size_t SameSeconds(const std::string& a, const std::string& b) {
   return static_cast<std::size_t>(std::count(a.begin(), end, ' '));
 }
 
+/// What all runs have told.
+class Results {
+ public:
+  void Take(Run& run) {
+    for (const std::string& line : run.lines["tally"]) tally_.Read(line);
+    for (const std::string& line : run.lines["career"]) career_.Read(line);
+    for (const std::string& line : run.lines["leap"]) leaps_.Read(run.seed, line);
+    for (const std::string& objective : run.lines["objective"]) ++objectives_[objective];
+
+    auto& troubles = run.lines["trouble"];
+    const std::string trace = run.First("trace");
+    if (const auto [first, isNew] = traces_.try_emplace(run.seed, trace);
+        !isNew && first->second != trace)
+      troubles.push_back(Text("Went differently the second time, after ",
+                              SameSeconds(first->second, trace), " s"));
+    ++runs_;
+    troubled_ += !troubles.empty();
+  }
+  void Print() const {
+    for (const auto& [objective, times] : objectives_)
+      std::printf("%s %d times\n", objective.c_str(), times);
+    leaps_.Print();
+    std::printf("\n%s\n%s\n%d runs, %d with trouble\n", tally_.Describe("a level on floor").c_str(),
+                career_.Describe("in run").c_str(), runs_, troubled_);
+  }
+  bool HasTrouble() const { return troubled_ > 0; }
+
+ private:
+  std::map<int, std::string> traces_;      ///< by seed
+  std::map<std::string, int> objectives_;  ///< how often each was met or missed
+  Tally tally_, career_;
+  LeapList leaps_;
+  int runs_ = 0, troubled_ = 0;
+};
+
+void Print(Run& run) {
+  const std::chrono::duration<double> took = std::chrono::steady_clock::now() - run.begin;
+  const std::string result = run.First("result"), memory = run.First("memory");
+  std::printf("seed %d: %s, in %.1f s, MB%s\n", run.seed,
+              result.empty() ? "no result" : result.c_str(), took.count(),
+              memory.empty() ? "" : (" " + memory).c_str());
+  for (const std::string& life : run.lines["life"]) std::printf("  %s\n", life.c_str());
+  for (const std::string& trouble : run.lines["trouble"]) std::printf("  %s\n", trouble.c_str());
+  std::fflush(stdout);
+}
+
 int PlayAll(const Options& options) {
   std::vector<int> waiting = options.seeds;
   if (options.twice) waiting.insert(waiting.end(), options.seeds.begin(), options.seeds.end());
   std::reverse(waiting.begin(), waiting.end());
   std::vector<Run> running;
-  std::map<int, std::string> traces;
-  std::map<std::string, int> objectives;  ///< how often each was met or missed
-  Tally tally, career;
-  LeapList leaps;
-  int troubled = 0;
+  Results results;
   while (!waiting.empty() || !running.empty()) {
     while (!waiting.empty() && static_cast<int>(running.size()) < options.jobs) {
       running.push_back(Start(options, waiting.back()));
@@ -289,34 +335,11 @@ int PlayAll(const Options& options) {
     Run run = std::move(*found);
     running.erase(found);
     Read(run, status);
-    for (const std::string& line : run.lines["tally"]) tally.Read(line);
-    for (const std::string& line : run.lines["career"]) career.Read(line);
-    for (const std::string& line : run.lines["leap"]) leaps.Read(run.seed, line);
-
-    auto& troubles = run.lines["trouble"];
-    const std::string trace = run.lines["trace"].empty() ? "" : run.lines["trace"][0];
-    if (const auto [first, isNew] = traces.try_emplace(run.seed, trace);
-        !isNew && first->second != trace)
-      troubles.push_back(Text("Went differently the second time, after ",
-                              SameSeconds(first->second, trace), " s"));
-    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - run.begin;
-    std::printf("seed %d: %s, in %.1f s, MB%s\n", run.seed,
-                run.lines["result"].empty() ? "no result" : run.lines["result"][0].c_str(),
-                took.count(),
-                run.lines["memory"].empty() ? "" : (" " + run.lines["memory"][0]).c_str());
-    for (const std::string& life : run.lines["life"]) std::printf("  %s\n", life.c_str());
-    for (const std::string& trouble : troubles) std::printf("  %s\n", trouble.c_str());
-    for (const std::string& objective : run.lines["objective"]) ++objectives[objective];
-    std::fflush(stdout);
-    troubled += !troubles.empty();
+    results.Take(run);
+    Print(run);
   }
-  for (const auto& [objective, times] : objectives)
-    std::printf("%s %d times\n", objective.c_str(), times);
-  leaps.Print();
-  std::printf("\n%s\n%s\n%zu runs, %d with trouble\n", tally.Describe("a level on floor").c_str(),
-              career.Describe("in run").c_str(), options.seeds.size() * (options.twice ? 2 : 1),
-              troubled);
-  return troubled ? 1 : 0;
+  results.Print();
+  return results.HasTrouble() ? 1 : 0;
 }
 
 }  // namespace
