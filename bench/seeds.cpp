@@ -10,7 +10,6 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
-#include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/halvorn/Run.h"

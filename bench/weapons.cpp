@@ -4,7 +4,6 @@
 
 #include "bench/Allocations.h"
 #include "engine/World.h"
-#include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Quaternion.h"
 #include "engine/scene/WiredEvent.h"
 
 namespace engine {

@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Vector.h"
 #include "engine/scene/Object.h"
 
 namespace engine {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Static.h"
 #include "engine/graphics/Camera.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 

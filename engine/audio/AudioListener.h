@@ -3,8 +3,8 @@
 #include "engine/audio/Mixer.h"
 #include "engine/base/Static.h"
 #include "engine/base/Vector.h"
-#include "engine/physics/Physics.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/Layers.h"
 
 namespace engine {
 

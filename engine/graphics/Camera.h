@@ -80,8 +80,7 @@ class Camera : public Behaviour {
   int pixelWidth() const;
   int pixelHeight() const;
   float aspect() const;
-  void SetAspect(float aspect) { aspect_ = aspect; }  ///< until ResetAspect
-  void ResetAspect() { aspect_ = 0; }
+  void SetAspect(float aspect) { aspect_ = aspect; }  ///< 0 for the picture's own
 
   Matrix4x4 projectionMatrix() const;
   Matrix4x4 worldToCameraMatrix() const;

@@ -194,9 +194,6 @@ struct GetTemporary {
   RenderTextureFormat format = RenderTextureFormat::Default;
   FilterMode filter = FilterMode::Bilinear;
 };
-struct ReleaseTemporary {
-  PropertyId name;
-};
 struct Dispatch {
   std::shared_ptr<const MaterialState> shader;
   int kernel = 0;
@@ -210,7 +207,7 @@ using Command =
                  command::SetCamera, command::SetCameraTargets, command::SetBlock, command::Draw,
                  command::DrawShape, command::DrawProcedural, command::Blit, command::SetGlobal,
                  command::SetGlobalTarget, command::SetKeyword, command::GetTemporary,
-                 command::ReleaseTemporary, command::Dispatch>;
+                 command::Dispatch>;
 
 /// Drawing that is written down now and happens later: when it is given to Graphics, or each time a
 /// camera or light comes to the event that it was added to. Materials and property blocks count as
@@ -273,14 +270,13 @@ class CommandBuffer : public Tracked {
   void Blit(RenderTarget source, RenderTarget target, Ref<Material> material = {}, int pass = -1,
             const MaterialPropertyBlock* properties = nullptr);
 
-  /// A texture that is there until ReleaseTemporary and is found by its name, by shaders too.
+  /// A texture that is there until another takes its name and is found by its name, by shaders too.
   /// Width or height -1 is that of the camera, -2 half of it and so on.
   void GetTemporaryRT(PropertyId name, int width, int height, int depthBits = 0,
                       FilterMode filter = FilterMode::Bilinear,
                       RenderTextureFormat format = RenderTextureFormat::Default) {
     Add(command::GetTemporary{name, width, height, depthBits, format, filter});
   }
-  void ReleaseTemporaryRT(PropertyId name) { Add(command::ReleaseTemporary{name}); }
 
   void SetGlobalFloat(PropertyId name, float value) { Globals().SetFloat(name, value); }
   void SetGlobalInt(PropertyId name, int value) { Globals().SetInt(name, value); }
@@ -291,9 +287,6 @@ class CommandBuffer : public Tracked {
   }
   void SetGlobalVectorArray(PropertyId name, std::span<const Vector4> values) {
     Globals().SetVectorArray(name, values);
-  }
-  void SetGlobalMatrixArray(PropertyId name, std::span<const Matrix4x4> values) {
-    Globals().SetMatrixArray(name, values);
   }
   void SetGlobalTexture(PropertyId name, RenderTarget texture) {
     Add(command::SetGlobalTarget{name, texture});

@@ -137,7 +137,6 @@ class TerrainCollider : public Collider {
  public:
   Vector3 Size() const { return size_; }
   int Columns() const { return columns_; }
-  const std::vector<float>& Heights() const { return heights_; }
   /// `columns` heights along x make a row, the rows follow each other along z; each is a share of
   /// `size.y`, 0 to 1.
   void SetHeights(std::vector<float> heights, int columns, Vector3 size);

@@ -5,7 +5,6 @@
 #include "engine/base/Color.h"
 #include "engine/base/Matrix4x4.h"
 #include "engine/base/Shapes.h"
-#include "engine/base/Static.h"
 #include "engine/ui/Label.h"
 
 namespace engine {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"

@@ -23,7 +23,6 @@ struct ProfilerCounterDump {
 class ProfilerRecorderOverlay : public Behaviour {
  public:
   static double FrameAverage(const ProfilerRecorder& recorder);  ///< 0 without samples
-  const std::string& StatsText() const { return statsText_; }
 
  protected:
   void Awake() override;

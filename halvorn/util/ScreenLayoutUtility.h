@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/base/Shapes.h"
-#include "engine/base/Tracked.h"
 #include "halvorn/Engine.h"
 
 namespace engine {

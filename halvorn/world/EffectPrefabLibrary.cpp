@@ -1,7 +1,6 @@
 #include "halvorn/world/EffectPrefabLibrary.h"
 
 #include "engine/scene/Describe.h"
-#include "engine/scene/GameObject.h"
 
 namespace halvorn {
 

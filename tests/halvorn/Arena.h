@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <string_view>
 
@@ -68,6 +69,15 @@ class Arena : public testing::Test {
   }
 
   Vector3 Position() { return player->transform->Position(); }
+  /// How high he gets within so many seconds.
+  float Highest(float seconds) {
+    float highest = 0;
+    for (int frame = 0; frame < seconds * 60; ++frame) {
+      world.Step();
+      highest = std::max(highest, Position().y);
+    }
+    return highest;
+  }
 
   World world;
   Ref<LevelManager> level;

@@ -134,7 +134,6 @@ class OpenGLDevice : public Device {
   void Do(const command::SetGlobalTarget& command);
   void Do(const command::SetKeyword& command);
   void Do(const command::GetTemporary& command);
-  void Do(const command::ReleaseTemporary& command);
   void Do(const command::Dispatch& command);
 
   void MakeShapeArray();
@@ -359,8 +358,9 @@ void OpenGLDevice::Do(const command::SetGlobalTarget& command) {
 }
 
 void OpenGLDevice::Do(const command::GetTemporary& command) {
-  Do(command::ReleaseTemporary{command.name});  // of that name there is only one
   ++globals_;
+  if (const auto old = temporaries_.find(command.name.value); old != temporaries_.end())
+    RenderTexture::ReleaseTemporary(old->second);
   const auto size = [](int wanted, int own) {
     return wanted < 0 ? std::max(1, own / -wanted) : wanted;
   };
@@ -371,15 +371,6 @@ void OpenGLDevice::Do(const command::GetTemporary& command) {
   texture->filterMode = command.filter;
   temporaries_[command.name.value] = texture;
   globalTargets_[command.name.value] = {texture, -1};
-}
-
-void OpenGLDevice::Do(const command::ReleaseTemporary& command) {
-  const auto found = temporaries_.find(command.name.value);
-  if (found == temporaries_.end()) return;
-  ++globals_;
-  RenderTexture::ReleaseTemporary(found->second);
-  temporaries_.erase(found);
-  globalTargets_.erase(command.name.value);
 }
 
 void OpenGLDevice::Do(const command::SetKeyword& command) {

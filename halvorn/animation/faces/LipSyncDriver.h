@@ -52,8 +52,6 @@ class LipSyncDriver : public Behaviour {
   Vector3 jawOffsetAngles;
   Ref<AudioListener> listener;  ///< none for the camera's
 
-  float JawOpen() const { return jawOpen_; }
-
  protected:
   void Start() override;
   void FixedUpdate() override { AnalyseVoice(); }

@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "engine/base/Quaternion.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Layers.h"

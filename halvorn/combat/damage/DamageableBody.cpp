@@ -270,8 +270,8 @@ void DamageableBody::UpdateWobble() {
 }
 
 void DamageableBody::UpdateRegeneration() {
-  regenerating_ = regenerate && health < HealthCap();
-  if (!regenerating_ || Time::time - lastRegenTime_ <= regenInterval) return;
+  if (!regenerate || health >= HealthCap()) return;
+  if (Time::time - lastRegenTime_ <= regenInterval) return;
   lastRegenTime_ = Time::time;
   Heal(regenAmount);
 }

@@ -88,7 +88,6 @@ class DamageableBody : public HealthComponent {
   bool IsIntact() const;
   bool CanTakeHit() const { return !IsBlocked() && !IsCoolingDown(); }
   bool IsBroken() const { return broken_; }
-  bool IsRegenerating() const { return regenerating_; }
   bool HasParentBody() const { return bool(parentBody); }
   DamageableBody& Victim() override { return parentBody ? *parentBody : *this; }
   Ref<Transform> GetTargetPoint() const;
@@ -131,7 +130,6 @@ class DamageableBody : public HealthComponent {
 
   enum class Flash { None, Shown, Fading } flash_ = Flash::None;
   bool broken_ = false;
-  bool regenerating_ = false;
   Ref<Transform> destroyRoot_;
   std::vector<Ref<SpringBoneChain>> springChains_;
   Vector3 wobbleForce_;

@@ -16,8 +16,7 @@ void CloakField::Activate() {
   if (!cloaks || Current()) return;
   current_ = this;
   ApplyCloak();
-  durationRoutine_ =
-      StartCoroutine(SceneObjectUtility::DelayRoutine(Bind<&CloakField::End>(this), duration));
+  StartCoroutine(SceneObjectUtility::DelayRoutine(Bind<&CloakField::End>(this), duration));
 }
 
 void CloakField::ApplyCloak() { SetHidden(true); }

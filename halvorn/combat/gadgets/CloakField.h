@@ -35,7 +35,7 @@ class CloakField : public Behaviour {
 
   static inline Static<Ref<CloakField>> current_;
   bool hiding_ = false;
-  RoutineHandle durationRoutine_, rearmRoutine_;
+  RoutineHandle rearmRoutine_;
 
   TYPE(CloakField, Behaviour)
 };

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/Layers.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/projectiles/ColourSchemes.h"
 
@@ -87,7 +86,6 @@ class Projectile : public Behaviour {
   float Damage() const;       ///< hit points of one hit
   float LaunchSpeed() const;  ///< metres a second
   Vector3 LaunchVelocity() const { return flight_.launchVelocity; }
-  Vector3 LastVelocity() const { return flight_.lastVelocity; }  ///< before its last contact
   Vector3 Velocity() const;
   void SetVelocity(Vector3 velocity);
 

@@ -2,7 +2,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
-#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "engine/base/Delegate.h"
-#include "engine/base/Log.h"
 #include "engine/base/Static.h"
+#include "engine/base/Text.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {

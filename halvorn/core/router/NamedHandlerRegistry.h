@@ -8,7 +8,7 @@
 
 #include "engine/base/Delegate.h"
 #include "engine/base/Static.h"
-#include "engine/scene/GameObject.h"
+#include "engine/scene/Object.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {

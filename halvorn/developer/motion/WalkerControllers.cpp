@@ -63,17 +63,17 @@ void WalkerController::FeelGround() {
 
 /// Its legs stretch further than they are long: that throws it up.
 void WalkerController::Jump(bool selected) {
-  crouching_ = selected && Input::GetKey(KeyCode::Space);
-  if (crouching_)
+  const bool crouches = selected && Input::GetKey(KeyCode::Space);
+  if (crouches)
     jumpTimer_ = 0;
   else if (jumpTimer_ < jumpDuration)
     jumpTimer_ += Time::deltaTime;
-  jumping_ = !crouching_ && jumpTimer_ < jumpDuration;
+  const bool jumps = !crouches && jumpTimer_ < jumpDuration;
   BipedWalker& walker = walkerBody->walker;
-  walker.heightController = jumping_ ? jumpGains : normalGains;
-  walker.standHeight = heightOffset * (crouching_ ? crouchHeightFactor
-                                       : jumping_ ? jumpHeightFactor
-                                                  : 1);
+  walker.heightController = jumps ? jumpGains : normalGains;
+  walker.standHeight = heightOffset * (crouches ? crouchHeightFactor
+                                       : jumps  ? jumpHeightFactor
+                                                : 1);
 }
 
 WalkerController::Way WalkerController::ReadWay() const {

@@ -35,8 +35,6 @@ class WalkerController : public Behaviour {
   CascadedGainController jumpGains{12, 7, 14, 60}, normalGains{8, 4, 14, 25};
   bool autoForward = false;  ///< walks without a key
 
-  bool IsCrouching() const { return crouching_; }
-  bool IsJumping() const { return jumping_; }
   Vector3 GroundNormal() const { return groundNormal_; }
 
  protected:
@@ -66,7 +64,6 @@ class WalkerController : public Behaviour {
   Way ReadWay() const;
 
   Ref<Rigidbody> bodyRigidbody_;
-  bool crouching_ = false, jumping_ = false;
   float jumpTimer_ = 100;  ///< seconds since the leap began
   Vector3 groundNormal_ = Vector3::Up;
   bool wasSelected_ = false;

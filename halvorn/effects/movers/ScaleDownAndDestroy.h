@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {

@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 

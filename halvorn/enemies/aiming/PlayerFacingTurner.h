@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 

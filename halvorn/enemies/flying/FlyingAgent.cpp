@@ -19,7 +19,6 @@
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -294,9 +293,8 @@ static void KeepHeight(Vector3& want, float height, float least, float most) {
 
 Vector3 FlyingAgent::KeepDistance(Vector3 ahead, float distance, float height) {
   const bool isHeld = IsCharging() || (chargeLocksDirection && IsWaiting());
-  inHoldBand_ = isHeld || (distance >= nearDistance && distance <= farDistance);
   Vector3 want;
-  if (inHoldBand_) {
+  if (isHeld || (distance >= nearDistance && distance <= farDistance)) {
     if (chargesEnabled) want = Charge(ahead);
     if (!IsCharging()) KeepHeight(want, height, holdMinHeightAbove, holdMaxHeightAbove);
     return want;

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/Transform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/util/FloatRange.h"
 
@@ -75,7 +76,6 @@ class FlyingAgent : public StunPart {
   FlyingMode Mode() const { return mode_; }
   bool IsWaiting() const;  ///< to charge
   bool IsCharging() const;
-  bool IsInHoldBand() const { return inHoldBand_; }
   void CancelCharge();
 
   /// Looks for its way anew.
@@ -126,7 +126,6 @@ class FlyingAgent : public StunPart {
   Vector3 hoverPoint_;
   float nextHoverPickAt_ = 0;
 
-  bool inHoldBand_ = false;
   float chargesArmedAt_ = 0;  ///< 0 while it hasn't thought of it
   float chargeWaitUntil_ = 0, chargeUntil_ = 0, nextChargeAllowedAt_ = 0;
   Vector3 chargeDirection_;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"

@@ -9,7 +9,6 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {

@@ -2,7 +2,6 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/platform/texts/Localizer.h"
 

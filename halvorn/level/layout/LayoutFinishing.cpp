@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "halvorn/level/layout/LayoutGenerator.h"

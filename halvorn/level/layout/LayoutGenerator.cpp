@@ -5,7 +5,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
-#include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {

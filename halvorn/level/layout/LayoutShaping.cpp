@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "engine/base/Random.h"
 #include "halvorn/level/layout/LayoutGenerator.h"
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/util/SharedHelpers.h"

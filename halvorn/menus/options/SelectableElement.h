@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "engine/base/Static.h"
 #include "engine/ui/Selectable.h"
 #include "halvorn/Engine.h"
 

@@ -1,6 +1,5 @@
 #include "halvorn/menus/pages/OverviewEntries.h"
 
-#include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"

@@ -6,7 +6,6 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
-#include "engine/ui/Canvas.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/movers/CurveTween.h"

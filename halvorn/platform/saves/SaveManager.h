@@ -57,7 +57,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void Save() { WriteProfile(); }
   void WriteStatistics() const;
 
-  void SetCurrency(int value);
+  void SetCurrency(int value);  ///< stores it with all else; the run counts as begun
   void SpendCurrency(int amount) { SetCurrency(profile.currency - amount); }
   void AddCurrency(int amount);
 

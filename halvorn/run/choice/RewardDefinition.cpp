@@ -1,6 +1,5 @@
 #include "halvorn/run/choice/RewardDefinition.h"
 
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"

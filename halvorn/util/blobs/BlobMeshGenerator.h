@@ -47,7 +47,6 @@ class BlobMeshGenerator : public VoxelMeshGenerator {
   void Generate() override;
   /// Why there is no new mesh; empty when there is one.
   const std::string& LastError() const { return lastError_; }
-  const std::vector<Ref<GameObject>>& CreatedObjects() const { return createdObjects_; }
 
  protected:
   void Start() override { Generate(); }

@@ -10,11 +10,6 @@ TransformSpring::TransformSpring(Ref<Transform> transform, SpringTarget target, 
   this->applyEnabled = applyEnabled;
 }
 
-void TransformSpring::SetTransform(Ref<Transform> transform) {
-  transform_ = transform;
-  RefreshTarget();
-}
-
 void TransformSpring::RefreshTarget() {
   applies_ = applyEnabled;
   applied_ = target;

@@ -44,8 +44,6 @@ class TransformSpring {
   /// It moves its property from the start; `applyEnabled` counts from the next RefreshTarget on.
   TransformSpring(Ref<Transform> transform, SpringTarget target, bool applyEnabled = true);
 
-  void SetTransform(Ref<Transform> transform);
-  Ref<Transform> GetTransform() const { return transform_; }
   /// Starts from the property's present value. Needed after a change of `target`.
   void RefreshTarget();
 

@@ -5,7 +5,6 @@
 #include "engine/base/Delegate.h"
 #include "engine/base/Mathf.h"
 #include "engine/base/Quaternion.h"
-#include "engine/base/Static.h"
 #include "engine/scene/Routine.h"
 #include "halvorn/Engine.h"
 

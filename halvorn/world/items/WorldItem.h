@@ -43,7 +43,6 @@ enum class WorldItemKind : int {
   None = 14,
   Spare = 15,
 };
-inline constexpr int kWorldItemKinds = 16;
 
 /// Something that a level is about: bodies to be broken, and it is collected when the last of them
 /// is gone. The level manager knows all that are left.

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "engine/World.h"
-#include "engine/base/Application.h"
 #include "engine/base/Color.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"

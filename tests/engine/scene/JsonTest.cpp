@@ -7,7 +7,6 @@
 #include <future>
 #include <limits>
 
-#include "engine/base/Quaternion.h"
 #include "engine/scene/Describe.h"
 
 namespace engine {

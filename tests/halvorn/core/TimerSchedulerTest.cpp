@@ -4,7 +4,6 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
-#include "engine/base/Time.h"
 
 namespace halvorn {
 namespace {

@@ -7,7 +7,6 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/content/ItemRegistry.h"
-#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

@@ -1,6 +1,5 @@
 #include <set>
 
-#include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/enemies/great/GroundStrike.h"

@@ -4,7 +4,6 @@
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
-#include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "tests/halvorn/Arena.h"

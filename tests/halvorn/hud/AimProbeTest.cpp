@@ -1,6 +1,5 @@
 #include "halvorn/hud/prompts/AimProbe.h"
 
-#include "engine/base/Log.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

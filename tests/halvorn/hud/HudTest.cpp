@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "engine/input/Input.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"

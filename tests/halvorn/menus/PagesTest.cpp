@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"

@@ -22,7 +22,6 @@
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
-#include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"

@@ -1,5 +1,4 @@
 #include "engine/audio/SoundEngine.h"
-#include "engine/base/Time.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -22,14 +21,6 @@ class Abilities : public Arena {
   void Release(std::string_view action) {
     InputEvents::SetAction(action, 0);
     world.Step();
-  }
-  float Highest(float seconds) {
-    float highest = 0;
-    for (int frame = 0; frame < seconds * 60; ++frame) {
-      world.Step();
-      highest = std::max(highest, Position().y);
-    }
-    return highest;
   }
   void SetMode(int mode) { player->toolHolder->HeldTool()->movementMode = mode; }
 };

@@ -1,4 +1,3 @@
-#include "engine/graphics/Screen.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"

@@ -42,14 +42,6 @@ class Player : public Arena {
     platform->pathMode = MovingPlatformPathMode::Target;
     return platform;
   }
-  float Highest(float seconds) {
-    float highest = 0;
-    for (int frame = 0; frame < seconds * 60; ++frame) {
-      world.Step();
-      highest = std::max(highest, Position().y);
-    }
-    return highest;
-  }
 };
 
 TEST_F(Player, StandsStill) {

@@ -5,11 +5,8 @@
 #include "engine/World.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
-#include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
-#include "halvorn/run/choice/FloorDefinition.h"
-#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {

@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "engine/World.h"
-#include "engine/base/Log.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {

@@ -2,7 +2,6 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "tests/halvorn/Arena.h"
 
