@@ -61,7 +61,8 @@ void SmoothMotion::Remember() {
 Matrix4x4 SmoothMotion::Back() const {
   const Vector3 position = transform->Position();
   const Quaternion rotation = transform->Rotation();
-  if (isNew_ || (position == position_ && rotation == rotation_)) return Matrix4x4::Identity;
+  const bool stands = position == position_ && rotation == rotation_;
+  if (isNew_ || stands || !enabled()) return Matrix4x4::Identity;
   const Matrix4x4 seen =
       Matrix4x4::TRS(turnsOnly ? position : Vector3::Lerp(position_, position, Time::stepProgress),
                      Quaternion::Slerp(rotation_, rotation, Time::stepProgress), Vector3::One);
