@@ -1,3 +1,4 @@
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -69,6 +70,26 @@ TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
   EXPECT_TRUE(mark->HasStruck());
   EXPECT_LT(Vector3::Distance(mark->transform->Position(), place), 1);
   EXPECT_NEAR(machine->transform->Position().y, ground, 1.5f);
+}
+
+/// As far in each frame, whatever the steps are in which it moves.
+TEST_F(Kettle, IsSeenToSpinEvenly) {
+  Begin("Spin");
+  Fight(1.5f);
+  const auto part = machine->GetComponentInChildren<MeshRenderer>();
+  const auto ahead = [&] { return part->DrawnMatrix().MultiplyVector(Vector3::Forward); };
+  Vector3 before = ahead();
+  float least = 360, most = 0;
+  for (int frame = 0; frame < 30; ++frame) {
+    world.Step(1 / 60.f);
+    const Vector3 now = ahead();
+    const float turn = Vector3::SignedAngle(before, now, Vector3::Up);
+    least = std::min(least, turn);
+    most = std::max(most, turn);
+    before = now;
+  }
+  EXPECT_GT(least, 0.8f);  // degrees
+  EXPECT_LT(most, 1.5f * least);
 }
 
 TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
