@@ -19,6 +19,7 @@ layout(std140, binding = 1) uniform LightBlock {
   vec4 toFill;        // a second sun
   vec4 fillColor;
   vec4 beamColor;     // light that the sun's beams add in a metre of air
+  vec4 paper;         // sheets in walls: by height, by width, and their waves
 };
 
 uniform sampler2DArrayShadow sunShadows;

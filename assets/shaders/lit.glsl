@@ -82,7 +82,11 @@ vec3 Papered(vec3 seen, vec3 normal, float distance) {
     vec3 place = surface.position * (isFar ? 0.22 : 1);
     float steep = 1 - abs(normal.y), along = dot(place.xz, vec2(0.11, 0.17));
     float across = 0.7 * along + 0.5 * sin(dot(place.xz, vec2(0.15, -0.1)));
-    if (steep > 0.3) across = 0.3 * place.y + 0.3 * sin(along) + 0.16 * sin(place.y + 0.4 * along);
+    if (steep > 0.3) {
+      float wave = sin(paper.w * along), bent = 0.16 * sin(place.y + 0.4 * along);
+      across = paper.x * place.y + paper.y * along;
+      across += paper.w < 0 ? paper.z * abs(wave) : paper.z * wave + bent;
+    }
     float change = max(fwidth(across), 1e-5);
     float sheet = fract(across), thin = fract(across * 4);
     sheet *= clamp((1 - sheet) / change, 0, 1);

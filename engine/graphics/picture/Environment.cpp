@@ -10,7 +10,7 @@ ENUM(AmbientMode, Skybox, Trilight, Flat)
 RECORD(HazeColor, color, distance)
 DESCRIBE(Environment,
          FIELDS(ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor,
-                ambientIntensity, occlusion, occlusionRadius, sunBands, haze, hazeDistance,
+                ambientIntensity, occlusion, occlusionRadius, sunBands, paper, haze, hazeDistance,
                 hazeGround, hazeGlow, beamColor, beams, bloom, bloomThreshold, exposure, liftColor,
                 lift, saturation, contrast, darkTone, brightTone, vignette, antialiasing))
 DESCRIBE(SceneEnvironment, FIELDS(environment))

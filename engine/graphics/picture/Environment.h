@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 
 namespace engine {
@@ -32,6 +33,11 @@ class Environment : public Asset {
   /// Metres of light and then of dark, across the sun's rays; 0 lets it shine everywhere. They lie
   /// over the whole level, so walls and roofs need to throw no shadow.
   float sunBands = 7;
+
+  /// Walls are cut from sheets of paper, each lighter at its edge: how many lie in 1 m of height
+  /// and in some 7 m of width, how high their waves are, in sheets, and how many come in 45 m.
+  /// Below 0 those are arches instead, which point upwards, or with a height below 0 downwards.
+  Vector4 paper{0.3f, 0, 0.3f, 1};
 
   // Haze, which layers the distance.
   std::vector<HazeColor> haze = {{"haze0", 0},

@@ -296,6 +296,7 @@ void Lighting::Publish(CommandBuffer& commands) const {
   block.push_back(hasBeams ? Vector4(Palette::Find(air.beamColor).Linear() * sun_->color.Linear() *
                                      (sun_->intensity * air.beams))
                            : Vector4());
+  block.push_back(air.paper);
   commands.SetGlobalTexture("sunShadows", SunMaps());
 
   const Ref<Texture> cookie = sun_ ? sun_->cookie : nullptr;
