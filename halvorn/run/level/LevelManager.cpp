@@ -189,6 +189,7 @@ static Routine ReturnToMenu() {
 }
 
 void LevelManager::AbortLevel() {
+  if (lossCounted_) return;  // he has given up, and the last one fell over its own feet
   if (std::exchange(levelCleared, true)) return;
   Log::Info("The level is cleared");
   if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();

@@ -203,6 +203,16 @@ TEST_F(Road, BeginsAnewForWhoDies) {
   Until("he reads what he may choose", 5, [&] { return offer->LocalPosition().x < 1; });
 }
 
+TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  Player().damageHandler->EndRunWithoutDeath();
+  BeatMachines();
+  world.Run(0.1f);
+  EXPECT_FALSE(LevelManager::Instance()->levelCleared);
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
+}
+
 /// From the menu on, with random keys at every change; `playtest --restless` plays more of these.
 TEST(Evening, GoesOnWhateverIsPressed) {
   for (const int seed : {3, 8}) EXPECT_EQ(PlayRestlessly(seed, 2), "") << seed;
