@@ -50,16 +50,34 @@ void WeaponHudPanel::SwitchToLayout4() {
 
 void WeaponHudPanel::Switch(int layout, Color content, Color shadow, Color frameColour) {
   if (layout_ == layout) return;
-  layout_ = layout;
-  Colour(content, shadow);
-  if (frame) frame->color = frameColour;
+  const bool isSeen = std::exchange(layout_, layout) != 0 && gameObject->activeInHierarchy() &&
+                      (!group || group->Alpha() > 0);
+  before_ = shown_;
+  wanted_ = {content, frameColour};
+  changed_ = isSeen ? 0 : 1;
+  ColorUtil::SetColorOnAll(shadow, shadows_);
+  if (!isSeen) Paint(wanted_);
 }
 
-void WeaponHudPanel::Colour(Color content, Color shadow) {
+/// What is ready for one frame, and fired in it, doesn't flash.
+void WeaponHudPanel::Update() {
+  constexpr float kTime = 0.12f;  // seconds
+  if (changed_ == 1) return;
+  changed_ = Mathf::Min(changed_ + Time::unscaledDeltaTime / kTime, 1.f);
+  Paint({Color::Lerp(before_.content, wanted_.content, changed_),
+         Color::Lerp(before_.frame, wanted_.frame, changed_)});
+}
+
+void WeaponHudPanel::Paint(const Paints& paints) {
+  shown_ = paints;
+  Colour(paints.content);
+  if (frame) frame->color = paints.frame;
+}
+
+void WeaponHudPanel::Colour(Color content) {
   for (const Ref<Graphic>& part :
        {Ref<Graphic>(icon), Ref<Graphic>(fill), Ref<Graphic>(valueText), Ref<Graphic>(nameText)})
     if (part) part->color = content;
-  ColorUtil::SetColorOnAll(shadow, shadows_);
 }
 
 void WeaponHudPanel::ApplyPaletteA() {
@@ -90,7 +108,8 @@ void WeaponHudPanel::Clear() {
     return gameObject->SetActive(false);  // others close the gap
   }
   const Color nothing = Color::White.WithAlpha(0);
-  Colour(nothing, nothing);
+  Colour(nothing);
+  ColorUtil::SetColorOnAll(nothing, shadows_);
 }
 
 void WeaponHudPanel::SlideIn() {

@@ -73,10 +73,11 @@ class WeaponHudPanel : public Behaviour {
  protected:
   void Awake() override;
   void Start() override;
+  void Update() override;
 
  private:
   void Switch(int layout, Color content, Color shadow, Color frameColour);
-  void Colour(Color content, Color shadow);
+  void Colour(Color content);
   void Show(float alpha);
   void SetFill(float fraction);
   void Arrange(bool mirrored);
@@ -85,6 +86,13 @@ class WeaponHudPanel : public Behaviour {
   void PlaceFolded();
   Routine Slide();
 
+  struct Paints {
+    Color content, frame;
+  };
+  void Paint(const Paints& paints);
+
+  Paints before_, wanted_, shown_;
+  float changed_ = 1;  ///< 0 to 1, of the way from one look to the next
   std::vector<Ref<Shadow>> shadows_;
   int layout_ = 0;  ///< 1 to 4; none at first
   bool isMirrored_ = false, isFolded_ = false;

@@ -127,6 +127,7 @@ TEST_F(Hud, WeaponsShowWhatIsLeft) {
                   {&WeaponHudPanel::SwitchToLayout3, hud->palette.emptyText}};
   for (const auto& layout : kLayouts) {
     ((*panel).*layout.show)();
+    world.Run(0.2f);  // softly
     EXPECT_EQ(panel->valueText->color, layout.text);
   }
   panel->SetCountText(2.9f, 1.7f);
@@ -136,6 +137,7 @@ TEST_F(Hud, WeaponsShowWhatIsLeft) {
   EXPECT_EQ(panel->valueText->text, "Charging");
   EXPECT_EQ(panel->GetLinkedValue(), 0.5f);
   panel->ShowReadiness(1);
+  world.Run(0.2f);
   EXPECT_EQ(panel->valueText->text, "Ready");
   EXPECT_EQ(panel->valueText->color, hud->palette.text);
 }
