@@ -110,6 +110,7 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   EXPECT_FALSE(ScreenFeedback::Instance()->speedFeedbackActive) << "the way in is over";
 
   BeatMachines();
+  world.Spawn("props/coin", Player().transform->Position() + Vector3::Up);
   const auto isTold = [] { return RunEndSequence::Instance()->IsActive(); };
   for (int i = 0; i < 1200 && !isTold(); ++i) {  // he can't wait for the lift
     i % 2 ? InputEvents::Release(KeyCode::F) : InputEvents::Press(KeyCode::F);
@@ -121,13 +122,14 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   Until(
       "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Mouse0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
-  int pay = static_cast<int>(choice->BaseReward());
+  int pay = static_cast<int>(choice->BaseReward()) + 1;  // and the coin
   for (const RunModifier& objective : choice->modifiers)
     if (objective.IsAchieved()) pay += static_cast<int>(objective.reward);
   EXPECT_TRUE(std::ranges::any_of(choice->modifiers, &RunModifier::failed)) << "one is unpaid";
   EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay);
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
+  EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay) << "it is still his";
 }
 
 TEST_F(Road, CanBeGoneWithAController) {
