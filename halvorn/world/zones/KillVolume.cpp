@@ -5,12 +5,28 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
 DESCRIBE(KillVolume)
 
 constexpr std::string_view kSpared = "Deathless";
+
+/// Whoever jumps over it sees by the red ring that he mustn't come down there.
+void KillVolume::Update() {
+  constexpr float kHigh = 6;  // metres
+  const auto player = PlayerCharacter::Instance();
+  const auto throat = GetComponent<Collider>();
+  if (!player || !throat || player->motor->Grounded()) return;
+  const Bounds bounds = throat->WorldBounds();
+  const Vector3 way = player->transform->Position() - bounds.center;
+  if (way.y > 0 && way.y < kHigh && SpatialMath::Flatten(way).Magnitude() < bounds.extents.x)
+    CrosshairOverlay::Warn();
+}
 
 /// Its last chance saves nobody who stays. All that lie there are bitten in the same step.
 void KillVolume::OnTriggerStay(Collider& other) {

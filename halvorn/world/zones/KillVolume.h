@@ -12,6 +12,7 @@ class HealthComponent;
 class KillVolume : public Behaviour {
  protected:
   void OnTriggerEnter(Collider& other) override { Bite(other); }
+  void Update() override;
   void OnTriggerStay(Collider& other) override;
 
  private:
