@@ -62,6 +62,8 @@ void WeaponHudPanel::Switch(int layout, Color content, Color shadow, Color frame
 /// What is ready for one frame, and fired in it, doesn't flash.
 void WeaponHudPanel::Update() {
   constexpr float kTime = 0.12f;  // seconds
+  if (group && group->Alpha() > 0 && group->Alpha() != alpha_)
+    group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha_, Time::unscaledDeltaTime / kTime));
   if (changed_ == 1) return;
   changed_ = Mathf::Min(changed_ + Time::unscaledDeltaTime / kTime, 1.f);
   Paint({Color::Lerp(before_.content, wanted_.content, changed_),
@@ -90,13 +92,14 @@ void WeaponHudPanel::ApplyPaletteB() { ApplyPaletteA(); }
 
 void WeaponHudPanel::ShowFull() { Show(1); }
 void WeaponHudPanel::ShowDimmed() { Show(0.45f); }  // one still reads how far it is
-void WeaponHudPanel::HideGroup() { group->SetAlpha(0); }
+void WeaponHudPanel::HideGroup() { group->SetAlpha(alpha_ = 0); }
 
 void WeaponHudPanel::Show(float alpha) {
   gameObject->SetActive(true);
   icon->SetEnabled(true);
   valueText->SetEnabled(true);
-  group->SetAlpha(alpha);
+  alpha_ = alpha;
+  if (group->Alpha() == 0) group->SetAlpha(alpha);
 }
 
 void WeaponHudPanel::Clear() {
@@ -104,7 +107,7 @@ void WeaponHudPanel::Clear() {
   icon->SetEnabled(false);
   valueText->SetEnabled(false);
   if (group) {
-    group->SetAlpha(0);
+    HideGroup();
     return gameObject->SetActive(false);  // others close the gap
   }
   const Color nothing = Color::White.WithAlpha(0);

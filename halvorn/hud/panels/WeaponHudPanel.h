@@ -92,6 +92,7 @@ class WeaponHudPanel : public Behaviour {
   void Paint(const Paints& paints);
 
   Paints before_, wanted_, shown_;
+  float alpha_ = 1;    ///< that the group goes to, unless somebody has hidden it
   float changed_ = 1;  ///< 0 to 1, of the way from one look to the next
   std::vector<Ref<Shadow>> shadows_;
   int layout_ = 0;  ///< 1 to 4; none at first

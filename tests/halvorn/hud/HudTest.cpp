@@ -130,6 +130,9 @@ TEST_F(Hud, WeaponsShowWhatIsLeft) {
     world.Run(0.2f);  // softly
     EXPECT_EQ(panel->valueText->color, layout.text);
   }
+  panel->ShowDimmed();
+  world.Step();
+  EXPECT_GT(panel->group->Alpha(), 0.6f) << "it would blink when it is used as soon as it is ready";
   panel->SetCountText(2.9f, 1.7f);
   EXPECT_EQ(panel->valueText->text, "2");
   EXPECT_EQ(panel->GetLinkedValue(), 1);
