@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -172,21 +173,43 @@ void Explosion::Hurt(HealthComponent& health, float strength) const {
                       .cause = cause_});
 }
 
+constexpr float kWidestMark = 2;  // metres from its middle
+
 /// How large a mark may be there, 0 to 1, so that it hangs over no edge into the air.
 static float RoomForMark(const RaycastHit& on) {
-  constexpr float kWidest = 2, kDepth = 0.2f;  // metres from its middle; how even a wall must be
+  constexpr float kDepth = 0.2f;  // how even a wall must be
   constexpr int kWays = 8, kSteps = 5;
   const Quaternion wall = Quaternion::LookRotation(on.normal);
   int steps = kSteps;
   for (int way = 0; way < kWays; ++way) {
     const Vector3 side = wall * Quaternion::AngleAxis(way * 360.f / kWays, Vector3::Forward) *
-                         Vector3::Up * (kWidest / kSteps);
+                         Vector3::Up * (kWidestMark / kSteps);
     for (int step = 1; step <= steps; ++step)
       if (!Physics::Raycast(on.point + side * step + on.normal * kDepth, -on.normal, 2 * kDepth,
                             kSolidLayers))
         steps = step - 1;
   }
   return static_cast<float>(steps) / kSteps;
+}
+
+/// Marks that lie on each other would add up to a blot, so a new one takes the place of those that
+/// it covers. When there are many the oldest goes, too.
+static void KeepApart(Ref<GameObject> mark, float size) {
+  static Static<std::vector<PooledRef<Transform>>> marks;  // the oldest first
+  constexpr std::size_t kMost = 24;
+  const Vector3 here = mark->transform->Position();
+  std::erase_if(*marks, [&](const PooledRef<Transform>& it) {
+    const auto other = it.Target();
+    if (!other || other == mark->transform) return true;
+    const bool goes = Vector3::Distance(other->Position(), here) < 0.7f * kWidestMark * size;
+    if (goes) ObjectPool::DespawnObject(other->gameObject);
+    return goes;
+  });
+  if (marks->size() == kMost) {
+    if (const auto oldest = marks->front().Target()) ObjectPool::DespawnObject(oldest->gameObject);
+    marks->erase(marks->begin());
+  }
+  marks->emplace_back(mark->transform);
 }
 
 void Explosion::LeaveMark() const {
@@ -201,8 +224,9 @@ void Explosion::LeaveMark() const {
       nearest = hit;
   const float size = nearest ? RoomForMark(nearest) : 0;
   if (size > 0)
-    FadingObjectRegistry::Leave(scorchPrefab, nearest.point, nearest.normal, nearest.transform,
-                                size);
+    KeepApart(FadingObjectRegistry::Leave(scorchPrefab, nearest.point, nearest.normal,
+                                          nearest.transform, size),
+              size);
 }
 
 }  // namespace halvorn

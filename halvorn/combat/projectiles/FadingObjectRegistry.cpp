@@ -28,13 +28,14 @@ void FadingObjectRegistry::Mark::SetAlpha(float value) {
     material->SetColor("color", material->GetColor("color").WithAlpha(Mathf::Clamp01(value)));
 }
 
-void FadingObjectRegistry::Leave(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
-                                 Ref<Transform> on, float size) {
-  if (!prefab) return;
+Ref<GameObject> FadingObjectRegistry::Leave(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
+                                            Ref<Transform> on, float size) {
+  if (!prefab) return {};
   const auto mark = ObjectPool::SpawnAt(prefab, point, Quaternion::LookRotation(-normal));
   mark->transform->SetLocalScale(prefab->transform->LocalScale() * size);
   mark->transform->SetParent(on);
   Register(mark);
+  return mark;
 }
 
 void FadingObjectRegistry::Register(Ref<GameObject> object) {

@@ -18,8 +18,8 @@ struct FadingObjectRegistry {
   static void SetFadeCount(float count);
 
   /// Leaves one at a point of a surface, which it goes along with. No prefab leaves none.
-  static void Leave(Ref<GameObject> prefab, Vector3 point, Vector3 normal, Ref<Transform> on,
-                    float size = 1);
+  static Ref<GameObject> Leave(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
+                               Ref<Transform> on, float size = 1);
   /// It is the newest now, and fully seen. What has no renderer can't fade, and isn't taken.
   static void Register(Ref<GameObject> object);
   static void LogReport();

@@ -48,6 +48,8 @@ TEST_F(Blast, LeavesNoMarkThatHangsOverAnEdge) {
     ASSERT_FALSE(wall->transform->Children().empty());
     EXPECT_FLOAT_EQ(wall->transform->Children().back()->LocalScale().x, size);
   }
+  Explode({0, 20.3f, 20});
+  EXPECT_EQ(wall->transform->Children().size(), 2u) << "marks in one place would become a blot";
 }
 
 TEST_F(Blast, SparesWhomItMust) {
