@@ -16,6 +16,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
@@ -65,6 +66,11 @@ float Onlooker::Path::Add(Vector3 place, float allowed) {
   step_ = steps_++ > 0 ? next : Vector3();
   place_ = place;
   return leap;
+}
+
+std::string Onlooker::Path::Describe() const {
+  const auto write = [](Vector3 step) { return Text("(", step.x, " ", step.y, " ", step.z, ")"); };
+  return write(before_) + " " + write(step_);
 }
 
 void Onlooker::Watch() {
@@ -129,12 +135,14 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
   Thing& thing = things_[&renderer];
   if (thing.who != renderer.Id() || thing.frame != Time::frameCount - 1 || thing.parent != parent ||
       (thing.pooled && thing.pooled->useCount != thing.uses)) {
-    const Bounds box = renderer.localBounds();
+    const auto shot = renderer.GetComponentInParent<Projectile>();
+    const Bounds box = shot ? Bounds() : renderer.localBounds();  // it turns at once at a wall
     const auto pooled = renderer.GetComponentInParent<PooledObject>();
     thing = {.who = renderer.Id(),
              .parent = parent,
              .pooled = pooled,
              .uses = pooled ? pooled->useCount : 0,
+             .shot = shot,
              .low = box.Min(),
              .high = box.Max()};
   }
@@ -152,10 +160,15 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
     return std::max(thing.lowPath.Add(seen, turn),
                     thing.highPath.Add(view.InverseTransformPoint(high), turn));
   }
-  const float inView = thing.seenPath.Add(seen);
+  // In a corner a shot goes three ways in as many frames, each as far as it flies.
+  constexpr float kSpare = 1.3f;
+  const float flight =
+      thing.shot ? thing.shot->Velocity().Magnitude() * kSpare * Time::deltaTime : 0;
+  const float inView = thing.seenPath.Add(seen, flight);
   ++around_;
   aroundAside_ += inView > kAside;
-  return std::min(inView, std::max(thing.lowPath.Add(low), thing.highPath.Add(high)));
+  return std::min(inView,
+                  std::max(thing.lowPath.Add(low, flight), thing.highPath.Add(high, flight)));
 }
 
 /// All things of a level may change places at once, and he is told so.
@@ -193,8 +206,9 @@ void Onlooker::WatchThings() {
     const bool isHis = his && renderer->transform->IsChildOf(*his);
     if (!isHis && Physics::Raycast(eye_, way, distance - 1, kSolidLayers)) continue;
     if (tells)
-      std::printf("%8.3f s  %s, %.1f m away: %g\n", Time::unscaledTime,
-                  PlaceOf(*renderer->transform).c_str(), distance, leap);
+      std::printf("%8.3f s  %s, %.1f m away: %g, steps %s\n", Time::unscaledTime,
+                  PlaceOf(*renderer->transform).c_str(), distance, leap,
+                  things_[renderer].lowPath.Describe().c_str());
     Blame(isHis ? PlaceOf(*renderer->transform) : OwnerOf(*renderer->transform),
           isHis ? "leaps in his view by metres" : "leaps by metres", leap);
   }

@@ -21,6 +21,7 @@ class Transform;
 namespace halvorn {
 
 class PooledObject;
+class Projectile;
 
 /// Looks through the player's eye, frame by frame, and tells what leaps: the eye itself, things and
 /// weapons in view, what lies over the picture, the air, and sounds that begin twice.
@@ -50,6 +51,7 @@ class Onlooker {
     /// Adds where it is now. Tells how far the step before leapt, beyond what others explain or
     /// what is allowed.
     float Add(Vector3 place, float allowed = 0);
+    std::string Describe() const;  ///< its last steps, in metres
 
    private:
     Vector3 place_, step_, before_;
@@ -62,6 +64,7 @@ class Onlooker {
     const Transform* parent = nullptr;
     Ref<PooledObject> pooled;  ///< out of a pool it begins anew
     int uses = 0;
+    Ref<Projectile> shot;  ///< that it belongs to
     Vector3 low, high;
     Path lowPath{}, highPath{};  ///< in the world; in his view, what is his
     Path seenPath{};             ///< in his view

@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
@@ -51,6 +52,11 @@ Vector3 GrappleHook::ToHook() const {
 void GrappleHook::OnCollisionEnter(const Collision& contact) {
   const Ref<Collider>& other = contact.collider;
   if (attached_ || !controller_ || other->gameObject->layer == Layer::Player) return;
+  if (!contact.contacts.empty()) {  // since then it has slid along the wall
+    const ContactPoint& touch = contact.contacts.front();
+    const Vector3 way = transform->Position() - touch.point;
+    transform->SetPosition(touch.point + touch.normal * Vector3::Dot(way, touch.normal));
+  }
   anchor_ = other->transform;
   anchorPlace_ = anchor_->InverseTransformPoint(transform->Position());
   Attach();
@@ -120,7 +126,9 @@ void GrappleHook::LateUpdate() {
       controller_->muzzlePoint ? controller_->muzzlePoint : controller_->firePoint;
   if (hand)
     ropeMid_ = Vector3::Lerp(hand->Position(), ropeMid_, std::exp(-kFollow * Time::deltaTime));
-  rope->SetPosition(0, transform->Position());
+  const auto seen = GetComponent<SmoothMotion>();
+  const Vector3 place = transform->Position();
+  rope->SetPosition(0, seen ? seen->Back().MultiplyPoint3x4(place) : place);
   rope->SetPosition(1, ropeMid_);
 }
 

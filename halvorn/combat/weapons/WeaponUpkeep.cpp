@@ -64,6 +64,11 @@ void WeaponController::Update() {
   if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(kStray * spreadHeat_);
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
+  // After the button: who has pulled again meanwhile goes on with it.
+  if (weapon && IsModelVisible() && Time::time > firingObjectHideTime_) {
+    firingObject_->SetActive(false);
+    SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
+  }
   if (isPlayer_) WarnOfOwnBlast();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
       (nextFireTime > Time::time || hudPanel->GetLinkedValue() < 1))
@@ -281,10 +286,6 @@ void WeaponController::FixedUpdate() {
   const auto weapon = HeldWeapon();
   if (!weapon) return;
   const float now = Time::time;
-  if (IsModelVisible() && now > firingObjectHideTime_) {
-    firingObject_->SetActive(false);
-    SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
-  }
   if (now > refillTime_) {
     const bool wasDry = IsDry(*weapon);
     Refill(*weapon);

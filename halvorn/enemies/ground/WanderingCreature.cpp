@@ -268,10 +268,15 @@ void WanderingCreature::TurnTo(Vector3 way, float share) {
                                                share * turnRate * Time::fixedDeltaTime));
 }
 
-/// Walls hold it, and it falls as anything does.
+/// Walls hold it, it falls as anything does, and what goes on pushing it is stronger than its legs.
 void WanderingCreature::Advance(Vector3 way) {
+  constexpr float kGrip = 60;  // metres a second that its legs give it in a second
   if (!airborne_ && !IsGroundAhead(way)) speed_ = 0;
-  given_ = SpatialMath::Flatten(way).Normalized() * speed_;
+  const Vector3 wanted = SpatialMath::Flatten(way).Normalized() * speed_;
+  const bool isFree = !airborne_ && speed_ > 0;  // else it leaps, or digs its claws in
+  given_ = isFree ? Vector3::MoveTowards(SpatialMath::Flatten(body_->Velocity()), wanted,
+                                         kGrip * Time::fixedDeltaTime)
+                  : wanted;
   body_->SetVelocity({given_.x, body_->Velocity().y, given_.z});
 }
 

@@ -376,7 +376,7 @@ TEST_F(WayToFire, PullsAlongAThreadAsLongAsItIsHeld) {
   world.Run(1.2f);
   const auto hook = Object::FindObjectOfType<GrappleHook>();
   ASSERT_TRUE(hook && hook->IsAttached());
-  EXPECT_NEAR(hook->transform->Position().z, 25, 0.3f);
+  EXPECT_LT(Vector3::Distance(hook->transform->Position(), {0, 8, 25}), 0.3f) << "no slipping";
   EXPECT_GT(Position().y, 0.5f);
   EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0);
   InputEvents::SetAction("Fire1", 0);
