@@ -67,16 +67,16 @@ bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }
 void FlyingAgent::CancelCharge() {
   constexpr float kTumble = 14;  // radians a second
   if (!chargeCancellable || !IsCharging()) return;
-  EndCharge();
+  chargeUntil_ = chargeWaitUntil_ = 0;  // it has to wait anew
+  HideSigns();                          // or they whirl about
   body_->SetAngularVelocity(Random::onUnitSphere() * kTumble);
 }
 
-void FlyingAgent::EndCharge() {
-  chargeUntil_ = chargeWaitUntil_ = 0;                                     // it has to wait anew
-  for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(false);  // or they whirl about
+void FlyingAgent::HideSigns() {
+  for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(false);
 }
 
-/// Who flies straight on doesn't get past what he runs into.
+/// Who runs into something as he flies straight on whirls about, too.
 void FlyingAgent::OnCollisionEnter(const Collision& strike) {
   constexpr float kHard = 6;  // metres a second
   if (!chargeLocksDirection || !IsCharging() || strike.contacts.empty()) return;
@@ -85,7 +85,7 @@ void FlyingAgent::OnCollisionEnter(const Collision& strike) {
 
 /// Once all who heard of it have hurt whom it met.
 void FlyingAgent::Update() {
-  if (std::exchange(hasCrashed_, false) && IsCharging()) EndCharge();
+  if (hasCrashed_) HideSigns();
 }
 
 Ref<GameObject> FlyingAgent::TrackerTarget() const {
@@ -96,7 +96,7 @@ void FlyingAgent::FixedUpdate() {
   if (!body_ || !rotationDriver_ || !LevelManager::CanAct()) return;
   UpdateMode();
   const bool charging = IsCharging();
-  for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(charging);
+  for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(charging && !hasCrashed_);
   if (animator_ && !chargeAnimatorBool.empty()) animator_->SetBool(chargeAnimatorBool, charging);
   if (LetGo()) return;
   switch (mode_) {
@@ -339,6 +339,7 @@ void FlyingAgent::BeginCharge(Vector3 ahead) {
   chargeUntil_ = Time::time + chargeDuration.Random();
   if (!chargeAfterWait) nextChargeAllowedAt_ = chargeUntil_ + chargeCooldown.Random();
   nextStrafePickAt_ = 0;
+  hasCrashed_ = false;
   chargeDirection_ = ahead;
 }
 

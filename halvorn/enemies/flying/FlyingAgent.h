@@ -97,7 +97,7 @@ class FlyingAgent : public StunPart {
 
  private:
   void OnHurt(float amount);
-  void EndCharge();
+  void HideSigns();
   bool LetGo();
   void UpdateMode();
   bool IsLost() const;
@@ -129,7 +129,7 @@ class FlyingAgent : public StunPart {
   float chargesArmedAt_ = 0;  ///< 0 while it hasn't thought of it
   float chargeWaitUntil_ = 0, chargeUntil_ = 0, nextChargeAllowedAt_ = 0;
   Vector3 chargeDirection_;
-  bool hasCrashed_ = false;  ///< in this frame
+  bool hasCrashed_ = false;  ///< in its last charge
   float nextStrafePickAt_ = 0, strafeUntil_ = 0;
   Vector3 strafeVector_;  ///< as its target sees it
 

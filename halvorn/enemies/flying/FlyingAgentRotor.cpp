@@ -28,11 +28,11 @@ void FlyingAgentRotor::Update() {
   if (!agent_) return;
   charging_ = agent_->IsCharging();
   const bool spinning = charging_ || agent_->IsWaiting();
-  constexpr float kFastest = 40;  // degrees; beyond that its three teeth seem to turn back
+  constexpr float kFastest = 40;  // degrees a frame; beyond that its three teeth seem to turn back
   const float frames = Time::deltaTime * 60;
   spin_ = spinning ? std::min(spin_ + spinAcceleration * frames, kFastest)
                    : spin_ * std::pow(spinDecay, frames);
-  if (rotor) rotor->transform->Rotate({0, -spin_ * frames, 0});
+  if (rotor) rotor->transform->Rotate({0, -std::min(spin_ * frames, kFastest), 0});
   for (Renderer& renderer : Alive(chargeRenderers)) renderer.SetEnabled(spinning);
   SetCue(charging_ ? kCharge : spinning ? kSpin : kSteady);
 }
