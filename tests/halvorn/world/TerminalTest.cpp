@@ -41,6 +41,7 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
   const Vector3 place = Position();
   Walk(0.5f);
   EXPECT_LT(Vector3::Distance(Position(), place), 0.2f);
+  EXPECT_TRUE(terminal->HasText()) << "nobody would know what the arrows are for";
   Enter(5);
   Press((terminal->NextSign() + 1) % 4);
   world.Run(1);
