@@ -1,7 +1,10 @@
 #include "engine/graphics/surfaces/Palette.h"
 
+#include <algorithm>
+#include <set>
 #include <typeindex>
 #include <unordered_map>
+#include <vector>
 
 #include "engine/base/Curve.h"
 #include "engine/base/Log.h"
@@ -61,14 +64,35 @@ bool Repaint(const Palette::Exchange& exchange, const Kind& kind, void* value) {
   return may;
 }
 
+bool MayHoldColors(const Kind& kind, std::set<const Kind*>& seen) {
+  if (!seen.insert(&kind).second) return false;  // a record that holds others of its kind
+  if (Visits().contains(*kind.type)) return true;
+  if (kind.shape == Kind::kList) return MayHoldColors(*kind.element, seen);
+  return kind.shape == Kind::kRecord && std::ranges::any_of(kind.Fields(), [&](const Field& field) {
+           return MayHoldColors(*field.kind, seen);
+         });
+}
+
+/// Most classes have no colours, and there are tens of thousands of objects to go through.
+const std::vector<const Field*>& ColoredFields(const TypeInfo& type) {
+  static std::unordered_map<const TypeInfo*, std::vector<const Field*>> known;
+  const auto [found, isNew] = known.try_emplace(&type);
+  if (isNew && !type.IsA(Texture::Info()))  // a picture stays as it is, painted or not
+    for (const Field& field : type.fields)
+      if (std::set<const Kind*> seen; MayHoldColors(*field.kind, seen))
+        found->second.push_back(&field);
+  return found->second;
+}
+
 void Repaint(const Palette::Exchange& exchange, Object& object) {
-  if (dynamic_cast<Texture*>(&object)) return;  // a picture stays as it is, painted or not
+  const TypeInfo& type = object.Type();
   bool may = false;
-  for (const Field& field : object.Type().fields)
-    may |= Repaint(exchange, *field.kind, field.address(&object));
-  if (auto* component = dynamic_cast<Component*>(&object); component && may)
-    component->OnFieldsChanged();
-  if (auto* material = dynamic_cast<Material*>(&object)) {
+  for (const Field* field : ColoredFields(type))
+    may |= Repaint(exchange, *field->kind, field->address(&object));
+  if (may)
+    if (auto* component = dynamic_cast<Component*>(&object)) component->OnFieldsChanged();
+  if (type.IsA(Material::Info())) {
+    auto* material = static_cast<Material*>(&object);
     const MaterialPropertyBlock values = material->State().values;
     for (const MaterialPropertyBlock::Entry& entry : values.Entries()) {
       if (entry.type != MaterialPropertyBlock::kColor) continue;

@@ -68,19 +68,32 @@ using Coats = std::map<Hue, std::vector<std::uint32_t>>;
 /// Colours that have been mixed already.
 using Paintbox = std::map<Hue, Color32>;
 
+Color32 Mixed(const Hue& hue, const Mesh& user, Paintbox& mixed) {
+  const auto [color, isNew] = mixed.try_emplace(hue);
+  if (isNew) color->second = hue.Mix(user);
+  return color->second;
+}
+
+/// Most meshes wear no colour that a new key exchanges, and stay as they are.
 void PaintMesh(Mesh& mesh, const Coats& coats, Paintbox& mixed) {
+  const bool isBare = mesh.colors.size() != mesh.vertices.size();
+  bool isPainted = isBare;
   mesh.colors.resize(mesh.vertices.size());
   for (const auto& [hue, vertices] : coats) {
     if (vertices.empty()) continue;
-    const auto [color, isNew] = mixed.try_emplace(hue);
-    if (isNew) color->second = hue.Mix(mesh);
-    for (const std::uint32_t vertex : vertices) mesh.colors[vertex] = color->second;
+    const Color32 color = Mixed(hue, mesh, mixed);
+    if (isBare || mesh.colors[vertices[0]] != color) {
+      for (const std::uint32_t vertex : vertices) mesh.colors[vertex] = color;
+      isPainted = true;
+    }
     if (hue.beside.empty()) continue;
-    const Color32 face = Palette::Find(hue.beside, &mesh);
+    const Color32 face = Mixed({hue.beside}, mesh, mixed);
     const auto packed = static_cast<float>(1 + face.r + 256 * face.g + 65536 * face.b);
+    if (mesh.uv2[vertices[0]].y == packed) continue;
     for (const std::uint32_t vertex : vertices) mesh.uv2[vertex].y = packed;
+    isPainted = true;
   }
-  mesh.Repainted();
+  if (isPainted) mesh.Repainted();
 }
 
 /// What a thing breaks into, and how its pieces are painted.
