@@ -31,7 +31,7 @@ class Mixer {
   static void Set(Sound sound, const Hearing& hearing);
   static void Stop(Sound sound);
   static float Position(Sound sound);  ///< seconds; 0 when it has ended
-  /// Copies the values that were played last; leaves them when it has ended.
+  /// Copies the values that were played last; leaves them before it is heard and when it has ended.
   static void Look(Sound sound, int channel, std::span<float> values);
 
   /// Replaces values of a sound that may be playing.
