@@ -30,9 +30,13 @@ std::map<std::string, Entry, std::less<>> entries;
 /// Where files are that were asked for: a prefab asks for the same paint a hundred times.
 std::map<std::string, std::string> places;
 
+std::vector<std::string> files;  ///< as Files() found them
+std::string filesFolder;         ///< where
+
 AT_START(Frame::On(Frame::kReset, [] {
   entries.clear();
   places.clear();
+  filesFolder.clear();
 }));
 
 /// What is known of a class; null for interfaces.
@@ -47,13 +51,14 @@ const TypeInfo* InfoOf(const std::type_info& type) {
   return found == infos->end() ? nullptr : found->second;
 }
 
-/// The files in a folder of assets/ and below it, by path from assets/ on.
-std::vector<std::string> FilesIn(std::string_view folder) {
+/// All files in assets/, by path from there on. Going through the folders takes milliseconds.
+const std::vector<std::string>& Files() {
   namespace fs = std::filesystem;
-  std::vector<std::string> files;
+  if (std::exchange(filesFolder, Application::dataPath()) == Application::dataPath()) return files;
+  files.clear();
   std::error_code none;  // an unreadable folder has no files
   const fs::path root = Application::dataPath();
-  for (fs::recursive_directory_iterator it(root / folder, none), end; it != end; it.increment(none))
+  for (fs::recursive_directory_iterator it(root, none), end; it != end; it.increment(none))
     if (it->is_regular_file(none)) files.push_back(it->path().lexically_relative(root));
   std::sort(files.begin(), files.end());
   return files;
@@ -267,7 +272,7 @@ std::vector<std::string> Resources::Names(const std::type_info& type, std::strin
   std::vector<std::string> names;
   for (const Shelf& shelf : Shelf::All()) {
     if (!shelf.MayHold(type)) continue;
-    for (const std::string& path : FilesIn(""))
+    for (const std::string& path : Files())
       if (std::string name = shelf.NameOf(path); !name.empty() && name.starts_with(folder))
         names.push_back(std::move(name));
   }
@@ -302,7 +307,7 @@ std::string Resources::NameOf(const Object& asset) {
 }
 
 int Resources::LoadEverything() {
-  const std::vector<std::string> files = FilesIn("");
+  const std::vector<std::string>& files = Files();
   for (const std::string& path : files) {
     if (path.ends_with(".md") || path.ends_with(".glsl")) continue;  // notes; parts of shaders
     const auto& shelves = Shelf::All();
