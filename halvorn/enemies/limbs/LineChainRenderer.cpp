@@ -1,6 +1,7 @@
 #include "halvorn/enemies/limbs/LineChainRenderer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -37,21 +38,23 @@ void LineChainRenderer::LateUpdate() {
 }
 
 /// It looks there at once, but rolls softly: its back changes sides as it passes along the way.
-Quaternion LineChainRenderer::Rolled(Quaternion now, Quaternion goal) const {
+Quaternion LineChainRenderer::Rolled(Quaternion now, Quaternion goal, float seconds) const {
   constexpr float kFastest = 600;  // degrees a second
   if (!isOriented_) return goal;
   const Quaternion turned =
       Quaternion::FromToRotation(now * Vector3::Forward, goal * Vector3::Forward) * now;
-  return Quaternion::RotateTowards(turned, goal, kFastest * Time::deltaTime);
+  return Quaternion::RotateTowards(turned, goal, kFastest * seconds);
 }
 
 void LineChainRenderer::OrientLinks() {
   if (links.size() < 3 || std::ranges::find(links, nullptr) != links.end()) return;
+  const float seconds = Time::time - std::exchange(orientedAt_, Time::time);
   const Vector3 back =
       links[1]->Position() - (links.front()->Position() + links.back()->Position()) / 2;
   for (std::size_t i = 0; i + 1 < links.size(); ++i) {
     const Vector3 way = links[i + 1]->Position() - links[i]->Position();
-    links[i]->SetRotation(Rolled(links[i]->Rotation(), Quaternion::LookRotation(way, back)));
+    links[i]->SetRotation(
+        Rolled(links[i]->Rotation(), Quaternion::LookRotation(way, back), seconds));
     if (stretchLinks) links[i]->SetLocalScale({1, 1, way.Magnitude() / lengths_[i]});
   }
   isOriented_ = true;
