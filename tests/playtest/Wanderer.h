@@ -84,6 +84,11 @@ class Wanderer {
   void Fire(bool aims);
   void Travel();
   void FindErrand();
+  void Consider(Errand errand, float cost);
+  void ConsiderThings();
+  void ConsiderTerminals();
+  void ConsiderFoes();
+  bool NeedsKey() const;
   void FindWay();
   void FlyTo(const InteractableDevice& exit);
   void Fly();
@@ -113,6 +118,7 @@ class Wanderer {
   std::string lastGainOf_;
 
   Errand errand_;
+  float errandCost_ = 0;
   std::vector<Vector3> way_;  ///< what is left of it
   std::set<Ref<Room>> seen_;
   Ref<Room> wayFrom_;

@@ -83,60 +83,76 @@ void Wanderer::Travel() {
 }
 
 void Wanderer::FindErrand() {
+  errandCost_ = Mathf::kInfinity;
+  ConsiderThings();
+  if (curious_) ConsiderTerminals();
+  ConsiderFoes();
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms))
+    if (!room.entered)
+      Consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);
+}
+
+/// Takes it on if it costs less than what he had in mind. Costs are metres, however he counts them.
+void Wanderer::Consider(Errand errand, float cost) {
+  const auto here = Player().GetCurrentRoom(), room = RoomAt(errand.place);
+  if (!room) return;
+  if (room != here && !FindDoor(here, room)) return;
+  cost += Vector3::Distance(errand.place, Feet()) + (room == here ? 0 : 50);
+  if (cost >= errandCost_) return;
+  errandCost_ = cost;
+  errand.until = Time::time + kErrandTime;
+  errand.latest = Time::time + 4 * kErrandTime;
+  errand_ = std::move(errand);
+}
+
+/// Somebody is where only a key leads.
+bool Wanderer::NeedsKey() const {
+  if (Player().flaggedItemCount != 0) return false;
   const auto here = Player().GetCurrentRoom();
-  float least = Mathf::kInfinity;
-  const auto consider = [&](Errand errand, float cost) {
-    const auto room = RoomAt(errand.place);
-    if (!room) return;
-    if (room != here && !FindDoor(here, room)) return;
-    cost += Vector3::Distance(errand.place, Feet()) + (room == here ? 0 : 50);
-    if (cost >= least) return;
-    least = cost;
-    errand.until = Time::time + kErrandTime;
-    errand.latest = Time::time + 4 * kErrandTime;
-    errand_ = std::move(errand);
-  };
   const auto& machines = LiveActorRegistry::LiveActors();
-  const bool needsKey = Player().flaggedItemCount == 0 &&
-                        std::any_of(machines.begin(), machines.end(), [&](const auto& it) {
-                          const auto room = RoomAt(it->transform->Position());
-                          return room && room != here && !FindDoor(here, room);
-                        });
-  const bool hasUseForKeys = Player().flaggedItemCount < CountSeals();
+  return std::any_of(machines.begin(), machines.end(), [&](const auto& it) {
+    const auto room = RoomAt(it->transform->Position());
+    return room && room != here && !FindDoor(here, room);
+  });
+}
+
+void Wanderer::ConsiderThings() {
+  const bool needsKey = NeedsKey(), hasUseForKeys = Player().flaggedItemCount < CountSeals();
   const bool isHurt = Player().HealthFraction() < HurtBelow();
-  constexpr float kLast = 300;  // metres; before a great machine he meets all others
-  const auto things = ThingsToUse();
   const auto knows = [](const AnimatedSwitchable& thing) {
     const auto room = RoomAt(thing.transform->Position());
     return room && room->entered;
   };
+  const auto things = ThingsToUse();
   for (AnimatedSwitchable& thing : Alive(things))
     if ((IsKey(thing)      ? needsKey || (hasUseForKeys && knows(thing))
          : IsHealth(thing) ? isHurt
                            : curious_ && knows(thing)) &&
         !thing.used && !Refuses(thing))
-      consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
-  if (curious_)
-    for (const auto& terminal : Object::FindObjectsOfType<ScriptedSequenceController>()) {
-      const Transform& stand = *terminal->transform;
-      if (!terminal->IsSolved() && !Refuses(*terminal))
-        consider(
-            {"solving a terminal", stand.Position() - stand.Forward() * 1.8f, {}, {}, terminal},
-            20);
-    }
-  for (LiveActorRegistry& actor : Alive(machines))
+      Consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
+}
+
+void Wanderer::ConsiderTerminals() {
+  for (const auto& terminal : Object::FindObjectsOfType<ScriptedSequenceController>()) {
+    const Transform& stand = *terminal->transform;
+    if (!terminal->IsSolved() && !Refuses(*terminal))
+      Consider({"solving a terminal", stand.Position() - stand.Forward() * 1.8f, {}, {}, terminal},
+               20);
+  }
+}
+
+void Wanderer::ConsiderFoes() {
+  constexpr float kLast = 300;  // metres; before a great machine he meets all others
+  for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors()))
     if (const auto body = BodyOf(actor))
-      consider({Text("meeting ", NameOf(*body->transform->Root())),
+      Consider({Text("meeting ", NameOf(*body->transform->Root())),
                 body->transform->Position(),
                 {},
                 body},
                (Refuses(*body) ? 100 : 30) + (body->kind == BodyKind::GreatMachine ? kLast : 0));
   for (const auto& body : FindPrey())
     if (!Refuses(*body))
-      consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
-  for (Room& room : Alive(LevelManager::Instance()->levelRooms))
-    if (!room.entered)
-      consider({Text("seeing ", NameOf(room)), room.transform->Position(), {}, {}}, 400);
+      Consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
 }
 
 /// To the thing itself, or through the first door on the way there.
