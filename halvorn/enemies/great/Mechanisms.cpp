@@ -1,6 +1,7 @@
 #include "halvorn/enemies/great/Mechanisms.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
@@ -84,10 +85,13 @@ bool RiderThrower::IsRidden() const {
   const auto player = PlayerCharacter::Instance();
   if (!player || !machine_ || !machine_->combatStarted || machine_->IsDead()) return false;
   const FirstPersonMotor& motor = *player->motor;
-  const Vector3 feet = player->transform->Position() + Vector3::Up;
-  return motor.Grounded() && motor.GroundTransform() &&
-         motor.GroundTransform()->GetComponentInParent<EnemyBase>() == machine_ &&
-         !Physics::Raycast(feet, Vector3::Down, 1 + minHeight, kSolidLayers);
+  const auto isItsOwn = [&](const Ref<Transform>& part) {
+    return part && part->GetComponentInParent<EnemyBase>() == machine_;
+  };
+  if (!motor.Grounded() || !isItsOwn(motor.GroundTransform())) return false;
+  const auto below =
+      Physics::RaycastAll(player->transform->Position(), Vector3::Down, minHeight, kSolidLayers);
+  return std::ranges::all_of(below, isItsOwn, &RaycastHit::transform);
 }
 
 /// A short hop doesn't count as having left.
@@ -110,9 +114,8 @@ void RiderThrower::Throw() const {
   Vector3 way = player->transform->Position() - (middle ? middle : transform)->Position();
   way.y = 0;
   if (way.Magnitude() < 0.1f) way = player->transform->Forward();
-  way = way.Normalized() + Vector3::Up * 0.5f;
-  NamedHandlerRegistry::Call<void(Vector3)>(player->transform->Root(), PlayerHandler::kPush,
-                                            way * push);
+  way = way.Normalized() * push + Vector3::Up * (std::abs(push) / 2);
+  NamedHandlerRegistry::Call<void(Vector3)>(player->transform->Root(), PlayerHandler::kPush, way);
   if (!throwSound.empty()) SoundEventManager::PostEvent(throwSound, gameObject);
 }
 

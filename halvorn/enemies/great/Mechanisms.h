@@ -108,7 +108,7 @@ class RiderThrower : public Behaviour {
  public:
   float patience = 1.2f;   ///< seconds
   float minHeight = 3;     ///< metres above the floor; lower he may stand
-  float push = 0.5f;       ///< metres per step, aside
+  float push = 0.5f;       ///< metres per step, aside; below 0 inwards, where it has a hole
   Ref<Transform> middle;   ///< he flies away from there; itself if none
   std::string throwSound;  ///< an event
 

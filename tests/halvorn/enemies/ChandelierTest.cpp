@@ -57,6 +57,22 @@ TEST_F(Chandelier, TurnsOverShowsItsDiscsAndCoversThem) {
   EXPECT_LT(Height(), hangs - 5);
 }
 
+TEST_F(Chandelier, ThrowsOffWhoeverStandsOnIt) {
+  WakeUp();
+  Begin("Hover");
+  RunUntil([] { return false; }, 2);
+  player->motor->SetPosition(crown->core->TransformPoint({3, 1.5f, 7.1f}));
+  float stood = 0;
+  for (float now = 0; now < 5; now += frame) {  // healing him would stop him, too
+    world.Step(frame);
+    const auto ground = player->motor->GroundTransform();
+    if (player->motor->Grounded() && ground && ground->GetComponentInParent<EnemyBase>())
+      stood += frame;
+  }
+  EXPECT_GT(stood, 0.5f);
+  EXPECT_LT(stood, 2.5f);
+}
+
 /// Over each of its points; its petals lift for as long as it does.
 TEST_F(Chandelier, DropsSeedsApartFromOneAnother) {
   WakeUp();
