@@ -110,7 +110,6 @@ void FirstPersonBodyAnimator::UpdateBodyYaw() {
   constexpr float kMost = 90, kPull = 0.1f;  // degrees from the view; share in 1/60 s
   const float view = hub_->Rotation.Get().y, root = transform->Root()->EulerAngles().y;
   const bool walks = hub_->Velocity.Get().Magnitude() > kStill;
-  previousBodyYaw_ = bodyYaw_;
   bodyYaw_ = Mathf::LerpAngle(bodyYaw_, targetBodyYaw_,
                               Time::deltaTime * (walks ? bodyFollowRateMoving : bodyFollowRate));
   const float aside = Mathf::DeltaAngle(view, bodyYaw_);
@@ -170,14 +169,18 @@ void FirstPersonBodyAnimator::UpdateSpineLook() {
 // ---- Walking -----------------------------------------------------------------------------------
 
 void FirstPersonBodyAnimator::UpdateSpeeds() {
-  constexpr float kTurnSample = 0.1f;  // seconds
+  constexpr float kTurnSample = 0.1f, kTurnShare = 0.2f;  // seconds; of the degrees in 1/60 s
+  const float frames = Time::deltaTime * 60;
   if (Time::time > nextTurnSampleTime_) {
-    targetTurn_ = Mathf::DeltaAngle(previousBodyYaw_, bodyYaw_) * 0.2f;
+    const float passed = Time::time - nextTurnSampleTime_ + kTurnSample;
+    const float turned = Mathf::DeltaAngle(std::exchange(previousBodyYaw_, bodyYaw_), bodyYaw_);
+    targetTurn_ = turned * kTurnShare / (passed * 60);
     nextTurnSampleTime_ = Time::time + kTurnSample;
   }
   const float root = transform->Root()->EulerAngles().y;
   turn_ = Mathf::Lerp(turn_, targetTurn_, Time::deltaTime);
-  if (Mathf::Round(root) == Mathf::Round(std::exchange(previousRootYaw_, root))) turn_ *= 0.6f;
+  const float turned = Mathf::DeltaAngle(std::exchange(previousRootYaw_, root), root);
+  if (std::abs(turned) < 0.5f * frames) turn_ *= std::pow(0.6f, frames);
   turn_ = VectorMath::DeadZone(turn_, 0.0001f);
 
   const Vector3 way = transform->Root()->InverseTransformDirection(hub_->Velocity.Get());

@@ -1,3 +1,4 @@
+#include "engine/animation/Animator.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -49,6 +50,25 @@ TEST_F(OwnBody, TurnsItsFeetWhenItMust) {
   EXPECT_LT(std::abs(Aside()), 81);
   Walk(1);
   EXPECT_NEAR(Aside(), 0, 3);
+}
+
+/// How far its steps lean to the side it turns to.
+TEST_F(OwnBody, StepsRoundAlikeAtAnyRate) {
+  const auto animator = body->GetComponentInChildren<Animator>();
+  std::vector<float> turns;
+  float yaw = 0;
+  for (const float rate : {60.f, 30.f, 144.f}) {
+    float sum = 0;
+    for (float time = 0; time < 9; time += 1 / rate) {
+      player->cameraRig->SnapRotation({0, yaw += 100 / rate});
+      world.Step(1 / rate);
+      if (time > 3) sum += animator->GetFloat("Turn") / rate;
+    }
+    turns.push_back(sum);
+  }
+  EXPECT_GT(turns[0], 0.1f);
+  EXPECT_NEAR(turns[1], turns[0], 0.2f * turns[0]);
+  EXPECT_NEAR(turns[2], turns[0], 0.2f * turns[0]);
 }
 
 /// On stairs his eye takes longer than his feet.
