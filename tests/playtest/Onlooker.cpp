@@ -213,7 +213,13 @@ void Onlooker::WatchThings() {
           isHis ? "leaps in his view by metres" : "leaps by metres", leap);
   }
   // Unless all that is round him went along.
-  if (aside_ > 0 && aroundAside_ * 2 > around_) Blame("The eye", "leaps aside by metres", aside_);
+  if (aside_ <= 0 || aroundAside_ * 2 <= around_) return;
+  if (tells) {
+    const auto page = MenuPage::CurrentPage();
+    std::printf("%8.3f s  The eye, steps %s, before %s\n", Time::unscaledTime,
+                eyePath_.Describe().c_str(), page ? NameOf(*page->transform).c_str() : "no page");
+  }
+  Blame("The eye", "leaps aside by metres", aside_);
 }
 
 /// Air and film. Lamps may flash.
