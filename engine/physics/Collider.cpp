@@ -10,6 +10,7 @@
 #include <future>
 #include <map>
 #include <mutex>
+#include <unordered_map>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/Mesh.h"
@@ -118,20 +119,50 @@ struct ScaledMesh {
   }
 };
 
+using ScaledMeshes =
+    std::map<std::tuple<Handle, std::uint32_t, float, float, float>, std::shared_ptr<ScaledMesh>>;
+ScaledMeshes scaledMeshes;
+
+/// Those of games that are over, by their number of corners: the next game in this process, such as
+/// another test, has the same rooms.
+std::unordered_multimap<std::size_t, std::shared_ptr<ScaledMesh>> oldMeshes;
+
+bool IsAtFullSize(const ScaledMeshes::value_type& entry) {
+  const auto& [id, version, x, y, z] = entry.first;
+  return Vector3(x, y, z) == Vector3::One;
+}
+
+std::shared_ptr<ScaledMesh> OldOrNew(const Mesh& mesh, Vector3 scale) {
+  const auto made = std::make_shared<ScaledMesh>(mesh, scale);
+  const auto [first, last] = oldMeshes.equal_range(made->corners.size());
+  const auto same = std::find_if(first, last, [&](const auto& old) {
+    return old.second->corners == made->corners && old.second->indices == made->indices;
+  });
+  return same == last ? made : same->second;
+}
+
+AT_START(Frame::On(Frame::kReset, [] {
+  for (const auto& entry : scaledMeshes) {
+    const auto& mesh = entry.second;
+    const auto [first, last] = oldMeshes.equal_range(mesh->corners.size());
+    if (mesh->isSound && IsAtFullSize(entry) &&
+        std::none_of(first, last, [&](const auto& old) { return old.second == mesh; }))
+      oldMeshes.emplace(mesh->corners.size(), mesh);
+  }
+  scaledMeshes.clear();
+}));
+
 /// Colliders with the same mesh and scale share the search tree over it, which takes long to build.
 /// At full size it is kept as long as the mesh, for those that come back with the next level.
 std::shared_ptr<ScaledMesh> Scaled(const Mesh& mesh, Vector3 scale) {
-  using Key = std::tuple<Handle, std::uint32_t, float, float, float>;
-  static std::map<Key, std::shared_ptr<ScaledMesh>> all;
   std::shared_ptr<ScaledMesh>& known =
-      all[{mesh.Id(), mesh.ShapeVersion(), scale.x, scale.y, scale.z}];
+      scaledMeshes[{mesh.Id(), mesh.ShapeVersion(), scale.x, scale.y, scale.z}];
   if (known) return known;
-  const auto scaled = known = std::make_shared<ScaledMesh>(mesh, scale);
-  std::erase_if(all, [](const auto& entry) {
-    const auto& [id, version, x, y, z] = entry.first;
-    const auto mesh = Ref<Mesh>::From(id);
+  const auto scaled = known = OldOrNew(mesh, scale);
+  std::erase_if(scaledMeshes, [](const auto& entry) {
+    const auto mesh = Ref<Mesh>::From(std::get<0>(entry.first));
     const bool mayComeBack =
-        mesh && mesh->ShapeVersion() == version && Vector3(x, y, z) == Vector3::One;
+        mesh && mesh->ShapeVersion() == std::get<1>(entry.first) && IsAtFullSize(entry);
     return entry.second.use_count() == 1 && !mayComeBack;
   });
   return scaled;
