@@ -284,7 +284,8 @@ void FirstPersonMotor::OnStart_Jump() {
 float FirstPersonMotor::Pull() const { return gravityScale * 0.002f * Physics::gravity->y; }
 
 bool FirstPersonMotor::WillLandFasterThan(float speed) const {
-  if (grounded_ || freeFly || gravityOff || held) return false;
+  const bool isSlowed = fallSpeedFloor_ != 0 && -fallSpeedFloor_ * Time::timeScale <= speed;
+  if (grounded_ || freeFly || gravityOff || held || isSlowed) return false;
   const float now = fallSpeed_ * Time::timeScale;
   const float depth = (speed * speed - now * now) / (-2 * Pull());  // until he is that fast
   return depth <= 0 ||
@@ -300,8 +301,11 @@ void FirstPersonMotor::UpdateForces() {
     const float pull = TimeScaleUtility::FixedStepScale() * Pull();
     fallSpeed_ = !grounded_ || fallSpeed_ > 0 ? fallSpeed_ + pull : pull;
   }
-  if (fallSpeedFloor_ != 0) fallSpeed_ = std::max(fallSpeed_, fallSpeedFloor_);
   if (fallSpeed_ < lastFallSpeed_) lowestFallSpeed_ = fallSpeed_;
+  if (fallSpeedFloor_ != 0) {  // he lands softly, however fast he was before
+    fallSpeed_ = std::max(fallSpeed_, fallSpeedFloor_);
+    lowestFallSpeed_ = std::max(lowestFallSpeed_, fallSpeedFloor_);
+  }
   lastFallSpeed_ = fallSpeed_;
   AdvanceForces();
 }

@@ -173,6 +173,18 @@ TEST_F(PlayerDamage, IsKnownSoonAfterAFallBegins) {
   }
 }
 
+TEST_F(PlayerDamage, SparesWhoIsHeldUpBeforeHeLands) {
+  player->motor->SetPosition({0, 34, 0});
+  world.Run(1.5f);
+  EXPECT_TRUE(player->motor->WillLandFasterThan(health->fallDamageThreshold));
+  player->hub->FallSpeedFloor.Set(-0.1f);  // as on a hook
+  world.Run(0.1f);
+  EXPECT_FALSE(player->motor->WillLandFasterThan(health->fallDamageThreshold));
+  world.Run(4);
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_EQ(health->health, 10);
+}
+
 TEST_F(PlayerDamage, LosesWhatIsMoreThanHealthy) {
   health->overhealFactor = 2;
   health->Heal(2);
