@@ -23,7 +23,6 @@
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 
@@ -142,7 +141,8 @@ void PlayerCharacter::TearDownRunEnd() {
   if (LevelManager::Instance()->levelCleared) {
     constexpr float kRested = 0.5f;  // of his health, at least, with which he begins the next level
     damageHandler->health = std::max(damageHandler->health, kRested * damageHandler->maxHealth);
-    ItemPoolManager::BuildOwnedRecords();
+    if (const auto saves = SaveManager::Instance())
+      saves->MarkRunInProgress();  // what he took after the last machine fell is his, too
   }
   RunResultsPresenter::MovePlayerToStandPoint();
   AssignDefaultSlotItems();

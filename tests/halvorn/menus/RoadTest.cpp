@@ -231,6 +231,10 @@ class LeftRoad : public Road {
     std::filesystem::remove_all(Folder());
   }
 
+  static Ref<ContentDefinition> Falcon() {
+    return Resources::Load<ContentDefinition>("weapons/falcon");
+  }
+
   /// Nobody is told that the game ends; the next one finds what was stored.
   void EndByForce() {
     BackgroundWorker::FinishWrites();
@@ -257,8 +261,7 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EnterLevel();
   const int seed = RunMapManager::Instance()->selectedChoice->seed;
 
-  const auto falcon = [] { return Resources::Load<ContentDefinition>("weapons/falcon"); };
-  Player().AcquireItem(falcon());
+  Player().AcquireItem(Falcon());
   SaveManager::Instance()->AddCurrency(5);
   world.Spawn("props/coins", Player().transform->Position());
   world.Run(0.5f);
@@ -267,7 +270,7 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EnterLevel();
   EXPECT_EQ(SaveManager::Instance()->profile.currency, 5) << "its coins lie there again";
-  EXPECT_FALSE(Player().SequenceContains(falcon())) << "and so does what he took";
+  EXPECT_FALSE(Player().SequenceContains(Falcon())) << "and so does what he took";
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
 
   const int reward = RunMapManager::Instance()->selectedChoice->Earnings();
@@ -308,8 +311,13 @@ TEST_F(LeftRoad, OffersTheNextSegmentToWhoLeavesBeforeIt) {
   EnterLevel();
   BeatMachines();
   world.Run(1);
+  Player().AcquireItem(Falcon());
   EXPECT_TRUE(SaveManager::CurrentRun()->segmentComplete);
+  Until(
+      "he reads how it went", 20, [] { return RunEndSequence::Instance()->IsActive(); },
+      KeyCode::F);
   CloseWindow();
+  EXPECT_TRUE(SaveManager::CurrentRun()->HasEntryFor(Falcon())) << "he found it when all was over";
   EXPECT_FALSE(SaveManager::CurrentRun()->segmentComplete);
   EXPECT_FALSE(SaveManager::CurrentRun()->HasSelectedLevel()) << "he may choose";
   Hold(KeyCode::F, 0.1f);
