@@ -83,7 +83,8 @@ void RiderThrower::Start() { machine_ = GetComponentInParent<EnemyBase>(); }
 
 bool RiderThrower::IsRidden() const {
   const auto player = PlayerCharacter::Instance();
-  if (!player || !machine_ || !machine_->combatStarted || machine_->IsDead()) return false;
+  if (!player || player->IsDead()) return false;
+  if (!machine_ || !machine_->combatStarted || machine_->IsDead()) return false;
   const FirstPersonMotor& motor = *player->motor;
   const auto isItsOwn = [&](const Ref<Transform>& part) {
     return part && part->GetComponentInParent<EnemyBase>() == machine_;

@@ -50,9 +50,9 @@ class FadingNotice : public Behaviour {
  public:
   Ref<CanvasGroup> group;
 
-  void Show(float seconds,
-            bool wasThere);  ///< from now on; what was there goes on from how it looks
-  void Leave();              ///< before its time, as softly
+  /// For so long from now on. What was there goes on from how it looks.
+  void Show(float seconds, bool wasThere);
+  void Leave();  ///< before its time, as softly
   bool IsLeaving() const;
 
  protected:

@@ -82,7 +82,7 @@ struct RunRecord {
   std::string definitionId;  ///< the character, by name
   bool loadoutSaved = false;
   std::vector<RunItemEntry> items;
-  std::vector<RunItemEntry> itemsBefore;  ///< the level that he is in; it begins anew with them
+  std::vector<RunItemEntry> itemsBefore;  ///< those that he came into his level with
   std::vector<ContentIdEntry> loadout;    ///< one for each place, if loadoutSaved
   float carriedValue = 10;
   int foundCurrency = 0;  ///< in this level; it lies there again when the level begins anew
