@@ -183,8 +183,14 @@ static bool IsInSight(Vector3 place) {
   return false;
 }
 
+/// Whoever waits before the wall that it is stuck in shall not wait for ever.
+bool StunnableBody::MayVanish() const {
+  constexpr int kLongest = 10;  // seconds
+  return secondsLost_ > kLongest || !IsInSight(GetCentre()->Position());
+}
+
 bool StunnableBody::GoUnseen(Vector3 place) {
-  if (IsInSight(GetCentre()->Position()) || IsInSight(place)) return false;
+  if (!MayVanish() || IsInSight(place)) return false;
   if (body) body->SetVelocity(Vector3::Zero);
   transform->SetPosition(place);
   const auto parts = GetComponentsInChildren<SmoothMotion>();
@@ -197,7 +203,7 @@ bool StunnableBody::ComeBack() {
   constexpr float kSize = 0.9f;  // metres to each side
   const auto level = LevelManager::Instance();
   if (!level) return false;
-  if (IsInSight(GetCentre()->Position())) return true;
+  if (!MayVanish()) return true;
   std::vector<Vector3> places;
   const auto consider = [&](const auto& spots) {
     for (const SpatialGridTag& spot : Alive(spots))

@@ -83,8 +83,8 @@ class StunnableBody : public DormancySwitch {
 
   /// Puts it elsewhere, unless he would see it go or come. Whether it has.
   bool GoUnseen(Vector3 place);
-  /// To the nearest spot where it could have begun, as soon as he doesn't see it. Whether there is
-  /// one.
+  /// To the nearest spot where it could have begun, as soon as he doesn't see it, or after a while
+  /// all the same. Whether there is one.
   bool ComeBack();
 
   bool IsAlive() const;
@@ -122,6 +122,7 @@ class StunnableBody : public DormancySwitch {
   void SwitchRoomBehaviours(bool on);
   void StayInReach();
   bool IsLost();
+  bool MayVanish() const;
 
   bool heldDown_ = false;     ///< no time ends the stun, and no further one counts
   bool usesGravity_ = false;  ///< when it isn't stunned

@@ -4,8 +4,12 @@
 
 #include "engine/World.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -75,6 +79,26 @@ TEST_F(StunnableBodyTest, IsBeatenWhenItIsStuckInAFloor) {
       world.Step(0.1f);
     }
     EXPECT_EQ(!health || health->IsDead(), isBeaten);
+  }
+}
+
+TEST_F(StunnableBodyTest, ComesOutOfAWallSoonerOrLater) {
+  const auto wall = world.Create<BoxCollider>();
+  wall->SetSize(Vector3::One * 3);
+  wall->gameObject->layer = Layer::Solid;
+  const auto spot = world.Create<ActorSpawnPoint>({0, 0, -30});
+  level->actorSpawnPoints = {spot};
+  const auto eye = world.Create<Camera>();
+  eye->gameObject->tag = "MainCamera";
+  body->kind = BodyKind::Machine;
+  body->damageBody = body->gameObject->AddComponent<DamageableBody>();
+  for (const auto& [from, seconds] : {std::pair(-60.f, 2.f), {-2.5f, 10.f}}) {
+    eye->transform->SetPosition({0, 0, from});
+    eye->transform->SetEulerAngles({0, from < -30 ? 180.f : 0, 0});
+    body->transform->SetPosition(Vector3::Zero);
+    float time = 0;
+    for (; time < 20 && body->transform->Position().z > -20; time += 0.1f) world.Step(0.1f);
+    EXPECT_NEAR(time, seconds, 1.5f) << "seen from " << from;
   }
 }
 
