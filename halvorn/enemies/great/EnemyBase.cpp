@@ -22,6 +22,7 @@
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -237,6 +238,8 @@ void EnemyBase::OnAllBodiesDestroyed() {
 void EnemyBase::OnDestroy() {
   Unregister(this);
   std::erase(*liveEnemies_, Ref<EnemyBase>(this));
+  const auto music = AudioStateController::Instance();
+  if (music && liveEnemies_->empty() && LevelManager::CanAct()) music->EndPendingMusic();
 }
 
 // ---- One part after the other ------------------------------------------------------------------

@@ -53,6 +53,10 @@ void AudioStateController::PlayPendingMusic() {
   if (levelMusicStarted) PlayMusic(kPendingMusic);
 }
 
+void AudioStateController::EndPendingMusic() {
+  if (currentMusic_ == kPendingMusic) PlayMusic(LevelMusic());
+}
+
 void AudioStateController::PlayMusicAndReset() {
   levelMusicStarted = false;
   PlayMusic(musicStartEvent);

@@ -39,6 +39,7 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
   void PlayLevelMusic();     ///< once, until PlayMusicAndReset
   void PrepareLevelMusic();  ///< while the level is built
   void PlayPendingMusic();   ///< of a great enemy, if the level has its music already
+  void EndPendingMusic();    ///< it has fallen, and the level goes on
   void PlayAlternateMusic() { PlayMusic(musicAlternateEvent); }
   void PlayMusicAndReset();
   void PlayEndMusic();

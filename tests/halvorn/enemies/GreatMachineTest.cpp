@@ -1,6 +1,9 @@
+#include <gmock/gmock.h>
+
 #include <algorithm>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -12,6 +15,7 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
@@ -173,6 +177,21 @@ TEST_F(GreatMachine, BurnsFromItsDeathOnUntilItsWreckIsLeft) {
   world.Run(2.1f);
   EXPECT_EQ(count("Wreck"), 2);
   EXPECT_FALSE(enemy);
+}
+
+TEST_F(GreatMachine, LeavesTheLevelItsMusicWhenOthersAreLeft) {
+  const auto music = world.Create<AudioStateController>();
+  const auto other = world.Spawn("enemies/nest/nest", {0, 0, 60});
+  world.Step();
+  SoundCapture sounds;
+  music->PlayLevelMusic();
+  music->PlayPendingMusic();
+  for (const auto& machine : {object, other}) {
+    Object::Destroy(machine);
+    world.Step();
+  }
+  EXPECT_TRUE(level->levelCleared);
+  EXPECT_THAT(sounds.Events(), testing::ElementsAre("Music_Level", "Music_Duel", "Music_Level"));
 }
 
 TEST_F(GreatMachine, NoticesWhoComesIntoItsRoom) {
