@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
@@ -20,6 +21,7 @@ DESCRIBE(DisplayFitter, FIELDS(hands, captions, notices, effects, opponent, card
 constexpr float kEdge = 48, kBottom = 40, kGap = 12;
 constexpr float kBody = 188;                   // the widest health disc, and a gap
 constexpr float kPanel = 300, kDisc = 104;     // a weapon's panel, and folded
+constexpr float kRow = 3 * kDisc + 2 * 4;      // three of those, side by side
 constexpr float kCaption = 900, kTight = 780;  // as wide as captions are, and may at least be
 
 void DisplayFitter::Start() { LateUpdate(); }
@@ -49,8 +51,8 @@ void DisplayFitter::Fit() {
   // What stands below to the left, and to the right.
   const auto left = [](float hand) { return kEdge + kBody + hand + kGap; };
   const auto right = [](float hand) { return kEdge + hand + kGap; };
-  isFolded_ = room_.x - left(kPanel) - right(kPanel) < kTight;
-  const float hand = isFolded_ ? kDisc : kPanel;
+  isFolded_ = room_.x - left(kRow) - right(kPanel) < kTight;
+  const float hand = isFolded_ ? kDisc : kRow;
 
   const float width = std::min(kCaption, room_.x - left(hand) - right(hand));
   const float aside = std::max(left(hand) + width / 2 - room_.x / 2, 0.f);
@@ -74,7 +76,8 @@ void DisplayFitter::Fit() {
   }
 }
 
-/// A high pile of panels would hide what the hand holds.
+/// A high pile of panels would hide what the hand holds: they fold, and lie in a row if there is
+/// room for one.
 void DisplayFitter::FoldMany(const RectTransform& hand) const {
   constexpr int kMany = 3;
   const std::vector<Transform*> panels = hand.Children();
@@ -83,6 +86,11 @@ void DisplayFitter::FoldMany(const RectTransform& hand) const {
   for (const Transform* child : panels)
     if (const auto panel = child->GetComponent<WeaponHudPanel>())
       panel->SetFolded(isFolded_ || shown >= kMany);
+  const auto row = hand.GetComponent<HorizontalLayoutGroup>();
+  if (!row) return;
+  const bool isRow = shown >= kMany && !isFolded_;
+  row->SetEnabled(isRow);
+  hand.GetComponent<VerticalLayoutGroup>()->SetEnabled(!isRow);
 }
 
 /// From below: clear of the crosshair, and of whoever speaks.

@@ -52,15 +52,26 @@ void HudIconWidget::Leave(Ref<CanvasGroup> part) const {
 
 void HudIconWidget::ShowName(const std::string& name) {
   Appear();
+  isPlain_ = true;
   titleText->text = name;
   valueText->text.clear();
   lastValue_ = 0;
   ClearFills();
 }
 
+bool HudIconWidget::TellsTheSame(const HudIconWidget& other) const {
+  return isPlain_ && other.isPlain_ && titleText->text == other.titleText->text &&
+         images.at(0)->sprite == other.images.at(0)->sprite;
+}
+
+void HudIconWidget::ShowNumber(int number) {
+  if (isPlain_) valueText->text = number > 1 ? Text(number) : "";
+}
+
 void HudIconWidget::SetValue(float value) {
   if (!group || std::abs(value - lastValue_) < threshold) return;
   lastValue_ = value;
+  isPlain_ = false;
   if (value != 0) Appear();
   const float part = Mathf::Clamp01(value);
   titleText->text = Localizer::Translate("Progress", kHudTexts);
@@ -70,12 +81,14 @@ void HudIconWidget::SetValue(float value) {
 
 void HudIconWidget::Show(float seconds, float fill) {
   Appear();
+  isPlain_ = false;
   valueText->text = Text(Mathf::CeilToInt(seconds), " s");
   fillImage->SetFillAmount(fill);
 }
 
 void HudIconWidget::ShowCountdown(float seconds) {
   Appear();
+  isPlain_ = false;
   if (!std::exchange(isCountdownShown_, true))
     SetShadowColour(HudManager::Instance()->palette.countdownShadow);
   const int whole = static_cast<int>(seconds);

@@ -32,8 +32,11 @@ class HudIconWidget : public Behaviour {
   void HideCountdown();
   /// What it stands for, and nothing to count.
   void ShowName(const std::string& name);
-  void Hide();     ///< softly; its place stays
-  void Dismiss();  ///< with its place. Whoever shows it again in the meantime keeps it
+  /// Whether a row for both would tell as much as two.
+  bool TellsTheSame(const HudIconWidget& other) const;
+  void ShowNumber(int number);  ///< of things that share this row; not told of a single one
+  void Hide();                  ///< softly; its place stays
+  void Dismiss();               ///< with its place. Whoever shows it again in the meantime keeps it
   void SetTextures(Ref<Sprite> sprite);
   void SetShadowColour(Color colour);
   void ClearFills();
@@ -49,6 +52,7 @@ class HudIconWidget : public Behaviour {
 
   Ref<CanvasGroup> whole_;  ///< with its place; may be none
   bool isHidden_ = false;
+  bool isPlain_ = false;  ///< shows its name, and nothing to count
   bool isCountdownShown_ = false;
   int lastSeconds_ = 0;
   float lastValue_ = -1;

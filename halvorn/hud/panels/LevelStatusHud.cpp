@@ -1,5 +1,8 @@
 #include "halvorn/hud/panels/LevelStatusHud.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -62,11 +65,25 @@ void LevelStatusHud::ClearEntries() {
 }
 
 void LevelStatusHud::ShowChildren() {
-  int count = 0;
+  struct Row {
+    HudIconWidget* icon;
+    int things;
+  };
+  std::vector<Row> rows;
   for (const Transform* entry : entryParent->Children()) {
-    if (entry->GetComponentInChildren<HudIconWidget>(true)->dismissed) continue;
-    entry->gameObject->SetActive(++count <= maxShownEntries);
+    const auto icon = entry->GetComponentInChildren<HudIconWidget>(true);
+    if (icon->dismissed) continue;
+    const auto same =
+        std::ranges::find_if(rows, [&](const Row& row) { return row.icon->TellsTheSame(*icon); });
+    const bool isNew = same == rows.end();
+    if (isNew)
+      rows.push_back({icon.Get(), 1});
+    else
+      ++same->things;
+    entry->gameObject->SetActive(isNew && std::ssize(rows) <= maxShownEntries);
   }
+  for (const Row& row : rows) row.icon->ShowNumber(row.things);
+  const auto count = static_cast<int>(rows.size());
   overflowText->text = count > maxShownEntries ? Text("+", count - maxShownEntries) : "";
 }
 
@@ -81,6 +98,7 @@ void LevelStatusHud::Update() {
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
   const auto level = LevelManager::Instance();
   if (!level) return;
+  ShowChildren();  // one of several may have begun to count, or been taken
   SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),
              lastCountA_);
   SetCounter(countBObject, countBText, static_cast<int>(level->kindZeroTrackers.size()),

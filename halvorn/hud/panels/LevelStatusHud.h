@@ -34,7 +34,8 @@ class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
   /// One thing that matters to all others comes first.
   void Feature(const HudIconWidget& icon);
   void ClearEntries();
-  /// Shows as many as there is room for; call it when one was dismissed.
+  /// Shows as many as there is room for, equal ones in one row with their number; call it when one
+  /// was dismissed.
   void ShowChildren();
 
  protected:

@@ -34,7 +34,7 @@ class Display : public Arena {
     }
     for (int i = 0; i < 14; ++i)
       LevelStatusHud::Instance()->AddEntry()->GetComponentInChildren<HudIconWidget>()->ShowName(
-          "Carousel");
+          Text("Carousel ", i));
     player->flaggedItemCount = 2;
     hud->SpawnPromptA()->SetText("Take the Goldfinch");
     told->lines.resize(1);

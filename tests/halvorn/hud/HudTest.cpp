@@ -182,5 +182,27 @@ TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
   EXPECT_EQ(status->overflowText->text, "+1");
 }
 
+TEST_F(Hud, GathersEqualThingsInOneRow) {
+  const auto status = LevelStatusHud::Instance();
+  std::vector<Ref<HudIconWidget>> icons;
+  for (const char* name : {"Bell", "Coffer", "Bell", "Bell"}) {
+    icons.push_back(status->AddEntry()->GetComponentInChildren<HudIconWidget>());
+    icons.back()->ShowName(name);
+  }
+  const auto rows = [&] {
+    status->ShowChildren();
+    std::string told;
+    for (const auto& icon : icons)
+      if (icon->gameObject->activeSelf() && !icon->dismissed)
+        told += icon->titleText->text + icon->valueText->text + " ";
+    return told;
+  };
+  EXPECT_EQ(rows(), "Bell3 Coffer ");
+  icons[0]->Dismiss();
+  EXPECT_EQ(rows(), "Coffer Bell2 ");
+  icons[2]->SetValue(0.4f);  // has begun to count: a row of its own
+  EXPECT_EQ(rows(), "Coffer Progress40 % Bell ");
+}
+
 }  // namespace
 }  // namespace halvorn
