@@ -166,8 +166,14 @@ void Scorer::CountHits() {
         machines_.try_emplace(body, Machine{NameOf(*body->transform->Root()), health})
             .first->second;
     const float before = std::exchange(machine.health, health);
+    if (body == prey) machine.hunted += Time::deltaTime;
     if (health >= before) continue;
     NoteBlow();
+    constexpr float kLongHunt = 60;
+    if (const auto room = RoomAt(body->transform->Position());
+        machine.hunted > kLongHunt && room && body->kind == BodyKind::Machine)
+      Count("long hunts for " + machine.name + " in " + NameOf(*room));
+    machine.hunted = -Mathf::kInfinity;
     Count("hits on " + machine.name);
     Count("damage by " + WeaponInUse(), before - health);
   }

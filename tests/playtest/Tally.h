@@ -39,7 +39,8 @@ class Scorer : public Tracked {
   std::string DescribeDuel() const;
 
   Tally tally;
-  std::string purpose;  ///< what the player is after now; quiet seconds are counted by it
+  std::string purpose;      ///< what the player is after now; quiet seconds are counted by it
+  Ref<StunnableBody> prey;  ///< whom he fights or walks to in this room; may be none
 
  private:
   struct Duel {
@@ -54,6 +55,7 @@ class Scorer : public Tracked {
   struct Machine {
     std::string name;
     float health = 0;
+    float hunted = 0;  ///< seconds until it is hurt for the first time
   };
 
   void Count(const std::string& what, double amount = 1) { tally.Add(floor_, what, amount); }

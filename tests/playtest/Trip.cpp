@@ -347,6 +347,7 @@ void Journey::Watch() {
   referee_.Watch();
   onlooker_.Watch();
   scorer_.purpose = wanderer_.Purpose();
+  scorer_.prey = wanderer_.Prey();
   scorer_.Look();
   if (plan_.lives > 0) career_.Look();
 }

@@ -96,6 +96,7 @@ void Wanderer::Watch() {
     errand_ = {};
     way_.clear();
     refused_.clear();
+    leastHealth_.clear();
     GoOn("a new level");
   }
   if (level && level->IsLevelOver() && !std::exchange(levelOver_, true)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -38,6 +39,8 @@ class Wanderer {
   std::string Describe() const;
   /// What he walks for, in a word or two.
   std::string Purpose() const;
+  /// Whom he fights, or walks to in the same room; may be none.
+  Ref<StunnableBody> Prey() const { return foe_ ? foe_ : door_ ? nullptr : errand_.foe; }
 
   const Shopper& GetShopper() const { return shopper_; }
 
@@ -73,6 +76,7 @@ class Wanderer {
   void ChooseFoe();
   Vector3 Lead(Vector3 spot);
   bool KeepsAtIt();
+  bool IsOutOfReach() const;
   void RunBefore(Vector3 spot);
   bool IsNearGreat() const;
   void Circle(Vector3 way);
@@ -131,7 +135,9 @@ class Wanderer {
   int used_ = -1;            ///< which hand he fires with
   bool fearsBlast_ = false;  ///< his weapons would hurt him from here
   float missing_ = 0;        ///< seconds that he has fought it without hurting it
-  float foeHealth_ = 0, nextLook_ = 0;
+  bool walksThere_ = false, hasFarToGo_ = false;     ///< along a way, not straight at it
+  std::map<Ref<StunnableBody>, float> leastHealth_;  ///< that he has seen each foe with
+  float nextLook_ = 0;
   float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses
   std::size_t foesLeft_ = 0;
   int keys_ = 0;

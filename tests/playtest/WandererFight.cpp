@@ -101,6 +101,22 @@ float ReachOf(int hand) {
   return weapon->contactZone ? 3.5f : 2.2f;
 }
 
+/// Whether one walks straight there, but for the last few steps.
+bool IsStraightWay(Vector3 goal) {
+  constexpr float kLastSteps = 3, kHeight = 3;  // metres
+  Vector3 place = Feet();
+  const Vector3 way = Level(goal - place), step = way.Normalized();
+  for (float left = way.Magnitude() - kLastSteps; left > 0; --left) {
+    if (Physics::Raycast(place + Vector3::Up * kChest, step, 1, kSolidLayers)) return false;
+    place += step + Vector3::Up * kStep;
+    if (!FindFloor(place, 3 * kStep)) return false;
+  }
+  return std::abs(goal.y - place.y) < kHeight;
+}
+
+/// Whether using it takes him along: ahead, or to a wall that it sticks in.
+bool TakesHimAlong(const WeaponItem& weapon) { return weapon.grapple || weapon.lungeSpeed > 0; }
+
 }  // namespace
 
 Ref<StunnableBody> Wanderer::FindFoe() {
@@ -138,17 +154,30 @@ bool Wanderer::Fight() {
 
   const Vector3 spot = WeakSpot(*foe_), way = spot - Eye();
   const float left = hands_.LookAlong(way + Lead(spot) + miss_ * way.Magnitude());
+  walksThere_ = !IsNearGreat() && (missing_ > kMissing || IsOutOfReach());
+  hasFarToGo_ = walksThere_ && way.Magnitude() > kNearSight + 1;
   Fire(left < 4);
-  hands_.Hold(KeyCode::Space, ComesAHoop(Feet()));
+  hands_.Hold(KeyCode::Space, ComesAHoop(Feet()) || Time::time < struggleUntil_);
   if (const Vector3 aside = Dodge(); aside != Vector3::Zero)
     hands_.Walk(aside);
   else if (HidesFrom(*foe_, spot))
     RunBefore(spot);
-  else if (missing_ > kMissing && !IsNearGreat())
+  else if (walksThere_)
     Press();
   else
     Circle(way);
   return true;
+}
+
+/// Whether he has to go there before what he holds is of use, and not straight on.
+bool Wanderer::IsOutOfReach() const {
+  constexpr float kThrow = 30;  // metres
+  const Vector3 place = foe_->GetAimTransform()->Position();
+  if (foe_->kind == BodyKind::GreatMachine || used_ < 0) return false;
+  if (ReachOf(used_) > 0) return !IsStraightWay(place);
+  return Player().GetEquipSlot(used_)->HeldWeapon()->grapple &&
+         (Vector3::Distance(place, Eye()) > kThrow ||
+          (IsNearEdge(Feet()) && !IsStraightWay(place)));  // it might pull him down there
 }
 
 /// How far ahead of a spot he aims, as what is thrown takes its time.
@@ -170,16 +199,17 @@ void Wanderer::ChooseFoe() {
       sight_ = kFarSight;
     }
     lastFoe_ = foe_;
-    foeHealth_ = HealthOf(*foe_);
   }
   const float care = missing_ > kMissing ? 0.4f : 1;  // whoever misses for long takes his time
   miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * care * Mathf::kDeg2Rad);
 }
 
-/// Whom he doesn't hurt for long he has to meet from elsewhere, or later.
+/// Whom he doesn't hurt for long he has to meet from elsewhere, or later. Nor does it help to hurt
+/// what mends itself as fast.
 bool Wanderer::KeepsAtIt() {
   const float health = HealthOf(*foe_);
-  if (std::exchange(foeHealth_, health) > health) {
+  float& least = leastHealth_.try_emplace(foe_, health).first->second;
+  if (std::exchange(least, std::min(least, health)) > health) {
     missing_ = 0;
     sight_ = kFarSight;
     GoOn(Text("hurting ", NameOf(*foe_->transform->Root())));
@@ -223,7 +253,9 @@ void Wanderer::Circle(Vector3 way) {
   if ((distance < nearest || IsNearGreat()) && reach == 0) step -= ahead;
   UseGadgetOrDash(distance);
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
-  if (!FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
+  const bool losesSight = foe_->kind == BodyKind::Machine &&
+                          !IsInSight(next + Eye() - Feet() - Vector3::Up, *foe_->GetAimTransform());
+  if (losesSight || !FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
     sideways_ = -sideways_;
     step = {};
   }
@@ -260,9 +292,13 @@ void Wanderer::Press() {
     way_.clear();
   }
   PassPlaces();
+  if (Time::time < struggleUntil_) return;
   if (way_.empty()) ComeNearer();
-  hands_.Walk(way_.empty() ? Vector3::Zero : Level(way_.front() - Feet()));
+  const Vector3 lastSteps =
+      ReachOf(used_) > 0 ? Level(foe_->transform->Position() - Feet()) : Vector3::Zero;
+  hands_.Walk(way_.empty() ? lastSteps : Level(way_.front() - Feet()));
   OpenSeal();
+  if (!way_.empty()) Struggle();
 }
 
 void Wanderer::ComeNearer() {
@@ -325,7 +361,8 @@ void Wanderer::Fire(bool aims) {
     if (pulls) {
       const auto weapon = Player().GetEquipSlot(i)->HeldWeapon();
       const float rhythm = weapon->fireOnRelease || weapon->grapple ? 0.8f : 0.16f;
-      pulls = weapon->automatic || std::fmod(Time::time, rhythm) < rhythm * 0.6f;
+      pulls = (weapon->automatic || std::fmod(Time::time, rhythm) < rhythm * 0.6f) &&
+              !(hasFarToGo_ && TakesHimAlong(*weapon));
     }
     hands_.Hold(kButtons[i], pulls);
   }
