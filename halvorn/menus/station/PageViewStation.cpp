@@ -21,6 +21,7 @@ void PageViewStation::Activate() {
   const auto player = PlayerCharacter::Instance();
   player->FocusOnTarget(focusDuration, standPoint, viewPoint);
   player->DisableWeapons();
+  player->LockControl();  // or he jumps, and climbs whatever lies on the way
   HudManager::Instance()->HidePanelB(focusDuration * 0.95f);
   openTime_ = Time::time + focusDuration + 0.01f;
   if (tween) tween->Hide();
@@ -50,14 +51,17 @@ void PageViewStation::HoldPlayer() {
   Transform& eye = *player->cameraRig->transform;
   if (!std::exchange(holding_, true)) {
     Detach(true);
-    eyeBefore_ = eye.LocalPosition();
+    player->UnlockControl();  // the page holds him from now on
+    eyeBefore_ = eye.Position();
+    lookBefore_ = eye.Rotation();
     holdTime_ = Time::unscaledTime;
   }
   constexpr float kBend = 0.3f;  // seconds in which he brings his eye to its place
   const float bent = Mathf::SmoothStep(0, 1, (Time::unscaledTime - holdTime_) / kBend);
   player->TeleportToTransform(standPoint, viewPoint);
-  eye.SetLocalPosition(Vector3::Lerp(eyeBefore_, cameraOffset, bent));
-  eye.SetRotation(viewPoint->Rotation());
+  eye.SetLocalPosition(cameraOffset);
+  eye.SetPositionAndRotation(Vector3::Lerp(eyeBefore_, eye.Position(), bent),
+                             Quaternion::Slerp(lookBefore_, viewPoint->Rotation(), bent));
 }
 
 }  // namespace halvorn

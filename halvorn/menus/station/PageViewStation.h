@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/Quaternion.h"
 #include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
@@ -31,6 +32,7 @@ class PageViewStation : public Behaviour {
   bool holding_ = false;
   float holdTime_ = 0;  ///< real time at which that began
   Vector3 eyeBefore_;   ///< where his eye was then
+  Quaternion lookBefore_;
   float openTime_ = 0;  ///< game time; 0 while nobody comes
 
   TYPE(PageViewStation, Behaviour)

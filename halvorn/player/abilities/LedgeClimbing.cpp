@@ -89,7 +89,8 @@ bool JumpAbility::HasRoomOnTop() const {
 
 bool JumpAbility::CanStart_LedgeClimb() {
   const auto player = PlayerCharacter::Instance();
-  return ledgeAvailable_ && !climbing_ && !motor_->Grounded() && !(player && player->outOfPlay);
+  const bool isTaken = player && (player->outOfPlay || player->IsControlLocked());
+  return ledgeAvailable_ && !climbing_ && !motor_->Grounded() && !isTaken;
 }
 
 void JumpAbility::OnStart_LedgeClimb() {

@@ -128,6 +128,21 @@ TEST_F(Ledges, StopNobodyInTheAirWhoComesInADash) {
 }
 
 /// As when a level ends meanwhile.
+/// Such as to a counter.
+TEST_F(Ledges, HoldNobodyWhoIsLedAway) {
+  Ledge(2.5f);
+  player->motor->SetPosition({0, 0.1f, 1.4f});
+  world.Run(0.2f);
+  InputEvents::SetAction("Jump");
+  world.Run(0.2f);
+  InputEvents::SetAction("Jump", 0);
+  world.Step();
+  player->LockControl();
+  InputEvents::SetAction("Jump");
+  world.Run(0.1f);
+  EXPECT_FALSE(player->motor->held);
+}
+
 TEST_F(Ledges, FreeNobodyWhomSomethingElseHolds) {
   Ledge(3.5f);
   ASSERT_TRUE(JumpAgainstIt());
