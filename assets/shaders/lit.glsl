@@ -26,13 +26,16 @@ WAY Lit {
 
 #ifdef VERTEX
 // Bevels and steps that are narrower than a pixel would break into dashes. So they take on the
-// look of what lies beside them: its colour, or where it looks to.
+// look of what lies beside them: its colour, or where it looks to. So do the rims of thin sheets.
 vec3 FromAfar(vec3 toEye, float distance) {
   float wide = vertexUv2.x * length(row1.xyz) * 0.5 * projection[1].y * targetSize.y / distance;
   float seen = vertexUv2.x > 0 ? min(wide * abs(dot(surface.normal, toEye)) / distance, 1) : 1;
   vec3 beside = fract(floor((vertexUv2.y - 1) / vec3(1, 256, 65536)) / 256) * (256.0 / 255);
-  if (vertexTangent.w * (1 - seen) > 0)
-    surface.normal = normalize(mix(NormalToWorld(vertexTangent.xyz), surface.normal, seen));
+  if (abs(vertexTangent.w) * (1 - seen) > 0) {
+    vec3 other = NormalToWorld(vertexTangent.xyz);
+    if (abs(vertexTangent.w) > 1 && dot(other, toEye) < 0) other = -other;
+    surface.normal = normalize(mix(other, surface.normal, seen));
+  }
   return vertexUv2.y > 0 ? mix(ToLight(beside), surface.color.rgb, seen) : surface.color.rgb;
 }
 

@@ -11,7 +11,8 @@ struct Triangle {
   Vector3 corners[3];  ///< clockwise, seen from outside
   Vector3 normal;
   bool bevel = false;
-  Vector3 beside{};  ///< of treads and risers: where the other ones look to
+  Vector3 beside{};    ///< of treads and risers: where the other ones look to
+  bool isRim = false;  ///< of a thin sheet, whose faces look to `beside` and away from it
 };
 
 /// The closed surface of a body. Every function here that makes one keeps to that.

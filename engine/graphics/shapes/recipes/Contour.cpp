@@ -200,7 +200,8 @@ Loop Rounded(const Loop& loop, float radius, bool open) {
                                    Mathf::Min(before.Magnitude(), after.Magnitude()) * 0.499f);
     const Vector2 start = corner + before.Normalized() * reach;
     const Vector2 end = corner + after.Normalized() * reach;
-    const int pieces = Mathf::Max(static_cast<int>(turn / 8), 2);
+    const float piece = reach > 6 ? 4 : 8;  // degrees; long ones show their corners
+    const int pieces = Mathf::Max(static_cast<int>(turn / piece), 2);
     const float weight = std::cos(turn / 2 * Mathf::kDeg2Rad);  // makes it a circle's
     for (int k = 0; k <= pieces; ++k) {
       const float t = static_cast<float>(k) / pieces, s = 1 - t;

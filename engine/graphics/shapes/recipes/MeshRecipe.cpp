@@ -204,6 +204,26 @@ void RefuseWhatDoesNothing(const MeshPart& part) {
     throw std::invalid_argument("from must lie before to, by up to 360");
 }
 
+/// What lies flat on something, such as a trail, has a rim that is soon narrower than a pixel.
+ClosedMesh WithRim(ClosedMesh solid) {
+  constexpr float kThin = 0.13f, kWide = 1;  // metres
+  Bounds bounds(solid.empty() ? Vector3() : solid[0].corners[0], {});
+  for (const Triangle& face : solid)
+    for (const Vector3 corner : face.corners) bounds.Encapsulate(corner);
+  const Vector3 size = bounds.Size();
+  for (const Vector3 across : {Vector3::Right, Vector3::Up, Vector3::Forward}) {
+    const Vector3 along = size + across * kWide;  // the other two count
+    if (Vector3::Dot(size, across) > kThin || std::min({along.x, along.y, along.z}) < kWide)
+      continue;
+    for (Triangle& face : solid)
+      if (std::abs(Vector3::Dot(face.normal, across)) < 0.1f) {
+        face.beside = across;
+        face.isRim = true;
+      }
+  }
+  return solid;
+}
+
 ClosedMesh MakeSolid(const MeshPart& part) {
   RefuseWhatDoesNothing(part);
   const Vector2 size(part.size);
@@ -238,7 +258,8 @@ ClosedMesh MakeSolid(const MeshPart& part) {
         outline =
             Cut(outline,
                 Rounded(FlatLoop(cut.shape, cut.size, cut.outline, part.sides, cut.at), cut.round));
-      return Slab(outline, part.size.z, part.bevel);
+      return part.bevel > 0 ? Slab(outline, part.size.z, part.bevel)
+                            : WithRim(Slab(outline, part.size.z));
     }
   }
 }
@@ -420,10 +441,11 @@ class Builder {
       mesh_.vertices.push_back(face.corners[i % 3]);
       mesh_.normals.push_back(corners[i].normal);
       const bool isStep = !(face.beside == Vector3::Zero);
-      mesh_.uv2.emplace_back(face.bevel || isStep ? WidthOf(face) : 0, 0);
+      const float share = face.isRim ? 0.5f : 1;  // the rest may lie behind something
+      mesh_.uv2.emplace_back(face.bevel || isStep ? WidthOf(face) * share : 0, 0);
       if (isStep) {
         mesh_.tangents.resize(mesh_.vertices.size());
-        mesh_.tangents.back() = Vector4(face.beside, 1);
+        mesh_.tangents.back() = Vector4(face.beside, face.isRim ? 2 : 1);
       }
       coats[face.bevel]->push_back(vertex);
       indices.push_back(vertex);
