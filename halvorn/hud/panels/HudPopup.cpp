@@ -14,6 +14,7 @@
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -79,6 +80,10 @@ void HudPopup::Title(const WorldItem* item) {
 void HudPopup::Update() {
   if (Time::timeScale == 0) return;
   if (item_ && Time::time > first.lastHit + itemTimeout) item_ = {};
+  if (const auto level = LevelManager::Instance(); level && level->IsLevelOver()) {
+    item_ = {};  // also who still stands: the board is shown next
+    first.target = second.target = {};
+  }
   const bool isVisible = IsVisible();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));

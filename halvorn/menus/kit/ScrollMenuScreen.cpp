@@ -17,6 +17,7 @@
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/menus/station/WeaponSlotsView.h"
@@ -86,6 +87,7 @@ void ScrollMenuScreen::Back() {
   if (!slotMode_) SoundLibrary::PlayMenuCueA();
   if (slotMode_) {
     if (const auto panel = CurrentPanel()) panel->Deselect();
+    const bool goesToMenu = leadsToMenu;
     PanelPage::Back();
     if (overGameplay) {
       PlayerCharacter::Instance()->EnableWeapons();
@@ -93,6 +95,7 @@ void ScrollMenuScreen::Back() {
     }
     entryScreen->Clear();
     slotHint->Hide();
+    if (goesToMenu) MenuScreenSet::Instance()->ComeBackFromEquipment();
   } else if (entryScreen->detailPanel->IsSelected()) {
     entryScreen->detailPanel->SelectCurrent();
   } else {
@@ -113,7 +116,7 @@ void ScrollMenuScreen::LeaveList() {
 
 void ScrollMenuScreen::Close() {
   if (!std::exchange(open_, false)) return;
-  slotMode_ = listMode_ = false;
+  slotMode_ = listMode_ = leadsToMenu = false;
   SuspendCaptions(false);
   ShowModel(false);
   PanelPage::Close();

@@ -49,6 +49,8 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
   std::string promptAction = "Confirm";
   Ref<Label> promptText;  ///< how to change something; may be none
 
+  bool leadsToMenu = false;  ///< he came from the pause menu, and goes back there
+
   static bool IsOpen() { return Instance() && Instance()->open_; }
 
   void Open() override;

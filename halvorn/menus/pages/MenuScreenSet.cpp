@@ -11,6 +11,7 @@
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -95,11 +96,20 @@ bool MenuScreenSet::CanKeepRun() {
 
 void MenuScreenSet::OpenEquipment() {
   Close();
-  if (const auto equipment = ScrollMenuScreen::Instance()) equipment->OpenPage();
+  const auto equipment = ScrollMenuScreen::Instance();
+  if (!equipment) return;
+  equipment->OpenPage();
+  equipment->leadsToMenu = true;
+}
+
+void MenuScreenSet::ComeBackFromEquipment() {
+  if (equipmentRow) opensWith = equipmentRow->GetComponentInChildren<SelectableElement>(true);
+  Open();
 }
 
 void MenuScreenSet::ShowGiveUpDialog() {
-  confirmDialog->ShowNotice(Localizer::Translate("Give up the run?"),
+  confirmDialog->ShowNotice(Text(Localizer::Translate("Give up the run?"), "\n",
+                                 Localizer::Translate("You keep your coins, and begin anew.")),
                             Bind<&MenuScreenSet::GiveUp>(this));
 }
 void MenuScreenSet::GiveUp() {

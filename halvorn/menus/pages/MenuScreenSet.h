@@ -34,8 +34,9 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage>,
 
   /// Whether the run goes on after a visit to the main menu: a level in progress is lost by that.
   static bool CanKeepRun();
-  /// Closes itself and shows what he carries.
+  /// Closes itself and shows what he carries. Whoever goes back from there is here again.
   void OpenEquipment();
+  void ComeBackFromEquipment();
   void ShowGiveUpDialog();
   void ShowEndRunDialog();
   void ShowQuitDialog();

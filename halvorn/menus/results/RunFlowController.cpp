@@ -268,13 +268,16 @@ void RunFlowController::Browse() {
     if (timer_ > rideDuration) SetState(State::Close);
     return;
   }
-  if (timer_ <= browseDelay) return;
-  if (selectedIndex_ < 0) SelectEntry(1);
-
   if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back)) {
+    isLeaving_ = true;
+    RunResultsPresenter::Instance()->HideChoicePanel();
+  }
+  if (isLeaving_) {
     if (!move_ && !turn_) LeaveBoard();
     return;
   }
+  if (timer_ <= browseDelay) return;
+  if (selectedIndex_ < 0) SelectEntry(leftIndex_);
   if (Time::unscaledTime <= inputGate_) return;
   if (!CanTakeInput()) return;
   float step = InputManager::navigationX->pressed;
@@ -284,6 +287,8 @@ void RunFlowController::Browse() {
 }
 
 void RunFlowController::LeaveBoard() {
+  isLeaving_ = false;
+  if (selectedIndex_ >= 0) leftIndex_ = selectedIndex_;
   RunResultsPresenter::Instance()->HideChoicePanel();
   RunResultsPresenter::Instance()->CloseBoard();
   PlayerCharacter::Instance()->ReleaseCameraZoom();
@@ -328,6 +333,7 @@ void RunFlowController::Choose() {
   selectedNode_->PlayShow();
   EndAdvice();
   Run().CurrentFloorChoice()->selectedIndex = selectedIndex_;
+  leftIndex_ = 1;
   RunMapManager::Instance()->DrawVisitedPath();
   timer_ = 0;
   PlayEntrySequence();
