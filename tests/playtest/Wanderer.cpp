@@ -14,6 +14,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/TimedEventPage.h"
+#include "halvorn/menus/station/AnimatorBoolSwitch.h"
 #include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -129,15 +130,25 @@ void Wanderer::Act() {
       (SaveManager::Run().segmentComplete || !SaveManager::Run().newestDiscovery.name.empty()))
     return AnswerPage();
   if (!player->runMode) return UseBase();
-  if (!LevelManager::Instance()->musicStarted) {  // out of the base, into the stream
-    hands_.LetGo();
-    return hands_.Hold(KeyCode::W, !LevelManager::Instance()->timeRunning);
-  }
+  if (!LevelManager::Instance()->musicStarted) return LeaveBase();
   if (Player().HasCurrentRoom() && !foe_ && shopper_.WantsToSwap()) return hands_.Tap(KeyCode::I);
   PlayLevel();
 }
 
 /// Calls the lift, or pulls the lever.
+/// Out of its door, into the stream.
+void Wanderer::LeaveBase() {
+  hands_.LetGo();
+  const auto doors = AnimatorBoolSwitch::Instance();
+  if (!doors || LevelManager::Instance()->timeRunning) return;
+  constexpr float kBeyond = 5;  // metres
+  const Vector3 door = doors->exitBlocker->transform->Position();
+  const Vector3 out = Level(door - doors->transform->Position()).Normalized();
+  const Vector3 way = Level(door + out * kBeyond - Feet());
+  hands_.LookAlong(way);
+  hands_.Walk(way);
+}
+
 void Wanderer::UseBase() {
   const auto counter = ShopCounter::Instance();
   const bool wantsToBuy = counter && counter->probe->ConditionHolds() && shopper_.WantsToBuy();

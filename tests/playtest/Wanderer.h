@@ -66,6 +66,7 @@ class Wanderer {
 
   void Watch();
   void GoOn(std::string_view what);  ///< he gets on
+  void LeaveBase();
   void UseBase();
   void HoldNowAndThen(KeyCode key);
   void AnswerPage();
