@@ -48,7 +48,8 @@ static void RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
       Log::Error(Text("The run has ", entry.contentId, " where nothing can be"), &player);
     }
   }
-  for (const Ref<ContentDefinition>& item : bought) player.AcquireItem(item);
+  for (const Ref<ContentDefinition>& item : bought)
+    player.GrantItem(item);  // or he has put it away: the run's record knows it already
 }
 
 /// What the run has besides goes where there is room: it may have been bought at the base before

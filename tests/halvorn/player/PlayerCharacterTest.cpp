@@ -206,5 +206,22 @@ TEST(RunEnd, LetsHimTakeAlongWhatHeBuysAtTheBase) {
   }
 }
 
+TEST(RunEnd, PutsAwayWhatHeBuysWhileHisHandsAreFull) {
+  World world;
+  BeginRun();
+  world.Run(0.1f);
+  RunRecord& run = SaveManager::Run();
+  run.loadoutSaved = true;
+  int place = static_cast<int>(WeaponSlotKind::Weapon1);
+  for (const char* weapon : {"finch", "flock", "jay", "heron"})
+    run.loadout.push_back({weapon, Text(place++)});
+  const auto cicada = Resources::Load<ContentDefinition>("weapons/cicada");
+  PlayerCharacter::Instance()->AcquireItem(cicada);
+  PlayerCharacter::Instance()->SetupForMode(true, true);
+  EXPECT_FALSE(PlayerCharacter::Instance()->SequenceContains(cicada));
+  EXPECT_EQ(std::ranges::find(run.items, "cicada", &RunItemEntry::itemId)->amount,
+            cicada->StartingAmmo());
+}
+
 }  // namespace
 }  // namespace halvorn
