@@ -45,8 +45,11 @@ void Canvas::TakePlace() {
   rectangle->SetPivot({0.5f, 0.5f});
   rectangle->SetSize(pixels / scale);
   if (rectangle->Position() != middle) rectangle->SetPosition(middle);
-  // Whatever it hangs on may have turned.
-  if (rectangle->Rotation() != Quaternion::Identity) rectangle->SetRotation(Quaternion::Identity);
+  // Whatever it hangs on may have turned. A tenth of a degree is enough to lift its edges out of
+  // what the screen shows, and counts as no turn when quaternions are compared.
+  const Quaternion turn = rectangle->Rotation();
+  if (Vector3(turn.x, turn.y, turn.z).Magnitude() > 1e-5f)
+    rectangle->SetRotation(Quaternion::Identity);
 }
 
 Ref<Canvas> Canvas::Of(const Component& component) {

@@ -164,5 +164,14 @@ TEST_F(LayoutTest, ScreenCanvasesFillTheScreenAndScaleWithIt) {
   EXPECT_EQ(child.Position(), Vector3(1280, 720));
 }
 
+TEST_F(LayoutTest, ScreenCanvasesLieFlatWhateverTheyHangOn) {
+  const auto lift = world.Create("Lift");
+  root.SetParent(lift->transform);
+  root.gameObject->AddComponent<Canvas>();
+  lift->transform->SetRotation(Quaternion::Euler({0, 0.14f, 0}));  // counts as equal to none
+  world.Step();
+  for (const Vector3& corner : root.WorldCorners()) EXPECT_NEAR(corner.z, 0, 0.1f);
+}
+
 }  // namespace
 }  // namespace engine
