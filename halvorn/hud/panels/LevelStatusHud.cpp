@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -69,21 +70,21 @@ void LevelStatusHud::ShowChildren() {
     HudIconWidget* icon;
     int things;
   };
-  std::vector<Row> rows;
+  Scratch<std::vector<Row>> rows;
   for (const Transform* entry : entryParent->Children()) {
     const auto icon = entry->GetComponentInChildren<HudIconWidget>(true);
     if (icon->dismissed) continue;
     const auto same =
-        std::ranges::find_if(rows, [&](const Row& row) { return row.icon->TellsTheSame(*icon); });
-    const bool isNew = same == rows.end();
+        std::ranges::find_if(*rows, [&](const Row& row) { return row.icon->TellsTheSame(*icon); });
+    const bool isNew = same == rows->end();
     if (isNew)
-      rows.push_back({icon.Get(), 1});
+      rows->push_back({icon.Get(), 1});
     else
       ++same->things;
-    entry->gameObject->SetActive(isNew && std::ssize(rows) <= maxShownEntries);
+    entry->gameObject->SetActive(isNew && std::ssize(*rows) <= maxShownEntries);
   }
-  for (const Row& row : rows) row.icon->ShowNumber(row.things);
-  const auto count = static_cast<int>(rows.size());
+  for (const Row& row : *rows) row.icon->ShowNumber(row.things);
+  const auto count = static_cast<int>(rows->size());
   overflowText->text = count > maxShownEntries ? Text("+", count - maxShownEntries) : "";
 }
 

@@ -127,7 +127,6 @@ TEST_F(Ledges, StopNobodyInTheAirWhoComesInADash) {
   EXPECT_GT(step, 0.3f * before) << "it halted";
 }
 
-/// As when a level ends meanwhile.
 /// Such as to a counter.
 TEST_F(Ledges, HoldNobodyWhoIsLedAway) {
   Ledge(2.5f);
@@ -143,6 +142,7 @@ TEST_F(Ledges, HoldNobodyWhoIsLedAway) {
   EXPECT_FALSE(player->motor->held);
 }
 
+/// As when a level ends meanwhile.
 TEST_F(Ledges, FreeNobodyWhomSomethingElseHolds) {
   Ledge(3.5f);
   ASSERT_TRUE(JumpAgainstIt());
