@@ -79,7 +79,7 @@ void PlaceLit() {
 // the other, lighter at their edge: thin ones before the eye, large ones far away.
 vec3 Papered(vec3 seen, vec3 normal, float distance) {
   bool isFar = distance > 36;
-  float amount = isFar ? clamp(distance / 60 - 0.6, 0, 0.5) : min(1.3 - distance / 28, 1);
+  float amount = isFar ? clamp(distance / 25 - 1.44, 0, 1) : min(1.8 - distance / 20, 1);
   float tone = dot(normal, vec3(0.17, 0, 0.08));
   if (surface.still == 1) {
     vec3 place = surface.position * (isFar ? 0.22 : 1);
@@ -95,7 +95,7 @@ vec3 Papered(vec3 seen, vec3 normal, float distance) {
     sheet *= clamp((1 - sheet) / change, 0, 1);
     thin *= clamp((1 - thin) / (4 * change), 0, 1);
     sheet += (thin - 0.5) * clamp(1 - distance / 7, 0, 0.6);
-    tone += (0.42 * sheet - 0.21) * clamp(abs(steep - 0.3) * 4, 0, steep > 0.3 ? 1 : 0.5);
+    tone += (0.42 * sheet - 0.21) * clamp(abs(steep - 0.3) * 4, 0, steep > 0.3 ? 1 : isFar ? 0.2 : 0.5);
   }
   amount = max(amount, 0);
   float inTheDark = isFar ? 0 : 0.35 * amount * max(tone + 0.14, 0);

@@ -382,7 +382,7 @@ float WidthOf(const Triangle& face) {
   const auto& [a, b, c] = face.corners;
   const float longest = std::max({(b - a).Magnitude(), (c - b).Magnitude(), (a - c).Magnitude()});
   const float width = Vector3::Cross(b - a, c - a).Magnitude() / longest;
-  return longest < 200 * width ? width : 0;
+  return longest < (face.isRim ? 600 : 200) * width ? width : 0;
 }
 
 /// The corners look where their face does, or to the mean of it and neighbours that lean almost the
