@@ -60,6 +60,7 @@ class Wanderer {
     Ref<StunnableBody> foe;                         ///< to be met there
     Ref<ScriptedSequenceController> terminal = {};  ///< whose signs he enters there
     bool tried = false;                             ///< he has been there
+    bool hadFoe = false;                            ///< `foe` is gone if it is none
     float until = 0;                                ///< game time; then he gives up
     float latest = Mathf::kInfinity;                ///< so long it may become from room to room
   };
@@ -99,6 +100,7 @@ class Wanderer {
   void Fly();
   void OpenSeal();
   void Follow();
+  bool IsThrown();
   bool IsFreeRun() const;
   Vector3 Dodge();
   void RunTo(Vector3 place);
@@ -149,6 +151,7 @@ class Wanderer {
 
   Vector3 lastPlace_;
   float lastPlaceTime_ = 0;
+  bool isThrown_ = false;
   int struggles_ = 0;
   float struggleUntil_ = 0;
 };

@@ -82,14 +82,14 @@ Vector3 WeakSpot(const StunnableBody& body) {
   return body.GetAimTransform()->Position();
 }
 
-/// The same way, or one beside it that is free.
+/// The same way, or one beside it that is free; or else none.
 Vector3 WayRound(Vector3 way) {
   for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
     const Vector3 step = Quaternion::Euler(0, turn, 0) * way;
     Vector3 next = Feet() + step * 1.5f + Vector3::Up;
     if (FindFloor(next, 2.5f) && HasRoomToWalk(next)) return step;
   }
-  return way;
+  return Vector3::Zero;
 }
 
 /// Metres from which the weapon in this hand hits; 0 for those that shoot.
@@ -255,7 +255,10 @@ void Wanderer::Circle(Vector3 way) {
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   const bool losesSight = foe_->kind == BodyKind::Machine &&
                           !IsInSight(next + Eye() - Feet() - Vector3::Up, *foe_->GetAimTransform());
-  if (losesSight || !FindFloor(next, 2.5f) || !HasRoomToWalk(next)) {
+  constexpr float kGlide = 2.5f, kSteep = 1;  // metres until he stands; up or down for each
+  Vector3 beyond = Feet() + step.Normalized() * kGlide + Vector3::Up * (kGlide * kSteep);
+  if (losesSight || !FindFloor(next, 2.5f) || !HasRoomToWalk(next) ||
+      !FindFloor(beyond, 2 * kGlide * kSteep + 0.5f)) {
     sideways_ = -sideways_;
     step = {};
   }
@@ -265,7 +268,8 @@ void Wanderer::Circle(Vector3 way) {
 /// Round what stands in his way.
 void Wanderer::RunTo(Vector3 place) {
   const Vector3 way = Level(place - Feet()).Normalized();
-  hands_.Walk(WayRound(way));
+  const Vector3 free = WayRound(way);
+  hands_.Walk(free == Vector3::Zero ? way : free);
   if (Level(place - Feet()).Magnitude() > 8) hands_.Tap(KeyCode::LeftShift, 2.5f);
 }
 
@@ -289,6 +293,7 @@ void Wanderer::Press() {
   if (errand_.foe != foe_ && !isOnHisWay) {
     errand_ = {Text("meeting ", NameOf(*foe_->transform->Root())), {}, {}, foe_};
     errand_.until = Time::time + kErrandTime;
+    errand_.hadFoe = true;
     way_.clear();
   }
   PassPlaces();

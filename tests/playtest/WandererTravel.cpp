@@ -56,8 +56,9 @@ Vector3 WayInto(const Room& room, const InteractableDevice& door) {
 }  // namespace
 
 void Wanderer::Travel() {
-  const bool isDone =
-      errand_.name.empty() || (errand_.thing && errand_.thing->used) || Time::time > errand_.until;
+  const bool isBeaten = errand_.hadFoe && !errand_.foe;
+  const bool isDone = errand_.name.empty() || isBeaten || (errand_.thing && errand_.thing->used) ||
+                      Time::time > errand_.until;
   if (isDone) {
     if (errand_.thing && errand_.thing->used) GoOn(errand_.name);
     if (errand_.thing)
@@ -102,6 +103,7 @@ void Wanderer::Consider(Errand errand, float cost) {
   errandCost_ = cost;
   errand.until = Time::time + kErrandTime;
   errand.latest = Time::time + 4 * kErrandTime;
+  errand.hadFoe = bool(errand.foe);
   errand_ = std::move(errand);
 }
 
@@ -192,7 +194,8 @@ void Wanderer::FindWay() {
   way_ = path.places;
   if (door_ && path.arrives) way_.push_back(beyond);
   if (way_.empty() && !isNear) way_.push_back(goal);
-  if (way_.empty() && !foe_) {  // no better place near by: he looks from elsewhere
+  const bool mayGoNearer = path.arrives && sight_ > kNearSight;
+  if (way_.empty() && !foe_ && !mayGoNearer) {  // no better place near by: he looks from elsewhere
     const Vector3 least = within.Min(), most = within.Max();
     const Vector3 spot{dice_.Range(least.x, most.x), dice_.Range(least.y, most.y),
                        dice_.Range(least.z, most.z)};
@@ -249,7 +252,9 @@ void Wanderer::OpenSeal() {
 void Wanderer::PassPlaces() {
   constexpr float kFallen = 3;  // metres below his way
   if (way_.size() > 1 && way_.front().y - Feet().y > kFallen) way_.clear();
-  const auto passes = [&](Vector3 place) { return Level(place - Feet()).Magnitude() < 0.7f; };
+  const auto passes = [&](Vector3 place) {  // not from above it
+    return Level(place - Feet()).Magnitude() < 0.7f && Feet().y - place.y < kFallen;
+  };
   // Corners may be cut within a few steps.
   for (std::size_t i = std::min<std::size_t>(way_.size(), 3); i > 0; --i)
     if (passes(way_[i - 1])) {
@@ -268,6 +273,8 @@ void Wanderer::Follow() {
   if (way_.empty()) return UseThings();
   if (Time::time < struggleUntil_) return;
   hands_.Hold(KeyCode::Space, false);
+  if (IsThrown()) return hands_.Walk(Level(Player().motor->Velocity()));
+  if (way_.empty()) return hands_.Walk({});  // he has landed
 
   const Vector3 way = Level(way_.front() - Feet());
   const Vector3 view = Level(way_[std::min<std::size_t>(way_.size() - 1, 3)] - Feet());
@@ -276,6 +283,19 @@ void Wanderer::Follow() {
   if (IsFreeRun()) hands_.Tap(KeyCode::LeftShift, 1.2f);
   OpenSeal();
   Struggle();
+}
+
+/// Whether something has thrown him up. He goes where it throws him, and looks for his way there.
+bool Wanderer::IsThrown() {
+  constexpr float kThrown = 15;  // metres per second; no jump is as fast
+  FirstPersonMotor& motor = *Player().motor;
+  if (motor.Velocity().y > kThrown) isThrown_ = true;
+  if (isThrown_ && motor.Grounded()) {
+    isThrown_ = false;
+    way_.clear();
+    nextWay_ = 0;
+  }
+  return isThrown_;
 }
 
 /// Nobody walks through an empty hall when he can dash: straight on, and where it is level.
