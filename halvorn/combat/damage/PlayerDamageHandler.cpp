@@ -230,6 +230,7 @@ void PlayerDamageHandler::Die() {
 void PlayerDamageHandler::EndRunWithoutDeath() {
   PlayerCharacter::Instance()->SetControlSuspended(true);
   hub_->Aim.Deactivate();
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->lastAttacker.clear();
   ShowEndScreen();
 }
 

@@ -35,6 +35,7 @@ void Explosion::OnPoolInstanceCreated(PooledObject& marker) {
 void Explosion::OnEnable() {
   detonated_ = false;
   instigator_ = {};
+  ownerName_.clear();
   cause_ = {};
   responsible_ = {};
   direction_ = {};
@@ -49,6 +50,7 @@ void Explosion::OnDisable() {
 
 void Explosion::SetSource(Ref<StunnableBody> owner, Ref<WeaponItem> weapon) {
   instigator_ = owner;
+  ownerName_ = owner ? owner->GetLocalizedName() : "";
   cause_ = weapon;
 }
 

@@ -30,6 +30,8 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   void OnPoolInstanceCreated(PooledObject& marker) override;
   void SetDirection(Vector3 velocity) override { direction_ = velocity.Normalized(); }
   void Detonate();
+  /// As players call him; he may have burst with it.
+  const std::string& OwnerName() const { return ownerName_; }
 
   /// Metres within which such a blast hurts whoever has set it off, too; 0 if it is none.
   static float OwnReach(const Ref<GameObject>& prefab);
@@ -56,6 +58,7 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   void LeaveMark() const;
 
   Ref<StunnableBody> instigator_;
+  std::string ownerName_;
   Ref<WeaponItem> cause_;
   Ref<Transform> responsible_;  ///< what brought it here, if it has said so
   Vector3 direction_;

@@ -7,7 +7,10 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/core/DamageInfo.h"
+#include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -29,11 +32,28 @@ RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirst
        lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, itemsBefore,
        loadout, carriedValue, foundCurrency, statistics, runOver, segmentComplete, newestDiscovery)
 
-/// Empty where nobody can tell, such as a shot whose machine is gone.
+/// Whose shot or blast it was, if he is gone by now; empty if nobody can tell.
+static std::string NameOfTheFallen(const DamageInfo& damage) {
+  if (const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get()))
+    return Localizer::Translate(weapon->displayNameFallback, "Things");
+  if (!damage.source) return {};
+  if (const auto blast = damage.source->GetComponent<Explosion>()) return blast->OwnerName();
+  return damage.source->GetComponent<AreaDamageActor>() ? Localizer::Translate("A ring of fire")
+                                                        : "";
+}
+
+/// Parts of great machines hang beside their bodies. What burns in a room belongs to nobody there.
+static Ref<StunnableBody> BodyOf(const Transform& part) {
+  if (const auto body = part.GetComponentInParent<StunnableBody>()) return body;
+  const auto root = part.Root();
+  return root->GetComponentInChildren<EnemyBase>() ? root->GetComponentInChildren<StunnableBody>()
+                                                   : nullptr;
+}
+
 static std::string NameOf(const DamageInfo& damage) {
   if (!damage.instigator) return Localizer::Translate("A fall");
-  const auto body = damage.instigator->Root()->GetComponentInChildren<StunnableBody>();
-  if (!body) return {};
+  const auto body = BodyOf(*damage.instigator);
+  if (!body) return NameOfTheFallen(damage);
   if (!body->isPlayerBody) return body->GetLocalizedName();
   if (const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get()))
     return Format(Localizer::Translate("Your own {0}"), weapon->DisplayName());

@@ -102,6 +102,8 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(nameOf({.instigator = self, .source = blast, .cause = weapon}), "Your own Heron");
   EXPECT_EQ(nameOf({.instigator = self, .source = blast}), "Your own blast");
   EXPECT_EQ(nameOf({.instigator = self, .source = self}), "A maw");
+  const Ref<WeaponItem> gun = Resources::Load<WeaponItem>("enemies/gunner/shot");
+  EXPECT_EQ(nameOf({.instigator = blast, .source = blast, .cause = gun}), "Gunner") << "is gone";
 }
 
 TEST(RunGraph, ClimbsInSteps) {
