@@ -115,8 +115,9 @@ void RiderThrower::Throw() const {
   Vector3 way = player->transform->Position() - (middle ? middle : transform)->Position();
   way.y = 0;
   if (way.Magnitude() < 0.1f) way = player->transform->Forward();
-  way = way.Normalized() * push + Vector3::Up * (std::abs(push) / 2);
-  NamedHandlerRegistry::Call<void(Vector3)>(player->transform->Root(), PlayerHandler::kPush, way);
+  player->motor->ApplyLaunchBoost();  // over whatever rim it has
+  NamedHandlerRegistry::Call<void(Vector3)>(player->transform->Root(), PlayerHandler::kPush,
+                                            way.Normalized() * push);
   if (!throwSound.empty()) SoundEventManager::PostEvent(throwSound, gameObject);
 }
 
