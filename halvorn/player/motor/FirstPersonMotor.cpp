@@ -18,6 +18,7 @@
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/body/AnimationSoundRelay.h"
 #include "halvorn/player/motor/FootstepSurfaceManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
@@ -283,13 +284,52 @@ void FirstPersonMotor::OnStart_Jump() {
 
 float FirstPersonMotor::Pull() const { return gravityScale * 0.002f * Physics::gravity->y; }
 
+/// While nothing is in the way.
+Vector3 FirstPersonMotor::WayWithin(float steps) const {
+  const auto spent = [steps](float damping) {  // of a push that fades: metres for each a step
+    return damping > 0 ? (1 - std::pow(1 + damping, -steps)) / damping : steps;
+  };
+  const float lift = throttle_.y * spent(jumpDamping) + fallSpeed_ * steps;
+  const Vector3 legs = SpatialMath::Flatten(throttle_) * steps;
+  constexpr float kPace = 0.02f * 60;  // a step of physics, of those in which speeds are counted
+  const Vector3 pushed = legs + externalForce_ * spent(forceDamping) + Vector3::Up * lift;
+  return (pushed * Time::timeScale + Vector3::Up * (Pull() * steps * steps / 2)) * kPace;
+}
+
+RaycastHit FirstPersonMotor::Landing(float steps) const {
+  constexpr int kPieces = 8;
+  const Vector3 start = transform->Position();
+  Vector3 from = start;
+  for (int i = 1; i <= kPieces; ++i) {
+    const Vector3 to = start + WayWithin(steps * i / kPieces);
+    const RaycastHit hit =
+        Physics::Raycast(from, to - from, Vector3::Distance(from, to), kCollisionMask);
+    if (hit) return hit;
+    from = to;
+  }
+  return {};
+}
+
+/// Not while he still rises, nor where he will get hold of an edge.
 bool FirstPersonMotor::WillLandFasterThan(float speed) const {
+  constexpr float kGround = 0.3f;            // of a normal's height; below that it is a wall
+  constexpr float kAside = 0.4f, kGrip = 2;  // metres: his body's radius, and how high he reaches
   const bool isSlowed = fallSpeedFloor_ != 0 && -fallSpeedFloor_ * Time::timeScale <= speed;
   if (grounded_ || freeFly || gravityOff || held || isSlowed) return false;
-  const float now = fallSpeed_ * Time::timeScale;
-  const float depth = (speed * speed - now * now) / (-2 * Pull());  // until he is that fast
-  return depth <= 0 ||
-         !Physics::Raycast(transform->Position(), Vector3::Down, depth, kCollisionMask);
+  if (throttle_.y + externalForce_.y + fallSpeed_ > 0) return false;
+  const float steps = (speed + fallSpeed_ * Time::timeScale) / -Pull();  // until he is that fast
+  if (steps <= 0) return true;
+  const Vector3 place = transform->Position();
+  const float end = place.y + WayWithin(steps).y;
+  const auto isGroundBelow = [end](Vector3 from) {
+    return Physics::Raycast(from, Vector3::Down, from.y - end, kCollisionMask);
+  };
+  if (isGroundBelow(place)) return false;
+  const RaycastHit ahead = Landing(steps);
+  if (!ahead || ahead.normal.y >= kGround) return !ahead;
+  const Vector3 aside = ahead.normal * kAside, above = ahead.point - aside + Vector3::Up * kGrip;
+  return !isGroundBelow(ahead.point + aside) &&
+         !Physics::Raycast(above, Vector3::Down, kGrip, kCollisionMask);
 }
 
 void FirstPersonMotor::RestartFall() { fallSpeed_ = lowestFallSpeed_ = Pull(); }

@@ -58,7 +58,10 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Vector3 SmoothPosition() const;  ///< where the eye should be
   Vector3 Velocity();              ///< metres per second
   bool Grounded() const { return grounded_; }
-  /// He falls, and nothing is below him soon enough: that fast, in metres a step, he will land.
+  /// Where he meets something within so many steps if he goes on as now; nothing if he doesn't.
+  RaycastHit Landing(float steps) const;
+  /// He falls, and nothing is below him or on his way soon enough: that fast, in metres a step, he
+  /// will land.
   bool WillLandFasterThan(float speed) const;
   bool HeadContact() const { return headContact_; }
   Vector3 GroundNormal() const { return groundHit_.normal; }
@@ -123,6 +126,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   static constexpr float kEase = 8;  ///< share of what is left that the eye covers, per second
 
   float Pull() const;  ///< what gravity adds to the fall in each step
+  Vector3 WayWithin(float steps) const;
   void ProbeGround();
   void ProbeHead();
   void LeaveGround();

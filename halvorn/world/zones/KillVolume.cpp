@@ -1,5 +1,7 @@
 #include "halvorn/world/zones/KillVolume.h"
 
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
@@ -16,15 +18,17 @@ DESCRIBE(KillVolume)
 
 constexpr std::string_view kSpared = "Deathless";
 
-/// Whoever jumps over it sees by the red ring that he mustn't come down there.
+/// Whoever is about to come down there sees the red ring, while he can still turn aside.
 void KillVolume::Update() {
-  constexpr float kHigh = 6;  // metres
+  constexpr float kNear = 20, kSteps = 60;  // metres; of his motor
   const auto player = PlayerCharacter::Instance();
   const auto throat = GetComponent<Collider>();
   if (!player || !throat || player->motor->Grounded()) return;
   const Bounds bounds = throat->WorldBounds();
-  const Vector3 way = player->transform->Position() - bounds.center;
-  if (way.y > 0 && way.y < kHigh && SpatialMath::Flatten(way).Magnitude() < bounds.extents.x)
+  if (Vector3::Distance(player->transform->Position(), bounds.center) > kNear) return;
+  const RaycastHit place = player->motor->Landing(kSteps);
+  if (place && std::abs(place.point.y - bounds.center.y) <= bounds.extents.y &&
+      SpatialMath::Flatten(place.point - bounds.center).Magnitude() < bounds.extents.x)
     CrosshairOverlay::Warn();
 }
 
