@@ -1,5 +1,7 @@
 #include "halvorn/hud/prompts/PromptWidget.h"
 
+#include <algorithm>
+
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -16,7 +18,7 @@ namespace halvorn {
 
 ENUM(PromptWidget::Kind, Plain, Text, Hold)
 DESCRIBE(PromptWidget, FIELDS(kind, text, group))
-DESCRIBE(NoticeFader, FIELDS(fill))
+DESCRIBE(NoticeFader, FIELDS(fill, holdWord))
 
 void PromptWidget::SetText(std::string_view shown) {
   if (!text) Log::Error("The prompt has no label", this);
@@ -55,14 +57,30 @@ void PromptWidget::OnDisable() {
 
 static const HoldPromptSettings& Settings() { return HudManager::Instance()->holdPromptSettings; }
 
+constexpr std::string_view kHolding = "Holding";  // among what he has been told
+
+bool NoticeFader::KnowsHolding() {
+  const auto saves = SaveManager::Instance();
+  return saves && std::ranges::count(saves->profile.seenEncounterNames, kHolding) > 0;
+}
+
 void NoticeFader::Start() {
+  isNews_ = !KnowsHolding();
   if (!isDriven_) Fill(0);
+  TellToHold();
+}
+
+void NoticeFader::TellToHold() {
+  const bool isTold =
+      isNews_ && onFull_ && !isDriven_ && !SaveManager::Options().interactHoldAfterUse;
+  if (holdWord && holdWord->activeSelf() != isTold) holdWord->SetActive(isTold);
 }
 
 /// The button may still be down for the thing before.
 void NoticeFader::Reopen() {
   PromptWidget::Reopen();
   isDriven_ = false;
+  isNews_ = !KnowsHolding();
   onFull_ = {};
   Fill(0);
 }
@@ -92,11 +110,17 @@ void NoticeFader::Update() {
     const bool isHeld = InputManager::GetButton(InputActionId::Interact) ||
                         (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
     LockPlayer(isHeld);
+    isNews_ |= progress_ > 0 && !isHeld;
     const float time = Settings().holdTime;
     const float change = time > 0 ? Time::deltaTime * *CheatCommands::promptFillFactor / time : 1;
     Fill(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
   }
+  TellToHold();
   if (!IsFull() || !onFull_) return;
+  if (!KnowsHolding())
+    if (const auto saves = SaveManager::Instance())
+      saves->profile.seenEncounterNames.emplace_back(kHolding);
+  isNews_ = false;
   onFull_();
   if (!IsLeaving()) Fill(0);  // refused; he may ask once more
 }

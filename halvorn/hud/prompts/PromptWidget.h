@@ -50,6 +50,7 @@ class PromptWidget : public Behaviour {
 class NoticeFader : public PromptWidget {
  public:
   Ref<Image> fill;
+  Ref<GameObject> holdWord;  ///< there until he has held it once, and whenever he lets go too soon
 
   void SetAction(Delegate<void()> action) override { onFull_ = action; }
   /// 0 to 1; from then on the button does nothing here.
@@ -73,7 +74,12 @@ class NoticeFader : public PromptWidget {
   void LockPlayer(bool lock);
 
   Delegate<void()> onFull_;
+  /// Whether a ring was full by his hand before, in this profile.
+  static bool KnowsHolding();
+  void TellToHold();
+
   bool isDriven_ = false;  ///< by SetProgress
+  bool isNews_ = false;    ///< that he has to hold it
   bool hasLocked_ = false;
   float progress_ = 0;  ///< 0 to 1
 
