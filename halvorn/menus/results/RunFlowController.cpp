@@ -280,7 +280,8 @@ void RunFlowController::Browse() {
   if (selectedIndex_ < 0) SelectEntry(leftIndex_);
   if (Time::unscaledTime <= inputGate_) return;
   if (!CanTakeInput()) return;
-  float step = InputManager::navigationX->pressed;
+  float step = InputManager::GetButtonDown(InputActionId::NavigateRight) -
+               InputManager::GetButtonDown(InputActionId::NavigateLeft);
   if (step == 0) step = -Input::mouseScrollDelta();
   if (step != 0) Navigate(step > 0 ? -1 : 1);  // the first is on the right
   if (InputManager::GetButtonDown(InputActionId::GoOn)) Choose();

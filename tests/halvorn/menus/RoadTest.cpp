@@ -142,7 +142,10 @@ TEST_F(Road, CanBeGoneWithAController) {
     world.Run(0.5f);
   };
   hold("X", 0.1f);
+  world.Run(4);
+  hold("D-Pad Right", 0.1f);
   for (int i = 0; i < 20 && !RunMapManager::Instance()->selectedChoice; ++i) hold("A", 0.1f);
+  EXPECT_EQ(SaveManager::Run().CurrentFloorChoice()->selectedIndex, 0) << "not the middle one";
   Until("the lift has arrived", 30,
         [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); });
   hold("X", 0.6f);
