@@ -74,7 +74,7 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);
   const bool wasAtRim = std::exchange(isAtRim_, !isInside);
   // What runs past his face or appears elsewhere is there at once; its mark goes there.
-  constexpr float kFastest = 900, kLeap = 60;  // degrees and metres a second
+  constexpr float kFastest = 400, kLeap = 60;  // degrees and metres a second
   const Vector3 way = point - view.camera->transform->Position();
   const bool isPassing =
       Vector3::Angle(std::exchange(way_, way), way) > kFastest * Time::unscaledDeltaTime ||
