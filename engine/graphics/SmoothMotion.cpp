@@ -69,6 +69,8 @@ Matrix4x4 SmoothMotion::Back() const {
   return seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
 }
 
+void SmoothMotion::Carry(const Ref<Transform>& other) const { shown.push_back({other, Back()}); }
+
 void SmoothMotion::LateUpdate() {
   if (std::exchange(isNew_, false)) Remember();
   const bool stands = transform->Position() == position_ && transform->Rotation() == rotation_;

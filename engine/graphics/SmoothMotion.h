@@ -14,6 +14,8 @@ class SmoothMotion : public Behaviour {
 
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
+  /// Shows for this frame on that way, too, what isn't a child but lies on it.
+  void Carry(const Ref<Transform>& other) const;
   /// It has been put elsewhere, and nobody sees it on its way there.
   void Jump() { isNew_ = true; }
 

@@ -8,6 +8,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Physics.h"
@@ -445,6 +446,9 @@ void Projectile::Fly(float seconds) {
 void Projectile::LateUpdate() {
   if (weapon_ && weapon_->homeOnAimPoint && owner_ && owner_->isPlayerBody)
     CrosshairOverlay::crosshairColor = Color::Red;
+  if (!flight_.ground) return;
+  if (const auto mover = flight_.ground->GetComponentInParent<SmoothMotion>())
+    mover->Carry(transform);
 }
 
 }  // namespace halvorn

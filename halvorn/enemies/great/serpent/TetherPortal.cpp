@@ -42,18 +42,17 @@ void TetherPortal::Start() {
   timedOverride->Begin();
 }
 
-/// False while it isn't wide open.
-bool TetherPortal::Grow() {
-  age_ += Time::fixedDeltaTime;
+void TetherPortal::Update() {
+  age_ += Time::deltaTime;
   const float open = Mathf::Clamp01(age_ / growTime);
   const float shut = closedAt_ > 0 ? Mathf::Clamp01((age_ - closedAt_) / growTime) : 0;
   transform->SetLocalScale(Vector3::One * (open - shut));
   if (shut >= 1) Destroy(gameObject);
-  return open == 1 && closedAt_ == 0;
 }
 
 void TetherPortal::FixedUpdate() {
-  if (!Grow()) return;
+  const bool isWideOpen = age_ >= growTime && closedAt_ == 0;
+  if (!isWideOpen) return;
   if (!owner || owner->IsDead()) return Close();
   if (!owner->gameObject->activeInHierarchy()) return;  // it sleeps
   TakeNext();

@@ -49,10 +49,10 @@ class TetherPortal : public Behaviour {
 
  protected:
   void Start() override;
+  void Update() override;
   void FixedUpdate() override;
 
  private:
-  bool Grow();
   void TakeNear();
   void TakeNext();
   void Process(Ref<TetherSegment> segment);
