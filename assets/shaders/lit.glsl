@@ -97,6 +97,8 @@ vec3 Papered(vec3 seen, vec3 normal, float distance) {
     sheet += (thin - 0.5) * clamp(1 - distance / 7, 0, 0.6);
     tone += (0.42 * sheet - 0.21) * clamp(abs(steep - 0.3) * 4, 0, steep > 0.3 ? 1 : isFar ? 0.2 : 0.5);
   }
+  // Far below the eye lie steps, narrower than a pixel: with a sheet on each they would flicker.
+  if (isFar) amount *= clamp(1 - 40 * lit.toEye.y / distance, 0.25, 1);
   amount = max(amount, 0);
   float inTheDark = isFar ? 0 : 0.35 * amount * max(tone + 0.14, 0);
   return seen * (1 + amount * tone) + lit.ambient.rgb * inTheDark;
