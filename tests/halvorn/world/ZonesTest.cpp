@@ -10,6 +10,7 @@
 #include "halvorn/world/zones/KillVolume.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "halvorn/world/zones/PushEffects.h"
+#include "halvorn/world/zones/SafetyNet.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -152,6 +153,20 @@ TEST_F(Zones, KillWhoeverStays) {
   world.Run(0.5f);
   EXPECT_TRUE(bodies[0]);
   EXPECT_FALSE(bodies[1]) << "whatever else lies there";
+}
+
+TEST_F(Zones, BringWhoeverFallsOutOfTheirHallBack) {
+  const Vector3 beginning = Position();
+  world.Create<SafetyNet>();
+  world.Step();
+  player->motor->SetPosition({150, 5, 0});  // beside the floor
+  float lowest = 0;
+  for (int frame = 0; frame < 400; ++frame) {
+    world.Step();
+    lowest = std::min(lowest, Position().y);
+  }
+  EXPECT_LT(lowest, -35);
+  EXPECT_LT(Vector3::Distance(Position(), beginning), 0.3f);
 }
 
 TEST_F(Zones, ThrowMachinesAway) {
