@@ -80,10 +80,10 @@ void CrosshairOverlay::OnGUI() {
   draw(crosshairColor, 0);
   if (warns) {
     const auto ring = around(size * 2 * unit + wide);
-    GUI::color = ink.WithAlpha(0.55f);
-    GUI::DrawEllipse(ring, 7 * unit);
+    GUI::color = ink.WithAlpha(0.85f);  // before red walls it is what one sees
+    GUI::DrawEllipse(ring, 12 * unit);
     GUI::color = kLost;
-    GUI::DrawEllipse(ring, 4 * unit);
+    GUI::DrawEllipse(ring, 5 * unit);
   }
   GUI::color = Color::White;
 }
