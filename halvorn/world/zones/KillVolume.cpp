@@ -21,6 +21,7 @@ constexpr std::string_view kSpared = "Deathless";
 /// Whoever is about to come down there sees the red ring, while he can still turn aside.
 void KillVolume::Update() {
   constexpr float kNear = 20, kSteps = 60;  // metres; of his motor
+  constexpr float kRim = 0.8f;              // metres about it from which he slips in
   const auto player = PlayerCharacter::Instance();
   const auto throat = GetComponent<Collider>();
   if (!player || !throat || player->motor->Grounded()) return;
@@ -28,7 +29,7 @@ void KillVolume::Update() {
   if (Vector3::Distance(player->transform->Position(), bounds.center) > kNear) return;
   const RaycastHit place = player->motor->Landing(kSteps);
   if (place && std::abs(place.point.y - bounds.center.y) <= bounds.extents.y &&
-      SpatialMath::Flatten(place.point - bounds.center).Magnitude() < bounds.extents.x)
+      SpatialMath::Flatten(place.point - bounds.center).Magnitude() < bounds.extents.x + kRim)
     CrosshairOverlay::Warn();
 }
 
