@@ -25,7 +25,7 @@ float EdgeAt(vec2 at) {
   return smoothstep(least, least + 0.3, edge);
 }
 float Hatch(float along, float tone) {
-  float line = abs(fract(along / 7) - 0.5) * 2;
+  float line = abs(fract(along * mainTextureTexel.y * 60) - 0.5) * 2;  // 60 across the height
   float width = lineShare * clamp((brightTone - tone) / max(brightTone - darkTone, 0.01), 0, 1);
   return smoothstep(width, width - 0.3, line) * step(0.01, width);
 }
