@@ -83,14 +83,19 @@ void DisplayFitter::FoldMany(const RectTransform& hand) const {
   const std::vector<Transform*> panels = hand.Children();
   const auto shown =
       std::ranges::count_if(panels, [](const auto* it) { return it->gameObject->activeSelf(); });
+  if (const auto row = hand.GetComponent<HorizontalLayoutGroup>()) {
+    const bool isRow = shown >= kMany && !isFolded_, stays = row->enabled() == isRow;
+    constexpr float kFade = 7;  // a second; they change places unseen
+    const auto group = hand.GetComponent<CanvasGroup>();
+    group->SetAlpha(
+        Mathf::MoveTowards(group->Alpha(), stays ? 1 : 0, kFade * Time::unscaledDeltaTime));
+    if (!stays && group->Alpha() > 0) return;
+    row->SetEnabled(isRow);
+    hand.GetComponent<VerticalLayoutGroup>()->SetEnabled(!isRow);
+  }
   for (const Transform* child : panels)
     if (const auto panel = child->GetComponent<WeaponHudPanel>())
       panel->SetFolded(isFolded_ || shown >= kMany);
-  const auto row = hand.GetComponent<HorizontalLayoutGroup>();
-  if (!row) return;
-  const bool isRow = shown >= kMany && !isFolded_;
-  row->SetEnabled(isRow);
-  hand.GetComponent<VerticalLayoutGroup>()->SetEnabled(!isRow);
 }
 
 /// From below: clear of the crosshair, and of whoever speaks.
