@@ -18,11 +18,17 @@ Cell CellOf(Vector3 place) {
 
 constexpr float kDrop = 9;  // metres that he jumps down
 
+/// No higher than he climbs with his whole width.
 bool StepTo(Vector3& place, Vector3 way) {
-  if (Physics::Raycast(place + Vector3::Up * kChest, way, way.Magnitude(), kSolidLayers))
-    return false;
+  constexpr float kHips = 0.5f, kGap = 0.05f, kRise = 0.1f;
+  const Vector3 lifted = place + Vector3::Up * (kStep + kGap);
+  for (const Vector3 height : {place + Vector3::Up * kChest, lifted})
+    if (Physics::Raycast(height, way, way.Magnitude(), kSolidLayers)) return false;
+  const float from = place.y;
   place += way + Vector3::Up * kStep;
-  return FindFloor(place, 2 * kStep + kDrop);
+  return FindFloor(place, 2 * kStep + kDrop) &&
+         (place.y < from + kRise ||
+          !Physics::CheckSphere({place.x, lifted.y + kHips, place.z}, kHips, kSolidLayers));
 }
 
 struct Visit {
