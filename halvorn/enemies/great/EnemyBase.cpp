@@ -128,10 +128,7 @@ static void ShowToNewcomer(const std::string& name, const Transform& place) {
   const auto saves = SaveManager::Instance();
   const auto player = PlayerCharacter::Instance();
   if (!saves || !player || player->IsDead()) return;
-  auto& known = saves->profile.seenEncounterNames;
-  if (std::count(known.begin(), known.end(), name)) return;
-  known.push_back(name);
-  player->cameraRig->LookAt(place.gameObject, kTurn, 0);
+  if (saves->profile.MarkSeen(name)) player->cameraRig->LookAt(place.gameObject, kTurn, 0);
 }
 
 void EnemyBase::Announce() {

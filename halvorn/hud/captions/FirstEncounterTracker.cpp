@@ -56,8 +56,7 @@ void FirstEncounterTracker::ShowRandom(const std::vector<Ref<CaptionSequence>>& 
 
 bool FirstEncounterTracker::HasSeen(Ref<CaptionSequence> sequence) const {
   const auto saves = SaveManager::Instance();
-  return sequence && saves &&
-         std::ranges::count(saves->profile.seenEncounterNames, sequence->Name());
+  return sequence && saves && saves->profile.HasSeen(sequence->Name());
 }
 
 void FirstEncounterTracker::MarkSeen(std::string_view key) {

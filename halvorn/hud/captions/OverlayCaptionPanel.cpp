@@ -103,10 +103,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
     queued_ = next;
     return;
   }
-  if (const auto saves = SaveManager::Instance()) {
-    auto& seen = saves->profile.seenEncounterNames;
-    if (!std::ranges::count(seen, next->Name())) seen.push_back(next->Name());
-  }
+  if (const auto saves = SaveManager::Instance()) saves->profile.MarkSeen(next->Name());
   LogIfAsked("shows ", next->Name());
   const Ref<RectTransform> before = anchor_;
   ClearTexts();

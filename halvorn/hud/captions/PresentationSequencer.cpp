@@ -196,8 +196,7 @@ void PresentationSequencer::OnLevelStarted() {
   if (!IsSpecialLevelKind()) return;
   Complete();
   // He learns the same step by step.
-  SaveManager::Instance()->profile.seenEncounterNames.push_back(
-      CaptionSettings::Instance()->levelBegun->Name());
+  SaveManager::Instance()->profile.MarkSeen(CaptionSettings::Instance()->levelBegun->Name());
 }
 
 /// Captions that wait for what he hasn't tried would hold back all that comes now.

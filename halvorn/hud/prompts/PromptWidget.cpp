@@ -1,7 +1,5 @@
 #include "halvorn/hud/prompts/PromptWidget.h"
 
-#include <algorithm>
-
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -61,7 +59,7 @@ constexpr std::string_view kHolding = "Holding";  // among what he has been told
 
 bool NoticeFader::KnowsHolding() {
   const auto saves = SaveManager::Instance();
-  return saves && std::ranges::count(saves->profile.seenEncounterNames, kHolding) > 0;
+  return saves && saves->profile.HasSeen(kHolding);
 }
 
 void NoticeFader::Start() {
@@ -117,9 +115,7 @@ void NoticeFader::Update() {
   }
   TellToHold();
   if (!IsFull() || !onFull_) return;
-  if (!KnowsHolding())
-    if (const auto saves = SaveManager::Instance())
-      saves->profile.seenEncounterNames.emplace_back(kHolding);
+  if (const auto saves = SaveManager::Instance()) saves->profile.MarkSeen(kHolding);
   isNews_ = false;
   onFull_();
   if (!IsLeaving()) Fill(0);  // refused; he may ask once more

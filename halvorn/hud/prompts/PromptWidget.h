@@ -72,12 +72,11 @@ class NoticeFader : public PromptWidget {
   void Fill(float fraction);
   /// He stands still while he holds the button. Only a lock of its own is taken back.
   void LockPlayer(bool lock);
-
-  Delegate<void()> onFull_;
   /// Whether a ring was full by his hand before, in this profile.
   static bool KnowsHolding();
   void TellToHold();
 
+  Delegate<void()> onFull_;
   bool isDriven_ = false;  ///< by SetProgress
   bool isNews_ = false;    ///< that he has to hold it
   bool hasLocked_ = false;

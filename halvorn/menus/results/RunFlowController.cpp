@@ -357,12 +357,8 @@ void RunFlowController::PlayEntrySequence() {
   TellOfHaste();
 }
 
-static bool KnowsHaste() {
-  return std::ranges::count(SaveManager::Instance()->profile.seenEncounterNames, kHasteName) > 0;
-}
-
 void RunFlowController::TellOfHaste() const {
-  if (KnowsHaste()) return;
+  if (SaveManager::Instance()->profile.HasSeen(kHasteName)) return;
   const BindingLabel key = InputManager::Instance()->GetBindingLabel(
       "Confirm", InputManager::LastActiveControllerType());
   captionLabel->ShowEntry(
@@ -376,9 +372,8 @@ void RunFlowController::WatchHaste() {
   const bool isRiding = state_ != State::Idle && (state_ != State::Browse || HasChosen());
   const bool isHeld = isRiding && InputManager::GetButton(InputActionId::GoOn);
   haste_ = isHeld ? haste_ + Time::deltaTime : 0;
-  if (haste_ < kMeant || KnowsHaste()) return;
-  SaveManager::Instance()->profile.seenEncounterNames.emplace_back(kHasteName);
-  captionLabel->Hide();
+  if (haste_ >= kMeant && SaveManager::Instance()->profile.MarkSeen(kHasteName))
+    captionLabel->Hide();
 }
 
 void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {

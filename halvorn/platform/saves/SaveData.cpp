@@ -21,6 +21,16 @@ bool SaveData::MarkDiscovered(const Object& object) {
   return true;
 }
 
+bool SaveData::HasSeen(std::string_view encounter) const {
+  return std::ranges::count(seenEncounterNames, encounter) > 0;
+}
+
+bool SaveData::MarkSeen(std::string_view encounter) {
+  if (HasSeen(encounter)) return false;
+  seenEncounterNames.emplace_back(encounter);
+  return true;
+}
+
 std::string SaveData::LastSavedText() const {
   if (savedAt < kEarliestSave) return "Never saved";
   return Localization::DateText(savedAt);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "halvorn/platform/saves/RunRecord.h"  // the run in progress is part of the profile
@@ -20,7 +21,7 @@ struct SaveData {
   int currency = 0;          ///< may be below 0
   std::vector<std::string> discoveredNames;
   std::vector<std::string> ownedNames;
-  std::vector<std::string> seenEncounterNames;  ///< what captions have told of
+  std::vector<std::string> seenEncounterNames;  ///< what he has met, or been told of
   std::string lastCharacter;                    ///< who he was in his last run
   bool continueRequested = false;
   bool runInProgress = false;
@@ -28,8 +29,10 @@ struct SaveData {
   bool introductionDone = false;  ///< the player has found his way into a level
   RunRecord currentRun;
 
-  /// False when it was known already.
+  /// False when it was known already, as is the next one.
   bool MarkDiscovered(const Object& object);
+  bool MarkSeen(std::string_view encounter);
+  bool HasSeen(std::string_view encounter) const;
 
   std::string LastSavedText() const;
   std::string PlayTimeText() const;
