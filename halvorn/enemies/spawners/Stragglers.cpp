@@ -30,7 +30,7 @@
 
 namespace halvorn {
 
-DESCRIBE(Stragglers, FIELDS(share, patience, standoff, nearest, noticeTime))
+DESCRIBE(Stragglers, FIELDS(share, patience, standoff, lull, nearest, noticeTime))
 
 constexpr float kLookInterval = 1;  // seconds
 
@@ -56,10 +56,14 @@ void Stragglers::Update() {
   if (!player || !player->GetCurrentRoom() || !LevelManager::CanAct()) return;
   Bodies left = MachinesLeft();
   HeedBlows(left);
-  if (!AreFew(left) || IsGreatFight()) quiet_ = 0;
+  if (IsGreatFight()) quiet_ = 0;
   quiet_ += kLookInterval;
-  if (quiet_ < patience) return;
-  std::erase_if(left, [&](const auto& machine) { return !CanCome(*machine); });
+  constexpr float kWell = 0.4f;  // of his health; below it he looks for healing, not for a fight
+  const bool areFew = AreFew(left);
+  if (quiet_ < (areFew ? patience : lull)) return;
+  if (!areFew && player->HealthFraction() < kWell) return;
+  std::erase_if(
+      left, [&](const auto& machine) { return !CanCome(*machine, areFew && quiet_ >= standoff); });
   if (left.empty() || (LiveActorRegistry::LiveActors().size() == 1 && !IsHeard())) return;
   // Those near him he finds by himself.
   const Vector3 place = player->transform->Position();
@@ -97,13 +101,13 @@ bool Stragglers::IsHeard() {
   });
 }
 
-bool Stragglers::CanCome(const StunnableBody& machine) const {
+bool Stragglers::CanCome(const StunnableBody& machine, bool evenInSight) const {
   const auto identity = machine.GetComponent<ModuleIdentity>();
   if (!identity || !identity->original) return false;
   const Vector3 eye = PlayerCharacter::Instance()->body->GetAimTransform()->Position();
   const Vector3 place = machine.GetAimTransform()->Position();
-  return quiet_ >= standoff || (Vector3::Distance(eye, place) >= 2 * nearest &&
-                                Physics::Linecast(eye, place, kSolidLayers));
+  return evenInSight || (Vector3::Distance(eye, place) >= 2 * nearest &&
+                         Physics::Linecast(eye, place, kSolidLayers));
 }
 
 /// Beside him, and on the same floor if there is one.

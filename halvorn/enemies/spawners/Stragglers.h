@@ -14,11 +14,14 @@ class StunnableBody;
 /// Nobody shall search a level for its last machines. When few are left and neither side has hit
 /// the other for a while, they leave their places and come to the player, one after the other. The
 /// very last one, with which the level ends, waits until he fires a shot. Great machines stay.
+///
+/// While many are left, one comes when he has met nobody for long, unless he is badly hurt.
 class Stragglers : public Behaviour {
  public:
   float share = 0.2f;    ///< of those that the level began with; so many come, but one at least
   float patience = 8;    ///< seconds without a blow until one comes
   float standoff = 25;   ///< the same, for one that he could see from where he is
+  float lull = 30;       ///< the same, while many are left
   float nearest = 12;    ///< metres from him at which one may appear
   float noticeTime = 5;  ///< seconds for which he is told of the last one
 
@@ -31,7 +34,7 @@ class Stragglers : public Behaviour {
   bool AreFew(const Bodies& left) const;
   void HeedBlows(const Bodies& left);
   bool IsHeard();
-  bool CanCome(const StunnableBody& machine) const;
+  bool CanCome(const StunnableBody& machine, bool evenInSight) const;
   Ref<SpatialGridTag> FindSpot(const ModuleIdentity& entry) const;
   bool Call(Ref<StunnableBody> machine) const;
 
