@@ -114,6 +114,18 @@ bool IsStraightWay(Vector3 goal) {
   return std::abs(goal.y - place.y) < kHeight;
 }
 
+/// Whether he would fall deep if he were pulled there and let go.
+bool IsGapBefore(Vector3 goal) {
+  constexpr float kStride = 2, kDeep = 4;  // metres
+  const Vector3 way = Level(goal - Feet()), step = way.Normalized() * kStride;
+  Vector3 place = Feet() + Vector3::Up * kChest;
+  for (float left = way.Magnitude(); left > kStride; left -= kStride) {
+    place += step;
+    if (Vector3 floor = place; !FindFloor(floor, kChest + kDeep)) return true;
+  }
+  return false;
+}
+
 /// Whether using it takes him along: ahead, or to a wall that it sticks in.
 bool TakesHimAlong(const WeaponItem& weapon) { return weapon.grapple || weapon.lungeSpeed > 0; }
 
@@ -176,8 +188,7 @@ bool Wanderer::IsOutOfReach() const {
   if (foe_->kind == BodyKind::GreatMachine || used_ < 0) return false;
   if (ReachOf(used_) > 0) return !IsStraightWay(place);
   return Player().GetEquipSlot(used_)->HeldWeapon()->grapple &&
-         (Vector3::Distance(place, Eye()) > kThrow ||
-          (IsNearEdge(Feet()) && !IsStraightWay(place)));  // it might pull him down there
+         (Vector3::Distance(place, Eye()) > kThrow || IsGapBefore(place));
 }
 
 /// How far ahead of a spot he aims, as what is thrown takes its time.
@@ -299,8 +310,9 @@ void Wanderer::Press() {
   PassPlaces();
   if (Time::time < struggleUntil_) return;
   if (way_.empty()) ComeNearer();
+  const bool isBeforeIt = ReachOf(used_) > 0 && !hasFarToGo_;
   const Vector3 lastSteps =
-      ReachOf(used_) > 0 ? Level(foe_->transform->Position() - Feet()) : Vector3::Zero;
+      isBeforeIt ? Level(foe_->transform->Position() - Feet()) : Vector3::Zero;
   hands_.Walk(way_.empty() ? lastSteps : Level(way_.front() - Feet()));
   OpenSeal();
   if (!way_.empty()) Struggle();
