@@ -139,8 +139,7 @@ void PlayerCharacter::TearDownRunEnd() {
   if (IsDead()) damageHandler->ResetHealth();
   RemoveSpentConsumables();
   if (LevelManager::Instance()->levelCleared) {
-    constexpr float kRested = 0.5f;  // of his health, at least, with which he begins the next level
-    damageHandler->health = std::max(damageHandler->health, kRested * damageHandler->maxHealth);
+    damageHandler->Rest();
     if (const auto saves = SaveManager::Instance())
       saves->MarkRunInProgress();  // what he took after the last machine fell is his, too
   }

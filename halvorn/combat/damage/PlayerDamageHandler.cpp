@@ -202,6 +202,8 @@ void PlayerDamageHandler::Heal(float amount) {
   RecordHealth(health);
 }
 
+void PlayerDamageHandler::Rest() { health = std::max(health, maxHealth / 2); }
+
 // ---- The end -----------------------------------------------------------------------------------
 
 void PlayerDamageHandler::Die() {

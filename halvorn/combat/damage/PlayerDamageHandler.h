@@ -38,6 +38,7 @@ class PlayerDamageHandler : public HealthComponent {
   /// Whatever protects him.
   void TakeDamageDirect(int amount);
   void Heal(float amount) override;
+  void Rest();  ///< between levels: half of his health comes back at least
   void Die() override;
   void ResetHealth() override;
   /// The player gives up.

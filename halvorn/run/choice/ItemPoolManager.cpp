@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "engine/scene/Describe.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -192,8 +192,8 @@ void ItemPoolManager::RestoreRun(SaveManager& saves) {
   const auto player = PlayerCharacter::Instance();
   if (saves.HasRunInProgress() && player) {
     if (const auto character = saves.FindRunDefinition()) player->AssignProfile(character);
-    if (const auto body = player->GetComponentInChildren<HealthComponent>())
-      body->health = profile.currentRun.carriedValue;
+    player->damageHandler->health = profile.currentRun.carriedValue;
+    player->damageHandler->Rest();  // he may have left as soon as he had won
   }
   const auto addOnce = [](std::vector<std::string>& names, const std::string& name) {
     if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);

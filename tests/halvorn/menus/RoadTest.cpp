@@ -277,11 +277,11 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
 
   const int reward = RunMapManager::Instance()->selectedChoice->Earnings();
-  Player().damageHandler->health = 6;
+  Player().damageHandler->health = 2;
   BeatMachines();
   world.Run(0.1f);
   EndByForce();  // before he has seen the result
-  EXPECT_EQ(Player().damageHandler->health, 6) << "leaving heals nobody";
+  EXPECT_EQ(Player().damageHandler->health, 5) << "he has rested as if he had stayed";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
   EXPECT_GE(SaveManager::Instance()->profile.currency, 5 + reward);
   Hold(KeyCode::F, 0.1f);
