@@ -79,7 +79,7 @@ void EntryDetailPanel::Refresh() {
     priceText->text = "";
     return Show(translate(canSwap_ ? "Swap them" : "Take it in hand"), true, true);
   }
-  statusText->text = translate(ItemPoolManager::IsLocked(item) ? "New" : "Yours");
+  statusText->text = translate(ItemPoolManager::IsLocked(item) ? "Not yours yet" : "Yours");
   priceText->text = unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(item->unlockPrice) : "";
   if (!unlocked_) {
     Show("", false, false);
