@@ -126,9 +126,6 @@ bool IsGapBefore(Vector3 goal) {
   return false;
 }
 
-/// Whether using it takes him along: ahead, or to a wall that it sticks in.
-bool TakesHimAlong(const WeaponItem& weapon) { return weapon.grapple || weapon.lungeSpeed > 0; }
-
 }  // namespace
 
 Ref<StunnableBody> Wanderer::FindFoe() {
@@ -378,8 +375,10 @@ void Wanderer::Fire(bool aims) {
     if (pulls) {
       const auto weapon = Player().GetEquipSlot(i)->HeldWeapon();
       const float rhythm = weapon->fireOnRelease || weapon->grapple ? 0.8f : 0.16f;
-      pulls = (weapon->automatic || std::fmod(Time::time, rhythm) < rhythm * 0.6f) &&
-              !(hasFarToGo_ && TakesHimAlong(*weapon));
+      // Some take him along: a leap ahead, or to the wall that they stick in.
+      const bool leavesHisWay =
+          hasFarToGo_ && (weapon->lungeSpeed > 0 || (weapon->grapple && !way_.empty()));
+      pulls = (weapon->automatic || std::fmod(Time::time, rhythm) < rhythm * 0.6f) && !leavesHisWay;
     }
     hands_.Hold(kButtons[i], pulls);
   }
