@@ -69,7 +69,10 @@ Matrix4x4 SmoothMotion::Back() const {
   return seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
 }
 
-void SmoothMotion::Carry(const Ref<Transform>& other) const { shown.push_back({other, Back()}); }
+void SmoothMotion::ShowOn(const Transform& ground, const Ref<Transform>& what) {
+  if (const auto mover = ground.GetComponentInParent<SmoothMotion>())
+    shown.push_back({what, mover->Back()});
+}
 
 void SmoothMotion::LateUpdate() {
   if (std::exchange(isNew_, false)) Remember();

@@ -14,8 +14,8 @@ class SmoothMotion : public Behaviour {
 
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
-  /// Shows for this frame on that way, too, what isn't a child but lies on it.
-  void Carry(const Ref<Transform>& other) const;
+  /// Shows in this frame where it is seen on that what sticks in something, but isn't its child.
+  static void ShowOn(const Transform& ground, const Ref<Transform>& what);
   /// It has been put elsewhere, and nobody sees it on its way there.
   void Jump() { isNew_ = true; }
 

@@ -446,9 +446,13 @@ void Projectile::Fly(float seconds) {
 void Projectile::LateUpdate() {
   if (weapon_ && weapon_->homeOnAimPoint && owner_ && owner_->isPlayerBody)
     CrosshairOverlay::crosshairColor = Color::Red;
-  if (!flight_.ground) return;
-  if (const auto mover = flight_.ground->GetComponentInParent<SmoothMotion>())
-    mover->Carry(transform);
+  constexpr float kHop = 0.1f;  // seconds that a machine's tread may throw it up
+  if (flight_.ground) {
+    flight_.carrier = flight_.ground;
+    flight_.carriedUntil = Time::time + kHop;
+  }
+  if (flight_.carrier && Time::time < flight_.carriedUntil)
+    SmoothMotion::ShowOn(*flight_.carrier, transform);
 }
 
 }  // namespace halvorn

@@ -125,6 +125,8 @@ class Projectile : public Behaviour {
     std::vector<Ref<Collider>> stops;   ///< it lies against these, which feel it no more
     Ref<Transform> ground;              ///< it has come to lie there in the last frame
     Vector3 restingPlace;               ///< as the ground sees it
+    Ref<Transform> carrier;             ///< it is seen on that
+    float carriedUntil = 0;             ///< game time
 
     Ref<Transform> target;
     float nextSearchTime = 0;

@@ -5,6 +5,7 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -223,6 +224,10 @@ void ReturningThrownWeapon::Update() {
     case State::InHand:
       return;
   }
+}
+
+void ReturningThrownWeapon::LateUpdate() {
+  if (state_ == State::Stuck && stuckIn_) SmoothMotion::ShowOn(*stuckIn_, transform);
 }
 
 void ReturningThrownWeapon::OnDestroy() { Hold(false); }

@@ -45,6 +45,7 @@ class ReturningThrownWeapon : public Behaviour {
  protected:
   void Awake() override;
   void Update() override;
+  void LateUpdate() override;
   void FixedUpdate() override;
   void OnDestroy() override;
 
