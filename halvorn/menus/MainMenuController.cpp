@@ -103,11 +103,16 @@ bool MainMenuController::IsFreshStart() {
                                                         : !saves->profile.introductionDone;
 }
 
+/// Whoever left before he chose who to be, and with nothing bought, begins as he would anew.
+static bool HoldsAnything(const RunRecord& run) {
+  return run.floor > 1 || !run.definitionId.empty() || !run.items.empty();
+}
+
 void MainMenuController::RefreshButtons() {
   if (consoleButtonA) consoleButtonA->SetActive(CheatCommands::menuButtonAShown);
   if (consoleButtonB) consoleButtonB->SetActive(CheatCommands::menuButtonBShown);
   const auto saves = SaveManager::Instance();
-  const bool hasRun = saves && saves->HasRunInProgress();
+  const bool hasRun = saves && saves->HasRunInProgress() && HoldsAnything(SaveManager::Run());
   const bool isNew = IsFreshStart() && !FeatureSettings::Instance()->skipsIntroduction;
   if (newRunRow) newRunRow->SetActive(hasRun && !isNew);
   if (startButtonLabel)
