@@ -88,6 +88,30 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
   }
 }
 
+/// Nobody is locked out for good: all keys lie where one gets without any, and there is one for
+/// each seal, or else one gets at the locks.
+TEST(LevelBuild, CanBeOpenedWithWhatLiesBeforeItsSeals) {
+  std::ptrdiff_t allSeals = 0;
+  for (const int seed : {4, 56, 99, 171}) {
+    SCOPED_TRACE(Text("seed ", seed));
+    const BuiltLevel built(seed, 4, seed % 5 == 1 ? "levels/cistern" : "levels/crown");
+    int keys = 0;
+    for (const Room& room : Alive(built.level->levelRooms)) {
+      const auto held = std::ranges::count(room.placedCategories, 0);
+      EXPECT_TRUE(held == 0 || !room.unreached) << "a key behind a seal";
+      keys += static_cast<int>(held);
+    }
+    const auto seals = std::ranges::count_if(
+        built.level->devices, [](const auto& device) { return device && device->IsSpent(); });
+    allSeals += seals;
+    if (keys >= seals) continue;
+    const auto locks = built.level->ItemsOf(WorldItemKind::Sealer);
+    EXPECT_FALSE(locks.empty()) << keys << " keys for " << seals << " seals";
+    for (const WorldItem& lock : Alive(locks)) EXPECT_FALSE(lock.spawnPoint->owner->unreached);
+  }
+  EXPECT_GT(allSeals, 0);
+}
+
 /// The board tells how many before he chooses it.
 TEST(LevelBuild, HoldsAsManyMachinesAsItPromises) {
   for (int seed = 1; seed <= 6; ++seed) {
