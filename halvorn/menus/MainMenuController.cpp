@@ -103,7 +103,7 @@ bool MainMenuController::IsFreshStart() {
                                                         : !saves->profile.introductionDone;
 }
 
-/// Whoever left before he chose who to be, and with nothing bought, begins as he would anew.
+/// A run is given up for a new one only by whoever has chosen who to be, bought something or won.
 static bool HoldsAnything(const RunRecord& run) {
   return run.floor > 1 || !run.definitionId.empty() || !run.items.empty();
 }
@@ -112,9 +112,9 @@ void MainMenuController::RefreshButtons() {
   if (consoleButtonA) consoleButtonA->SetActive(CheatCommands::menuButtonAShown);
   if (consoleButtonB) consoleButtonB->SetActive(CheatCommands::menuButtonBShown);
   const auto saves = SaveManager::Instance();
-  const bool hasRun = saves && saves->HasRunInProgress() && HoldsAnything(SaveManager::Run());
+  const bool hasRun = saves && saves->HasRunInProgress();
   const bool isNew = IsFreshStart() && !FeatureSettings::Instance()->skipsIntroduction;
-  if (newRunRow) newRunRow->SetActive(hasRun && !isNew);
+  if (newRunRow) newRunRow->SetActive(hasRun && !isNew && HoldsAnything(SaveManager::Run()));
   if (startButtonLabel)
     startButtonLabel->text = Localizer::Translate(isNew    ? "Begin"
                                                   : hasRun ? "Continue the run"
