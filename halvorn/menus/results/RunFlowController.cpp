@@ -268,16 +268,13 @@ void RunFlowController::Browse() {
     if (timer_ > rideDuration) SetState(State::Close);
     return;
   }
+  if (timer_ <= browseDelay) return;
+  if (selectedIndex_ < 0) SelectEntry(leftIndex_);
+
   if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back)) {
-    isLeaving_ = true;
-    RunResultsPresenter::Instance()->HideChoicePanel();
-  }
-  if (isLeaving_) {
     if (!move_ && !turn_) LeaveBoard();
     return;
   }
-  if (timer_ <= browseDelay) return;
-  if (selectedIndex_ < 0) SelectEntry(leftIndex_);
   if (Time::unscaledTime <= inputGate_) return;
   if (!CanTakeInput()) return;
   float step = InputManager::GetButtonDown(InputActionId::NavigateRight) -
@@ -288,7 +285,6 @@ void RunFlowController::Browse() {
 }
 
 void RunFlowController::LeaveBoard() {
-  isLeaving_ = false;
   if (selectedIndex_ >= 0) leftIndex_ = selectedIndex_;
   RunResultsPresenter::Instance()->HideChoicePanel();
   RunResultsPresenter::Instance()->CloseBoard();

@@ -100,8 +100,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   float timer_ = 0;  ///< in this state
   bool entryPlayed_ = false;
   int selectedIndex_ = -1;
-  int leftIndex_ = 1;       ///< what he had marked when he left the board; the middle one at first
-  bool isLeaving_ = false;  ///< the board, as soon as the lift has come to it
+  int leftIndex_ = 1;  ///< what he had marked when he left the board; the middle one at first
   Ref<RewardItemView> selectedNode_;
   float inputGate_ = 0;  ///< unscaled time from which the next choice counts
   float haste_ = 0;      ///< seconds for which he has held the key that makes it quicker
