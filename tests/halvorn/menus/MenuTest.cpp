@@ -112,6 +112,8 @@ TEST_F(Menu, LeadsIntoTheGameAndBack) {
   WaitForScene();
   EXPECT_FALSE(PlayerCharacter::Instance());
   EXPECT_FALSE(MainMenuController::IsFreshStart()) << "the run waits";
+  EXPECT_EQ(MainMenuController::Instance()->startButtonLabel->text, "Continue the run");
+  EXPECT_FALSE(MainMenuController::Instance()->newRunRow->activeSelf()) << "it would be no other";
 
   Choose("Play");
   WaitForScene();
