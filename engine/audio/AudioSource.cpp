@@ -121,10 +121,13 @@ void AudioSource::Listen() {
 
 bool AudioSource::Refresh() {
   const Vector3 position = transform->Position();
-  if (Time::unscaledDeltaTime > 0)
-    doppler_ =
-        Doppler(Ears::Now().position - position,
-                (position - lastPosition_) / Time::unscaledDeltaTime, dopplerLevel * spatialBlend);
+  if (const float seconds = Time::unscaledDeltaTime; seconds > 0) {
+    // Softly: what moves in fixed steps stands still in one frame and leaps in the next.
+    constexpr float kLag = 0.1f;  // seconds
+    const float wanted = Doppler(Ears::Now().position - position,
+                                 (position - lastPosition_) / seconds, dopplerLevel * spatialBlend);
+    doppler_ = Mathf::Lerp(doppler_, wanted, 1 - std::exp(-seconds / kLag));
+  }
   lastPosition_ = position;
 
   if (spatialBlend > 0 && (nextLook_ -= Time::unscaledDeltaTime) <= 0) {
