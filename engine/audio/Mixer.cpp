@@ -10,6 +10,7 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 
 namespace engine {
 namespace {
@@ -32,6 +33,8 @@ struct Playing {
   Hearing now, wanted;
   std::uint32_t serial = 0;
   float dullLeft = 0, dullRight = 0;  ///< what its low-pass remembers
+  float drag = 0;                     ///< 0 to 1: how much more slowly it goes by than it sounds
+  float grain = 0;                    ///< 0 to 1, round and round
 };
 
 std::vector<Voice> voices;
@@ -40,6 +43,7 @@ std::uint32_t lastSlot;
 std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
 float level = 1;           ///< of all together
+float gamePace = 1;        ///< 0 to 1: how fast the game goes
 std::vector<float> alone;  ///< a stretch of one sound
 std::vector<float> warnings;
 float danger, din;  ///< how loud warnings have just been, and everything else
@@ -65,6 +69,10 @@ Hearing Sane(Hearing hearing) {
     if (!std::isfinite(*volume)) *volume = 0;
   return hearing;
 }
+
+/// What warns lasts as long as what it warns of: it goes by slowly in slow motion, and not at all
+/// in a pause.
+float PaceOf(const AudioSamples& samples) { return samples.isWarning ? gamePace : 1; }
 
 /// Drums of a fight that may never come needn't be worked out.
 void PrepareIfHeard(const AudioSamples& samples, const Hearing& hearing) {
@@ -115,8 +123,32 @@ void Add(float* output, int frames, const Playing& it, Ramp left, Ramp right) {
   }
 }
 
+/// Adds a stretch that goes by more slowly than it sounds: any lower, and small speakers wouldn't
+/// play it. Two grains at a time run past where it is by now, each at its own speed.
+void AddDragged(float* output, int frames, Playing& it, Ramp left, Ramp right, Ramp drag,
+                double speed) {
+  constexpr float kGrain = 0.04f * AudioClip::kRate;
+  const float* from = it.samples->Values().data();
+  const double last = static_cast<double>(it.samples->frames - 1);
+  const int channels = it.samples->channels, other = channels - 1;
+  for (int i = 0; i < frames; ++i) {
+    const float way = kGrain * it.now.pitch * drag[i];
+    it.grain = std::fmod(it.grain + 1 / kGrain, 1.f);
+    for (const float phase : {it.grain, std::fmod(it.grain + 0.5f, 1.f)}) {
+      const double at = std::clamp(it.position + speed * i + (phase - 0.5f) * way, 0., last);
+      const float* here = from + static_cast<std::int64_t>(at) * channels;
+      const float part = static_cast<float>(at - std::floor(at));
+      const float share = 1 - std::fabs(2 * phase - 1);
+      output[i * 2] += std::lerp(here[0], here[channels], part) * share * left[i];
+      output[i * 2 + 1] += std::lerp(here[other], here[channels + other], part) * share * right[i];
+    }
+  }
+}
+
 void AddClear(float* output, int frames, Playing& it) {
   Hearing next = it.wanted;
+  const float pace = PaceOf(*it.samples);
+  if (pace == 0) next.pitch = 0;
   if (next.pitch > 0)
     it.now.pitch = next.pitch;
   else
@@ -124,15 +156,23 @@ void AddClear(float* output, int frames, Playing& it) {
   if (speakers && !it.samples->IsReady()) next.left = next.right = 0;
   const double end = static_cast<double>(it.samples->frames);
   const bool audible = it.now.left + it.now.right + next.left + next.right > 0;
-  for (int done = 0; done < frames && it.now.pitch > 0;) {
-    const double room = std::ceil((end - it.position) / it.now.pitch);
+  const float before = it.drag;
+  constexpr float kDragTime = 0.1f * AudioClip::kRate;  // from full speed to none
+  const float most = static_cast<float>(frames) / kDragTime;
+  if (pace > 0) it.drag += std::clamp(1 - pace - it.drag, -most, most);
+  const double speed = double(it.now.pitch) * (1 - it.drag);
+  for (int done = 0; done < frames && speed > 0;) {
+    const double room = std::ceil((end - it.position) / speed);
     const int rest = frames - done;
     const int count = room < rest ? std::max(1, static_cast<int>(room)) : rest;
     const Ramp left{it.now.left, next.left, frames, done},
-        right{it.now.right, next.right, frames, done};
-    if (audible) Add(output + done * 2, count, it, left, right);
+        right{it.now.right, next.right, frames, done}, drag{before, it.drag, frames, done};
+    if (audible && before + it.drag > 0)
+      AddDragged(output + done * 2, count, it, left, right, drag, speed);
+    else if (audible)
+      Add(output + done * 2, count, it, left, right);
     done += count;
-    it.position += double(it.now.pitch) * count;
+    it.position += speed * count;
     if (it.position < end) continue;
     if (!next.loop) {
       it.samples.reset();
@@ -190,6 +230,7 @@ void Level(float* output, int frames) {
 
 void Tell() {
   const std::lock_guard guard(lock);
+  gamePace = std::clamp(Time::timeScale, 0.f, 1.f);
   playing.resize(voices.size());
   for (std::size_t i = 0; i < voices.size(); ++i) {
     const Voice& voice = voices[i];
@@ -283,7 +324,8 @@ void Mixer::Advance(float seconds) {
   for (Voice& voice : voices) {
     if (!voice.samples || std::exchange(voice.fresh, false)) continue;
     const double end = static_cast<double>(voice.samples->frames);
-    voice.position += double(seconds) * voice.hearing.pitch * AudioClip::kRate;
+    voice.position +=
+        double(seconds) * voice.hearing.pitch * PaceOf(*voice.samples) * AudioClip::kRate;
     if (voice.position < end) continue;
     if (voice.hearing.loop)
       voice.position = std::fmod(voice.position, end);

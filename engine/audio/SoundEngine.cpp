@@ -37,6 +37,7 @@ struct Emission {
   Vector3 place;
   float reach = 0, volume = 1, pitch = 1;
   bool loop = false, paused = false, ends = false;
+  bool warns = false;               ///< and so waits while the game stands
   float fade = 1, fadeSpeed = 0;    ///< 0 to 1, and how fast it goes up, or down when it ends
   float still = 0, stillSpeed = 0;  ///< the same for pauses: 1 stands still
   float stateFade = 1;
@@ -140,7 +141,9 @@ void Play(const std::string& event, const SoundAction& action, Ref<GameObject> o
   it.stateFade = Holds(it.state) ? 1 : 0;
   if (const Hearing heard = Listen(it); !it.loop)
     it.volume *= clip->JoinCrowd(Mathf::Max(heard.left, heard.right));
-  it.sound = Mixer::Start(clip->Take(engineState->random.Range(0, clip->Takes())), Listen(it));
+  const auto take = clip->Take(engineState->random.Range(0, clip->Takes()));
+  it.warns = take && take->isWarning;
+  it.sound = Mixer::Start(take, Listen(it));
   engineState->emissions.push_back(std::move(it));
 }
 
@@ -189,7 +192,9 @@ void ApplyParameter(const std::string& name, float value) {
 }
 
 /// Whether it would never end by itself.
-bool IsEndless(const Emission& it) { return it.loop || it.paused; }
+bool IsEndless(const Emission& it) {
+  return it.loop || it.paused || (it.warns && Time::timeScale == 0);
+}
 
 /// False when it has ended.
 bool GoOn(Emission& it, float seconds) {

@@ -10,6 +10,7 @@
 #include "engine/audio/Bus.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Resources.h"
 #include "tests/engine/Content.h"
 
@@ -126,6 +127,17 @@ TEST_F(Tone, NeverClicks) {
   }
 }
 
+TEST_F(Tone, NeverClicksAsAWarningInSlowMotion) {
+  const auto cook = [values = source_->clip->Take(0)->Values()] { return values; };
+  source_->clip->SetSamples(
+      std::make_shared<AudioSamples>(source_->clip->Take(0)->frames, 1, cook, true));
+  source_->Play();
+  for (const float scale : {1.f, 0.5f, 0.2f, 0.f, 0.2f, 1.f}) {
+    Time::timeScale = scale;
+    EXPECT_LT(SharpestCorner(), 0.005f) << scale;
+  }
+}
+
 TEST_F(Tone, IsTurnedDownNotCutOffWhenTooLoud) {
   for (int i = 0; i < 40; ++i) source_->PlayOneShot(source_->clip);
   SharpestCorner();
@@ -148,6 +160,50 @@ TEST_F(Audio, EverythingElseGivesWayToAWarning) {
   EXPECT_NEAR(Listen(0.02f).second, 0.2f, 0.02f);
   for (int i = 0; i < 90; ++i) Listen(0.02f);
   EXPECT_GT(Listen(0.02f).first, alone * 0.9f);
+}
+
+TEST_F(Audio, AWarningLastsAsLongAsWhatItWarnsOf) {
+  Write("siren.sound", R"({ "length": 0.5, "volume": 0.5, "warning": true,
+                            "layers": [{ "frequency": 600, "hold": 0.5 }] })");
+  const auto source = world_.Create<AudioSource>();
+  source->spatialBlend = 0;
+  source->PlayOneShot(Resources::Load<AudioClip>("siren"));
+  Time::timeScale = 0.25f;
+  Listen(0.5f);
+  EXPECT_NEAR(Listen(0.5f).first, 0.5f, 0.1f);
+
+  std::vector<float> heard(AudioClip::kRate / 2);  // a quarter of a second
+  Mixer::Render(heard.data(), static_cast<int>(heard.size() / 2));
+  int waves = 0;
+  for (std::size_t i = 2; i < heard.size(); i += 2) waves += heard[i - 2] < 0 && heard[i] >= 0;
+  EXPECT_NEAR(waves, 150, 15);  // no lower than before
+
+  Time::timeScale = 0;
+  Listen(0.1f);
+  EXPECT_EQ(Listen(3).first, 0);
+  Time::timeScale = 1;
+  EXPECT_GT(Listen(0.1f).first, 0.3f);
+  Listen(0.3f);
+  EXPECT_FALSE(source->isPlaying());
+}
+
+TEST_F(Audio, WhatMovesInStepsPassesByWithoutTrembling) {
+  const auto source = world_.Create<AudioSource>({100, 0, 0});
+  source->clip = Resources::Load<AudioClip>("knock");
+  source->loop = true;
+  source->Play();
+  float lowest = 9, highest = 0;
+  for (int frame = 0; frame < 200; ++frame) {  // 17 m/s towards the ears, in every third frame
+    if (frame % 3 == 0) source->transform->SetPosition({100 - frame / 144.f * 17, 0, 0});
+    const float before = source->PlaybackTime();
+    world_.Step(1 / 144.f);
+    const float pitch = (source->PlaybackTime() - before) * 144;
+    if (frame < 100 || pitch < 0) continue;  // once round
+    lowest = std::min(lowest, pitch);
+    highest = std::max(highest, pitch);
+  }
+  EXPECT_NEAR((lowest + highest) / 2, 1.05f, 0.01f);
+  EXPECT_LT(highest - lowest, 0.015f);
 }
 
 TEST_F(Audio, WhatIsPausedEndsSilently) {
