@@ -26,6 +26,11 @@ DESCRIBE(MicrophoneCapture, FIELDS(source))
 /// What counts as loud: from 500 for an ear of 0 down to 1 for one of 1.
 static float NormOf(float sensitivity) { return 500 * std::exp(-6.111f * sensitivity); }
 
+/// What a share of the way in a sixtieth of a second comes to in this frame, also in a pause.
+static float InThisFrame(float share) {
+  return 1 - std::pow(1 - Mathf::Clamp01(share), Time::unscaledDeltaTime * 60);
+}
+
 // ---- A mouth -----------------------------------------------------------------------------------
 
 void LipSyncDriver::Start() {
@@ -121,14 +126,14 @@ void LipSyncDriver::ApplyBlendShapes() {
   constexpr float kLeastGain = 0.01f;  // something else moves that shape
   for (std::size_t i = 0; mode == LipSyncMode::JawAndVisemes && i < shapes_.size(); ++i) {
     if (shapes_[i] < 0 || GainOf(i) < kLeastGain) continue;
-    const float share = blendFactor * labelOpenness_;
+    const float share = InThisFrame(blendFactor * labelOpenness_);
     currentWeights_[i] = Mathf::Lerp(currentWeights_[i], targetWeights_[i], share);
     faceRenderer->SetBlendShapeWeight(shapes_[i], currentWeights_[i]);
   }
   if (jawShape_ < 0) return;
   const float now = faceRenderer->GetBlendShapeWeight(jawShape_);
-  faceRenderer->SetBlendShapeWeight(jawShape_,
-                                    Mathf::Lerp(now, jawOpen_, labelOpenness_ * jawSmoothing));
+  faceRenderer->SetBlendShapeWeight(
+      jawShape_, Mathf::Lerp(now, jawOpen_, InThisFrame(labelOpenness_ * jawSmoothing)));
 }
 
 // ---- A voice from outside ----------------------------------------------------------------------
