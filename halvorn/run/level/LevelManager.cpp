@@ -83,7 +83,7 @@ void LevelManager::Start() {
 }
 
 void LevelManager::PlaySounds() {
-  SoundEventManager::PostEvent(ambienceEvent);
+  SoundEventManager::PostEvent(ambienceEvent, gameObject);  // and ends with the level
   if (const auto music = AudioStateController::Instance()) music->PlayLevelMusic();
 }
 

@@ -11,6 +11,7 @@
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 namespace {
@@ -96,6 +97,16 @@ TEST_F(SoundTest, BanksAreLoadedOnceAndMissingOnesAreTold) {
   LogCapture log;
   for (const char* bank : {"game", "game", "", "nothing"}) manager->LoadBank(bank);
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
+TEST_F(SoundTest, APlaceIsHeardNoLongerThanItIsThere) {
+  SoundEngine::LoadBank("hall");
+  const auto level = world.Create<LevelManager>();
+  world.Step();
+  EXPECT_TRUE(SoundEngine::IsPlaying("Room_Tone"));
+  Object::Destroy(level->gameObject);
+  world.Run(0.5f);
+  EXPECT_FALSE(SoundEngine::IsPlaying("Room_Tone"));
 }
 
 TEST_F(SoundTest, TheBanksHaveEverythingThatIsAskedFor) {
