@@ -20,6 +20,7 @@
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
+#include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -49,6 +50,12 @@ static bool IsGreatFight() {
   });
 }
 
+/// There is something before him that he could use.
+static bool SeesWork() {
+  const auto hud = HudManager::Instance();
+  return hud && hud->noticeParent && hud->noticeParent->GetComponentInChildren<PromptWidget>();
+}
+
 void Stragglers::Update() {
   if (Time::time < nextLook_) return;
   nextLook_ = Time::time + kLookInterval;
@@ -56,12 +63,12 @@ void Stragglers::Update() {
   if (!player || !player->GetCurrentRoom() || !LevelManager::CanAct()) return;
   Bodies left = MachinesLeft();
   HeedBlows(left);
-  if (IsGreatFight()) quiet_ = 0;
+  if (IsGreatFight() || player->IsControlLocked()) quiet_ = 0;  // his hands are full
   quiet_ += kLookInterval;
   constexpr float kWell = 0.4f;  // of his health; below it he looks for healing, not for a fight
   const bool areFew = AreFew(left);
   if (quiet_ < (areFew ? patience : lull)) return;
-  if (!areFew && player->HealthFraction() < kWell) return;
+  if (!areFew && (player->HealthFraction() < kWell || SeesWork())) return;
   std::erase_if(
       left, [&](const auto& machine) { return !CanCome(*machine, areFew && quiet_ >= standoff); });
   if (left.empty() || (LiveActorRegistry::LiveActors().size() == 1 && !IsHeard())) return;

@@ -15,7 +15,8 @@ class StunnableBody;
 /// the other for a while, they leave their places and come to the player, one after the other. The
 /// very last one, with which the level ends, waits until he fires a shot. Great machines stay.
 ///
-/// While many are left, one comes when he has met nobody for long, unless he is badly hurt.
+/// While many are left, one comes when he has met nobody for long, unless he is badly hurt or
+/// stands before something that he could use. Nobody comes while he works at a terminal.
 class Stragglers : public Behaviour {
  public:
   float share = 0.2f;    ///< of those that the level began with; so many come, but one at least
