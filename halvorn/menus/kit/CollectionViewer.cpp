@@ -43,10 +43,11 @@ namespace halvorn {
 
 DESCRIBE(CollectionViewer,
          FIELDS(iconParent, iconPrefab, currencyText, showWholeSecondRow, nameText, numberText,
-                descriptionText, statusText, lockedOverlay, priceText, nextArrow, previousArrow,
-                firstRowIcons, secondRowIcons, thirdRowIcons, featuredIcon, itemsGroup,
-                holdProgressObject, holdFill, holdDuration, lockedMaterial, unlockEffectPrefab,
-                lockedIcon, buyPrompt, previewHolder, partPopDuration, partPopStartScale),
+                traitsText, descriptionText, statusText, lockedOverlay, priceText, nextArrow,
+                previousArrow, firstRowIcons, secondRowIcons, thirdRowIcons, featuredIcon,
+                itemsGroup, holdProgressObject, holdFill, holdDuration, lockedMaterial,
+                unlockEffectPrefab, lockedIcon, buyPrompt, previewHolder, partPopDuration,
+                partPopStartScale),
          CALLS(StepTo))
 
 constexpr int kIconsPerRow = 4;
@@ -145,6 +146,12 @@ void CollectionViewer::BuildIcons() {
   }
 }
 
+static std::string TraitsOf(const ContentCatalog& kit) {
+  const std::string health =
+      Format(Localizer::Translate("{0} hit points"), TextFormat::ShownHealth(kit.hitPoints));
+  return kit.movementModifier ? Text(health, ". ", kit.movementModifier->Description()) : health;
+}
+
 void CollectionViewer::ShowKit(int index) {
   StopHold();
   index_ = index;
@@ -157,6 +164,10 @@ void CollectionViewer::ShowKit(int index) {
   numberText->text = available_ ? Text(Localizer::Translate("Kit"), ' ', kit->sortOrder)
                                 : inventory->DescribeId(kit->unlockKey);
   descriptionText->text = kit->Description();
+  if (traitsText) {
+    traitsText->gameObject->SetActive(available_);
+    traitsText->text = TraitsOf(*kit);
+  }
 
   for (int i = 0; i < static_cast<int>(icons_.size()); ++i) {
     const bool isOwned = IsOwned(*kits_[i]);

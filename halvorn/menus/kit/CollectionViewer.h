@@ -47,6 +47,7 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   Ref<Label> currencyText;  ///< may be none, for the HUD shows it
   bool showWholeSecondRow = false;
   Ref<Label> nameText, numberText, descriptionText, statusText;
+  Ref<Label> traitsText;          ///< what he bears and how he moves; may be none
   Ref<GameObject> lockedOverlay;  ///< there while the kit isn't his
   Ref<Label> priceText;
   Ref<GameObject> nextArrow, previousArrow;
