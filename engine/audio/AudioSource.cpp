@@ -33,6 +33,17 @@ static float Doppler(Vector3 way, Vector3 velocity, float level) {
   return (kSpeedOfSound - away) / (kSpeedOfSound - towardsEars);
 }
 
+/// At the ears, before buses turn it down: whoever speaks moves his mouth for deaf players, too.
+static float Loudness(const AudioSource& source) {
+  const float distance = Vector3::Distance(source.transform->Position(), Ears::Now().position);
+  const float near = Mathf::Max(source.minDistance, 0.01f);
+  const float far = Mathf::Max(near, source.maxDistance);
+  const float reaches = source.rolloffMode == AudioRolloffMode::Linear
+                            ? 1 - Mathf::InverseLerp(near, far, distance)
+                            : near / Mathf::Clamp(distance, near, far);
+  return source.mute ? 0 : source.volume * Mathf::Lerp(1, reaches, source.spatialBlend);
+}
+
 Sound AudioSource::Begin(const AudioClip& clip, float& volume, bool loop, float at) {
   const Ref<AudioSource> self = this;
   if (std::find(sounding->begin(), sounding->end(), self) == sounding->end()) {
@@ -97,6 +108,8 @@ void AudioSource::SetPlaybackTime(float seconds) {
 void AudioSource::GetOutputData(std::vector<float>& samples, int channel) const {
   std::fill(samples.begin(), samples.end(), 0.f);
   Mixer::Look(main_, channel, samples);
+  const float loudness = Loudness(*this);
+  for (float& value : samples) value *= loudness;
 }
 
 void AudioSource::OnEnable() {
@@ -106,15 +119,8 @@ void AudioSource::OnEnable() {
 void AudioSource::OnDisable() { Stop(); }
 
 void AudioSource::Listen() {
-  const Vector3 position = transform->Position();
-  const float distance = Vector3::Distance(position, Ears::Now().position);
-  const float near = Mathf::Max(minDistance, 0.01f), far = Mathf::Max(near, maxDistance);
-  const float reaches = rolloffMode == AudioRolloffMode::Linear
-                            ? 1 - Mathf::InverseLerp(near, far, distance)
-                            : near / Mathf::Clamp(distance, near, far);
-  const float loudness = mute ? 0 : volume * Bus::Volume(bus);
-  Ears::Now().Place(position, loudness * Mathf::Lerp(1, reaches, spatialBlend), spatialBlend, near,
-                    hidden_, hearing_);
+  Ears::Now().Place(transform->Position(), Loudness(*this) * Bus::Volume(bus), spatialBlend,
+                    Mathf::Max(minDistance, 0.01f), hidden_, hearing_);
   hearing_.pitch = paused_ ? 0 : Mathf::Max(0.f, pitch) * doppler_;
   hearing_.loop = loop;
 }

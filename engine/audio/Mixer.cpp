@@ -303,13 +303,12 @@ void Mixer::Look(Sound sound, int channel, std::span<float> values) {
   const Voice* voice = Find(sound);
   if (!voice) return;
   const AudioSamples& samples = *voice->samples;
-  if (speakers && !samples.IsReady()) return;  // not heard yet, and worth no wait
+  if (speakers && !samples.IsReady()) return samples.Prepare();  // not heard yet, and worth no wait
   const int used = std::min(channel, samples.channels - 1);
   std::int64_t at = static_cast<std::int64_t>(voice->position) - std::ssize(values);
-  const float volume = std::max(voice->hearing.left, voice->hearing.right);
   const std::vector<float>& all = samples.Values();
   for (float& value : values) {
-    if (at >= 0) value = all[at * samples.channels + used] * volume;
+    if (at >= 0) value = all[at * samples.channels + used];
     ++at;
   }
 }

@@ -3,6 +3,7 @@
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/audio/Bus.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -119,6 +120,7 @@ TEST(LipSyncDriver, OpensTheMouthAsTheVoiceSounds) {
   driver->visemeShapes = {{"Wide", "", "Round"}, "Open"};
   driver->maxVisemeWeight = 100;
   driver->jawSensitivity = 0.8f;
+  Bus::SetVolume(voice->bus, "a player who reads", 0);
   const auto weight = [&](const char* shape) {
     return face->GetBlendShapeWeight(face->FindBlendShape(shape));
   };
