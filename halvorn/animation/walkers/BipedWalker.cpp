@@ -11,10 +11,10 @@
 namespace halvorn {
 
 RECORD(BipedWalker, positionController, heightController, turnController, standHeight, crouchFactor,
-       swingTiltAngle, centerHeight, swingLeanGain, leanGain, groundAlign, turnTowardFeetGain,
-       scaleTurnByDistance, turnDistance, jumpLead, fallReach, selfStanceGain, otherStanceGain,
-       linkStrength, pushWhenBothPlanted, crossLinkFeet, recordValues, visualOffset,
-       visualRotationBlend)
+       swingTiltAngle, swingTiltRotationScale, centerHeight, swingLeanGain, leanGain, groundAlign,
+       turnTowardFeetGain, scaleTurnByDistance, turnDistance, jumpLead, fallReach, selfStanceGain,
+       otherStanceGain, linkStrength, pushWhenBothPlanted, crossLinkFeet, recordValues,
+       visualOffset, visualRotationBlend)
 
 constexpr float kGravity = 9.81f;
 constexpr float kInAir = 0.3f;  // share of its strength to turn; with none it lands on its side
@@ -125,7 +125,7 @@ BipedWalker::Stance BipedWalker::Stand() const {
     } else {
       const Vector3 axis = Vector3::Cross(leg->hipOffset, Vector3::Up);
       const Quaternion tilt = VectorOps::AngleAxisRadians(swingTiltAngle, axis);
-      stance.tilt *= tilt;
+      stance.tilt *= VectorOps::AngleAxisRadians(swingTiltAngle * swingTiltRotationScale, axis);
       stance.lean += rotation * Flatten(center - tilt * center) * swingLeanGain;
     }
   }

@@ -36,6 +36,7 @@ class BipedWalker {
   float centerHeight = 0;        ///< metres above its centre, about which it tilts
   float swingLeanGain = 0;       ///< metres per second towards the standing foot, for each metre
                                  ///< that the tilt moves its centre: a sailor's walk
+  float swingTiltRotationScale = 1;  ///< 0 only walks as if it tilted
   float leanGain = 0.35f;  ///< 0 stays level, 1 leans into a start and a stop as a runner does
   float groundAlign = 0;   ///< 0 stays upright on a slope, 1 follows the ground
   float turnTowardFeetGain = 0;     ///< turns with its feet: 1 shows each step, -1 counters it
