@@ -14,7 +14,8 @@ class VolumetricFeatureSettings : public SingletonAsset<VolumetricFeatureSetting
   // What lies on a look is known in four slices, and in four more for each level.
   int featureValue3 = 2;  ///< the level of dense air with a shape, 0 to 2
   int featureValue4 = 1;  ///< that of light, 0 or 1
-  /// What beams go without, by the words of `beams/lamp.shader`: "NOISE", "HEIGHT", "COOKIE".
+  /// What beams and the sun's light go without, by the words of `beams/lamp.shader`: "NOISE",
+  /// "HEIGHT", "COOKIE".
   std::vector<std::string> featureSwitches;
 
   bool Has(std::string_view feature) const;

@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/lighting/screen/CustomPostEffects.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 
@@ -52,15 +53,17 @@ void LowHealthScreenEffect::Grade(float saturation, float contrast) {
 }
 
 Routine LowHealthScreenEffect::GradeRoutine(float saturation, float contrast) {
-  float& saturationNow = colorGradingSettings_->saturation.value;
   float& contrastNow = colorGradingSettings_->contrast.value;
-  const float fromSaturation = saturationNow, fromContrast = contrastNow;
+  const float fromSaturation = saturation_, fromContrast = contrastNow;
   for (float elapsed = 0; elapsed < gradeDuration;) {
     elapsed += Time::deltaTime;
-    saturationNow = Mathf::Lerp(fromSaturation, saturation, elapsed / gradeDuration);
+    saturation_ = Mathf::Lerp(fromSaturation, saturation, elapsed / gradeDuration);
     contrastNow = Mathf::Lerp(fromContrast, contrast, elapsed / gradeDuration);
-    // Without its colours a bright hall would be as white as machines.
-    colorGradingSettings_->postExposure.value = saturationNow / 80;
+    if (!PostProcessFeedbackDriver::IsTransitioning()) {  // else that takes it from here
+      colorGradingSettings_->saturation.value = Saturation();
+      // Without its colours a bright hall would be as white as machines.
+      colorGradingSettings_->postExposure.value = Exposure();
+    }
     co_await EndOfFrame();
   }
 }

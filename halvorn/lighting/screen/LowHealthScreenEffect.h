@@ -21,6 +21,10 @@ class LowHealthScreenEffect : public SingletonBehaviour<LowHealthScreenEffect> {
   Ref<PlayerDamageHandler> watchedHealth;
   Ref<PostProcessVolume> gradingVolume;  ///< its own copy of the profile is changed
 
+  // What is gone of the colours now. Whoever changes them too begins there and ends there.
+  float Saturation() const { return saturation_; }     ///< -100 to 0
+  float Exposure() const { return saturation_ / 80; }  ///< stops
+
  protected:
   void Awake() override;
   void Update() override;
@@ -33,6 +37,7 @@ class LowHealthScreenEffect : public SingletonBehaviour<LowHealthScreenEffect> {
   Ref<ColorGrading> colorGradingSettings_;
   Ref<CustomPostEffect05> lowHealthEffect_;
   RoutineHandle grading_;
+  float saturation_ = 0;
   bool heartBeats_ = false;  ///< to be heard
 
   TYPE(LowHealthScreenEffect, SingletonBehaviour<LowHealthScreenEffect>)

@@ -6,6 +6,7 @@
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/lighting/screen/LowHealthScreenEffect.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -79,8 +80,11 @@ void PostProcessFeedbackDriver::Update() {
 void PostProcessFeedbackDriver::ApplyAmount(float amount) {
   amount_ = amount;
   if (colorGradingSettings_) {
-    colorGradingSettings_->saturation.value = -100 * amount;
-    colorGradingSettings_->postExposure.value = 20 * amount;
+    const auto pain = LowHealthScreenEffect::Instance();
+    colorGradingSettings_->saturation.value =
+        Mathf::Lerp(pain ? pain->Saturation() : 0, -100, amount);
+    colorGradingSettings_->postExposure.value =
+        Mathf::Lerp(pain ? pain->Exposure() : 0, 20, amount);
   }
   if (chromaticAberrationSettings_) chromaticAberrationSettings_->intensity.value = amount;
 }

@@ -138,6 +138,25 @@ TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
   EXPECT_EQ(Find<ColorGrading>()->saturation.value, 0);
 }
 
+TEST_F(Picture, StaysWhiteWhenPainEndsMeanwhile) {
+  const auto health = player->GetComponent<PlayerDamageHandler>();
+  const auto colours = Find<ColorGrading>();
+  player->runMode = true;
+  health->health = 1;
+  health->lastHitTime = Time::time;
+  world.Run(2);
+  driver->BeginTransition({});
+  world.Step();
+  EXPECT_LT(colours->saturation.value, -64) << "it goes on from what is seen";
+  world.Run(1);
+  health->lastHitTime = -10;
+  world.Run(0.2f);
+  EXPECT_EQ(colours->postExposure.value, 20);
+  world.Run(3);
+  EXPECT_EQ(colours->saturation.value, 0);
+  EXPECT_EQ(colours->postExposure.value, 0);
+}
+
 TEST_F(Picture, AnswersToWhatIsTheMatterWithThePlayer) {
   const auto holds = [](PlayerCondition condition) { return PlayerStateVolume::Holds(condition); };
   for (int i = 0; i <= static_cast<int>(PlayerCondition::Veiled); ++i)
