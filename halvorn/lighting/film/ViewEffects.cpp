@@ -1,5 +1,6 @@
 #include "halvorn/lighting/film/ViewEffects.h"
 
+#include <algorithm>
 #include <set>
 
 #include "engine/base/Time.h"
@@ -62,6 +63,10 @@ static void ListRehearsals(std::vector<std::function<void()>>& work) {
 }
 AT_START(AlsoPrepare(&ListRehearsals));
 
+static std::vector<ViewEffects*> enabledViews;
+
+void ViewEffects::OnEnable() { enabledViews.push_back(this); }
+
 void ViewEffects::Start() {
   own_ = GetComponents<ImageEffectBase>();
   page_ = GetComponentInParent<CanvasGroup>();
@@ -76,7 +81,8 @@ void ViewEffects::LateUpdate() {
   shown_ = page_ || fadeTime <= 0
                ? wanted
                : Mathf::MoveTowards(shown_, wanted, Time::unscaledDeltaTime / fadeTime);
-  const Ref<Camera> borrower = shown_ > 0 ? Borrower(eye) : nullptr;
+  shownBefore_[Time::frameCount % 2] = shown_;
+  const Ref<Camera> borrower = shown_ > 0 && !IsOutdone() ? Borrower(eye) : nullptr;
   if (borrower != camera_) TakeBack();
   if (borrower && lent_.empty()) Lend(borrower);
   for (std::size_t i = 0; i < lent_.size(); ++i)
@@ -91,6 +97,26 @@ float ViewEffects::Wanted(const Camera& eye) const {
   return most * Mathf::Clamp01((radius - away) / Mathf::Max(radius - innerRadius, 0.01f));
 }
 
+bool ViewEffects::IsOutdone() const {
+  if (radius <= 0) return false;
+  const int last = (Time::frameCount + 1) % 2;
+  const auto isOfKind = [](const Ref<ImageEffectBase>& a, const Ref<ImageEffectBase>& b) {
+    return a && b && &a->Type() == &b->Type();
+  };
+  bool isEarlier = true;  // than this one, which counts where both are as near
+  for (const ViewEffects* other : enabledViews) {
+    if (other == this) {
+      isEarlier = false;
+      continue;
+    }
+    const float more = other->shownBefore_[last] - shownBefore_[last];
+    if (other->shownBefore_[last] > 0 && (more > 0 || (more == 0 && isEarlier)) &&
+        other->radius > 0 && std::ranges::equal(own_, other->own_, isOfKind))
+      return true;
+  }
+  return false;
+}
+
 /// Whatever is held is drawn later, by another camera.
 Ref<Camera> ViewEffects::Borrower(Ref<Camera> eye) const {
   if (overWeapons)
@@ -101,23 +127,29 @@ Ref<Camera> ViewEffects::Borrower(Ref<Camera> eye) const {
 
 void ViewEffects::Lend(Ref<Camera> camera) {
   camera_ = camera;
-  for (const ImageEffectBase& own : Alive(own_)) lent_.push_back(CopyTo(*camera, own));
+  for (const ImageEffectBase& own : Alive(own_)) {
+    lent_.push_back(CopyTo(*camera, own));
+    camera->depthTextureMode |= own.Needs();
+  }
 }
 
 void ViewEffects::TakeBack() {
   for (ImageEffectBase& effect : Alive(lent_)) {
-    // Whoever else needs that asks again.
     if (camera_) camera_->depthTextureMode &= ~effect.Needs();
     effect.SetEnabled(false);  // it isn't gone before the end of the frame
     Destroy(&effect);
   }
   lent_.clear();
+  if (camera_)
+    for (const auto& effect : camera_->GetComponents<ImageEffectBase>())
+      if (effect->enabled()) camera_->depthTextureMode |= effect->Needs();
   camera_ = nullptr;
 }
 
 void ViewEffects::OnDisable() {
+  std::erase(enabledViews, this);
   TakeBack();
-  shown_ = 0;
+  shown_ = shownBefore_[0] = shownBefore_[1] = 0;
 }
 
 void CameraDepthEnabler::OnPreCull() {

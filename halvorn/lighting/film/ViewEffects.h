@@ -19,7 +19,8 @@ class ImageEffectBase;
 ///
 ///   "WhirlEffect": { "distortionAngle": 20 }, "ViewEffects": { "radius": 11 }
 ///
-/// On a page they come and go with its opacity.
+/// On a page they come and go with its opacity. Of several things of a kind only the nearest shows
+/// them: two suns don't dazzle twice.
 class ViewEffects : public Behaviour {
  public:
   float radius = 0;       ///< metres in which they come in; 0 for everywhere
@@ -34,11 +35,13 @@ class ViewEffects : public Behaviour {
 
  protected:
   void Start() override;
+  void OnEnable() override;
   void LateUpdate() override;
   void OnDisable() override;
 
  private:
   float Wanted(const Camera& eye) const;
+  bool IsOutdone() const;  ///< by another of its kind
   Ref<Camera> Borrower(Ref<Camera> eye) const;
   void Lend(Ref<Camera> camera);
   void TakeBack();
@@ -47,6 +50,7 @@ class ViewEffects : public Behaviour {
   Ref<CanvasGroup> page_;
   Ref<Camera> camera_;  ///< that has them
   float shown_ = 0;
+  float shownBefore_[2] = {};  ///< by odd and even frames: all compare those of the last one
   float playsUntil_ = -1;
 
   TYPE(ViewEffects, Behaviour)

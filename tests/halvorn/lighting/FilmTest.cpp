@@ -229,6 +229,26 @@ TEST_F(Film, LendsEffectsOnlyToWhoIsNear) {
   EXPECT_FALSE(camera->GetComponent<DepthContourEffect>());
 }
 
+TEST_F(Film, LendsEffectsOfOneKindOnce) {
+  const auto put = [&](float z) {
+    const auto place = world.Create<DepthContourEffect>({0, 0, z});
+    const auto view = place->gameObject->AddComponent<ViewEffects>();
+    view->radius = 10;
+    view->fadeTime = 0;
+    return place;
+  };
+  put(-1);
+  const auto near = put(-2);
+  world.Run(0.1f);
+  ASSERT_EQ(camera->GetComponents<DepthContourEffect>().size(), 1u);
+  EXPECT_NEAR(camera->GetComponent<DepthContourEffect>()->amount, 0.9f, 0.01f);
+  near->gameObject->SetActive(false);
+  world.Run(0.1f);
+  ASSERT_EQ(camera->GetComponents<DepthContourEffect>().size(), 1u);
+  EXPECT_NEAR(camera->GetComponent<DepthContourEffect>()->amount, 0.8f, 0.01f);
+  EXPECT_NE(camera->depthTextureMode, DepthTextureMode::None);
+}
+
 TEST(SpriteMeshCache, HasASpriteForEachCell) {
   World world;
   const auto& meshes = QuadMeshCache::GetMeshes(160, 90);
