@@ -28,6 +28,7 @@ namespace {
 
 constexpr float kStateFade = 1.5f;  ///< seconds that a change of state takes to be heard
 constexpr float kLostFade = 0.2f;   ///< seconds in which loops end that have lost their object
+constexpr float kLowest = 0.5f;     ///< pitch in slow motion; small speakers play nothing lower
 
 /// A sound that an event has started.
 struct Emission {
@@ -64,6 +65,7 @@ struct State {
   std::set<std::string> unknown;
   std::vector<std::shared_ptr<const AudioSamples>> prepared;
   RandomStream random;
+  float pace = 1;  ///< pitch of what happens in the world: it goes down with the game's own time
 };
 Static<State> engineState;
 SoundCapture* capture;
@@ -108,7 +110,8 @@ Hearing Listen(const Emission& it) {
   } else {
     hearing.left = hearing.right = volume;
   }
-  hearing.pitch = it.still < 1 ? it.pitch : 0;
+  const float pace = it.placed && !it.warns ? engineState->pace : 1;
+  hearing.pitch = it.still < 1 ? it.pitch * pace : 0;
   hearing.loop = it.loop;
   return hearing;
 }
@@ -295,6 +298,9 @@ bool SoundEngine::IsPlaying(std::string_view event, Ref<GameObject> on) {
 }
 
 void SoundEngine::Advance(float seconds) {
+  if (Time::timeScale > 0)  // in a pause it stays as it was
+    engineState->pace = Mathf::MoveTowards(
+        engineState->pace, Mathf::Clamp(Time::timeScale, kLowest, 1.f), seconds * 3);
   std::vector<Delayed> due;
   for (Delayed& it : engineState->delayed)
     if ((it.left -= seconds) <= 0) due.push_back(it);

@@ -187,6 +187,23 @@ TEST_F(Audio, AWarningLastsAsLongAsWhatItWarnsOf) {
   EXPECT_FALSE(source->isPlaying());
 }
 
+TEST_F(Audio, SlowMotionIsHeardInTheWorldAndNotInTheMusic) {
+  Write("slow.bank", R"({ "events": { "Bang": [{ "play": ["knock"] }],
+                                      "Tune": [{ "play": ["knock"], "reach": 0 }] } })");
+  SoundEngine::LoadBank("slow");
+  const auto gun = world_.Create("Gun");
+  Time::timeScale = 0.2f;
+  world_.Run(1);
+  SoundEngine::PostEvent("Bang", gun);
+  SoundEngine::PostEvent("Tune", gun);
+  world_.Run(1.1f);
+  EXPECT_TRUE(SoundEngine::IsPlaying("Bang"));
+  EXPECT_FALSE(SoundEngine::IsPlaying("Tune"));
+  Time::timeScale = 0;
+  world_.Run(1);
+  EXPECT_FALSE(SoundEngine::IsPlaying("Bang"));
+}
+
 TEST_F(Audio, WhatMovesInStepsPassesByWithoutTrembling) {
   const auto source = world_.Create<AudioSource>({100, 0, 0});
   source->clip = Resources::Load<AudioClip>("knock");
