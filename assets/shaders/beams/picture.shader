@@ -72,6 +72,13 @@ vec4 LightOf(float distance, vec4 away, ivec2 corner) {
                                             : ivec2(0));
   return texelFetch(airLight, clamp(at, ivec2(0), textureSize(airLight, 0) - 1), 0);
 }
+// A floor that runs away from the eye differs as much from pixel to pixel, but evenly.
+bool IsFlat(float own, vec2 pixel) {
+  vec2 bend = vec2(1 / DistanceAt(uv + vec2(pixel.x, 0)) + 1 / DistanceAt(uv - vec2(pixel.x, 0)),
+                   1 / DistanceAt(uv + vec2(0, pixel.y)) + 1 / DistanceAt(uv - vec2(0, pixel.y)));
+  bend = abs(bend * own - 2);
+  return max(bend.x, bend.y) < 0.02;
+}
 void main() {
   result = texture(airLight, uv);
   if (result == vec4(0)) discard;  // most of the picture, and cheap
@@ -81,6 +88,7 @@ void main() {
   vec4 off = abs(away - own);
   bool isEdge = max(max(off.x, off.y), max(off.z, off.w)) > 0.2 + 0.04 * own;
   for (; isEdge; isEdge = false) {  // a loop costs nothing where no pixel begins it
+    if (IsFlat(own, 1 / size)) break;
     const float kNone = 1e6;
     vec4 nearer = mix(vec4(-kNone), away, lessThanEqual(away, vec4(own)));
     vec4 farther = mix(vec4(kNone), away, greaterThanEqual(away, vec4(own)));
