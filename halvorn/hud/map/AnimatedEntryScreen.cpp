@@ -238,7 +238,7 @@ void AnimatedEntryScreen::Arrive() {
 
 void AnimatedEntryScreen::SetMoving(bool moves) {
   if (std::exchange(moving_, moves) != moves)
-    SoundEventManager::PostEvent(moves ? "Map_Moves" : "Map_Stops");
+    SoundEventManager::PostEvent(moves ? "Map_Moves" : "Map_Stops", gameObject);
 }
 
 void AnimatedEntryScreen::SetFramed(bool travels) {

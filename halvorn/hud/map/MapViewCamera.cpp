@@ -154,7 +154,7 @@ void MapViewCamera::Drag() {
 
 void MapViewCamera::SetMoving(bool moves) {
   if (std::exchange(moving_, moves) != moves)
-    SoundEventManager::PostEvent(moves ? "Map_Moves" : "Map_Stops");
+    SoundEventManager::PostEvent(moves ? "Map_Moves" : "Map_Stops", gameObject);
 }
 
 // ---- What lies there ---------------------------------------------------------------------------

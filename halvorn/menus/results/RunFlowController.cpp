@@ -217,7 +217,7 @@ void RunFlowController::DescendInto(Vector3 start) {
   }
   Open();
   PlayerCharacter::Instance()->transform->SetParent(transform);
-  SoundEventManager::PostEvent("Ride_Start", SoundEventManager::Instance()->gameObject);
+  SoundEventManager::PostEvent("Ride_Start", gameObject);
   move_.emplace(gameObject, start, RideTimes{.duration = descentDuration, .delay = descentDelay},
                 Bind<&RunFlowController::ReleasePlayer>(this));
   SetState(State::Arrive);
@@ -373,7 +373,7 @@ void RunFlowController::WatchHaste() {
 }
 
 void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
-  SoundEventManager::PostEvent("Ride_Start", SoundEventManager::Instance()->gameObject);
+  SoundEventManager::PostEvent("Ride_Start", gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();
   move_.emplace(gameObject, position, times);
   turn_.emplace(gameObject, Quaternion::Euler({0, yaw, 0}), times);
@@ -381,7 +381,7 @@ void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
 
 void RunFlowController::StepRides() {
   if (move_ && move_->Step(RidingTime())) {
-    SoundEventManager::PostEvent("Ride_Stop", SoundEventManager::Instance()->gameObject);
+    SoundEventManager::PostEvent("Ride_Stop", gameObject);
     move_.reset();
   }
   if (turn_ && turn_->Step(RidingTime())) turn_.reset();
