@@ -217,7 +217,8 @@ void SpringBoneChain::IntegratePoints() {
   const Vector3 down = gravity.Normalized();
   const Vector3 hangs = root->TransformDirection(restGravityLocal_);
   const Vector3 pull = gravity - down * std::max(0.f, Vector3::Dot(hangs, down));
-  const Vector3 push = (pull + force) * objectScale_;
+  // Half of its weight doesn't shrink with it, or what is small would hardly hang.
+  const Vector3 push = (pull + force) * objectScale_ + pull;
   for (SpringBonePoint& point : points_) {
     if (point.parentIndex < 0) {
       point.prevPosition = point.position;
