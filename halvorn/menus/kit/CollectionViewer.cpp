@@ -189,12 +189,18 @@ void CollectionViewer::ShowKit(int index) {
   ShowKitItems(*kit);
 }
 
+/// What a kit brings is told by its name, also while he doesn't own it.
+static void ShowThing(IconTextGroup& icon, Ref<ContentDefinition> item) {
+  icon.SetIcon(item);
+  if (item && icon.label) icon.label->text = item->DisplayName();
+}
+
 void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
   const auto show = [&](const Ref<IconTextGroup>& icon, const auto& items, int place, int places) {
     const int count = static_cast<int>(items.size());
     const bool isThere = available_ && place < places;
     icon->gameObject->SetActive(isThere);
-    if (isThere) icon->SetIcon(place < count ? Ref<ContentDefinition>(items[place]) : nullptr);
+    if (isThere) ShowThing(*icon, place < count ? Ref<ContentDefinition>(items[place]) : nullptr);
   };
   const auto countOf = [](const auto& items) { return static_cast<int>(items.size()); };
   for (int i = 0; i < kIconsPerRow; ++i) {
@@ -205,7 +211,7 @@ void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
   }
   itemsGroup->SetAlpha(available_);
   featuredIcon->gameObject->SetActive(available_);
-  if (available_) featuredIcon->SetIcon(kit.movementModifier);
+  if (available_) ShowThing(*featuredIcon, kit.movementModifier);
 }
 
 void CollectionViewer::ClearPreview() {
