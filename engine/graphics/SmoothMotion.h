@@ -14,7 +14,7 @@ class SmoothMotion : public Behaviour {
 
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
-  /// Shows in this frame where it is seen on that what sticks in something, but isn't its child.
+  /// What sticks in something, but is not its child, is shown for this frame where that is seen.
   static void ShowOn(const Transform& ground, const Ref<Transform>& what);
   /// It has been put elsewhere, and nobody sees it on its way there.
   void Jump() { isNew_ = true; }
