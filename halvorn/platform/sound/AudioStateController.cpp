@@ -41,6 +41,11 @@ std::string_view AudioStateController::LevelMusic() const {
   return level && !level->musicEvent.empty() ? level->musicEvent : musicLevelEvent;
 }
 
+void AudioStateController::PlayMenuMusic() {
+  levelMusicStarted = false;  // whoever left a level may go straight into another
+  PlayMusic(musicMenuEvent);
+}
+
 void AudioStateController::PrepareLevelMusic() { SoundEngine::Prepare(LevelMusic()); }
 
 void AudioStateController::PlayLevelMusic() {

@@ -35,7 +35,7 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
 
   // Music goes on when it is asked for again.
   void PlayMusic(std::string_view event);
-  void PlayMenuMusic() { PlayMusic(musicMenuEvent); }
+  void PlayMenuMusic();
   void PlayLevelMusic();     ///< once, until PlayMusicAndReset
   void PrepareLevelMusic();  ///< while the level is built
   void PlayPendingMusic();   ///< of a great enemy, if the level has its music already

@@ -61,6 +61,10 @@ TEST_F(SoundTest, MusicGoesOnWhenItIsAskedForAgain) {
   music->StopAndPause();
   music->PlayLevelMusic();
   EXPECT_THAT(sounds.Events(), ElementsAre("Stop_All", "Pause_All", "Resume_All", "Music_Level"));
+  sounds.Clear();
+  music->PlayMenuMusic();
+  music->PlayLevelMusic();  // of a level that is chosen there
+  EXPECT_THAT(sounds.Events(), ElementsAre("Music_Menu", "Music_Level"));
 }
 
 TEST_F(SoundTest, DelayedEventsFollowTheTimeOfTheGame) {
