@@ -60,6 +60,7 @@ void RunStatsScreen::Open() {
   CountLoss();
   unlocked->Show();
   nextText->text = DescribeNextRun();
+  unlocked->gameObject->SetActive(!unlocked->IsEmpty() || !nextText->text.empty());
 }
 
 void RunStatsScreen::Fill() {

@@ -50,6 +50,10 @@ void UnlockedRow::Show(const std::string& machine) {
   if (offerText) offerText->text = pools ? DescribeOffer() : "";
 }
 
+bool UnlockedRow::IsEmpty() const {
+  return entryParent->ChildCount() == 0 && (!offerText || offerText->text.empty());
+}
+
 std::string UnlockedRow::DescribeOffer() {
   const auto pools = ItemPoolManager::Instance();
   const auto offers = pools->FindOffers();

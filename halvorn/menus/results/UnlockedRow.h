@@ -25,6 +25,7 @@ class UnlockedRow : public Behaviour {
 
   /// All that nobody has told him of yet, and what this great machine gives; empty for none.
   void Show(const std::string& machine = {});
+  bool IsEmpty() const;  ///< there was nothing to tell
 
  private:
   Ref<IconTextGroup> AddEntry();
