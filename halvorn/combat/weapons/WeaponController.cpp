@@ -85,7 +85,7 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   SetAmmo(amount == -1 ? maxAmmo : amount);
   spreadHeat_ = delayHeat_ = shakeHeat_ = 0;
   salvoShotsLeft_ = volleyShots_ = 0;
-  nextFireTime = volleyReadyTime_ = 0;
+  nextFireTime = volleyReadyTime_ = nextDryNotice_ = 0;
   ReportHeldItem();
   SpawnHeldModel();
   SpawnFiringObject();

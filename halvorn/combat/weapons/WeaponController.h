@@ -218,6 +218,7 @@ class WeaponController : public Behaviour {
   Ref<WeaponItem> ripening_;  ///< whose shot ripens in his hand, which may hold another by now
   float ripeTime_ = 0;        ///< when that leaves it
   bool ranDry_ = false;       ///< and has not drawn breath since
+  float nextDryNotice_ = 0;   ///< game time; until then his panel says enough
   float firingObjectHideTime_ = 0;
   float earlyClick_ = -1;    ///< when it came, while it waits for the next shot; -1 for none
   float lastKickTime_ = -1;  ///< of the kicks while the trigger is held; -1 before the first

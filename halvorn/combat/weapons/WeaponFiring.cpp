@@ -127,7 +127,11 @@ bool WeaponController::IsDry(const WeaponItem& weapon) const {
 
 void WeaponController::Click(const WeaponItem& weapon) {
   const bool isSpent = ammo <= 0 && !weapon.RegeneratesAmmo();
-  ShowNotice(isSpent ? "{0} is empty" : "{0} is recharging");
+  constexpr float kReminder = 10;  // seconds; who keeps the trigger down knows it
+  if (isSpent || Time::time >= nextDryNotice_) {
+    ShowNotice(isSpent ? "{0} is empty" : "{0} is recharging");
+    nextDryNotice_ = Time::time + kReminder;
+  }
   RunRecord* run = SaveManager::CurrentRun();
   if (isSpent && run) run->RemoveEntry(heldItem);
   nextFireTime = Time::time + 1 + weapon.salvoCount * weapon.salvoInterval;
