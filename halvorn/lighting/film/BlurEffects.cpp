@@ -73,10 +73,11 @@ void TiltBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
                             Material& material) {
   constexpr int kOver = 6;
   const int pass = Mathf::Clamp(qualityLevel, 0, 2) * 2 + (irisMode != 0);
-  material.SetVector(
-      "focus", {focusArea, Mathf::Max(maxBlur, 0.0f) / static_cast<float>(source->height()), 0, 0});
+  const int fineness = Fineness(*source);
+  const float pixel = static_cast<float>(fineness) / static_cast<float>(source->height());
+  material.SetVector("focus", {focusArea, Mathf::Max(maxBlur, 0.0f) * pixel, 0, 0});
   if (downsampleShift <= 0) return Graphics::Blit(source, target, &material, pass);
-  const Scratch soft(*source, 1 << Mathf::Min(downsampleShift, 4));
+  const Scratch soft(*source, fineness << Mathf::Min(downsampleShift, 4));
   Graphics::Blit(source, soft, &material, pass);
   material.SetTexture("softTexture", soft);
   Graphics::Blit(source, target, &material, kOver + (irisMode != 0));

@@ -16,6 +16,7 @@ class FastBlurEffect : public ImageEffectBase {
   BlurKind blurKind = BlurKind::Standard;
 
  protected:
+  bool BlursAll() const override { return true; }
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 
   TYPE(FastBlurEffect, ImageEffectBase)
@@ -44,6 +45,7 @@ class TapBlurEffect : public ImageEffectBase {
   float spread = 0.6f;  ///< pixels of a quarter of the picture
 
  protected:
+  bool BlursAll() const override { return true; }
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 
  private:
