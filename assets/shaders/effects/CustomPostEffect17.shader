@@ -5,9 +5,9 @@ uniform float length = 1, scrolled = 0, strength = 1;
 
 #pass
 void main() {
-  float light = 0;
+  float light = 0, wide = 720 * mainTextureTexel.z / mainTextureTexel.w;  // as told for 720 lines
   for (int layer = 1; layer <= 3; ++layer) {
-    float column = uv.x * mainTextureTexel.z / (14 - 3 * layer), which = floor(column);
+    float column = uv.x * wide / (14 - 3 * layer), which = floor(column);
     float chance = Hash(vec2(which, layer));
     float at = fract(uv.y + scrolled * (0.5 + 0.5 * layer) * (0.7 + 0.6 * chance) + chance * 17);
     float tail = length * 0.1 * layer;

@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/gadgets/CloakField.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -33,8 +34,8 @@ bool PlayerStateVolume::Holds(PlayerCondition condition) {
   if (!player || !player->hub) return false;
   const auto alerts = LevelAlertManager::Instance();
   switch (condition) {
-    case PlayerCondition::Dead:
-      return player->IsDead();
+    case PlayerCondition::Dead:  // until he goes into the white: it would burst out of the dark
+      return player->IsDead() && !PostProcessFeedbackDriver::IsTransitioning();
     case PlayerCondition::LastStand:
       return player->protectionWindowEnd != 0;
     case PlayerCondition::Struck: {

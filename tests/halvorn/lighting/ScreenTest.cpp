@@ -178,6 +178,9 @@ TEST_F(Picture, AnswersToWhatIsTheMatterWithThePlayer) {
   EXPECT_NEAR(dead->weight, 0.5f, 0.1f);
   world.Run(1);
   EXPECT_EQ(dead->weight, 1);
+  driver->BeginTransition({});
+  world.Run(1);
+  EXPECT_EQ(dead->weight, 0) << "it opens into the white";
 }
 
 class States : public Darkroom {};
