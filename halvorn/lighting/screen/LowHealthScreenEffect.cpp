@@ -13,7 +13,8 @@ namespace halvorn {
 DESCRIBE(LowHealthScreenEffect,
          FIELDS(lowHealthThreshold, gradeDuration, watchedHealth, gradingVolume))
 
-static constexpr float kFelt = 5;  ///< seconds after a hit
+static constexpr float kFelt = 5;     ///< seconds after a hit
+static constexpr float kFade = 0.4f;  ///< seconds in which the beating edges come and go
 
 void LowHealthScreenEffect::Awake() {
   SingletonBehaviour::Awake();
@@ -25,6 +26,7 @@ void LowHealthScreenEffect::Awake() {
   if (!lowHealthEffect_)
     return Log::Error(Text("Nothing shows low health in ", profile->Name()), this);
   lowHealthEffect_->active = false;
+  lowHealthEffect_->amount.Override(0);
 }
 
 bool LowHealthScreenEffect::IsLow() const {
@@ -39,7 +41,10 @@ void LowHealthScreenEffect::Update() {
   const bool isLow = IsLow(), beats = isLow && watchedHealth->health > 0;
   if (std::exchange(heartBeats_, beats) != beats)
     SoundEventManager::PostEvent(beats ? "Heart_Beats" : "Heart_Rests", gameObject);
-  if (std::exchange(lowHealthEffect_->active, isLow) == isLow) return;
+  const float shown = lowHealthEffect_->amount.value, step = Time::deltaTime / kFade;
+  lowHealthEffect_->amount.Override(Mathf::MoveTowards(shown, isLow ? 1.f : 0.f, step));
+  lowHealthEffect_->active = isLow || lowHealthEffect_->amount > 0;
+  if (std::exchange(wasLow_, isLow) == isLow) return;
   if (!isLow) return Grade(0, 0);
   const bool isDead = watchedHealth->health <= 0;
   lowHealthEffect_->closing.Override(isDead ? 0.5f : 0.1f);

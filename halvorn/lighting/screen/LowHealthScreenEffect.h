@@ -38,6 +38,7 @@ class LowHealthScreenEffect : public SingletonBehaviour<LowHealthScreenEffect> {
   Ref<CustomPostEffect05> lowHealthEffect_;
   RoutineHandle grading_;
   float saturation_ = 0;
+  bool wasLow_ = false;
   bool heartBeats_ = false;  ///< to be heard
 
   TYPE(LowHealthScreenEffect, SingletonBehaviour<LowHealthScreenEffect>)

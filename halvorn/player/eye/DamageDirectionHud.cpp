@@ -7,6 +7,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/Looks.h"
@@ -40,7 +41,7 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
 }
 
 void DamageDirectionHud::OnStart_Dead() {
-  deathTime_ = Time::time;
+  spilled_ = 0;
   const float turn = Looks::Chance().Range(0.f, 360.f);
   for (std::size_t i = 0; i < spills_.size(); ++i)
     spills_[i] = {turn + 360 * (i + Looks::Chance().Range(0.f, 0.6f)) / spills_.size(),
@@ -64,18 +65,18 @@ void DamageDirectionHud::OnGUI() {
 /// Two sheets with round openings, one behind the other.
 void DamageDirectionHud::DrawFlash() {
   flash_ = std::max(flash_ - Time::deltaTime / flashTime, 0.f);
-  float closed = flash_;
   const auto player = PlayerCharacter::Instance();
-  if (player && player->runMode && player->HealthFraction() < lowHealth) {
+  if (player && player->runMode && player->HealthFraction() < lowHealth &&
+      !PostProcessFeedbackDriver::IsTransitioning()) {
     const float beat = std::abs(std::sin(Time::time * Mathf::kPi));
-    closed = std::max(closed, 0.4f + 0.2f * beat * beat * beat);
+    flash_ = std::max(flash_, 0.4f + 0.2f * beat * beat * beat);
   }
-  if (closed <= 0) return;
+  if (flash_ <= 0) return;
   const float width = Screen::width(), height = Screen::height();
   const float rim = width;  // more than the corners need
   for (const float behind : {0.f, 0.05f}) {
     // 1.42 of the picture just leaves the corners free.
-    const float open = 1.42f - 0.35f * closed + behind;
+    const float open = 1.42f - 0.35f * flash_ + behind;
     const Vector2 size(open * width + rim, open * height + rim);
     GUI::color = ink.WithAlpha(behind > 0 ? 0.85f : 0.45f);
     GUI::DrawEllipse({(width - size.x) / 2, (height - size.y) / 2, size.x, size.y}, rim);
@@ -115,11 +116,15 @@ void DamageDirectionHud::DrawIndicators() {
 
 void DamageDirectionHud::DrawDeath() {
   const float width = Screen::width();
-  const float in =
-      TweenUtility::EaseOutBack(std::min((Time::time - deathTime_) / 0.35f, 1.f), 0, 1, 1);
+  // They make way for the white that takes him to the base.
+  const bool leave = PostProcessFeedbackDriver::IsTransitioning();
+  spilled_ =
+      Mathf::MoveTowards(spilled_, leave ? 0.f : 1.f, Time::deltaTime / (leave ? 0.7f : 0.35f));
+  const float in = TweenUtility::EaseOutBack(spilled_, 0, 1, 1);
+  constexpr float kOutside = 0.2f;  // of the picture's width: clear of its corners, too
   GUI::color = ink;
   for (const Spill& spill : spills_)
-    DrawDisc(spill.angle, spill.size * width, spill.depth * width * in);
+    DrawDisc(spill.angle, spill.size * width, (spill.depth * in - kOutside * (1 - in)) * width);
 }
 
 }  // namespace halvorn

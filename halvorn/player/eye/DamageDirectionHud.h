@@ -60,7 +60,7 @@ class DamageDirectionHud : public Behaviour {
     float angle, size, depth;  ///< degrees; parts of the picture's width
   };
   std::array<Spill, 9> spills_{};  ///< no death looks like the last
-  float deathTime_ = 0;
+  float spilled_ = 0;              ///< 0 to 1: how far they have come in
 
   Ref<PlayerEventHub> hub_;
 
