@@ -106,7 +106,9 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
   const Ref<DamageableBody> victim = &Victim();
   if (amount > 0)
     ApplyDamage({.amount = amount, .cause = weapon, .point = point, .normal = normal});
-  if (actor && weapon->stunDuration > 0) actor->StunFor(weapon->stunDuration);
+  // Shots don't stun great ones: a row of them would keep one from ever firing.
+  if (actor && weapon->stunDuration > 0 && actor->kind != BodyKind::GreatMachine)
+    actor->StunFor(weapon->stunDuration);
   return !victim || victim->IsDead();
 }
 

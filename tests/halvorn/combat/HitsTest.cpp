@@ -69,6 +69,17 @@ TEST_F(Hits, ReachTheMiddleOfAMachineWhenTheyHome) {
       << "not its blast alone";
 }
 
+TEST_F(Hits, StunNoGreatMachine) {
+  const auto heron = Resources::Load<WeaponItem>("weapons/heron");
+  for (const BodyKind kind : {BodyKind::Machine, BodyKind::GreatMachine}) {
+    const auto machine =
+        world.Spawn("enemies/gunner/gunner", {0, 0, 20})->GetComponent<StunnableBody>();
+    machine->kind = kind;
+    machine->GetComponent<DamageableBody>()->TakeHit(1, {}, Vector3::Up, heron);
+    EXPECT_EQ(machine->isStunned, kind == BodyKind::Machine);
+  }
+}
+
 TEST_F(Hits, LeaveABundleOnAMachineThatOpensThere) {
   const auto machine = world.Spawn("enemies/gunner/gunner", {0, 0, 12});
   machine->GetComponent<StunnableBody>()->StunFor(20, true);
