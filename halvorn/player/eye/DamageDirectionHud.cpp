@@ -41,6 +41,7 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
 }
 
 void DamageDirectionHud::OnStart_Dead() {
+  deathTime_ = Time::time;
   spilled_ = 0;
   const float turn = Looks::Chance().Range(0.f, 360.f);
   for (std::size_t i = 0; i < spills_.size(); ++i)
@@ -62,12 +63,17 @@ void DamageDirectionHud::OnGUI() {
   GUI::color = Color::White;
 }
 
+bool DamageDirectionHud::HasClosed() const {
+  constexpr float kNearlyClosed = 0.9f;  // seconds; the page comes half a second later
+  return PostProcessFeedbackDriver::IsTransitioning() ||
+         (hub_->Dead.IsActive() && Time::time > deathTime_ + kNearlyClosed);
+}
+
 /// Two sheets with round openings, one behind the other.
 void DamageDirectionHud::DrawFlash() {
   flash_ = std::max(flash_ - Time::deltaTime / flashTime, 0.f);
   const auto player = PlayerCharacter::Instance();
-  if (player && player->runMode && player->HealthFraction() < lowHealth &&
-      !PostProcessFeedbackDriver::IsTransitioning()) {
+  if (player && player->runMode && player->HealthFraction() < lowHealth && !HasClosed()) {
     const float beat = std::abs(std::sin(Time::time * Mathf::kPi));
     flash_ = std::max(flash_, 0.4f + 0.2f * beat * beat * beat);
   }
@@ -116,10 +122,9 @@ void DamageDirectionHud::DrawIndicators() {
 
 void DamageDirectionHud::DrawDeath() {
   const float width = Screen::width();
-  // They make way for the white that takes him to the base.
-  const bool leave = PostProcessFeedbackDriver::IsTransitioning();
+  const bool leave = HasClosed();
   spilled_ =
-      Mathf::MoveTowards(spilled_, leave ? 0.f : 1.f, Time::deltaTime / (leave ? 0.7f : 0.35f));
+      Mathf::MoveTowards(spilled_, leave ? 0.f : 1.f, Time::deltaTime / (leave ? 0.45f : 0.35f));
   const float in = TweenUtility::EaseOutBack(spilled_, 0, 1, 1);
   constexpr float kOutside = 0.2f;  // of the picture's width: clear of its corners, too
   GUI::color = ink;

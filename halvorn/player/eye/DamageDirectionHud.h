@@ -42,6 +42,9 @@ class DamageDirectionHud : public Behaviour {
   void OnStart_Dead();
   void OnStop_Dead();
 
+  /// Ink at the edges makes way for the circle that closes over the fallen, whose grain it would
+  /// hide, and for the white that takes him to the base.
+  bool HasClosed() const;
   void DrawFlash();
   void DrawIndicators();
   void DrawDeath();
@@ -61,6 +64,7 @@ class DamageDirectionHud : public Behaviour {
   };
   std::array<Spill, 9> spills_{};  ///< no death looks like the last
   float spilled_ = 0;              ///< 0 to 1: how far they have come in
+  float deathTime_ = 0;
 
   Ref<PlayerEventHub> hub_;
 
