@@ -95,7 +95,7 @@ std::string WeaponItem::InfoText(float ammoLeft) const {
   if (!ShowsAmmo())
     amount = Localizer::Translate("needs none", kTexts);
   else if (RegeneratesAmmo())
-    amount = Localizer::Translate("comes back by itself", kTexts);
+    amount = Localizer::Translate("comes back", kTexts);
   else
     amount = Text("x", Mathf::CeilToInt(ammoLeft));
   return Format(Localizer::Translate("Ammunition: {0}", kTexts), amount);
