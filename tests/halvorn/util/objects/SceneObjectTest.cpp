@@ -67,10 +67,10 @@ TEST(SceneObjectUtility, KnowsWhatIsInsideSomethingSolid) {
   World world;
   world.Spawn("modules/shaft/shaft");
   const std::pair<Vector3, bool> cases[] = {
-      {{25, 14, 0}, false},    // on its gallery
-      {{25, 11.4f, 0}, true},  // in it
-      {{25, -14, 25}, true},   // in an arcade, which touches floor, gallery and wall
-      {{17, -14, 25}, false}};
+      {{25, 14, 0}, false},      // on its gallery
+      {{25, 11.4f, 0}, true},    // in it
+      {{25, -14, 27.7f}, true},  // in an arcade, which touches floor, gallery and wall
+      {{17, -14, 27.7f}, false}};
   for (const auto& [place, isBuried] : cases)
     EXPECT_EQ(SceneObjectUtility::IsBuried(place), isBuried) << place.x << ' ' << place.y;
 }
