@@ -76,7 +76,10 @@ void LookAtSolver::Solve() {
   const Transform& eyes = *chain.back();
   const Vector3 before = eyes.Rotation() * axis;
   const Vector3 way = (target->Position() - eyes.Position()).Normalized();
-  const float reach = limit * Mathf::kDeg2Rad;
+  // Right behind him it would change sides at once; there he looks ahead.
+  constexpr float kBehind = 30;  // degrees
+  const float aside = Mathf::Clamp01((180 - Vector3::Angle(before, way)) / kBehind);
+  const float reach = limit * aside * Mathf::kDeg2Rad;
   const Vector3 seen = Vector3::RotateTowards(before, way, reach, 0);
   const Vector3 wanted = Vector3::Slerp(before, seen, Share());
   float left = static_cast<float>(chain.size());

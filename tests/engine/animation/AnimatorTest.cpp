@@ -262,6 +262,12 @@ TEST(InverseKinematics, LimbsReachAndHeadsTurnAsFarAsTheirWeightSays) {
   world.Step();
   EXPECT_NEAR(Vector3::Angle(head->Forward(), Vector3::Forward), 10, 0.1f);
   EXPECT_NEAR(end->Position().y, -2, 0.02f) << "out of reach it is stretched";
+  target->SetPosition({0.1f, 0, -5});
+  world.Step();
+  const Vector3 left = head->Forward();
+  target->SetPosition({-0.1f, 0, -5});
+  world.Step();
+  EXPECT_LT(Vector3::Angle(left, head->Forward()), 2) << "what passes behind it turns no head";
 
   lower->SetLocalPosition(Vector3::Down);
   end->SetLocalPosition(Vector3::Down);
