@@ -25,6 +25,7 @@ DESCRIBE(GrappleHook,
 
 void GrappleHook::Launch(Ref<WeaponController> controller) {
   controller_ = controller;
+  weapon_ = controller->HeldWeapon();
   body_ = GetComponent<Rigidbody>();
   ropeMid_ = transform->Position();
   if (body_) {
@@ -91,7 +92,7 @@ bool GrappleHook::MustLetGo(float distance) const {
 }
 
 void GrappleHook::FixedUpdate() {
-  if (!controller_ || !controller_->ownerBody || !controller_->HeldWeapon()) return Release();
+  if (!controller_ || !controller_->ownerBody || controller_->HeldWeapon() != weapon_) return Release();
   if (anchor_) transform->SetPosition(anchor_->TransformPoint(anchorPlace_));
   const Vector3 way = ToHook();
   const float distance = way.Magnitude();

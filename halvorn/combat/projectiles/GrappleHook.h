@@ -13,6 +13,7 @@ namespace halvorn {
 
 class PlayerCharacter;
 class WeaponController;
+class WeaponItem;
 
 /// A hook on a rope. It anchors in the first thing that it meets, or in the air as far off as that
 /// is, and pulls the player there as long as he holds the trigger.
@@ -46,6 +47,7 @@ class GrappleHook : public Behaviour {
   void SetFallFloor(float speed) const;
 
   Ref<WeaponController> controller_;
+  Ref<WeaponItem> weapon_;  ///< that it belongs to; the hand may hold another by now
   Ref<Rigidbody> body_;
   float reach_ = 0;  ///< metres at which it anchors in the air
   bool attached_ = false;
