@@ -4,6 +4,7 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -84,7 +85,8 @@ void FirstPersonWeaponRig::Swing() {
   SetHandState(kSwingState, true);
   const float side = weapon_->positionOffset.x < 0 ? -1 : 1;  // of the hand that holds it
   weapon_->AddSoftForce(Vector3::Scale(swingPositionForce, {side, 1, 1}),
-                        Vector3::Scale(swingRotationForce, {1, side, side}), swingForceFrames);
+                        Vector3::Scale(swingRotationForce, {1, side, side}),
+                        Mathf::RoundToInt(swingForceFrames / Mathf::Max(Time::timeScale, 0.1f)));
   TimerScheduler::Schedule(impactDelay, Bind<&FirstPersonWeaponRig::Impact>(this), &step_);
 }
 
