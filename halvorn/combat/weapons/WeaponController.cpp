@@ -4,6 +4,8 @@
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/gadgets/CloakField.h"
+#include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -79,6 +81,7 @@ void WeaponController::Equip(Ref<ContentDefinition> item, float amount) {
 void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
   if (const auto last = HeldWeapon()) Interrupt(*last);
+  if (contactZone_) contactZone_->Deactivate();
   detonatable_ = {};
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();
@@ -140,6 +143,8 @@ void WeaponController::SpawnHeldModel() {
       if (thrown_) thrown_->owner = this;
       model_->SetIcon(*weapon);
       weapon->TintRenderers(*object);
+      if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding())
+        model_->ApplyCloak();
     }
     weaponRig->FindShellEjectPoint();
     weaponRig->WeaponModel()->ShowModel();
