@@ -12,8 +12,9 @@
 namespace halvorn {
 
 float LatticeNoise::Perlin(Vector3 at) {
+  constexpr float kReach = 1.32f;  // its slopes are as short as can be
   static const PerlinNoise noise(1);
-  return noise.Noise3(at.x, at.y, at.z);
+  return noise.Noise3(at.x, at.y, at.z) * kReach;
 }
 
 namespace {
