@@ -80,7 +80,8 @@ void ScreenFeedback::Update() {
   const float speed = Vector3::Distance(lastPosition_, position) / Time::deltaTime;
   lastPosition_ = position;
   const float target = maxSpeedIntensity * Mathf::Clamp01(speed / kFullSpeed);
-  const float way = Mathf::SmoothStep(0, 1, Time::deltaTime * 7.5f);
+  constexpr float kWay = 0.043f;  // a sixtieth of a second brings it so much nearer
+  const float way = 1 - std::pow(1 - kWay, Time::deltaTime * 60);
   const float next = Mathf::Lerp(speedEffect_->intensity.value, target, way);
   speedEffect_->intensity.value = std::isfinite(next) ? next : 0;
 }
