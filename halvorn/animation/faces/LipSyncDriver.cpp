@@ -131,9 +131,13 @@ void LipSyncDriver::ApplyBlendShapes() {
     faceRenderer->SetBlendShapeWeight(shapes_[i], currentWeights_[i]);
   }
   if (jawShape_ < 0) return;
-  const float now = faceRenderer->GetBlendShapeWeight(jawShape_);
+  jawWeight_ = Mathf::Lerp(jawWeight_, jawOpen_, InThisFrame(labelOpenness_ * jawSmoothing));
+  // A sound may open the mouth by the same shape.
+  const auto sound = std::ranges::find(shapes_, jawShape_);
+  const bool isShared = mode == LipSyncMode::JawAndVisemes && sound != shapes_.end();
   faceRenderer->SetBlendShapeWeight(
-      jawShape_, Mathf::Lerp(now, jawOpen_, InThisFrame(labelOpenness_ * jawSmoothing)));
+      jawShape_,
+      isShared ? std::max(jawWeight_, currentWeights_[sound - shapes_.begin()]) : jawWeight_);
 }
 
 // ---- A voice from outside ----------------------------------------------------------------------

@@ -72,7 +72,8 @@ class LipSyncDriver : public Behaviour {
   VoiceKit::History history_;
   std::vector<float> targetWeights_, currentWeights_;
   float visemeNorm_ = 20, jawNorm_ = 20;
-  float jawOpen_ = 0;  ///< weight of the jaw's shape
+  float jawOpen_ = 0;  ///< weight that the jaw's shape goes to
+  float jawWeight_ = 0;
   Quaternion jawTarget_, jawRest_;
   float volume_ = 0;
   float labelOpenness_ = 1;  ///< how far the sound that it makes opens the mouth
