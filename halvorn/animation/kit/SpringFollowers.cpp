@@ -68,8 +68,9 @@ void SpringTargetFollower::KitUpdate(float dt) {
   transform->SetPositionAndRotation(position, rotation);
 }
 
-void LocalPositionSpring::Start() {
-  restLocalPosition_ = transform->LocalPosition();
+void LocalPositionSpring::Start() { restLocalPosition_ = transform->LocalPosition(); }
+
+void LocalPositionSpring::OnEnable() {
   if (const auto parent = transform->Parent()) lastParentPosition_ = parent->Position();
 }
 

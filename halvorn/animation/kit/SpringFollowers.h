@@ -68,6 +68,7 @@ class LocalPositionSpring : public Behaviour {
 
  protected:
   void Start() override;
+  void OnEnable() override;
   void FixedUpdate() override;
 
  private:
