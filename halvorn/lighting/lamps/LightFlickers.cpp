@@ -46,10 +46,10 @@ Routine failing::LightFlicker::FlickerRoutine() {
 
 // ---- Colours that go by a plan -----------------------------------------------------------------
 
-void LightGradientAnimator::Start() {
+void LightGradientAnimator::Awake() {
+  light_ = GetComponent<Light>();
   startColour_ = light_->color;
   startIntensity_ = light_->intensity;
-  Apply(0);
 }
 
 void LightGradientAnimator::Restart() {

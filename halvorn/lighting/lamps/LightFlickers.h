@@ -62,8 +62,8 @@ class LightGradientAnimator : public Behaviour {
   void Restart();
 
  protected:
-  void Awake() override { light_ = GetComponent<Light>(); }
-  void Start() override;
+  void Awake() override;
+  void Start() override { Apply(0); }
   void Update() override;
 
  private:
