@@ -257,24 +257,19 @@ void BipedWalker::UrgeBoth() {
 
 void BipedWalker::UpdateLegs() {
   const Vector3 moving = Flatten(velocity - groundVelocity_);
-  // It has to be back before the body has gone on by a stride.
-  const SteppingLeg& first = *legs.front();
-  const float stride = 1.4f * first.StrideRadius();
-  const float speed = std::max({moving.Magnitude(), first.minFootSpeed, 0.01f});
-  swing_ = Mathf::Clamp(stride / speed, first.swingDuration / 3, first.swingDuration);
   PlaceHips();
   KeepFeetApart();
   for (SteppingLeg* leg : legs) {
     leg->leaps = leaps;
     leg->leap = leaps ? velocity : Vector3();
-    leg->SupportUpdate(moving, catching_, swing_);
+    leg->SupportUpdate(moving, catching_);
     leg->stepUrge = -1;
   }
 }
 
 void BipedWalker::GaitUpdate(float dt) {
   for (SteppingLeg* leg : legs) {
-    const float time = leg->plantedTime * 0.3f / swing_;  // 1 after some three steps of any length
+    const float time = leg->plantedTime * 0.3f / leg->SwingTime();  // 1 after some three steps of any length
     leg->AddUrge(std::min(1.f, time) - 1, MotionChannels::kPlantedTimeUrge);
     if (leg->planted && time < 0.5f)
       leg->AddUrge((2 * time - 1) * 5, MotionChannels::kFreshPlantUrge);
@@ -294,7 +289,7 @@ void BipedWalker::GaitUpdate(float dt) {
     leg->overstretched = leg->Stretch() > 1;
     if (leg->planted && (leg->overstretched || leaps)) leg->Lift();  // rather than slide
     const bool stands = leg->planted;
-    leg->StepUpdate(swing_, dt);
+    leg->StepUpdate(dt);
     if (!stands) continue;
     carried += leg->footVelocity;
     ++standing;

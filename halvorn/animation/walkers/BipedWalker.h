@@ -97,7 +97,6 @@ class BipedWalker {
   Vector3 desiredVelocity_;  ///< changes no faster than its legs can push
   Vector3 groundVelocity_;   ///< of what carries it
   Vector3 catching_;
-  float swing_ = 0.3f;
   Quaternion feetRotation_ = Quaternion::Identity;
   Quaternion visualRelativeRotation_ = Quaternion::Identity;
 };

@@ -58,10 +58,13 @@ Quaternion SteppingLeg::Sole() const {
   return Quaternion::FromToRotation(Vector3::Up, up) * frameRotation;
 }
 
-void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching, float swing) {
+void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching) {
+  // It has to be back before the body has gone on by a stride.
+  const float speed = std::max({moving.Magnitude(), minFootSpeed, 0.01f});
+  swing_ = Mathf::Clamp(1.4f * StrideRadius() / speed, swingDuration / 3, swingDuration);
   const Vector3 ahead = moving.Normalized();
   const Vector3 lag = planted ? SpatialMath::Flatten(restFoot - footPosition) : liftOffset_;
-  const float remaining = planted ? swing : swing * (1 - swingProgress);
+  const float remaining = planted ? swing_ : swing_ * (1 - swingProgress);
   // It lands as far ahead of its rest as it was behind when it was lifted.
   const Vector3 offset = ahead * std::max(0.f, Vector3::Dot(lag, ahead)) + catching;
   const bool comesDown = !planted && swingProgress == 1 && Lands();  // the body may go on meanwhile
@@ -118,14 +121,14 @@ bool SteppingLeg::IsLeftBehind() const {
          Vector3::Distance(ground_->TransformPoint(placeOnGround_), footPosition) > kMoved;
 }
 
-void SteppingLeg::StepUpdate(float swing, float dt) {
+void SteppingLeg::StepUpdate(float dt) {
   const Vector3 before = footPosition;
   if (planted) {
     plantedTime += dt;
     if (ground_) footPosition = ground_->TransformPoint(placeOnGround_);
   } else {
     timeSinceLift += dt;
-    if (timeSinceLift > liftDelay) Swing(dt / swing, dt);
+    if (timeSinceLift > liftDelay) Swing(dt / swing_, dt);
   }
   footVelocity = (footPosition - before) / dt;
   if (history) RecordValues();

@@ -62,13 +62,14 @@ struct SteppingLeg {
   float StrideRadius() const { return legLength * 0.5f * strideScale; }
   float Stretch() const { return Vector3::Distance(hipPosition, footPosition) / legLength; }
 
-  /// Looks where it would step now. `moving` is the body's velocity over the ground, `catching` the
-  /// way to where a foot would catch it, `swing` the seconds that a step takes.
-  void SupportUpdate(Vector3 moving, Vector3 catching, float swing);
+  /// Looks where it would step now, and how quickly. `moving` is the body's velocity over the ground,
+  /// `catching` the way to where a foot would catch it.
+  void SupportUpdate(Vector3 moving, Vector3 catching);
+  float SwingTime() const { return swing_; }  ///< seconds that a step takes now
   void Lift();
   /// Stands on the ground below a place, if it can reach that.
   void Reset(Vector3 place);
-  void StepUpdate(float swing, float dt);
+  void StepUpdate(float dt);
   /// Whether what it stands on has gone or moved on since the last step.
   bool IsLeftBehind() const;
   void AddUrge(float value, const char* label);
@@ -85,6 +86,7 @@ struct SteppingLeg {
   void Place(Vector3 wanted, float dt);
   void RecordValues();
 
+  float swing_ = 0.3f;
   Vector3 liftPosition_;
   Vector3 landing_;     ///< follows the target, which leaps with the ground and the body's speed
   Vector3 liftOffset_;  ///< from the foot to its rest when it was lifted
