@@ -25,7 +25,7 @@ void IntroductionFilm::Update() {
   const float time = Time::unscaledDeltaTime;
   held_ = InputManager::GetButton(InputActionId::Confirm) ? held_ + time : 0;
   skipRing->SetFillAmount(held_ / skipTime);
-  elapsed_ += time;
+  elapsed_ += Time::deltaTime;  // it waits for whoever looks away
   const bool isSkipped = held_ >= skipTime;
   if (!isSkipped && elapsed_ < length) return;
   isOver_ = true;

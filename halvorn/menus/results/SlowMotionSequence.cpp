@@ -24,7 +24,7 @@ void SlowMotionSequence::Restart() {
 }
 
 void SlowMotionSequence::Update() {
-  if (!running_) return;
+  if (!running_ || Time::timeScale == 0) return;
   elapsed_ += Time::unscaledDeltaTime;
   PauseController::Instance()->SetNormalTimeScale(ScaleAt(elapsed_));
   if (elapsed_ >= delay + rampIn + hold + rampOut + endHold) Finish();
