@@ -70,9 +70,9 @@ void RunResultsPresenter::ShowOutcome(Outcome outcome) {
 void RunResultsPresenter::CloseBoard() {
   boardAnimator->SetTrigger("Hide");
   isShown_ = false;
+  HudManager::Instance()->HidePanelA(1);
   if (PresentationSequencer::IsSpecialLevelKind()) return;
   PlayerCharacter::Instance()->InvokeAfterDelay(0.5f);
-  HudManager::Instance()->HidePanelA(1);
 }
 
 void RunResultsPresenter::FadeTo(Ref<CanvasGroup> shown) {
