@@ -160,7 +160,10 @@ void InteractableDevice::FinishOpening() {
   Block(false);
   if (probe_) probe_->HidePrompt();
   if (IsPlayerInside()) PlayerCharacter::Instance()->linkedDevice = this;
-  if (deviceType == Type::WayOut) FirstEncounterTracker::MarkSeen("WayOut");
+  if (deviceType == Type::WayOut) {
+    FirstEncounterTracker::MarkSeen("WayOut");
+    closeTime_ = Time::time + openTime;  // whoever only brushed it may be gone by now
+  }
   if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
 }
 
