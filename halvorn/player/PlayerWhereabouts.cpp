@@ -22,6 +22,7 @@ namespace halvorn {
 // ---- Where he is -------------------------------------------------------------------------------
 
 void PlayerCharacter::MoveToPosition(Vector3 position) {
+  hub->LedgeClimb.Deactivate();
   motor->SetPosition(position);
   // What he holds doesn't swing after him over that way.
   for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponModel>())
