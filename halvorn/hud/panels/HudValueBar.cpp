@@ -6,7 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -23,10 +23,10 @@ float HudValueBar::Range() const { return rangeOverride > 0 ? rangeOverride : he
 void HudValueBar::Update() {
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
-  if (!health_) health_ = player->GetComponentInChildren<HealthComponent>();
+  health_ = player->damageHandler;
   if (!health_) return;
   overRing->gameObject->SetActive(health_->IsAboveMaximum());
-  Show(health_->health, LevelAlertManager::IsGameplayHalted());
+  Show(health_->HealthFraction() * health_->maxHealth, LevelAlertManager::IsGameplayHalted());
 
   if (Time::time <= trailTime_) return;
   const float trail = trailRing->FillAmount() - trailSpeed * Time::deltaTime;

@@ -12,7 +12,7 @@ class RectTransform;
 
 namespace halvorn {
 
-class HealthComponent;
+class PlayerDamageHandler;
 
 /// The player's health: a ring round its number. What was just lost stays visible for a moment, and
 /// who can bear more has a larger ring.
@@ -40,7 +40,7 @@ class HudValueBar : public Behaviour {
  private:
   void Show(float points, bool isHalted);
 
-  Ref<HealthComponent> health_;
+  Ref<PlayerDamageHandler> health_;
   // As last shown.
   float points_ = -1, fraction_ = -1;
   bool isHalted_ = false;
