@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/ParticleAutoDisposer.h"
+#include "halvorn/effects/PooledParticleDespawner.h"
 #include "halvorn/lighting/lamps/LightIntensityFade.h"
 
 namespace halvorn {
@@ -27,7 +28,11 @@ void CloneRing::Populate(Ref<GameObject> prefab, int count) {
   for (int i = 0; i < count; ++i) {
     const auto copy = Instantiate(prefab);
     copy->SetActive(false);
-    // They are needed again when they are through.
+    // They are needed again when they are through, wherever they would go then.
+    for (const auto& ender : copy->GetComponentsInChildren<PooledParticleDespawner>(true)) {
+      ender->gameObject->AddComponent<ParticleAutoDisposer>();
+      Destroy(ender);
+    }
     for (const auto& ender : copy->GetComponentsInChildren<ParticleAutoDisposer>(true))
       ender->deactivateInsteadOfDestroy = true;
     for (const auto& fade : copy->GetComponentsInChildren<LightIntensityFade>(true))
