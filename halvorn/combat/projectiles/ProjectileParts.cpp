@@ -12,6 +12,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"

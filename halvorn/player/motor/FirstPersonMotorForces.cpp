@@ -8,6 +8,7 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
