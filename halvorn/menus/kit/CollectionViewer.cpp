@@ -103,8 +103,8 @@ void CollectionViewer::Load() {
   const auto inventory = RunInventory::Instance();
   const SaveData& profile = SaveManager::Instance()->profile;
   kits_ = ContentCatalog::GetAll();
-  std::ranges::stable_partition(
-      kits_, [&](const auto& kit) { return inventory->ContainsId(kit->unlockKey); });
+  std::stable_partition(kits_.begin(), kits_.end(),
+                        [&](const auto& kit) { return inventory->ContainsId(kit->unlockKey); });
   // The one of this run, else the last one that he was.
   const std::string& name = profile.currentRun.definitionId.empty()
                                 ? profile.lastCharacter

@@ -106,7 +106,8 @@ void GridScreenBuilder::BuildItems() {
   all.insert(all.end(), level->fixedItems.begin(), level->fixedItems.end());
   std::erase_if(all, [](const auto& item) { return !item || !item->icon; });
   std::ranges::stable_sort(all, IsOfLowerKind);
-  std::ranges::stable_partition(all, [](const auto& item) { return item->IsKindThirteen(); });
+  std::stable_partition(all.begin(), all.end(),
+                        [](const auto& item) { return item->IsKindThirteen(); });
   const auto key =
       std::ranges::find_if(all, [](const auto& item) { return item->IsKindZeroOrThirteen(); });
   keyItemText->text = key != all.end() ? (*key)->GetLocalizedName() : "";

@@ -93,8 +93,10 @@ void SortedEntryScreen::Sort(Groups& list) {
     return ContentDefinition::Before(*a, *b);
   };
   for (SortedEntryGroup& group : Alive(list)) {
-    std::ranges::stable_sort(group.items, before);
-    if (group.catalogue) std::ranges::stable_partition(group.items, &ItemPoolManager::IsForSale);
+    auto& items = group.items;
+    std::ranges::stable_sort(items, before);
+    if (group.catalogue)
+      std::stable_partition(items.begin(), items.end(), &ItemPoolManager::IsForSale);
     group.RefreshCount();
   }
   std::ranges::stable_sort(
