@@ -168,8 +168,8 @@ void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
       if (shaded) drawn_->normals.push_back(turn * mesh->normals[i]);
       if (textured) drawn_->uv.push_back(mesh->uv[i]);
     }
-    for (const SubMesh& part : mesh->subMeshes)
-      for (const std::uint32_t index : part.indices) indices.push_back(first + index);
+    for (const SubMesh& subMesh : mesh->subMeshes)
+      for (const std::uint32_t index : subMesh.indices) indices.push_back(first + index);
   }
   drawn_->subMeshes.push_back({MeshTopology::Triangles, std::move(indices)});
 }

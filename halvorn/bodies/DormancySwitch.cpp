@@ -36,7 +36,7 @@ bool Holds(const std::vector<Ref<T>>& list, T* element) {
 std::vector<Ref<Behaviour>> ScriptsOn(const GameObject& object) {
   std::vector<Ref<Behaviour>> scripts = object.GetComponents<Behaviour>();
   std::erase_if(scripts, [](const Ref<Behaviour> script) {
-    return std::string_view(typeid(*script).name()).find("6engine") != std::string_view::npos;
+    return std::string_view(script->Type().type->name()).starts_with("N6engine");  // engine::
   });
   return scripts;
 }

@@ -22,7 +22,6 @@ DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines, group, previewShow,
 
 constexpr float kLargest = 2;
 constexpr float kHaloSize = 1.7f * 1.2f;
-constexpr float kUnit = RewardItemView::kUnit;
 
 void RewardItemView::ApplyChoice() {
   const Color colour = choice ? choice->content->colour : Color::White;

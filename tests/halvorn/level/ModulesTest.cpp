@@ -126,8 +126,8 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
     EXPECT_GE(extent.x, 64);
     EXPECT_EQ(room.Bounds(), Bounds(Vector3::Zero, extent));
     EXPECT_FALSE(room.awakeObjects.empty());
-    for (const Ref<GameObject> object : room.awakeObjects)
-      for (const Ref<Collider> part : object->GetComponentsInChildren<Collider>())
+    for (const Ref<GameObject> small : room.awakeObjects)
+      for (const Ref<Collider> part : small->GetComponentsInChildren<Collider>())
         EXPECT_TRUE(!kSolidLayers.Contains(part->gameObject->layer) ||
                     part->WorldBounds().Size().y < 3.5f)
             << part->Name() << " would come back around a machine";
