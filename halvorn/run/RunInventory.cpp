@@ -111,7 +111,7 @@ std::string RunInventory::DescribeId(std::string_view id) const {
 int RunInventory::HowOften(std::string_view what) const {
   if (what == "Runs") return record.runTally.runsPlayed;
   if (what == "Floor") return record.deepestFloor;
-  if (what == "Keys") return record.activity.counters[0];
+  if (what == "Keys") return record.activity.counters[FindKind::Key];
   for (const auto* tally : {&record.killTally, &record.brokenTally, &record.discoveries})
     if (const auto found = std::ranges::find(*tally, what, &DiscoveryEntry::name);
         found != tally->end())

@@ -8,6 +8,7 @@
 #include "engine/base/Delegate.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/platform/saves/CollectionRecord.h"
+#include "halvorn/run/FindKind.h"
 
 namespace halvorn {
 
@@ -45,8 +46,7 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   void CountRunWon();
   void CountRoomEntered();
   void CountDeviceShown();
-  /// 0 keys, 1 pickups, 2 weapons, 3 gadgets to use, 4 gadgets that work by themselves.
-  void IncrementCounter(int type);
+  void IncrementCounter(int type);  ///< of what he has found and used; a FindKind
 
   // What the store may honour.
   static void ReportEntryViewed(const Object& entry);  ///< a character was looked at

@@ -67,12 +67,12 @@ class Room : public RoomArea {
   Ref<ModulePlacer> placer;
   int useCount = 0;  ///< of the prefab: slots that have chosen it in this round
   bool hasSpecialItem = false;
-  bool hasKindSixItem = false;
+  bool hasKindSixItem = false;                       ///< a Sealer
   bool unreached = true;                             ///< from outside
   std::vector<Ref<InteractableDevice>> doors;        ///< that lead outside
   std::vector<Ref<InteractableDevice>> connections;  ///< that lead to its neighbours
   std::vector<Ref<Room>> neighbours;
-  std::vector<int> placedCategories;
+  std::vector<int> placedCategories;  ///< each a FindKind
   std::vector<Ref<GameObject>> placedObjects;
   int actorCount = 0;
   int itemsPlaced = 0;

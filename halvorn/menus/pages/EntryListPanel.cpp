@@ -111,10 +111,12 @@ void EntryListPanel::Fill(List& list, const std::vector<DiscoveryEntry>& entries
 void EntryListPanel::FillStatistics() {
   const CollectionRecord& record = RunInventory::Instance()->record;
   const ActivityCounters& done = record.activity;
+  const auto& found = done.counters;
   const int numbers[] = {
-      record.runTally.runsPlayed, record.runTally.runsWon, record.runsLost,   done.timerRestarts,
-      done.roomsEntered,          done.counters[0],        done.devicesShown, done.counters[1],
-      done.counters[2],           done.counters[3]};
+      record.runTally.runsPlayed, record.runTally.runsWon, record.runsLost,
+      done.timerRestarts,         done.roomsEntered,       found[FindKind::Key],
+      done.devicesShown,          found[FindKind::Pickup], found[FindKind::Weapon],
+      found[FindKind::Gadget]};
   for (std::size_t i = 0; i < std::min(statTexts.size(), std::size(numbers)); ++i)
     statTexts[i]->text = Text(numbers[i]);
 }

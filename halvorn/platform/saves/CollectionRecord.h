@@ -15,7 +15,7 @@ struct ActivityCounters {
   int timerRestarts = 0;  ///< levels cleared
   int roomsEntered = 0;
   int devicesShown = 0;                      ///< ways that have closed again
-  std::vector<int> counters{0, 0, 0, 0, 0};  ///< by the types of RunInventory::IncrementCounter
+  std::vector<int> counters{0, 0, 0, 0, 0};  ///< by halvorn/run/FindKind.h
 };
 
 /// What a profile has met and done over all its runs. It has a file of its own.

@@ -279,17 +279,17 @@ void SealDoors(LevelManager& level) {
   if (!CanReachLocks(level)) keys = std::max(keys, sealed);
   keys = std::max(keys, choice.objectiveCount);
   Log::Info(Text("Sealed devices: ", sealed, ", keys: ", keys));
-  level.SpawnCategory(0, level.categoryZeroPrefab, keys, 0);
+  level.SpawnCategory(FindKind::Key, level.categoryZeroPrefab, keys, 0);
 }
 
 void PlaceFinds(LevelManager& level) {
   const ContentRoller& choice = *level.levelChoice;
   SealDoors(level);
-  level.SpawnCategory(1, level.categoryOnePrefab, choice.entryBonus,
+  level.SpawnCategory(FindKind::Pickup, level.categoryOnePrefab, choice.entryBonus,
                       LevelPrefabSettings::Instance()->categoryOneChance);
-  level.SpawnCategory(2, level.categoryTwoPrefab, choice.weaponPicks, 0);
-  level.SpawnCategory(3, level.categoryThreePrefab, choice.firstItemPicks, 0);
-  level.SpawnCategory(4, level.categoryThreePrefab, choice.secondItemPicks, 0);
+  level.SpawnCategory(FindKind::Weapon, level.categoryTwoPrefab, choice.weaponPicks, 0);
+  level.SpawnCategory(FindKind::Gadget, level.categoryThreePrefab, choice.firstItemPicks, 0);
+  level.SpawnCategory(FindKind::Trait, level.categoryThreePrefab, choice.secondItemPicks, 0);
 }
 
 // ---- The start ---------------------------------------------------------------------------------

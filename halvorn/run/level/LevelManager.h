@@ -8,6 +8,7 @@
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/core/events/GameEvent.h"
+#include "halvorn/run/FindKind.h"
 
 namespace halvorn {
 
@@ -149,7 +150,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Ref<StunnableBody> SpawnAtMountPoint(Ref<ModuleIdentity> entry, Ref<MountSpawnPoint> point);
   Ref<GameObject> SpawnCategoryObject(Ref<GameObject> prefab, int category,
                                       Ref<SpatialGridTag> point);
-  /// `chance` is that of a room which can't be reached without a key.
+  /// A category is a FindKind. `chance` is that of a room which can't be reached without a key.
   void SpawnCategory(int category, Ref<GameObject> prefab, int count, float chance);
 
  protected:

@@ -227,7 +227,7 @@ void LevelManager::SpawnCategory(int category, Ref<GameObject> prefab, int count
   for (int i = 0; i < count; ++i) {
     std::vector<Ref<SpatialGridTag>> places;
     // Keys lie where one gets without any. Those that have no room there can wait behind the rest.
-    for (const bool behindSeals : {category != 0, true}) {
+    for (const bool behindSeals : {category != FindKind::Key, true}) {
       if (places.empty()) places = FindPlaces(objectSpawnPoints, category, behindSeals);
       if (places.empty()) places = FindPlaces(actorSpawnPoints, category, behindSeals);
       if (places.empty()) places = FindPlaces(itemSpawnPoints, category, behindSeals);

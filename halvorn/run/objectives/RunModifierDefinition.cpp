@@ -262,8 +262,7 @@ void LevelEventDefinition::CheckKeys(RunModifier& goal) const {
 }
 
 void LevelEventDefinition::OnCounter(RunModifier& goal, int type) const {
-  constexpr int kKeyTaken = 0;
-  if (mode != UseKeys || type != kKeyTaken) return;
+  if (mode != UseKeys || type != FindKind::Key) return;
   ++goal.progress;
   CheckKeys(goal);
 }

@@ -99,7 +99,7 @@ class TimeLimitDefinition : public RunModifierDefinition {
 class CounterEventDefinition : public RunModifierDefinition {
  public:
   enum Outcome { Fails, Completes };
-  int counterType = 0;  ///< see RunInventory::IncrementCounter
+  int counterType = 0;  ///< a FindKind
   Outcome outcome = Fails;
 
   void OnCounter(RunModifier& goal, int type) const override;

@@ -28,7 +28,7 @@ class RunModifierDispatcher {
 
   static void ForwardAlert();
   static void ForwardKeyUsed();
-  static void ForwardCounter(int type);  ///< see RunInventory::IncrementCounter
+  static void ForwardCounter(int type);  ///< a FindKind
   /// A world item was broken, or a great machine beaten that goes by this one's name.
   static void ForwardWorldObjectReported(Ref<WorldItem> item);
 };

@@ -80,8 +80,8 @@ void ItemDisplayStand::RollItem() {
   const auto choice = level ? level->levelChoice : nullptr;
   const bool isFixed = choice && choice->floorDefinition->fixedContent;
   const auto pools = ItemPoolManager::Instance();
-  if (kind == 3 || kind == 4) {
-    const bool worksByItself = kind == 4;
+  if (kind == FindKind::Gadget || kind == FindKind::Trait) {
+    const bool worksByItself = kind == FindKind::Trait;
     ShowStatItem(isFixed ? SharedHelpers::TakeRandomElement(worksByItself ? choice->fixedItemsB
                                                                           : choice->fixedItemsA)
                          : pools->PickItem(worksByItself, true));
@@ -157,7 +157,9 @@ void ItemDisplayStand::Use() {
   if (const auto item = GetShownItem()) {
     HudManager::Instance()->itemInfoPanel->ShowItem(item, 1, {});
     if (const auto inventory = RunInventory::Instance())
-      inventory->IncrementCounter(weapon ? 2 : statItem->statFlag ? 4 : 3);
+      inventory->IncrementCounter(weapon               ? FindKind::Weapon
+                                  : statItem->statFlag ? FindKind::Trait
+                                                       : FindKind::Gadget);
   }
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   SetColour(usedColour);

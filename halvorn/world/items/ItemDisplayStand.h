@@ -21,8 +21,7 @@ class WeaponItem;
 /// A pedestal that offers one weapon or gadget.
 class ItemDisplayStand : public AnimatedSwitchable {
  public:
-  /// 3 offers gadgets that are used, 4 those that work by themselves, anything else weapons.
-  int kind = 0;
+  int kind = 0;                 ///< a FindKind: Gadget or Trait, anything else offers weapons
   Ref<Transform> modelParent;   ///< where its item floats
   Ref<GameObject> placeholder;  ///< in its place until there is one
   Ref<GameObject> removeOnTake;

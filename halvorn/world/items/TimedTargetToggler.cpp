@@ -28,7 +28,7 @@ void TimedTargetToggler::Use() {
                         kNoticeTime, false);
   ++PlayerCharacter::Instance()->flaggedItemCount;
   SoundLibrary::PlayWorldCueC(gameObject);
-  if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(0);
+  if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(FindKind::Key);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   Finish();
 }

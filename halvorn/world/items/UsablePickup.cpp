@@ -43,7 +43,8 @@ void UsablePickup::Use() {
   life->Heal(amount);
   HudManager::ShowLocalizedNotice(amount);
   SoundLibrary::PlayObjectCueA(gameObject);
-  if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(1);
+  if (const auto inventory = RunInventory::Instance())
+    inventory->IncrementCounter(FindKind::Pickup);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   if (const auto animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Use");
   if (const auto probe = GetComponentInChildren<AimProbe>()) probe->SetEnabled(false);

@@ -50,7 +50,7 @@ class CollectionDeathTest : public testing::Test {
     body->Kill();
   }
   RunInventory::ReportDefeat(world.Spawn("props/sun")->GetComponent<WorldItem>());
-  RunInventory::Instance()->IncrementCounter(2);
+  RunInventory::Instance()->IncrementCounter(FindKind::Weapon);
   RunInventory::Instance()->IncrementCounter(7);  // nobody counts these
   world.Run(5.1f);
   BackgroundWorker::FinishWrites();

@@ -384,8 +384,8 @@ void BreakApartEnemy::SlamStep() {
   body->AddForce(Vector3::Down * (slamPush * Step()), ForceMode::VelocityChange);
   slamZone->SetEnabled(true);
   constexpr float kNear = 0.3f, kFalls = 0.4f, kSlow = 1;  // metres; seconds; metres a second
-  const bool lies =  // on whom it fell, or on a wall
-      phaseTimer_ > slamWait + kFalls && body->Velocity().y > -kSlow;
+  // On whom it fell, or on a wall.
+  const bool lies = phaseTimer_ > slamWait + kFalls && body->Velocity().y > -kSlow;
   if (slamShakeDone_) return;
   if (lies || Physics::CheckSphere(slamProbe->Position(), kNear, kSolidLayers)) Land();
 }

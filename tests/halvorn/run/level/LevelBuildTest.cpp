@@ -97,7 +97,7 @@ TEST(LevelBuild, CanBeOpenedWithWhatLiesBeforeItsSeals) {
     const BuiltLevel built(seed, 4, seed % 5 == 1 ? "levels/cistern" : "levels/crown");
     int keys = 0;
     for (const Room& room : Alive(built.level->levelRooms)) {
-      const auto held = std::ranges::count(room.placedCategories, 0);
+      const auto held = std::ranges::count(room.placedCategories, FindKind::Key);
       EXPECT_TRUE(held == 0 || !room.unreached) << "a key behind a seal";
       keys += static_cast<int>(held);
     }
