@@ -47,6 +47,10 @@ ContentEntry::ContentEntry(Ref<WorldItem> from) : source(from) {
   kind = from->kind;
 }
 
+bool ContentEntry::IsKindZeroOrThirteen() const {
+  return kind == WorldItemKind::Objective || kind == WorldItemKind::Machine;
+}
+
 ActorTypeEntry::ActorTypeEntry(Ref<ModuleIdentity> from) : source(from) {
   if (from) bodyKey = from->BodyEntry();
 }

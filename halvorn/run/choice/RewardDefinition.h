@@ -30,7 +30,7 @@ struct ContentEntry {
   ContentEntry() = default;
   explicit ContentEntry(Ref<WorldItem> item);
   bool IsEmpty() const { return nameKey.empty(); }
-  bool IsKindZeroOrThirteen() const { return int(kind) == 0 || int(kind) == 13; }
+  bool IsKindZeroOrThirteen() const;  ///< the level is about it
 };
 
 /// A kind of actors, as an objective names it. Data names the actor's prefab.

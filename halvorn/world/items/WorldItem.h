@@ -91,6 +91,7 @@ class WorldItem : public Behaviour {
   std::string GetLocalizedDescription() const;
   float GetLinkedHealth() const;  ///< 0 to 1
   bool IsKindThirteen() const { return kind == WorldItemKind::Machine; }
+  /// Whether the level is about it.
   bool IsKindZeroOrThirteen() const { return kind == WorldItemKind::Objective || IsKindThirteen(); }
 
  protected:
