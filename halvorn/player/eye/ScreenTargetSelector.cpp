@@ -56,15 +56,13 @@ void ScreenTargetSelector::UpdateTarget() {
 }
 
 void ScreenTargetSelector::GatherTargets() {
-  constexpr int kUntouched[] = {0, 6, 7};  // kinds of bodies that nobody shoots at
   candidates_.clear();
   const auto player = PlayerCharacter::Instance();
   if (!player || !player->currentArea || !*MainCameraHolder::MainCamera) return;
   const Vector3 from = (rangeOrigin ? rangeOrigin : transform)->Position();
   for (StunnableBody& body : Alive(player->currentArea->bodies)) {
-    const int kind = static_cast<int>(body.kind);
     const float distance = Vector3::Distance(body.transform->Position(), from);
-    if (std::count(std::begin(kUntouched), std::end(kUntouched), kind) || body.isPlayerBody ||
+    if (body.kind == BodyKind::None || body.isPlayerBody ||
         (searchRange != 0 && distance > searchRange))
       continue;
     const auto parts = body.GetComponentsInChildren<DamageableBody>();
@@ -72,19 +70,18 @@ void ScreenTargetSelector::GatherTargets() {
     for (DamageableBody& part : Alive(parts)) {
       const auto collider = part.GetComponentInChildren<Collider>();
       if (!collider) continue;
-      AddScreenTarget(part.transform, collider->WorldBounds(), kind == 3);
+      AddScreenTarget(part.transform, collider->WorldBounds());
       isAdded = true;
     }
     if (isAdded) continue;
     if (const auto collider = body.GetComponentInChildren<Collider>())
-      AddScreenTarget(collider->transform, collider->WorldBounds(), false);
+      AddScreenTarget(collider->transform, collider->WorldBounds());
   }
 }
 
-void ScreenTargetSelector::AddScreenTarget(Ref<Transform> place, const Bounds& bounds,
-                                           bool skipSightTest) {
+void ScreenTargetSelector::AddScreenTarget(Ref<Transform> place, const Bounds& bounds) {
   if (!ScreenLayoutUtility::IsInFrontOfCamera(bounds.center)) return;
-  if (!skipSightTest && !HasLineOfSight(*place)) return;
+  if (!HasLineOfSight(*place)) return;
   const Rect rect = ScreenLayoutUtility::WorldBoundsToScreenRect(bounds);
   if (rect.width <= ScreenSize().x && rect.height <= ScreenSize().y)
     candidates_.push_back({rect, place});

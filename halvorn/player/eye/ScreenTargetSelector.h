@@ -54,7 +54,7 @@ class ScreenTargetSelector : public Behaviour {
 
  private:
   void GatherTargets();
-  void AddScreenTarget(Ref<Transform> place, const Bounds& bounds, bool skipSightTest);
+  void AddScreenTarget(Ref<Transform> place, const Bounds& bounds);
   bool HasLineOfSight(const Transform& place) const;
   Vector2 CenterOnTarget(Vector2 input) const;
   Vector2 Accelerate(Vector2 input);
