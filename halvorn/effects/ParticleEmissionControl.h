@@ -21,7 +21,6 @@ class ParticleEmissionControl {
 
   void Silence();
   void Resume(float rate = 0);  ///< particles a second; 0 for as many as before
-  Ref<ParticleSystem> System() const { return system_; }
 
  private:
   struct EmissionCountPair {

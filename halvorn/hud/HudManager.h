@@ -112,11 +112,10 @@ class HudManager : public SingletonBehaviour<HudManager> {
   Ref<PromptWidget> SpawnPromptA();           ///< has a text
   Ref<PromptWidget> SpawnPromptB();           ///< plain
 
-  // Fades, in seconds.
+  // Fades, in seconds. Panel A has the coins, B is the HUD as a whole.
   void ShowPanelA(float seconds);
   void HidePanelA(float seconds);
   void FlashPanelA();  ///< seen for a moment
-  /// The HUD as a whole.
   RoutineHandle ShowPanelB(float seconds);
   RoutineHandle HidePanelB(float seconds);
   RoutineHandle ShowSidePanel(float seconds);

@@ -21,7 +21,7 @@ class StunnableBody;
 /// Times are seconds, ways metres, angles degrees unless told otherwise.
 class WeaponItem : public ContentDefinition {
  public:
-  // The trigger. By itself a press fires once.
+  // The trigger (WeaponFiring.cpp). By itself a press fires once.
   bool automatic = false;              ///< fires on and on while it is held
   bool fireOnRelease = false;          ///< fires when it is let go
   bool detonateOnNextTrigger = false;  ///< the next pull blows up the shot that is still flying
@@ -33,7 +33,7 @@ class WeaponItem : public ContentDefinition {
   float volleyCooldown = 0;            ///< how long it rests then
   int useLimit = 0;                    ///< of its shots alive in the level at once; 0 for no limit
 
-  // Ammunition: a reserve and, for some, a magazine that is filled from it.
+  // Ammunition (WeaponFiring.cpp): a reserve and, for some, a magazine that is filled from it.
   float statBase = 0;          ///< what it comes with, and the most it holds
   float ammoPerShot = 0;       ///< 0 never runs dry
   bool ammoPerSecond = false;  ///< ammoPerShot is the use of a second
@@ -41,7 +41,7 @@ class WeaponItem : public ContentDefinition {
   float reloadRate = 0;        ///< a second: into the magazine, or without one into the reserve
   float reloadDelay = 0;       ///< after a shot until that goes on
 
-  // Where the shots go. Heat grows with each second of firing and falls back afterwards.
+  // Where the shots go (WeaponUpkeep.cpp). Heat grows with each second of firing and falls back.
   float accuracy = 1;         ///< 0 strays up to 12.5 degrees to each side
   float fanSpacing = 0;       ///< between the shots fired at once; 1 is 25 degrees
   bool sweepPattern = false;  ///< the fan swings to and fro, nothing is left to chance
@@ -50,7 +50,7 @@ class WeaponItem : public ContentDefinition {
   float ownerRateChange = 0;   ///< a second of firing, on how fast its owner acts
   float ownerRateFloor = 0.5;  ///< and never below that
 
-  // The shot.
+  // The shot (Projectile.cpp).
   Ref<GameObject> projectilePrefab;                      ///< a Projectile or a beam
   std::vector<Ref<GameObject>> projectileVariants;       ///< each as likely as projectilePrefab
   float projectileSpeed = 0;                             ///< metres a second
@@ -67,7 +67,7 @@ class WeaponItem : public ContentDefinition {
   Vector2 scaleRange = Vector2::One;  ///< from, to
   Ref<GameObject> expirySpawnPrefab;  ///< appears where its lifetime ends
 
-  // How it flies.
+  // How it flies (Projectile.cpp).
   bool homing = false;               ///< turns towards a target
   float homingTurnRate = 0;          ///< radians a second
   float homingRetargetInterval = 0;  ///< between two looks for one
@@ -84,7 +84,7 @@ class WeaponItem : public ContentDefinition {
   bool spiral = false;
   float spiralRate = 0, spiralDelay = 0, spiralRampDuration = 0;
 
-  // What it does to what it hits.
+  // What it does to what it hits (ProjectileHits.cpp).
   float damage = 0;                ///< hit points
   float stunDuration = 0;          ///< of an actor
   float hitForce = 20000;          ///< newtons, for a step of physics
@@ -104,7 +104,7 @@ class WeaponItem : public ContentDefinition {
   float attachedHitInterval = 0.5, attachedHitDamage = 0.1, attachedPushStrength = 0;
   Ref<GameObject> hitBodyTag;  ///< appears where a body breaks that it has killed
 
-  // What it leaves.
+  // What it leaves (ProjectileHits.cpp), and what it splits into (ProjectileSpawner.cpp).
   Ref<GameObject> hitEffectPrefab;         ///< where it ends
   Ref<GameObject> hitMarkPrefab;           ///< on what it ends at
   Ref<GameObject> detonationEffectPrefab;  ///< a blast, wherever it ends
@@ -119,7 +119,7 @@ class WeaponItem : public ContentDefinition {
   float splitFanSpacing = 1, splitFanScale = 0;
   Ref<GameObject> splitEffectPrefab;
 
-  // A beam in place of shots.
+  // A beam in place of shots (BeamWeaponEffect.cpp).
   bool beam = false;
   float beamRange = 0;
   float beamHitInterval = 0.15;       ///< until the same body is hurt again
@@ -128,7 +128,7 @@ class WeaponItem : public ContentDefinition {
   bool beamFollowsViewModel = false;  ///< or else it stands where it was fired
   LaunchSettings launchSettings;      ///< of what it has seized
 
-  // A zone before the player that hurts by touch.
+  // A zone before the player that hurts by touch (ContactDamageZone.cpp).
   bool contactZone = false;
   bool continuousContactZone = false;  ///< as long as the trigger is held
   float contactZoneDuration = 0;
@@ -163,7 +163,7 @@ class WeaponItem : public ContentDefinition {
   bool overrideLookSensitivity = false;  ///< looks around slower while the trigger is held
   Vector2 heldLookSensitivity;
 
-  // In the hand.
+  // In the hand (WeaponUpkeep.cpp).
   Ref<GameObject> viewModelPrefab;   ///< has an ItemViewModel
   Ref<GameObject> worldModelPrefab;  ///< hangs on its muzzle and shines while it fires
   float aimEmissionRate = 0;         ///< of that one's particles; 0 for their own

@@ -82,7 +82,7 @@ class FlyingAgent : public StunPart {
   void ForceRetarget();
   void ClearRetargetRequest() { retargetRequested = false; }
   Ref<NavNode> FirstTarget() const { return path.empty() ? nullptr : path.front(); }
-  /// Has it reached its next node, it goes on to the one after it.
+  /// Once it has reached its next node, it goes on to the one after it.
   void PruneMembers();
   Ref<GameObject> TrackerTarget() const;
 

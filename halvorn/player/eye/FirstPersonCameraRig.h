@@ -179,7 +179,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   Vector3 lookPoint_;
   bool lookingAt_ = false;
   bool exposedFlag_ = false;
-  Vector3 shakeOffset_;             ///< of the own shake, as it is in the view now
+  Vector3 shakeOffset_;             ///< of its own shake, as it is in the view now
   float shock_ = 0, shockEnd_ = 0;  ///< the hardest of now, and game time until which it counts
   Vector2 punch_, shownPunch_;      ///< pitch, roll; the view follows the first
   float bobSpeed_ = 0;
