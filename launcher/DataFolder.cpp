@@ -60,15 +60,20 @@ bool Lock(const fs::path& folder) {
   return true;
 }
 
-/// What can be read of it, for this game alone.
+/// What can be read of it, for this game alone. Records, or their folders, may be links to where
+/// somebody keeps them together.
 void PlayOnCopy(const fs::path& folder) {
   Application::forgetsData = true;
+  constexpr int kDeepest = 2;  // folders down to a record; links may lead to a whole disk
+  constexpr auto kOptions = fs::directory_options::follow_directory_symlink |
+                            fs::directory_options::skip_permission_denied;
   std::error_code error;
   const fs::path copy = Application::persistentDataPath();
-  for (fs::recursive_directory_iterator at(folder, error), end; !error && at != end;
+  for (fs::recursive_directory_iterator at(folder, kOptions, error), end; !error && at != end;
        at.increment(error)) {
     std::error_code ignored;
-    const fs::path target = copy / fs::relative(at->path(), folder, ignored);
+    const fs::path target = copy / at->path().lexically_relative(folder);
+    if (at.depth() == kDeepest) at.disable_recursion_pending();
     if (at->is_directory(ignored))
       fs::create_directories(target, ignored);
     else
