@@ -98,6 +98,9 @@ void RunMapManager::BuildRunMap() {
     return Ref<ContentRoller>(choice.get()) != selectedChoice;
   });
   if (PresentationSequencer::IsSpecialLevelKind()) run.extraFirstFloor = true;
+  // A damaged record may hold more than he has reached; he would choose there.
+  run.floor = std::max(run.floor, 1);
+  if (std::ssize(run.columns) > run.FloorInSegment()) run.columns.resize(run.FloorInSegment());
 
   const auto floors = SegmentFloors(run);
   float height = 0;
@@ -140,8 +143,9 @@ Ref<FloorDefinition> RunMapManager::MakeFloorDefinition(int depth, bool lead) {
 void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& floor, float height) {
   const int number = run.SegmentStartFloor() + column;
   const bool isReached = run.floor >= number;
-  if (isReached && column >= static_cast<int>(run.columns.size()))
-    run.columns.push_back(DrawColumn(run, column, floor));
+  if (isReached && column >= std::ssize(run.columns)) run.columns.emplace_back();
+  if (isReached && run.columns[column].entries.empty())
+    run.columns[column] = DrawColumn(run, column, floor);
   if (isReached && number < run.floor && run.columns[column].selectedIndex < 0)
     run.columns[column].selectedIndex = 0;
 

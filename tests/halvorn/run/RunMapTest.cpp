@@ -60,10 +60,22 @@ TEST_F(RunMap, OffersTheSameLevelsForTheSameSeed) {
   EXPECT_NE(Describe(), once);
 }
 
-TEST_F(RunMap, OffersAnotherLevelWhereANameIsLost) {
-  run->columns.back().entries[1].levelId.clear();
-  map->BuildRunMap();
-  for (const auto& node : map->CurrentColumnNodes()) EXPECT_TRUE(node->choice->content);
+/// Or he would stand before the board for ever.
+TEST_F(RunMap, OffersALevelWhateverIsLostOfItsRecord) {
+  constexpr void (*kDamages[])(RunRecord&) = {
+      [](RunRecord& run) { run.columns.back().entries[1].levelId.clear(); },
+      [](RunRecord& run) { run.columns.back().entries.clear(); },
+      [](RunRecord& run) { run.columns.resize(9, run.columns.back()); },
+      [](RunRecord& run) { run.floor = -3; }};
+  for (const auto damage : kDamages) {
+    damage(*run);
+    map->BuildRunMap();
+    ASSERT_EQ(map->CurrentColumnNodes().size(), 3u);
+    for (const auto& node : map->CurrentColumnNodes()) EXPECT_TRUE(node->choice->content);
+    run->CurrentFloorChoice()->selectedIndex = 1;
+    EXPECT_EQ(map->SelectedNode(), map->CurrentColumnNodes()[1]);
+    run->CurrentFloorChoice()->selectedIndex = -1;
+  }
 }
 
 TEST_F(RunMap, KeepsItsLevelsWhateverThePlayerTakesMeanwhile) {
