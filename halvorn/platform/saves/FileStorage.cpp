@@ -1,5 +1,6 @@
 #include "halvorn/platform/saves/FileStorage.h"
 
+#include <cmath>
 #include <filesystem>
 #include <memory>
 #include <stdexcept>
@@ -48,6 +49,8 @@ class RecordReader : public JsonReader {
     field.kind->copy(before.get(), value);
     try {
       JsonReader::ReadMember(from, field, owner);
+      if (field.kind->shape == Kind::kNumber && !std::isfinite(field.kind->getNumber(value)))
+        throw JsonError(from, Text('"', from.key, "\" is no number"));  // and would spread
       ++members;
     } catch (const JsonError& fault) {
       field.kind->copy(value, before.get());

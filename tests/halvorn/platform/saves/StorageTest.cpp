@@ -26,8 +26,9 @@ using testing::ElementsAre;
 struct Purse {
   int coins = 0;
   std::string owner;
+  float weight = 2;
 };
-RECORD(Purse, coins, owner)
+RECORD(Purse, coins, owner, weight)
 
 std::string Whole(int coins) { return FileStorage::ToJson(Purse{coins, "Ada"}); }
 
@@ -102,11 +103,12 @@ TEST_F(Storage, FindsAWholeRecordInWhateverIsLeft) {
 
 // What doesn't fit costs its own member; the file is put right, and what it was is kept.
 TEST_F(Storage, ReadsMemberByMember) {
-  const std::string other = R"({ "coins": 5, "owner": ["Ada", "Bob"], "gems": 3 })";
+  const std::string other =
+      R"({ "coins": 5, "owner": ["Ada", "Bob"], "gems": 3, "weight": "NaN" })";
   File::Write(path_, other);
   LogCapture log;
   EXPECT_EQ(Read(), 5);
-  EXPECT_TRUE(log.Contains("owner") && log.Contains("gems"));
+  EXPECT_TRUE(log.Contains("owner") && log.Contains("gems") && log.Contains("weight"));
   EXPECT_EQ(File::Read(path_ + ".damaged1"), other);
   EXPECT_EQ(File::Read(path_), FileStorage::ToJson(Purse{5, ""}));
   log.Clear();
