@@ -25,7 +25,9 @@ std::string scratchFolder;
 
 const std::string& ScratchFolder() {
   if (!scratchFolder.empty()) return scratchFolder;
-  std::string path = std::filesystem::temp_directory_path() / "game-XXXXXX";
+  std::error_code missing;  // TMPDIR may lead nowhere
+  const auto usual = std::filesystem::temp_directory_path(missing);
+  std::string path = (missing ? std::filesystem::path("/tmp") : usual) / "game-XXXXXX";
   if (!mkdtemp(path.data())) throw std::runtime_error("No temporary folder can be made: " + path);
   return scratchFolder = path;
 }
