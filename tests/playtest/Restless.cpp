@@ -9,6 +9,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/input/ControllerMap.h"
@@ -16,6 +17,7 @@
 #include "engine/input/InputKit.h"
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Frame.h"
+#include "engine/scene/Json.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
 #include "halvorn/combat/damage/HealthComponent.h"
@@ -51,7 +53,7 @@ constexpr const char* kButtons[] = {"A", "B", "X", "Y", "D-Pad Up", "D-Pad Down"
 
 class Evening {
  public:
-  explicit Evening(int seed) : dice_(seed), player_(seed) { Begin(); }
+  Evening(int seed, bool damages) : dice_(seed), player_(seed), damages_(damages) { Begin(); }
   ~Evening() {
     BackgroundWorker::FinishWrites();
     world_.reset();
@@ -65,6 +67,7 @@ class Evening {
       if (level > 0) {
         LetGo();
         EndLevel();
+        if (damages_) ComeBack();
       }
       if (!GetOn()) return Text("no way into level ", level + 1, ": ", Describe());
       changesLeft_ = 0;
@@ -82,6 +85,32 @@ class Evening {
     pad_ = InputKit::Connect(ControllerKind::Joystick, "Pad");
     player_ = Wanderer(dice_.Range(0, 1000));
     Run(1);
+  }
+
+  /// After he has left the game.
+  void ComeBack() {
+    Frame::Quit();
+    BackgroundWorker::FinishWrites();
+    if (damages_) Damage();
+    Begin();
+  }
+
+  /// Puts values that stand elsewhere in his profile, or none that make sense, in a few places.
+  void Damage() {
+    const std::string path = folder_ + "/saves/slot0/profile.json";
+    Json profile = Json::Parse(File::Read(path).value());
+    for (int i = dice_.Range(1, 8); i > 0; --i) {
+      std::vector<Json*> all = {&profile};
+      for (std::size_t at = 0; at < all.size(); ++at)
+        for (Json& item : all[at]->items) all.push_back(&item);
+      const auto any = [&] { return all[dice_.Range(1, static_cast<int>(all.size()))]; };
+      static const Json kWild[] = {Json::List(), Json(-1.), Json(2147483647.), Json(1e30)};
+      Json& place = *any();
+      Json value = dice_.Range(0, 2) ? *any() : kWild[dice_.Range(0, std::size(kWild))];
+      value.key = place.key;
+      place = std::move(value);
+    }
+    File::Write(path, profile.ToText());
   }
 
   void Step(float seconds = 1 / 60.f) {
@@ -203,11 +232,7 @@ class Evening {
     constexpr float kPatience = 200;  // seconds
     for (float time = 0; time < kPatience; time += 1 / 60.f) {
       if (IsInPlay()) return true;
-      if (Application::IsQuitting()) {  // he has left the game, and comes back
-        Frame::Quit();
-        BackgroundWorker::FinishWrites();
-        Begin();
-      }
+      if (Application::IsQuitting()) ComeBack();
       if (MainMenuController::Instance() && !SceneLoader::Instance()->isLoading)
         UseMenu();
       else if (MenuScreenSet::IsMenuOpen())
@@ -296,6 +321,7 @@ class Evening {
 
   RandomStream dice_;
   Wanderer player_;
+  const bool damages_;
   const std::string folder_ =
       Text(std::filesystem::temp_directory_path().string(), "/restless", getpid());
   std::unique_ptr<World> world_;
@@ -307,6 +333,8 @@ class Evening {
 
 }  // namespace
 
-std::string PlayRestlessly(int seed, int levels) { return Evening(seed).Play(levels); }
+std::string PlayRestlessly(int seed, int levels, bool damages) {
+  return Evening(seed, damages).Play(levels);
+}
 
 }  // namespace halvorn

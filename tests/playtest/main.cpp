@@ -47,6 +47,7 @@ constexpr const char* kHelp =
   --rate 144                frames a second, else 60
   --restless                whole evenings from the menu on, of somebody who presses anything
                             whenever something changes; tells what kept him from the next level
+  --damaged                 the same, and his profile is damaged each time he comes back
   --tell                    says every five seconds where he is and what he is after
   --pictures FOLDER         a picture every few seconds; --every 2.5 says how often,
                             --size 1280x720 how large
@@ -72,7 +73,7 @@ struct Options {
   std::vector<int> seeds = ParseSeeds("1-20");
   int jobs = 4;
   bool twice = false;
-  bool isRestless = false;
+  bool isRestless = false, isDamaged = false;
   bool isOneRun = false;            ///< this process plays it itself
   std::vector<std::string> passed;  ///< to the process of each run
 };
@@ -113,6 +114,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--scene", &plan.scene},
                                                    {"--rate", &plan.rate},
                                                    {"--restless", &options.isRestless},
+                                                   {"--damaged", &options.isDamaged},
                                                    {"--tell", &plan.tells},
                                                    {"--pictures", &plan.pictures},
                                                    {"--every", &plan.pictureInterval},
@@ -348,8 +350,9 @@ int main(int count, char** arguments) {
   try {
     const Options options = Parse(count, arguments);
     if (!options.isOneRun) return PlayAll(options);
-    if (options.isRestless) {
-      const std::string trouble = PlayRestlessly(options.plan.seed, options.plan.levels);
+    if (options.isRestless || options.isDamaged) {
+      const std::string trouble =
+          PlayRestlessly(options.plan.seed, options.plan.levels, options.isDamaged);
       std::printf(trouble.empty() ? "result a whole evening\n" : "trouble %s\n", trouble.c_str());
       return 0;
     }

@@ -218,9 +218,11 @@ TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
 }
 
-/// From the menu on, with random keys at every change; `playtest --restless` plays more of these.
-TEST(Evening, GoesOnWhateverIsPressed) {
-  for (const int seed : {3, 8}) EXPECT_EQ(PlayRestlessly(seed, 2), "") << seed;
+/// From the menu on, with random keys at every change; `playtest --restless` and `--damaged` play
+/// more of these.
+TEST(Evening, GoesOnWhateverIsPressedOrDamaged) {
+  EXPECT_EQ(PlayRestlessly(3, 2), "");
+  EXPECT_EQ(PlayRestlessly(8, 2, true), "");
 }
 
 /// The player's files outlive his game.
