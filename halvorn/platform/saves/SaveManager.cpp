@@ -75,6 +75,8 @@ void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
 void SaveManager::OnProfileLoaded(const SaveData* stored) {
   if (stored) {
     profile = *stored;
+    int& floor = profile.currentRun.floor;
+    floor = std::max(floor, 1);  // a damaged one leads nowhere
     Log::Info(Text("Profile ", slot_, ": ", profile.LastSavedText(), ", ", profile.PlayTimeText()));
   } else {
     WriteProfile();

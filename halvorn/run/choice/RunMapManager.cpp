@@ -99,7 +99,6 @@ void RunMapManager::BuildRunMap() {
   });
   if (PresentationSequencer::IsSpecialLevelKind()) run.extraFirstFloor = true;
   // A damaged record may hold more than he has reached; he would choose there.
-  run.floor = std::max(run.floor, 1);
   if (std::ssize(run.columns) > run.FloorInSegment()) run.columns.resize(run.FloorInSegment());
 
   const auto floors = SegmentFloors(run);

@@ -65,8 +65,7 @@ TEST_F(RunMap, OffersALevelWhateverIsLostOfItsRecord) {
   constexpr void (*kDamages[])(RunRecord&) = {
       [](RunRecord& run) { run.columns.back().entries[1].levelId.clear(); },
       [](RunRecord& run) { run.columns.back().entries.clear(); },
-      [](RunRecord& run) { run.columns.resize(9, run.columns.back()); },
-      [](RunRecord& run) { run.floor = -3; }};
+      [](RunRecord& run) { run.columns.resize(9, run.columns.back()); }};
   for (const auto damage : kDamages) {
     damage(*run);
     map->BuildRunMap();

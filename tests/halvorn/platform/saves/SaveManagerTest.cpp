@@ -90,11 +90,13 @@ TEST_F(RestartDeathTest, ReadsWhatOlderVersionsHaveStored) {
   EXPECT_EQ(profile.currentRun.newestDiscovery.name, "Scout");
 }
 
-TEST_F(RestartDeathTest, TakesBackOptionsThatNobodyCanPlayWith) {
+TEST_F(RestartDeathTest, TakesBackWhatNobodyCanPlayWith) {
   File::Write(FileStorage::StorageFolder() + "options.json",
               "\n// mine\n{ \"fieldOfView\": 0, \"interfaceScale\": \"NaN\", \"volume3\": 700, "
               "\"frameRateCap\": 2, \"screenWidth\": 90000, \"screenHeight\": 3, "
               "\"values\": { \"film\": 9, \"renderScale\": 80 } }");
+  File::Write(FileStorage::StorageFolder() + "slot0/profile.json",
+              "{ \"currentRun\": { \"floor\": 0 } }");
   World world;
   const int width = Screen::width();
   const GameOptions& options = Start()->options;
@@ -105,6 +107,7 @@ TEST_F(RestartDeathTest, TakesBackOptionsThatNobodyCanPlayWith) {
   EXPECT_FALSE(options.Has("film"));
   EXPECT_EQ(options.Get("renderScale"), 80);
   EXPECT_EQ(Screen::width(), width);
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
 }
 
 struct Menu : Tracked {
