@@ -35,6 +35,8 @@ struct Playing {
   float dullLeft = 0, dullRight = 0;  ///< what its low-pass remembers
   float drag = 0;                     ///< 0 to 1: how much more slowly it goes by than it sounds
   float grain = 0;                    ///< 0 to 1, round and round
+  float aside[2] = {};                ///< samples that each grain was moved to fit the other
+  float fit = 1;                      ///< 0 to 1: how well it does
 };
 
 std::vector<Voice> voices;
@@ -123,24 +125,61 @@ void Add(float* output, int frames, const Playing& it, Ramp left, Ramp right) {
   }
 }
 
+/// How many samples a grain that begins at `at` must be moved so that it goes on as `other` does.
+int FitGrain(const AudioSamples& samples, double at, double other, int farthest, float& fit) {
+  constexpr int kLength = 640, kStep = 4;
+  const int channels = samples.channels;
+  const int last = std::max(0, static_cast<int>(samples.frames) - kLength);
+  const auto from = [&](double place) {
+    return samples.Values().data() + std::clamp(static_cast<int>(place), 0, last) * channels;
+  };
+  const int length = std::min(kLength, static_cast<int>(samples.frames)) * channels;
+  const float* wanted = from(other);
+  int best = 0;
+  fit = 0;
+  for (int aside = -farthest; aside <= farthest; aside += kStep) {
+    const float* it = from(at + aside);
+    float both = 0, squares = 1e-9f;
+    for (int i = 0; i < length; i += kStep * channels) {
+      both += it[i] * wanted[i];
+      squares += it[i] * it[i] + wanted[i] * wanted[i];
+    }
+    if (const float now = 2 * both / squares; now > fit) fit = now, best = aside;
+  }
+  return best;
+}
+
 /// Adds a stretch that goes by more slowly than it sounds: any lower, and small speakers wouldn't
-/// play it. Two grains at a time run past where it is by now, each at its own speed.
+/// play it. Two grains at a time run past where it is by now, each at its own speed. Each begins
+/// where it fits the other, or their change would be heard as a buzz.
 void AddDragged(float* output, int frames, Playing& it, Ramp left, Ramp right, Ramp drag,
                 double speed) {
-  constexpr float kGrain = 0.04f * AudioClip::kRate;
+  constexpr float kGrain = 0.04f * AudioClip::kRate, kFarthest = 400;
   const float* from = it.samples->Values().data();
   const double last = static_cast<double>(it.samples->frames - 1);
   const int channels = it.samples->channels, other = channels - 1;
   for (int i = 0; i < frames; ++i) {
     const float way = kGrain * it.now.pitch * drag[i];
+    const float free = std::min(1.f, drag[i] * 4);  // at full speed both are one again
+    const double middle = it.position + speed * i;
+    const bool wasSecond = it.grain >= 0.5f;
     it.grain = std::fmod(it.grain + 1 / kGrain, 1.f);
-    for (const float phase : {it.grain, std::fmod(it.grain + 0.5f, 1.f)}) {
-      const double at = std::clamp(it.position + speed * i + (phase - 0.5f) * way, 0., last);
+    if (const bool second = it.grain >= 0.5f; second != wasSecond && free > 0)
+      it.aside[second] = FitGrain(*it.samples, middle - way / 2, middle + it.aside[!second] * free,
+                                  static_cast<int>(kFarthest * free), it.fit) /
+                         free;
+    const float share = 1 - std::fabs(2 * it.grain - 1);  // of the first one
+    const float fit = std::lerp(1.f, it.fit, free);
+    const float whole = 1 / std::sqrt(1 - 2 * share * (1 - share) * (1 - fit));
+    for (const int second : {0, 1}) {
+      const float phase = std::fmod(it.grain + 0.5f * second, 1.f);
+      const double at =
+          std::clamp(middle + (phase - 0.5f) * way + it.aside[second] * free, 0., last);
       const float* here = from + static_cast<std::int64_t>(at) * channels;
       const float part = static_cast<float>(at - std::floor(at));
-      const float share = 1 - std::fabs(2 * phase - 1);
-      output[i * 2] += std::lerp(here[0], here[channels], part) * share * left[i];
-      output[i * 2 + 1] += std::lerp(here[other], here[channels + other], part) * share * right[i];
+      const float loud = (second ? 1 - share : share) * whole;
+      output[i * 2] += std::lerp(here[0], here[channels], part) * loud * left[i];
+      output[i * 2 + 1] += std::lerp(here[other], here[channels + other], part) * loud * right[i];
     }
   }
 }

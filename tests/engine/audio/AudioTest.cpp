@@ -164,7 +164,7 @@ TEST_F(Audio, EverythingElseGivesWayToAWarning) {
 
 TEST_F(Audio, AWarningLastsAsLongAsWhatItWarnsOf) {
   Write("siren.sound", R"({ "length": 0.5, "volume": 0.5, "warning": true,
-                            "layers": [{ "frequency": 600, "hold": 0.5 }] })");
+                            "layers": [{ "frequency": 630, "hold": 0.5 }] })");
   const auto source = world_.Create<AudioSource>();
   source->spatialBlend = 0;
   source->PlayOneShot(Resources::Load<AudioClip>("siren"));
@@ -175,8 +175,15 @@ TEST_F(Audio, AWarningLastsAsLongAsWhatItWarnsOf) {
   std::vector<float> heard(AudioClip::kRate / 2);  // a quarter of a second
   Mixer::Render(heard.data(), static_cast<int>(heard.size() / 2));
   int waves = 0;
-  for (std::size_t i = 2; i < heard.size(); i += 2) waves += heard[i - 2] < 0 && heard[i] >= 0;
-  EXPECT_NEAR(waves, 150, 15);  // no lower than before
+  float crest = 1, lowest = 1;
+  for (std::size_t i = 2; i < heard.size(); i += 2) {
+    crest = std::max(crest, heard[i]);
+    if (heard[i - 2] >= 0 || heard[i] < 0) continue;
+    ++waves;
+    lowest = std::min(lowest, std::exchange(crest, 0.f));
+  }
+  EXPECT_NEAR(waves, 157, 15);  // no lower than before
+  EXPECT_GT(lowest, 0.4f);      // a tone that comes and goes 50 times a second would buzz
 
   Time::timeScale = 0;
   Listen(0.1f);
