@@ -47,9 +47,9 @@ std::vector<Playing> playing;
 float level = 1;           ///< of all together
 float gamePace = 1;        ///< 0 to 1: how fast the game goes
 std::vector<float> alone;  ///< a stretch of one sound
-std::vector<float> warnings;
-float danger, din;  ///< how loud warnings have just been, and everything else
-float others = 1;   ///< what is left of everything else
+std::vector<float> warnings, music;
+float danger, din;  ///< how loud warnings have just been, and what gives way to them
+float others = 1;   ///< what is left of that
 SDL_AudioDeviceID speakers;
 
 /// The device's thread must end before the lists do.
@@ -237,8 +237,9 @@ void Add(float* output, int frames, Playing& it) {
   if (it.now.left + it.now.right == 0) it.dullLeft = it.dullRight = 0;
 }
 
-/// Adds the warnings, and turns everything else down as far as it would cover them. The first
-/// moment of a shot still comes through, so it loses its weight and not its punch.
+/// Adds the warnings, and turns down whatever would cover them. The first moment of a shot still
+/// comes through, so it loses its weight and not its punch. Music stays as it is: it leaves
+/// warnings their place, and would seem to breathe.
 void GiveWay(float* output, int frames) {
   constexpr float kFalls = 0.9998f;              // to a third in 0.1 s
   constexpr float kFaint = 0.02f, kNear = 0.1f;  // what is far away moves nobody
@@ -250,7 +251,8 @@ void GiveWay(float* output, int frames) {
     const float least = 1 - (1 - kLeast) * nearness;
     const float wanted = din > danger ? std::max(least, danger / din) : 1;
     others += (wanted - others) * (wanted < others ? kDown : kUp);
-    for (int side = i; side < i + 2; ++side) output[side] = output[side] * others + warnings[side];
+    for (int side = i; side < i + 2; ++side)
+      output[side] = output[side] * others + warnings[side] + music[side];
   }
 }
 
@@ -376,8 +378,12 @@ void Mixer::Render(float* output, int frames) {
   std::fill_n(output, frames * 2, 0.f);
   const std::lock_guard guard(lock);
   warnings.assign(frames * 2, 0.f);
-  for (Playing& it : playing)
-    if (it.samples) Add(it.samples->isWarning ? warnings.data() : output, frames, it);
+  music.assign(frames * 2, 0.f);
+  for (Playing& it : playing) {
+    if (!it.samples) continue;
+    const bool warns = it.samples->isWarning;
+    Add(warns ? warnings.data() : it.wanted.isMusic ? music.data() : output, frames, it);
+  }
   GiveWay(output, frames);
   Level(output, frames);
 }

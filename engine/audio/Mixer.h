@@ -18,7 +18,8 @@ struct Hearing {
   float left = 1, right = 1;  ///< volume on each side
   float pitch = 1;            ///< speed; 0 stands still
   bool loop = false;
-  float clear = 1;  ///< 0 to 1: how much of what is high comes through
+  float clear = 1;       ///< 0 to 1: how much of what is high comes through
+  bool isMusic = false;  ///< and so never gives way to warnings
 };
 
 /// Adds up all sounds that play. Their clocks run with the frames, whether or not there is a

@@ -113,6 +113,7 @@ Hearing Listen(const Emission& it) {
   const float pace = it.placed && !it.warns ? engineState->pace : 1;
   hearing.pitch = it.still < 1 ? it.pitch * pace : 0;
   hearing.loop = it.loop;
+  hearing.isMusic = it.bus == "Music";
   return hearing;
 }
 

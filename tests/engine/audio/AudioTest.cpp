@@ -146,20 +146,28 @@ TEST_F(Tone, IsTurnedDownNotCutOffWhenTooLoud) {
   EXPECT_NEAR(*std::max_element(heard_.begin(), heard_.end()), 0.9f, 0.1f);
 }
 
-TEST_F(Audio, EverythingElseGivesWayToAWarning) {
+TEST_F(Audio, EffectsGiveWayToAWarningAndMusicStays) {
   Write("storm.sound",
         R"({ "length": 4, "stereo": true, "layers": [{ "wave": "Noise", "pan": -1 }] })");
   Write("siren.sound", R"({ "length": 0.5, "volume": 0.2, "stereo": true, "warning": true,
                             "layers": [{ "pan": 1 }] })");
+  Write("weather.bank",
+        R"({ "events": { "Storm": [{ "play": ["storm"], "reach": 0 }],
+                         "Song": [{ "play": ["storm"], "reach": 0, "bus": "Music" }] } })");
+  SoundEngine::LoadBank("weather");
   const auto source = world_.Create<AudioSource>();
-  source->PlayOneShot(Resources::Load<AudioClip>("storm"));
-  const float alone = Listen(0.2f).first;
-  source->PlayOneShot(Resources::Load<AudioClip>("siren"));
-  Listen(0.1f);
-  EXPECT_LT(Listen(0.02f).first, alone * 0.6f);
-  EXPECT_NEAR(Listen(0.02f).second, 0.2f, 0.02f);
-  for (int i = 0; i < 90; ++i) Listen(0.02f);
-  EXPECT_GT(Listen(0.02f).first, alone * 0.9f);
+  for (const char* event : {"Storm", "Song"}) {
+    SoundEngine::PostEvent(event);
+    const float alone = Listen(0.2f).first;
+    source->PlayOneShot(Resources::Load<AudioClip>("siren"));
+    Listen(0.1f);
+    const float beside = Listen(0.02f).first / alone;
+    EXPECT_TRUE(event == std::string("Storm") ? beside < 0.6f : beside > 0.9f) << beside;
+    EXPECT_NEAR(Listen(0.02f).second, 0.2f, 0.02f);
+    for (int i = 0; i < 90; ++i) Listen(0.02f);
+    EXPECT_GT(Listen(0.02f).first, alone * 0.9f);
+    Mixer::Reset();
+  }
 }
 
 TEST_F(Audio, AWarningLastsAsLongAsWhatItWarnsOf) {
