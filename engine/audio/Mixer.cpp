@@ -259,7 +259,7 @@ void GiveWay(float* output, int frames) {
 /// Turns everything down as soon as it is too loud together, and up again within a second or two,
 /// so that nothing is cut off at the top.
 void Level(float* output, int frames) {
-  constexpr float kLoudest = 0.9f;
+  constexpr float kLoudest = 0.85f;  // between two values a wave may rise higher
   for (int i = 0; i < frames; ++i, output += 2) {
     level = std::min(1.f, level * 1.00003f + 1e-6f);  // some 12 dB a second
     const float loudest = std::max(std::fabs(output[0]), std::fabs(output[1]));
