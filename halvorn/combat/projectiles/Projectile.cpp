@@ -358,13 +358,16 @@ void Projectile::Spiral(float seconds) {
 }
 
 /// What it meets first. A sweep passes over what it starts in; but whoever has run into it since
-/// the last frame, or stands right at the muzzle, is hit.
-RaycastHit Projectile::Ahead(Vector3 place, Vector3 direction, float length) const {
+/// the last frame, or stands right at the muzzle, is hit. Who came quickly has passed it already,
+/// and is in its wake.
+RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const {
   constexpr LayerMask kBodies = 1 << Layer::Actor | 1 << Layer::Breakable | 1 << Layer::Player;
   constexpr LayerMask kInTheWay = ~(1 << Layer::IgnoreRaycast | 1 << Layer::Debris |
                                     1 << Layer::ThrownWeapon | 1 << Layer::Shell) &
                                   ~(1u << Layer::FirstPerson);
-  for (const auto& body : Physics::OverlapSphere(place, radius, kBodies)) {
+  constexpr LayerMask kOthers = 1 << Layer::Actor | 1 << Layer::Breakable;
+  const LayerMask bodies = wake == Vector3::Zero ? kBodies : kOthers;
+  for (const auto& body : Physics::OverlapCapsule(place, place - wake, radius, bodies)) {
     if (body->transform->Root() == flight_.passedRoot ||
         std::find(flight_.passed.begin(), flight_.passed.end(), body) != flight_.passed.end())
       continue;
@@ -392,6 +395,7 @@ void Projectile::Fly(float seconds) {
   constexpr int kMostTouches = 8;
   constexpr float kDeeper = 0.02f;  // metres into what it passes, which it then no longer meets
   constexpr float kAbove = 0.005f;  // metres over what it lies on, or it would fall through
+  constexpr float kQuickest = 30;   // metres a second that a machine may come towards it
   if (seconds <= 0) return;
   const auto ground = std::exchange(flight_.ground, {});
   if (ground) transform->SetPosition(ground->TransformPoint(flight_.restingPlace));  // it may move
@@ -408,10 +412,13 @@ void Projectile::Fly(float seconds) {
   Vector3 place = transform->Position();
   if (!ground && weapon_->stopOutsideMask) place += Vector3::Up * SunkBy(place, radius);
   float left = way.Magnitude();
+  Vector3 wake = std::exchange(flight_.wake, {});
   for (int touches = 0; left > 0 && touches < kMostTouches; ++touches) {
     const Vector3 direction = way.Normalized();
-    const RaycastHit hit = Ahead(place, direction, left);
+    const RaycastHit hit = Ahead(place, std::exchange(wake, {}), direction, left);
     if (!hit) {
+      if (touches == 0 && owner_ && owner_->isPlayerBody)
+        flight_.wake = direction * Mathf::Min(left, kQuickest * seconds);
       transform->SetPosition(place + direction * left);
       if (ground && left < kAbove) rest(ground);  // it only settles
       return;

@@ -112,6 +112,7 @@ class Projectile : public Behaviour {
   struct Flight {
     Vector3 velocity;  ///< without a Rigidbody
     Vector3 launchVelocity, lastVelocity;
+    Vector3 wake;     ///< the last of its way, if it flew straight and met nothing
     float speed = 0;  ///< along its nose, for those that steer
     float speedOverride = -1;
     Vector3 scale;
@@ -158,7 +159,7 @@ class Projectile : public Behaviour {
   void LeaveHand();
   void Spiral(float seconds);
   void Fly(float seconds);
-  RaycastHit Ahead(Vector3 place, Vector3 direction, float length) const;
+  RaycastHit Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const;
 
   // What it meets.
   After Meet(const Touch& touch);

@@ -111,6 +111,21 @@ TEST_F(Shot, StopsAtTheThinnestWallAtAnySpeedAndFrameRate) {
   }
 }
 
+TEST_F(Shot, HitsWhoComesTowardsItQuicklyAtAFewFramesASecond) {
+  owner = player->GetComponent<StunnableBody>();
+  for (int phase = 0; phase < 30; ++phase) {
+    const auto target = Target({0, 5, 10 + phase * 0.15f});
+    target->transform->SetLocalScale({1, 1, 0.1f});
+    Launch({0, 5, 0});
+    for (int frame = 0; frame < 10; ++frame) {
+      world.Step(1 / 30.f);
+      target->transform->SetPosition(target->transform->Position() - Vector3{0, 0, 0.5f});
+    }
+    EXPECT_LT(target->health, target->maxHealth) << phase;
+    Object::Destroy(target->gameObject);
+  }
+}
+
 TEST_F(Shot, HurtsWhatItHitsAndSparesItsOwner) {
   const auto target = Target({0, 2, 20});
   const auto gunner = Target({0, 2, 10}, 10, Layer::Actor);
