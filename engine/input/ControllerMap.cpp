@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
+#include "engine/input/Devices.h"
 #include "engine/input/InputKit.h"
 
 namespace engine {
@@ -38,6 +39,12 @@ ElementMap::ElementMap(ControllerMap& map, const InputAction& action, AxisRange 
                : side),
       element(element),
       elementName(element.Name(map.kind)) {}
+
+std::string ElementMap::Label() const {
+  const bool isKey = controllerMap->kind == ControllerKind::Keyboard;
+  const std::string sign = isKey ? Devices::SignOn(static_cast<KeyCode>(element.id)) : "";
+  return sign.empty() ? elementName : sign;
+}
 
 ControllerMap::ControllerMap(ControllerKind kind, std::string_view category,
                              std::string_view layout)

@@ -21,6 +21,7 @@ class ElementMap : public Tracked {
   const AxisRange side;  ///< of an axis action; Positive for what only pushes one way
   const InputElement element;
   const std::string elementName;  ///< "Left Shift", "Mouse X"
+  std::string Label() const;      ///< the same, but letters and signs as this keyboard has them
 };
 
 /// What the elements of one kind of controller do for one player.

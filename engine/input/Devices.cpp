@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -28,8 +29,18 @@ struct Joystick {
 std::vector<Joystick> joysticks;
 bool open = false;
 
-KeyCode FindKey(SDL_Keycode key) {
+/// What an American keyboard types, from SDL_SCANCODE_A on.
+constexpr std::string_view kSigns =
+    "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\\\;'`,./";
+
+/// Keys that type a sign are told by their place, so that hands find W, A, S and D on any keyboard;
+/// all others by what they do, which the player may have exchanged.
+KeyCode FindKey(const SDL_Keysym& pressed) {
   using enum KeyCode;
+  SDL_Keycode key = pressed.sym;
+  const std::size_t place = pressed.scancode - SDL_SCANCODE_A;
+  const bool typesSign = key > ' ' && key != SDLK_DELETE && !(key & SDLK_SCANCODE_MASK);
+  if (typesSign && place < kSigns.size()) key = kSigns[place];
   if (key > 0 && key < 128) return static_cast<KeyCode>(key);
   if (key >= SDLK_F1 && key <= SDLK_F12)
     return static_cast<KeyCode>(static_cast<int>(F1) + key - SDLK_F1);
@@ -168,7 +179,7 @@ void TellOfHands(const SDL_Event& event) {
     case SDL_KEYUP:
       if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_BACKSPACE)
         InputEvents::Type("\b");
-      if (!event.key.repeat) SetKey(FindKey(event.key.keysym.sym), event.type == SDL_KEYDOWN);
+      if (!event.key.repeat) SetKey(FindKey(event.key.keysym), event.type == SDL_KEYDOWN);
       break;
     case SDL_TEXTINPUT:
       InputEvents::Type(event.text.text);
@@ -220,6 +231,14 @@ void Devices::Vibrate(const Controller& controller) {
     };
     SDL_GameControllerRumble(joystick.device, strength(0), strength(1), 0xFFFF);
   }
+}
+
+std::string Devices::SignOn(KeyCode key) {
+  const std::size_t place = kSigns.find(static_cast<char>(key));
+  if (!Screen::Window() || key <= KeyCode::Space || key >= KeyCode::Delete || place == kSigns.npos)
+    return {};
+  return SDL_GetKeyName(
+      SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + place)));
 }
 
 void Devices::SetCursor(bool visible, bool locked) {

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <string>
+
+#include "engine/input/KeyCode.h"
+
 namespace engine {
 
 class Controller;
@@ -13,6 +17,9 @@ struct Devices {
   static void Read();  ///< tells InputEvents what happened since the last call
   static void Vibrate(const Controller& controller);
   static void SetCursor(bool visible, bool locked);
+  /// What this keyboard types with a key: "Z" for W on a French one. Empty for keys that type
+  /// nothing, and without a window.
+  static std::string SignOn(KeyCode key);
 };
 
 }  // namespace engine

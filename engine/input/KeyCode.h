@@ -2,8 +2,8 @@
 
 namespace engine {
 
-/// Keys and mouse buttons. Scenes and settings store the numbers; letters and signs are their
-/// characters.
+/// Keys and mouse buttons. Scenes and settings store the numbers; letters and signs are the
+/// characters that an American keyboard has in their place.
 enum class KeyCode : int {
   None = 0,
   Backspace = 8,

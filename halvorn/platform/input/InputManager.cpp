@@ -214,7 +214,7 @@ Ref<ElementMap> InputManager::GetInteractElementMap(ControllerKind kind) {
 
 BindingLabel InputManager::GetBindingLabel(Ref<ElementMap> binding) const {
   if (!binding) return {};
-  BindingLabel result{ToUpper(binding->elementName), {}};
+  BindingLabel result{ToUpper(binding->Label()), {}};
   const bool isJoystick = binding->controllerMap->kind == ControllerKind::Joystick;
   for (const InputGlyph& glyph : isJoystick ? joystickGlyphs : keyboardGlyphs)
     if (glyph.elementName == binding->elementName) {
