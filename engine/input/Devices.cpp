@@ -210,6 +210,11 @@ void Devices::Read() {
   if (!Screen::Window()) return;
   if (!std::exchange(open, true) && SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER))
     Log::Warning(Text("Game controllers can't be used: ", SDL_GetError()));
+  // Only while somebody asks for text: else the helpers of those who write Chinese or Japanese
+  // gather letters for words, and no key arrives.
+  if (const bool isAsked = std::exchange(*InputEvents::isTextAsked, false);
+      isAsked != bool(SDL_IsTextInputActive()))
+    isAsked ? SDL_StartTextInput() : SDL_StopTextInput();
   SDL_Event event;
   while (SDL_PollEvent(&event)) {
     TellOfMachine(event);

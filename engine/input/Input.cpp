@@ -44,7 +44,10 @@ bool Input::GetMouseButtonUp(int button) { return GetKeyUp(Button(button)); }
 
 Vector2 Input::mousePosition() { return *InputEvents::pointer; }
 float Input::mouseScrollDelta() { return InputKit::Mouse().Read(kMouseWheel).value; }
-const std::string& Input::typedText() { return *InputEvents::typed; }
+const std::string& Input::typedText() {
+  InputEvents::isTextAsked = true;
+  return *InputEvents::typed;
+}
 
 void Input::Edit(std::string& text) {
   for (const char letter : typedText()) {

@@ -28,6 +28,7 @@ struct InputEvents {
   static void SetAction(std::string_view action, float value = 1);
 
  private:
+  friend struct Devices;
   friend struct Input;
   friend struct InputKit;
   static void BeginFrame(Controller& controller) { controller.BeginFrame(); }
@@ -35,6 +36,7 @@ struct InputEvents {
 
   static inline Static<Vector2> pointer;
   static inline Static<std::string> typed;
+  static inline Static<bool> isTextAsked;  ///< since the devices were last read
 };
 
 }  // namespace engine
