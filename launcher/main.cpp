@@ -131,6 +131,7 @@ int Run(const std::vector<std::string>& arguments) {
     Screen::OpenOffscreen(options.width, options.height);
   else
     Screen::Open(options.width, options.height, settings->title);
+  if (const auto icon = Resources::Load<Texture2D>(settings->icon)) Screen::SetIcon(*icon);
   if (!options.offscreen && options.sound.empty()) Mixer::OpenDevice();
   const std::string scene = options.scene.empty() ? settings->scene : options.scene;
   if (!SceneManager::LoadSceneNow(scene)) return 1;  // the log says why

@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <epoxy/egl.h>
 
+#include <algorithm>
 #include <stdexcept>
 #include <string_view>
 
@@ -25,6 +26,10 @@ struct Opened {
 Opened screen;
 
 bool OpenWindow(const std::string& title, FullScreenMode mode) {
+  // What the desktop, its sound settings and its screen saver call the game.
+  SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
+  for (const char* name : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
+    SDL_setenv(name, title.c_str(), false);
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if (driver == "offscreen" || driver == "dummy") {  // SDL's way out where nobody could see it
@@ -137,6 +142,21 @@ bool Screen::IsFullScreen() {
 int Screen::width() { return screen.width; }
 int Screen::height() { return screen.height; }
 void* Screen::Window() { return screen.window; }
+
+void Screen::SetIcon(const Texture2D& icon) {
+  if (!screen.window) return;
+  SDL_Surface* surface =
+      SDL_CreateRGBSurfaceWithFormat(0, icon.width(), icon.height(), 32, SDL_PIXELFORMAT_RGBA32);
+  if (!surface) return;
+  const std::vector<Color32>& pixels = icon.Pixels32();
+  for (int y = 0; y < icon.height(); ++y)  // its first row is the top one
+    std::copy_n(&pixels[static_cast<std::size_t>(icon.height() - 1 - y) * icon.width()],
+                icon.width(),
+                reinterpret_cast<Color32*>(static_cast<char*>(surface->pixels) +
+                                           static_cast<std::ptrdiff_t>(y) * surface->pitch));
+  SDL_SetWindowIcon(screen.window, surface);
+  SDL_FreeSurface(surface);
+}
 
 void Screen::SetResolution(int width, int height, FullScreenMode mode) {
   if (width < 1 || height < 1) return;

@@ -4,6 +4,6 @@
 
 namespace engine {
 
-DESCRIBE(StartSettings, FIELDS(title, scene, folder))
+DESCRIBE(StartSettings, FIELDS(title, icon, scene, folder))
 
 }  // namespace engine

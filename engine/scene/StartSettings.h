@@ -8,6 +8,7 @@ namespace engine {
 class StartSettings : public Asset {
  public:
   std::string title = "Game";   ///< of the window
+  std::string icon;             ///< a texture, also of the window
   std::string scene;            ///< the first one
   std::string folder = "game";  ///< for saves, below the user's own data folder
 
