@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -61,6 +62,13 @@ void SayLines(std::vector<Options::Line>& lines) {
   }
 }
 
+/// Frames a second at most, 0 for no limit. Whoever looks at something else needs few.
+int FrameRate() {
+  const int wanted = std::max<int>(QualitySettings::targetFrameRate, 0);
+  const int enough = Screen::IsMinimized() ? 10 : Application::isFocused ? 0 : 30;
+  return wanted && enough ? std::min(wanted, enough) : wanted + enough;
+}
+
 void Play(const Options& options) {
   using Clock = std::chrono::steady_clock;
   auto before = Clock::now();
@@ -82,8 +90,7 @@ void Play(const Options& options) {
       Screen::SavePicture(Numbered(options.shot, ++shots));
       nextShot += options.every;
     }
-    const int rate = *QualitySettings::targetFrameRate;
-    if (rate > 0 && !options.step)
+    if (const int rate = FrameRate(); rate && !options.step)
       std::this_thread::sleep_until(now + std::chrono::duration<double>(1.0 / rate));
   }
   if (!options.shot.empty()) Screen::SavePicture(options.shot);

@@ -139,6 +139,9 @@ bool Screen::IsWindow() { return screen.window; }
 bool Screen::IsFullScreen() {
   return screen.window && SDL_GetWindowFlags(screen.window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
 }
+bool Screen::IsMinimized() {
+  return screen.window && SDL_GetWindowFlags(screen.window) & SDL_WINDOW_MINIMIZED;
+}
 int Screen::width() { return screen.width; }
 int Screen::height() { return screen.height; }
 void* Screen::Window() { return screen.window; }

@@ -24,6 +24,7 @@ class Screen {
   static bool IsOpen();
   static bool IsWindow();
   static bool IsFullScreen();
+  static bool IsMinimized();
   static void SetIcon(const Texture2D& icon);  ///< on the desktop
 
   // 1280 x 720 while none is open.
