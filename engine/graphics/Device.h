@@ -46,8 +46,8 @@ class Device {
   virtual void SetCounter(const ComputeBuffer&, std::uint32_t) {}
   virtual void CopyCounter(const ComputeBuffer&, const ComputeBuffer&, int /*offset*/) {}
 
-  /// Puts a finished picture into the window's own memory.
-  virtual void Show(RenderTexture&, int /*width*/, int /*height*/) {}
+  /// Puts a finished picture into that part of the window, and black around it.
+  virtual void Show(RenderTexture&, const Rect& /*place*/) {}
 
   virtual const std::string& Name() const;  ///< empty for the idle one
   bool IsIdle() const { return Name().empty(); }

@@ -20,10 +20,44 @@ struct Opened {
   int width = 1280, height = 720;
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
+  SDL_Rect frame{};  ///< of the desktop around the window: left, top, both sides, both ends
   EGLContext offscreen = EGL_NO_CONTEXT;
   Ref<RenderTexture> picture;
 };
 Opened screen;
+
+/// What the screen has room for, beside the desktop's own bars.
+SDL_Rect Room() {
+  SDL_Rect room{};
+  SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(screen.window), &room);
+  const SDL_Rect& frame = screen.frame;
+  return {room.x + frame.x, room.y + frame.y, room.w - frame.w, room.h - frame.h};
+}
+
+/// Gives the window the picture's size and lays it in the middle of the screen. Where that has no
+/// room for it, both become smaller: else the lower rows of pages could lie below its edge.
+void SizeWindow() {
+  const SDL_Rect room = Room();
+  const float part = Mathf::Min(float(room.w) / screen.width, float(room.h) / screen.height, 1.f);
+  if (part > 0) {
+    screen.width = Mathf::Max(static_cast<int>(screen.width * part), 1);
+    screen.height = Mathf::Max(static_cast<int>(screen.height * part), 1);
+  }
+  SDL_SetWindowSize(screen.window, screen.width, screen.height);
+  SDL_SetWindowPosition(screen.window, room.x + (room.w - screen.width) / 2,
+                        room.y + (room.h - screen.height) / 2);
+}
+
+/// The desktop frames a window only after it has opened.
+void MeasureFrame() {
+  int top = 0, left = 0, bottom = 0, right = 0;
+  SDL_GetWindowBordersSize(screen.window, &top, &left, &bottom, &right);
+  const bool isNew = !screen.frame.h && top + bottom;
+  screen.frame = {left, top, left + right, top + bottom};
+  if (!isNew) return;
+  const SDL_Rect room = Room();
+  if (screen.width > room.w || screen.height > room.h) SizeWindow();
+}
 
 bool OpenWindow(const std::string& title, FullScreenMode mode) {
   // What the desktop, its sound settings and its screen saver call the game.
@@ -168,7 +202,7 @@ void Screen::SetResolution(int width, int height, FullScreenMode mode) {
   if (!screen.window) return;
   const bool full = mode == FullScreenMode::FullScreenWindow;
   SDL_SetWindowFullscreen(screen.window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-  if (!full) SDL_SetWindowSize(screen.window, width, height);
+  if (!full) SizeWindow();
 }
 
 std::vector<Vector2Int> Screen::Resolutions() {
@@ -207,14 +241,23 @@ void Screen::Present() {
   if (screen.window && picture) {
     int width, height;
     SDL_GL_GetDrawableSize(screen.window, &width, &height);
-    Device::Get().Show(*picture, width, height);
+    Device::Get().Show(*picture, PictureIn(width, height));
     SDL_GL_SetSwapInterval(QualitySettings::vSyncCount > 0 ? 1 : 0);
     SDL_GL_SwapWindow(screen.window);
     if (!IsFullScreen() && width > 0 && height > 0) {  // the player has pulled its edge
       screen.width = width;
       screen.height = height;
+      MeasureFrame();
     }
   }
+}
+
+Rect Screen::PictureIn(int width, int height) {
+  const Vector2 room(width, height);
+  if (!IsFullScreen()) return {{}, room};
+  const Vector2 size(screen.width, screen.height);
+  const Vector2 shown = size * Mathf::Min(room.x / size.x, room.y / size.y);
+  return {(room - shown) / 2, shown};
 }
 
 // ---- Quality

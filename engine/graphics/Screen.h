@@ -30,6 +30,7 @@ class Screen {
   // 1280 x 720 while none is open.
   static int width();
   static int height();
+  /// Windows that have no room on the screen become smaller.
   static void SetResolution(int width, int height, FullScreenMode mode);
   static std::vector<Vector2Int> Resolutions();  ///< that full screen offers, small ones first
 
@@ -44,6 +45,9 @@ class Screen {
   static void* Window();
   /// Shows the picture in the window.
   static void Present();
+  /// Where in a window of that size it lies, from the lower left corner: in full screen it keeps
+  /// its shape.
+  static Rect PictureIn(int width, int height);
 };
 
 /// What players choose between beauty and speed.

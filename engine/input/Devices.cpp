@@ -30,8 +30,7 @@ std::vector<Joystick> joysticks;
 bool open = false;
 
 /// What an American keyboard types, from SDL_SCANCODE_A on.
-constexpr std::string_view kSigns =
-    "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\\\;'`,./";
+constexpr std::string_view kSigns = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\\\;'`,./";
 
 /// Keys that type a sign are told by their place, so that hands find W, A, S and D on any keyboard;
 /// all others by what they do, which the player may have exchanged.
@@ -109,8 +108,9 @@ void MoveMouse(const SDL_MouseMotionEvent& motion) {
   int width = 0, height = 0;
   SDL_GetWindowSize(SDL_GetWindowFromID(motion.windowID), &width, &height);
   if (width <= 0 || height <= 0) return;
-  InputEvents::PointMouse({float(motion.x) * Screen::width() / width,
-                           float(height - motion.y) * Screen::height() / height});
+  const Rect shown = Screen::PictureIn(width, height);
+  InputEvents::PointMouse({(float(motion.x) - shown.x) * Screen::width() / shown.width,
+                           (float(height - motion.y) - shown.y) * Screen::height() / shown.height});
 }
 
 void Add(int index) {
@@ -242,8 +242,7 @@ std::string Devices::SignOn(KeyCode key) {
   const std::size_t place = kSigns.find(static_cast<char>(key));
   if (!Screen::Window() || key <= KeyCode::Space || key >= KeyCode::Delete || place == kSigns.npos)
     return {};
-  return SDL_GetKeyName(
-      SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + place)));
+  return SDL_GetKeyName(SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + place)));
 }
 
 void Devices::SetCursor(bool visible, bool locked) {

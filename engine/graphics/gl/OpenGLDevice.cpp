@@ -429,11 +429,13 @@ void OpenGLDevice::CopyCounter(const ComputeBuffer& from, const ComputeBuffer& t
                            sizeof(std::uint32_t));
 }
 
-void OpenGLDevice::Show(RenderTexture& picture, int width, int height) {
+void OpenGLDevice::Show(RenderTexture& picture, const Rect& place) {
   glBindFramebuffer(GL_FRAMEBUFFER, 0);  // or some drivers never notice that the window has grown
   const GLuint from = FramebufferFor({DeviceTexture::Of(picture).id}, 0, -1);
-  glBlitNamedFramebuffer(from, 0, 0, 0, picture.width(), picture.height(), 0, 0, width, height,
-                         GL_COLOR_BUFFER_BIT, GL_LINEAR);
+  if (place.Min() != Vector2()) Do(command::Clear{.color = true, .background = Color::Black});
+  const auto at = [](float edge) { return static_cast<GLint>(std::lround(edge)); };
+  glBlitNamedFramebuffer(from, 0, 0, 0, picture.width(), picture.height(), at(place.x), at(place.y),
+                         at(place.Max().x), at(place.Max().y), GL_COLOR_BUFFER_BIT, GL_LINEAR);
 }
 
 std::unique_ptr<Device> MakeOpenGLDevice() { return std::make_unique<OpenGLDevice>(); }

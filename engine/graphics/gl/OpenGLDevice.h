@@ -31,7 +31,7 @@ class OpenGLDevice : public Device {
   bool IsReady(const ComputeBuffer& buffer) override;
   void SetCounter(const ComputeBuffer& buffer, std::uint32_t count) override;
   void CopyCounter(const ComputeBuffer& from, const ComputeBuffer& to, int offset) override;
-  void Show(RenderTexture& picture, int width, int height) override;
+  void Show(RenderTexture& picture, const Rect& place) override;
   const std::string& Name() const override { return name_; }
 
  protected:
