@@ -300,6 +300,21 @@ void Tell() {
   }
 }
 
+/// The desktop's sound service may end and begin anew while one plays.
+void FindLostDevice() {
+  constexpr std::uint32_t kRest = 2000;  // milliseconds
+  static int tries = 0;
+  static std::uint32_t next = 0;
+  if (speakers && SDL_GetAudioDeviceStatus(speakers) == SDL_AUDIO_STOPPED) {
+    Mixer::CloseDevice();
+    tries = 5;
+    next = SDL_GetTicks() + kRest;
+  }
+  if (!tries || SDL_GetTicks() < next) return;
+  tries = Mixer::OpenDevice() ? 0 : tries - 1;
+  next = SDL_GetTicks() + kRest;
+}
+
 void Fill(void*, std::uint8_t* bytes, int size) {
   Mixer::Render(reinterpret_cast<float*>(bytes), size / static_cast<int>(sizeof(float) * 2));
 }
@@ -360,6 +375,7 @@ void Mixer::Write(const AudioSamples& samples, std::int64_t at, std::span<const 
 }
 
 void Mixer::Advance(float seconds) {
+  FindLostDevice();
   Tell();  // first, so that a sound shorter than a frame is heard
   for (Voice& voice : voices) {
     if (!voice.samples || std::exchange(voice.fresh, false)) continue;
