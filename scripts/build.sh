@@ -9,6 +9,7 @@ packages=(
 )
 
 set -euo pipefail
+trap 'exit 130' INT  # ninja ends by itself then, as if the code didn't build
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 say() { printf '%s\n' "$*" >&2; }
