@@ -81,6 +81,9 @@ bool OpenWindow(const std::string& title, FullScreenMode mode) {
                        screen.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | full);
   if (!screen.window) return false;
   screen.context = SDL_GL_CreateContext(screen.window);
+  if (!screen.context)
+    SDL_SetError("%s",
+                 Text("The graphics driver offers no OpenGL 4.5 (", SDL_GetError(), ")").c_str());
   return screen.context;
 }
 
