@@ -210,9 +210,10 @@ void Screen::SetResolution(int width, int height, FullScreenMode mode) {
 
 std::vector<Vector2Int> Screen::Resolutions() {
   std::vector<Vector2Int> sizes;
-  for (int i = screen.window ? SDL_GetNumDisplayModes(0) - 1 : -1; i >= 0; --i) {
+  const int display = screen.window ? SDL_GetWindowDisplayIndex(screen.window) : -1;
+  for (int i = SDL_GetNumDisplayModes(display) - 1; i >= 0; --i) {
     SDL_DisplayMode mode;
-    if (SDL_GetDisplayMode(0, i, &mode) != 0) continue;
+    if (SDL_GetDisplayMode(display, i, &mode) != 0) continue;
     // There is one for each refresh rate.
     const Vector2Int size(mode.w, mode.h);
     if (sizes.empty() || sizes.back() != size) sizes.push_back(size);
