@@ -26,6 +26,14 @@ struct Opened {
 };
 Opened screen;
 
+/// Pixels for each unit in which the desktop measures windows; more than 1 on fine screens.
+float Density() {
+  int units = 0, pixels = 0;
+  SDL_GetWindowSize(screen.window, &units, nullptr);
+  SDL_GL_GetDrawableSize(screen.window, &pixels, nullptr);
+  return units > 0 && pixels > 0 ? float(pixels) / units : 1;
+}
+
 /// What the screen has room for, beside the desktop's own bars.
 SDL_Rect Room() {
   SDL_Rect room{};
@@ -38,14 +46,18 @@ SDL_Rect Room() {
 /// room for it, both become smaller: else the lower rows of pages could lie below its edge.
 void SizeWindow() {
   const SDL_Rect room = Room();
-  const float part = Mathf::Min(float(room.w) / screen.width, float(room.h) / screen.height, 1.f);
+  const float density = Density();
+  const float part =
+      Mathf::Min(room.w * density / screen.width, room.h * density / screen.height, 1.f);
   if (part > 0) {
     screen.width = Mathf::Max(static_cast<int>(screen.width * part), 1);
     screen.height = Mathf::Max(static_cast<int>(screen.height * part), 1);
   }
-  SDL_SetWindowSize(screen.window, screen.width, screen.height);
-  SDL_SetWindowPosition(screen.window, room.x + (room.w - screen.width) / 2,
-                        room.y + (room.h - screen.height) / 2);
+  const int width = static_cast<int>(screen.width / density);
+  const int height = static_cast<int>(screen.height / density);
+  SDL_SetWindowSize(screen.window, width, height);
+  SDL_SetWindowPosition(screen.window, room.x + (room.w - width) / 2,
+                        room.y + (room.h - height) / 2);
 }
 
 /// The desktop frames a window only after it has opened.
@@ -76,9 +88,9 @@ bool OpenWindow(const std::string& title, FullScreenMode mode) {
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
   const std::uint32_t full =
       mode == FullScreenMode::FullScreenWindow ? std::uint32_t{SDL_WINDOW_FULLSCREEN_DESKTOP} : 0;
-  screen.window =
-      SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, screen.width,
-                       screen.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | full);
+  screen.window = SDL_CreateWindow(
+      title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, screen.width, screen.height,
+      SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | full);
   if (!screen.window) return false;
   screen.context = SDL_GL_CreateContext(screen.window);
   if (!screen.context)
