@@ -126,8 +126,11 @@ void WayIn::Update() {
                                   Time::deltaTime / std::max(airTime, 0.01f));
   if (!clearAir || clearness_ == last) return;
   if (clearness_ == 0) return PlaceAir::Set(*this, {});
+  // Only clearer: its colours stay those of the place.
   PlaceAir::Set(*this, [this](Environment& air) {
-    PlaceAir::Blend(air, *clearAir, Mathf::SmoothStep(0, 1, clearness_));
+    for (float Environment::*value :
+         {&Environment::hazeDistance, &Environment::hazeGround, &Environment::beams})
+      air.*value = Mathf::SmoothStep(air.*value, (*clearAir).*value, clearness_);
   });
 }
 
