@@ -122,8 +122,8 @@ Vector2 OffscreenIndicatorEntry::RunRound(const IndicatorEllipse& ellipse, Vecto
 }
 
 void OffscreenIndicatorEntry::KeepApart(std::vector<OffscreenIndicatorEntry*>& marks) {
-  constexpr float kWide = 6;  // degrees that a mark takes
-  constexpr float kPace = 8;  // a second, of what is left of the way
+  constexpr float kWide = 6, kHigh = 9;  // degrees that a mark takes above or below, and aside
+  constexpr float kPace = 8;             // a second, of what is left of the way
   constexpr int kRounds = 12;
   struct Place {
     OffscreenIndicatorEntry* mark;
@@ -145,7 +145,8 @@ void OffscreenIndicatorEntry::KeepApart(std::vector<OffscreenIndicatorEntry*>& m
       const float size = (a.mark->element->transform->LocalScale().x +
                           b.mark->element->transform->LocalScale().x) /
                          2;
-      const float lacking = kWide * size - (b.now - a.now);
+      const float aside = std::abs(std::sin((a.now + b.now) / 2 * Mathf::kDeg2Rad));
+      const float lacking = Mathf::Lerp(kWide, kHigh, aside) * size - (b.now - a.now);
       if (lacking <= 0) continue;
       a.now -= lacking / 2;
       b.now += lacking / 2;
