@@ -259,10 +259,11 @@ float OffscreenIndicatorEntry::Distance() const {
                            PlayerCharacter::Instance()->transform->Position());
 }
 
-/// Near ones are told from far ones at a glance; whoever fights the player is always seen.
+/// Near ones are told from far ones at a glance; whoever fights the player, or is the next to be
+/// found, is always seen.
 float OffscreenIndicatorEntry::Strength() const {
   const auto settings = HudIndicatorSettings::Instance();
-  if (target->IsFighting()) return 1;
+  if (target->IsFighting() || sought) return 1;
   return Mathf::Lerp(1, settings->farAlpha, Mathf::Clamp01(Distance() / settings->fadeDistance));
 }
 
@@ -271,7 +272,8 @@ void OffscreenIndicatorEntry::UpdateScale() const {
   float scale = settings->BaseScale();
   if (settings->distanceScaling) {
     const float near = settings->scaleDistance / Mathf::Max(Distance(), 0.001f);
-    scale = Mathf::Max(Mathf::Min(near, scale), settings->minScale) *
+    constexpr float kSought = 0.7f;
+    scale = Mathf::Max(Mathf::Min(near, scale), sought ? kSought : settings->minScale) *
             HudIndicatorSettings::ScaleFactor();
   }
   element->transform->SetLocalScale({scale, scale, 1});
@@ -280,7 +282,7 @@ void OffscreenIndicatorEntry::UpdateScale() const {
 void OffscreenIndicatorEntry::UpdateColour() const {
   const auto settings = HudIndicatorSettings::Instance();
   const bool hasEyes = target->body && target->body->tracker;
-  if (hasEyes && settings->idleColours && !target->IsAwake())
+  if (hasEyes && settings->idleColours && !sought && !target->IsAwake())
     element->SetIdle();
   else if (hasEyes && settings->engagedColours && target->IsFighting())
     element->SetEngaged();

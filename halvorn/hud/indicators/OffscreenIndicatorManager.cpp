@@ -190,22 +190,27 @@ void OffscreenIndicatorManager::GatherTargets() {
   const auto level = LevelManager::Instance();
   if (!level || !LevelManager::CanAct()) return;
   const auto left = level->kindOneTrackers.size() + level->kindZeroTrackers.size();
-  const bool areFew = left <= static_cast<std::size_t>(lastMachines);
+  areFew_ = left <= static_cast<std::size_t>(lastMachines);
   for (const TargetTracker& tracker : Alive(level->trackers)) {
     const auto& body = tracker.ownBody;
     if (!body || !body->indicatorAnchor) continue;
-    if (areFew || body->indicatorAnchor->IsFighting()) AddBody(*body);
+    if (areFew_ || body->indicatorAnchor->IsFighting()) AddBody(*body);
   }
   ShowTheWayOn();
 }
 
+/// Whether it must be beaten.
+static bool Counts(const TargetTracker* tracker) { return tracker && tracker->trackerKind <= 1; }
+
+/// Whether it is what he looks for now.
+bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
+  return target.body && (target.body == next_ || (areFew_ && Counts(target.body->tracker.Get())));
+}
+
 /// Where nobody is left, the nearest machine elsewhere shows where to go.
 void OffscreenIndicatorManager::ShowTheWayOn() {
-  const auto counts = [](const TargetTracker* tracker) {
-    return tracker && tracker->trackerKind <= 1;
-  };
-  const auto isMachine = [&](const IndicatorTarget* target) {
-    return target->body && counts(target->body->tracker.Get());
+  const auto isMachine = [](const IndicatorTarget* target) {
+    return target->body && Counts(target->body->tracker.Get());
   };
   if (std::ranges::any_of(targets_, isMachine)) {
     next_ = {};
@@ -217,7 +222,7 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
     next_ = {};
     for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers)) {
       const float distance = Vector3::Distance(tracker.transform->Position(), player);
-      const bool isLeft = counts(&tracker) && tracker.ownBody && tracker.ownBody->IsAlive();
+      const bool isLeft = Counts(&tracker) && tracker.ownBody && tracker.ownBody->IsAlive();
       if (!isLeft || distance >= least) continue;
       least = distance;
       next_ = tracker.ownBody;
@@ -250,6 +255,7 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
   for (std::size_t i = 0; i < targets_.size(); ++i) {
     OffscreenIndicatorEntry& entry = EntryOf(*targets_[i]);
     const bool stays = i < staying_;
+    entry.sought = IsSought(*targets_[i]);
     if (isAtEdge && stays) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);

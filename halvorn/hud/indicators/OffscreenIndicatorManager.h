@@ -55,6 +55,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
 
   void GatherTargets();
   void ShowTheWayOn();
+  bool IsSought(const IndicatorTarget& target) const;
   void GatherLeaving();
   void AddBody(const StunnableBody& body);
   void AddTarget(IndicatorTarget& target);
@@ -69,6 +70,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<IndicatorTarget*> targets_;  ///< of this frame
   std::size_t staying_ = 0;                ///< of them; the rest fades
   Ref<StunnableBody> next_;                ///< to be looked for; none while one is marked
+  bool areFew_ = false;                    ///< machines, so that all are marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those
   IndicatorMode appliedMode_{-1};
