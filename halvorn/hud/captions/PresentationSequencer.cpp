@@ -199,10 +199,13 @@ void PresentationSequencer::OnLevelStarted() {
   SaveManager::Instance()->profile.MarkSeen(CaptionSettings::Instance()->levelBegun->Name());
 }
 
-/// Captions that wait for what he hasn't tried would hold back all that comes now.
+/// Captions that wait for what he hasn't tried would hold back all that comes now. The next level
+/// tells him in short.
 void PresentationSequencer::OnLevelEnded() {
   if (!isOn_) return;
   for (const Step& step : kSteps) FirstEncounterTracker::MarkSeen(step.key);
+  std::erase(SaveManager::Instance()->profile.seenEncounterNames,
+             CaptionSettings::Instance()->levelBegun->Name());
   Skip();
 }
 

@@ -90,6 +90,8 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
     level->AbortLevel();
     world.Run(20);
     EXPECT_TRUE(RunEndSequence::Instance()->IsActive()) << "no lesson holds him back";
+    EXPECT_FALSE(SaveManager::Instance()->profile.HasSeen("first-level"))
+        << "the next level tells him in short";
   }
   Frame::Quit();
 }
