@@ -120,7 +120,10 @@ class Walk {
     sheet_.Clear();
     sheet_.isUpright = scale_ == 0 && matrix(1, 0) == 0 && matrix(0, 1) == 0 && matrix(0, 0) > 0 &&
                        matrix(0, 0) == matrix(1, 1);
-    sheet_.scale = scale_ != 0 ? scale_ : Vector3(matrix.columns[0]).Magnitude();
+    // The larger of both: the soft edge of a bar that has shrunk to nothing would tower over it.
+    sheet_.scale = scale_ != 0 ? scale_
+                               : Mathf::Max(Vector3(matrix.columns[0]).Magnitude(),
+                                            Vector3(matrix.columns[1]).Magnitude());
     sheet_.origin = Vector2(matrix.Position());
     try {
       graphic.Draw(sheet_);

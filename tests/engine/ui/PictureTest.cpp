@@ -92,6 +92,15 @@ TEST_F(PictureTest, CanvasesShowTheirElementsFromBackToFront) {
   EXPECT_EQ(At(75, 35), Color32(0, 255, 0));
 }
 
+TEST_F(PictureTest, AnEmptyBarIsNoHigherThanAFullOne) {
+  auto bar = Add<Image>(canvas, {20, 20, 60, 8});
+  bar->cornerRadius = 4;
+  bar->transform->SetLocalScale({0.004f, 1, 1});
+  world.Step();
+
+  EXPECT_EQ(At(20, 35), Color32(0, 0, 0));
+}
+
 TEST_F(PictureTest, CanvasesStandInTheWorldToo) {
   auto camera = world.Create<Camera>({0, 0, -1});  // sees one unit from top to bottom
   camera->orthographic = true;
