@@ -81,6 +81,20 @@ TEST_P(Great, FightsThroughAllPhasesFromItsAnnouncementToItsReward) {
   ExpectThatItPaysBeforeTheLevelEnds();
 }
 
+/// However badly it is hurt: else one shoots from there until it falls.
+TEST_P(Great, ReachesWhoeverStaysOnTheSlopes) {
+  WakeUp();
+  while (machine->HealthFraction() > 0.5f) {
+    Hurt(0.5f);
+    Step();
+  }
+  player->motor->SetPosition({0, 6, -44});
+  const float whole = player->damageHandler->health;
+  float now = 0;
+  for (; now < 120 && player->damageHandler->health == whole; now += 1 / 30.f) Step();
+  EXPECT_LT(now, 120);
+}
+
 TEST_P(Great, DiesWithinOneFrame) {
   WakeUp();
   for (int blow = 0; blow < 200 && !machine->IsDead(); ++blow) Hurt(1000);
