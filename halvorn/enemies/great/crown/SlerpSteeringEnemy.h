@@ -123,7 +123,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   std::vector<Ref<WeakPoint>> weakPoints;  ///< those that are left; they enter themselves
 
   float CurrentHealth() const override;
-  bool HasAnotherLife() const override { return collapseState_ == CollapseState::None; }
+  bool HasAnotherLife() const override { return collapseState_ <= CollapseState::Downed; }
   void Announce() override;
   void Awaken() override;
   void Engage() override;
