@@ -30,7 +30,7 @@ namespace halvorn {
 RECORD(ChanceEntry, object, chance)
 DESCRIBE(DamageableBody,
          FIELDS(stunnableBody, parentBody, targetPoint, homingExcluded, hitCooldown, invulnerable,
-                indestructible, damageKind, flashOnHit, flashMaterial, flashTicks,
+                indestructible, damageKind, flashOnHit, flashMaterial, flashTicks, fadeDuration,
                 hurtSoundOnDamage, wobbleChains, wobbleScale, wobbleWindow, wobbleInSpeed,
                 wobbleOutSpeed, regenerate, regenAmount, regenInterval, breakable, breaksApart,
                 rootTransform, destroyRootOnBreak, deactivateOnBreak, breakPrefab, breakSpawnPoint,
@@ -38,8 +38,7 @@ DESCRIBE(DamageableBody,
                 destroyWithBody, destroyComponentsWithBody, tintGroup))
 
 constexpr std::string_view kHurtSound = "Body_Hurt";
-constexpr float kFadeTime = 0.3f;  // seconds from a dark flash back to its own colours
-constexpr float kBlow = 0.03f;     // seconds; all that hits within them is heard and seen as one
+constexpr float kBlow = 0.03f;  // seconds; all that hits within them is heard and seen as one
 
 /// Calls all, also if one of them adds another.
 template <class... Arguments>
@@ -248,12 +247,12 @@ void DamageableBody::UpdateFlash() {
                          : tintGroup->SetColorRecursive(Color::Black);
   }
   if (flash_ == Flash::None) return;
-  if (since > kFadeTime) return EndFlash();
+  if (since >= fadeDuration) return EndFlash();
   if (std::exchange(flash_, Flash::Fading) == Flash::Shown && flashMaterial) {
     tintGroup->RestoreAll();
     tintGroup->SetColorRecursive(Color::Black);
   }
-  tintGroup->FadeToCaptured(since / kFadeTime);
+  tintGroup->FadeToCaptured(since / fadeDuration);
 }
 
 void DamageableBody::EndFlash() {

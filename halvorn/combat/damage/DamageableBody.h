@@ -45,6 +45,7 @@ class DamageableBody : public HealthComponent {
   bool flashOnHit = false;
   Ref<Material> flashMaterial;  ///< the first moment of a flash; may be none
   float flashTicks = 3;         ///< length of a flash in steps of the physics
+  float fadeDuration = 0.3f;    ///< seconds from black back to its own colours after it
   bool hurtSoundOnDamage = false;
   bool wobbleChains = false;  ///< pushes the chains that hang on it
   float wobbleScale = 0.002f;
