@@ -1,6 +1,7 @@
 #include "engine/graphics/shapes/recipes/MeshRecipe.h"
 
 #include <algorithm>
+#include <bit>
 #include <deque>
 #include <functional>
 #include <map>
@@ -353,10 +354,11 @@ struct Corner {
   std::uint32_t like;
 };
 
-struct Place {
-  Vector3 at;
-  std::uint32_t corner;  ///< three for each face
-};
+/// Where a corner is, and below that its number, three for each face. All in one number, as sorting
+/// them is a good part of what a mesh costs.
+using Place = unsigned __int128;
+
+std::uint32_t CornerAt(Place place) { return static_cast<std::uint32_t>(place); }
 
 /// Those that meet in a point stand side by side.
 std::vector<Place> SortedCorners(const ClosedMesh& solid) {
@@ -366,13 +368,12 @@ std::vector<Place> SortedCorners(const ClosedMesh& solid) {
     for (const Vector3 at : face.corners) {
       if (!std::isfinite(at.SqrMagnitude()))
         throw std::invalid_argument("its numbers are too large");
-      places.push_back({at, static_cast<std::uint32_t>(places.size())});
+      Place place = 0;
+      for (const float value : {at.x, at.y, at.z})
+        place = place << 32 | std::bit_cast<std::uint32_t>(value + 0.f);  // -0 is the same place
+      places.push_back(place << 32 | places.size());
     }
-  std::ranges::sort(places, [](const Place& a, const Place& b) {
-    if (a.at.x != b.at.x) return a.at.x < b.at.x;
-    if (a.at.y != b.at.y) return a.at.y < b.at.y;
-    return a.at.z != b.at.z ? a.at.z < b.at.z : a.corner < b.corner;
-  });
+  std::ranges::sort(places);
   return places;
 }
 
@@ -398,20 +399,21 @@ std::vector<Corner> Smooth(const ClosedMesh& solid) {
   std::vector<const Triangle*> faces;  // that meet in a point; one for each way to look
   for (std::size_t from = 0, to = 0; from < places.size(); from = to) {
     faces.clear();
-    for (; to < places.size() && same(places[to].at, places[from].at); ++to) {
-      const Triangle& face = solid[places[to].corner / 3];
+    for (; to < places.size() && places[to] >> 32 == places[from] >> 32; ++to) {
+      const Triangle& face = solid[CornerAt(places[to]) / 3];
       if (std::ranges::none_of(faces, [&](auto* other) { return looksLike(face, *other); }))
         faces.push_back(&face);
     }
     for (std::size_t i = from; i < to; ++i) {
-      const Triangle& face = solid[places[i].corner / 3];
+      const Triangle& face = solid[CornerAt(places[i]) / 3];
       Vector3 sum;
       for (const Triangle* other : faces)
         if (other->bevel == face.bevel && Vector3::Dot(other->normal, face.normal) > alike)
           sum += other->normal;
-      Corner& corner = corners[places[i].corner] = {sum.Normalized(), places[i].corner};
+      const std::uint32_t number = CornerAt(places[i]);
+      Corner& corner = corners[number] = {sum.Normalized(), number};
       for (std::size_t j = from; j < i; ++j) {
-        const std::uint32_t other = places[j].corner;
+        const std::uint32_t other = CornerAt(places[j]);
         if (solid[other / 3].bevel != face.bevel || !same(corners[other].normal, corner.normal))
           continue;
         corner.like = other;
