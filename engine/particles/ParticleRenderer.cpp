@@ -150,6 +150,12 @@ void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
   const bool shaded = mesh->normals.size() == mesh->vertices.size();
   const bool coloured = mesh->colors.size() == mesh->vertices.size();
   const bool textured = mesh->uv.size() == mesh->vertices.size();
+  const std::size_t corners = mesh->vertices.size(), all = corners * system.Particles().size();
+  drawn_->vertices.resize(all);
+  drawn_->colors.resize(all);
+  if (shaded) drawn_->normals.resize(all);
+  if (textured) drawn_->uv.resize(all);
+  std::size_t first = 0;
   for (const Particle& particle : system.Particles()) {
     const int step = Look::Step(particle);
     const Color32 shade = Look::Times(particle.startColor, look.color[step]);
@@ -161,15 +167,19 @@ void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
       return static_cast<float>(particle.randomSeed >> shift & 255) / 127.5f - 1;
     };
     const auto turn = Quaternion::AngleAxis(particle.rotation, {part(0), part(8), part(16)});
-    const auto first = static_cast<std::uint32_t>(drawn_->vertices.size());
-    for (std::size_t i = 0; i < mesh->vertices.size(); ++i) {
-      drawn_->vertices.push_back(middle + turn * (mesh->vertices[i] * size));
-      drawn_->colors.push_back(coloured ? Look::Times(shade, mesh->colors[i]) : shade);
-      if (shaded) drawn_->normals.push_back(turn * mesh->normals[i]);
-      if (textured) drawn_->uv.push_back(mesh->uv[i]);
+    const Vector3 right = turn * Vector3::Right, up = turn * Vector3::Up,
+                  forward = turn * Vector3::Forward;
+    const auto turned = [&](Vector3 way) { return right * way.x + up * way.y + forward * way.z; };
+    for (std::size_t i = 0; i < corners; ++i) {
+      drawn_->vertices[first + i] = middle + turned(mesh->vertices[i]) * size;
+      drawn_->colors[first + i] = coloured ? Look::Times(shade, mesh->colors[i]) : shade;
+      if (shaded) drawn_->normals[first + i] = turned(mesh->normals[i]);
+      if (textured) drawn_->uv[first + i] = mesh->uv[i];
     }
     for (const SubMesh& subMesh : mesh->subMeshes)
-      for (const std::uint32_t index : subMesh.indices) indices.push_back(first + index);
+      for (const std::uint32_t index : subMesh.indices)
+        indices.push_back(static_cast<std::uint32_t>(first) + index);
+    first += corners;
   }
   drawn_->subMeshes.push_back({MeshTopology::Triangles, std::move(indices)});
 }
