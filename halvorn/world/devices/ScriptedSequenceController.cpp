@@ -16,6 +16,7 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -60,7 +61,11 @@ void ScriptedSequenceController::ShowPrompt() {
   ShowPromptB()->SetText(Localizer::Translate("Hold to enter the signs", "Controls"));
 }
 
-void ScriptedSequenceController::Arrive() { inRange_ = !IsSolved(); }
+/// Whoever jumps lands first: it holds him where he is.
+void ScriptedSequenceController::Arrive() {
+  const auto player = PlayerCharacter::Instance();
+  inRange_ = !IsSolved() && (engaged_ || (player && player->motor->Grounded()));
+}
 
 void ScriptedSequenceController::Leave() {
   if (engaged_ || inRange_) Disengage();

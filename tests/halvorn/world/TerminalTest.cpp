@@ -84,6 +84,17 @@ TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
   EXPECT_NEAR(thing->transform->Find("Well/Slide/Shell")->Position().y, 0, 0.01f);
 }
 
+TEST_F(Terminal, LetsWhoeverJumpsLandFirst) {
+  thing = world.Spawn("devices/cache", {0, 0, 20});
+  const Transform& place = *thing->GetComponentInChildren<ScriptedSequenceController>()->transform;
+  player->motor->SetPosition(place.Position() - place.Forward() * 1.5f + Vector3::Up * 2);
+  Aim(place.Position() + Vector3::Up * 1.4f);
+  InputEvents::SetAction("Interact");
+  world.Run(1);
+  EXPECT_LT(Position().y - place.Position().y, 0.2f);
+  EXPECT_TRUE(player->IsControlLocked());
+}
+
 TEST_F(Terminal, TakesItsPromptAlongWhenNobodyStandsThere) {
   thing = world.Spawn("devices/cache", {0, 0, 20});
   terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
