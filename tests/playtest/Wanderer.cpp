@@ -21,6 +21,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
@@ -36,6 +37,15 @@ Wanderer::Wanderer(int seed) : dice_(seed), shopper_(seed + 1) {
   constexpr float kClumsiness[] = {0.5f, 2, 5, 9};
   clumsiness_ = kClumsiness[dice_.Range(0, 4)];
   curious_ = dice_.value() < 0.7f;
+}
+
+/// What keeps his keys from moving him.
+static std::string HeldBy(const PlayerCharacter& player) {
+  if (const auto page = MenuPage::CurrentPage()) return " by " + NameOf(*page);
+  if (player.motor->held) return player.jumpAbility->Hanging() ? " by his hands" : " by a climb";
+  return player.IsControlLocked() ? " by a device"
+         : player.cameraDetached  ? " without his eye"
+                                  : "";
 }
 
 std::string Wanderer::Describe() const {
@@ -55,7 +65,7 @@ std::string Wanderer::Describe() const {
     text += Text(", ", errand_.name, " at ", TextOf(errand_.place));
     if (!way_.empty()) text += Text(", ", way_.size(), " m to go");
   }
-  if (!player->hub->InputAllowed.Get()) text += ", held";
+  if (!player->hub->InputAllowed.Get()) text += ", held" + HeldBy(*player);
   if (player->outOfPlay) {
     const auto& exits = LevelManager::Instance()->typeTwoDevices;
     text += Text(", ways in: ",
