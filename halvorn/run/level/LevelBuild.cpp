@@ -491,7 +491,6 @@ Routine LevelManager::Build() {
   ReportLonelyRooms(*this);
 
   buildProgress = 1;
-  Time::timeScale = 1;
   co_await Seconds(0.25f);
   if (sights) co_await sights;  // the doors stay shut until then
   const auto saves = SaveManager::Instance();

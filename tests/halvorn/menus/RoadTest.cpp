@@ -156,6 +156,19 @@ TEST_F(Road, CanBeGoneWithAController) {
   EXPECT_TRUE(MenuScreenSet::IsMenuOpen()) << "nothing happens to him while he looks for another";
 }
 
+TEST_F(Road, WaitsWhileHeReadsAPageAndTheLevelArises) {
+  Hold(KeyCode::F, 0.1f);
+  Until(
+      "the level has begun", 30, [] { return LevelManager::Instance()->HasBegun(); },
+      KeyCode::Return);
+  Hold(KeyCode::Escape, 0.1f);
+  ASSERT_TRUE(MenuScreenSet::IsMenuOpen());
+  const float then = Time::time;
+  world.Run(5);
+  EXPECT_EQ(Time::time, then);
+  EXPECT_TRUE(LevelManager::Instance()->IsFilled());
+}
+
 TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   RunStartPage::isPending = true;
   RunStartPage::chosenFloor = Resources::Load<FloorDefinition>("levels/floor-2");
