@@ -7,7 +7,6 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
-#include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
@@ -65,11 +64,6 @@ void FirstEncounterTracker::MarkSeen(std::string_view key) {
     tracker->markedKeys.emplace_back(key);
   KeySeen.Raise(std::string(key));
   if (const auto panel = OverlayCaptionPanel::Instance()) panel->ReportKey(key);
-}
-
-/// Whoever looks elsewhere misses nothing. Menus suspend captions themselves.
-void FirstEncounterTracker::OnApplicationFocus(bool focused) {
-  if (!MenuScreenSet::IsMenuOpen()) suspended = !focused;
 }
 
 bool FirstEncounterTracker::PanelState() {

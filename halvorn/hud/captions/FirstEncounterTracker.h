@@ -14,7 +14,7 @@ class CaptionSequence;
 /// Through it the whole game asks for captions.
 class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
  public:
-  bool suspended = false;               ///< captions stand still
+  bool suspended = false;               ///< captions stand still under a page
   std::vector<std::string> markedKeys;  ///< all that the player has done since it woke, once each
 
   void Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force);
@@ -32,9 +32,6 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   static void MarkSeen(std::string_view key);
   /// Whether a caption is shown that pauses the game.
   static bool PanelState();
-
- protected:
-  void OnApplicationFocus(bool focused) override;
 
  private:
   RandomStream looks_;

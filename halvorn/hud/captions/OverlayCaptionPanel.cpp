@@ -4,6 +4,7 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/base/Application.h"
 #include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
@@ -177,10 +178,10 @@ void OverlayCaptionPanel::Update() {
   }
 }
 
-/// A menu or a loading scene covers it.
+/// A menu or a loading scene covers it, or the player looks into another window.
 void OverlayCaptionPanel::WatchSuspension() {
   const auto tracker = FirstEncounterTracker::Instance();
-  const bool isSuspended = tracker && tracker->suspended;
+  const bool isSuspended = (tracker && tracker->suspended) || !Application::isFocused;
   if (mainGroup) {
     constexpr float kFade = 0.05f;  // seconds
     const bool isAway = stage_ == Stage::Delay && timer_ < 0;

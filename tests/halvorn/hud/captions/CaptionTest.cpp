@@ -1,3 +1,4 @@
+#include "engine/scene/Frame.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
@@ -47,6 +48,9 @@ TEST_F(Captions, StandStillUnderAMenu) {
   tracker->Show(told, false, false);
   world.Run(1.5f);
   tracker->suspended = true;
+  Frame::SetFocused(false);  // he looks into another window, too
+  world.Run(1);
+  Frame::SetFocused(true);
   world.Run(20);
   EXPECT_EQ(panel->lineText->text, "Run!");
   tracker->suspended = false;
