@@ -72,6 +72,14 @@ TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
   Object::Destroy(Ref<Object>(slow->gameObject));
   world.Step();
   EXPECT_EQ(Time::timeScale, 1) << "the level it lay in is gone";
+
+  Make<SlowMotionPickup>({0, 1, 30})->respawnTime = 1;
+  GoTo(30);
+  ASSERT_LT(Time::timeScale, 1);
+  level->levelCleared = true;
+  PauseController::Instance()->SetNormalTimeScale(1);  // as the finale does
+  world.Run(1);
+  EXPECT_EQ(Time::timeScale, 1);
 }
 
 TEST_F(Pickups, SlowTheTimeNoLongerThoughTheirRoomSleeps) {
