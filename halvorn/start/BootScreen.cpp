@@ -3,6 +3,7 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/GameSettings.h"
 
 namespace halvorn {
@@ -19,6 +20,8 @@ void BootScreen::Start() {
 }
 
 void BootScreen::Update() {
+  const auto loader = SceneLoader::Instance();
+  if (loader && loader->isLoading) return;  // he is on his way
   if (confirmPlayer_ && confirmPlayer_->GetButtonDown("Confirm")) LoadNextScene();
 }
 

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/base/Application.h"
 #include "engine/input/InputEvents.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
+#include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/store/PlatformService.h"
 #include "halvorn/start/BootScreen.h"
@@ -42,6 +45,18 @@ TEST(BootScreen, LeadsOnWhenThePlayerIsThere) {
   world.Run(0.1f);
   EXPECT_FALSE(screen);
   EXPECT_TRUE(GameBootstrap::Instance());
+}
+
+TEST(BootScreen, LeavesItToTheCurtainThatIsFallingAlready) {
+  World world;
+  Application::SetPersistentDataPath("");
+  SceneManager::LoadSceneNow("splash");
+  while (!SceneLoader::Instance()->isLoading) world.Step();
+  InputEvents::Press(KeyCode::Return);
+  world.Run(0.1f);
+  EXPECT_FALSE(MainMenuController::Instance()) << "it would be loaded twice";
+  world.Run(2);
+  EXPECT_TRUE(MainMenuController::Instance());
 }
 
 TEST(PlatformService, OpensNothingButWebPages) {
