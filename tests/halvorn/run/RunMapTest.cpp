@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <set>
 
 #include "engine/World.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -58,6 +60,18 @@ TEST_F(RunMap, OffersTheSameLevelsForTheSameSeed) {
   run->seed = 4712;
   map->BuildRunMap();
   EXPECT_NE(Describe(), once);
+}
+
+/// The map tells them apart by it.
+TEST_F(RunMap, GivesEachPlaceAColourOfItsOwnWhereverThePlayerHasBeen) {
+  const auto& places = ContentRollSettings::Instance()->contentPool;
+  for (const auto& visited : places) {
+    Palette::UseKey(visited->paletteKey);
+    std::set<std::array<float, 3>> colours;
+    for (const auto& place : places)
+      colours.insert({place->colour.r, place->colour.g, place->colour.b});
+    EXPECT_EQ(colours.size(), places.size()) << visited->Name();
+  }
 }
 
 /// Or he would stand before the board for ever.
