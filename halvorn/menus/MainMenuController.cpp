@@ -3,6 +3,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/services/FeedbackForm.h"
@@ -45,6 +46,7 @@ void MainMenuController::Awake() {
   SingletonPage::Awake();
   *current_ = this;  // whatever was open has gone with its scene
   isReturning = false;
+  Palette::UseKey("");
   if (const auto saves = SaveManager::Instance()) saves->TakeRunBack();
 }
 

@@ -18,6 +18,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -81,6 +82,7 @@ void RunMapManager::Start() {
   BuildRunMap();
   if (PresentationSequencer::IsSpecialLevelKind()) run.columns.back().selectedIndex = 0;
   Localizer::LanguageChanged.AddListener(Bind<&RunMapManager::WriteObjectives>(this));
+  PlayerCharacter::ReturnedToBase.AddListener(Bind<&RunMapManager::UseFirstColours>(this));
   SceneManager::sceneLoaded->Add(Bind<&RunMapManager::OnSceneLoaded>(this));
   SceneManager::sceneUnloaded->Add(Bind<&RunMapManager::OnSceneUnloaded>(this));
   SceneManager::LoadScene(kBaseScene, LoadSceneMode::Additive);
@@ -291,6 +293,9 @@ Ref<RewardItemView> RunMapManager::SelectedNode() const {
 }
 
 // ---- Scenes ------------------------------------------------------------------------------------
+
+/// Those of a level end with it; the white in which he comes back hides the change.
+void RunMapManager::UseFirstColours() { Palette::UseKey(""); }
 
 void RunMapManager::OnSceneLoaded(Ref<Scene> scene, LoadSceneMode) {
   if (scene->name == kBaseScene) {

@@ -99,6 +99,7 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
   Ref<RewardItemView> PlaceNode(Vector3 position, int column, int row) const;
   Ref<ContentRoller> Keep(std::unique_ptr<ContentRoller> choice);
   void WriteObjectives();
+  void UseFirstColours();
 
   void OnSceneLoaded(Ref<Scene> scene, LoadSceneMode mode);
   void OnSceneUnloaded(Ref<Scene> scene);

@@ -7,6 +7,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/input/Controller.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
@@ -428,6 +429,7 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   Choose("Yes");
   WaitForScene();
   EXPECT_TRUE(MainMenuController::Instance());
+  EXPECT_EQ(Palette::Key(), "") << "the colours of the level are gone with it";
   saves->ReloadOptions();
   EXPECT_TRUE(saves->HasRunInProgress());
   EXPECT_EQ(SaveManager::Run().floor, 3);
