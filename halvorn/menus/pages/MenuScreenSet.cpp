@@ -53,6 +53,7 @@ void MenuScreenSet::SetMenuInputBlocking() { HudManager::Instance()->SetMenuInpu
 
 void MenuScreenSet::Awake() {
   SingletonPage::Awake();
+  areEffectsOn = false;  // whoever left by the last one took them along
   Localizer::LanguageChanged.AddListener(Bind<&MenuScreenSet::NameWayToMenu>(this),
                                          {.alwaysActive = true});
 }

@@ -6,6 +6,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
@@ -17,6 +18,7 @@
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
@@ -194,6 +196,10 @@ TEST_F(Road, WaitsForWhoGoesToTheMenu) {
   EnterLevel();
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
+
+  Hold(KeyCode::Escape, 0.5f);
+  const auto picture = PostProcessFeedbackDriver::FeedbackVolume()->profile();
+  EXPECT_GT(picture->GetSetting<DepthOfField>()->focalLength.value, 1) << "blurred, as before";
 }
 
 TEST_F(Road, BeginsAnewForWhoDies) {
