@@ -20,8 +20,6 @@ DESCRIBE(TermTable, FIELDS(language, code, fallback, style, terms))
 
 namespace {
 
-constexpr std::string_view kPreference = "language";
-
 std::unique_ptr<LanguageSource> source;
 Static<std::string> current;  // empty until asked for
 

@@ -61,6 +61,8 @@ class LanguageSource : public Tracked {
 
 /// The language that the game speaks.
 struct Localization {
+  static constexpr std::string_view kPreference = "language";  ///< the name of the chosen one
+
   static LanguageSource& Source();
   static bool IsSupported(std::string_view language);
 

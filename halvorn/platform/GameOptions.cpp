@@ -7,6 +7,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Preferences.h"
+#include "engine/services/Localization.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/platform/FrameRates.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -22,7 +23,6 @@ RECORD(GameOptions, values, saveSlot, invertLookY, optionToggleB, optionValueA, 
        volume1, volume2, volume3, volume4, showCrosshair, cameraShake)
 
 constexpr const char* kName = "options";
-constexpr std::string_view kLanguagePreference = "language";
 
 void GameOptions::Apply() const {
   if (frameRateCap >= 0 && frameRateCap < std::ssize(kFrameRates))
@@ -66,7 +66,7 @@ void GameOptions::ApplyLoaded() const {
   Apply();
   ApplyVolumes();
   if (!TextFormat::IsBlank(language))
-    Localizer::SetLanguage(Preferences::GetString(kLanguagePreference, language));
+    Localizer::SetLanguage(Preferences::GetString(Localization::kPreference, language));
   OptionsLoaded.Raise();
 }
 

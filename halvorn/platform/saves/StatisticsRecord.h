@@ -5,7 +5,8 @@
 
 namespace halvorn {
 
-/// What a profile has counted over all its runs.
+/// For counts by name over all runs of a profile. What the game itself counts is in
+/// CollectionRecord.
 struct StatisticsRecord : KeyedIntRecord {
   /// Those of a profile; calls back with null when there are none.
   static void Load(int slot, const Delegate<void(const StatisticsRecord*)>& callback);
