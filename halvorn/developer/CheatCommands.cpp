@@ -15,6 +15,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/HudRootHolder.h"
 #include "halvorn/level/rooms/DoorwayMarkerSpawner.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
@@ -135,6 +136,7 @@ void CheatCommands::StartNewRun() { SaveManager::Instance()->StartNewRun(); }
 void CheatCommands::ContinueRun() {
   SaveManager::ContinueRun();
   if (const auto menu = MainMenuController::Instance()) menu->RefreshButtons();
+  if (const auto introduction = PresentationSequencer::Instance()) introduction->End();
 }
 
 void CheatCommands::SetFloor(int floor) {

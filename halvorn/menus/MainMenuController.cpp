@@ -102,7 +102,7 @@ bool MainMenuController::IsFreshStart() {
   const auto saves = SaveManager::Instance();
   if (!saves) return true;
   return FeatureSettings::Instance()->skipsIntroduction ? !saves->HasRunInProgress()
-                                                        : !saves->profile.introductionDone;
+                                                        : !SaveManager::ProfileFlag();
 }
 
 /// A run is given up for a new one only by whoever has chosen who to be, bought something or won.

@@ -89,7 +89,7 @@ const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
 
 bool PresentationSequencer::IsSpecialLevelKind() {
   const auto saves = SaveManager::Instance();
-  return saves && saves->profile.currentRun.floor == 1 && !saves->profile.introductionDone &&
+  return saves && saves->profile.currentRun.floor == 1 && !SaveManager::ProfileFlag() &&
          !FeatureSettings::Instance()->skipsIntroduction && !PopupRequestQueue::Exists();
 }
 
@@ -127,9 +127,14 @@ void PresentationSequencer::OnFilmEnded(bool skipped) {
   filmDone_ = true;
   readyTime_ = Time::time + 1;
   PlayerCharacter::Instance()->SetViewLocked(false);
-  if (!skipped) return;
+  if (skipped) End();
+}
+
+void PresentationSequencer::End() {
+  if (!isOn_) return;
+  const bool isAtBase = IsSpecialLevelKind();
   Skip();
-  BringToLevel();
+  if (isAtBase) BringToLevel();
 }
 
 /// As every later run begins. The first level is built behind the film, with nobody held there.

@@ -29,8 +29,8 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
   static bool IsTeaching();
   /// Whether the film is shown.
   static bool IsFilmOn();
-  /// He knows all of it.
-  void Skip();
+  /// He needs none of it, wherever he is by now.
+  void End();
 
  protected:
   void Awake() override;
@@ -41,6 +41,8 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
   struct Step;
   static const Step kSteps[];
 
+  /// He knows all of it.
+  void Skip();
   void OnStationEntered();
   void OnLevelStarted();
   void OnLevelEnded();

@@ -42,7 +42,7 @@ const DifficultyLevel* SaveManager::CurrentDifficulty() {
 
 bool SaveManager::ProfileFlag() {
   const auto manager = Instance();
-  return manager && manager->profile.continueRequested;
+  return manager && (manager->profile.introductionDone || manager->profile.continueRequested);
 }
 
 Ref<ContentCatalog> SaveManager::FindRunDefinition() const {

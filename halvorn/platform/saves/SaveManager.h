@@ -32,7 +32,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   static RunRecord& Run() { return Instance()->profile.currentRun; }
   /// Null while nobody keeps a profile.
   static const DifficultyLevel* CurrentDifficulty();
-  /// Whether the player wants to go on with his run.
+  /// Whether he knows the introduction: he has been through it, or asked to go on without.
   static bool ProfileFlag();
   bool HasRunInProgress() const { return profile.runInProgress && !profile.currentRun.runOver; }
   /// The character of the run; none when there is none of that name.

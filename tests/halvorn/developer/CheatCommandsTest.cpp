@@ -13,6 +13,7 @@
 #include "engine/services/Console.h"
 #include "halvorn/hud/HideWhenUiHidden.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
+#include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -30,6 +31,9 @@ TEST(CheatCommands, WorkInTheConsoleOfTheGame) {
   const auto run = [](const char* line) { Console::Instance()->Run(line); };
   run("infiniteAmmo on");
   EXPECT_TRUE(*CheatCommands::infiniteAmmo);
+  EXPECT_TRUE(MainMenuController::IsFreshStart());
+  run("ContinueRun");
+  EXPECT_FALSE(MainMenuController::IsFreshStart()) << "nobody introduces him any more";
   run("SetFloor 5");
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 5);
 
