@@ -46,8 +46,6 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   int fallDipRollSteps = 1;
   float swayRollFactor = 0.01f;
   float quakePositionFactor = 1, quakeRollFactor = 0;
-  float shakeStrength = 0;  ///< of a shake of its own; 0 for none
-  float shakeDecay = 1;     ///< factor per step
   Vector3 shakeAmplitude{10, 10, 0};
 
   // Steps: x, y and z move the eye, w rolls it.
@@ -63,6 +61,9 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   /// Called at the beginning of each step.
   using BobStepCallback = Delegate<void()>;
   BobStepCallback bobStepCallback;
+  // A shake of its own that is under way. No profile knows it, or a dash would end it.
+  float shakeStrength = 0;  ///< 0 for none
+  float shakeDecay = 1;     ///< factor per step
   bool inputLocked = false;
   /// Something else moves the eye. Switched off and on again, the rig would come after the body in
   /// each frame, and take the eye from the head that carries it.

@@ -21,7 +21,7 @@ namespace halvorn {
 
 DESCRIBE(FirstPersonInputHandler,
          FIELDS(lookSensitivity, smoothSteps, smoothWeight, lookAcceleration, accelerationThreshold,
-                invertLook, cursorZones, cursorFree, lookNeedsLockedCursor, inputAllowed),
+                invertLook, cursorZones, cursorFree, lookNeedsLockedCursor),
          CALLS(OnGet_MoveInput, OnSet_MoveInput, OnGet_Paused, OnSet_Paused, OnGet_InputAllowed,
                OnSet_InputAllowed, OnGet_MousePosition, OnGet_SmoothLook, OnGet_RawLook,
                OnGet_VerticalMoveInput, OnEvent_ButtonHeld, OnEvent_ButtonPressed,

@@ -22,7 +22,7 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   std::vector<Rect> cursorZones;       ///< of the screen, y from the top, that free the cursor
   bool cursorFree = false;             ///< keeps the cursor free
   bool lookNeedsLockedCursor = true;
-  bool inputAllowed = true;  ///< whether walking and jumping are read
+  bool inputAllowed = true;  ///< whether walking and jumping are read; no profile changes it
 
   Ref<PlayerEventHub> GetHub();
   /// Back to the sensitivity that it started with.

@@ -8,7 +8,9 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
@@ -73,6 +75,16 @@ TEST_F(Character, RisesOutsideTheHallsWithJetsToo) {
   InputEvents::SetAction("Jump");
   world.Run(2);
   EXPECT_GT(Position().y, height + 5);
+}
+
+/// Each change of state writes the values of his parts anew, but not what is going on in them.
+TEST_F(Character, IsHeldAndShakenOnWhenHisStateChanges) {
+  player->inputHandler->inputAllowed = false;
+  player->cameraRig->shakeStrength = 2;
+  player->SetRigState("Aloft");
+  player->SetRigState(PlayerState::kDefault);
+  EXPECT_FALSE(player->inputHandler->inputAllowed);
+  EXPECT_EQ(player->cameraRig->shakeStrength, 2);
 }
 
 TEST_F(Character, NeitherFightsNorJumpsAtTheBase) {
