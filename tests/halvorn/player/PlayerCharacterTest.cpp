@@ -77,6 +77,16 @@ TEST_F(Character, RisesOutsideTheHallsWithJetsToo) {
   EXPECT_GT(Position().y, height + 5);
 }
 
+TEST_F(Character, RisesWithoutAJumpWithTheKite) {
+  player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Kite"));
+  InputEvents::SetAction("Jump");
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    EXPECT_FALSE(player->hub->Jump.IsActive()) << "machines would hear it";
+  }
+  EXPECT_GT(Position().y, 3);
+}
+
 /// Each change of state writes the values of his parts anew, but not what is going on in them.
 TEST_F(Character, IsHeldAndShakenOnWhenHisStateChanges) {
   player->inputHandler->inputAllowed = false;
