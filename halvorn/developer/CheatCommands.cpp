@@ -5,6 +5,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -14,8 +15,8 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/HudRootHolder.h"
-#include "halvorn/level/rooms/DoorwayMarkerSpawner.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/level/rooms/DoorwayMarkerSpawner.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
@@ -24,6 +25,7 @@
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
@@ -53,8 +55,8 @@ DESCRIBE(CheatCommands,
                SetLoaderOverlayShown, SetMenuButtonBShown, SetPostProcessingOff,
                SetVolumetricLightingOff, SetAllContentPooled, Quit, StartNewRun, ContinueRun,
                SetFloor, SetFloorChoice, ClearFloorChoice, SetRunCounter, ClearRunLink,
-               SetZeroGravityMode, Spawn, SpawnModuleA, SpawnModuleB, EnterLevelAtNearestNode,
-               ShowModuleLabels, ShowDoorways))
+               SetZeroGravityMode, SetSeenFromOutside, Spawn, SpawnModuleA, SpawnModuleB,
+               EnterLevelAtNearestNode, ShowModuleLabels, ShowDoorways))
 
 void CheatCommands::Awake() {
   SingletonBehaviour::Awake();
@@ -134,9 +136,9 @@ static RunMapColumn& Choice() {
 void CheatCommands::StartNewRun() { SaveManager::Instance()->StartNewRun(); }
 
 void CheatCommands::ContinueRun() {
+  if (const auto introduction = PresentationSequencer::Instance()) introduction->End();
   SaveManager::ContinueRun();
   if (const auto menu = MainMenuController::Instance()) menu->RefreshButtons();
-  if (const auto introduction = PresentationSequencer::Instance()) introduction->End();
 }
 
 void CheatCommands::SetFloor(int floor) {
@@ -172,6 +174,12 @@ void CheatCommands::SetZeroGravityMode(bool on) {
   PlayerCharacter::Instance()->SetRigState(on ? PlayerState::kFloating : PlayerState::kDefault);
   zeroGravity = on;
   SharedHelpers::LogBool("Floating", on);
+}
+
+void CheatCommands::SetSeenFromOutside(bool on) {
+  const auto player = PlayerCharacter::Instance();
+  player->hub->FirstPersonView.Set(!on);
+  player->overlayCamera->SetEnabled(!on);  // what he holds hangs before the eye
 }
 
 void CheatCommands::ShowDoorways() {

@@ -87,6 +87,7 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
 
   // In the level.
   static void SetZeroGravityMode(bool on);       ///< he flies where he looks
+  static void SetSeenFromOutside(bool on);       ///< the eye follows behind him
   static void Spawn(const std::string& prefab);  ///< on the floor before the player
   static void SpawnModuleA();  ///< one of the machines that fill levels, at the nearest node
   static void SpawnModuleB();  ///< the same, of those that are rarer

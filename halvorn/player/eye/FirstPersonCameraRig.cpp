@@ -483,10 +483,11 @@ void FirstPersonCameraRig::UpdateThirdPerson() {
   }
   thirdPersonBlend_ = Mathf::Lerp(thirdPersonBlend_, 1, Time::deltaTime);
   const Vector3 before = transform->Position();
-  Vector3 local = transform->LocalPosition();
-  local.z = std::min(local.z, -0.2f);
-  transform->SetLocalPosition(local);
   const Transform& body = *CachedParent();
+  const Vector3 feet = motor_->SmoothPosition();  // the body itself moves in steps
+  Vector3 local = body.InverseTransformDirection(before - feet);
+  local.z = std::min(local.z, -0.2f);
+  transform->SetPosition(feet + body.TransformDirection(local));
   const Vector3 target = transform->Position() + body.TransformDirection(thirdPersonOffset);
   transform->SetPosition(Vector3::Lerp(transform->Position(), target, thirdPersonBlend_));
   thirdPersonShift_ = before - transform->Position();

@@ -70,6 +70,25 @@ TEST_F(Spawning, PutsThingsOnTheFloorBeforeThePlayer) {
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
 }
 
+TEST_F(Spawning, LooksAtThePlayerFromBehind) {
+  RunCommand("SetSeenFromOutside on");
+  world.Run(4);
+  const auto eye = player->cameraRig->transform;
+  Vector3 before = eye->Position();
+  EXPECT_LT(player->transform->InverseTransformPoint(before).z, -1.5f);
+  InputEvents::SetAction("MoveY");
+  world.Run(1);
+  before = eye->Position();
+  float least = 1, most = 0;
+  for (int frame = 0; frame < 30; ++frame) {
+    world.Step(1 / 144.f);
+    const float way = Vector3::Distance(std::exchange(before, eye->Position()), eye->Position());
+    least = std::min(least, way);
+    most = std::max(most, way);
+  }
+  EXPECT_LT(most, 1.5f * least) << "it follows evenly";
+}
+
 TEST_F(Spawning, FloatsWithoutGravity) {
   player->motor->SetPosition({0, 5, 0});
   RunCommand("SetZeroGravityMode on");
