@@ -109,7 +109,10 @@ void PlayerCharacter::HaltMotion() {
 void PlayerCharacter::SetActiveState(bool out) {
   if (out == outOfPlay) return;
   if (out && !runMode) return Log::Error("Who is in no level can't be taken out of it", this);
-  if (out) HaltMotion();
+  if (out) {
+    hub->LedgeClimb.Deactivate();
+    HaltMotion();
+  }
   if (rigState_ != PlayerState::kDefault) hub->Broadcast(rigState_, !out);
   hub->Broadcast(PlayerState::kOutOfPlay, out);
   if (const auto music = AudioStateController::Instance())

@@ -47,6 +47,7 @@ Routine PlayerCharacter::BlurWhileTeleporting() {
 }
 
 void PlayerCharacter::TeleportToTransform(Ref<Transform> target, Ref<Transform> look) {
+  hub->LedgeClimb.Deactivate();
   motor->SetPosition(target->Position());
   transform->SetRotation(target->Rotation());
   if (!look) return;

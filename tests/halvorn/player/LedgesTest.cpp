@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "engine/base/Log.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
@@ -171,6 +173,26 @@ TEST_F(Ledges, TakeWhoHangsFromThemAlongUntilTheyAreGone) {
   world.Run(1.5f);
   EXPECT_TRUE(player->motor->Grounded());
   EXPECT_TRUE(IsFree());
+}
+
+TEST_F(Ledges, LetGoOfWhoeverIsTakenElsewhere) {
+  Ledge(3.5f);
+  const Vector3 place{30, 0.1f, -30};
+  const auto there = world.Create("There", place)->transform;
+  const std::function<void()> ways[] = {
+      [&] { player->MoveToPosition(place); },
+      [&] { player->TeleportToTransform(there, nullptr); },
+  };
+  for (const auto& take : ways) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    player->cameraRig->SnapRotation({0, 0});
+    world.Run(0.3f);
+    ASSERT_TRUE(JumpAgainstIt());
+    take();
+    Walk(0.2f);
+    EXPECT_LT(Vector3::Distance(Position(), place), 5);
+    EXPECT_FALSE(player->jumpAbility->Hanging());
+  }
 }
 
 TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
