@@ -23,22 +23,24 @@ void CloneRing::Start() {
   isReady_ = true;
 }
 
+static Ref<GameObject> MakeLastingCopy(Ref<GameObject> prefab) {
+  const auto copy = Object::Instantiate(prefab);
+  copy->SetActive(false);
+  // They are needed again when they are through, wherever they would go then.
+  for (const auto& ender : copy->GetComponentsInChildren<PooledParticleDespawner>(true)) {
+    ender->gameObject->AddComponent<ParticleAutoDisposer>();
+    Object::Destroy(ender);
+  }
+  for (const auto& ender : copy->GetComponentsInChildren<ParticleAutoDisposer>(true))
+    ender->deactivateInsteadOfDestroy = true;
+  for (const auto& fade : copy->GetComponentsInChildren<LightIntensityFade>(true))
+    fade->destroyWhenDone = false;
+  return copy;
+}
+
 void CloneRing::Populate(Ref<GameObject> prefab, int count) {
   Copies& copies = copies_[prefab];
-  for (int i = 0; i < count; ++i) {
-    const auto copy = Instantiate(prefab);
-    copy->SetActive(false);
-    // They are needed again when they are through, wherever they would go then.
-    for (const auto& ender : copy->GetComponentsInChildren<PooledParticleDespawner>(true)) {
-      ender->gameObject->AddComponent<ParticleAutoDisposer>();
-      Destroy(ender);
-    }
-    for (const auto& ender : copy->GetComponentsInChildren<ParticleAutoDisposer>(true))
-      ender->deactivateInsteadOfDestroy = true;
-    for (const auto& fade : copy->GetComponentsInChildren<LightIntensityFade>(true))
-      fade->destroyWhenDone = false;
-    copies.all.push_back(copy);
-  }
+  for (int i = 0; i < count; ++i) copies.all.push_back(MakeLastingCopy(prefab));
 }
 
 static std::string Describe(Ref<GameObject> prefab) {
@@ -52,9 +54,10 @@ Ref<GameObject> CloneRing::TakeNext(Ref<GameObject> prefab, bool activate) {
     return {};
   }
   Copies& copies = found->second;
-  const auto copy = copies.all[copies.next];
+  Ref<GameObject>& copy = copies.all[copies.next];
   copies.next = (copies.next + 1) % copies.all.size();
-  if (activate && copy) copy->SetActive(true);
+  if (!copy) copy = MakeLastingCopy(prefab);  // it hung on something that is gone
+  if (activate) copy->SetActive(true);
   return copy;
 }
 

@@ -37,6 +37,9 @@ TEST(CloneRing, HandsItsCopiesOutInTurn) {
   EXPECT_TRUE(taken[0]->activeSelf());
   world.Run(2);
   EXPECT_TRUE(taken[1]);  // it faded, but stays for the next one
+  Object::Destroy(taken[2]);
+  world.Step();
+  EXPECT_TRUE(CloneRing::Take(flash, true)) << "a new one instead";
   EXPECT_EQ(log.Lines().size(), 0u);
 
   EXPECT_TRUE(CloneRing::Release(flash));
