@@ -51,12 +51,11 @@ Ref<Asset> ContentDefinition::KindValue() const {
 }
 
 Ref<Asset> ContentDefinition::Icon() const {
-  if (const Ref<Asset> ofKind = KindValue()) return ofKind;
   if (!ownIcon_) {
     const auto picture = Resources::Load<Texture2D>(Path());
     ownIcon_ = picture ? Ref<Asset>(Sprite::Create(picture, {}, {0.5f, 0.5f})) : nullptr;
   }
-  return *ownIcon_;
+  return *ownIcon_ ? *ownIcon_ : KindValue();
 }
 
 Ref<Asset> ContentDefinition::KindEntry() const {

@@ -23,7 +23,7 @@ class ContentDefinition : public Asset {
   std::string descriptionFallback;
   std::string subtitleFallback;
   Ref<Asset> caption;  ///< tells of it when the player meets it for the first time
-  std::string kind;    ///< finds its icon in GameSettings::tuningEntries
+  std::string kind;    ///< has a sign in GameSettings::tuningEntries
   int unlockPrice = 0;
   bool excludedFromPools = false;  ///< no level offers it and no collection shows it
   bool unlockedByDefault = false;
@@ -53,7 +53,7 @@ class ContentDefinition : public Asset {
   std::string ShortName() const;
   virtual std::string SubtitleText() const { return Subtitle(); }
 
-  /// Of its kind; without one the texture beside it under its name. May be none.
+  /// The texture beside it under its name, or the sign of its kind. May be none.
   Ref<Asset> Icon() const;
 
   static bool Before(const ContentDefinition& a, const ContentDefinition& b) {
