@@ -23,11 +23,11 @@ DESCRIBE(GameSettings,
                 buildFactorB, buildFactorC, playerHoldHeight, rollFixedValue, rollRange,
                 curveEnabled, curveInputMin, curveInputMax, curveScale, scaleCurve, menuSceneName,
                 lowAmmoFraction, decalsOff, roomAssetA, roomAssetB, roomAssetC, doorwayMarker,
-                launchBoost, effectValueA, effectValueB, runModeStepOffset, baseModeStepOffset,
-                hurtValueA, hurtValueB, hitEffectPrefab, agentColor, agentValue, alertRadius,
-                footstepValue, tuningEntries, spawnAsset, defaultWeapon, defaultGadget, firstGift,
-                iconAsset, cloakMaterial, swapMaterial, swapColorA, swapColorB, useRangeMax,
-                useRangeMin, deviceLockedColor, deviceNormalColor))
+                launchBoost, runModeStepOffset, baseModeStepOffset, hurtValueA, hurtValueB,
+                hitEffectPrefab, agentColor, agentValue, alertRadius, footstepValue, tuningEntries,
+                spawnAsset, defaultWeapon, defaultGadget, firstGift, iconAsset, cloakMaterial,
+                swapColorA, swapColorB, useRangeMax, useRangeMin, deviceLockedColor,
+                deviceNormalColor))
 
 /// 0 to 1, also when `from` is the larger one.
 static float ShareOfWay(float from, float to, float x) {

@@ -38,7 +38,7 @@ struct DebugSwitches {
 };
 
 struct PropsSettings {
-  float propsValueA = 340;  ///< of lines on the map above what they join: just below its signs
+  float propsValueA = 200;  ///< metres of lines on the map above what they join
   float propsValueB = 180;  ///< the same for the sheet that covers the map
 };
 
@@ -89,15 +89,13 @@ class GameSettings : public SingletonAsset<GameSettings> {
   float curveScale = 0;  ///< what EvaluateCurveScale gives where the curve is 1
   AnimationCurve scaleCurve;
   std::string menuSceneName = "menu";
-  float lowAmmoFraction = 0.25f;  ///< of a full magazine
-  bool decalsOff = false;         ///< hits leave no marks
-  Ref<GameObject> roomAssetA;     ///< the way from one room to the next
-  Ref<GameObject> roomAssetB;     ///< the way outside
-  Ref<GameObject> roomAssetC;     ///< a piece of wall where there is none
-  Ref<GameObject> doorwayMarker;  ///< shows where ways can be, for whoever builds rooms
-  float launchBoost = 0.5f;       ///< of the player's motor
-  float effectValueA = 0.25f;
-  float effectValueB = 1;
+  float lowAmmoFraction = 0.25f;    ///< of a full magazine
+  bool decalsOff = false;           ///< hits leave no marks
+  Ref<GameObject> roomAssetA;       ///< the way from one room to the next
+  Ref<GameObject> roomAssetB;       ///< the way outside
+  Ref<GameObject> roomAssetC;       ///< a piece of wall where there is none
+  Ref<GameObject> doorwayMarker;    ///< shows where ways can be, for whoever builds rooms
+  float launchBoost = 0.5f;         ///< of the player's motor
   float runModeStepOffset = 0.8f;   ///< metres; steps that the player climbs in a run
   float baseModeStepOffset = 0.3f;  ///< the same between runs
   float hurtValueA = 4;             ///< seconds of the last chance after a deadly hit
@@ -114,11 +112,10 @@ class GameSettings : public SingletonAsset<GameSettings> {
   Ref<StatModifierDefinition> firstGift;      ///< stands in a new player's way
   Ref<Asset> iconAsset;
   Ref<Material> cloakMaterial;  ///< of what the player holds while he can't be seen
-  Ref<Material> swapMaterial;
-  Color swapColorA;
-  Color swapColorB;
-  float useRangeMax = 0;  ///< metres; from here on a device doesn't shine for the player
-  float useRangeMin = 0;  ///< metres; from here on it shines fully
+  Color swapColorA;             ///< of stands on the map
+  Color swapColorB;             ///< of what is picked up, there
+  float useRangeMax = 0;        ///< metres; from here on a device doesn't shine for the player
+  float useRangeMin = 0;        ///< metres; from here on it shines fully
   Color deviceLockedColor;
   Color deviceNormalColor;
 

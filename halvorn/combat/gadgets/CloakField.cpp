@@ -30,7 +30,8 @@ void CloakField::SetHidden(bool hidden) {
   if (!player || hiding_ == hidden) return;
   hiding_ = player->noiseSuppressed = hidden;
   for (const auto& slot : player->GetOwnSequence())
-    if (const auto model = slot->Model()) hidden ? model->ApplyCloak() : model->RemoveCloak();
+    if (const auto model = slot->Model())
+      hidden ? model->ApplyOverrideMaterial() : model->RestoreMaterials();
 }
 
 void CloakField::RearmAfterDelay() {

@@ -144,7 +144,7 @@ void WeaponController::SpawnHeldModel() {
       model_->SetIcon(*weapon);
       weapon->TintRenderers(*object);
       if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding())
-        model_->ApplyCloak();
+        model_->ApplyOverrideMaterial();
     }
     weaponRig->FindShellEjectPoint();
     weaponRig->WeaponModel()->ShowModel();

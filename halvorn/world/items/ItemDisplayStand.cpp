@@ -16,6 +16,7 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -119,7 +120,7 @@ void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefa
   const Ref<Asset> icon = item.Icon();
   auto* sprite = dynamic_cast<Sprite*>(icon.Get());
   if (const auto sign = GetComponent<MapIconView>(); sprite && sign)
-    sign->SetIcon(sprite->texture, sign->colour);
+    sign->SetIcon(sprite->texture, GameSettings::Instance()->swapColorA);
   if (const auto mark = GetComponent<IndicatorTarget>()) {
     mark->icon = sprite;
     mark->renderers.clear();

@@ -10,6 +10,7 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -21,6 +22,11 @@
 namespace halvorn {
 
 DESCRIBE(UsablePickup, FIELDS(removedObjects, usedColliders))
+
+void UsablePickup::Start() {
+  if (const auto sign = GetComponent<MapIconView>())
+    sign->SetIcon(sign->iconTexture, GameSettings::Instance()->swapColorB);
+}
 
 std::string UsablePickup::GetPromptText() const { return Localizer::Translate("Heal", "Hud"); }
 

@@ -19,6 +19,9 @@ class UsablePickup : public AnimatedSwitchable {
   std::string GetPromptText() const override;
   void Use() override;
 
+ protected:
+  void Start() override;
+
  private:
   TYPE(UsablePickup, AnimatedSwitchable)
 };

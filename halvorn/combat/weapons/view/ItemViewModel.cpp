@@ -65,15 +65,12 @@ static void Cover(Renderer& renderer, Ref<Material> material) {
   renderer.SetMaterials(std::vector(renderer.sharedMaterials().size(), material));
 }
 
-void ItemViewModel::ApplyOverrideMaterial() { CoverWith(GameSettings::Instance()->swapMaterial); }
-void ItemViewModel::ApplyCloak() { CoverWith(GameSettings::Instance()->cloakMaterial); }
-
-void ItemViewModel::CoverWith(Ref<Material> material) {
+void ItemViewModel::ApplyOverrideMaterial() {
   RestoreMaterials();
   const auto renderers = Shapes(*this);
   for (Renderer& renderer : Alive(renderers)) {
     saved_.push_back({&renderer, renderer.sharedMaterials()});
-    Cover(renderer, material);
+    Cover(renderer, GameSettings::Instance()->cloakMaterial);
   }
 }
 

@@ -52,10 +52,8 @@ class ItemViewModel : public Behaviour {
   void PlayFire() { SetTrigger(fireTrigger); }
   void PlayReady() { SetTrigger(readyTrigger); }
 
-  /// All of it in the settings' swapMaterial, until it is restored.
+  /// All of it in what can hardly be seen, until it is restored.
   void ApplyOverrideMaterial();
-  void ApplyCloak();  ///< the same with what can hardly be seen
-  void RemoveCloak() { RestoreMaterials(); }
   void RestoreMaterials();
   /// On a stand, all of one material. There is no way back.
   void ApplyDisplayMode(Ref<Material> material);
@@ -70,7 +68,6 @@ class ItemViewModel : public Behaviour {
     std::vector<Ref<Material>> materials;
   };
   void SetTrigger(std::string_view name);
-  void CoverWith(Ref<Material> material);
 
   int index_ = 0;  ///< of the fire point in use
   std::vector<SavedMaterials> saved_;
