@@ -13,6 +13,7 @@
 #include "engine/scene/Component.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/core/Words.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {
 namespace {
@@ -261,7 +262,8 @@ static std::string_view NameOf(const TypeInfo* type) { return type ? type->name 
 bool TextDataSet::Apply(Ref<Object> target) const {
   if (!target || &target->Type() != targetType) {
     Log::Error(Text("Parameters for ", NameOf(targetType), " don't fit ",
-                    NameOf(target ? &target->Type() : nullptr)),
+                    NameOf(target ? &target->Type() : nullptr), ", in ",
+                    FrameworkUtility::DescribeCallStack(1)),
                target.Get());
     return false;
   }

@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {
 
@@ -14,7 +15,7 @@ void NamedHandlerRegistry::Add(Ref<Object> target, std::string_view name,
                                const AnyDelegate& handler) {
   if (!target || name.empty() || !handler)
     return Log::Warning(Text("A handler needs an object, a name and something to call: \"", name,
-                             "\" is not registered"),
+                             "\" is not registered by ", FrameworkUtility::DescribeCallStack(1)),
                         target.Get());
   if (handlers_->size() > *mostKnown) {
     std::erase_if(*handlers_, [](const auto& known) { return !known.first; });
@@ -55,7 +56,7 @@ const NamedHandlerRegistry::Handlers& NamedHandlerRegistry::On(Ref<Object> targe
 }
 
 void NamedHandlerRegistry::ReportMissing(std::string_view name) {
-  Log::Error(Text("Nobody answers \"", name, '"'));
+  Log::Error(Text("Nobody answers \"", name, "\" to ", FrameworkUtility::DescribeCallStack(1)));
 }
 
 std::string NamedHandlerRegistry::Describe() {

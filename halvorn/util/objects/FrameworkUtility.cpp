@@ -1,8 +1,13 @@
 #include "halvorn/util/objects/FrameworkUtility.h"
 
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <execinfo.h>
+
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <cstdlib>
 #include <unordered_set>
 
 #include "engine/base/Random.h"
@@ -85,6 +90,30 @@ void FrameworkUtility::ClearUniqueIds() { uniqueIds->clear(); }
 
 int FrameworkUtility::PositionHash(Vector3 p) {
   return static_cast<int>(std::abs(p.y * 1000 + p.x * 10000 + p.z * 100));
+}
+
+/// "Door::Open" for a function of the game, nothing for others.
+static std::string NameOfCode(void* address) {
+  constexpr std::string_view kOurs = "halvorn::";
+  Dl_info place{};
+  if (!dladdr(address, &place) || !place.dli_sname) return {};
+  char* full = abi::__cxa_demangle(place.dli_sname, nullptr, nullptr, nullptr);
+  const std::string name = full ? full : "";
+  std::free(full);
+  return name.starts_with(kOurs) ? name.substr(kOurs.size(), name.find('(') - kOurs.size()) : "";
+}
+
+std::string FrameworkUtility::DescribeCallStack(int skipFrames, bool innermostOnly) {
+  void* frames[64];
+  const int count = backtrace(frames, static_cast<int>(std::size(frames)));
+  std::string text;
+  for (int i = skipFrames + 1; i < count; ++i) {
+    const std::string name = NameOfCode(frames[i]);
+    if (name.empty()) continue;
+    text = text.empty() ? name : name + " > " + text;
+    if (innermostOnly) break;
+  }
+  return text;
 }
 
 }  // namespace halvorn

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "engine/scene/GameObject.h"
@@ -36,6 +37,9 @@ struct FrameworkUtility {
   /// Drawn at random; no two are the same.
   static int NewUniqueId();
   static void ClearUniqueIds();
+  /// Which functions of the game have led here, the outermost first, for the log: what has called
+  /// this one is the last. `skipFrames` leaves out so many of the last.
+  static std::string DescribeCallStack(int skipFrames = 0, bool innermostOnly = false);
   /// The same for the same place, to a millimetre in height.
   static int PositionHash(Vector3 position);
 };

@@ -93,6 +93,13 @@ TEST(FrameworkBehaviour, SwitchesItsValuesByProfile) {
   EXPECT_TRUE(engine->IsProfileActive("Default"));
 }
 
+TEST(FrameworkBehaviour, TellsWhoGaveItValuesOfAnotherClass) {
+  World world;
+  LogCapture log;
+  world.Create<Engine>()->ApplyDataSet({});
+  EXPECT_TRUE(log.Contains("FrameworkBehaviour::ApplyDataSet"));
+}
+
 TEST(FrameworkBehaviour, PutsItsOwnValuesLast) {
   World world;
   const auto object = world.Create();
