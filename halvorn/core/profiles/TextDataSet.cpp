@@ -348,9 +348,11 @@ std::string TextDataSet::WriteToFile(const std::string& path) const {
     return Text(file, " exists already");
   }
   std::string text = Text(kHeader, ParameterWords::kType, " ", NameOf(targetType), "\n");
-  for (const Entry& entry : entries)
-    if (const std::string value = ToText(entry.value); !value.empty())
-      text += Text(entry.field->name, " ", value, "\n");
+  for (const auto& [field, value] : entries)
+    if (value.index() == 0)
+      text += Text("// ", field->name, " can't stand here: ", TypeName(*field->kind->type), "\n");
+    else if (const std::string words = ToText(value); !words.empty())
+      text += Text(field->name, " ", words, "\n");
   try {
     File::Write(path, text);
   } catch (const FileError& error) {
