@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
@@ -93,6 +94,10 @@ void Explosion::Detonate() {
   }
   for (const auto& [health, strength] : victims)
     if (health && health->enabled()) Hurt(*health, strength);
+  if (GameSettings::Debug().logDamage && instigator_ && instigator_->isPlayerBody)
+    Log::Info(Text("The player's blast hits ", victims.size(), ", by ",
+                   cause_ ? cause_->Name() : "no weapon"),
+              this);
   LeaveMark();
   if (!soundEvent.empty()) SoundEventManager::PostEvent(soundEvent, gameObject);
 }
@@ -101,6 +106,10 @@ void Explosion::Detonate() {
 bool Explosion::Spares(const Collider& collider) const {
   const GameObject& object = *collider.gameObject;
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
+  if (GameSettings::Debug().logDamage && IsShieldedInCone(collider)) {
+    Log::Info(Text("A blast spares ", object.Name(), ": something shields it"), this);
+    return true;
+  }
   const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
   if (!body) return false;
   if (body->HasFirstCounter()) return true;
@@ -108,6 +117,16 @@ bool Explosion::Spares(const Collider& collider) const {
   if (body == instigator_ && !body->harmsActors) return true;
   if (instigator_->isPlayerBody) return body->kind == BodyKind::Sealed;
   return !instigator_->harmsActors && !body->isPlayerBody;
+}
+
+/// Before what has blown up, and behind a wall or a shield. Counts only while damage is logged.
+bool Explosion::IsShieldedInCone(const Collider& collider) const {
+  constexpr float kWide = 45;  // degrees to either side
+  const Vector3 way = collider.transform->Position() - transform->Position();
+  if (direction_ != Vector3::Zero && Vector3::Angle(direction_, way) > kWide) return false;
+  const Vector3 start = transform->Position() - direction_;
+  return bool(Physics::Raycast(start, collider.transform->Position() - start, way.Magnitude(),
+                               1 << Layer::Solid | 1 << Layer::Deflector));
 }
 
 /// It has just fired, or something keeps it from harm.

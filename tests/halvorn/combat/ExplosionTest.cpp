@@ -3,6 +3,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/ProjectileSpawner.h"
+#include "halvorn/platform/GameSettings.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
@@ -69,6 +70,17 @@ TEST_F(Blast, SparesWhomItMust) {
   Explode({0, 5, 20}, body);
   EXPECT_EQ(gunner->health, 100);
   EXPECT_EQ(friendOfHis->health, 100);
+}
+
+TEST_F(Blast, SparesWhatAWallShieldsOnlyWhileDamageIsLogged) {
+  const auto shielded = Target({0, 5, 25}, 100);
+  Box({0, 5, 23}, {8, 8, 0.5f});
+  GameSettings::Instance()->debugSwitches.logDamage = true;
+  Explode({0, 5, 20});
+  EXPECT_EQ(shielded->health, 100);
+  GameSettings::Instance()->debugSwitches.logDamage = false;
+  Explode({0, 5, 20});
+  EXPECT_LT(shielded->health, 100);
 }
 
 TEST_F(Blast, PassesOverWhomSomethingShieldsFromIt) {
