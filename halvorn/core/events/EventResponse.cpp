@@ -7,6 +7,7 @@
 
 namespace halvorn {
 
+RECORD(GameEvent, responses)
 DESCRIBE(EventCondition, FIELDS(invert))
 DESCRIBE(DelayedEventResponse, FIELDS(conditions, delay))
 DESCRIBE(LogMessageResponse, FIELDS(message))

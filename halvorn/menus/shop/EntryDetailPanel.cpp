@@ -22,7 +22,8 @@ namespace halvorn {
 
 DESCRIBE(EntryDetailPanel,
          FIELDS(shopMode, panelGroup, statusText, priceText, coin, actionText, extraText,
-                extraBehaviour, actionPrompt, progressObject, progressFill, holdDuration),
+                extraBehaviour, actionPrompt, progressObject, progressFill, holdDuration,
+                purchased),
          CALLS(SelectCurrent, Submit, CancelHold))
 
 void EntryDetailPanel::Awake() {
