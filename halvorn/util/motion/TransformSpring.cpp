@@ -37,6 +37,11 @@ void TransformSpring::RefreshTarget() {
   restState = state;
 }
 
+void TransformSpring::SetTransform(Ref<Transform> transform) {
+  transform_ = transform;
+  RefreshTarget();
+}
+
 void TransformSpring::Apply() {
   if (!applies_) return;
   Transform& it = *transform_;

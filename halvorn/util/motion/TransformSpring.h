@@ -46,6 +46,8 @@ class TransformSpring {
 
   /// Starts from the property's present value. Needed after a change of `target`.
   void RefreshTarget();
+  /// Drives another one, from where that is.
+  void SetTransform(Ref<Transform> transform);
 
   void FixedUpdate();
 
