@@ -7,6 +7,7 @@
 #include "engine/base/Language.h"
 #include "engine/scene/Object.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
 
@@ -23,7 +24,7 @@ struct RunModifier;
 /// to offer.
 ///
 /// How far one has come with it in a level is in a RunModifier, which hands on what happens there.
-class RunModifierDefinition : public Asset {
+class RunModifierDefinition : public Asset, public IWeighted {
  public:
   std::string titleText, descriptionText;
   float rewardMultiplier = 1;       ///< of what the floor pays for an objective
@@ -34,7 +35,7 @@ class RunModifierDefinition : public Asset {
   std::vector<Ref<RunModifierDefinition>> excludedDefinitions;  ///< never beside these
   std::vector<Ref<CaptionSequence>> captions;  ///< what may be said when it was met
 
-  virtual float Weight() const { return weight; }
+  float Weight() const override { return weight; }
   virtual float Multiplier() const { return rewardMultiplier; }
   virtual std::string Title() const { return TitleFor(); }
   virtual std::string Description() const { return DescriptionFor(); }
