@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <unordered_map>
 
 #include "engine/base/Static.h"
+#include "halvorn/util/Pair.h"
 
 namespace halvorn {
 namespace {
@@ -52,9 +53,10 @@ Ref<Mesh> VolumetricMeshes::CreateSphereMesh(int subdivisions, float radius) {
                                      {3, 9, 4},  {3, 4, 2},  {3, 2, 6},   {3, 6, 8},  {3, 8, 9},
                                      {4, 9, 5},  {2, 4, 11}, {6, 2, 10},  {8, 6, 7},  {9, 8, 1}};
 
-  std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> known;
+  std::unordered_map<Pair<std::uint32_t, std::uint32_t>, std::uint32_t> known;
   const auto midpoint = [&](std::uint32_t a, std::uint32_t b) {
-    const auto [found, isNew] = known.try_emplace(std::minmax(a, b), vertices.size());
+    const auto [found, isNew] =
+        known.try_emplace({std::min(a, b), std::max(a, b)}, vertices.size());
     if (isNew) vertices.push_back((vertices[a] + vertices[b]).Normalized() * radius);
     return found->second;
   };
