@@ -43,7 +43,7 @@ class PlayerEventHubBase : public RootHandlerHub {
   // Jumping and falling.
   TimedToggle Jump{this, "Jump"};
   RouterProperty<bool> MotorJumpDone{this, "MotorJumpDone"};
-  RouterProperty<bool> AirJumpAllowed{this, "AirJumpAllowed", true};
+  RouterQuery<> AirJumpAllowed{this, "AirJumpAllowed"};
   RouterProperty<float> FallSpeed{this, "FallSpeed"};            ///< below 0 while falling
   RouterProperty<float> FallSpeedFloor{this, "FallSpeedFloor"};  ///< the fastest; 0 for none
   RouterEvent<float> FallImpact{this, "FallImpact"};             ///< a landing

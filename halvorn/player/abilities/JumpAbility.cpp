@@ -67,7 +67,7 @@ bool JumpAbility::CanStart_AirJump() {
   if (player && (player->outOfPlay || player->keepDefaultJumpLimit)) return false;
   if (!buttonReleased_ || remainingJumps_ < 1 || motor_->Grounded() || climbing_) return false;
   if (hub_->Jump.IsActive() || hub_->Jump.TryActivate(false)) return false;
-  return hub_->AirJumpAllowed.Get();
+  return hub_->AirJumpAllowed.Ask();
 }
 
 void JumpAbility::OnStart_AirJump() {
