@@ -50,7 +50,7 @@ bool HealthComponent::ApplyDamage(const DamageInfo& damage) {
 
   if (!DamageEventSettings::IsBroadcastEnabled()) return true;
   if (DamageEventSettings::broadcastOverride && damage.instigator)
-    NamedEventRegistry::Send<void(Ref<Transform>, Ref<Transform>, float)>(
+    NamedEventRegistry::SendRequired<void(Ref<Transform>, Ref<Transform>, float)>(
         EventNames::kDamage, transform->Root(), damage.source ? damage.source : damage.instigator,
         damage.amount);
   if (!IsDead()) return true;

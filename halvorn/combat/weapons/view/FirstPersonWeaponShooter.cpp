@@ -3,6 +3,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageEventSettings.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -30,6 +31,8 @@ Quaternion FirstPersonWeaponShooter::FireRotation() {
 }
 
 void FirstPersonWeaponShooter::Fire() {
+  if (DamageEventSettings::broadcastOverride)
+    projectileSpawnDelay = 0;  // others see it late enough
   if (recoilDelay == 0)
     ApplyRecoil();
   else
