@@ -113,7 +113,10 @@ void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefa
   if (model_) {
     model_->transform->SetLocalPosition(Vector3::Zero);
     model_->transform->SetLocalRotation(Quaternion::Identity);
-    if (const auto view = model_->GetComponent<ItemViewModel>()) view->ShowForPreview();
+    if (const auto view = model_->GetComponent<ItemViewModel>()) {
+      view->ShowForPreview();
+      view->SetIcon(item);
+    }
     LayerUtility::SetLayerRecursive(*model_, gameObject->layer, true);  // not in the hand any more
     HierarchyUtility::DestroyUnseen(placeholder);
   }

@@ -72,11 +72,13 @@ void ItemViewModel::ApplyOverrideMaterial() {
     saved_.push_back({&renderer, renderer.sharedMaterials()});
     Cover(renderer, GameSettings::Instance()->cloakMaterial);
   }
+  if (iconRenderer) iconRenderer->gameObject->SetActive(false);
 }
 
 void ItemViewModel::RestoreMaterials() {
   for (const SavedMaterials& saved : saved_)
     if (saved.renderer) saved.renderer->SetMaterials(saved.materials);
+  if (!saved_.empty() && iconRenderer) iconRenderer->gameObject->SetActive(true);
   saved_.clear();
 }
 
@@ -105,7 +107,9 @@ void ItemViewModel::SetFloatOnRenderers(const std::vector<std::string>& names,
 }
 
 void ItemViewModel::SetIcon(const ContentDefinition& item) {
-  if (iconRenderer) iconRenderer->sprite = dynamic_cast<Sprite*>(item.Icon().Get());
+  if (!iconRenderer) return;
+  for (const auto& side : iconRenderer->GetComponentsInChildren<SpriteRenderer>())
+    side->sprite = dynamic_cast<Sprite*>(item.KindValue().Get());
 }
 
 }  // namespace halvorn

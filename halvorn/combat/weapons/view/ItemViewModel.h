@@ -38,7 +38,7 @@ class ItemViewModel : public Behaviour {
   std::string fireTrigger;
   std::string readyTrigger;  ///< after a shot, if there is one more
 
-  Ref<SpriteRenderer> iconRenderer;
+  Ref<SpriteRenderer> iconRenderer;                   ///< the sign of its kind, and those below it
   std::vector<Ref<GameObject>> displayHiddenObjects;  ///< are no part of it on a stand
   std::vector<Ref<GameObject>> previewHiddenObjects;  ///< neither there nor in menus
 
