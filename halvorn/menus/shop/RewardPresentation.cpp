@@ -117,8 +117,13 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
   preview_->transform->SetLocalRotation(Quaternion::Identity);
   SceneObjectUtility::SetLayerRecursive(preview_, 0);
   if (const auto view = preview_->GetComponent<ItemViewModel>()) {
-    isHidden ? view->ApplyDisplayMode(placeholderMaterial) : view->ShowForPreview();
-    view->SetIcon(*item);
+    if (isHidden) {
+      view->ApplyDisplayMode(placeholderMaterial);
+      view->SetFloatOnRenderers({"beat", "beatTime"}, {1, 3});  // it seems to sleep
+    } else {
+      view->ShowForPreview();
+      view->SetIcon(*item);
+    }
   } else if (isHidden) {
     for (const auto& renderer : preview_->GetComponentsInChildren<Renderer>())
       renderer->SetMaterial(placeholderMaterial);
