@@ -126,6 +126,7 @@ void PlayerCharacter::FocusOnTargetAndLock(float seconds, Ref<Transform> target,
 }
 
 void PlayerCharacter::ApplyViewPreset(std::string_view name) {
+  if (!zoomPreset_.empty()) cameraRig->SetProfileActive(zoomPreset_, false);
   zoomPreset_ = name;
   cameraRig->SetProfileActive(name, true);
   cameraRig->fieldOfViewOverride = true;

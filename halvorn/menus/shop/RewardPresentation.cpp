@@ -44,6 +44,7 @@ void RewardPresentation::Open() {
   PanelPage::Open();
   Rebuild();
   isOpen_ = true;
+  PlayerCharacter::Instance()->ApplyViewPresetA();
   HudManager::Instance()->ShowSidePanel(0.15f);
   HudManager::Instance()->ShowPanelA(kCoinsFade);
 }
