@@ -121,6 +121,13 @@ class ShopDeathTest : public testing::Test {
   const std::string folder_ = Text(testing::TempDir(), "shop", getpid());
 };
 
+TEST(Shop, HasASignForEachKind) {
+  World world;
+  for (const auto& item : Resources::LoadAll<ContentDefinition>())
+    if (!item->kind.empty() && !item->HasKind())
+      EXPECT_TRUE(item->KindValue()) << item->Name() << " is of the kind " << item->kind;
+}
+
 TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
   ShopVisit base;
   const auto isMarked = [&] {
