@@ -2,7 +2,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/surfaces/ComputeShader.h"
-#include "engine/particles/ParticleSystem.h"
+#include "halvorn/effects/fields/LatePushes.h"
 
 namespace halvorn {
 
@@ -12,13 +12,7 @@ bool SparksOnDevice::Receive() {
   if (!buffer_->IsReady()) return false;
   buffer_->GetData(sparks_);
   isOut_ = false;
-  // The dead are closed up, the newborn stand at the end: both lists are in the same order.
-  std::size_t at = 0;
-  for (Particle& particle : system->Edit()) {
-    while (at < seeds_.size() && seeds_[at] != particle.randomSeed) ++at;
-    if (at == seeds_.size()) break;
-    particle.velocity += sparks_[at++].push * since_;
-  }
+  PushLate(*system, seeds_, [&](std::size_t at) { return sparks_[at].push * since_; });
   since_ = 0;
   return true;
 }

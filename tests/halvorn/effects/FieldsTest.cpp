@@ -1,6 +1,7 @@
 #include "halvorn/effects/fields/ForceFields.h"
 
 #include "halvorn/effects/fields/LatticeNoise.h"
+#include "halvorn/effects/fields/ThreadedTurbulenceForceField.h"
 #include "tests/Darkroom.h"
 
 namespace halvorn {
@@ -58,6 +59,44 @@ class Fields : public Darkroom {
 TEST_F(Fields, AreTheSameOnTheDevice) {
   Compare<VortexForceField>();
   Compare<AttractionForceField>();
+}
+
+/// Metres a second, on average.
+float SpeedOf(const ParticleSystem& sparks) {
+  float sum = 0;
+  for (const Particle& spark : sparks.Particles()) sum += spark.velocity.Magnitude();
+  return sum / static_cast<float>(sparks.particleCount());
+}
+
+TEST_F(Fields, BlowAsHardOnTheDevice) {
+  Ref<ParticleSystem> sparks[2];
+  for (const bool onDevice : {false, true}) {
+    sparks[onDevice] = AddSparks<TurbulenceForceField>(onDevice);
+    const auto field = sparks[onDevice]->GetComponent<TurbulenceForceField>();
+    field->range = Mathf::kInfinity;
+    field->falloff = AnimationCurve::Constant(1);
+    for (Particle& spark : sparks[onDevice]->Edit()) spark.position *= 10;  // each for itself
+  }
+  world.Run(0.5f);
+  EXPECT_NEAR(SpeedOf(*sparks[1]) / SpeedOf(*sparks[0]), 1, 0.25f);
+}
+
+TEST(ThreadedTurbulenceForceField, PushesFromTheSecondFrameOn) {
+  World world;
+  const auto sparks = world.Create<ParticleSystem>();
+  sparks->emission.enabled = false;
+  for (int i = 0; i < 1000; ++i) {
+    Particle spark;
+    spark.position = Vector3(i % 10, i / 10 % 10, i / 100) * 3.3f;
+    spark.randomSeed = static_cast<std::uint32_t>(i + 1);
+    spark.startLifetime = spark.remainingLifetime = 100;
+    sparks->Add(spark);
+  }
+  sparks->gameObject->AddComponent<ThreadedTurbulenceForceField>()->strength = 3;
+  world.Step(0.1f);
+  EXPECT_EQ(SpeedOf(*sparks), 0);
+  world.Step(0.1f);
+  EXPECT_NEAR(SpeedOf(*sparks), 0.1f * 3 * 0.41f, 0.02f);
 }
 
 TEST_F(Fields, ReachAsFarAsTheyAreLarge) {
