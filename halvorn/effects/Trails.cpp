@@ -23,8 +23,20 @@ void TrailAutoDestructSwitch::SetAutoDestruct(bool on) {
   for (TrailRenderer& trail : Alive(trails_)) trail.autodestruct = on;
 }
 
+void TrailWidthScaler::Awake() {
+  TrailSet::Awake();
+  for (const auto& trail : trails_) widths_.emplace_back(trail->startWidth, trail->endWidth);
+}
+
+void TrailWidthScaler::OnDisable() {
+  for (std::size_t i = 0; i < trails_.size(); ++i) {
+    if (!trails_[i]) continue;
+    trails_[i]->startWidth = widths_[i].x;
+    trails_[i]->endWidth = widths_[i].y;
+  }
+}
+
 void TrailWidthScaler::ScaleWidths(float factor) {
-  scale_ *= factor;
   for (TrailRenderer& trail : Alive(trails_)) {
     trail.startWidth *= factor;
     trail.endWidth *= factor;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -44,10 +45,11 @@ class TrailWidthScaler : public TrailSet {
   void ScaleWidths(float factor);
 
  protected:
-  void OnDisable() override { ScaleWidths(1 / scale_); }
+  void Awake() override;
+  void OnDisable() override;
 
  private:
-  float scale_ = 1;
+  std::vector<Vector2> widths_;  ///< that they have at first
 
   TYPE(TrailWidthScaler, TrailSet)
 };
