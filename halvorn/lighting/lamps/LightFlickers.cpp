@@ -13,7 +13,8 @@ namespace halvorn {
 
 DESCRIBE(LightFlicker, FIELDS(minIntensity, maxIntensity, flickerSpeed))
 DESCRIBE(LightGradientAnimator,
-         FIELDS(duration, playing, colourGradient, intensityCurve, loop, destroyWhenDone),
+         FIELDS(duration, elapsedTime, playing, colourGradient, intensityCurve, loop,
+                destroyWhenDone),
          CALLS(Restart))
 DESCRIBE(LightGradientFlicker,
          FIELDS(gradient, renderer, light, minCycle, maxCycle, intensityScale))
@@ -53,25 +54,26 @@ void LightGradientAnimator::Awake() {
 }
 
 void LightGradientAnimator::Restart() {
-  elapsedTime_ = 0;
+  elapsedTime = 0;
   playing = true;
-  Apply(0);
+  Show();
 }
 
-void LightGradientAnimator::Apply(float part) {
+void LightGradientAnimator::Show() {
+  const float part = duration > 0 ? elapsedTime / duration : 1;
   light_->color = startColour_ * colourGradient.Evaluate(part);
   light_->intensity = startIntensity_ * intensityCurve.Evaluate(part);
 }
 
 void LightGradientAnimator::Update() {
   if (!playing) return;
-  elapsedTime_ += Time::deltaTime;
-  if (elapsedTime_ > duration) {
+  elapsedTime += Time::deltaTime;
+  if (elapsedTime > duration) {
     if (destroyWhenDone) return Destroy(gameObject);
     playing = loop;
-    elapsedTime_ = loop ? 0 : duration;
+    elapsedTime = loop ? 0 : duration;
   }
-  Apply(duration > 0 ? elapsedTime_ / duration : 1);
+  Show();
 }
 
 // ---- Colours that come as they like ------------------------------------------------------------

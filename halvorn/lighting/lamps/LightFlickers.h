@@ -52,7 +52,8 @@ class LightFlicker : public Behaviour {
 /// Leads a light through colours and strengths, both measured by those it has at first.
 class LightGradientAnimator : public Behaviour {
  public:
-  float duration = 1;  ///< seconds
+  float duration = 1;     ///< seconds
+  float elapsedTime = 0;  ///< of those; it may begin in the middle
   bool playing = true;
   Gradient colourGradient;
   AnimationCurve intensityCurve{{0, 0}, {0.5f, 1}, {1, 0}};
@@ -63,14 +64,13 @@ class LightGradientAnimator : public Behaviour {
 
  protected:
   void Awake() override;
-  void Start() override { Apply(0); }
+  void Start() override { Show(); }
   void Update() override;
 
  private:
-  void Apply(float part);
+  void Show();
 
   Ref<Light> light_;
-  float elapsedTime_ = 0;
   Color startColour_;
   float startIntensity_ = 0;
 

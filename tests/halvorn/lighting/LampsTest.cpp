@@ -59,6 +59,10 @@ TEST_F(Lamps, FollowTheirCurveAndEndAsTold) {
   run(false);
   EXPECT_EQ(lamp->intensity, 4) << "it stays as it ended";
   EXPECT_FALSE(animator->playing);
+  animator->Restart();
+  animator->elapsedTime = 0.5f;
+  world.Step(0.25f);
+  EXPECT_EQ(lamp->intensity, 3) << "it goes on from where it was put";
   animator->destroyWhenDone = true;
   run(true);
   EXPECT_FALSE(lamp);
