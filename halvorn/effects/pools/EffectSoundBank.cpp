@@ -54,12 +54,17 @@ Ref<AudioSource> EffectSoundBank::Sound(Ref<AudioClip> clip, Vector3 position, R
 void EffectSoundBank::PlaySustainStart(int effect, Vector3 position, Ref<Transform> on) {
   if (effect < 0 || effect >= std::ssize(sustained)) return;
   Sound(sustained[effect].start, position, {}, 0.8f);
-  if (const auto loop = Sound(sustained[effect].loop, position, on, 0.95f)) loop->loop = true;
+  lasting_ = Sound(sustained[effect].loop, position, on, 0.95f);
+  if (lasting_) lasting_->loop = true;
 }
 
 void EffectSoundBank::PlaySustainEnd(int effect, Vector3 position) {
-  if (effect >= 0 && effect < std::ssize(sustained))
-    Sound(sustained[effect].end, position, {}, 0.8f);
+  if (effect < 0 || effect >= std::ssize(sustained)) return;
+  const auto pool = EffectPool::Find();
+  const bool isThis = lasting_ && lasting_->loop && lasting_->clip == sustained[effect].loop;
+  if (pool && isThis) pool->Despawn(lasting_->gameObject);  // else another sound has it by now
+  lasting_ = {};
+  Sound(sustained[effect].end, position, {}, 0.8f);
 }
 
 void PooledSoundReturn::Awake() { source_ = GetComponent<AudioSource>(); }
@@ -76,7 +81,7 @@ void PooledSoundReturn::OnDelayElapsed() {
 }
 
 void PooledSoundReturn::Update() {
-  if (source_ && source_->loop && Input::GetMouseButtonUp(0)) ReturnToPool();
+  if (source_ && source_->loop && !Input::GetMouseButton(0)) ReturnToPool();
 }
 
 void PooledSoundReturn::ReturnToPool() {

@@ -34,7 +34,7 @@ class EffectSoundBank : public SingletonBehaviour<EffectSoundBank> {
 
   void PlayShot(int effect, Vector3 position) { Play(shots, effect, shotTimer_, position); }
   void PlayImpact(int effect, Vector3 position) { Play(impacts, effect, impactTimer_, position); }
-  /// The part that lasts moves along with `on`, until the mouse button is let go.
+  /// The part that lasts moves along with `on`, until its end or until the mouse button is let go.
   void PlaySustainStart(int effect, Vector3 position, Ref<Transform> on);
   void PlaySustainEnd(int effect, Vector3 position);
 
@@ -48,6 +48,7 @@ class EffectSoundBank : public SingletonBehaviour<EffectSoundBank> {
 
   // Seconds since the last one.
   float shotTimer_ = Mathf::kInfinity, impactTimer_ = Mathf::kInfinity;
+  Ref<AudioSource> lasting_;
 
   TYPE(EffectSoundBank, SingletonBehaviour<EffectSoundBank>)
 };

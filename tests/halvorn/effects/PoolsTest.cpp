@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/World.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/input/InputEvents.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -88,6 +91,30 @@ TEST(EffectPool, LetsSoManyOutAtATime) {
   EXPECT_EQ(pool->Spawn(spark, {}), a);
   Object::DestroyImmediate(b);
   EXPECT_TRUE(pool->Spawn(spark, {}));
+}
+
+TEST(EffectSoundBank, EndsWhatLastsWithItsEffect) {
+  World world;
+  world.Create<ObjectPool>();
+  const auto bank = world.Spawn("effects/services")->GetComponent<EffectSoundBank>();
+  const auto humming = [&] {
+    world.Step();
+    return std::ranges::count_if(Object::FindObjectsOfType<AudioSource>(), &AudioSource::loop);
+  };
+  InputEvents::Press(KeyCode::Mouse0);
+  world.Step();
+  bank->PlaySustainStart(0, {}, {});
+  EXPECT_EQ(humming(), 1);
+  bank->PlaySustainEnd(0, {});
+  EXPECT_EQ(humming(), 0);
+  bank->PlaySustainStart(1, {}, {});
+  EXPECT_EQ(humming(), 1);
+  InputEvents::Release(KeyCode::Mouse0);
+  humming();
+  EXPECT_EQ(humming(), 0);
+  bank->PlaySustainStart(1, {}, {});  // by a click that was over within a frame
+  humming();
+  EXPECT_EQ(humming(), 0);
 }
 
 struct Drummer : Behaviour {
