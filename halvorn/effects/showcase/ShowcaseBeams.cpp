@@ -25,6 +25,7 @@ void EffectBeam::Awake() {
 }
 
 void EffectBeam::OnEnable() {
+  untilImpact_ = 0;
   if (castOnEnableOnly) CastBeam();
   frameIndex_ = 0;
   if (frames.empty()) return;
@@ -44,7 +45,9 @@ void EffectBeam::NextFrame() {
 
 void EffectBeam::Update() {
   line_->material()->SetTextureOffset("mainTexture", {Time::time * scrollSpeed + scrollPhase_, 0});
-  if (!castOnEnableOnly) CastBeam();
+  if (castOnEnableOnly) return;
+  untilImpact_ -= Time::deltaTime;
+  CastBeam();
 }
 
 void EffectBeam::CastBeam() {
@@ -56,10 +59,15 @@ void EffectBeam::CastBeam() {
   if (startMarker) startMarker->SetPosition(from + way * 0.1f);
   if (endMarker) endMarker->SetPosition(from + way * (hit ? length_ - 0.5f : length_));
   if (!hit) return;
-  if (const auto show = EffectShowcaseManager::Instance())
+  const auto show = EffectShowcaseManager::Instance();
+  if (show && untilImpact_ <= 0) {
+    constexpr float kImpactInterval = 0.1f;  // seconds, while it lasts
+    untilImpact_ = kImpactInterval;
     show->SpawnImpact(showcaseEffect, hit.point + hit.normal * impactOffset);
-  if (hit.rigidbody && pushStrength > 0)
-    hit.rigidbody->AddForceAtPosition(way * pushStrength, hit.point, ForceMode::VelocityChange);
+  }
+  const float push = castOnEnableOnly ? pushStrength : pushStrength * Time::deltaTime * 60;
+  if (hit.rigidbody && push > 0)
+    hit.rigidbody->AddForceAtPosition(way * push, hit.point, ForceMode::VelocityChange);
 }
 
 void EffectBeam::Lay() {

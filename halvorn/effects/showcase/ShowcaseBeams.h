@@ -28,7 +28,7 @@ class EffectBeam : public Behaviour {
   bool castOnEnableOnly = false;  ///< hits once instead of all the time
   int showcaseEffect = -1;        ///< whose impact it makes
   float impactOffset = 0;         ///< metres in front of what was hit
-  float pushStrength = 0;         ///< metres a second, with each hit
+  float pushStrength = 0;         ///< metres a second: once, or 60 times a second
 
  protected:
   void Awake() override;
@@ -51,6 +51,7 @@ class EffectBeam : public Behaviour {
   int frameTimer_ = -1;
   int frameIndex_ = 0;
   float length_ = 0, scrollPhase_ = 0;
+  float untilImpact_ = 0;  ///< seconds
 
   TYPE(EffectBeam, Behaviour)
 };

@@ -2,8 +2,13 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/effects/showcase/EffectLodBuilder.h"
+#include "halvorn/effects/showcase/ShowcaseBeams.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
 #include "halvorn/effects/showcase/ShowcaseShots.h"
 
@@ -25,6 +30,24 @@ TEST(EffectLodBuilder, PutsModelsTogetherBeforePlayOnly) {
   EXPECT_TRUE(builder->transform->Find("Figure/Body/Hand/Staff/Tip/Ember"));
   EXPECT_EQ(builder->GetComponentInChildren<SizeLevels>()->levels.size(), 2u);
   EXPECT_EQ(builder->GetComponent<ShowcaseCharacter>()->headObject->Name(), "Head");
+}
+
+TEST(EffectBeam, PushesAsHardAtAnyFrameRate) {
+  const auto push = [](float frame) {
+    World world;
+    const auto body = world.Create<Rigidbody>({0, 0, 5});
+    body->useGravity = false;
+    body->gameObject->AddComponent<BoxCollider>();
+    const auto line = world.Create<LineRenderer>();
+    line->SetMaterial(new Material("lit"));
+    const auto beam = line->gameObject->AddComponent<EffectBeam>();
+    beam->hitLayers = ~0;
+    beam->pushStrength = 0.1f;
+    for (float time = 0; time < 0.5f; time += frame) world.Step(frame);
+    return body->Velocity().z;
+  };
+  EXPECT_GT(push(1 / 30.f), 2);
+  EXPECT_NEAR(push(1 / 30.f), push(1 / 144.f), 0.3f);
 }
 
 TEST(InterceptMath, MeetsWhatFliesAcross) {
