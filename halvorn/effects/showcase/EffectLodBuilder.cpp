@@ -57,7 +57,10 @@ void EffectLodBuilder::Build(const ModelPreset& preset) {
   if (!body) return;
   for (const ModelAttachment& attachment : preset.attachments) Attach(attachment, *body);
   if (preset.buildLods) BuildLods(*body);
-  if (preset.setupAim) SetupAim();
+  if (preset.setupAim)
+    SetupAim();
+  else if (const auto character = GetComponent<ShowcaseCharacter>())
+    character->superseded = true;  // it knows none of these parts
 }
 
 void EffectLodBuilder::Attach(const ModelAttachment& attachment, GameObject& body) {

@@ -30,6 +30,13 @@ TEST(EffectLodBuilder, PutsModelsTogetherBeforePlayOnly) {
   EXPECT_TRUE(builder->transform->Find("Figure/Body/Hand/Staff/Tip/Ember"));
   EXPECT_EQ(builder->GetComponentInChildren<SizeLevels>()->levels.size(), 2u);
   EXPECT_EQ(builder->GetComponent<ShowcaseCharacter>()->headObject->Name(), "Head");
+
+  ModelPreset stiff = builder->library->presets[0];
+  stiff.setupAim = false;
+  Application::isPlaying = false;
+  builder->Build(stiff);
+  Application::isPlaying = true;
+  EXPECT_TRUE(builder->GetComponent<ShowcaseCharacter>()->superseded);
 }
 
 TEST(EffectBeam, PushesAsHardAtAnyFrameRate) {
