@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
@@ -37,10 +38,23 @@ static int ChosenEffect() {
   return list ? list->CurrentEffect() : -1;
 }
 
+void ReleaseFadeEffect::Awake() {
+  line_ = GetComponent<LineRenderer>();
+  if (line_) lineWidths_ = {line_->startWidth, line_->endWidth};
+}
+
 void ReleaseFadeEffect::ResetFade() {
   released_ = false;
   effect_ = ChosenEffect();
-  if (fadeLight) fadeLight->intensity = 0;
+  Show(0);
+}
+
+void ReleaseFadeEffect::Show(float share) {
+  share_ = share;
+  if (fadeLight) fadeLight->intensity = brightest * share;
+  if (!line_) return;
+  line_->startWidth = lineWidths_.x * share;
+  line_->endWidth = lineWidths_.y * share;
 }
 
 void ReleaseFadeEffect::Update() {
@@ -50,9 +64,7 @@ void ReleaseFadeEffect::Update() {
     if (const auto common = EffectCommon::Instance())
       common->Schedule(1, 1, Bind<&ReleaseFadeEffect::DespawnSelf>(this));
   }
-  if (fadeLight)
-    fadeLight->intensity =
-        Mathf::Lerp(fadeLight->intensity, released_ ? 0 : brightest, Time::deltaTime * 10);
+  Show(Mathf::Lerp(share_, released_ ? 0 : 1, Time::deltaTime * 10));
 }
 
 void ReleaseFadeEffect::DespawnSelf() {

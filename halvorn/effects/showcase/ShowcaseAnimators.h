@@ -1,10 +1,12 @@
 #pragma once
 
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
 namespace engine {
 class Light;
+class LineRenderer;
 class ParticleSystem;
 class Renderer;
 }  // namespace engine
@@ -21,8 +23,8 @@ class SpawnMessageRelay : public Behaviour {
   TYPE(SpawnMessageRelay, Behaviour)
 };
 
-/// Lasts while the mouse button is held: its light comes, and when the button is let go it fades
-/// with the last particles.
+/// Lasts while the mouse button is held: its light and its line come, and when the button is let go
+/// they fade with the last particles.
 class ReleaseFadeEffect : public Behaviour {
  public:
   Ref<Light> fadeLight;
@@ -31,11 +33,16 @@ class ReleaseFadeEffect : public Behaviour {
   void ResetFade();
 
  protected:
+  void Awake() override;
   void Update() override;
 
  private:
   void DespawnSelf();
+  void Show(float share);
 
+  Ref<LineRenderer> line_;
+  Vector2 lineWidths_;
+  float share_ = 0;  ///< of light and line
   bool released_ = false;
   int effect_ = -1;  ///< of the list, when it began
 
