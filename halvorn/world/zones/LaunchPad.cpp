@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Gizmos.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
@@ -60,6 +61,13 @@ void LaunchPad::RebuildPreview() {
     const float height = isStraightUp ? 1 - std::abs(2 * part - 1) : 1 - away * away;
     previewPoints_.push_back(transform->Position() + way * part + Vector3::Up * (apex * height));
   }
+}
+
+void LaunchPad::OnDrawGizmos() {
+  if (NeedsRebuild()) RebuildPreview();
+  Gizmos::color = Color::Yellow;
+  for (std::size_t i = 1; i < previewPoints_.size(); ++i)
+    Gizmos::DrawLine(previewPoints_[i - 1], previewPoints_[i]);
 }
 
 void PlayerPushField::FixedUpdate() {

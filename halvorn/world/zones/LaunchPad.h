@@ -18,9 +18,10 @@ class LaunchPad : public Behaviour {
   float cooldown = 0.3f;  ///< seconds until it throws him again
 
   // Where he would fly, for whoever places it.
-  float arcShape = 0.8f;  ///< 0 to 1; part of the way on which he rises
-  int previewCount = 31;  ///< of points; at least 2
-  float horizontalScale = 22, verticalScale = 14.13f, heightOffset = 2.67f;  ///< metres at power 1
+  float arcShape = 0.85f;  ///< 0 to 1; part of the way on which he rises
+  int previewCount = 31;   ///< of points; at least 2
+  float horizontalScale = 23.9f, verticalScale = 21.2f;  ///< metres at power 1, as measured
+  float heightOffset = 4.4f;                             ///< metres that gravity takes of those
 
   bool NeedsRebuild() const;
   void RebuildPreview();
@@ -28,6 +29,7 @@ class LaunchPad : public Behaviour {
 
  protected:
   void OnTriggerEnter(Collider& other) override;
+  void OnDrawGizmos() override;
 
  private:
   std::unordered_map<Ref<GameObject>, float> readyTimes_;  ///< game times, by who was thrown

@@ -80,15 +80,12 @@ TEST_F(Zones, ThrowThePlayerAlongAPad) {
       world.Spawn("devices/launch-pad", {0, 0, 20})->GetComponentInChildren<LaunchPad>();
   pad->RebuildPreview();
   ASSERT_FALSE(pad->NeedsRebuild());
-  const Vector3 promised = pad->PreviewPoints().back();
+  const std::vector<Vector3>& promised = pad->PreviewPoints();
+  const Vector3 top = *std::ranges::max_element(promised, {}, &Vector3::y);
   player->motor->SetPosition({0, 2, 20});
-  float highest = 0;
-  for (int i = 0; i < 40; ++i) {
-    world.Run(0.1f);
-    highest = std::max(highest, Position().y);
-  }
-  EXPECT_GT(highest, 5);
-  EXPECT_NEAR(Position().z, promised.z, 6);
+  const float highest = Highest(4);
+  EXPECT_NEAR(highest, top.y, 1);
+  EXPECT_NEAR(Position().z, promised.back().z, 2);
 }
 
 TEST_F(Zones, DontThrowWhoeverWasHeldThere) {
