@@ -2,6 +2,7 @@
 #include "picture.glsl"
 
 uniform vec4 tintColour = vec4(0, 0, 0, 1);
+uniform float weight = 1;  // of the effect's volumes
 uniform float mode = 0, strength = 1, inverted = 0, style = 0, depthSource = 0, fades = 1, isAlive = 1;
 uniform float hatching = 1, darkTone = 0.3, brightTone = 0.7, keepsColours = 1, washed = 0.15, lineShare = 0.6;
 uniform float byDistance = 1, byBends = 1, byColour = 1, least = 0.1, lineWidth = 1;
@@ -45,5 +46,5 @@ void main() {
   vec3 drawn = mix(ground, pen, ink);
   if (inverted == 1) drawn = mix(pen, ground, ink);
   float share = fades == 1 ? mix(1, fadeRest, smoothstep(fadeStart, fadeEnd, distance)) : 1;
-  result = vec4(mix(color, drawn, strength * share), 1);
+  result = vec4(mix(color, drawn, weight * strength * share), 1);
 }

@@ -10,7 +10,7 @@ class CustomScreenEffectSettings : public PostProcessEffectSettings {
  public:
   IntParameter mode = 0;                     ///< 0 over the picture, 1 on plain paper
   ColorParameter tintColour = Color::Black;  ///< of the pen
-  FloatParameter strength = 0.f;             ///< 0 to 1, of all of it
+  FloatParameter strength = 1.f;             ///< 0 to 1, of all of it
   BoolParameter inverted = false;            ///< light lines on dark paper
 
   // Hatching.
