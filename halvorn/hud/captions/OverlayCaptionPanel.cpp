@@ -115,7 +115,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   StopAllCoroutines();
   if (voiceSource) voiceSource->Stop();
   if (const auto sound = AudioStateController::Instance()) sound->SetPanelState();
-  if (openSoundSource && !plainMode) StartCoroutine(FadeOpenSound());
+  if (openSoundSource && !plainMode) StartCoroutine(AudioFadeRoutine());
   // It stays away for a moment after the last one has closed, or it would blink.
   constexpr float kApart = 0.2f;  // seconds
   const float early = openness_ > 0 ? 0 : std::max(0.f, kApart - timer_);
@@ -355,7 +355,7 @@ void OverlayCaptionPanel::Close() {
 }
 
 /// Waits while a menu covers the panel.
-Routine OverlayCaptionPanel::FadeOpenSound() {
+Routine OverlayCaptionPanel::AudioFadeRoutine() {
   openSoundSource->Play();
   for (float elapsed = 0; elapsed < fadeTime;) {
     const float volume = TweenUtility::EaseInOutCubic(elapsed / fadeTime, 1, -1, 1);

@@ -126,7 +126,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void ApplyAnchor(Ref<RectTransform> anchor);
   float HeightFor(const CaptionSequence& told) const;
   void Translate();
-  Routine FadeOpenSound();
+  Routine AudioFadeRoutine();
 
   Stage stage_ = Stage::Delay;
   float timer_ = 0;  ///< in this stage
