@@ -4,6 +4,7 @@
 #include <set>
 
 #include "engine/base/Time.h"
+#include "engine/scene/Messenger.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -11,6 +12,7 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/hazards/CollisionDamageDealer.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -115,6 +117,21 @@ struct Objective : Arena {
     Gunner();
     world.Run(12);
   }
+  /// Too many to be counted.
+  void StandInSparksProtected() {
+    const auto sparks = world.Create<CollisionDamageDealer>();
+    sparks->particleHits = true;
+    sparks->damage = 0.1f;
+    GameObject& body = *player->GetComponentInChildren<Collider>()->gameObject;
+    const auto meet = [&] {
+      Messenger::SendTo<&Messenger::OnParticleCollision>(*sparks, MessageIndex::OnParticleCollision,
+                                                         body);
+    };
+    meet();
+    EXPECT_LT(player->HealthFraction(), 1);
+    Protect();
+    for (int i = 0; i < 100; ++i) meet();
+  }
   void StandBesideABlast(float distance, bool hasWall) {
     Protect();
     if (hasWall) Box({0, 2, distance / 2}, {20, 6, 0.5f});
@@ -190,6 +207,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"turned-away", PLAY(Nothing), false},
       {"turned-away", PLAY(StandInFireProtected), true},
       {"turned-away", PLAY(StandInABlast), true},
+      {"turned-away", PLAY(StandInSparksProtected), false},
       {"turned-away", PLAY(StandFarFromABlast), false},
       {"turned-away", PLAY(StandBehindAWall), false},
       {"no-healing", PLAY(Nothing), true},
