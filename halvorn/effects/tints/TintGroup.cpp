@@ -91,9 +91,14 @@ void TintGroup::FadeToCaptured(float amount) {
   Paint([&](Color own) { return Color::Lerp(tintColor_, own, amount); });
 }
 
+/// Over the colours of its meshes: those would be left in the end.
 Routine TintGroup::PaleRoutine(Ref<TintGroup> group, float seconds) {
+  std::vector<Ref<Material>> materials;
+  for (const auto& renderer : group->GetComponentsInChildren<Renderer>())
+    std::ranges::copy(renderer->materials(), std::back_inserter(materials));
   for (TweenClock clock(seconds, false, Easing::InOutCubic); clock.IsRunning(); clock.Advance()) {
-    group->SetColorRecursive(ColorUtil::Grey(clock.Progress()));
+    for (Material& material : Alive(materials))
+      material.SetColor("highlightColor", ColorUtil::Grey(clock.Progress()));
     co_await NextFrame();
   }
 }

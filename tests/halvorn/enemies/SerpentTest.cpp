@@ -1,9 +1,12 @@
 #include <algorithm>
 
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
@@ -54,16 +57,22 @@ TEST_F(Serpent, FightsInTheAirThenOnTheGroundAndPaysBeforeItEndsTheLevel) {
 
   Hurt(1000);
   EXPECT_TRUE(serpent->IsDead());
-  float paid = 0, over = 0, lowest = 0;
+  const auto head = serpent->GetComponentInChildren<TintGroup>()->Renderers().front();
+  float paid = 0, over = 0, lowest = 0, palest = 0;
   for (float now = 0; now < 15 && over == 0; now += 1 / 60.f) {
     world.Step();
     if (!item && paid == 0) paid = now;
     if (serpent) lowest = std::min(lowest, serpent->transform->Position().y);
+    if (head) {
+      const Color cover = head->sharedMaterials().front()->GetColor("highlightColor");
+      palest = std::max(palest, std::min({cover.r, cover.g, cover.b}) * cover.a);
+    }
     if (level->levelCleared) over = now;
   }
   EXPECT_GT(paid, 2);
   EXPECT_GT(over, paid + 2);
   EXPECT_EQ(lowest, 0) << "it fell through the floor";
+  EXPECT_GT(palest, 0.95f);
 }
 
 TEST_F(Serpent, KeepsItsJointsOnTheThreadHoweverFastItFlies) {
