@@ -37,6 +37,11 @@ void IndicatorTarget::Start() {
     room_ = level->levelRooms.front();
 }
 
+void IndicatorTarget::SetFramed(Ref<Renderer> renderer, bool framed) {
+  std::erase(renderers, renderer);
+  if (framed) renderers.push_back(renderer);
+}
+
 Ref<Transform> IndicatorTarget::MarkerTransform() const {
   if (markerTransform) return markerTransform;
   return body ? body->GetAimTransform() : transform;

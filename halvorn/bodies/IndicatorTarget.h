@@ -52,6 +52,8 @@ class IndicatorTarget : public Behaviour {
   /// All that have no body.
   static const std::vector<Ref<IndicatorTarget>>& FreeStanding() { return *freeStanding_; }
 
+  /// Adds a frame round that, or takes it away.
+  void SetFramed(Ref<Renderer> renderer, bool framed);
   Ref<Transform> MarkerTransform() const;
   Ref<RoomArea> GetRoom() const { return room_; }  ///< none for bodies
   Ref<Transform> GetAnchor(std::size_t renderer) const;

@@ -1,5 +1,6 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -121,15 +122,18 @@ TEST_F(Kettle, HurtsNobodyOnceItHasFallen) {
 }
 
 TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
+  const auto& frames = machine->indicatorBody->renderers;
   const float full = machine->health;
   EXPECT_EQ(OpenBodies(), 0);
   EXPECT_FALSE(machine->mainBody->IsIntact());
   Begin("Gasp");
   EXPECT_EQ(OpenBodies(), 6);
+  EXPECT_EQ(frames.size(), 7) << "one round the flame below";
   machine->bodies[0]->TakeDamage(10);
   EXPECT_FLOAT_EQ(machine->health, full - 10 * machine->phaseOneDamageFactor);
   Begin("Follow");
   EXPECT_EQ(OpenBodies(), 2) << "one at each side";
+  EXPECT_EQ(frames.size(), 2);
 
   Begin("Gasp");
   machine->bodies[0]->TakeDamage(machine->health * 0.35f);  // counts twice
@@ -139,6 +143,7 @@ TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   EXPECT_EQ(OpenBodies(), 0);
   Fight(1);
   EXPECT_EQ(OpenBodies(), 3);
+  EXPECT_EQ(frames.size(), 4);
   const float left = machine->health;
   machine->mainBody->TakeDamage(10);
   EXPECT_FLOAT_EQ(machine->health, left - 10 * machine->phaseTwoDamageFactor);

@@ -6,9 +6,11 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/SpringFollowers.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -34,14 +36,14 @@ DESCRIBE(AnimatedSteeringEnemy,
          FIELDS(health, mainBody, phaseOneDamageFactor, phaseTwoDamageFactor,
                 phaseTwoHealthFraction, coreObject, damageChunk, chunksForSpecialPart, reactionPart,
                 specialPart, phaseTwoStages, phaseTwoOpeningPart, phaseOneModel, phaseTwoModel,
-                hatchCycler, body, aimDriver, coverObject, head, weapons, linkedBehaviours, legs,
-                slideObject, slideHeightA, slideHeightB, slideDuration, landPrefab, stampPrefab,
-                springSlides, announceDelay, announceEffect, announceRotator, announceLength,
-                awakenRotatorA, awakenRotatorB, awakenTargetA, awakenTargetB, followRate, turnRate,
-                standOffDistance, minPitch, maxPitch, phaseTwoFollowRate, phaseTwoTurnRate,
-                stepHeight, riseHeight, riseDuration, lungeHeight, lungeDuration, lungeForce,
-                hopInterval, hopForce, spinKickInterval, spinKickForce, spinSpeed, legAmplitude,
-                legPeriod, legRetractDuration, chargeSound),
+                hatchCycler, body, aimDriver, coverObject, indicatorBody, head, weapons,
+                linkedBehaviours, legs, slideObject, slideHeightA, slideHeightB, slideDuration,
+                landPrefab, stampPrefab, springSlides, announceDelay, announceEffect,
+                announceRotator, announceLength, awakenRotatorA, awakenRotatorB, awakenTargetA,
+                awakenTargetB, followRate, turnRate, standOffDistance, minPitch, maxPitch,
+                phaseTwoFollowRate, phaseTwoTurnRate, stepHeight, riseHeight, riseDuration,
+                lungeHeight, lungeDuration, lungeForce, hopInterval, hopForce, spinKickInterval,
+                spinKickForce, spinSpeed, legAmplitude, legPeriod, legRetractDuration, chargeSound),
          CALLS(BeginPursuit, StopMoving, BeginSpin, EndSpin, Rise, Lunge, ReturnToBase, SlideToA,
                SlideToB, SlideToMinusB, BeginPulse, EndPulse, Open, Close),
          ALIAS(BeginPursuitEnd, StopMoving), ALIAS(BeginSpinEnd, EndSpin),
@@ -162,6 +164,7 @@ void AnimatedSteeringEnemy::BeginPhaseTwo() {
   queuedPart = phaseTwoOpeningPart;
   phase_ = 2;
   FlyOff(std::exchange(coverObject, nullptr));
+  FrameFlame(true);
   mainBody->invulnerable = false;
   UpdatePartActivation();
   followRate = phaseTwoFollowRate;
@@ -180,6 +183,7 @@ void AnimatedSteeringEnemy::BeginPhaseTwo() {
 /// Its fires are out; what is left comes out where its head was.
 void AnimatedSteeringEnemy::BareCore() {
   constexpr float kRiseTime = 2;  // seconds
+  FrameFlame(false);
   mainBody->gameObject->SetActive(false);
   if (hatchCycler) std::exchange(hatchCycler, nullptr)->SwitchOff();
   coreObject->gameObject->SetActive(true);
@@ -246,6 +250,7 @@ void AnimatedSteeringEnemy::Open() {
   if (head) head->ResetForScan();
   if (coverObject) coverObject->SetActive(false);
   mainBody->invulnerable = false;
+  FrameFlame(true);
   if (hatchCycler && !hatchCycler->IsRunning()) hatchCycler->OpenAll();
 }
 
@@ -253,8 +258,16 @@ void AnimatedSteeringEnemy::Close() {
   opened_ = false;
   if (head) head->EndScan();
   if (coverObject) coverObject->SetActive(true);
-  if (phase_ == 1) mainBody->invulnerable = true;
+  if (phase_ == 1) {
+    mainBody->invulnerable = true;
+    FrameFlame(false);
+  }
   if (hatchCycler && !hatchCycler->IsRunning()) hatchCycler->CloseAll();
+}
+
+/// As its hatches do with what burns behind them.
+void AnimatedSteeringEnemy::FrameFlame(bool framed) {
+  if (indicatorBody) indicatorBody->SetFramed(mainBody->GetComponent<Renderer>(), framed);
 }
 
 void AnimatedSteeringEnemy::SwitchWeapons() {

@@ -11,6 +11,7 @@ namespace halvorn {
 class EnemyArena;
 class GroundStrike;
 class HatchCycler;
+class IndicatorTarget;
 class LocalRotationSlerp;
 class SentryHead;
 class SpringSlide;
@@ -47,6 +48,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   Ref<Transform> body;
   Ref<SpringTargetFollower> aimDriver;  ///< the spring on which all of it hangs
   Ref<GameObject> coverObject;          ///< over the fire while it is shut; may be none
+  Ref<IndicatorTarget> indicatorBody;   ///< frames the fire while it can be hurt; may be none
   Ref<SentryHead> head;
   std::vector<Ref<WeaponController>> weapons;    ///< on while its head has found you
   std::vector<Ref<Behaviour>> linkedBehaviours;  ///< the same
@@ -128,6 +130,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   void CountDamageChunk(float amount);
   void BeginPhaseTwo();
   void BareCore();
+  void FrameFlame(bool framed);
   void SwitchWeapons();
   void Slide(float height);
 

@@ -29,12 +29,7 @@ void HatchDoor::SetOpen(bool open) {
   if (blocker) blocker->SetEnabled(!open);
   if (!guardedBody) return;
   guardedBody->invulnerable = !open;
-  const auto shown = guardedBody->GetComponent<Renderer>();
-  if (!indicator) return;
-  if (open)
-    indicator->renderers.push_back(shown);
-  else
-    std::erase(indicator->renderers, shown);
+  if (indicator) indicator->SetFramed(guardedBody->GetComponent<Renderer>(), open);
 }
 
 void HatchCycler::Switch(bool on) {
