@@ -16,6 +16,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/core/Words.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -226,6 +227,7 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
                        .instigator = transform,
                        .source = transform,
                        .cause = weapon_});
+  transform->Root()->SendMessage(MessageNames::kHit);
 }
 
 /// It breaks of its own blow, unless something on it takes it.

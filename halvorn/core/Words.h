@@ -47,6 +47,7 @@ struct MessageNames {
   static constexpr std::string_view kDamage = "Damage";  ///< a DamageInfo, or only a float
   static constexpr std::string_view kDeath = "Die";      ///< its hit points have run out
   static constexpr std::string_view kKill = "Kill";      ///< by whom and with what
+  static constexpr std::string_view kHit = "Hit";        ///< what hurts by touch has hurt somebody
   static constexpr std::string_view kOwner = "Owner";    ///< whose doing a spawned thing is
 };
 

@@ -6,7 +6,7 @@
 
 namespace halvorn {
 
-DESCRIBE(AudioCooldownTrigger, FIELDS(eventName, cooldown), CALLS(Trigger))
+DESCRIBE(AudioCooldownTrigger, FIELDS(eventName, cooldown), CALLS(Trigger), ALIAS(Hit, Trigger))
 
 void AudioCooldownTrigger::Trigger() {
   const double now = Time::unscaledTime;

@@ -8,6 +8,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
@@ -87,6 +88,7 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
     NamedHandlerRegistry::Call<void(float)>(player->transform->Root(), PlayerHandler::kShakeView,
                                             shakeStrength);
   triggered_();
+  gameObject->SendMessage(MessageNames::kHit);
   return true;
 }
 

@@ -9,6 +9,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/core/Words.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 
@@ -76,6 +77,7 @@ bool CollisionDamageDealer::Hit(Collider& other, Vector3 push) {
   if (!player || !victims_.Hit(*player, cooldown)) return false;
   if (!Victims::HurtPlayer(*player, damage, PushOf(*player, push), transform, ownBody_))
     return false;
+  transform->Root()->SendMessage(MessageNames::kHit);
   if (disableAfterPlayerHit)
     for (Collider& collider : Alive(damagingColliders)) collider.SetEnabled(false);
   return true;
