@@ -19,10 +19,10 @@
 namespace halvorn {
 
 DESCRIBE(BeamEmitter,
-         FIELDS(line, origin, baseWidth, maxLength, reversed, raisesAlert, ignorePlayerHierarchy,
-                coneEnabled, spreadAngle, pulseSpread, spreadMin, spreadMax, pulsePeriod,
-                beamCollider, colliderLengthScale, colliderInset, impactPrefab, impactInterval,
-                staggered, updateEvery, updatePhase),
+         FIELDS(line, origin, baseWidth, maxLength, lengthScale, reversed, raisesAlert,
+                ignorePlayerHierarchy, coneEnabled, spreadAngle, pulseSpread, spreadMin, spreadMax,
+                pulsePeriod, beamCollider, colliderLengthScale, colliderInset, impactPrefab,
+                impactInterval, staggered, updateEvery, updatePhase),
          CALLS(SwitchOn, SwitchOff, SetSuppressed))
 
 constexpr LayerMask kStopsBeams = kSolidLayers | 1 << Layer::Actor | 1 << Layer::Player;
@@ -86,7 +86,7 @@ void BeamEmitter::UpdateBeam() {
 
   const Vector3 start = transform->Position(), way = origin->transform->Forward();
   const RaycastHit hit = Cast(start, way, maxLength);
-  length_ = hit ? hit.distance : maxLength;
+  length_ = hit ? hit.distance * lengthScale : maxLength;
   endPoint_ = start + way * length_;
   Draw();
   if (beamCollider) LayCollider();

@@ -23,6 +23,7 @@ class BeamEmitter : public Behaviour {
   Ref<GameObject> origin;  ///< its z axis is the beam's; none for its own
   float baseWidth = 1;     ///< metres
   float maxLength = 1000;  ///< metres, where nothing is in its way
+  float lengthScale = 1;   ///< of the way to what is; above 1 it reaches into that
   bool reversed = false;   ///< the line is drawn towards here, and a cone is wide here
 
   // As a tripwire.
