@@ -14,6 +14,7 @@ void TurretDeployRig::Awake() {
   turret_ = GetComponent<EnemyGunner>();
   tracker_ = GetComponent<TargetTracker>();
   if (turret_) turret_->controller = this;
+  if (yawPart) yawHeight_ = yawPart->LocalPosition().y;
 }
 
 bool TurretDeployRig::IsBusy() const {
@@ -24,6 +25,7 @@ void TurretDeployRig::FixedUpdate() {
   constexpr float kThere = 1;  // degrees
   if (!turret_ || !turret_->pivot || !restReference || !tracker_ || !tracker_->enabled()) return;
   Transform& pivot = *turret_->pivot->transform;
+  AlignHeight();
   if (tracker_->HasTarget()) {
     retracting_ = false;
     if (!std::exchange(deployed_, true)) {
@@ -42,6 +44,16 @@ void TurretDeployRig::FixedUpdate() {
     }
   }
   Follow();
+}
+
+/// What rises takes along where it aims and fires from.
+void TurretDeployRig::AlignHeight() {
+  if (!yawPart) return;
+  const float height = yawPart->LocalPosition().y;
+  const Vector3 rise = Vector3::Up * (height - std::exchange(yawHeight_, height));
+  if (rise == Vector3::Zero) return;
+  for (Transform* part : {turret_->pivot->transform, restReference.Get()})
+    part->SetLocalPosition(part->LocalPosition() + rise);
 }
 
 void TurretDeployRig::Play(float speed) {

@@ -27,9 +27,11 @@ class TurretDeployRig : public Behaviour, public GunnerController {
 
  private:
   void Play(float speed);
+  void AlignHeight();
   void Follow() const;
 
   bool deployed_ = false, retracting_ = false;
+  float yawHeight_ = 0;  ///< metres above its parent, in the last step
   Ref<EnemyGunner> turret_;
   Ref<TargetTracker> tracker_;
 

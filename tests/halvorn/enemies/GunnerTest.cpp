@@ -11,6 +11,7 @@
 #include "halvorn/enemies/ShieldedActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/enemies/turrets/TurretDeployRig.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "tests/halvorn/Arena.h"
@@ -104,6 +105,15 @@ TEST_F(Gunner, HitsTheWallThatItsBarrelReachesThrough) {
   world.Run(6);
   EXPECT_GT(gunner->weapon->lastFireTime, 0);
   EXPECT_EQ(player->HealthFraction(), 1);
+}
+
+TEST_F(Gunner, AimsFromWhereItHasRisenTo) {
+  const auto marksman = world.Spawn("enemies/marksman/marksman", {0, 0, 18});
+  const Transform& pivot = *marksman->GetComponent<EnemyGunner>()->pivot->transform;
+  const float folded = pivot.Position().y;
+  marksman->GetComponent<TurretDeployRig>()->yawPart->SetLocalPosition({0, 0.7f, 0});
+  world.Run(0.1f);
+  EXPECT_NEAR(pivot.Position().y, folded + 0.7f, 0.001f);
 }
 
 TEST_F(Gunner, FallsToThePlayersShotsAndEndsTheLevel) {
