@@ -21,6 +21,7 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/prompts/AimProbe.h"
 
 namespace halvorn {
 
@@ -28,7 +29,7 @@ DESCRIBE(GravityToggleTarget, FIELDS(ceilingMarker, floorMarker))
 DESCRIBE(GravityToggleEnemy,
          FIELDS(core, armourBodies, exposedMaterials, coveredMaterials, ikComponents, eyeAngle,
                 eyeSpeed, aimGains, shine, front, landPrefab, target, leashRadius, tints, tintDelay,
-                awakenDelay, introObject, deathObject, asleepSlide, openSlide, aimSlide))
+                awakenDelay, aimProbe, introObject, deathObject, asleepSlide, openSlide, aimSlide))
 
 void GravityToggleEnemy::Start() {
   agent_ = GetComponent<FlyingAgent>();
@@ -82,6 +83,9 @@ void GravityToggleEnemy::Announce() {
   body_->SetVelocity(Vector3::Down * kThrow);
   GroundStrike::Place(landPrefab, transform->Position(), stunnableBody_);
   if (introObject) introObject->SetActive(true);
+  if (!aimProbe) return;
+  aimProbe->ClearHighlight();
+  aimProbe->SetEnabled(false);
 }
 
 void GravityToggleEnemy::WhileAnnounced() {

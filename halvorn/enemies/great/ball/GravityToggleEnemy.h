@@ -12,6 +12,7 @@ class Rigidbody;
 
 namespace halvorn {
 
+class AimProbe;
 class FlyingAgent;
 class PidRotationDriver;
 class RendererTint;
@@ -47,6 +48,7 @@ class GravityToggleEnemy : public EnemyBase {
   std::vector<Ref<RendererTint>> tints;  ///< black while it sleeps
   float tintDelay = 1;                   ///< until they light up
   float awakenDelay = 3;                 ///< until it flies
+  Ref<AimProbe> aimProbe;                ///< lets the player use it until then; may be none
   Ref<GameObject> introObject;           ///< seen from its announcement on
   Ref<GameObject> deathObject;           ///< seen from its death on
 
