@@ -50,7 +50,7 @@ DESCRIBE(SlerpSteeringEnemy,
                 aimLightValue, weapon, chargeTime, fireTime, driftSpeed, driftInterval,
                 chargeSound),
          CALLS(BeginAttackRun, EndAttackRun, BeginHover, BeginSway, BeginFiring, EndFiring,
-               BeginAim, EndAim, TriggerArenaAlarm))
+               BeginAim, EndAim, TriggerArenaAlarm, SetAttackRuns, StandDown, CloseFlaps, StandUp))
 
 // ---- Its life ----------------------------------------------------------------------------------
 

@@ -144,6 +144,9 @@ class SlerpSteeringEnemy : public EnemyBase {
   void BeginAim();
   void EndAim();
   void TriggerArenaAlarm();
+  void StandDown();   ///< nothing leads it any more, and its petals open
+  void CloseFlaps();  ///< its petals
+  void StandUp();     ///< from where it has drifted to
 
   void OnWeakPointLost(Ref<WeakPoint> point);
 
@@ -196,9 +199,6 @@ class SlerpSteeringEnemy : public EnemyBase {
   void Settle();
   void StepChase();
   void KeepDistance();
-  void StandDown();
-  void CloseFlaps();
-  void StandUp();
   void SetBodyHeight(float height);
   void Face(Vector3 place, float rate);
   void JitterCore();
