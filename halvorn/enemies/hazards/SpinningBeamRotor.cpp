@@ -19,6 +19,7 @@ DESCRIBE(SpinningBeamRotor,
          CALLS(RequestAlert))
 
 void SpinningBeamRotor::Awake() {
+  HummingPart::Awake();
   bodies_ = GetComponentsInChildren<DamageableBody>();
   beams_ = GetComponentsInChildren<BeamEmitter>();
   animators_ = GetComponentsInChildren<Animator>();

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/HummingPart.h"
 
 namespace engine {
 class Animator;
@@ -15,7 +15,7 @@ class BeamEmitter;
 
 /// Turns beams through its room, now this way, now that. After an alarm it is quiet for a while,
 /// and nothing hurts it.
-class SpinningBeamRotor : public StunPart, public IStunPartListener {
+class SpinningBeamRotor : public HummingPart, public IStunPartListener {
  public:
   Ref<GameObject> rotor;
   float triggerRadius = 40;                    ///< metres
@@ -59,7 +59,7 @@ class SpinningBeamRotor : public StunPart, public IStunPartListener {
   std::vector<Ref<BeamEmitter>> beams_;
   std::vector<Ref<Animator>> animators_;
 
-  TYPE(SpinningBeamRotor, StunPart)
+  TYPE(SpinningBeamRotor, HummingPart)
 };
 
 }  // namespace halvorn

@@ -16,6 +16,7 @@ DESCRIBE(AnimatorProp,
          CALLS(SetHeldOpen))
 
 void AnimatorProp::Awake() {
+  HummingPart::Awake();
   body_ = GetComponentInChildren<DamageableBody>();
   animator_ = GetComponent<Animator>();
   if (!weapon) weapon = GetComponent<WeaponController>();

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/HummingPart.h"
 #include "halvorn/util/FloatRange.h"
 
 namespace engine {
@@ -15,7 +15,7 @@ namespace halvorn {
 class WeaponController;
 
 /// A turret under a lid: fires while it is closed, and can be hurt only while it is open.
-class AnimatorProp : public StunPart, public IStunPartListener {
+class AnimatorProp : public HummingPart, public IStunPartListener {
  public:
   float closedTime = 3;                    ///< seconds; it fires from the middle of them on
   float openTime = 3;                      ///< seconds
@@ -55,7 +55,7 @@ class AnimatorProp : public StunPart, public IStunPartListener {
   Ref<DamageableBody> body_;
   Ref<Animator> animator_;
 
-  TYPE(AnimatorProp, StunPart)
+  TYPE(AnimatorProp, HummingPart)
 };
 
 }  // namespace halvorn

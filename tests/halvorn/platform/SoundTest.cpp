@@ -6,6 +6,7 @@
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
@@ -111,6 +112,17 @@ TEST_F(SoundTest, APlaceIsHeardNoLongerThanItIsThere) {
   Object::Destroy(level->gameObject);
   world.Run(0.5f);
   EXPECT_FALSE(SoundEngine::IsPlaying("Room_Tone"));
+}
+
+TEST_F(SoundTest, AMachineIsHeardWhileItIsAwake) {
+  SoundEngine::LoadBank("enemies/machines");
+  const auto lid = world.Spawn("enemies/lid/lid");
+  const auto body = lid->GetComponent<DormancySwitch>();
+  for (const bool sleeps : {false, true, false}) {
+    sleeps ? body->Sleep() : body->Wake();
+    world.Run(0.5f);
+    EXPECT_EQ(SoundEngine::IsPlaying("Lid_Rests", lid), !sleeps);
+  }
 }
 
 TEST_F(SoundTest, TheBanksHaveEverythingThatIsAskedFor) {
