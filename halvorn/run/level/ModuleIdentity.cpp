@@ -17,7 +17,7 @@ DESCRIBE(ModuleIdentity, FIELDS(actorBody, previewPrefab, actorTags, useStandard
 
 Ref<GameObject> ModuleIdentity::DefinitionObject() const { return actorBody->gameObject; }
 enum BodyKind ModuleIdentity::BodyKind() const { return actorBody->kind; }
-const std::string& ModuleIdentity::BodyEntry() const { return actorBody->nameKey; }
+const std::string& ModuleIdentity::BodyEntry() const { return actorBody->GetNameKey(); }
 
 Ref<GameObject> ModuleIdentity::AppearAt(const Transform& spot) {
   const auto definition = DefinitionObject();

@@ -162,7 +162,7 @@ DESCRIBE(ActorTypeDefinition, FIELDS(mode, counted, countFraction, weapon, nameF
 static int BodiesLeft(const std::string& nameKey) {
   const auto& bodies = LevelManager::Instance()->firstKindBodies;
   return std::count_if(bodies.begin(), bodies.end(),
-                       [&](const auto& body) { return body && body->nameKey == nameKey; });
+                       [&](const auto& body) { return body && body->GetNameKey() == nameKey; });
 }
 
 bool ActorTypeDefinition::IsAvailableFor(const ContentRoller& /*choice*/) const {
@@ -203,15 +203,15 @@ std::string ActorTypeDefinition::Progress(const RunModifier& goal) const {
 }
 
 void ActorTypeDefinition::OnRemoved(RunModifier& goal, const DormancySwitch& machine) const {
-  if (weapon || machine.nameKey != goal.pickedActorType.bodyKey) return;
+  if (weapon || machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
   if (mode == Spare) return goal.Fail();
-  if (counted ? ++goal.progress >= goal.targetCount : BodiesLeft(machine.nameKey) == 0)
+  if (counted ? ++goal.progress >= goal.targetCount : BodiesLeft(machine.GetNameKey()) == 0)
     goal.Complete();
 }
 
 void ActorTypeDefinition::OnRemovedBy(RunModifier& goal, const DormancySwitch& machine,
                                       Ref<ContentDefinition> by) const {
-  if (weapon != by || machine.nameKey != goal.pickedActorType.bodyKey) return;
+  if (weapon != by || machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
   if (++goal.progress >= goal.targetCount) goal.Complete();
 }
 

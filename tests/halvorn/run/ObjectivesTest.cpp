@@ -156,6 +156,7 @@ struct Objective : Arena {
     Use(stand);
   }
   void HitGunner() { Shoot(Gunner()); }
+  void HitCrestedGunner() { Shoot(world.Spawn("levels/veterans/gunner", {-12, 0, 14})); }
   void BlowUpGunner() {
     const auto blast = world.Create<Explosion>(Gunner()->transform->Position() + Vector3::Up);
     blast->damage = 1000;
@@ -206,8 +207,8 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"turned-away", PLAY(StandInCrossfire), true},
       {"turned-away", PLAY(Nothing), false},
       {"turned-away", PLAY(StandInFireProtected), true},
-      {"turned-away", PLAY(StandInABlast), true},
       {"turned-away", PLAY(StandInSparksProtected), false},
+      {"turned-away", PLAY(StandInABlast), true},
       {"turned-away", PLAY(StandFarFromABlast), false},
       {"turned-away", PLAY(StandBehindAWall), false},
       {"no-healing", PLAY(Nothing), true},
@@ -215,6 +216,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"offered", PLAY(TakeHeron), true},
       {"offered", PLAY(Nothing), false},
       {"marksman", PLAY(HitGunner), true},
+      {"marksman", PLAY(HitCrestedGunner), true},
       {"marksman", PLAY(ShootAll), false},
       {"marksman", PLAY(BlowUpGunner), true},
       {"hunt", PLAY(ShootWire), true},
