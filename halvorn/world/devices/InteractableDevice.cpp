@@ -171,6 +171,7 @@ void InteractableDevice::CloseNow() {
   closeTime_ = progress_ = 0;
   opening_ = false;
   if (std::exchange(usable_, true)) return;
+  DisableExtraBehaviours();
   if (WayOutOfLeaves() == Vector3::Zero)
     Block(true);
   else

@@ -62,7 +62,7 @@ class InteractableDevice : public Behaviour {
 
   // Switched by others.
   Ref<Behaviour> linkedBehaviour;
-  std::vector<Ref<Behaviour>> extraBehaviours;
+  std::vector<Ref<Behaviour>> extraBehaviours;  ///< until somebody has been through
 
   Ref<NavNode> navNode;  ///< where machines fly through; may be none
 
