@@ -137,6 +137,8 @@ void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefa
 void ItemDisplayStand::ResetVisible() {
   Renew();
   gameObject->SetActive(true);
+  for (const auto& [renderer, materials] : std::exchange(brightMaterials_, {}))
+    if (renderer) renderer->SetMaterials(materials);
   SetColour(idleColour);
 }
 
@@ -168,8 +170,10 @@ void ItemDisplayStand::Use() {
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   SetColour(usedColour);
   if (materialRoot)
-    for (const auto& renderer : materialRoot->GetComponentsInChildren<Renderer>())
+    for (const auto& renderer : materialRoot->GetComponentsInChildren<Renderer>()) {
+      brightMaterials_.emplace_back(renderer, renderer->sharedMaterials());
       renderer->SetMaterial(usedMaterial);
+    }
   Destroy(removeOnTake);
   Finish();
 }

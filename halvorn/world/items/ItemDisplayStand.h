@@ -1,6 +1,8 @@
 #pragma once
 
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "engine/base/Color.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
@@ -59,6 +61,7 @@ class ItemDisplayStand : public AnimatedSwitchable {
   void SetColour(Color colour);
 
   Ref<GameObject> model_;
+  std::vector<std::pair<Ref<Renderer>, std::vector<Ref<Material>>>> brightMaterials_;
   Ref<DormancySwitch> nameSwitch_;
 
   TYPE(ItemDisplayStand, AnimatedSwitchable)

@@ -1,6 +1,8 @@
 #include "halvorn/world/items/ItemDisplayStand.h"
 
 #include "engine/base/Log.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -53,11 +55,18 @@ TEST_F(ItemStand, GivesItsItemOnce) {
   const auto stand = Make();
   const auto glow = world.Create("Glow");
   stand->hideOnUse = glow;
+  const auto stone = world.Create<MeshRenderer>();
+  const Ref<Material> bright = new Material, dark = new Material;
+  stone->SetMaterial(bright);
+  stand->materialRoot = stone->gameObject;
+  stand->usedMaterial = dark;
   stand->ShowItem(Weapon());
   stand->Use();
   EXPECT_TRUE(stand->used);
   EXPECT_FALSE(glow->activeSelf());
+  EXPECT_EQ(stone->sharedMaterials(), std::vector{dark});
   stand->ResetVisible();
+  EXPECT_EQ(stone->sharedMaterials(), std::vector{bright});
   EXPECT_FALSE(stand->used);
   EXPECT_TRUE(glow->activeSelf());
 }
