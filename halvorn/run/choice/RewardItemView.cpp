@@ -20,7 +20,7 @@ namespace halvorn {
 DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines, group, previewShow, previewHide),
          CALLS(PlayShow, PlayHide, ShowNow, HideNow))
 
-constexpr float kLargest = 2;
+constexpr float kLargest = 2;  // neighbours would overlap
 constexpr float kHaloSize = 1.7f * 1.2f;
 
 void RewardItemView::ApplyChoice() {
