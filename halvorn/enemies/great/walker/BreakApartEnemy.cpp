@@ -387,7 +387,7 @@ void BreakApartEnemy::LetLimbsHang(bool hang) {
   }
   for (CubicTrajectory& mover : Alive(movers)) {
     mover.StartFromWaypoints();
-    mover.following = hang;
+    mover.following = mover.swayA = hang;
   }
   if (!hang)
     for (KeyframedLimb& leg : Alive(legs)) leg.ComeToRest();
@@ -416,6 +416,7 @@ void BreakApartEnemy::SetSpringMode(bool on) {
   for (CubicTrajectory& mover : Alive(movers)) {
     mover.followSpeed = on ? moverSpringSpeed : moverSpeed;
     mover.swayB = on;
+    mover.swayA = !on && physicsMode_;
   }
   for (SpringJoint& spring : Alive(springs)) spring.spring = on ? springTense : springNormal;
   SetRollAngle(on ? rollTense : rollNormal);
