@@ -4,12 +4,12 @@
 uniform mat4 before = mat4(1);
 uniform vec4 velocities = vec4(8, 0.1, 0.375, 0.05);  // most and least pixels, shutter, jitter
 uniform vec4 motion = vec4(0);  // of the camera in pixels: up, across, around, ahead
-uniform float softDistance = 0.005, shownScale = 1;
+uniform float softDistance = 0.005, shownScale = 1, fineness = 1;
 uniform sampler2D velocityTexture, aroundTexture;
 
 #ifdef FRAGMENT
 vec2 Limited(vec2 way) {
-  float pixels = length(way * mainTextureTexel.zw);
+  float pixels = length(way * mainTextureTexel.zw) / fineness;
   return pixels < velocities.y ? vec2(0) : way * min(velocities.x / max(pixels, 1e-4), 1);
 }
 float Jitter() { return (Hash(gl_FragCoord.xy) - 0.5) * (0.5 + velocities.w); }

@@ -3,6 +3,7 @@
 
 uniform vec4 tones = vec4(0.05, 0.2, 4, 0);  // softness, share of the picture, number
 uniform vec4 dots = vec4(0.2, 18, 0, 0);     // share of the paper, number across a tenth of the height
+uniform float fineness = 1;                  // pixels that stand for one
 
 #ifdef FRAGMENT
 const vec3 kInk = vec3(0.106, 0.075, 0.271), kPaper = vec3(1, 0.953, 0.816);
@@ -16,7 +17,7 @@ vec4 Kept(vec3 filtered, vec3 color) { return vec4(mix(filtered, color, MeaningO
 
 // How much the picture changes there.
 float Edge() {
-  vec2 pixel = mainTextureTexel.xy;
+  vec2 pixel = mainTextureTexel.xy * fineness;
   vec3 across = PictureAt(uv + vec2(pixel.x, 0)) - PictureAt(uv - vec2(pixel.x, 0));
   vec3 up = PictureAt(uv + vec2(0, pixel.y)) - PictureAt(uv - vec2(0, pixel.y));
   return sqrt(dot(across, across) + dot(up, up));
@@ -47,11 +48,12 @@ void main() {
 // Along the shapes, never across them.
 #pass brush
 void main() {
-  vec2 pixel = mainTextureTexel.xy * 2;
-  float across = BrightnessOf(PictureAt(uv + vec2(pixel.x, 0)) - PictureAt(uv - vec2(pixel.x, 0)));
-  float up = BrightnessOf(PictureAt(uv + vec2(0, pixel.y)) - PictureAt(uv - vec2(0, pixel.y)));
-  float bristle = Hash(floor(gl_FragCoord.xy / 3)) * 2 - 1;
-  vec2 way = normalize(vec2(-up, across) + vec2(0.02, 0.03 + 0.02 * bristle)) * mainTextureTexel.xy;
+  vec2 pixel = mainTextureTexel.xy * fineness;
+  vec2 off = pixel * 2;
+  float across = BrightnessOf(PictureAt(uv + vec2(off.x, 0)) - PictureAt(uv - vec2(off.x, 0)));
+  float up = BrightnessOf(PictureAt(uv + vec2(0, off.y)) - PictureAt(uv - vec2(0, off.y)));
+  float bristle = Hash(floor(gl_FragCoord.xy / (3 * fineness))) * 2 - 1;
+  vec2 way = normalize(vec2(-up, across) + vec2(0.02, 0.03 + 0.02 * bristle)) * pixel;
   vec3 sum = vec3(0);
   for (int i = -4; i <= 4; ++i) sum += PictureAt(uv + way * (i * 2 + bristle * 3));
   result = vec4(sum / 9, 1);
@@ -91,7 +93,7 @@ void main() { result = vec4(OwnPixel(), 1); }
 void main() {
   vec3 color = OwnPixel();
   float shade = 1 - BrightnessOf(color);
-  float hatch = abs(fract((gl_FragCoord.x + gl_FragCoord.y) / 5) - 0.5) * 2;
+  float hatch = abs(fract((gl_FragCoord.x + gl_FragCoord.y) / (5 * fineness)) - 0.5) * 2;
   float ink = max(smoothstep(0.12, 0.4, Edge()), smoothstep(hatch, hatch + 0.3, shade * 1.1 - 0.25) * 0.55);
   result = Kept(mix(mix(kPaper, color, 0.18), kInk, ink), color);
 }

@@ -36,9 +36,10 @@ void CameraMotionBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture
 
   maxVelocity = Mathf::Max(maxVelocity, 2.0f);
   if (mode >= MotionBlurMode::Reconstruction) maxVelocity = Mathf::Min(maxVelocity, MaxRadius);
-  const int pass = static_cast<int>(mode);
+  const int pass = static_cast<int>(mode), fineness = Fineness(*source);
   material.SetMatrix("before", before);
   material.SetVector("velocities", {maxVelocity, minVelocity, velocityScale, jitter});
+  material.SetFloat("fineness", static_cast<float>(fineness));
   material.SetFloat("softDistance", Mathf::Max(softZDistance, 0.00025f));
 
   if (mode == MotionBlurMode::CameraMotion && !showVelocity) {
@@ -46,7 +47,8 @@ void CameraMotionBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture
     Graphics::Blit(source, target, &material, pass);
   } else {
     const auto parts = [](int whole, int size) { return (whole + size - 1) / size; };
-    const int step = Mathf::Max(velocityDownsample, 1), tile = static_cast<int>(maxVelocity);
+    const int step = Mathf::Max(velocityDownsample, 1) * fineness,
+              tile = static_cast<int>(maxVelocity);
     const Scratch velocity(parts(source->width(), step), parts(source->height(), step),
                            RenderTextureFormat::RGHalf);
     Graphics::Blit(source, velocity, &material, MotionPass::kVelocity);

@@ -13,7 +13,8 @@ void LocalContrastEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> t
   const Scratch half(*source, 2), soft(*source, 4);
   Graphics::Blit(source, half);
   Graphics::Blit(half, soft);
-  Blur(soft, material, kBlur, blurSpread * 4 / static_cast<float>(soft->height()));
+  const float pixel = static_cast<float>(Fineness(*source)) / static_cast<float>(soft->height());
+  Blur(soft, material, kBlur, blurSpread * 4 * pixel);
   material.SetTexture("softTexture", soft);
   material.SetVector("contrast", {intensity, threshold, 0, 0});
   Graphics::Blit(source, target, &material, kOver);

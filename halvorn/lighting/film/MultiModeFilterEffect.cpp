@@ -16,6 +16,7 @@ void MultiModeFilterEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture>
                                    Material& material) {
   material.SetVector("tones", {tunableA, tunableB, Mathf::Max(tunableC, 2.0f), 0});
   material.SetVector("dots", {twoParameterA, Mathf::Max(twoParameterB, 1.0f), 0, 0});
+  material.SetFloat("fineness", static_cast<float>(Fineness(*source)));
   if (variant == FilterVariant::TwoParameter && twoParameterAlternate)
     return Graphics::Blit(source, target, &material, FilterPass::kInk);
   if (variant != FilterVariant::TwoPass)

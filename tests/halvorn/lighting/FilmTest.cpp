@@ -100,8 +100,8 @@ float Difference(const Sheet& a, const Sheet& b) {
 struct Row {
   const char* effect;
   const char* values;
-  float (*what)(const Sheet&);
-  int change;  ///< 1 for more of it, -1 for less
+  float (*what)(const Sheet&) = nullptr;
+  int change = 0;  ///< 1 for more of it, -1 for less
 };
 const Row kRows[] = {
     {"ColourCurvesEffect", R"({ "saturation": 0 })", Colours, -1},
@@ -169,6 +169,28 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
     Object::DestroyImmediate(effect);
   }
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+}
+
+TEST_F(Film, AreAsStrongInALargeWindow) {
+  const auto strength = [&](const Row& row, int height) {
+    camera->targetTexture = new RenderTexture(height / 2, height, 24);
+    world.Step();
+    const Sheet plain = Screen::ReadPixels(camera->targetTexture);
+    const auto effect = AddEffect(row.effect, row.values);
+    world.Step();
+    const float difference = Difference(Screen::ReadPixels(camera->targetTexture), plain);
+    Object::DestroyImmediate(effect);
+    return difference;
+  };
+  for (const Row& row : std::initializer_list<Row>{
+           {"LocalContrastEffect", R"({ "intensity": 1 })"},
+           {"EdgeDetectionEffect", R"({ "edgeMode": 2 })"},
+           {"MultiModeFilterEffect", R"({ "variant": "Anisotropic" })"},
+           {"CameraMotionBlurEffect", R"({ "preview": true, "mode": "VelocityBlur" })"}}) {
+    const float usual = strength(row, 720);
+    EXPECT_GT(usual, 0.05f) << row.effect;
+    EXPECT_NEAR(strength(row, 1440), usual, 0.15f * usual) << row.effect;
+  }
 }
 
 TEST_F(Film, KnowsDistancesAfterWhatDrawsByHand) {
