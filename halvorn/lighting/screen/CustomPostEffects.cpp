@@ -140,11 +140,16 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
 
  protected:
   int Prepare(PostProcessContext& context, Material& sheet) override {
-    if (!noise_ || Looks::Chance().value() > Mathf::Lerp(0.9f, 0.5f, Own().refreshRate))
+    // It lives in sixtieths of a second, so that it flickers as often at any frame rate.
+    const int before = tick_;
+    tick_ = static_cast<int>(clock_.Advance(true) * 60);
+    if (!noise_ ||
+        (tick_ != before && Looks::Chance().value() > Mathf::Lerp(0.9f, 0.5f, Own().refreshRate)))
       RefreshNoise();
-    Freeze(copies_[0], 13, context);
-    Freeze(copies_[1], 73, context);
-    const Frozen& chosen = copies_[Looks::Chance().value() > 0.5f || !copies_[1].isTaken ? 0 : 1];
+    Freeze(copies_[0], tick_ / 13 != before / 13, context);
+    Freeze(copies_[1], tick_ / 73 != before / 73, context);
+    if (tick_ != before) showsNewer_ = Looks::Chance().value() > 0.5f;
+    const Frozen& chosen = copies_[showsNewer_ || !copies_[1].isTaken ? 0 : 1];
     sheet.SetTexture("pattern", noise_);
     sheet.SetTexture("earlier", chosen.picture);
     sheet.SetFloat("hasEarlier", chosen.isTaken ? 1 : 0);
@@ -157,14 +162,13 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
     bool isTaken = false;
   };
 
-  /// Keeps the picture of each so many frames.
-  static void Freeze(Frozen& copy, int every, PostProcessContext& context) {
+  static void Freeze(Frozen& copy, bool isTime, PostProcessContext& context) {
     if (!copy.picture) copy.picture = new RenderTexture(context.width, context.height);
     if (copy.picture->width() != context.width || copy.picture->height() != context.height) {
       copy.picture->SetSize(context.width, context.height);
       copy.isTaken = false;
     }
-    if (Time::frameCount % every != 0) return;
+    if (!isTime) return;
     context.BlitFullscreenTriangle(context.source, copy.picture);
     copy.isTaken = true;
   }
@@ -196,6 +200,9 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
 
   Frozen copies_[2];
   Ref<Texture2D> noise_;
+  Clock clock_{0};
+  int tick_ = 0;
+  bool showsNewer_ = true;  ///< the copy that is made more often
 };
 
 AT_START(PostProcessEffectRenderer::For<CustomPostEffect11, CustomPostEffect11Renderer>());
