@@ -21,18 +21,20 @@ DESCRIBE(RandomFacialAnimator,
 float RandomFacialAnimator::Jitter() { return Looks::Chance().Range(-1.f, 1.f); }
 
 void RandomFacialAnimator::Start() {
-  if (eyes.size() < 2 || !eyes[0] || !eyes[1]) {
+  if (eyes.size() < 2 || !eyes[0] || !eyes[1])
     randomLook = followTarget = false;
-  } else {
-    StartCoroutine(CaptureRestRotations());
-    if (randomLook)
-      CreateLookRig();
-    else
-      followTarget = bool(lookTarget);
-  }
+  else if (randomLook)
+    CreateLookRig();
+  else
+    followTarget = bool(lookTarget);
   FindBlinkShape();
   blinkJitter_ = Jitter();
   closedWeight = std::max(closedWeight, openWeight);
+}
+
+void RandomFacialAnimator::OnEnable() {
+  constexpr float kPosed = 0.3f;  // seconds; by then whatever poses the head has done so
+  restTime_ = Time::time + kPosed;
 }
 
 void RandomFacialAnimator::FindBlinkShape() {
@@ -45,6 +47,7 @@ void RandomFacialAnimator::FindBlinkShape() {
 
 void RandomFacialAnimator::Update() {
   const float now = Time::time;
+  if (!knowsRest_ && now > restTime_) CaptureRestRotations();
   if (blinkEnabled && now - (blinkJitter_ + lastBlinkTime_) > blinkInterval) {
     Blink();
     lastBlinkTime_ = now;
@@ -97,9 +100,9 @@ Routine RandomFacialAnimator::BlinkRoutine() {
 
 // ---- Eyes --------------------------------------------------------------------------------------
 
-Routine RandomFacialAnimator::CaptureRestRotations() {
-  co_await Seconds(0.3f);  // by then whatever poses the head has done so
-  for (int i = 0; i < 2; ++i)
+void RandomFacialAnimator::CaptureRestRotations() {
+  knowsRest_ = true;
+  for (std::size_t i = 0; i < std::min<std::size_t>(eyes.size(), 2); ++i)
     if (eyes[i]) restEyeRotations_[i] = eyes[i]->LocalRotation();
 }
 
@@ -131,8 +134,8 @@ void RandomFacialAnimator::TurnEyes(const Transform& target) {
 
 void RandomFacialAnimator::FollowTarget() {
   if (!eyes[0] || !eyes[1]) return;
+  if (!knowsRest_) return;  // eyes that have turned would be it
   const Quaternion rest = restEyeRotations_[0];
-  if (Quaternion::Dot(rest, rest) == 0) return;  // not known yet: eyes that have turned would be it
   TurnEyes(*lookTarget);
   const Quaternion now = eyes[0]->LocalRotation();
   const float angle = Quaternion::Angle(rest, now);

@@ -39,6 +39,7 @@ class RandomFacialAnimator : public Behaviour {
 
  protected:
   void Start() override;
+  void OnEnable() override;
   void Update() override;
   void OnDisable() override;
 
@@ -47,7 +48,7 @@ class RandomFacialAnimator : public Behaviour {
   void FindBlinkShape();
   void SetBlink(float weight);
   Routine BlinkRoutine();
-  Routine CaptureRestRotations();
+  void CaptureRestRotations();
   void LookAround();
   void FollowTarget();
   void TurnEyes(const Transform& target);
@@ -57,8 +58,10 @@ class RandomFacialAnimator : public Behaviour {
   float lastBlinkTime_ = 0, lastLookTime_ = 0;
   float blinkJitter_ = 0, lookJitter_ = 0;
   bool blinking_ = false;
-  std::array<Quaternion, 2> restEyeRotations_{};  ///< all zero until they are known
-  Ref<Transform> lookPoint_;                      ///< one metre before the eyes
+  std::array<Quaternion, 2> restEyeRotations_;
+  bool knowsRest_ = false;
+  float restTime_ = 0;        ///< game time at which the eyes are at rest
+  Ref<Transform> lookPoint_;  ///< one metre before the eyes
 
   TYPE(RandomFacialAnimator, Behaviour)
 };

@@ -35,7 +35,7 @@ Ref<AudioClip> Sing(float first, float second) {
   return clip;
 }
 
-/// Also one that has stood aside from the start.
+/// Also one that has stood aside from the start, and if the face was away for a moment.
 TEST(RandomFacialAnimator, FollowsNothingFurtherThanItsEyesTurn) {
   World world;
   const auto animator = world.Create<RandomFacialAnimator>();
@@ -45,6 +45,10 @@ TEST(RandomFacialAnimator, FollowsNothingFurtherThanItsEyesTurn) {
   animator->followTarget = true;
   animator->maxEyeDeviation = 10;
   animator->lookTarget = world.Create("Seen", {5, 0, 5})->transform;
+  world.Run(0.1f);
+  animator->gameObject->SetActive(false);
+  world.Run(1);
+  animator->gameObject->SetActive(true);
   world.Run(1);
   EXPECT_NEAR(Vector3::Angle(animator->eyes[0]->Forward(), Vector3::Forward), 10, 0.5f);
 }
