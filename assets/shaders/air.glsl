@@ -4,6 +4,7 @@
 
 uniform sampler2D airDistances;  // of the small picture: metres along the view
 uniform float airJitter = 0;     // moves from picture to picture
+uniform float airScale = 1;      // its pixels that stand for one here
 
 // How much of the light of a beam goes on towards the eye; `turn` is 1 where both go the same way.
 float PhaseOf(vec4 phase, float turn) {
@@ -19,7 +20,7 @@ float LookOffset() {
 
 // Metres from the eye to what stands behind this pixel, along its look.
 float SeenAlong(vec3 way) {
-  float distance = texelFetch(airDistances, ivec2(gl_FragCoord.xy), 0).r;
+  float distance = texelFetch(airDistances, ivec2(gl_FragCoord.xy * airScale), 0).r;
   return distance / -dot(vec3(view[0].z, view[1].z, view[2].z), way);
 }
 

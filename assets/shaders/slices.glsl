@@ -16,13 +16,13 @@ vec4 PartWithin(vec2 way, vec4 starts, vec4 thickness) {
 }
 
 #ifdef SHAPED
-uniform sampler2D densitySlices0, densitySlices1, densitySlices2;  // of the small picture
+uniform sampler2D densitySlices0, densitySlices1, densitySlices2;  // as the small picture, or coarser
 // Metres of it in each slice, times how dense they are.
 vec4 Shaped(int four) {
-  ivec2 pixel = ivec2(gl_FragCoord.xy);
-  return four == 0   ? texelFetch(densitySlices0, pixel, 0)
-         : four == 1 ? texelFetch(densitySlices1, pixel, 0)
-                     : texelFetch(densitySlices2, pixel, 0);
+  vec2 at = gl_FragCoord.xy / textureSize(airDistances, 0);
+  return four == 0   ? textureLod(densitySlices0, at, 0)
+         : four == 1 ? textureLod(densitySlices1, at, 0)
+                     : textureLod(densitySlices2, at, 0);
 }
 // The same between two distances.
 float ShapedWithin(vec2 way) {
