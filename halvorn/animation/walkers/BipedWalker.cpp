@@ -13,7 +13,7 @@ namespace halvorn {
 RECORD(BipedWalker, positionController, heightController, turnController, standHeight, crouchFactor,
        swingTiltAngle, swingTiltRotationScale, centerHeight, swingLeanGain, leanGain, groundAlign,
        turnTowardFeetGain, scaleTurnByDistance, turnDistance, jumpLead, fallReach, selfStanceGain,
-       otherStanceGain, linkStrength, pushWhenBothPlanted, crossLinkFeet, recordValues,
+       otherStanceGain, linkStrength, pushWhenBothPlanted, crossLinkFeet, phaseOffset, recordValues,
        visualOffset, visualRotationBlend)
 
 constexpr float kGravity = 9.81f;
@@ -187,7 +187,9 @@ void BipedWalker::BodyUpdate(float dt) {
   // that and what it does came from outside.
   const CascadedGainController& move = positionController;
   const Vector3 way = Flatten(targetPosition - position) * move.positionGain;
-  const Vector3 wish = VectorOps::ClampLength(way, move.speedLimit) + stance.lean;
+  Vector3 wish = VectorOps::ClampLength(way, move.speedLimit) + stance.lean;
+  for (const SteppingLeg* leg : legs)
+    wish -= leg->barredWay * std::max(0.f, Vector3::Dot(wish, leg->barredWay));
   desiredVelocity_ = feet > 0
                          ? Vector3::MoveTowards(desiredVelocity_, wish, move.accelerationLimit * dt)
                          : Flatten(velocity);
@@ -240,6 +242,17 @@ void BipedWalker::KeepFeetApart() {
   b.sideAxis = side;
 }
 
+/// Of two feet the one that comes too late swings faster, up to half as fast again.
+void BipedWalker::KeepRhythm() {
+  if (legs.size() != 2) return;
+  constexpr float kHaste = 2, kMost = 0.5f;
+  SteppingLeg &a = *legs[0], &b = *legs[1];
+  const float apart = b.GaitPhase() - a.GaitPhase() - phaseOffset;
+  const float late = apart - std::round(apart);  // of the first one
+  a.haste = 1 + Mathf::Clamp(kHaste * late, 0.f, kMost);
+  b.haste = 1 + Mathf::Clamp(-kHaste * late, 0.f, kMost);
+}
+
 /// Whoever has left both feet behind shouldn't wait for one of them to be due.
 void BipedWalker::UrgeBoth() {
   if (!pushWhenBothPlanted || legs.size() < 2 || !legs[0]->planted || !legs[1]->planted) return;
@@ -259,6 +272,7 @@ void BipedWalker::UpdateLegs() {
   const Vector3 moving = Flatten(velocity - groundVelocity_);
   PlaceHips();
   KeepFeetApart();
+  KeepRhythm();
   for (SteppingLeg* leg : legs) {
     leg->leaps = leaps;
     leg->leap = leaps ? velocity : Vector3();
@@ -269,7 +283,8 @@ void BipedWalker::UpdateLegs() {
 
 void BipedWalker::GaitUpdate(float dt) {
   for (SteppingLeg* leg : legs) {
-    const float time = leg->plantedTime * 0.3f / leg->SwingTime();  // 1 after some three steps of any length
+    const float time =
+        leg->plantedTime * 0.3f / leg->SwingTime();  // 1 after some three steps of any length
     leg->AddUrge(std::min(1.f, time) - 1, MotionChannels::kPlantedTimeUrge);
     if (leg->planted && time < 0.5f)
       leg->AddUrge((2 * time - 1) * 5, MotionChannels::kFreshPlantUrge);

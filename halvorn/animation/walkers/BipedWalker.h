@@ -50,7 +50,9 @@ class BipedWalker {
   float selfStanceGain = 2, otherStanceGain = 2, linkStrength = 5;
   bool pushWhenBothPlanted = false;  ///< steps sooner when it has left both feet behind
   bool crossLinkFeet = true;         ///< two feet keep to their own sides of one another
-  bool recordValues = false;         ///< its legs write down how they do
+  float phaseOffset = 0.5f;   ///< how far the second of two feet is ahead, in whole gaits: it
+                              ///< limps at 0.3
+  bool recordValues = false;  ///< its legs write down how they do
 
   // What is seen of it may turn and roll with its feet, while it stays steady itself.
   Vector3 visualOffset{0, -0.5f, 0};  ///< metres from its centre, about which that turns
@@ -91,6 +93,7 @@ class BipedWalker {
   void GaitUpdate(float dt);
   void PlaceHips();
   void KeepFeetApart();
+  void KeepRhythm();
   void UrgeBoth();
   void UpdateFeetRotation();
 

@@ -11,7 +11,7 @@
 namespace halvorn {
 
 RECORD(SteppingLeg, keepHipOffset, hipOffset, footOffset, strideScale, liftHeight, liftDelay,
-       swingDuration, minFootSpeed, holdTarget)
+       swingDuration, minFootSpeed, holdTarget, rejectHighTargets, maxStepRise)
 
 bool SteppingLeg::Reaches(Vector3 point) const {
   return Vector3::Distance(point, hipPosition) <= legLength;
@@ -42,11 +42,25 @@ Vector3 SteppingLeg::HeldPlace() const {
 /// Whether there is something below its target that it can stand on.
 bool SteppingLeg::Lands() const { return !leaps && targetFound_ && Reaches(stepTarget); }
 
+bool SteppingLeg::IsTooHigh(Vector3 point) const {
+  return rejectHighTargets && point.y - stoodHeight_ > maxStepRise * scale;
+}
+
+/// To where it stood.
+void SteppingLeg::StepBack(Vector3 high) {
+  barrier_ = high;
+  barredWay = SpatialMath::Flatten(high - liftPosition_).Normalized();
+  stepTarget = liftPosition_;
+  targetGround_ = ground_;
+  targetNormal_ = Vector3::Up;
+}
+
 /// Brings the target down to what lies below it; `start` is the height to look from.
 void SteppingLeg::FindGround(float start) {
   const Vector3 found = groundProbe->Probe(VectorOps::WithY(stepTarget, start), Vector3::Up);
   targetFound_ = groundProbe->hasHit;
   if (!targetFound_) return;
+  if (IsTooHigh(found)) return StepBack(found);
   stepTarget = found;
   targetGround_ = groundProbe->ground;
   targetNormal_ = groundProbe->groundNormal;
@@ -61,7 +75,9 @@ Quaternion SteppingLeg::Sole() const {
 void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching) {
   // It has to be back before the body has gone on by a stride.
   const float speed = std::max({moving.Magnitude(), minFootSpeed, 0.01f});
-  swing_ = Mathf::Clamp(1.4f * StrideRadius() / speed, swingDuration / 3, swingDuration);
+  swing_ = Mathf::Clamp(1.4f * StrideRadius() / speed, swingDuration / 3, swingDuration) / haste;
+  if (leaps) stoodHeight_ = restFoot.y;
+  if (leaps || SpatialMath::Flatten(restFoot - barrier_).Magnitude() > legLength) barredWay = {};
   const Vector3 ahead = moving.Normalized();
   const Vector3 lag = planted ? SpatialMath::Flatten(restFoot - footPosition) : liftOffset_;
   const float remaining = planted ? swing_ : swing_ * (1 - swingProgress);
@@ -82,8 +98,16 @@ void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching) {
   stepNeed = std::min(away / StrideRadius(), 10.f);
 }
 
+float SteppingLeg::GaitPhase() const {
+  const float passed =
+      planted ? std::min(plantedTime, stoodTime_) : stoodTime_ + swingProgress * swing_;
+  return passed / (stoodTime_ + swing_);
+}
+
 void SteppingLeg::Lift() {
   planted = false;
+  stoodTime_ = plantedTime;
+  stoodHeight_ = footPosition.y;
   swingProgress = timeSinceLift = folded_ = 0;
   trailed_ = {};
   liftPosition_ = footPosition;
@@ -109,7 +133,8 @@ void SteppingLeg::Reset(Vector3 place) {
   folded_ = 0;
   footVelocity = {};
   stepTarget = place;
-  FindGround(hipPosition.y + kAbove);
+  stoodHeight_ = hipPosition.y + kAbove;
+  FindGround(stoodHeight_);
   footPosition = liftPosition_ = landing_ = stepTarget;
   groundAlignRotation = Sole();
   if (targetFound_ && Reaches(stepTarget)) Plant();

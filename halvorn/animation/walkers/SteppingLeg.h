@@ -33,7 +33,9 @@ struct SteppingLeg {
   float swingDuration = 0.3f;   ///< seconds at a stroll; 0.25 times the root of a leg looks right
   float minFootSpeed = 0;       ///< metres per second; a quick one is back before it has to be
   bool holdTarget = false;      ///< steps to its rest only, never ahead
-  bool avoidOtherFoot = false;  ///< stays on its own side of it; the body says where that is
+  bool rejectHighTargets = false;  ///< it never treads on what lies too high for a step
+  float maxStepRise = 0.5f;        ///< metres above where it stood; a leap leads higher
+  bool avoidOtherFoot = false;     ///< stays on its own side of it; the body says where that is
 
   // Brought by the body that it carries.
   Ref<Transform> transform;  ///< the hip
@@ -46,6 +48,7 @@ struct SteppingLeg {
   bool leaps = false;                   ///< held up until the body comes down
   Vector3 leap;                         ///< the velocity of a body that leaps
   Vector3 otherFootPosition, sideAxis;  ///< the axis points from there to its own side
+  float haste = 1;                      ///< how much faster than by itself it swings
 
   // How it does.
   bool planted = false;
@@ -56,16 +59,19 @@ struct SteppingLeg {
   float stepNeed = 0;          ///< how far it is from where it should be, in strides
   float stepUrge = 0;          ///< the highest one above 0 lifts
   Vector3 stepTarget, footPosition, footVelocity;
+  Vector3 barredWay;  ///< to what is too high for it: the body shouldn't go there; zero for none
   Quaternion groundAlignRotation = Quaternion::Identity;  ///< of a sole on that ground
   std::unique_ptr<ValueHistory> history;                  ///< there only while somebody wants it
 
   float StrideRadius() const { return legLength * 0.5f * strideScale; }
   float Stretch() const { return Vector3::Distance(hipPosition, footPosition) / legLength; }
 
-  /// Looks where it would step now, and how quickly. `moving` is the body's velocity over the ground,
-  /// `catching` the way to where a foot would catch it.
+  /// Looks where it would step now, and how quickly. `moving` is the body's velocity over the
+  /// ground, `catching` the way to where a foot would catch it.
   void SupportUpdate(Vector3 moving, Vector3 catching);
   float SwingTime() const { return swing_; }  ///< seconds that a step takes now
+  /// Where it is between one landing and the next, 0 to 1, if it stands as long as the last time.
+  float GaitPhase() const;
   void Lift();
   /// Stands on the ground below a place, if it can reach that.
   void Reset(Vector3 place);
@@ -80,6 +86,8 @@ struct SteppingLeg {
   Vector3 KeepOut(Vector3 point) const;
   Vector3 HeldPlace() const;
   bool Lands() const;
+  bool IsTooHigh(Vector3 point) const;
+  void StepBack(Vector3 high);
   void FindGround(float start);
   void Plant();
   void Swing(float share, float dt);
@@ -87,6 +95,9 @@ struct SteppingLeg {
   void RecordValues();
 
   float swing_ = 0.3f;
+  Vector3 barrier_;        ///< where it last was too high
+  float stoodTime_ = 0;    ///< seconds, before it was lifted
+  float stoodHeight_ = 0;  ///< then, or since a leap where it rests
   Vector3 liftPosition_;
   Vector3 landing_;     ///< follows the target, which leaps with the ground and the body's speed
   Vector3 liftOffset_;  ///< from the foot to its rest when it was lifted

@@ -230,14 +230,15 @@ struct Style {
   float visualRotationBlend;  ///< how far its hull goes with its feet
   float liftDelay[2];         ///< seconds, of the first two legs
   float minFootSpeed[2];      ///< metres a second
+  float phaseOffset = 0.5f;
 };
 constexpr Style kStyles[] = {
-    {4, 0.7f, 1, 0.15f, 10, -0.6f, 0, {}, {}},            // strides
-    {4, 0.7f, 1, 0.3f, 10, 0.6f, 1, {}, {}},              // swaggers
-    {4, 0.7f, -1, -0.1f, 10, 0.6f, 0.4f, {}, {}},         // rolls its hips
-    {1, 0.8f, -1, 0.15f, 2, 0, 0, {0.5f, 0.5f}, {}},      // treads heavily
-    {1, 0.7f, -1, 0.3f, 3, -1, 0, {0.5f, 0}, {3, 4}},     // limps
-    {2, 0.8f, -1, 0.15f, 2, -0.5f, 0, {0.5f, 0.5f}, {}},  // treads heavily, in a hurry
+    {4, 0.7f, 1, 0.15f, 10, -0.6f, 0, {}, {}},               // strides
+    {4, 0.7f, 1, 0.3f, 10, 0.6f, 1, {}, {}},                 // swaggers
+    {4, 0.7f, -1, -0.1f, 10, 0.6f, 0.4f, {}, {}},            // rolls its hips
+    {1, 0.8f, -1, 0.15f, 2, 0, 0, {0.5f, 0.5f}, {}},         // treads heavily
+    {1, 0.7f, -1, 0.3f, 3, -1, 0, {0.5f, 0}, {3, 4}, 0.3f},  // limps
+    {2, 0.8f, -1, 0.15f, 2, -0.5f, 0, {0.5f, 0.5f}, {}},     // treads heavily, in a hurry
 };
 
 }  // namespace
@@ -265,6 +266,7 @@ void WalkerPresetPanel::Apply(int index) {
   walker.swingLeanGain = style.swingLeanGain;
   walker.turnTowardFeetGain = style.turnTowardFeetGain;
   walker.visualRotationBlend = style.visualRotationBlend;
+  walker.phaseOffset = style.phaseOffset;
   for (int i = 0; i < 2; ++i) {
     walker.legs[i]->liftDelay = style.liftDelay[i];
     walker.legs[i]->minFootSpeed = style.minFootSpeed[i];

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "engine/World.h"
 #include "engine/audio/SoundEngine.h"
@@ -105,6 +107,47 @@ TEST_F(WalkerTest, NeverCrossesItsFeet) {
     EXPECT_LT(Tilt(), 30) << speed;
   }
   EXPECT_GT(object->transform->Position().x, 12);
+}
+
+TEST_F(WalkerTest, StaysBelowWhatIsTooHighForItsSteps) {
+  AddBox({0, 0, 15}, {20, 2, 20});
+  for (const bool rejects : {false, true}) {
+    AddWalker();
+    world.Step();
+    for (SteppingLeg* leg : walker->walker.legs) leg->rejectHighTargets = rejects;
+    Walk(2, 8, 0.02f);
+    EXPECT_EQ(object->transform->Position().z > 5, !rejects);
+    EXPECT_LT(Tilt(), 10);
+    Object::DestroyImmediate(object);
+  }
+}
+
+TEST_F(WalkerTest, LimpsAsFarAsItIsTold) {
+  for (const float offset : {0.3f, 0.5f, 0.7f}) {
+    AddWalker();
+    walker->walker.phaseOffset = offset;
+    Walk(2, 2, 0.02f);
+    std::array<float, 2> landing{};
+    std::array<bool, 2> stood{true, true};
+    float sum = 0, count = 0;
+    for (float time = 0; time < 6; time += 0.01f) {
+      Walk(2, 0.005f, 0.01f);
+      for (int i = 0; i < 2; ++i) {
+        const bool stands = walker->walker.legs[i]->planted;
+        if (!stands || std::exchange(stood[i], stands)) {
+          stood[i] = stands;
+          continue;
+        }
+        if (i == 0 && landing[0] > 0 && landing[1] > landing[0]) {
+          sum += (time - landing[1]) / (time - landing[0]);
+          ++count;
+        }
+        landing[i] = time;
+      }
+    }
+    EXPECT_NEAR(sum / count, offset, 0.1f);
+    Object::DestroyImmediate(object);
+  }
 }
 
 /// Its hull rolls with its steps, while the body below stays as it is.
