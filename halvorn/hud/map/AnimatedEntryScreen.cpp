@@ -27,8 +27,8 @@ namespace halvorn {
 
 DESCRIBE(AnimatedEntryScreen,
          FIELDS(card, scaleSpeed, showDelay, moveDelay, moveSpeed, stayTime, arrivedSize, sizeRate,
-                frameImage, travellingColour, arrivedColour, travellingWidth, arrivedWidth, badge,
-                badgeImage, countText),
+                frameImage, travellingColour, arrivedColour, travellingWidth, arrivedWidth,
+                thingSign, thingImage, badge, countText),
          CALLS(HideImmediate))
 
 namespace {
@@ -138,6 +138,7 @@ void AnimatedEntryScreen::PopIn() {
     viewPosition = PlayerCharacter::Instance()->transform->Position();
     viewSize = arrivedSize;
     card->SetActive(true);
+    badge->SetActive(!level->ItemsOf(WorldItemKind::Illusion).empty());
     countText->text = Text(level->kindOneTrackers.size() + level->kindZeroTrackers.size());
   }
   const float scale =
@@ -201,7 +202,7 @@ void AnimatedEntryScreen::FocusOnKind(WorldItemKind kind) {
   if (!item) return CentreOnLevel();  // it was beaten before its caption could tell of it
   const auto& body = item->containerSwitch;
   target_ = body ? body->GetAimTransform()->Position() : item->transform->Position();
-  badgeImage->sprite = item->icon;
+  thingImage->sprite = item->icon;
   centred_ = false;
   arrived_ = false;
 }
@@ -244,7 +245,7 @@ void AnimatedEntryScreen::SetMoving(bool moves) {
 void AnimatedEntryScreen::SetFramed(bool travels) {
   frameImage->color = travels ? travellingColour : arrivedColour;
   frameImage->lineWidth = travels ? travellingWidth : arrivedWidth;
-  badge->SetActive(!travels && badgeImage->sprite);
+  thingSign->SetActive(!travels && thingImage->sprite);
 }
 
 }  // namespace halvorn

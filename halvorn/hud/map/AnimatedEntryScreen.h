@@ -19,8 +19,9 @@ class CaptionSequence;
 class WorldItem;
 enum class WorldItemKind;
 
-/// The card of a level that has just begun: a view from above, which flies to its middle and on to
-/// whatever is new to the player and being told of. It is gone when all is said, or when he fires.
+/// The card of a level that has just begun: a view from above, which flies to its middle, on to
+/// whatever is new to the player while that is being told of, and back. It is gone when all is
+/// said, or when he fires.
 class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
  public:
   Ref<GameObject> card;
@@ -36,9 +37,10 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
   Ref<Image> frameImage;
   Color travellingColour, arrivedColour;
   float travellingWidth = 10, arrivedWidth = 20;  ///< canvas units
-  Ref<GameObject> badge;                          ///< over a thing: its picture
-  Ref<Image> badgeImage;
-  Ref<Label> countText;  ///< the machines that are left
+  Ref<GameObject> thingSign;                      ///< over a thing: its picture
+  Ref<Image> thingImage;
+  Ref<GameObject> badge;  ///< there if something in the level covers its map
+  Ref<Label> countText;   ///< the machines that are left
 
   // What the map's camera draws.
   Vector3 viewPosition;
