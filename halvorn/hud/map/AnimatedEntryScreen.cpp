@@ -227,6 +227,8 @@ void AnimatedEntryScreen::MoveView() {
   const auto captions = OverlayCaptionPanel::Instance();
   if (captions && captions->IsOverlayActive())
     quietSince_ = 0;
+  else if (!centred_)
+    CentreOnLevel();
   else if (quietSince_ == 0)
     quietSince_ = Time::time;
 }

@@ -29,7 +29,7 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
   float showDelay = 0.35f;  ///< seconds, the first time
   float moveDelay = 0.4f;   ///< seconds from then on until the view moves
   float moveSpeed = 90;     ///< metres a second
-  float stayTime = 3;       ///< seconds, when there is nothing more to show
+  float stayTime = 3;       ///< seconds over the middle, when there is nothing more to show
   float arrivedSize = 45;   ///< metres from the middle to the edge, over a thing
   float sizeRate = 3;       ///< how fast that is taken, a second
 
