@@ -81,6 +81,7 @@ void CheatCommands::SetUiHidden(bool hidden) {
 
 void CheatCommands::SetHudHidden(bool hidden) {
   hudHidden = hidden;
+  hidden ? MainMenuController::HideRootCanvas() : MainMenuController::ShowRootCanvas();
   if (const auto hud = HudManager::Instance()) hud->ShowPanelB(0.15f);
   if (const auto player = PlayerCharacter::Instance()) player->RefreshCrosshairHidden();
 }

@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/services/FeedbackForm.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/SceneLoader.h"
@@ -45,6 +46,7 @@ static std::string PageOf(std::string PlatformSettings::*address) {
 void MainMenuController::Awake() {
   SingletonPage::Awake();
   *current_ = this;  // whatever was open has gone with its scene
+  rootCanvas_ = Canvas::Of(*this);
   isReturning = false;
   Palette::UseKey("");
   if (const auto saves = SaveManager::Instance()) saves->TakeRunBack();
@@ -62,6 +64,7 @@ void MainMenuController::Start() {
   if (firstWebRow) firstWebRow->SetActive(!PageOf(&PlatformSettings::storePageUrl).empty());
   if (secondWebRow) secondWebRow->SetActive(!PageOf(&PlatformSettings::infoPageUrl).empty());
   Open();
+  if (CheatCommands::hudHidden) HideRootCanvas();
   RefreshButtons();
   SaveManager::ProfileReloaded.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
                                            {.alwaysActive = true});
@@ -72,6 +75,11 @@ void MainMenuController::Start() {
   ShowSaveNotices();
   if (FeatureSettings::Instance()->asksForFeedback && !std::exchange(*hasWelcomed, true))
     welcomeTime_ = Time::unscaledTime + kWelcomeDelay;
+}
+
+void MainMenuController::SetRootCanvasShown(bool shown) {
+  const auto menu = Instance();
+  if (menu && menu->rootCanvas_) menu->rootCanvas_->SetEnabled(shown);
 }
 
 void MainMenuController::OpenFirstWebPage() {

@@ -3,6 +3,7 @@
 #include "halvorn/menus/pages/MenuPage.h"
 
 namespace engine {
+class Canvas;
 class Label;
 }  // namespace engine
 
@@ -35,6 +36,9 @@ class MainMenuController : public SingletonPage<MainMenuController> {
 
   /// Ends what is played; it goes on from what is stored.
   static void ReturnToMainMenu();
+  // All of the menu, off the picture and back; it goes on meanwhile.
+  static void HideRootCanvas() { SetRootCanvasShown(false); }
+  static void ShowRootCanvas() { SetRootCanvasShown(true); }
   /// Whether he has never played, so that he is asked first how hard it shall be.
   static bool IsFreshStart();
 
@@ -56,6 +60,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
   void Update() override;
 
  private:
+  static void SetRootCanvasShown(bool shown);
   static Routine LoadGame(Ref<SceneLoader> loader, float delay);
   void ShowSaveNotices();
   void StartNewRun();
@@ -63,6 +68,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
   void OpenFeedbackForm();
   static void QuitNow();
 
+  Ref<Canvas> rootCanvas_;
   float welcomeTime_ = -1;  ///< real time; below 0 none is due
 
   TYPE(MainMenuController, SingletonPage)
