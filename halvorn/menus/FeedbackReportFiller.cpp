@@ -32,6 +32,12 @@ void FeedbackReportFiller::FillReport() {
   report.AttachFile("profile.json", ToJsonText(saves->profile));
 }
 
+std::string FeedbackReportFiller::Now() {
+  const std::time_t now = std::time(nullptr);
+  char date[64];
+  return {date, std::strftime(date, sizeof date, "%c", std::localtime(&now))};
+}
+
 void FeedbackReportFiller::AddRun(FeedbackReport& report, const ContentRoller& choice) const {
   FeedbackReport::Section& run = report.AddSection("Run", order);
   run.AppendLine(Text("Seed: ", choice.seed));
@@ -49,12 +55,7 @@ void FeedbackReportFiller::AddSettings(FeedbackReport& report) const {
 
   if (!SteamClient::IsValid()) return;
   const std::string player = SteamClient::Name();
-  if (report.title.empty()) {
-    const std::time_t now = std::time(nullptr);
-    char date[32];
-    std::strftime(date, sizeof date, "%c", std::localtime(&now));
-    report.title = Text(player, ", ", date);
-  }
+  if (report.title.empty()) report.title = Text(player, ", ", Now());
   settings.AppendLine(Text("Player: ", player));
 }
 

@@ -14,6 +14,7 @@ class FeedbackReportFiller : public FeedbackElement {
   static inline Static<bool> reportFlag{true};  ///< no report was written yet
 
   void FillReport() override;
+  static std::string Now();  ///< date and time, as they are written here
 
  private:
   void AddRun(FeedbackReport& report, const ContentRoller& choice) const;

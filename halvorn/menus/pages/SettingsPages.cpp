@@ -10,6 +10,7 @@
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FeatureSettings.h"
+#include "halvorn/menus/FeedbackReportFiller.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -60,7 +61,10 @@ void SettingsRootPage::Back() {
 }
 
 void SettingsRootPage::OpenFeedback() {
-  if (const auto form = FeedbackForm::Instance()) form->Open();
+  const auto form = FeedbackForm::Instance();
+  if (!form) return;
+  // Whoever finds it unasked tests the game, and may write more than one.
+  form->Open(FeatureSettings::Instance()->feedbackEntry ? FeedbackReportFiller::Now() : "");
 }
 
 void ConfirmDialogPage::ShowQuestion(std::string_view text, Delegate<void()> onYes,
