@@ -352,6 +352,7 @@ void OverlayCaptionPanel::Close() {
   StopPausing();
   if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
   if (!endKey.empty()) FirstEncounterTracker::MarkSeen(endKey);
+  if (const auto told = std::exchange(onClosed, {}); told && told.IsAlive()) told();
 }
 
 /// Waits while a menu covers the panel.

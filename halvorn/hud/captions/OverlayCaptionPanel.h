@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Delegate.h"
 #include "engine/base/Random.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
@@ -77,6 +78,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   float charTime = 0.015f;   ///< for each character; ten times that after a pause in the sentence
 
   Ref<CaptionSequence> sequence;  ///< what it shows
+  Delegate<void()> onClosed;      ///< called once, when that is over
 
   /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
   void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);

@@ -22,6 +22,9 @@ class Captions : public testing::Test {
     told->lines[1].waitKey = "Ran";
   }
 
+  static void CountClosed() { ++timesClosed; }
+  static inline int timesClosed = 0;
+
   World world;
   Ref<OverlayCaptionPanel> panel;
   Ref<FirstEncounterTracker> tracker;
@@ -29,6 +32,7 @@ class Captions : public testing::Test {
 };
 
 TEST_F(Captions, TellLineByLineAndWaitForWhatThePlayerShouldDo) {
+  panel->onClosed = Bind<&Captions::CountClosed>();
   tracker->Show(told, false, false);
   tracker->Show(next, false, false);
   world.Run(1.5f);
@@ -36,12 +40,14 @@ TEST_F(Captions, TellLineByLineAndWaitForWhatThePlayerShouldDo) {
   world.Run(20);
   EXPECT_EQ(panel->lineText->text, "Faster");
   EXPECT_EQ(panel->sequence, told);
+  EXPECT_EQ(timesClosed, 0);
 
   FirstEncounterTracker::MarkSeen("Ran");
   world.Run(0.6f);
   EXPECT_EQ(panel->sequence, next);  // has no lines, and so is soon over
   world.Run(3);
   EXPECT_FALSE(panel->IsOverlayActive());
+  EXPECT_EQ(timesClosed, 1);  // not again for the next one
 }
 
 TEST_F(Captions, StandStillUnderAMenu) {
