@@ -100,3 +100,19 @@ void main() {
                  (own - before) / max(behind - before, 1e-4));
   }
 }
+
+// Once more where it is large, but never from one surface to another.
+#pass soften
+void main() {
+  float own = DistanceAt(uv), most = 0.5 + 0.1 * own, count = 1;
+  result = texelFetch(mainTexture, ivec2(gl_FragCoord.xy), 0);
+  for (int i = 0; i < 4; ++i) {
+    vec2 at = uv + (vec2(i & 1, i >> 1) * 2 - 1) * blurRadius * mainTextureTexel.xy;
+    float share = max(1 - abs(DistanceAt(at) - own) / most, 0);
+    result += texture(mainTexture, at) * share;
+    count += share;
+  }
+  result /= count;
+}
+#pass over blend=premultiplied
+void main() { result = texelFetch(mainTexture, ivec2(gl_FragCoord.xy), 0); }
