@@ -18,6 +18,7 @@
 #include "halvorn/menus/results/TimedEntryPage.h"
 #include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/menus/results/UnlockedRow.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -159,6 +160,8 @@ void RunEndSequence::LateUpdate() {
 }
 
 void RunEndSequence::ShowPendingPopups() {
+  const auto station = PlayerStartAnchor::Instance();
+  if (station && station->startDisplay) station->startDisplay->SetActive(true);
   const auto choice = RunMapManager::Instance()->selectedChoice;
   for (std::size_t i = 0; i < startPopups.size(); ++i) {
     if (!choice || i >= choice->modifiers.size()) {

@@ -17,7 +17,7 @@
 
 namespace halvorn {
 
-DESCRIBE(PlayerStartAnchor, FIELDS(seatPoint, itemStand, standAnchor, showsPresence),
+DESCRIBE(PlayerStartAnchor, FIELDS(seatPoint, startDisplay, itemStand, standAnchor, showsPresence),
          CALLS(TurnAround, TurnBack))
 
 static constexpr Vector3 kBetweenLevels{0, 0, -1000};
@@ -66,6 +66,7 @@ void PlayerStartAnchor::TurnBack() {
 }
 
 void PlayerStartAnchor::Hide() {
+  if (startDisplay) startDisplay->SetActive(false);
   if (itemStand) itemStand->gameObject->SetActive(false);  // no level counts it among its own
   if (!std::exchange(hidden_, true)) gameObject->SetActive(false);
 }

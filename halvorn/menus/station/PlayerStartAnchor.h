@@ -15,6 +15,7 @@ class PlayerStartAnchor : public RoomArea {
   static Ref<PlayerStartAnchor> Instance() { return *instance_; }
 
   Ref<Transform> seatPoint;         ///< where a held player stands, and looks to
+  Ref<GameObject> startDisplay;     ///< tells about the level, until he has gone there; may be none
   Ref<ItemDisplayStand> itemStand;  ///< only there for new players
   Ref<Transform> standAnchor;       ///< where the introduction puts the stand
   bool showsPresence = false;       ///< the player's `presenceObject`, once he is back in play
