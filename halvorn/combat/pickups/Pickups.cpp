@@ -70,7 +70,7 @@ bool SlowMotionPickup::TryGive(PlayerCharacter& recipient) {
 void SlowMotionPickup::Tick() {
   Animate();
   const auto level = LevelManager::Instance();
-  if (level && level->IsLevelOver()) slowsTime_ = false;  // the finale has a pace of its own
+  if (level && level->IsLevelOver()) LetTimeGoOn();  // the finale has a pace of its own
   if (!slowsTime_ || TimeScaleUtility::IsPaused()) return;
   const float scale = TimeScaleUtility::CurrentTimeScale();
   if (!IsTaken()) {

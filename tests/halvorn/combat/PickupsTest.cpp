@@ -77,7 +77,6 @@ TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
   GoTo(30);
   ASSERT_LT(Time::timeScale, 1);
   level->levelCleared = true;
-  PauseController::Instance()->SetNormalTimeScale(1);  // as the finale does
   world.Run(1);
   EXPECT_EQ(Time::timeScale, 1);
 }
