@@ -168,12 +168,12 @@ void ItemDisplayStand::Use() {
                                                        : FindKind::Gadget);
   }
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
-  SetColour(usedColour);
   if (materialRoot)
     for (const auto& renderer : materialRoot->GetComponentsInChildren<Renderer>()) {
       brightMaterials_.emplace_back(renderer, renderer->sharedMaterials());
       renderer->SetMaterial(usedMaterial);
     }
+  SetColour(usedColour);  // over that material
   Destroy(removeOnTake);
   Finish();
 }

@@ -60,11 +60,16 @@ TEST_F(ItemStand, GivesItsItemOnce) {
   stone->SetMaterial(bright);
   stand->materialRoot = stone->gameObject;
   stand->usedMaterial = dark;
+  const auto ring = world.Create<MeshRenderer>();
+  ring->transform->SetParent(stone->transform);
+  stand->colourRenderer = ring;
+  stand->usedColour = Color::Red;
   stand->ShowItem(Weapon());
   stand->Use();
   EXPECT_TRUE(stand->used);
   EXPECT_FALSE(glow->activeSelf());
   EXPECT_EQ(stone->sharedMaterials(), std::vector{dark});
+  EXPECT_EQ(ring->material()->color(), Color::Red);
   stand->ResetVisible();
   EXPECT_EQ(stone->sharedMaterials(), std::vector{bright});
   EXPECT_FALSE(stand->used);
