@@ -68,7 +68,8 @@ void MeasureFrame() {
   screen.frame = {left, top, left + right, top + bottom};
   if (!isNew) return;
   const SDL_Rect room = Room();
-  if (screen.width > room.w || screen.height > room.h) SizeWindow();
+  const float density = Density();
+  if (screen.width > room.w * density || screen.height > room.h * density) SizeWindow();
 }
 
 bool OpenWindow(const std::string& title, FullScreenMode mode) {
