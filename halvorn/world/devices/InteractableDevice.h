@@ -62,7 +62,7 @@ class InteractableDevice : public Behaviour {
 
   // Switched by others.
   Ref<Behaviour> linkedBehaviour;
-  std::vector<Ref<Behaviour>> extraBehaviours;  ///< until somebody has been through
+  std::vector<Ref<Behaviour>> extraBehaviours;  ///< until it closes for the first time
 
   Ref<NavNode> navNode;  ///< where machines fly through; may be none
 

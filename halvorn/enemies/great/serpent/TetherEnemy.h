@@ -83,8 +83,9 @@ class TetherEnemy : public EnemyBase {
   // Flight.
   float contactSpeed = 12;  ///< metres a second above which its touch hurts
   float turnSpeed = 250, approachDrive = 0.5f;
-  float huntMaxDrive = 0.5f, huntDriveRamp = 1, huntTurnSpeed = 110, huntDriveReset = 3;
-  float nearDistance = 6;  ///< metres at which it has reached a point
+  float huntMaxDrive = 0.5f, huntDriveRamp = 1, huntTurnSpeed = 110;
+  float huntDriveReset = 3;  ///< times huntMaxDrive, at each point that it has reached
+  float nearDistance = 6;    ///< metres at which it has reached a point
   float velocityBlend = 0.05f;
   float dashWindup = 1, dashTurnSpeed = 120;
   float liftForce = 10;  ///< newtons
