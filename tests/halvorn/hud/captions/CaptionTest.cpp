@@ -23,7 +23,7 @@ class Captions : public testing::Test {
   }
 
   static void CountClosed() { ++timesClosed; }
-  static inline int timesClosed = 0;
+  static inline int timesClosed;
 
   World world;
   Ref<OverlayCaptionPanel> panel;
@@ -32,6 +32,7 @@ class Captions : public testing::Test {
 };
 
 TEST_F(Captions, TellLineByLineAndWaitForWhatThePlayerShouldDo) {
+  timesClosed = 0;
   panel->onClosed = Bind<&Captions::CountClosed>();
   tracker->Show(told, false, false);
   tracker->Show(next, false, false);
