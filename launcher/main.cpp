@@ -66,7 +66,7 @@ void SayLines(std::vector<Options::Line>& lines) {
 int FrameRate() {
   const int wanted = std::max<int>(QualitySettings::targetFrameRate, 0);
   const int enough = Screen::IsMinimized() ? 10 : Application::isFocused ? 0 : 30;
-  return wanted && enough ? std::min(wanted, enough) : wanted + enough;
+  return wanted && enough ? std::min(wanted, enough) : std::max(wanted, enough);
 }
 
 void Play(const Options& options) {

@@ -92,7 +92,8 @@ bool GrappleHook::MustLetGo(float distance) const {
 }
 
 void GrappleHook::FixedUpdate() {
-  if (!controller_ || !controller_->ownerBody || controller_->HeldWeapon() != weapon_) return Release();
+  if (!controller_ || !controller_->ownerBody || controller_->HeldWeapon() != weapon_)
+    return Release();
   if (anchor_) transform->SetPosition(anchor_->TransformPoint(anchorPlace_));
   const Vector3 way = ToHook();
   const float distance = way.Magnitude();
