@@ -53,7 +53,7 @@ Json WriteValues(const MaterialPropertyBlock& values) {
   Json all = Json::Object();
   for (const MaterialPropertyBlock::Entry& entry : values.Entries()) {
     const float* floats = values.Floats(entry);
-    const std::string& name = PropertyId(entry.id).Name();
+    const std::string name = PropertyId(entry.id).Name();
     if (entry.type == MaterialPropertyBlock::kTexture) {
       const Texture* texture = Ref<Texture>::From(entry.object).Get();
       all.Set(name, texture ? Json(Resources::NameOf(*texture)) : Json());
