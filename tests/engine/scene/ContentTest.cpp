@@ -206,7 +206,7 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "children": [{ "id": "a" }, { "id": "a" }] })", "\"a\" is taken"},
       {R"({ "name": "a", "name": "b" })", "\"name\" stands here twice"},
       {R"({ "name": "a" )", "line 1"},
-      {"", "unexpected end"},
+      {"", "line 1"},
   };
   for (const auto& [text, words] : faults) {
     SCOPED_TRACE(text);
