@@ -4,7 +4,7 @@
 extern "C" {
 
 int dlclose(void*) { return 0; }
-const char* __lsan_default_suppressions() { return "leak:_dri.so"; }
+const char* __lsan_default_suppressions() { return "leak:_dri.so\nleak:libgallium"; }
 
 /// The search for leaks gets lost in the thread-local memory of drivers. What is freed is watched
 /// until 16 MB more are, not 256: memory that is always new takes a third of the time.
