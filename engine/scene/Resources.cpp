@@ -136,7 +136,7 @@ struct Resources::Shelf {
   void ReadAsset(const std::string& path, Entry& entry) const {
     const auto text = ReadText(path);
     if (!text) return;
-    const auto sources = read ? std::vector<Source>{{path, Json::Object()}} : SourcesOf(path);
+    const auto sources = read ? std::vector<Source>(1, {path, Json::Object()}) : SourcesOf(path);
     auto* asset = static_cast<Asset*>(TypeOf(sources).make());
     entry.object = asset;
     const std::string name = NameOf(path);
