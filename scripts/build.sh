@@ -1,5 +1,5 @@
 # What ./play, ./test and ./bench share: installing what is missing, and building.
-# Debian 12 has all of it.
+# Debian has had all of it since its version 12.
 packages=(
   g++ cmake ninja-build pkg-config ccache mold
   libbullet-dev libsdl2-dev libepoxy-dev libegl-dev libgl1-mesa-dri libfreetype-dev
