@@ -89,7 +89,7 @@ void CollectionViewer::Open() {
 
 void CollectionViewer::Back() {
   StopHold();
-  if (SaveManager::Run().definitionId.empty()) TakeKit(kits_.front());  // somebody has to go
+  if (SaveManager::Run().definitionId.empty()) TakeKit(kits_[last_]);  // somebody has to go
   SingletonPage::Back();
   ClearPreview();  // others walk there
   if (const auto eye = MainCameraHolder::Instance()) eye->ApplyFirst();
@@ -111,9 +111,9 @@ void CollectionViewer::Load() {
                                 : profile.currentRun.definitionId;
   const auto last =
       std::ranges::find_if(kits_, [&](const auto& kit) { return kit->Name() == name; });
-  index_ = last == kits_.end() ? 0 : static_cast<int>(last - kits_.begin());
+  last_ = last == kits_.end() ? 0 : static_cast<int>(last - kits_.begin());
   BuildIcons();
-  ShowKit(index_);
+  ShowKit(last_);
 }
 
 void CollectionViewer::RefreshCurrency() {

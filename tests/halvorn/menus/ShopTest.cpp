@@ -369,6 +369,15 @@ TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
   EXPECT_EQ(base.Player().GetEquipSlot(0)->heldItem, base.Item("shrike"));
 }
 
+TEST_F(ShopDeathTest, LetsWhoeverDoesNotChooseGoAsLastTime) {
+  ShopVisit base;
+  base.Profile().lastCharacter = "Bulwark";
+  base.Open(CollectionViewer::Instance());
+  base.Tap(KeyCode::RightArrow);
+  base.Tap(KeyCode::Escape);
+  EXPECT_EQ(base.Profile().currentRun.definitionId, "Bulwark");
+}
+
 TEST_F(ShopDeathTest, ChangesHands) {
   ShopVisit base;
   base.BeginLevel();
