@@ -350,6 +350,7 @@ void CollectionViewer::StopHold() {
   if (!hold_.IsOn()) return;
   StopCoroutine(unlockRoutine_);
   hold_.End();
+  SoundEventManager::PostEvent("Hold_Cancel");
 }
 
 void CollectionViewer::CompletePurchase() {
