@@ -23,10 +23,7 @@ DESCRIBE(HudIconWidget, FIELDS(images, fillImage, group, titleText, valueText, t
 void HudIconWidget::Awake() { whole_ = GetComponent<CanvasGroup>(); }
 
 void HudIconWidget::Start() {
-  const auto hud = HudManager::Instance();
-  if (!hud) return;
-  SetShadowColour(hud->palette.shadow);
-  dismissed = false;
+  if (const auto hud = HudManager::Instance()) SetShadowColour(hud->palette.shadow);
 }
 
 void HudIconWidget::Appear() {

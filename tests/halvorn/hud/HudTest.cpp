@@ -180,6 +180,9 @@ TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
   status->ShowChildren();
   EXPECT_TRUE(entries[shown]->gameObject->activeSelf());
   EXPECT_EQ(status->overflowText->text, "+1");
+  entries[shown]->Dismiss();  // taken in the same frame
+  world.Run(0.5f);
+  EXPECT_FALSE(entries[shown]->gameObject->activeInHierarchy());
 }
 
 TEST_F(Hud, GathersEqualThingsInOneRow) {
