@@ -150,6 +150,7 @@ void OverlayCaptionPanel::Update() {
   if (!sequence && queued_) ShowOverlay(std::exchange(queued_, {}), false, false);
   if (sequence) {
     MoveNoise();
+    FollowDevice();
     ReadInput();
   }
   reportedKeys_.clear();
@@ -200,6 +201,12 @@ void OverlayCaptionPanel::MoveNoise() {
   noiseTimer_ = 0;
   noiseImage->uvRect.x = looks_.Range(0.f, 1.f);
   noiseImage->uvRect.y = looks_.Range(0.f, 1.f);
+}
+
+/// Lines name keys, or the buttons of a controller.
+void OverlayCaptionPanel::FollowDevice() {
+  const bool usesJoystick = InputManager::IsUsingJoystick();
+  if (std::exchange(usesJoystick_, usesJoystick) != usesJoystick) Translate();
 }
 
 // ---- What hurries it ---------------------------------------------------------------------------

@@ -115,6 +115,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool IsHurried(const CaptionLine& line) const;
   void ShowWholeLine();
   void MoveNoise();
+  void FollowDevice();
   void Enter(Stage stage);
   void PrepareLine();
   void StartLine();
@@ -136,6 +137,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   float charFactor_ = 1, noiseTimer_ = 0;
   bool pausesGame_ = false;
   bool suspended_ = false;
+  bool usesJoystick_ = false;              ///< in the last frame
   std::vector<std::string> reportedKeys_;  ///< in this frame
   Ref<CaptionSequence> queued_;
   Ref<RectTransform> anchor_;  ///< where it stands

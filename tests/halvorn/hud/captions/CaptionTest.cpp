@@ -1,3 +1,4 @@
+#include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/captions/CaptionPanel.h"
@@ -119,6 +120,17 @@ TEST_F(Told, LetsWhoeverPlaysReadOn) {
   panel->ResetPanels();
   world.Step();
   EXPECT_FALSE(player->IsInputPaused()) << "nobody waits for what isn't told any more";
+}
+
+TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
+  told->lines[0].text = "Fire with {Fire1}.";
+  tracker->Show(told, false, false);
+  world.Run(1.5f);
+  EXPECT_EQ(panel->lineText->text, "Fire with MOUSE 1.");
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "A")->id, 1);
+  world.Run(0.1f);
+  EXPECT_EQ(panel->lineText->text, "Fire with RT.");
 }
 
 TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
