@@ -63,7 +63,7 @@ void SelectableElement::ApplyState(SelectionState state, bool instant) {
     SetNormalSprite();
   } else if (state == SelectionState::Highlighted) {
     colour = colors.highlightedColor;
-    PlayCueIfRecent();
+    if (!instant) PlayCueIfRecent();
     SetHighlightSprite();
   } else if (state == SelectionState::Pressed) {
     colour = colors.pressedColor;
