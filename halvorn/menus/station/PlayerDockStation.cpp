@@ -53,13 +53,12 @@ void PlayerDockStation::Start() {
 /// There is a level to go to.
 bool PlayerDockStation::CanDock() {
   const auto level = LevelManager::Instance();
-  return level && level->IsBuilt() && !level->IsLevelOver() && !level->gameplayActive &&
+  return !seated_ && level && level->IsBuilt() && !level->IsLevelOver() && !level->gameplayActive &&
          !RunFlowController::Instance()->IsActive() && !viewer->IsBusy() &&
          !ShopCounter::IsBeforePlayer();
 }
 
 void PlayerDockStation::ShowPrompt() {
-  if (seated_) return;
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
   prompt->SetText(Localizer::Translate("Hold to enter the level"));
   if (progress_ > 0) prompt->SetProgress(progress_);
