@@ -213,7 +213,7 @@ void AnimatedEntryScreen::MoveView() {
   };
   const float step = moveSpeed * Time::deltaTime;
   if (Vector3::Distance(viewPosition, target_) > 2 * step) {
-    SetMoving(true);
+    SetMoving(step > 0);  // silent while the game stands still
     SetFramed(true);
     quietSince_ = 0;
     ease(travelSize_);
