@@ -193,6 +193,7 @@ void OverlayCaptionPanel::WatchSuspension() {
   if (std::exchange(suspended_, isSuspended) == isSuspended) return;
   if (voiceSource) isSuspended ? voiceSource->Pause() : voiceSource->UnPause();
   if (captionPanel) isSuspended ? captionPanel->HideTemporarily() : captionPanel->Restore();
+  if (!isSuspended) Translate();  // he may have chosen other keys meanwhile
 }
 
 void OverlayCaptionPanel::MoveNoise() {
