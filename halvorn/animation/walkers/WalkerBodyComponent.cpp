@@ -186,15 +186,18 @@ bool WalkerBodyComponent::IsStill() const {
 
 /// Seconds to go on by in this step; 0 while there is nothing to do, or nobody to see it.
 float WalkerBodyComponent::Due(float dt) {
-  constexpr float kFar = 60, kFarStep = 0.15f;  // metres; seconds
+  constexpr float kFar = 60, kFarStep = 0.15f;  // metres, for small legs; seconds
+  constexpr float kFarForLegs = 45;             // times their length
   resting_ = IsStill() ? resting_ + dt : 0;
   if (IsResting()) {
     if (carries) body_->Sleep();  // a push wakes it
     return 0;
   }
   const Camera* camera = MainCameraHolder::MainCamera->Get();
+  float far = kFar;
+  for (const SteppingLeg* leg : walker.legs) far = std::max(far, kFarForLegs * leg->legLength);
   const bool isFar = !carries && camera &&
-                     Vector3::Distance(camera->transform->Position(), transform->Position()) > kFar;
+                     Vector3::Distance(camera->transform->Position(), transform->Position()) > far;
   missed_ += dt;
   return isFar && missed_ < kFarStep ? 0 : std::exchange(missed_, 0.f);
 }
