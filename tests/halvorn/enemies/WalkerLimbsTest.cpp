@@ -148,6 +148,18 @@ TEST_F(WalkerLeg, StaysOnItsFootUntilTheHullHasGoneOn) {
   EXPECT_NEAR(Tip().y, 0, 0.5f);
 }
 
+TEST_F(WalkerLeg, StepsSmoothlyForWhoSeesItFromAcrossTheHall) {
+  player->motor->SetPosition({0, 0.2f, -70});
+  float widest = 0;  // metres in a frame
+  for (int step = 0; step < 150; ++step) {
+    machine->transform->SetPosition(machine->transform->Position() + Vector3::Right * 0.1f);
+    const Vector3 before = Tip();
+    world.Step();
+    widest = std::max(widest, Vector3::Distance(Tip(), before));
+  }
+  EXPECT_LT(widest, 1.5f);
+}
+
 TEST_F(WalkerLeg, ComesBackFromWhereverItWasRaised) {
   const Vector3 stood = Tip();
   leg->BeginRaiseAndSway();
