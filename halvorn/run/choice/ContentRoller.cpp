@@ -85,8 +85,9 @@ void ContentRoller::RollItems() {
       if (auto item = pick()) {
         // What he owns by now decides how often it draws again; the rest of the level mustn't.
         const RandomStream next = Random::Stream();
+        constexpr int kMostDraws = 60;  // one that is left among several comes up by then
         for (int again = 0; Contains(offeredItems, Ref<ContentDefinition>(item)); ++again) {
-          if (again == kMostRepeats) break;  // there is nothing else
+          if (again == kMostDraws) break;  // there is nothing else
           item = pick();
         }
         Random::Stream() = next;
