@@ -8,6 +8,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -116,6 +117,8 @@ void RunFlowController::Update() {
 }
 
 void RunFlowController::LateUpdate() {
+  if (const auto canvas = Canvas::Of(*captionLabel))  // it would shine through a page
+    canvas->SetEnabled(MenuPage::IsAtRoot());
   if (state_ != State::Idle && state_ != State::Finish)
     RunResultsPresenter::MovePlayerToStandPoint();
 }
