@@ -4,6 +4,8 @@
 
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
@@ -214,8 +216,27 @@ void DamageableBody::OnDestroy() {
 
 // ---- What a hit looks like ---------------------------------------------------------------------
 
+/// Whether what flashes covers some fifth of what the player sees, or more.
+static bool FillsView(const TintGroup& group) {
+  constexpr float kLarge = 0.3f;  // metres for each metre of distance
+  const auto eye = Camera::main();
+  if (!eye) return false;
+  for (const Renderer& renderer : Alive(group.Renderers())) {
+    const Bounds bounds = renderer.bounds();
+    const float distance = Vector3::Distance(bounds.center, eye->transform->Position());
+    if (bounds.extents.Magnitude() > kLarge * distance) return true;
+  }
+  return false;
+}
+
 void DamageableBody::StartFlash(float amount) {
   if (!flashOnHit) return;
+  // Large flashes that come quickly can bring on a seizure; three a second are the most allowed.
+  constexpr float kApart = 0.5f;
+  if (Time::time >= flashEnd_) {
+    if (Time::time - flashBegin_ < kApart && tintGroup && FillsView(*tintGroup)) return;
+    flashBegin_ = Time::time;
+  }
   const float scale = GameSettings::Instance()->EvaluateCurveScale(amount);
   flashEnd_ = Time::time + scale * flashTicks * Time::fixedDeltaTime;
 }

@@ -125,7 +125,7 @@ class DamageableBody : public HealthComponent {
   float lastHitTime_ = kNever;  ///< of the last one that counted
   float lastWobbleTime_ = kNever;
   float lastRegenTime_ = 0;
-  float flashEnd_ = kNever;
+  float flashBegin_ = kNever, flashEnd_ = kNever;
   float shownHitTime_ = kNever;
   Vector3 shownHit_;  ///< in the world
 

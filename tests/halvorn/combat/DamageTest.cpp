@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
@@ -203,6 +204,34 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   Hit(*body, 1);
   world.Run(0.6f);
   EXPECT_EQ(own->color(), Color::Blue) << "or the stunned would look awake";
+}
+
+TEST_F(Body, FlashesSlowlyWhereItFillsTheView) {
+  const auto eye = world.Create<Camera>();
+  eye->gameObject->tag = "MainCamera";
+  const Ref<Material> light = new Material("unlit");
+  const auto flashesAt = [&](float distance) {
+    const auto renderer = world.Create<MeshRenderer>({0, 0, distance});
+    renderer->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+    renderer->SetMaterial(new Material("lit"));
+    renderer->gameObject->AddComponent<TintGroup>();
+    const auto body = renderer->gameObject->AddComponent<DamageableBody>();
+    body->maxHealth = 100;
+    body->flashOnHit = true;
+    body->flashMaterial = light;
+    body->fadeDuration = 0.05f;
+    world.Step();
+    int flashes = 0;
+    for (int hit = 0; hit < 10; ++hit) {
+      Hit(*body, 1);
+      world.Step();
+      flashes += renderer->sharedMaterial() == light;
+      world.Run(0.14f);
+    }
+    return flashes;
+  };
+  EXPECT_EQ(flashesAt(20), 10);
+  EXPECT_LE(flashesAt(2), 3) << "in a second and a half";
 }
 
 TEST_F(Body, IsHurtLessTheHarderTheRunIs) {
