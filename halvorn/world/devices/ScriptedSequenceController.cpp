@@ -104,7 +104,7 @@ void ScriptedSequenceController::UpdateLeavingRow() {
   constexpr float kTime = 0.15f;  // seconds
   const float alpha = 1 - (Time::unscaledTime - leaveTime_) / kTime;
   if (alpha <= 0) return Release(leavingRow_);
-  for (Image& sign : Alive(leavingRow_)) sign.color.a = alpha;
+  for (Image& sign : Alive(leavingRow_)) sign.color.a = std::min(sign.color.a, alpha);
 }
 
 // ---- Entering signs ----------------------------------------------------------------------------
