@@ -60,12 +60,13 @@ Ref<Environment> PlaceAir::Get() {
 }
 
 void PlaceAir::Blend(Environment& air, const Environment& other, float part) {
+  // Not the width of the sun's bands: as it changed they would sweep over everything.
   for (float Environment::*value :
        {&Environment::ambientIntensity, &Environment::occlusion, &Environment::occlusionRadius,
-        &Environment::sunBands, &Environment::hazeDistance, &Environment::hazeGround,
-        &Environment::hazeGlow, &Environment::beams, &Environment::bloom,
-        &Environment::bloomThreshold, &Environment::exposure, &Environment::lift,
-        &Environment::saturation, &Environment::contrast, &Environment::vignette})
+        &Environment::hazeDistance, &Environment::hazeGround, &Environment::hazeGlow,
+        &Environment::beams, &Environment::bloom, &Environment::bloomThreshold,
+        &Environment::exposure, &Environment::lift, &Environment::saturation,
+        &Environment::contrast, &Environment::vignette})
     air.*value = Mathf::Lerp(air.*value, other.*value, part);
   for (Color Environment::*value :
        {&Environment::ambientSkyColor, &Environment::ambientEquatorColor,

@@ -5,6 +5,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Language.h"
 #include "engine/base/Random.h"
+#include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
@@ -14,6 +15,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/HudTextLabel.h"
+#include "halvorn/lighting/beams/PlaceAir.h"
 #include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
@@ -83,6 +85,11 @@ void RunFlowController::SetState(State state) {
 static float RidingTime() {
   constexpr float kHaste = 3;
   return Time::deltaTime * (InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1);
+}
+
+void RunFlowController::OnDisable() {
+  EvenLight(0);
+  SingletonBehaviour::OnDisable();
 }
 
 void RunFlowController::Update() {
@@ -383,11 +390,27 @@ void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
 }
 
 void RunFlowController::StepRides() {
+  const Vector3 before = transform->Position();
   if (move_ && move_->Step(RidingTime())) {
     SoundEventManager::PostEvent("Ride_Stop", gameObject);
     move_.reset();
   }
   if (turn_ && turn_->Step(RidingTime())) turn_.reset();
+  if (Time::deltaTime > 0)
+    EvenLight(Vector3::Distance(before, transform->Position()) / Time::deltaTime);
+}
+
+/// The sun comes in bands, which would flash by in the whole cabin; for some people that is a
+/// danger. Where they pass more than twice a second it shines everywhere.
+void RunFlowController::EvenLight(float speed) {
+  constexpr float kFast = 28;  // metres a second
+  const bool isFast = speed > kFast;
+  if (std::exchange(isFast_, isFast) == isFast) return;
+  if (!isFast) return PlaceAir::Set(*this, {});
+  PlaceAir::Set(*this, [](Environment& air) {
+    air.sunBands = 0;
+    air.beams /= 2;  // as bright as before: half of the air was dark
+  });
 }
 
 // ---- The door ----------------------------------------------------------------------------------

@@ -61,6 +61,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
  protected:
   void Awake() override;
   void Update() override;
+  void OnDisable() override;
   void LateUpdate() override;
 
  private:
@@ -88,6 +89,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void PlayEntrySequence();
   void Travel(Vector3 position, float yaw, RideTimes times);
   void StepRides();
+  void EvenLight(float speed);
   void TellOfHaste() const;
   void WatchHaste();
   void ReleasePlayer();
@@ -107,6 +109,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
 
   std::optional<Ride<Vector3>> move_;
   std::optional<Ride<Quaternion>> turn_;
+  bool isFast_ = false;
 
   bool closed_ = false;
   RandomStream looks_;
