@@ -17,7 +17,7 @@ namespace halvorn {
 class WayIn : public Behaviour {
  public:
   Ref<GameObject> signPrefab;  ///< shows the way; one every few metres
-  float signDistance = 7;      ///< metres
+  float signDistance = 12;     ///< metres; more than three in a second would be a strobe
   float speed = 22;            ///< metres per second
   Ref<Environment> clearAir;   ///< while he is outside, so that he sees where he goes
   float airTime = 1.2f;        ///< seconds in which it comes and goes
