@@ -6,6 +6,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
@@ -132,6 +133,26 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
   EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay) << "it is still his";
+}
+
+TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
+  const auto hasBands = [] { return !Environment::Get() || Environment::Get()->sunBands > 0; };
+  Hold(KeyCode::F, 0.1f);
+  Until(
+      "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
+      KeyCode::Return);
+  const Transform& lift = *RunFlowController::Instance()->transform;
+  int fast = 0, flashing = 0;
+  for (int i = 0; i < 1200 && IsRiding(); ++i) {
+    const Vector3 before = lift.Position();
+    world.Step();
+    if (Vector3::Distance(before, lift.Position()) < 1) continue;  // metres
+    ++fast;
+    flashing += hasBands();
+  }
+  EXPECT_GT(fast, 20);
+  EXPECT_EQ(flashing, 0);
+  EXPECT_TRUE(hasBands()) << "of the level";
 }
 
 TEST_F(Road, CanBeGoneWithAController) {
