@@ -99,6 +99,7 @@ void WayIn::FindWay(Vector3 from) {
 }
 
 void WayIn::ShowSigns(Vector3 from) {
+  HideSigns();
   for (const Vector3 to : way_) {
     const Vector3 way = to - from;
     const Quaternion turn = Quaternion::LookRotation(way);
@@ -162,9 +163,13 @@ void WayIn::Carry() {
   PlayerStateZone::ReturnToPlay();
 }
 
-void WayIn::Arrive() {
+void WayIn::HideSigns() {
   for (GameObject& sign : Alive(signs_)) Destroy(&sign);
   signs_.clear();
+}
+
+void WayIn::Arrive() {
+  HideSigns();
   const auto player = PlayerCharacter::Instance();
   if (player && player->runMode) player->EnableWeapons();
   if (const auto screen = ScreenFeedback::Instance()) screen->StopSpeedFeedback();

@@ -35,6 +35,7 @@ class WayIn : public Behaviour {
   void Arrive();
   void FindWay(Vector3 from);
   void ShowSigns(Vector3 from);
+  void HideSigns();
 
   bool isOutside_ = false;
   bool carrying_ = false;
