@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <optional>
 #include <utility>
 
 #include "engine/World.h"
@@ -46,6 +47,7 @@
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/playtest/Career.h"
+#include "tests/playtest/Flashes.h"
 #include "tests/playtest/Referee.h"
 #include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Tally.h"
@@ -258,6 +260,8 @@ TripReport Duel(const TripPlan& plan) {
   const auto health = player->GetComponent<HealthComponent>();
   Parts parts(*health);
   Album album(plan);
+  std::optional<Flashes> flashes;
+  if (plan.flashes) flashes.emplace();
   Wanderer wanderer(plan.seed);
   Onlooker onlooker;
   onlooker.tells = plan.tells;
@@ -270,6 +274,7 @@ TripReport Duel(const TripPlan& plan) {
     album.BeforeFrame();
     world.Step(1 / plan.rate);
     onlooker.Watch();
+    if (flashes) flashes->Watch();
     album.AfterFrame();
     const auto& enemies = EnemyBase::LiveEnemies();
     const auto enemy = enemies.empty() ? nullptr : enemies.front();
@@ -282,6 +287,7 @@ TripReport Duel(const TripPlan& plan) {
   report.lost = !report.won;
   report.seconds = Time::time - begin;
   report.leaps = onlooker.Leaps();
+  if (flashes && flashes->Worst().times) report.leaps.push_back(flashes->Worst());
   std::string text =
       Text(report.won ? "won" : "lost", " in ", Mathf::RoundToInt(report.seconds), " s, ");
   const auto& enemies = EnemyBase::LiveEnemies();
@@ -296,7 +302,10 @@ TripReport Duel(const TripPlan& plan) {
 /// A run that somebody plays, and all who watch him.
 class Journey {
  public:
-  explicit Journey(const TripPlan& plan) : plan_(plan) { onlooker_.tells = plan.tells; }
+  explicit Journey(const TripPlan& plan) : plan_(plan) {
+    onlooker_.tells = plan.tells;
+    if (plan.flashes) flashes_.emplace();
+  }
 
   bool GoesOn() const { return wanderer_.trouble.empty() && !IsDone(); }
   void Step(World& world);
@@ -317,6 +326,7 @@ class Journey {
   Scorer scorer_;
   Career career_{plan_.seed};
   Album album_{plan_};
+  std::optional<Flashes> flashes_;
 
   float nextTrace_ = 0, levelBegin_ = 0;  ///< real time
   int levels_ = 0;                        ///< that were over in the last frame
@@ -338,6 +348,7 @@ void Journey::Step(World& world) {
     player->damageHandler->health = player->damageHandler->maxHealth;
   world.Step(1 / plan_.rate);
   Watch();
+  if (flashes_) flashes_->Watch();
   album_.AfterFrame();
   KeepTrace();
   NoteMilestones();
@@ -387,6 +398,7 @@ TripReport Journey::Report() {
   if (!wanderer_.trouble.empty()) report_.stuck = wanderer_.trouble + DescribeLevel();
   report_.faults = referee_.Faults();
   report_.leaps = onlooker_.Leaps();
+  if (flashes_ && flashes_->Worst().times) report_.leaps.push_back(flashes_->Worst());
   report_.tally = scorer_.tally;
   report_.lives = career_.lines;
   report_.clumsiness = wanderer_.Clumsiness();

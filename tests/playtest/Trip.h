@@ -27,6 +27,7 @@ struct TripPlan {
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
   float pictureInterval = 2.5;  ///< seconds of play
   Vector2Int pictureSize{960, 540};
+  bool flashes = false;    ///< draws each frame, and counts how often it flashes; without pictures
   std::string language;    ///< empty for the first one
   float rate = 60;         ///< frames a second
   bool deathless = false;  ///< heals at once

@@ -51,6 +51,8 @@ constexpr const char* kHelp =
   --tell                    says every five seconds where he is and what he is after
   --pictures FOLDER         a picture every few seconds; --every 2.5 says how often,
                             --size 1280x720 how large
+  --flashes                 draws each frame, slowly, and tells under "what leaps" whether the
+                            picture flashes as often as can bring on a seizure; no pictures then
   --language German         what the game speaks
 )";
 
@@ -119,6 +121,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--pictures", &plan.pictures},
                                                    {"--every", &plan.pictureInterval},
                                                    {"--size", &plan.pictureSize},
+                                                   {"--flashes", &plan.flashes},
                                                    {"--language", &plan.language}};
   for (int i = 1; i < count; ++i) {
     const std::string name = arguments[i];
