@@ -123,9 +123,10 @@ class ShopDeathTest : public testing::Test {
 
 TEST(Shop, HasASignForEachKind) {
   World world;
-  for (const auto& item : Resources::LoadAll<ContentDefinition>())
-    if (!item->kind.empty() && !item->HasKind())
-      EXPECT_TRUE(item->KindValue()) << item->Name() << " is of the kind " << item->kind;
+  for (const auto& item : Resources::LoadAll<ContentDefinition>()) {
+    if (item->kind.empty() || item->HasKind()) continue;
+    EXPECT_TRUE(item->KindValue()) << item->Name() << " is of the kind " << item->kind;
+  }
 }
 
 TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
