@@ -53,7 +53,9 @@ float Hands::LookAlong(Vector3 direction) {
   const Vector3 wanted = Quaternion::LookRotation(direction).EulerAngles();
   const float yaw = Mathf::DeltaAngle(eye->Yaw(), wanted.y);
   const float pitch = Mathf::DeltaAngle(eye->Pitch(), wanted.x);
-  const auto turn = [&](float left) { return std::clamp(left * kGain, -kFastest, kFastest); };
+  const auto turn = [&](float left) {
+    return std::clamp(left * kGain, -kFastest, kFastest) * quickness;
+  };
   InputEvents::MoveMouse(Vector2(turn(yaw), -turn(pitch)) * kPixels);
   return std::hypot(yaw, pitch);
 }

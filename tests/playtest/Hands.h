@@ -21,6 +21,8 @@ class Hands {
   /// Turns the view towards a direction, as quickly as a hand does. Gives the degrees left to go.
   float LookAlong(Vector3 direction);
 
+  float quickness = 1;  ///< of turning; 1 is a practised hand's
+
  private:
   std::set<KeyCode> held_;
   KeyCode tapped_ = KeyCode::None;

@@ -262,7 +262,7 @@ TripReport Duel(const TripPlan& plan) {
   Album album(plan);
   std::optional<Flashes> flashes;
   if (plan.flashes) flashes.emplace();
-  Wanderer wanderer(plan.seed);
+  Wanderer wanderer(plan.seed, plan.clumsy);
   Onlooker onlooker;
   onlooker.tells = plan.tells;
   const auto level = LevelManager::Instance();
@@ -320,7 +320,7 @@ class Journey {
 
   const TripPlan& plan_;
   TripReport report_;
-  Wanderer wanderer_{plan_.seed};
+  Wanderer wanderer_{plan_.seed, plan_.clumsy};
   Referee referee_;
   Onlooker onlooker_;
   Scorer scorer_;

@@ -31,6 +31,7 @@ struct TripPlan {
   std::string language;    ///< empty for the first one
   float rate = 60;         ///< frames a second
   bool deathless = false;  ///< heals at once
+  bool clumsy = false;     ///< sees late, aims aside, forgets
   bool tells = false;      ///< says on the way where he is and what he is after
   float longest = 1500;    ///< seconds of play for each level
 };

@@ -33,10 +33,11 @@ namespace halvorn {
 constexpr float kLongestWait = 240;  // seconds in which he must get on somehow
 constexpr float kPerRoom = 40;       // and longer for an errand that leads through many rooms
 
-Wanderer::Wanderer(int seed) : dice_(seed), shopper_(seed + 1) {
-  constexpr float kClumsiness[] = {0.5f, 2, 5, 9};
-  clumsiness_ = kClumsiness[dice_.Range(0, 4)];
-  curious_ = dice_.value() < 0.7f;
+Wanderer::Wanderer(int seed, bool isClumsy)
+    : dice_(seed),
+      manners_(isClumsy ? Manners::OfClumsyOne(dice_) : Manners::OfGoodOne(dice_)),
+      shopper_(seed + 1) {
+  hands_.quickness = manners_.turns;
 }
 
 /// What keeps his keys from moving him.
@@ -206,6 +207,7 @@ void Wanderer::Choose() {
 // ---- In a level --------------------------------------------------------------------------------
 
 void Wanderer::PlayLevel() {
+  manners_.Feel(dice_);
   const auto room = Player().GetCurrentRoom();
   if (room != wayFrom_ && (room || Player().outOfPlay)) {
     if (room && seen_.insert(room).second) GoOn(NameOf(*room));
@@ -213,6 +215,7 @@ void Wanderer::PlayLevel() {
     way_.clear();
   }
   if (Player().jumpAbility->Hanging()) return hands_.Walk(Player().transform->Forward());
+  if (manners_.hesitates && !Player().outOfPlay) return hands_.LetGo();
   if (const auto help = FindHelp()) {
     if (errand_.thing != help) {
       errand_ = {"running for Health", help->transform->Position(), help, {}};

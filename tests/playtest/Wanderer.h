@@ -8,6 +8,7 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Object.h"
 #include "tests/playtest/Hands.h"
+#include "tests/playtest/Manners.h"
 #include "tests/playtest/Shopper.h"
 
 namespace halvorn {
@@ -30,11 +31,11 @@ class StunnableBody;
 class Wanderer {
  public:
   /// His manners follow from the seed: how well he aims, and whether he looks at all there is.
-  explicit Wanderer(int seed);
+  explicit Wanderer(int seed, bool isClumsy = false);
 
   /// Does what the next frame needs.
   void Act();
-  float Clumsiness() const { return clumsiness_; }  ///< degrees that he aims aside
+  float Clumsiness() const { return manners_.aimsAside; }  ///< degrees that he aims aside
   /// Where he is and what he is after.
   std::string Describe() const;
   /// What he walks for, in a word or two.
@@ -85,6 +86,7 @@ class Wanderer {
   Ref<AnimatedSwitchable> FindHelp() const;
   void CallTheLast();
   Ref<StunnableBody> FindFoe();
+  bool Notices(Vector3 place) const;
   bool IsAtBlast() const;
   void UseGadgetOrDash(float distance);
   void Fire(bool aims);
@@ -114,8 +116,7 @@ class Wanderer {
   bool Refuses(const Object& thing) const;
 
   RandomStream dice_;
-  float clumsiness_;  ///< degrees that he aims aside
-  bool curious_;
+  Manners manners_;
 
   Hands hands_;
   Shopper shopper_;
@@ -141,6 +142,8 @@ class Wanderer {
   bool walksThere_ = false, hasFarToGo_ = false;     ///< along a way, not straight at it
   std::map<Ref<StunnableBody>, float> leastHealth_;  ///< that he has seen each foe with
   float nextLook_ = 0;
+  float heedsFoeFrom_ = 0;           ///< game time
+  float health_ = 1, hurtAt_ = -10;  ///< the player's when he last looked; game time
   float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses
   std::size_t foesLeft_ = 0;
   int keys_ = 0;

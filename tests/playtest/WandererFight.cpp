@@ -137,24 +137,32 @@ Ref<StunnableBody> Wanderer::FindFoe() {
     if (held && held->IsHeld()) return;  // by himself
     const Vector3 place = body->GetAimTransform()->Position();
     const float distance = Vector3::Distance(Eye(), place);
-    if (distance >= least || !IsInSight(Eye(), *body->GetAimTransform())) return;
+    if (distance >= least || !Notices(place) || !IsInSight(Eye(), *body->GetAimTransform())) return;
     least = distance;
     nearest = body;
   };
   for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) consider(BodyOf(actor));
-  if (!nearest)
+  if (!nearest && manners_.reads)
     for (const auto& body : FindPrey()) consider(body);
   constexpr float kHeedsLines = 20;  // metres; before he runs into one
   least = std::min(least, kHeedsLines);
-  if (!nearest)
+  if (!nearest && manners_.reads)
     for (StunnableBody& body : Alive(LevelManager::Instance()->firstKindBodies))
       if (body.nameKey == "Tripwire") consider(&body);
   return nearest;
 }
 
+/// Whether it is before his eyes. Whoever is hurt looks round, a moment later.
+bool Wanderer::Notices(Vector3 place) const {
+  constexpr float kLooksRound = 3;  // seconds
+  const float since = Time::time - hurtAt_ - manners_.seesAfter;
+  return (since >= 0 && since < kLooksRound) ||
+         Vector3::Angle(Player().cameraRig->transform->Forward(), place - Eye()) <= manners_.view;
+}
+
 bool Wanderer::Fight() {
   if (Time::time >= nextLook_ || !foe_) ChooseFoe();
-  if (!foe_) {
+  if (!foe_ || Time::time < heedsFoeFrom_) {
     Fire(false);
     return false;
   }
@@ -165,8 +173,9 @@ bool Wanderer::Fight() {
   const float left = hands_.LookAlong(way + Lead(spot) + miss_ * way.Magnitude());
   walksThere_ = !IsNearGreat() && (missing_ > kMissing || IsOutOfReach());
   hasFarToGo_ = walksThere_ && way.Magnitude() > kNearSight + 1;
-  Fire(left < 4);
-  hands_.Hold(KeyCode::Space, ComesAHoop(Feet()) || Time::time < struggleUntil_);
+  Fire(left < 4 / manners_.turns);
+  hands_.Hold(KeyCode::Space,
+              (!manners_.forgets && ComesAHoop(Feet())) || Time::time < struggleUntil_);
   if (const Vector3 aside = Dodge(); aside != Vector3::Zero)
     hands_.Walk(aside);
   else if (HidesFrom(*foe_, spot))
@@ -200,7 +209,13 @@ Vector3 Wanderer::Lead(Vector3 spot) {
 
 void Wanderer::ChooseFoe() {
   nextLook_ = Time::time + 0.25f;
+  const float health = Player().HealthFraction();
+  constexpr float kLooksAgain = 5;  // seconds
+  if (std::exchange(health_, health) > health && Time::time - hurtAt_ > kLooksAgain)
+    hurtAt_ = Time::time;
+  const bool isNew = !foe_;
   foe_ = FindFoe();
+  if (foe_ && isNew) heedsFoeFrom_ = Time::time + manners_.seesAfter;
   if (foe_ && foe_ != lastFoe_) {
     if (!lastFoe_) {  // it is beaten
       missing_ = 0;
@@ -209,7 +224,7 @@ void Wanderer::ChooseFoe() {
     lastFoe_ = foe_;
   }
   const float care = missing_ > kMissing ? 0.4f : 1;  // whoever misses for long takes his time
-  miss_ = dice_.insideUnitSphere() * std::tan(clumsiness_ * care * Mathf::kDeg2Rad);
+  miss_ = dice_.insideUnitSphere() * std::tan(manners_.aimsAside * care * Mathf::kDeg2Rad);
 }
 
 /// Whom he doesn't hurt for long he has to meet from elsewhere, or later. Nor does it help to hurt
@@ -260,12 +275,14 @@ void Wanderer::Circle(Vector3 way) {
   if (distance > (reach > 0 ? reach : 22)) step = reach > 0 ? ahead : step + ahead;
   if ((distance < nearest || IsNearGreat()) && reach == 0) step -= ahead;
   UseGadgetOrDash(distance);
+  if (manners_.stands) return hands_.Walk({});
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
   const bool losesSight = foe_->kind == BodyKind::Machine &&
                           !IsInSight(next + Eye() - Feet() - Vector3::Up, *foe_->GetAimTransform());
   constexpr float kGlide = 2.5f, kSteep = 1;  // metres until he stands; up or down for each
   Vector3 beyond = Feet() + step.Normalized() * kGlide + Vector3::Up * (kGlide * kSteep);
-  if (losesSight || !FindFloor(next, 2.5f) || !HasRoomToWalk(next) ||
+  const bool looks = !manners_.looksAway;
+  if ((looks && losesSight) || !FindFloor(next, 2.5f) || (looks && !HasRoomToWalk(next)) ||
       !FindFloor(beyond, 2 * kGlide * kSteep + 0.5f)) {
     sideways_ = -sideways_;
     step = {};
@@ -278,7 +295,8 @@ void Wanderer::RunTo(Vector3 place) {
   const Vector3 way = Level(place - Feet()).Normalized();
   const Vector3 free = WayRound(way);
   hands_.Walk(free == Vector3::Zero ? way : free);
-  if (Level(place - Feet()).Magnitude() > 8) hands_.Tap(KeyCode::LeftShift, 2.5f);
+  if (!manners_.forgets && Level(place - Feet()).Magnitude() > 8)
+    hands_.Tap(KeyCode::LeftShift, 2.5f);
 }
 
 /// He sees what comes a moment late, and now and then not at all.
@@ -287,9 +305,9 @@ Vector3 Wanderer::Dodge() {
   const bool isNew = way != Vector3::Zero && !inDanger_;
   inDanger_ = way != Vector3::Zero;
   if (isNew) {
-    constexpr float kOverlooked = 0.2f;
-    const bool overlooks = dice_.value() < kOverlooked;
-    dodgesFrom_ = Time::time + (overlooks ? 2 : dice_.Range(0.3f, 0.7f));
+    const bool overlooks = dice_.value() < manners_.overlooks;
+    dodgesFrom_ = Time::time +
+                  (overlooks ? 2 : dice_.Range(manners_.dodgesAfter, manners_.dodgesAfter + 0.4f));
   }
   return inDanger_ && Time::time >= dodgesFrom_ ? WayRound(way) : Vector3::Zero;
 }
@@ -333,6 +351,7 @@ bool Wanderer::IsAtBlast() const {
 
 /// In turn, so that each has its time.
 void Wanderer::UseGadgetOrDash(float distance) {
+  if (manners_.forgets) return;
   const auto holder = Player().slotContainer;
   const bool helps = holder && !holder->IsHoldingNothing() && distance > 10 && distance < 25;
   const bool itsTurn = std::fmod(Time::time, 8) < 2.6f;

@@ -86,7 +86,7 @@ void Wanderer::Travel() {
 void Wanderer::FindErrand() {
   errandCost_ = Mathf::kInfinity;
   ConsiderThings();
-  if (curious_) ConsiderTerminals();
+  if (manners_.reads) ConsiderTerminals();
   ConsiderFoes();
   for (Room& room : Alive(LevelManager::Instance()->levelRooms))
     if (!room.entered)
@@ -129,7 +129,7 @@ void Wanderer::ConsiderThings() {
   for (AnimatedSwitchable& thing : Alive(things))
     if ((IsKey(thing)      ? needsKey || (hasUseForKeys && knows(thing))
          : IsHealth(thing) ? isHurt
-                           : curious_ && knows(thing)) &&
+                           : manners_.reads && knows(thing)) &&
         !thing.used && !Refuses(thing))
       Consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
 }
@@ -280,7 +280,7 @@ void Wanderer::Follow() {
   const Vector3 view = Level(way_[std::min<std::size_t>(way_.size() - 1, 3)] - Feet());
   hands_.LookAlong(view);
   hands_.Walk(way);
-  if (IsFreeRun()) hands_.Tap(KeyCode::LeftShift, 1.2f);
+  if (!manners_.forgets && IsFreeRun()) hands_.Tap(KeyCode::LeftShift, 1.2f);
   OpenSeal();
   Struggle();
 }

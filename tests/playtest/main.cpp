@@ -42,6 +42,8 @@ constexpr const char* kHelp =
   --runs 6                  how many he has behind him: he chooses who to be, and has more things
   --coins 400               what he can spend
   --difficulty 2            0 is calm, 1 even, 2 harsh
+  --clumsy                  he sees late, aims aside, hesitates, forgets to dash, walks into
+                            things and reads nothing
   --deathless               he heals at once, to see levels to their end
   --scene great/duel        one fight in a scene, in the place of a run
   --rate 144                frames a second, else 60
@@ -112,6 +114,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--runs", &plan.runs},
                                                    {"--coins", &plan.coins},
                                                    {"--difficulty", &plan.difficulty},
+                                                   {"--clumsy", &plan.clumsy},
                                                    {"--deathless", &plan.deathless},
                                                    {"--scene", &plan.scene},
                                                    {"--rate", &plan.rate},
