@@ -95,20 +95,23 @@ void TransformSpring::StepSpring() {
   velocity = Vector3::Scale(damping, velocity + Vector3::Scale(stiffness, restState - state));
   LimitVelocity();
   if (velocity.SqrMagnitude() > minVelocity * minVelocity) {
-    Integrate();
+    Move(velocity);
   } else {
     Reset();
   }
 }
 
-void TransformSpring::Integrate() {
-  state = Vector3::Max(minState, Vector3::Min(state + velocity * Time::timeScale, maxState));
+void TransformSpring::Move(Vector3 way) {
+  state = Vector3::Max(minState, Vector3::Min(state + way * Time::timeScale, maxState));
 }
 
+/// The kick is seen at once. What a soft spring does already goes on with it; a stiff one would be
+/// carried past its rest, and further with each kick of a quick weapon.
 void TransformSpring::AddForceNow(Vector3 force) {
+  const Vector3 before = velocity, soft = Vector3::One - stiffness;
   velocity += force * forceFade_;
   LimitVelocity();
-  Integrate();
+  Move(velocity - before + Vector3::Scale(before, Vector3::Scale(soft, soft)));
 }
 
 void TransformSpring::AddForce(Vector3 force) {

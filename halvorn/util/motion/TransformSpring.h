@@ -67,7 +67,7 @@ class TransformSpring {
 
   void AddForceNow(Vector3 force);
   void LimitVelocity() { velocity = Vector3::ClampMagnitude(velocity, maxVelocity); }
-  void Integrate();
+  void Move(Vector3 way);
   void StepSpring();
   void Apply();
 

@@ -88,6 +88,24 @@ TEST_F(Spring, KicksHarderInSlowMotionAndNotAtAllWhileMuted) {
   EXPECT_EQ(spring.velocity, Vector3(0.5f, 0, 0));
 }
 
+TEST_F(Spring, StaysNearItsRestUnderQuickKicks) {
+  constexpr float kKick = 0.01f;
+  for (const float stiffness : {0.35f, 0.7f, 0.95f})
+    for (const int pause : {1, 2, 3, 4, 5, 7}) {
+      spring.stiffness = Vector3::One * stiffness;
+      spring.Reset();
+      float farthest = 0;
+      for (int step = 0; step < 600; ++step) {
+        const float way = step / pause % 3 == 1 ? -1 : 1;
+        for (int weapon = 0; weapon < 2 && step % pause == 0; ++weapon)
+          spring.AddForce({way * kKick, 0, 0});
+        Step(1);
+        farthest = Mathf::Max(farthest, Mathf::Abs(spring.state.x - spring.restState.x));
+      }
+      EXPECT_LT(farthest, 15 * kKick) << stiffness << ", a kick in " << pause << " steps";
+    }
+}
+
 TEST_F(Spring, MovesWhatItIsTiedTo) {
   arm->SetParent(world.Create("robot", {10, 0, 0})->transform);
   const Vector3 start(0, 90, 0), kick(0, 0, 1);
