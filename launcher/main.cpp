@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "engine/audio/Mixer.h"
+#include "engine/audio/SoundFile.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -30,7 +31,6 @@
 #include "engine/services/CommandLine.h"
 #include "launcher/DataFolder.h"
 #include "launcher/Options.h"
-#include "launcher/SoundFile.h"
 
 using namespace engine;
 

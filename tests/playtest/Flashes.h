@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 #include <vector>
 
 #include "halvorn/Engine.h"
@@ -8,30 +9,50 @@
 
 namespace halvorn {
 
-/// Counts how often the whole picture flashes. Some people get seizures when a quarter of it or
-/// more grows brighter and darker again more than three times within a second.
+/// Counts how often the picture flashes. Some people get seizures when a quarter of what they look
+/// at grows brighter and darker again more than three times within a second, or red as often. They
+/// may look at the whole picture or, near by or on a large screen, at a ninth of it.
 class Flashes {
  public:
   Flashes();  ///< opens a small screen to look at
   ~Flashes();
 
   void Watch();  ///< after each frame
-  /// How often it did so too fast, and the most flashes in a second.
-  Onlooker::Leap Worst() const { return worst_; }
+  /// What flashed too often, and the most flashes in a second.
+  std::vector<Onlooker::Leap> Leaps() const;
+  /// The most in any second, however few.
+  std::string Describe() const;
 
  private:
-  /// How bright a place of the picture has been since it turned brighter or darker.
+  enum Kind { kLight, kRed, kKinds };
+  /// How bright or red a place of the picture has been since it turned the other way.
   struct Place {
     float low = 0, high = 0;
     bool rises = false;
   };
-  bool Turn(Place& place, float light) const;
+  /// Part of the picture that somebody may look at.
+  struct Field {
+    Field(int left, int bottom, int right, int top, Kind kind)
+        : left(left), bottom(bottom), right(right), top(top), kind(kind) {}
+    bool IsWhole() const;
+    int left, bottom, right, top;  ///< pixels
+    Kind kind;
+    std::array<float, 4> risen{}, fallen{};  ///< parts of it, in the last frames
+    bool rises = false;
+    std::vector<float> turns;  ///< real times within the last second
+    float most = 0;            ///< flashes in a second
+    std::string where;
+    int times = 0;  ///< beyond the limit
+  };
 
-  std::vector<Place> places_;
-  std::array<float, 4> risen_{}, fallen_{};  ///< parts of the picture, in the last frames
-  bool rises_ = false;
-  std::vector<float> turns_;  ///< real times within the last second
-  Onlooker::Leap worst_;
+  static int Turn(Place& place, Kind kind, float value);
+  void WatchField(Field& field);
+  /// By kind, the whole picture first, then its parts.
+  std::vector<Onlooker::Leap> Worst() const;
+
+  std::array<std::vector<Place>, kKinds> places_;
+  std::array<std::vector<int>, kKinds> turned_;  ///< in this frame: up 1, down -1
+  std::vector<Field> fields_;
 };
 
 }  // namespace halvorn

@@ -2,6 +2,7 @@
 
 #include "engine/base/Mathf.h"
 #include "engine/base/Random.h"
+#include "halvorn/Engine.h"
 
 namespace halvorn {
 

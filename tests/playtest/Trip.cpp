@@ -48,6 +48,7 @@
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/playtest/Career.h"
 #include "tests/playtest/Flashes.h"
+#include "tests/playtest/Recording.h"
 #include "tests/playtest/Referee.h"
 #include "tests/playtest/Surroundings.h"
 #include "tests/playtest/Tally.h"
@@ -245,6 +246,10 @@ static void Arm(const PlayerCharacter& player, const std::vector<Ref<WeaponItem>
       slot->Equip(hand < static_cast<int>(weapons.size()) ? weapons[hand] : nullptr);
 }
 
+static void Append(const std::vector<Onlooker::Leap>& more, std::vector<Onlooker::Leap>& leaps) {
+  leaps.insert(leaps.end(), more.begin(), more.end());
+}
+
 /// Until either of them has fallen.
 TripReport Duel(const TripPlan& plan) {
   TripReport report;
@@ -262,6 +267,8 @@ TripReport Duel(const TripPlan& plan) {
   Album album(plan);
   std::optional<Flashes> flashes;
   if (plan.flashes) flashes.emplace();
+  std::optional<Recording> recording;
+  if (!plan.sound.empty()) recording.emplace(plan.sound, plan.seed);
   Wanderer wanderer(plan.seed, plan.clumsy);
   Onlooker onlooker;
   onlooker.tells = plan.tells;
@@ -275,6 +282,7 @@ TripReport Duel(const TripPlan& plan) {
     world.Step(1 / plan.rate);
     onlooker.Watch();
     if (flashes) flashes->Watch();
+    if (recording) recording->Listen(1 / plan.rate);
     album.AfterFrame();
     const auto& enemies = EnemyBase::LiveEnemies();
     const auto enemy = enemies.empty() ? nullptr : enemies.front();
@@ -287,7 +295,7 @@ TripReport Duel(const TripPlan& plan) {
   report.lost = !report.won;
   report.seconds = Time::time - begin;
   report.leaps = onlooker.Leaps();
-  if (flashes && flashes->Worst().times) report.leaps.push_back(flashes->Worst());
+  if (flashes) Append(flashes->Leaps(), report.leaps);
   std::string text =
       Text(report.won ? "won" : "lost", " in ", Mathf::RoundToInt(report.seconds), " s, ");
   const auto& enemies = EnemyBase::LiveEnemies();
@@ -305,6 +313,7 @@ class Journey {
   explicit Journey(const TripPlan& plan) : plan_(plan) {
     onlooker_.tells = plan.tells;
     if (plan.flashes) flashes_.emplace();
+    if (!plan.sound.empty()) recording_.emplace(plan.sound, plan.seed);
   }
 
   bool GoesOn() const { return wanderer_.trouble.empty() && !IsDone(); }
@@ -327,6 +336,7 @@ class Journey {
   Career career_{plan_.seed};
   Album album_{plan_};
   std::optional<Flashes> flashes_;
+  std::optional<Recording> recording_;
 
   float nextTrace_ = 0, levelBegin_ = 0;  ///< real time
   int levels_ = 0;                        ///< that were over in the last frame
@@ -349,6 +359,7 @@ void Journey::Step(World& world) {
   world.Step(1 / plan_.rate);
   Watch();
   if (flashes_) flashes_->Watch();
+  if (recording_) recording_->Listen(1 / plan_.rate);
   album_.AfterFrame();
   KeepTrace();
   NoteMilestones();
@@ -398,7 +409,7 @@ TripReport Journey::Report() {
   if (!wanderer_.trouble.empty()) report_.stuck = wanderer_.trouble + DescribeLevel();
   report_.faults = referee_.Faults();
   report_.leaps = onlooker_.Leaps();
-  if (flashes_ && flashes_->Worst().times) report_.leaps.push_back(flashes_->Worst());
+  if (flashes_) Append(flashes_->Leaps(), report_.leaps);
   report_.tally = scorer_.tally;
   report_.lives = career_.lines;
   report_.clumsiness = wanderer_.Clumsiness();

@@ -28,6 +28,7 @@ struct TripPlan {
   float pictureInterval = 2.5;  ///< seconds of play
   Vector2Int pictureSize{960, 540};
   bool flashes = false;    ///< draws each frame, and counts how often it flashes; without pictures
+  std::string sound;       ///< folder for what he hears; empty for none
   std::string language;    ///< empty for the first one
   float rate = 60;         ///< frames a second
   bool deathless = false;  ///< heals at once

@@ -55,6 +55,7 @@ constexpr const char* kHelp =
                             --size 1280x720 how large
   --flashes                 draws each frame, slowly, and tells under "what leaps" whether the
                             picture flashes as often as can bring on a seizure; no pictures then
+  --sound FOLDER            keeps what he hears there, and when each event began
   --language German         what the game speaks
 )";
 
@@ -125,6 +126,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--every", &plan.pictureInterval},
                                                    {"--size", &plan.pictureSize},
                                                    {"--flashes", &plan.flashes},
+                                                   {"--sound", &plan.sound},
                                                    {"--language", &plan.language}};
   for (int i = 1; i < count; ++i) {
     const std::string name = arguments[i];

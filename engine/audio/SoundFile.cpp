@@ -1,4 +1,4 @@
-#include "launcher/SoundFile.h"
+#include "engine/audio/SoundFile.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,7 +9,7 @@
 #include "engine/audio/Mixer.h"
 #include "engine/base/Text.h"
 
-using namespace engine;
+namespace engine {
 
 constexpr int kChannels = 2, kBytes = 2;  // of each value
 
@@ -54,3 +54,5 @@ void SoundFile::Listen(float seconds) {
     size_ += kStretch * kChannels * kBytes;
   }
 }
+
+}  // namespace engine

@@ -4,6 +4,8 @@
 #include <fstream>
 #include <string>
 
+namespace engine {
+
 /// Keeps what is heard, frame after frame, as a WAV file. Nobody else may listen meanwhile.
 class SoundFile {
  public:
@@ -21,3 +23,5 @@ class SoundFile {
   std::uint32_t size_ = 0;  ///< bytes of sound
   double owed_ = 0;         ///< samples that have passed and aren't written yet
 };
+
+}  // namespace engine
