@@ -93,6 +93,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void AddForce(Vector3 force);
   virtual void AddSoftForce(Vector3 force, float steps);
   virtual void StopSoftForces();
+  /// Takes away what pushes him that way, as a wall would; his own steps stay.
+  void StopPush(Vector3 way);
 
  protected:
   void Awake() override;

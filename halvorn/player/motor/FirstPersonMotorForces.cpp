@@ -67,6 +67,12 @@ void FirstPersonMotor::StopSoftForces() {
   }
 }
 
+void FirstPersonMotor::StopPush(Vector3 way) {
+  const auto stop = [&](Vector3& force) { force -= way * std::max(0.f, Vector3::Dot(force, way)); };
+  stop(externalForce_);
+  std::ranges::for_each(softForces_, stop);
+}
+
 void FirstPersonMotor::AdvanceForces() {
   if (softForces_[0] != Vector3::Zero) {
     AddForceImmediate(softForces_[0]);

@@ -22,6 +22,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
@@ -99,8 +100,20 @@ Vector3 InteractableDevice::WayOutOfLeaves() const {
   return {};
 }
 
+/// Nobody follows him outside, so he goes there by himself: no blow drives him through.
+void InteractableDevice::StopBlows() const {
+  constexpr float kBefore = 3;  // metres
+  const auto player = PlayerCharacter::Instance();
+  const bool isOpen = !usable_ && deviceType == Type::WayOut;
+  if (!isOpen || !player || player->outOfPlay || !IsPlayerInside()) return;
+  const Vector3 out = transform->Forward();
+  if (Vector3::Dot(player->transform->Position() - transform->Position(), out) > -kBefore)
+    player->motor->StopPush(out);
+}
+
 /// Leaves that close on him push him out before they bar the way.
 void InteractableDevice::FixedUpdate() {
+  StopBlows();
   if (shutTime_ == 0) return;
   const Vector3 out = WayOutOfLeaves();
   if (out == Vector3::Zero || Time::time > shutTime_) {

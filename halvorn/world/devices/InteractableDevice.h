@@ -98,6 +98,7 @@ class InteractableDevice : public Behaviour {
  private:
   bool IsPlayerInside() const;
   Vector3 WayOutOfLeaves() const;
+  void StopBlows() const;
   void BeginOpening();
   void FinishOpening();
   void Show(const DeviceLook& look);

@@ -55,6 +55,19 @@ TEST_F(Device, OpensForWhoStandsBeforeItAndClosesBehindHim) {
   EXPECT_TRUE(IsClosed(*door)) << "an alarm leaves no way outside open";
 }
 
+TEST_F(Device, LetsNoBlowDriveHimOutside) {
+  const auto door = Make(2);
+  player->motor->SetPosition({0, 0.1f, 7.5f});
+  world.Run(1);
+  ASSERT_FALSE(IsClosed(*door));
+  player->motor->AddForce({0.3f, 0, 0.6f});
+  world.Run(1);
+  EXPECT_LT(Position().z, 10);
+  EXPECT_GT(Position().x, 1) << "it still pushes him aside";
+  Walk(2);
+  EXPECT_GT(Position().z, 10) << "his own steps lead out";
+}
+
 TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
   const auto door = Make(0);
   EXPECT_FALSE(IsClosed(*door)) << "rooms are open to each other";
