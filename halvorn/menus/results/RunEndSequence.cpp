@@ -43,13 +43,13 @@ constexpr float kLayoutDelay = 0.5f;
 void RunEndSequence::Begin() {
   RunResultsPresenter::Instance()->ShowOutcome(RunResultsPresenter::Outcome::Level);
   const ContentRoller& choice = *RunMapManager::Instance()->selectedChoice;
-  title->text = Format(Localizer::Translate("{0} is silent"), choice.content->Title());
   isFinalLevel_ = choice.floorDefinition->isFinal;
   for (GameObject& object : Alive(nonFinalObjects)) object.SetActive(!isFinalLevel_);
 
   isActive_ = true;
   BeginLines(resultPanels);
-  ShowWeapons();
+  found_ = std::exchange(RunMapManager::Instance()->runEndItems, {});
+  WriteNames();
   timePanel->SetTime(LevelManager::Instance()->levelTime);
 
   ShowModifiers(choice);
@@ -60,14 +60,23 @@ void RunEndSequence::Begin() {
   StartCoroutine(RefreshLayout());
 }
 
-void RunEndSequence::ShowWeapons() {
-  auto& found = RunMapManager::Instance()->runEndItems;
-  weaponsHeader->SetActive(!found.empty());
+/// Of the place, and of what he has found there.
+void RunEndSequence::WriteNames() {
+  title->text = Format(Localizer::Translate("{0} is silent"),
+                       RunMapManager::Instance()->selectedChoice->content->Title());
+  weaponsHeader->SetActive(!found_.empty());
   for (std::size_t i = 0; i < weaponIcons.size(); ++i) {
-    weaponIcons[i]->gameObject->SetActive(i < found.size());
-    if (i < found.size()) weaponIcons[i]->SetIcon(found[i]);
+    weaponIcons[i]->gameObject->SetActive(i < found_.size());
+    if (i < found_.size()) weaponIcons[i]->SetIcon(found_[i]);
   }
-  found.clear();
+}
+
+void RunEndSequence::Translate() {
+  if (!isActive_) return;
+  WriteNames();
+  const auto& modifiers = RunMapManager::Instance()->selectedChoice->modifiers;
+  for (std::size_t i = 0; i < std::min(modifiers.size(), modifierPanels.size()); ++i)
+    modifierPanels[i]->SetTitle(modifiers[i].title);
 }
 
 void RunEndSequence::ShowModifiers(const ContentRoller& choice) {

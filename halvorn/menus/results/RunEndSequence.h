@@ -8,6 +8,7 @@
 namespace halvorn {
 
 class CaptionSequence;
+class ContentDefinition;
 class IconTextGroup;
 class UnlockedRow;
 struct ContentRoller;
@@ -30,13 +31,14 @@ class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public ResultL
   /// What the level that is about to begin asks for.
   void ShowPendingPopups();
   bool IsActive() const { return isActive_; }
+  void Translate();  ///< what it tells, into the language that there is now
 
  protected:
   void Update() override;
   void LateUpdate() override;
 
  private:
-  void ShowWeapons();
+  void WriteNames();
   void ShowModifiers(const ContentRoller& choice);
   void ShowEarnings(const ContentRoller& choice);
   void ShowCaption(const std::vector<Ref<CaptionSequence>>& captions);
@@ -45,6 +47,7 @@ class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public ResultL
 
   bool isActive_ = false;
   bool isFinalLevel_ = false;
+  std::vector<Ref<ContentDefinition>> found_;
 
   TYPE(RunEndSequence, SingletonBehaviour<RunEndSequence>)
 };

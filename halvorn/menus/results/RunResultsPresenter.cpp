@@ -97,6 +97,19 @@ static void ShowCount(Label& number, int count) {
 }
 
 void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
+  choice_ = choice;
+  WriteOffer();
+  detailsGroup->SetAlpha(0);
+  StartCoroutine(RevealDetails());
+  ShowCaption(*choice);
+}
+
+void RunResultsPresenter::Translate() {
+  if (isShown_ && choice_) WriteOffer();
+}
+
+void RunResultsPresenter::WriteOffer() {
+  const Ref<const ContentRoller> choice = choice_;
   levelLabel->text = Format(Localizer::Translate("Floor {0}"), choice->floor);
   rewardTitle->text = choice->content->Title();
   description->text = choice->content->Description();
@@ -133,10 +146,6 @@ void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
     line.title->text = choice->modifiers[i].description;
     line.value->text = TextFormat::FormatNonZero(static_cast<int>(choice->modifiers[i].reward));
   }
-
-  detailsGroup->SetAlpha(0);
-  StartCoroutine(RevealDetails());
-  ShowCaption(*choice);
 }
 
 void RunResultsPresenter::ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,

@@ -62,6 +62,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void KeepChosen();  ///< what it offers stays to be read, its keys go
   void HideChoicePanel();
   void BuildStatLines(Ref<ContentRoller> choice);
+  void Translate();  ///< what the choice offers, into the language that there is now
 
   // Where the board lies.
   /// The point of the map that shall lie before the player.
@@ -80,12 +81,14 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void FocusPlayerOnBoard(float seconds);
 
  private:
+  void WriteOffer();
   void FadeTo(Ref<CanvasGroup> shown);
   void ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
                  const std::vector<Ref<Sprite>>& sprites);
   Routine RevealDetails();
   void ShowCaption(const ContentRoller& choice);
 
+  Ref<ContentRoller> choice_;  ///< whose offer one reads
   bool isShown_ = false;
   bool isPanelShown_ = false;  ///< or the animator would keep a needless trigger for the next time
   std::vector<Ref<Image>> contentIcons_, weaponIcons_;

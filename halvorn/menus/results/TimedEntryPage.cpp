@@ -24,11 +24,21 @@ namespace halvorn {
 
 DESCRIBE(TimedEntryPage, FIELDS(titleText, panelRoot, picture, unlocked))
 
+void TimedEntryPage::Start() {
+  Localizer::LanguageChanged.AddListener(Bind<&TimedEntryPage::WriteTitle>(this));
+}
+
+void TimedEntryPage::WriteTitle() {
+  if (!isShown_) return;
+  titleText->text = Format(Localizer::Translate("{0} is silent"),
+                           Localizer::Translate(SaveManager::Run().newestDiscovery.name, "Things"));
+}
+
 void TimedEntryPage::Show() {
+  isShown_ = true;
   RunResultsPresenter::Instance()->FadeToEntryGroup();
   const std::string key = SaveManager::Run().newestDiscovery.name;
-  titleText->text =
-      Format(Localizer::Translate("{0} is silent"), Localizer::Translate(key, "Things"));
+  WriteTitle();
   for (const ContentEntry& entry : RunMapManager::Instance()->selectedChoice->entries)
     if (entry.nameKey == key) picture->sprite = entry.icon;
   unlocked->Show(key);
@@ -42,7 +52,6 @@ void TimedEntryPage::Show() {
     Log::Error(Text("No caption tells of having unlocked \"", key, "\""), this);
   }
 
-  isShown_ = true;
   inputReadyTime_ = Time::unscaledTime + kInputDelay;
   panelRoot->SetActive(true);
 }

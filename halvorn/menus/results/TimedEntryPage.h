@@ -26,10 +26,13 @@ class TimedEntryPage : public SingletonBehaviour<TimedEntryPage> {
   bool IsShown() const { return isShown_; }
 
  protected:
+  void Start() override;
   void Update() override;
   void LateUpdate() override;
 
  private:
+  void WriteTitle();
+
   bool isShown_ = false;
   float inputReadyTime_ = 0;  ///< unscaled
 

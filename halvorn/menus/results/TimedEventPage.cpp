@@ -21,19 +21,27 @@ int TimedEventPage::LoopCount(int floor, bool extraFirstFloor) {
   return count;
 }
 
-void TimedEventPage::Show() {
-  RunResultsPresenter::Instance()->FadeToEventGroup();
-  if (!OverlayCaptionPanel::Instance()->IsOverlayActive())
-    FirstEncounterTracker::Instance()->ShowRandom(CaptionSettings::Instance()->summaryList, true);
+void TimedEventPage::Start() {
+  Localizer::LanguageChanged.AddListener(Bind<&TimedEventPage::WriteTitle>(this));
+}
 
+void TimedEventPage::WriteTitle() {
+  if (!isShown_) return;
   const RunRecord& run = SaveManager::Run();
   const int loops = LoopCount(run.floor, run.extraFirstFloor);
   titleText->text = Localizer::Translate("The sun is up");
   if (loops > 2) titleText->text += Text(" - ", Localizer::Translate("round"), " ", loops - 1);
+}
 
+void TimedEventPage::Show() {
   isShown_ = true;
+  RunResultsPresenter::Instance()->FadeToEventGroup();
+  if (!OverlayCaptionPanel::Instance()->IsOverlayActive())
+    FirstEncounterTracker::Instance()->ShowRandom(CaptionSettings::Instance()->summaryList, true);
+
+  WriteTitle();
   BeginLines(panels);
-  timePanel->SetTime(run.playTime);
+  timePanel->SetTime(SaveManager::Run().playTime);
   currencyPanel->showSign = false;
   currencyPanel->SetCount(SaveManager::Instance()->profile.currency, 0);
 }

@@ -23,10 +23,13 @@ class TimedEventPage : public SingletonBehaviour<TimedEventPage>, public ResultL
   static int LoopCount(int floor, bool extraFirstFloor);
 
  protected:
+  void Start() override;
   void Update() override;
   void LateUpdate() override;
 
  private:
+  void WriteTitle();
+
   bool isShown_ = false;
 
   TYPE(TimedEventPage, SingletonBehaviour<TimedEventPage>)

@@ -22,16 +22,25 @@ DESCRIBE(UnlockedRow, FIELDS(entryPrefab, entryParent, header, offerText, mostNa
 
 Ref<IconTextGroup> UnlockedRow::AddEntry() { return Instantiate(entryPrefab, entryParent); }
 
+void UnlockedRow::Start() {
+  Localizer::LanguageChanged.AddListener(Bind<&UnlockedRow::Write>(this));
+}
+
 void UnlockedRow::Show(const std::string& machine) {
-  HierarchyUtility::DestroyChildren(*entryParent);
   const auto inventory = RunInventory::Instance();
+  news_ = inventory ? inventory->TakeNews() : std::vector<std::string>();
+  machine_ = machine;
+  Write();
+}
+
+void UnlockedRow::Write() {
+  HierarchyUtility::DestroyChildren(*entryParent);
   const auto pools = ItemPoolManager::Instance();
-  const auto news = inventory ? inventory->TakeNews() : std::vector<std::string>();
   const auto isNew = [&](const std::string& discovery) {
     if (discovery.empty()) return false;
     const Deed* deed = DeedSettings::Instance()->Find(discovery);
-    return std::ranges::count(news, discovery) > 0 ||
-           (!machine.empty() && (discovery == machine || (deed && deed->IsAbout(machine))));
+    return std::ranges::count(news_, discovery) > 0 ||
+           (!machine_.empty() && (discovery == machine_ || (deed && deed->IsAbout(machine_))));
   };
   for (const Ref<ContentDefinition>& item :
        pools ? pools->pool : std::vector<Ref<ContentDefinition>>())
@@ -67,9 +76,8 @@ std::string UnlockedRow::DescribeOffer() {
   const int price = offers.front()->unlockPrice;
   const std::string name = offers.front()->DisplayName();
   return price <= coins
-             ? Format(
-                   Localizer::Translate("At the base you can buy: {0}, for {1} of your {2} coins"),
-                   name, price, coins)
+             ? Format(Localizer::Translate("At the base: {0}, for {1} of your {2} coins"), name,
+                      price, coins)
              : Format(Localizer::Translate("{0} more coins buy: {1}"), price - coins, name);
 }
 

@@ -27,9 +27,16 @@ class UnlockedRow : public Behaviour {
   void Show(const std::string& machine = {});
   bool IsEmpty() const;  ///< there was nothing to tell
 
+ protected:
+  void Start() override;
+
  private:
+  void Write();
   Ref<IconTextGroup> AddEntry();
   static std::string DescribeOffer();
+
+  std::vector<std::string> news_;  ///< discoveries that he hadn't been told of
+  std::string machine_;
 
   TYPE(UnlockedRow, Behaviour)
 };

@@ -13,6 +13,7 @@
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/pages/RunStartPage.h"
+#include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -243,6 +244,8 @@ void RunMapManager::WriteObjectives() {
   for (const auto& choice : choices_)
     for (RunModifier& objective : choice->modifiers)
       objective.definition->Write(objective, *choice);
+  if (const auto board = RunResultsPresenter::Instance()) board->Translate();
+  if (const auto result = RunEndSequence::Instance()) result->Translate();
 }
 
 Ref<ContentRoller> RunMapManager::Keep(std::unique_ptr<ContentRoller> choice) {

@@ -13,6 +13,7 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
@@ -32,6 +33,7 @@
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -122,6 +124,11 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   InputEvents::Release(KeyCode::F);
   EXPECT_TRUE(isTold());
   EXPECT_FALSE(IsRiding()) << "the result comes first";
+  const std::string inEnglish = RunEndSequence::Instance()->title->text;
+  Localizer::SetLanguage("German");
+  EXPECT_NE(RunEndSequence::Instance()->title->text, inEnglish);
+  Localizer::SetLanguage("English");
+  EXPECT_EQ(RunEndSequence::Instance()->title->text, inEnglish);
   Until(
       "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Mouse0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
