@@ -108,7 +108,8 @@ void RunFlowController::Update() {
     case State::Close:
       if (timer_ < settleWait) return;
       Close();
-      RunResultsPresenter::Instance()->SlideToOffset();
+      if (!Run().runOver && !Run().segmentComplete)
+        RunResultsPresenter::Instance()->SlideToOffset();
       return SetState(State::SwitchLevels);
     case State::SwitchLevels:
       return SwitchLevels();
@@ -133,9 +134,10 @@ void RunFlowController::LateUpdate() {
 void RunFlowController::Rise() {
   PlayerCharacter::Instance()->SetViewLocked(true);
   if (Run().runOver || Run().segmentComplete) {
-    // Nothing to choose: on to the next start.
+    // Nothing to choose: the way that is over goes, and he on to the next start.
     if (!entryPlayed_) captionLabel->Hide();
     if (!entryPlayed_ && timer_ > settleWait) {
+      RunResultsPresenter::Instance()->SlideToOffset();
       entryPlayed_ = true;
       PlayEntrySequence();
     }
