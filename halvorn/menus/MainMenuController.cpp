@@ -11,6 +11,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/SceneRow.h"
 #include "halvorn/menus/pages/RectLayoutHelper.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -64,6 +65,7 @@ void MainMenuController::Start() {
   if (firstWebRow) firstWebRow->SetActive(!PageOf(&PlatformSettings::storePageUrl).empty());
   if (secondWebRow) secondWebRow->SetActive(!PageOf(&PlatformSettings::infoPageUrl).empty());
   Open();
+  SceneRow::ComeBack();
   if (CheatCommands::hudHidden) HideRootCanvas();
   RefreshButtons();
   SaveManager::ProfileReloaded.AddListener(Bind<&MainMenuController::RefreshButtons>(this),

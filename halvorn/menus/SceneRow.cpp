@@ -1,5 +1,10 @@
 #include "halvorn/menus/SceneRow.h"
 
+#include <algorithm>
+#include <ranges>
+#include <utility>
+#include <vector>
+
 #include "engine/base/Language.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
@@ -8,6 +13,8 @@
 #include "engine/ui/Gui.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/options/SelectableElement.h"
+#include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -21,9 +28,31 @@ DESCRIBE(SceneExit)
 
 void SceneRow::Awake() { gameObject->SetActive(SceneManager::Exists(scene)); }
 
+/// The pages that led into the scene, the last one first, and the row that was taken on each.
+static Static<std::vector<std::pair<std::string, std::string>>> wayIn;
+
 void SceneRow::Open() {
+  wayIn->clear();
+  for (Ref<MenuPage> page = MenuPage::CurrentPage(); page;
+       page = dynamic_cast<MenuPage*>(page->previousPage.Get())) {
+    const auto row = page->KeptChoice();
+    wayIn->emplace_back(page->Name(), row ? row->transform->Parent()->Name() : "");
+  }
   SaveManager::Instance()->SetRunAside();  // what happens there is no part of it
   SceneLoader::Instance()->LoadScene(scene, false);
+}
+
+void SceneRow::ComeBack() {
+  const auto pages = FindObjectsOfType<MenuPage>(true);
+  const auto way = std::exchange(*wayIn, {});
+  for (const auto& [name, row] : way | std::views::reverse) {
+    const auto page = std::ranges::find(pages, name, &MenuPage::Name);
+    if (page == pages.end()) return;
+    if (!(*page)->IsCurrent()) (*page)->Open();
+    for (SelectableElement& element : Alive((*page)->elements))
+      if (element.transform->Parent()->Name() == row && element.interactable)
+        (*page)->Select(&element);
+  }
 }
 
 void SceneExit::Start() { FrameworkUtility::SetCursorLocked(false); }

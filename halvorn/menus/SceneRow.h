@@ -13,6 +13,8 @@ class SceneRow : public Behaviour {
   std::string scene;
 
   void Open();
+  /// In the menu: opens the page on which the last one was chosen, and chooses it again.
+  static void ComeBack();
 
  protected:
   void Awake() override;

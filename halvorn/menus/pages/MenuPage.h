@@ -72,6 +72,8 @@ class MenuPage : public Behaviour, public IMenuPage {
   /// In the order in which one walks through them: that of their rows.
   std::vector<Ref<SelectableElement>> elements;
   Ref<SelectableElement> selected;
+  /// What is selected, or will be once the page is back.
+  Ref<SelectableElement> KeptChoice() const { return selected ? selected : opensWith; }
   Ref<CanvasGroup> group;  ///< of its own object
 
   /// Brings a group to an opacity in the time of a page.

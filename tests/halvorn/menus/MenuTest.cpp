@@ -42,6 +42,7 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "tests/halvorn/menus/Legible.h"
 
 namespace halvorn {
 namespace {
@@ -220,7 +221,8 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
 }
 
 /// In both languages every text has its translation, and room enough.
-TEST_F(Menu, NoTextIsMissingOrCutOff) {
+TEST_F(Menu, NoTextIsMissingOrCutOffOrTooSmall) {
+  const SmallScreen screen;
   InputKit::Connect(ControllerKind::Joystick, "Pad");  // for which some rows are there
   for (const char* language : {"English", "German"}) {
     Localizer::SetLanguage(language);
@@ -228,10 +230,12 @@ TEST_F(Menu, NoTextIsMissingOrCutOff) {
       if (page->IsCurrent()) continue;
       page->Open();
       world.Run(0.5f);
-      for (const auto& label : page->GetComponentsInChildren<Label>())
+      for (const auto& label : page->GetComponentsInChildren<Label>()) {
         EXPECT_LE(label->wrap ? 0 : label->PreferredSize().x,
                   RectTransform::Of(*label)->Width() + 1)
             << language << ": " << label->text;
+        EXPECT_GE(CapitalHeight(*label), kLeastCapital) << language << ": " << label->text;
+      }
       page->Back();
       world.Run(0.5f);
     }
@@ -448,7 +452,11 @@ TEST_F(Menu, LeadsToAGreatMachineAndBackWhenItHasFallen) {
   for (int i = 0; i < 40 && PlayerCharacter::Instance(); ++i) world.Run(0.5f);
   WaitForScene();
   ASSERT_FALSE(PlayerCharacter::Instance());
-  EXPECT_EQ(Selected(), "Play");
+  EXPECT_EQ(Selected(), "Half ring") << "the next one stands below it";
+  Press(KeyCode::Escape);
+  EXPECT_EQ(Selected(), "Machines");
+  Press(KeyCode::Escape);
+  EXPECT_EQ(Selected(), "Extras");
 }
 
 TEST_F(Menu, AsksTestersWhatTheyThink) {

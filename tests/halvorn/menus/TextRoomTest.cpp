@@ -33,6 +33,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Run.h"
+#include "tests/halvorn/menus/Legible.h"
 
 namespace halvorn {
 namespace {
@@ -47,7 +48,7 @@ class TextRoom : public testing::TestWithParam<const char*> {
   }
   ~TextRoom() override { Localizer::SetLanguage("English"); }
 
-  /// Every text below it fits its place.
+  /// Every text below it fits its place, and can be read.
   void Expect(const Component& page) {
     world.Run(0.1f);
     for (const Ref<Label>& label : page.GetComponentsInChildren<Label>()) {
@@ -56,6 +57,9 @@ class TextRoom : public testing::TestWithParam<const char*> {
       if (!fits && told_.insert(label->text).second)
         ADD_FAILURE() << page.Name() << ", " << label->Name() << ", " << size.x << " x " << size.y
                       << " in " << place.x << " x " << place.y << ": " << label->text;
+      if (CapitalHeight(*label) < kLeastCapital && told_.insert("small " + label->text).second)
+        ADD_FAILURE() << page.Name() << ", " << label->Name() << ", capitals of "
+                      << CapitalHeight(*label) << " pixels: " << label->text;
     }
     for (const auto& row : page.GetComponentsInChildren<HorizontalLayoutGroup>()) {
       const float wish = row->PreferredSize(Axis::Horizontal);
@@ -65,6 +69,7 @@ class TextRoom : public testing::TestWithParam<const char*> {
     }
   }
 
+  SmallScreen screen;
   World world;
 
  private:
@@ -76,6 +81,7 @@ INSTANTIATE_TEST_SUITE_P(Languages, TextRoom, testing::Values("English", "German
 TEST_P(TextRoom, IsThereForWhatLevelsOfferAndPay) {
   const auto board = RunResultsPresenter::Instance();
   const auto result = RunEndSequence::Instance();
+  board->MovePlayerToStandPoint();
   for (int floor = 1; floor <= 6; ++floor)
     for (const char* place : {"gate", "kiln", "cistern", "choir", "orchard", "crown"}) {
       ContentRoller choice(floor * 7, floor,
