@@ -1,6 +1,7 @@
 #include "engine/audio/Mixer.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <cmath>
@@ -300,6 +301,16 @@ void Tell() {
   }
 }
 
+void TellNobody(const char*, int, const char*, int, const char*, ...) {}
+
+/// Where there is no sound, ALSA says so in ten lines of its own, and the log in one.
+void SilenceAlsa() {
+  void* const alsa = dlopen("libasound.so.2", RTLD_LAZY);  // the one that SDL uses, if any
+  if (!alsa) return;
+  if (void* const tellBy = dlsym(alsa, "snd_lib_error_set_handler"))
+    reinterpret_cast<int (*)(decltype(&TellNobody))>(tellBy)(&TellNobody);
+}
+
 /// The desktop's sound service may end and begin anew while one plays.
 void FindLostDevice() {
   constexpr std::uint32_t kRest = 2000;  // milliseconds
@@ -412,6 +423,7 @@ bool Mixer::OpenDevice() {
   spec.channels = 2;
   spec.samples = 512;
   spec.callback = &Fill;
+  SilenceAlsa();
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
     speakers = SDL_OpenAudioDevice(nullptr, false, &spec, nullptr, 0);
   if (!speakers) {
