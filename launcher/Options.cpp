@@ -35,12 +35,12 @@ Number Read(std::string_view text, Number lowest,
 constexpr Option kOptions[] = {
     {"--offscreen", "", "play without a window",
      [](Options& it, const std::string&) { it.offscreen = true; }},
-    {"--size", "WxH", "size of the picture, 1280x720 if not given",
+    {"--size", "WxH", "size of the picture, else 1280x720 or that of the last window",
      [](Options& it, const std::string& value) {
        const std::size_t x = value.find('x');
        if (x == value.npos) throw std::invalid_argument("a size like 1280x720");
-       it.width = Read(value.substr(0, x), 16, 8192);
-       it.height = Read(value.substr(x + 1), 16, 8192);
+       it.size.x = Read(value.substr(0, x), 16, 8192);
+       it.size.y = Read(value.substr(x + 1), 16, 8192);
      }},
     {"--frames", "N", "end after N frames",
      [](Options& it, const std::string& value) { it.frames = Read(value, 1); }},

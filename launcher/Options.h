@@ -3,15 +3,17 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Vector.h"
+
 /// What the command line asks for.
 struct Options {
   bool offscreen = false;
-  int width = 1280, height = 720;
-  int frames = 0;     ///< to play; 0 for as long as the player likes
-  float step = 0;     ///< seconds of each frame; 0 for as long as it really took
-  std::string shot;   ///< where the last picture goes
-  float every = 0;    ///< seconds between further pictures; 0 for none
-  std::string sound;  ///< where all that is heard goes
+  engine::Vector2Int size;  ///< of the picture; 0 for the usual
+  int frames = 0;           ///< to play; 0 for as long as the player likes
+  float step = 0;           ///< seconds of each frame; 0 for as long as it really took
+  std::string shot;         ///< where the last picture goes
+  float every = 0;          ///< seconds between further pictures; 0 for none
+  std::string sound;        ///< where all that is heard goes
   std::string script;
   std::string scene;
   std::vector<float> eye;  ///< place, yaw and pitch to look from; empty for the player's

@@ -25,6 +25,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/input/InputScript.h"
 #include "engine/scene/Frame.h"
+#include "engine/scene/Preferences.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/StartSettings.h"
@@ -67,6 +68,21 @@ int FrameRate() {
   const int wanted = std::max<int>(QualitySettings::targetFrameRate, 0);
   const int enough = Screen::IsMinimized() ? 10 : Application::isFocused ? 0 : 30;
   return wanted && enough ? std::min(wanted, enough) : std::max(wanted, enough);
+}
+
+constexpr const char* kWindowSize = "windowSize";
+
+/// A window is as large as the player has left it, unless nobody could read anything in it.
+Vector2Int UsualSize(bool isOffscreen) {
+  Vector2Int size;
+  if (!isOffscreen)
+    std::sscanf(Preferences::GetString(kWindowSize).c_str(), "%4dx%4d", &size.x, &size.y);
+  return size.x < 640 || size.y < 360 ? Vector2Int(1280, 720) : size;
+}
+
+void KeepWindowSize() {
+  if (const Vector2Int size = Screen::WindowSize(); size.x > 0)
+    Preferences::SetString(kWindowSize, Text(size.x, "x", size.y));
 }
 
 void Play(const Options& options) {
@@ -134,10 +150,11 @@ int Run(const std::vector<std::string>& arguments) {
   Random::repeatable = options.step > 0;
   if (!options.script.empty()) InputScript::Load(options.script).Play();
 
+  const Vector2Int size = options.size.x ? options.size : UsualSize(options.offscreen);
   if (options.offscreen)
-    Screen::OpenOffscreen(options.width, options.height);
+    Screen::OpenOffscreen(size.x, size.y);
   else
-    Screen::Open(options.width, options.height, settings->title);
+    Screen::Open(size.x, size.y, settings->title);
   if (const auto icon = Resources::Load<Texture2D>(settings->icon)) Screen::SetIcon(*icon);
   if (!options.offscreen && options.sound.empty()) Mixer::OpenDevice();
   const std::string scene = options.scene.empty() ? settings->scene : options.scene;
@@ -150,6 +167,7 @@ int Run(const std::vector<std::string>& arguments) {
     if (Game::isOn) std::_Exit(1);
   });
   Play(options);
+  if (!options.size.x) KeepWindowSize();
   Frame::Quit();
   return Application::ExitCode();
 }

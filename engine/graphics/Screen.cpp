@@ -21,6 +21,7 @@ struct Opened {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   SDL_Rect frame{};  ///< of the desktop around the window: left, top, both sides, both ends
+  bool isMeasured = false;
   EGLContext offscreen = EGL_NO_CONTEXT;
   Ref<RenderTexture> picture;
 };
@@ -42,6 +43,12 @@ SDL_Rect Room() {
   return {room.x + frame.x, room.y + frame.y, room.w - frame.w, room.h - frame.h};
 }
 
+bool IsWholeScreen(int width, int height) {
+  SDL_DisplayMode mode;
+  return SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(screen.window), &mode) == 0 &&
+         mode.w == width && mode.h == height;
+}
+
 /// Gives the window the picture's size and lays it in the middle of the screen. Where that has no
 /// room for it, both become smaller: else the lower rows of pages could lie below its edge.
 void SizeWindow() {
@@ -60,11 +67,11 @@ void SizeWindow() {
                         room.y + (room.h - height) / 2);
 }
 
-/// The desktop frames a window only after it has opened.
+/// The desktop frames a window only after it has opened, if at all.
 void MeasureFrame() {
   int top = 0, left = 0, bottom = 0, right = 0;
   SDL_GetWindowBordersSize(screen.window, &top, &left, &bottom, &right);
-  const bool isNew = !screen.frame.h && top + bottom;
+  const bool isNew = !std::exchange(screen.isMeasured, true) || (!screen.frame.h && top + bottom);
   screen.frame = {left, top, left + right, top + bottom};
   if (!isNew) return;
   const SDL_Rect room = Room();
@@ -217,8 +224,18 @@ void Screen::SetResolution(int width, int height, FullScreenMode mode) {
   screen.height = height;
   if (!screen.window) return;
   const bool full = mode == FullScreenMode::FullScreenWindow;
+  const bool goesBack = !full && IsFullScreen() && IsWholeScreen(width, height);
   SDL_SetWindowFullscreen(screen.window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-  if (!full) SizeWindow();
+  if (goesBack)
+    SDL_GL_GetDrawableSize(screen.window, &screen.width, &screen.height);
+  else if (!full)
+    SizeWindow();
+}
+
+Vector2Int Screen::WindowSize() {
+  Vector2Int size;
+  if (IsWindow() && !IsFullScreen()) SDL_GetWindowSize(screen.window, &size.x, &size.y);
+  return size;
 }
 
 std::vector<Vector2Int> Screen::Resolutions() {

@@ -30,8 +30,11 @@ class Screen {
   // 1280 x 720 while none is open.
   static int width();
   static int height();
-  /// Windows that have no room on the screen become smaller.
+  /// Windows that have no room on the screen become smaller. Whoever leaves full screen with the
+  /// screen's own size gets the window that he had before.
   static void SetResolution(int width, int height, FullScreenMode mode);
+  /// In the desktop's own units, as Open takes it; 0 in full screen and without a window.
+  static Vector2Int WindowSize();
   static std::vector<Vector2Int> Resolutions();  ///< that full screen offers, small ones first
 
   /// The picture as it is shown.

@@ -63,7 +63,9 @@ void GameOptions::ApplyVolumes(float masterFactor) const {
 }
 
 void GameOptions::ApplyLoaded() const {
-  Apply();
+  GameOptions display = *this;
+  if (!fullScreen) display.screenWidth = 0;  // a window has opened as he left it
+  display.Apply();
   ApplyVolumes();
   if (!TextFormat::IsBlank(language))
     Localizer::SetLanguage(Preferences::GetString(Localization::kPreference, language));

@@ -108,7 +108,10 @@ void ApplyDisplayButton::Apply() {
   options.windowed = !options.fullScreen;
   options.vSync = page->GetComponentInChildren<VSyncToggle>()->value;
   options.qualityLevel = page->GetComponentInChildren<QualityOption>()->index;
-  const Vector2Int size = page->GetComponentInChildren<ResolutionOption>()->Size();
+  const auto resolution = page->GetComponentInChildren<ResolutionOption>();
+  const bool isFilled = options.fullScreen && !Screen::IsFullScreen() && !resolution->IsChanged();
+  const Vector2Int size = isFilled ? Screen::Resolutions().back()  // not a small window enlarged
+                                   : resolution->Size();
   options.screenWidth = size.x;
   options.screenHeight = size.y;
   options.Apply();
