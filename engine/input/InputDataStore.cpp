@@ -24,6 +24,21 @@ InputBindings DefaultsOf(const ControllerMap& map) {
   return {};
 }
 
+/// One that is damaged costs him none of his other keys.
+InputBindings ReadBindings(std::string_view text) {
+  InputBindings bindings;
+  for (const Json& action : Json::Parse(text).items) {
+    try {
+      std::vector<std::string> elements;
+      JsonReader().Read(action, elements);
+      bindings[action.key] = std::move(elements);
+    } catch (const JsonError& error) {
+      Log::Warning(Text("The stored keys for ", action.key, " can't be read: ", error.what()));
+    }
+  }
+  return bindings;
+}
+
 }  // namespace
 
 void InputDataStore::Load() {
@@ -33,7 +48,7 @@ void InputDataStore::Load() {
       const std::string key = KeyOf(*player, *map);
       if (!storage->HasKey(key)) continue;
       try {
-        auto bindings = FromJsonText<InputBindings>(storage->Get(key));
+        InputBindings bindings = ReadBindings(storage->Get(key));
         bindings.merge(DefaultsOf(*map));  // actions that are younger than what is stored
         map->Read(bindings);
       } catch (const JsonError& error) {

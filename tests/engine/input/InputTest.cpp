@@ -265,13 +265,13 @@ TEST_F(InputTest, StoresBindingsAndLeavesOutWhatMakesNoSense) {
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 3), ElementsAre("D", "A"));
 
   LogCapture log;
-  drawer->Set("player0/keyboard/Default/Default", R"({"Jump":["K","Lever"],"Fly":["F"]})");
+  drawer->Set("player0/keyboard/Default/Default", R"({"Jump":["K","Lever"],"Fly":["F"],"MoveX+":7})");
   drawer->Set("player0/mouse/Default/Default", R"({"Fire":)");
   store->Load();
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 1), ElementsAre("K"));
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 3), ElementsAre("D", "A")) << "new since then";
   EXPECT_THAT(Bound(ControllerKind::Mouse, 2), ElementsAre("Left Mouse Button", "Mouse Wheel Up"));
-  EXPECT_EQ(log.Count(LogLevel::Warning), 3);
+  EXPECT_EQ(log.Count(LogLevel::Warning), 4);
 }
 
 TEST_F(InputTest, PlaysAScriptTheSameEachTime) {
