@@ -66,7 +66,7 @@ std::string TakeFreeName(const std::string& path, bool isFolder) {
 
 }  // namespace
 
-std::optional<std::string> File::Read(const std::string& path) {
+std::optional<std::string> File::Read(const std::string& path, std::size_t atMost) {
   const Descriptor file(path, O_RDONLY | O_NONBLOCK);  // a pipe without a writer would never open
   if (!file) {
     if (errno == ENOENT || errno == ENOTDIR) return {};
@@ -75,6 +75,8 @@ std::optional<std::string> File::Read(const std::string& path) {
   struct stat what;
   if (fstat(file, &what)) Fail("read", path);
   if (!S_ISREG(what.st_mode)) throw FileError(Text("Can't read ", path, ": it is no file"));
+  if (static_cast<std::size_t>(what.st_size) > atMost)
+    throw FileError(Text("Can't read ", path, ": it is far larger than it should be"));
   std::string content;
   char block[1 << 16];
   while (const ssize_t length = read(file, block, sizeof block)) {

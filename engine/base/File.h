@@ -15,8 +15,9 @@ struct FileError : std::runtime_error {
 /// Whole files, read and written so that nothing is ever lost halfway. Any thread.
 struct File {
   /// None when there is no such file. Throws FileError when there is one that can't be read, or
-  /// something else in its place.
-  static std::optional<std::string> Read(const std::string& path);
+  /// something else in its place, or one of more than so many bytes.
+  static std::optional<std::string> Read(const std::string& path,
+                                         std::size_t atMost = std::string::npos);
 
   /// Puts the content under that name as a whole or not at all, also when the power fails: what was
   /// there before stays until the new content is safe on disk. Makes missing folders and follows

@@ -22,7 +22,8 @@ std::string Path() { return Text(Application::persistentDataPath(), "/preference
 std::map<std::string, std::string>& Texts() {
   if (std::exchange(store->isRead, true)) return store->texts;
   try {
-    if (const auto text = File::Read(Path())) ReadJsonText(*text, store->texts);
+    constexpr std::size_t kMostBytes = 1 << 20;  // or reading it would keep the game from starting
+    if (const auto text = File::Read(Path(), kMostBytes)) ReadJsonText(*text, store->texts);
   } catch (const std::exception& fault) {
     File::SetAside(Path(), fault.what());  // the next change would replace it
     store->texts.clear();

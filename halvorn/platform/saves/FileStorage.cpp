@@ -150,7 +150,7 @@ void FileStorage::Delete(const std::string& path) {
 }
 
 /// A real one has some thousand; one that was damaged must not keep the game from starting.
-constexpr std::uintmax_t kMostBytes = 16 << 20;
+constexpr std::size_t kMostBytes = 16 << 20;
 
 bool FileStorage::ReadRecord(const std::string& linkOrPath, const Kind& kind, void* record) {
   const std::string path = File::Follow(linkOrPath);
@@ -158,11 +158,7 @@ bool FileStorage::ReadRecord(const std::string& linkOrPath, const Kind& kind, vo
   for (const std::string& file :
        {path, Text(path, kTemporary), Text(path, kBackup)}) {  // newest first
     try {
-      std::error_code missing;
-      if (const auto size = std::filesystem::file_size(file, missing);
-          !missing && size > kMostBytes)
-        throw std::length_error("it is far larger than any record");
-      const auto text = File::Read(file);
+      const auto text = File::Read(file, kMostBytes);
       if (!text) continue;
       const std::unique_ptr<void, void (*)(void*)> read(kind.make(), kind.destroy);
       RecordReader reader;
