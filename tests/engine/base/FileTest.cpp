@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -9,6 +10,8 @@
 #include <csignal>
 #include <filesystem>
 
+#include "engine/base/Application.h"
+#include "engine/base/Static.h"
 #include "engine/services/Gzip.h"
 
 namespace {
@@ -94,6 +97,22 @@ TEST_F(FileTest, LeavesNoEmptyFilesOnAFullDisk) {
   setrlimit(RLIMIT_FSIZE, &before);
   signal(SIGXFSZ, usual);
   EXPECT_FALSE(std::filesystem::exists(path + ".damaged1"));
+}
+
+TEST_F(FileTest, AGameThatWasEndedByForceLeavesNoFolderForGood) {
+  for (const char* name : {"game-data-left", "game-data-used", "game"})
+    File::Write(Text(folder, name, "/saves/a.json"), "{}");
+  const int used = open((folder + "game-data-used").c_str(), O_RDONLY);
+  ASSERT_EQ(flock(used, LOCK_EX), 0);
+  ResetStatics();
+  setenv("TMPDIR", folder.c_str(), true);
+  EXPECT_TRUE(std::filesystem::is_empty(Application::persistentDataPath()));
+  unsetenv("TMPDIR");
+  EXPECT_FALSE(std::filesystem::exists(folder + "game-data-left"));
+  EXPECT_TRUE(std::filesystem::exists(folder + "game-data-used"));
+  EXPECT_TRUE(std::filesystem::exists(folder + "game"));
+  ResetStatics();
+  close(used);
 }
 
 TEST(Gzip, GivesBackWhatWasPackedUpToTheLimit) {
