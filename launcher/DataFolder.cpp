@@ -60,6 +60,13 @@ bool Lock(const fs::path& folder) {
   return true;
 }
 
+/// Half of a record, as a full disk leaves it, would be taken for a damaged one.
+void Skip(const fs::path& copy, std::error_code& fault) {
+  Log::Warning(Text("Not copied: ", copy.filename().string(), ": ", fault.message()));
+  fs::remove(copy, fault);
+  fault.clear();
+}
+
 /// What can be read of it, for this game alone. Records, or their folders, may be links to where
 /// somebody keeps them together.
 void PlayOnCopy(const fs::path& folder) {
@@ -76,8 +83,8 @@ void PlayOnCopy(const fs::path& folder) {
     if (at.depth() == kDeepest) at.disable_recursion_pending();
     if (at->is_directory(ignored))
       fs::create_directories(target, ignored);
-    else
-      fs::copy_file(at->path(), target, ignored);
+    else if (!fs::copy_file(at->path(), target, error))
+      Skip(target, error);
   }
 }
 
