@@ -123,6 +123,14 @@ void RunRecord::BeginSegment() {
   columns.clear();
 }
 
+void RunRecord::Clamp() {
+  floor = std::max(floor, 1);
+  // He would choose in the last column, whatever floor that is of.
+  if (!segmentComplete && std::ssize(columns) > FloorInSegment()) columns.resize(FloorInSegment());
+  for (auto& [selected, entries] : columns)
+    if (selected >= std::ssize(entries)) selected = -1;
+}
+
 std::string RunRecord::DescribeForLog() const {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   return Text("Floor ", floor, ", ", difficulty ? difficulty->name : "", ", ",

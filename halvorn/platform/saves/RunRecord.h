@@ -111,6 +111,8 @@ struct RunRecord {
 
   void NewSeed();
   void BeginSegment();  ///< its map is to be drawn
+  /// Takes back where a damaged record would lead to a floor or a choice that isn't there.
+  void Clamp();
   std::string DescribeForLog() const;
 
  private:

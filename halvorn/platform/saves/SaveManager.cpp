@@ -75,8 +75,7 @@ void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
 void SaveManager::OnProfileLoaded(const SaveData* stored) {
   if (stored) {
     profile = *stored;
-    int& floor = profile.currentRun.floor;
-    floor = std::max(floor, 1);  // a damaged one leads nowhere
+    profile.currentRun.Clamp();
     Log::Info(Text("Profile ", slot_, ": ", profile.LastSavedText(), ", ", profile.PlayTimeText()));
   } else {
     WriteProfile();

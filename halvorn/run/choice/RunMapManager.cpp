@@ -101,8 +101,6 @@ void RunMapManager::BuildRunMap() {
     return Ref<ContentRoller>(choice.get()) != selectedChoice;
   });
   if (PresentationSequencer::IsSpecialLevelKind()) run.extraFirstFloor = true;
-  // A damaged record may hold more than he has reached; he would choose there.
-  if (std::ssize(run.columns) > run.FloorInSegment()) run.columns.resize(run.FloorInSegment());
 
   const auto floors = SegmentFloors(run);
   float height = 0;

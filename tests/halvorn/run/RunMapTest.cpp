@@ -82,6 +82,7 @@ TEST_F(RunMap, OffersALevelWhateverIsLostOfItsRecord) {
       [](RunRecord& run) { run.columns.resize(9, run.columns.back()); }};
   for (const auto damage : kDamages) {
     damage(*run);
+    run->Clamp();
     map->BuildRunMap();
     ASSERT_EQ(map->CurrentColumnNodes().size(), 3u);
     for (const auto& node : map->CurrentColumnNodes()) EXPECT_TRUE(node->choice->content);

@@ -96,7 +96,8 @@ TEST_F(RestartDeathTest, TakesBackWhatNobodyCanPlayWith) {
               "\"frameRateCap\": 2, \"screenWidth\": 90000, \"screenHeight\": 3, "
               "\"values\": { \"film\": 9, \"renderScale\": 80 } }");
   File::Write(FileStorage::StorageFolder() + "slot0/profile.json",
-              "{ \"currentRun\": { \"floor\": 0 } }");
+              "{ \"currentRun\": { \"floor\": 0, \"columns\": [{ "
+              "\"selectedIndex\": 2 }, {}] } }");
   World world;
   const int width = Screen::width();
   const GameOptions& options = Start()->options;
@@ -108,6 +109,7 @@ TEST_F(RestartDeathTest, TakesBackWhatNobodyCanPlayWith) {
   EXPECT_EQ(options.Get("renderScale"), 80);
   EXPECT_EQ(Screen::width(), width);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
+  EXPECT_FALSE(SaveManager::CurrentRun()->HasSelectedLevel());
 }
 
 struct Menu : Tracked {
