@@ -22,6 +22,7 @@
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
+#include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
@@ -78,7 +79,7 @@ void PlayerCharacter::Awake() {
 
 void PlayerCharacter::Start() {
   RebuildItemSlots();
-  if (jetEffectRoot) jets_.FindBelow(*jetEffectRoot);
+  flight_.Start();
   hub->Register(this);
   SetMenuOpen(false);
   if (const auto console = Console::Instance()) {
@@ -139,7 +140,7 @@ void PlayerCharacter::Update() {
   UpdateCurrentArea();
   fightMusic_.Update(*this);
   UpdateAim();
-  if (runMode) UpdateMovement();
+  if (runMode) flight_.Update();
   const bool isDead = IsDead();
   if (std::exchange(seenDead_, isDead) != isDead) ShowWeapons(!isDead && !weaponsDisabled);
   if (isDead) return;
@@ -151,6 +152,14 @@ void PlayerCharacter::Update() {
     SetActiveState(true);
   if (Time::timeScale != 0) PlaceViewModel();
   CountPlayTime();
+}
+
+void PlayerCharacter::FixedUpdate() {
+  const bool isFree = !IsDead() && !controlLocked_;
+  flight_.UpdateHover(isFree && hub->InputAllowed.Get());
+  if (!isFree) return hub->MotorThrottle.Set(Vector3::Zero);
+  flight_.Fly();
+  if (runMode && characterDefinition) motor->speedScale = characterDefinition->speedMultiplier;
 }
 
 /// He aims while he holds something back that flies when he lets go.
@@ -236,6 +245,18 @@ bool PlayerCharacter::IsLevelOver() {
 bool PlayerCharacter::CanAct() const {
   return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !IsLevelOver();
 }
+
+int PlayerCharacter::GetJumpsAvailable() const {
+  if (outOfPlay) return bonusJumps + 1;
+  return (motor->Grounded() ? 1 : 0) + jumpAbility->RemainingJumps();
+}
+
+bool PlayerCharacter::IsThrottleMoving() const {
+  const Vector3 throttle = hub->MotorThrottle.Get();
+  return std::hypot(throttle.x, throttle.z) > 0.1f;
+}
+
+bool PlayerCharacter::IsDashCoolingDown() const { return dashReadyTime > Time::time; }
 
 void PlayerCharacter::OnStart_Jump() {
   if (body) body->AlertNearby();

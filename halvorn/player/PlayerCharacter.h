@@ -9,8 +9,8 @@
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/core/events/GameEventChannel.h"
 #include "halvorn/player/FightMusic.h"
+#include "halvorn/player/Flight.h"
 #include "halvorn/player/LastStand.h"
-#include "halvorn/player/body/Jets.h"
 #include "halvorn/player/items/Loadout.h"
 
 namespace engine {
@@ -45,7 +45,7 @@ enum class WeaponSlotKind : int;
 ///
 /// He is in run mode, inside a level, or in base mode between two; and he can be taken out of play,
 /// where he floats about and touches nothing. After each level he is made anew.
-class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
+class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public FlightSettings {
  public:
   // His life, for whoever follows it. They belong to no player in particular.
   static inline GameEventChannel<> StationEntered;   ///< he sat down in the dock
@@ -65,20 +65,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   int bonusJumps = 1;                 ///< in the air; set by the movement modifier
   bool hoverReplacesJump = false;     ///< set by the movement modifier, as is the next one
   bool keepDefaultJumpLimit = false;  ///< no jumps in the air
-
-  // Hovering, flying and dashing.
-  float energy = 100;
-  float hoverDrainRate = 1;        ///< energy per second
-  float groundedRechargeRate = 1;  ///< the same, gained
-  float airborneRechargeRate = 0.1f;
-  float verticalFlySpeed = 0;      ///< added to the throttle per second
-  float dashForce = 0;             ///< metres per step of 1/60 s
-  float dashCooldown = 1;          ///< seconds from one dash to the next
-  float dashGlideWindow = 0.5f;    ///< seconds of a dash without gravity
-  bool suppressDashGlide = false;  ///< gravity pulls him down in a dash, too
-  float dashEnergyCost = 10;
-  bool jetEffectEnabled = false;                ///< it shows hovering and flying
-  std::string hoverStartSound, hoverStopSound;  ///< sound events
 
   // What belongs to him in the prefab; all may be none.
   std::string hurtSoundEvent;
@@ -110,10 +96,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool lethalProtectionUsed = false;   ///< the next deadly hit kills
   float protectedUntil = 0;            ///< game time until which nothing hurts him
   bool isProtected = false;            ///< in this frame
-  float maxEnergy = 0;
-  bool hoverEngaged = false;
-  float dashReadyTime = 0;
-  int flaggedItemCount = 0;  ///< keys, for spent devices
+  int flaggedItemCount = 0;            ///< keys, for spent devices
   Ref<InteractableDevice> linkedDevice;
   Ref<ContentCatalog> characterDefinition;
   Ref<RoomArea> currentArea;  ///< where he stands; none between rooms
@@ -138,6 +121,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool HasStarted() const { return started_; }  ///< it has lived through a frame
   bool IsDead() const;
   float HealthFraction() const;
+  static bool IsLevelOver();  ///< won or lost
   /// He may jump: nothing holds him and the level goes on.
   bool CanAct() const;
 
@@ -198,6 +182,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   float NoiseFactor() const;
   void MakeNoise(float radius);
   void SpawnLinkedObject(float radius);  ///< an alarm: a noise, however quiet he is
+  void AddToThrottle(Vector3 push);
   void PushAlongFacing(float force);
   void SetThrottleLift(float force);
   /// A state of all parts of the rig beside their activities; see PlayerState.
@@ -239,17 +224,17 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   // ---- Moving ----------------------------------------------------------------------------------
 
   /// 0 none, 1 hover, 2 free dashes, 3 flying. By the movement modifier.
-  int GetMovementMode() const;
+  int GetMovementMode() const { return flight_.MovementMode(); }
   bool IsHoverMode() const { return GetMovementMode() == 1; }
   bool IsFreeFlightMode() const { return GetMovementMode() == 3; }
   bool FliesFreely() const { return outOfPlay || IsFreeFlightMode(); }
   int GetJumpsAvailable() const;
-  bool CanDash() const;
+  bool CanDash() const { return flight_.CanDash(); }
   bool IsDashCoolingDown() const;
-  bool IsDashGliding() const;
+  bool IsDashGliding() const { return flight_.IsDashGliding(); }
   bool IsThrottleMoving() const;
   /// Throws him where the eye looks, or to another side of it: x to the right, y forward.
-  void ApplyDashImpulse(float force, Vector2 direction = {0, 1});
+  void ApplyDashImpulse(float force, Vector2 direction = {0, 1}) { flight_.Push(force, direction); }
 
  protected:
   void Awake() override;
@@ -270,7 +255,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   bool CanStart_AirJump() { return CanAct(); }
   void OnEvent_FallImpact(float speed);
 
-  static bool IsLevelOver();
   void OnLevelStarted();
   Routine PresentRunOutcome();
   Routine BeginAnew();
@@ -283,7 +267,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void RerollStands();
   void RefreshControl();
   void HaltMotion();
-  void AddToThrottle(Vector3 push);
   Routine BlurWhileTeleporting();
 
   void ShowWeapons(bool shown);
@@ -293,16 +276,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   void AssignDefaultSlotItems();
   void DropCarriedItems();
   Ref<Room> RoomBehind(const InteractableDevice& device) const;
-
-  void UpdateMovement();
-  void UpdateHover(bool isFree);
-  void SetHoverSound(bool on);
-  bool IsHeldUp() const;  ///< nothing pulls him down
-  void Lift(float speed);
-  void Dash();
-  void TurnDash();
-  void SetDashing(bool dashing);
-  bool IsEnergyFree() const;
 
   bool started_ = false;
   std::string rigState_{"Default"};
@@ -320,12 +293,8 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter> {
   LastStand lastStand_;
   FightMusic fightMusic_;
   Loadout loadout_;
-  Jets jets_;
+  Flight flight_{*this};
   std::vector<Ref<InteractableDevice>> trackedDevices_;
-
-  bool dashing_ = false;
-  float dashTurnEnd_ = 0;  ///< game time until which a direction still turns his dash
-  bool hoverSoundPlaying_ = false;
 
   TYPE(PlayerCharacter, SingletonBehaviour<PlayerCharacter>)
 };

@@ -122,7 +122,7 @@ void PlayerCharacter::SetActiveState(bool out) {
     DisableWeapons();
   }
   outOfPlay = out;
-  motor->gravityOff = IsHeldUp();
+  motor->gravityOff = flight_.IsHeldUp();
   const auto base = PlayerStartAnchor::Instance();
   const auto level = LevelManager::Instance();
   SetPresenceObjectActive(!out && base && base->showsPresence && level && level->timeRunning);

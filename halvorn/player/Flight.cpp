@@ -1,0 +1,163 @@
+#include "halvorn/player/Flight.h"
+
+#include <cmath>
+#include <utility>
+
+#include "engine/base/Time.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/DebugCommands.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+
+namespace halvorn {
+
+constexpr float kStreakingSpeed = 16;  ///< metres per second: a long fall, or thrown by a pad
+
+static Ref<PlayerModifierAsset> ToolOf(const PlayerCharacter& player) {
+  return player.toolHolder && !player.toolHolder->IsToolEmpty() ? player.toolHolder->HeldTool()
+                                                                : nullptr;
+}
+
+int Flight::MovementMode() const {
+  if (CheatCommands::zeroGravity) return 3;
+  const auto tool = ToolOf(player_);
+  return tool ? tool->movementMode : 0;
+}
+
+bool Flight::IsEnergyFree() const {
+  const auto tool = ToolOf(player_);
+  return tool && tool->noEnergyUse;
+}
+
+bool Flight::IsHeldUp() const {
+  return player_.FliesFreely() || player_.hoverEngaged || IsDashGliding();
+}
+
+void Flight::Start() {
+  if (player_.jetEffectRoot) jets_.FindBelow(*player_.jetEffectRoot);
+}
+
+// ---- The fixed step ----------------------------------------------------------------------------
+
+void Flight::Fly() {
+  if (!player_.FliesFreely()) return;
+  if (InputManager::GetButton(InputActionId::Jump))
+    Lift(player_.verticalFlySpeed);
+  else if (InputManager::GetButton(InputActionId::Descend))
+    Lift(-player_.verticalFlySpeed);
+}
+
+void Flight::Lift(float speed) {
+  player_.AddToThrottle(Vector3::Up * (speed * Time::deltaTime / Time::timeScale));
+}
+
+void Flight::UpdateHover(bool isFree) {
+  float& energy = player_.energy;
+  if (!player_.hoverEngaged) {
+    if (!isFree || !player_.IsHoverMode()) return;
+    const bool isGrounded = player_.motor->Grounded();
+    const float rate = isGrounded ? player_.groundedRechargeRate : player_.airborneRechargeRate;
+    if (energy < player_.maxEnergy) energy += rate * Time::fixedDeltaTime;
+    return;
+  }
+  if (isFree && player_.IsHoverMode() && InputManager::GetButton(InputActionId::Jump) &&
+      !player_.outOfPlay && energy > 0) {
+    if (!IsEnergyFree() && !*DebugCommands::unlimitedHoverEnergy)
+      energy -= player_.hoverDrainRate * Time::fixedDeltaTime;
+    Lift(player_.verticalFlySpeed);
+    return SetHoverSound(true);
+  }
+  player_.hoverEngaged = false;
+  player_.motor->gravityOff = IsHeldUp();
+  SetHoverSound(false);
+}
+
+void Flight::SetHoverSound(bool on) {
+  if (std::exchange(hoverSoundPlaying_, on) == on) return;
+  const std::string& event = on ? player_.hoverStartSound : player_.hoverStopSound;
+  if (!event.empty()) SoundEventManager::PostEvent(event, player_.gameObject);
+}
+
+// ---- Each frame --------------------------------------------------------------------------------
+
+void Flight::Update() {
+  const auto& hub = player_.hub;
+  const auto& motor = player_.motor;
+  SetDashing(IsDashGliding());
+  motor->gravityOff = IsHeldUp();
+  if (InputManager::GetButtonDown(InputActionId::Dash) && CanDash()) Dash();
+  if (Time::time < dashTurnEnd_) TurnDash();
+  const bool rises = player_.IsHoverMode() && InputManager::GetButton(InputActionId::Jump) &&
+                     hub->InputAllowed.Get() && !player_.IsControlLocked() &&
+                     !PlayerCharacter::IsLevelOver() &&
+                     (player_.hoverReplacesJump || !motor->Grounded());
+  if (rises && !std::exchange(player_.hoverEngaged, true))
+    hub->Jump.Deactivate(0);  // or its force would lift him, too
+  if (player_.IsInputPaused()) SetHoverSound(false);
+  if (!player_.jetEffectEnabled) return;
+  const bool flies = (player_.outOfPlay || player_.hoverEngaged) && player_.IsThrottleMoving();
+  jets_.SetOn(!player_.IsInputPaused() &&
+              (flies || motor->Velocity().Magnitude() > kStreakingSpeed));
+}
+
+// ---- Dashes ------------------------------------------------------------------------------------
+
+bool Flight::IsDashGliding() const {
+  return !player_.suppressDashGlide &&
+         Time::time < player_.dashReadyTime - player_.dashCooldown + player_.dashGlideWindow;
+}
+
+bool Flight::CanDash() const {
+  return player_.hub->InputAllowed.Get() && !player_.IsControlLocked() && !player_.FliesFreely() &&
+         !PlayerCharacter::IsLevelOver() &&
+         (player_.energy >= player_.dashEnergyCost || player_.dashEnergyCost <= 0) &&
+         !player_.IsDashCoolingDown();
+}
+
+void Flight::Dash() {
+  constexpr float kLate = 0.06f;  // seconds; fingers don't press two keys at once
+  const Vector2 direction = player_.hub->MoveInput.Get();
+  const bool isAimed = direction != Vector2::Zero;
+  Push(player_.dashForce, isAimed ? direction : Vector2(0, 1));
+  dashTurnEnd_ = isAimed ? 0 : Time::time + kLate;
+  if (MovementMode() != 2 && !IsEnergyFree() && !*DebugCommands::dashCostFree)
+    player_.energy -= player_.dashEnergyCost;
+  player_.dashReadyTime = Time::time + player_.dashCooldown;
+  SetDashing(true);
+  SoundEventManager::PostEvent("Dash", player_.gameObject);
+  PlayerCharacter::Vibrate(0.5f, 0.1f);
+  jets_.Burst();
+}
+
+/// He meant to dodge aside, and his other finger was late.
+void Flight::TurnDash() {
+  const Vector2 direction = player_.hub->MoveInput.Get();
+  if (direction == Vector2::Zero) return;
+  dashTurnEnd_ = 0;
+  Push(player_.dashForce, direction);
+}
+
+void Flight::Push(float force, Vector2 direction) {
+  player_.motor->StopSoftForces();
+  player_.motor->gravityOff = true;
+  const Vector3 way = Vector3(direction.x, 0, direction.y).Normalized();
+  const Vector3 push =
+      player_.cameraRig->transform->TransformDirection(way) * (force / Time::timeScale);
+  if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
+}
+
+/// In a dash the legs don't brake him, and he sees wider.
+void Flight::SetDashing(bool dashing) {
+  if (std::exchange(dashing_, dashing) == dashing) return;
+  player_.hub->Broadcast(PlayerState::kDashing, dashing);
+  player_.cameraRig->Zoom();
+}
+
+}  // namespace halvorn

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/Vector.h"
+#include "halvorn/player/body/Jets.h"
+
+namespace halvorn {
+
+class PlayerCharacter;
+
+/// How PlayerCharacter hovers, flies and dashes.
+struct FlightSettings {
+  float energy = 100;
+  float hoverDrainRate = 1;        ///< energy per second
+  float groundedRechargeRate = 1;  ///< the same, gained
+  float airborneRechargeRate = 0.1f;
+  float verticalFlySpeed = 0;      ///< added to the throttle per second
+  float dashForce = 0;             ///< metres per step of 1/60 s
+  float dashCooldown = 1;          ///< seconds from one dash to the next
+  float dashGlideWindow = 0.5f;    ///< seconds of a dash without gravity
+  bool suppressDashGlide = false;  ///< gravity pulls him down in a dash, too
+  float dashEnergyCost = 10;
+  bool jetEffectEnabled = false;                ///< it shows hovering and flying
+  std::string hoverStartSound, hoverStopSound;  ///< sound events
+
+  // How he is.
+  float maxEnergy = 0;
+  bool hoverEngaged = false;
+  float dashReadyTime = 0;
+};
+
+/// Hovering on a tank of energy, flying, and dashes.
+class Flight {
+ public:
+  explicit Flight(PlayerCharacter& player) : player_(player) {}
+
+  void Start();
+  void Update();                  ///< each frame in a level
+  void UpdateHover(bool isFree);  ///< each fixed step; nothing holds him, nor what he does
+  void Fly();                     ///< the same, while nothing holds him
+
+  int MovementMode() const;
+  bool IsHeldUp() const;  ///< nothing pulls him down
+  bool CanDash() const;
+  bool IsDashGliding() const;
+  void Push(float force, Vector2 direction);
+
+ private:
+  bool IsEnergyFree() const;
+  void Lift(float speed);
+  void SetHoverSound(bool on);
+  void Dash();
+  void TurnDash();
+  void SetDashing(bool dashing);
+
+  PlayerCharacter& player_;
+  Jets jets_;
+  bool dashing_ = false;
+  float dashTurnEnd_ = 0;  ///< game time until which a direction still turns his dash
+  bool hoverSoundPlaying_ = false;
+};
+
+}  // namespace halvorn
