@@ -80,6 +80,8 @@ void Explosion::Detonate() {
     const bool isProtected = IsProtected(collider);
     if (!isProtected) Shake(collider, strength);  // one feels it through walls
     if (IsOccluded(collider)) continue;
+    if (GameSettings::Debug().logDamage && IsShieldedInCone(collider))
+      Log::Info(Text("A blast reaches ", collider.gameObject->Name(), " behind something"), this);
     if (!isProtected) Push(collider, strength);
     if (damage == 0) continue;  // it only pushes
     const auto health = HealthComponent::FindFor(&collider);
@@ -106,10 +108,6 @@ void Explosion::Detonate() {
 bool Explosion::Spares(const Collider& collider) const {
   const GameObject& object = *collider.gameObject;
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
-  if (GameSettings::Debug().logDamage && IsShieldedInCone(collider)) {
-    Log::Info(Text("A blast spares ", object.Name(), ": something shields it"), this);
-    return true;
-  }
   const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
   if (!body) return false;
   if (body->HasFirstCounter()) return true;
@@ -119,7 +117,7 @@ bool Explosion::Spares(const Collider& collider) const {
   return !instigator_->harmsActors && !body->isPlayerBody;
 }
 
-/// Before what has blown up, and behind a wall or a shield. Counts only while damage is logged.
+/// Before what has blown up, and behind a wall or a shield. It is hurt all the same; the log tells.
 bool Explosion::IsShieldedInCone(const Collider& collider) const {
   constexpr float kWide = 45;  // degrees to either side
   const Vector3 way = collider.transform->Position() - transform->Position();

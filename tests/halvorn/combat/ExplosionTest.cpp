@@ -72,15 +72,16 @@ TEST_F(Blast, SparesWhomItMust) {
   EXPECT_EQ(friendOfHis->health, 100);
 }
 
-TEST_F(Blast, SparesWhatAWallShieldsOnlyWhileDamageIsLogged) {
+TEST_F(Blast, DoesTheSameWhileDamageIsLogged) {
   const auto shielded = Target({0, 5, 25}, 100);
   Box({0, 5, 23}, {8, 8, 0.5f});
-  GameSettings::Instance()->debugSwitches.logDamage = true;
-  Explode({0, 5, 20});
-  EXPECT_EQ(shielded->health, 100);
+  for (const bool logs : {false, true}) {
+    GameSettings::Instance()->debugSwitches.logDamage = logs;
+    shielded->health = 100;
+    Explode({0, 5, 20});
+    EXPECT_FLOAT_EQ(shielded->health, 94.5f) << logs;
+  }
   GameSettings::Instance()->debugSwitches.logDamage = false;
-  Explode({0, 5, 20});
-  EXPECT_LT(shielded->health, 100);
 }
 
 TEST_F(Blast, PassesOverWhomSomethingShieldsFromIt) {
