@@ -49,10 +49,7 @@ bool HealthComponent::ApplyDamage(const DamageInfo& damage) {
   health = std::min(health - damage.amount, HealthCap());
 
   if (!DamageEventSettings::IsBroadcastEnabled()) return true;
-  if (DamageEventSettings::broadcastOverride && damage.instigator)
-    NamedEventRegistry::SendRequired<void(Ref<Transform>, Ref<Transform>, float)>(
-        EventNames::kDamage, transform->Root(), damage.source ? damage.source : damage.instigator,
-        damage.amount);
+  if (DamageEventSettings::broadcastOverride && damage.instigator) Broadcast(damage);
   if (!IsDead()) return true;
   if (dieImmediately)
     SendDeath();
@@ -60,6 +57,17 @@ bool HealthComponent::ApplyDamage(const DamageInfo& damage) {
     TimerScheduler::Schedule(Random::Range(deathDelayMin, deathDelayMax),
                              Bind<&HealthComponent::SendDeath>(this));
   return true;
+}
+
+/// Somebody should listen, but nobody survives because none does.
+void HealthComponent::Broadcast(const DamageInfo& damage) const {
+  try {
+    NamedEventRegistry::SendRequired<void(Ref<Transform>, Ref<Transform>, float)>(
+        EventNames::kDamage, transform->Root(), damage.source ? damage.source : damage.instigator,
+        damage.amount);
+  } catch (const MissingReceiverException& nobody) {
+    Log::Warning(nobody.what(), this);
+  }
 }
 
 void HealthComponent::SendDeath() {

@@ -66,6 +66,7 @@ class HealthComponent : public Behaviour {
  private:
   using Cache = std::unordered_map<Ref<Collider>, Ref<HealthComponent>>;
   static Ref<HealthComponent> Search(const Collider& collider);
+  void Broadcast(const DamageInfo& damage) const;
   void SendDeath();
 
   static inline Static<Cache> lookupCache_;

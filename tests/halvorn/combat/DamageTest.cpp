@@ -5,6 +5,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/DamageEventSettings.h"
 #include "halvorn/combat/damage/DamageFactorSource.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -60,6 +61,15 @@ TEST_F(Health, RunsOutOnceAndEndsItsObject) {
   world.Run(0.4f);
   EXPECT_TRUE(health);
   world.Run(0.2f);
+  EXPECT_FALSE(health);
+}
+
+TEST_F(Health, RunsOutThoughNobodyListens) {
+  const auto health = Make<HealthComponent>(10);
+  health->dieImmediately = true;
+  DamageEventSettings::broadcastOverride = true;
+  health->ApplyDamage({.amount = 12, .instigator = world.Create()->transform});
+  world.Step();
   EXPECT_FALSE(health);
 }
 

@@ -31,6 +31,7 @@ Quaternion FirstPersonWeaponShooter::FireRotation() {
 }
 
 void FirstPersonWeaponShooter::Fire() {
+  const float delay = projectileSpawnDelay;
   if (DamageEventSettings::broadcastOverride)
     projectileSpawnDelay = 0;  // others see it late enough
   if (recoilDelay == 0)
@@ -38,6 +39,7 @@ void FirstPersonWeaponShooter::Fire() {
   else
     TimerScheduler::Schedule(recoilDelay, Bind<&FirstPersonWeaponShooter::ApplyRecoil>(this));
   WeaponShooter::Fire();
+  projectileSpawnDelay = delay;
 }
 
 void FirstPersonWeaponShooter::ApplyRecoil() {
