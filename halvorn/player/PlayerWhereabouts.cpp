@@ -22,7 +22,6 @@ namespace halvorn {
 // ---- Where he is -------------------------------------------------------------------------------
 
 void PlayerCharacter::MoveToPosition(Vector3 position) {
-  hub->LedgeClimb.Deactivate();
   motor->SetPosition(position);
   // What he holds doesn't swing after him over that way.
   for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponModel>())
@@ -47,7 +46,6 @@ Routine PlayerCharacter::BlurWhileTeleporting() {
 }
 
 void PlayerCharacter::TeleportToTransform(Ref<Transform> target, Ref<Transform> look) {
-  hub->LedgeClimb.Deactivate();
   motor->SetPosition(target->Position());
   transform->SetRotation(target->Rotation());
   if (!look) return;

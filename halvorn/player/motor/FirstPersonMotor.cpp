@@ -62,7 +62,7 @@ void FirstPersonMotor::Awake() {
 
 void FirstPersonMotor::Start() {
   ReloadParameters();
-  SetPosition(transform->Position());
+  Place(transform->Position());
   ProbeGround();  // who stands here from the start has not landed
   if (!makeTriggerCapsule) return;
   const auto object = GameObject::Create("BodyTrigger", transform);
@@ -92,6 +92,11 @@ void FirstPersonMotor::OnDisable() {
 }
 
 void FirstPersonMotor::SetPosition(Vector3 position) {
+  if (const auto hub = dynamic_cast<PlayerAbilityHub*>(Hub().Get())) hub->LedgeClimb.Deactivate();
+  Place(position);
+}
+
+void FirstPersonMotor::Place(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = position;
   if (!held) seen_ = seenBefore_ = position;

@@ -76,7 +76,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
         1u << Layer::Debris | 1u << Layer::PlayerBody | 1u << Layer::ThrownWeapon |
         1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::Player);
 
-  /// Puts the body somewhere else, without any motion being inferred from it.
+  /// Puts the body somewhere else, without any motion being inferred from it. Whoever hangs from a
+  /// ledge lets go.
   virtual void SetPosition(Vector3 position);
   /// Ends all motion.
   virtual void Stop();
@@ -141,9 +142,11 @@ class FirstPersonMotor : public FrameworkBehaviour {
   /// A way as the controller gets it: scaled to this step, and never with a NaN in it.
   static Vector3 StepOf(Vector3 motion);
 
+  void Place(Vector3 position);
+
   // What the hub asks.
   Vector3 OnGet_Position();
-  void OnSet_Position(Vector3 position) { SetPosition(position); }
+  void OnSet_Position(Vector3 position) { Place(position); }  ///< step by step
   Vector3 OnGet_Velocity() { return Velocity(); }
   void OnSet_Velocity(Vector3 velocity);
   float OnGet_StepOffset();
