@@ -7,6 +7,7 @@
 
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
+#include "engine/base/TypeNames.h"
 
 namespace engine {
 namespace {
@@ -44,7 +45,20 @@ const Operation* TypeInfo::FindOperation(std::string_view name) const {
   return nullptr;
 }
 
+OtherTypeNames::OtherTypeNames(
+    std::initializer_list<std::pair<std::string_view, std::string_view>> names) {
+  Table<std::string_view, std::string_view>().insert(names.begin(), names.end());
+}
+
+std::vector<std::string_view> OtherTypeNames::All() {
+  std::vector<std::string_view> all;
+  for (const auto& [other, own] : Table<std::string_view, std::string_view>()) all.push_back(other);
+  return all;
+}
+
 const TypeInfo* TypeInfo::Find(std::string_view name) {
+  const auto& others = Table<std::string_view, std::string_view>();
+  if (const auto other = others.find(name); other != others.end()) name = other->second;
   auto& table = Table<std::string_view, InfoMaker>();
   const auto found = table.find(name);
   return found == table.end() ? nullptr : &found->second();
