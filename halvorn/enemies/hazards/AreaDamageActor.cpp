@@ -10,17 +10,20 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(AreaDamageActor, FIELDS(damage, pushStrength, flatPush, hitCooldown, shakeStrength,
-                                 selfDestruct, ignorePlayer, ignoreBodies, skippedKinds,
-                                 skipFirstCounter, pulsing, radius, growDuration, hitLayers,
-                                 useNearby, gatherRadius, knockDown, knockDownTime, sourceBody))
+DESCRIBE(AreaDamageActor,
+         FIELDS(damage, pushStrength, flatPush, hitCooldown, shakeStrength, selfDestruct,
+                ignorePlayer, ignoreBodies, skippedKinds, skipFirstCounter, pulsing, radius,
+                growDuration, hitLayers, useNearby, gatherRadius, knockDown, knockDownTime,
+                sourceBody, sourceObject))
 
 constexpr float kDeadlyBlow = 100;  // hit points
 
@@ -101,9 +104,12 @@ bool AreaDamageActor::HitBody(DamageableBody& target) {
     if (useNearby && body->HasSecondCounter()) return false;
   }
   if (!victims_.Hit(target, hitCooldown)) return false;
-  if (!knockDown)
-    target.TakeDamage(damage);
-  else if (body)
+  if (!knockDown) {
+    const Ref<DamageableBody> victim = &target;
+    const bool isBlow = target.TakeDamage(damage);
+    if (isBlow && sourceObject && body && (!victim || victim->Victim().IsDead()))
+      RunModifierDispatcher::ForwardHit(body, sourceObject);
+  } else if (body)
     body->KnockDown(knockDownTime);
   return !knockDown || body;
 }

@@ -10,6 +10,7 @@
 
 namespace halvorn {
 
+class ContentDefinition;
 class StunnableBody;
 
 /// A place that hurts: whoever touches its trigger, or comes into its growing sphere, is hit and
@@ -41,7 +42,8 @@ class AreaDamageActor : public Behaviour {
   bool knockDown = false;
   float knockDownTime = 0.3f;  ///< seconds
 
-  Ref<StunnableBody> sourceBody;  ///< whose it is; he is spared
+  Ref<StunnableBody> sourceBody;        ///< whose it is; he is spared
+  Ref<ContentDefinition> sourceObject;  ///< the weapon that it came from, for wishes about that
 
   /// Told each time that it hits the player.
   void AddTriggeredListener(const Delegate<void()>& callback) { triggered_.Add(callback); }
