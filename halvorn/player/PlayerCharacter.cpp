@@ -122,6 +122,7 @@ void PlayerCharacter::OnLevelStarted() {
   LevelManager::Instance()->timeRunning = true;
   if (RunRecord* run = SaveManager::CurrentRun()) {
     run->itemsBefore = run->items;
+    run->kitReceipt = {};
     run->statistics.AddSample(damageHandler->health);
   }
   ApplyLevelStartEffects();

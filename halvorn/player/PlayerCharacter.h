@@ -136,6 +136,9 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void AssignProfile(Ref<ContentCatalog> character);
   /// Takes him out of the level that has ended and makes a new player, who shows how it did.
   void TearDownRunEnd();
+  /// Back at the base before the level has begun: a new player, with empty hands. What he had is in
+  /// the run's record.
+  void PutDown(bool keepsCharacter);
 
   void LockControl();
   void UnlockControl();
@@ -258,6 +261,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void OnLevelStarted();
   Routine PresentRunOutcome();
   Routine BeginAnew();
+  static void Replace(bool goesOn);
   void UpdateAim();
   void PlaceViewModel();
   void CountPlayTime();

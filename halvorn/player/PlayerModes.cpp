@@ -164,20 +164,30 @@ void PlayerCharacter::TearDownRunEnd() {
   StartCoroutine(BeginAnew());
 }
 
-/// A new player takes his place. Only who has won keeps his character and his wounds.
 Routine PlayerCharacter::BeginAnew() {
   co_await NextFrame();
   const auto level = LevelManager::Instance();
-  const bool goesOn = level && level->levelCleared;
-  const auto character = characterDefinition;
-  const float health = damageHandler->health;
-  DestroyImmediate(gameObject);
+  Replace(level && level->levelCleared);
+}
+
+void PlayerCharacter::PutDown(bool keepsCharacter) {
+  RemoveSpentConsumables();
+  DropCarriedItems();
+  Replace(keepsCharacter);
+}
+
+/// A new player takes his place. Only who goes on keeps his character and his wounds.
+void PlayerCharacter::Replace(bool goesOn) {
+  const auto last = Instance();
+  const auto character = last->characterDefinition;
+  const float health = last->damageHandler->health;
+  DestroyImmediate(last->gameObject);
   // Levels come and go; he belongs to the scene of the base.
   if (const auto anchor = PlayerStartAnchor::Instance())
     SceneManager::SetActiveScene(anchor->gameObject->GetScene());
   Instantiate(GameSettings::Instance()->playerPrefab);
   Instance()->runMode = false;
-  if (!goesOn || !character) co_return;
+  if (!goesOn || !character) return;
   Instance()->AssignProfile(character);
   Instance()->damageHandler->health = health;
 }

@@ -9,6 +9,7 @@
 
 #include "engine/base/Application.h"
 #include "engine/base/TypeInfo.h"
+#include "engine/base/TypeNames.h"
 #include "engine/scene/Component.h"
 #include "halvorn/Engine.h"
 
@@ -18,7 +19,6 @@ namespace {
 /// Components that the game does without, and why. Whoever finds one a place takes it off the list;
 /// whoever adds a class gives it a place.
 const std::map<std::string_view, std::string_view> kUnmet = {
-    {"AnimatedHudElement", "PlayerDockStation leads to the only seat by itself"},
     {"VideoPlayer", "nothing decodes films; the introduction is played by the game itself"},
 };
 
@@ -51,6 +51,12 @@ bool IsListOfCommands(const TypeInfo& type) {
 }
 
 }  // namespace
+
+TEST(Places, OtherNamesLeadToComponentsToo) {
+  EXPECT_FALSE(OtherTypeNames::All().empty());
+  for (const std::string_view name : OtherTypeNames::All())
+    EXPECT_NE(TypeInfo::Find(name), nullptr) << name;
+}
 
 /// Assets name it, or code adds it to an object, if only when it is first asked for. Bases count if
 /// one of their own does.

@@ -4,8 +4,11 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
+#include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/menus/kit/KitReturn.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -13,29 +16,45 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 
 DESCRIBE(AnimatedHudElement,
-         FIELDS(animator, revealObject, focusTarget, focusPreset, seatTarget, seatPreset,
+         FIELDS(target, animator, revealObject, focusTarget, focusPreset, seatTarget, seatPreset,
                 cameraOffset, resetTransform, focusDuration, fadeDuration, holdDuration),
-         CALLS(Use, Finish))
+         CALLS(ShowPrompt, Withdraw, Use, Finish))
 
 void AnimatedHudElement::Start() {
+  if (const auto probe = GetComponent<AimProbe>())
+    probe->condition = Bind<&AnimatedHudElement::CanGoBack>(this);
+}
+
+/// He is in play, but has not walked out yet.
+bool AnimatedHudElement::CanGoBack() {
+  const auto player = PlayerCharacter::Instance();
+  const auto level = LevelManager::Instance();
+  return stage_ == Stage::Waiting && player && player->runMode && !player->outOfPlay && level &&
+         level->gameplayActive && !level->timeRunning;
+}
+
+void AnimatedHudElement::ShowPrompt() {
+  if (HasText()) return;
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
-  prompt->SetText(Localizer::Translate("Sit down", "Hud"));
+  prompt->SetText(Localizer::Translate(
+      KitReturn::IsPossible() ? "Choose another kit" : "Back to the counter", "Hud"));
   prompt->SetAction(Bind<&AnimatedHudElement::Use>(this));
 }
 
 void AnimatedHudElement::Use() {
   if (stage_ != Stage::Waiting) return;
-  ItemPoolManager::BuildOwnedRecords();
   HidePrompt();
   const auto player = PlayerCharacter::Instance();
+  player->UnlockControl();  // the prompt's own, which would bring his weapons back later
   player->inputHandler->inputAllowed = false;
   player->motor->gravityOff = true;
   player->DisableWeapons();
+  player->SetViewLocked(true);  // until another takes his place
   player->FocusOnTarget(focusDuration, focusTarget, focusPreset);
   HudManager::Instance()->HidePanelB(Mathf::Max(focusDuration - 0.15f, 0.0f));
   stage_ = Stage::Approaching;
@@ -43,8 +62,14 @@ void AnimatedHudElement::Use() {
 }
 
 void AnimatedHudElement::Update() {
+  if (target) target->hidden = !CanGoBack() || !KitReturn::IsPossible();
   if (stage_ == Stage::Waiting) return;
   const auto fader = HudManager::Instance()->screenFader;
+  if (LevelManager::Instance()->IsLevelOver()) {  // he has given up on the way
+    if (std::exchange(isDark_, false)) fader->BeginFade();
+    stage_ = Stage::Waiting;
+    return;
+  }
   if (stage_ == Stage::Sitting) {
     if (std::exchange(isDark_, false)) fader->BeginFade();
     Place(seatTarget, seatPreset);
@@ -71,10 +96,10 @@ void AnimatedHudElement::Sit() {
     animator->SetBool("Seated", false);
     animator->SetBool("Entering", false);
   }
+  PlayerDockStation::Instance()->ReturnToBase();
+  const auto player = PlayerCharacter::Instance();  // a new one
+  player->inputHandler->inputAllowed = false;
   Place(seatTarget, seatPreset);
-  const auto player = PlayerCharacter::Instance();
-  player->SetupForMode(false, true);
-  player->DisableWeapons();
   if (resetTransform) resetTransform->SetLocalRotation(Quaternion::Identity);
   if (const auto music = AudioStateController::Instance()) music->StopAndPause();
   HudManager::Instance()->HidePanelB(0.01f);

@@ -12,18 +12,22 @@ class Transform;
 
 namespace halvorn {
 
-/// Leads the player to the dock's seat: he holds the button and is taken to the lever, the picture
-/// goes dark, and when it comes back he sits.
+class IndicatorTarget;
+
+/// The way back before a level begins: he holds the button and is taken to the seat, the picture
+/// goes dark, and when it comes back he stands before the lever, as if he had not sat down yet. The
+/// AimProbe beside it shows its prompt.
 class AnimatedHudElement : public PromptTextAccessor {
  public:
   /// None while there is no dock to enter.
   static Ref<AnimatedHudElement> Instance() { return *instance_; }
 
+  Ref<IndicatorTarget> target;              ///< marked while he can choose another kit; may be none
   Ref<Animator> animator;                   ///< of the dock; may be none
   Ref<GameObject> revealObject;             ///< is there at the end; may be none
   Ref<Transform> focusTarget, focusPreset;  ///< where he is taken first, and looks to
-  Ref<Transform> seatTarget, seatPreset;    ///< the same for the seat
-  Vector3 cameraOffset;                     ///< of his eye while he sits
+  Ref<Transform> seatTarget, seatPreset;    ///< the same for where he is free again
+  Vector3 cameraOffset;                     ///< of his eye on the way
   Ref<Transform> resetTransform;            ///< turns back to where it was; may be none
 
   // Seconds.
@@ -31,6 +35,8 @@ class AnimatedHudElement : public PromptTextAccessor {
   float fadeDuration = 0.5f;  ///< until the picture is dark
   float holdDuration = 0.2f;  ///< of darkness
 
+  void ShowPrompt();
+  void Withdraw() { HidePrompt(); }  ///< he has gone away
   /// Begins; the prompt calls it.
   void Use();
   /// He is free again.
@@ -42,6 +48,7 @@ class AnimatedHudElement : public PromptTextAccessor {
   void Update() override;
 
  private:
+  bool CanGoBack();
   void Place(Ref<Transform> target, Ref<Transform> look);
   void Sit();
 

@@ -18,6 +18,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/kit/KitReturn.h"
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/pages/SunArc.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
@@ -80,6 +81,7 @@ void CollectionViewer::Start() {
 
 void CollectionViewer::Open() {
   SingletonPage::Open();
+  justBought_ = {};
   Load();
   RefreshCurrency();
   HudManager::Instance()->ShowPanelA(kPurseFade);
@@ -299,6 +301,7 @@ void CollectionViewer::TakeKit(Ref<ContentCatalog> kit) {
       anchor->itemStand->transform->SetLocalPosition(anchor->StandStartPosition());
     player->rerollStandsRequested = true;
   }
+  KitReturn::Prepare(*kit, kit == justBought_);
   player->AssignProfile(kit);
   saves.profile.MarkDiscovered(*kit);
   saves.profile.currentRun.definitionId = saves.profile.lastCharacter = kit->Name();
@@ -359,6 +362,7 @@ void CollectionViewer::CompletePurchase() {
   SaveManager::Instance()->profile.MarkDiscovered(*kit);
   SaveManager::Instance()->SpendCurrency(kit->valueA);  // stores both at once
   RefreshCurrency();
+  justBought_ = kit;
   RunInventory::ReportEntryViewed(*kit);
   BuildIcons();
   ShowKit(index_);

@@ -7,7 +7,9 @@
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
 #include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/hud/prompts/AnimatedHudElement.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
+#include "halvorn/menus/kit/KitReturn.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/station/AnimatorBoolSwitch.h"
@@ -29,6 +31,7 @@
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
@@ -65,7 +68,7 @@ void PlayerDockStation::ShowPrompt() {
 }
 
 void PlayerDockStation::Hold() {
-  if (seated_) return;
+  if (seated_ || mustLetGo_) return;
   if (!std::exchange(holding_, true)) {
     SoundEventManager::PostEvent("Lever_Pull", lever->gameObject);
     PlayerCharacter::Instance()->LockControl();
@@ -75,6 +78,7 @@ void PlayerDockStation::Hold() {
 }
 
 void PlayerDockStation::Release() {
+  mustLetGo_ = false;
   if (!std::exchange(holding_, false)) return;
   SoundEventManager::PostEvent("Lever_Release", lever->gameObject);
   PlayerCharacter::Instance()->UnlockControl();
@@ -217,7 +221,23 @@ void PlayerDockStation::Enter(bool hold) {
   player->SetKillHeightBelowRooms();
   if (const auto equipment = ScrollMenuScreen::Instance()) equipment->Close();
   HudManager::Instance()->RefreshItemSlots();
-  if (!PresentationSequencer::IsSpecialLevelKind()) AnimatorBoolSwitch::Instance()->OpenBoth();
+  const bool isIntroduced = !PresentationSequencer::IsSpecialLevelKind();
+  if (const auto back = AnimatedHudElement::Instance())
+    back->transform->Parent()->gameObject->SetActive(isIntroduced);
+  if (isIntroduced) AnimatorBoolSwitch::Instance()->OpenBoth();
+}
+
+void PlayerDockStation::ReturnToBase() {
+  const bool givesBack = KitReturn::IsPossible();
+  ItemPoolManager::BuildOwnedRecords();
+  LevelManager::Instance()->gameplayActive = false;
+  AnimatorBoolSwitch::Instance()->CloseBoth();
+  PlayerStartAnchor::Instance()->TurnBack();
+  releaseTime_ = 0;
+  mustLetGo_ = !givesBack;  // or the button that brought him here would send him off again
+  PlayerCharacter::Instance()->PutDown(!givesBack);
+  if (givesBack) KitReturn::GiveBack();
+  PlayerCharacter::FlowStepReached.Raise();
 }
 
 void PlayerDockStation::SetScreenVisible(bool visible) {

@@ -48,6 +48,9 @@ class PlayerDockStation : public PromptTextAccessor {
   /// Puts the player into play at the start anchor; held there for a moment if asked for.
   void Enter(bool hold);
   void Exit();
+  /// Before the level has begun: as if he hadn't sat down. He gets another choice of who to be if
+  /// he has used nothing yet.
+  void ReturnToBase();
   void ShowScreen() { SetScreenVisible(true); }
   void SetScreenVisible(bool visible);
   /// From the second run on nobody goes before he has chosen who to be.
@@ -75,6 +78,7 @@ class PlayerDockStation : public PromptTextAccessor {
   static inline Static<Ref<PlayerDockStation>> instance_;
 
   bool holding_ = false;
+  bool mustLetGo_ = false;  ///< of the button, before it counts
   float progress_ = 0;
   bool seated_ = false;
   float seatStart_ = 0;    ///< game time

@@ -68,6 +68,15 @@ struct RunStatistics {
   void AddEventTime() { eventTimes.push_back(elapsed); }
 };
 
+/// What it takes to give the kit of this run back.
+struct KitReceipt {
+  std::string kit;                        ///< empty for none
+  std::vector<RunItemEntry> items;        ///< all that he began with
+  std::vector<RunItemEntry> itemsBefore;  ///< what he had without it
+  std::string characterBefore;            ///< SaveData::lastCharacter
+  bool isBought = false;                  ///< just when he took it
+};
+
 /// The run in progress. It is saved with the profile.
 struct RunRecord {
   int floor = 1;                      ///< counted from 1 over the whole run
@@ -84,6 +93,7 @@ struct RunRecord {
   std::vector<RunItemEntry> items;
   std::vector<RunItemEntry> itemsBefore;  ///< those that he came into his level with
   std::vector<ContentIdEntry> loadout;    ///< one for each place, if loadoutSaved
+  KitReceipt kitReceipt;                  ///< until his first level begins
   float carriedValue = 10;
   int foundCurrency = 0;  ///< in this level; it lies there again when the level begins anew
   RunStatistics statistics;

@@ -72,11 +72,12 @@ void Loadout::Take(PlayerCharacter& player) {
     RestoreLoadout(player, *run);
     return TakeTheRest(player, *run);
   }
+  if (run) TakeTheRest(player, *run);
   TakeStartingItems(player);
   if (!run) return;
-  TakeTheRest(player, *run);
   run->loadoutSaved = taken_ = true;
   ItemPoolManager::BuildOwnedRecords();
+  run->kitReceipt.items = run->items;
 }
 
 }  // namespace halvorn

@@ -1,0 +1,133 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/World.h"
+#include "engine/input/InputEvents.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/prompts/AnimatedHudElement.h"
+#include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/station/PlayerDockStation.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "tests/halvorn/Run.h"
+
+namespace halvorn {
+namespace {
+
+constexpr int kPurse = 500;
+
+/// Somebody in his second run, who sits down, chooses who to be, and thinks better of it.
+class WayBack : public testing::Test {
+ protected:
+  WayBack() {
+    BeginRun();
+    world.Run(1);
+    RunInventory::Instance()->record.runTally.runsPlayed = 1;
+    Profile().currency = kPurse;
+    Player().AcquireItem(Item("falcon"));  // bought at the counter
+  }
+
+  static SaveData& Profile() { return SaveManager::Instance()->profile; }
+  static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
+  static Ref<ContentDefinition> Item(const char* id) {
+    return ItemPoolManager::Instance()->Find(id);
+  }
+  static std::vector<std::string> Held() {
+    std::vector<std::string> names;
+    for (const auto& holder : Player().GetItemSequence())
+      if (!holder->IsHoldingNothing() && !holder->HeldTool())
+        names.push_back(holder->heldItem->Id());
+    return names;
+  }
+
+  void Hold(KeyCode key, float seconds) {
+    InputEvents::Press(key);
+    world.Run(seconds);
+    InputEvents::Release(key);
+    world.Run(0.1f);
+  }
+  void SitDown() {
+    for (int i = 0; i < 60 && !PlayerDockStation::Instance()->IsSeated(); ++i) {
+      PlayerDockStation::Instance()->Hold();
+      world.Step();
+    }
+    world.Run(3);
+  }
+  void Choose(const char* name) {
+    SitDown();
+    const auto viewer = CollectionViewer::Instance();
+    ASSERT_TRUE(viewer->IsCurrent());
+    const auto& kits = viewer->Kits();
+    const auto kit = std::ranges::find_if(kits, [&](const auto& it) { return it->Name() == name; });
+    viewer->StepTo(static_cast<int>(kit - kits.begin()));
+    Hold(KeyCode::Return, CollectionViewer::IsOwned(**kit) ? 0.05f : 1.3f);
+    if (viewer->IsCurrent()) Hold(KeyCode::Return, 0.05f);
+    world.Run(1);
+  }
+  void GoBack() {
+    AnimatedHudElement::Instance()->Use();
+    world.Run(3);
+  }
+
+  World world;
+};
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
+  const auto nobody = Held();
+  for (int time = 0; time < 2; ++time) {
+    Choose("Fencer");
+    ASSERT_TRUE(Player().runMode);
+    EXPECT_EQ(Profile().currency, kPurse - 100);
+    EXPECT_GT(Held().size(), 1u);
+    GoBack();
+    EXPECT_FALSE(Player().runMode);
+    EXPECT_TRUE(Player().inputHandler->inputAllowed);
+    EXPECT_EQ(Profile().currency, kPurse);
+    EXPECT_TRUE(PlayerDockStation::NeedsChoice());
+    EXPECT_FALSE(CollectionViewer::IsOwned(*Resources::Load<ContentCatalog>("characters/Fencer")));
+    const auto& items = Profile().currentRun.items;
+    ASSERT_EQ(items.size(), 1u) << "what he has bought at the counter is still his";
+    EXPECT_EQ(items[0].itemId, "falcon");
+  }
+  Choose("Strider");
+  EXPECT_THAT(Held(), UnorderedElementsAre("falcon", "finch", "flock", "hen"));
+  EXPECT_EQ(Player().HealthFraction(), 1);
+}
+
+TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
+  Choose("Fencer");
+  const auto before = Held();
+  const auto snail = [] {
+    const auto all = Player().GetItemSequence();
+    return *std::ranges::find(all, Item("snail"), [](const auto& it) { return it->heldItem; });
+  };
+  const float left = snail()->ammo - 1;
+  snail()->SetAmmo(left);
+  GoBack();
+  PlayerDockStation::Instance()->Hold();
+  EXPECT_EQ(PlayerDockStation::Instance()->Progress(), 0) << "he hasn't let go of the button yet";
+  PlayerDockStation::Instance()->Release();
+  EXPECT_EQ(Profile().currency, kPurse - 100);
+  EXPECT_FALSE(PlayerDockStation::NeedsChoice());
+  SitDown();
+  ASSERT_TRUE(Player().runMode);
+  EXPECT_EQ(Held(), before);
+  EXPECT_LT(snail()->ammo, left + 0.5f) << "it recharges slowly";
+}
+
+}  // namespace
+}  // namespace halvorn
