@@ -19,10 +19,11 @@ namespace halvorn {
 
 DESCRIBE(LightBeamHazardProp,
          FIELDS(tracker, aimer, searchBeam, fireBeam, damageArea, head, lids, openLid, searchLight,
-                lightIntensity, lightFadeTime, detectTime, transitionTime, openWait, aimTime,
-                fireHoldTime, fireFadeTime, fireTime, hitPause, aimWidthStart, aimWidthEnd,
-                aimWobbleCurve, fireWobble, noiseFrequency, idleTurnSpeed, fireTurnSpeed,
-                turnSpeedRate, openSound, closeSound, lockSound, fireStartSound, fireStopSound))
+                lightIntensity, lightFadeTime, detectTime, transitionTime, transitionSoundTime,
+                openWait, aimTime, fireHoldTime, fireFadeTime, fireTime, hitPause, aimWidthStart,
+                aimWidthEnd, aimEase, aimWobbleCurve, fireWobble, noiseFrequency, idleTurnSpeed,
+                fireTurnSpeed, turnSpeedRate, openSound, closeSound, lockSound, fireStartSound,
+                fireStopSound))
 
 void LightBeamHazardProp::Awake() {
   body_ = GetComponentInChildren<DamageableBody>();
@@ -121,7 +122,8 @@ void LightBeamHazardProp::Search() {
   }
   const float part = Mathf::Clamp01(timer_ / std::max(aimTime, 0.01f));
   Waver(aimWobbleCurve.Evaluate(part));
-  searchBeam->baseWidth = Mathf::Lerp(aimWidthStart, aimWidthEnd, part);
+  searchBeam->baseWidth =
+      Mathf::Lerp(aimWidthStart, aimWidthEnd, TweenUtility::Ease01(part, aimEase));
   if (timer_ < aimTime || !aimer->IsAligned()) return;
   turnSpeed_ = 0;
   SoundEventManager::PostEvent(lockSound, gameObject);
@@ -147,7 +149,8 @@ void LightBeamHazardProp::Waver(float most) const {
 
 void LightBeamHazardProp::SetOpen(bool open) {
   if (std::exchange(open_, open) == open) return;
-  SoundEventManager::PostEvent(open ? openSound : closeSound, gameObject);
+  SoundEventManager::PostEventDelayed(open ? openSound : closeSound, transitionSoundTime,
+                                      gameObject);
   if (animator_) animator_->SetBool("Open", open);
   for (LocalRotationSlerp& lid : Alive(lids))
     lid.SetTarget(open ? openLid : nullptr, transitionTime);

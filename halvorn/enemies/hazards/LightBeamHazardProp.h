@@ -5,6 +5,7 @@
 
 #include "engine/base/Curve.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace engine {
 class Animator;
@@ -33,16 +34,18 @@ class LightBeamHazardProp : public StunPart {
   float lightIntensity = 5, lightFadeTime = 1;
 
   // Seconds.
-  float detectTime = 1;         ///< that somebody has to be there
-  float transitionTime = 0.8f;  ///< opening, and closing
-  float openWait = 1;           ///< until it searches
-  float aimTime = 1;            ///< at least
-  float fireHoldTime = 0.3f;    ///< locked on, before it burns
-  float fireFadeTime = 0.3f;    ///< in which its search beam narrows to nothing
+  float detectTime = 1;           ///< that somebody has to be there
+  float transitionTime = 0.8f;    ///< opening, and closing
+  float transitionSoundTime = 0;  ///< after which either is heard
+  float openWait = 1;             ///< until it searches
+  float aimTime = 1;              ///< at least
+  float fireHoldTime = 0.3f;      ///< locked on, before it burns
+  float fireFadeTime = 0.3f;      ///< in which its search beam narrows to nothing
   float fireTime = 2;
   float hitPause = 0.3f;  ///< without fire after a hit
 
   float aimWidthStart = 0.6f, aimWidthEnd = 0.15f;  ///< metres, of the search beam
+  int aimEase = Easing::Linear;                     ///< from the first width to the second
   AnimationCurve aimWobbleCurve;                    ///< degrees, over the aiming
   float fireWobble = 0;                             ///< degrees
   float noiseFrequency = 10;
