@@ -49,6 +49,9 @@ class Resources {
     return found;
   }
 
+  /// The names of all that LoadAll would load.
+  static std::vector<std::string> Names(const std::type_info& type, std::string_view folder = "");
+
   /// Says how the files of a class end and where its short names are at home:
   ///
   ///   AT_START(Resources::Keep<Mesh>("shared", "mesh"));
@@ -86,7 +89,6 @@ class Resources {
   static void Keep(std::string_view home, std::string_view extension, const TypeInfo& (*type)(),
                    void (*read)(Asset&, const std::string&));
   static void StandInFor(const TypeInfo& (*type)(), Ref<Object> (*standIn)());
-  static std::vector<std::string> Names(const std::type_info& type, std::string_view folder);
 };
 
 }  // namespace engine

@@ -4,6 +4,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/FirstSights.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/shapes/recipes/MeshRecipe.h"
 #include "engine/graphics/surfaces/ShaderVariant.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
@@ -168,6 +169,8 @@ Routine SceneLoader::LoadRequestedScene() {
   const auto load = SceneManager::LoadSceneAsync(name);
   load->allowSceneActivation = false;
   co_await StartCoroutine(WarmUpShaders(progressFill, progressShare));
+  // Whoever starts quickly waits behind the moving curtain, not in a frame that stands still.
+  while (Screen::IsWindow() && !AreMeshesAhead()) co_await NextFrame();
   while (load->progress < 0.9f && !load->isDone) {
     progressFill->SetFillAmount(
         Mathf::Max(progressFill->FillAmount(), load->progress * progressShare));

@@ -1,5 +1,6 @@
 #include "halvorn/start/BootScreen.h"
 
+#include "engine/graphics/shapes/recipes/MeshRecipe.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
@@ -17,6 +18,7 @@ void BootScreen::LoadNextScene() {
 void BootScreen::Start() {
   confirmPlayer_ = InputKit::Player();
   Log::Info("Waiting for the player");
+  BuildMeshesAhead();
 }
 
 void BootScreen::Update() {

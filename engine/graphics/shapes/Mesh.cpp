@@ -154,17 +154,16 @@ const std::vector<std::uint32_t>& Mesh::Triangles(int subMesh) const {
   return found ? subMeshes[index].indices : none;
 }
 
-void Mesh::RecalculateBounds() {
-  if (vertices.empty()) {
-    bounds = {};
-    return;
-  }
-  Vector3 low = vertices[0], high = low;
-  for (const Vector3 vertex : vertices) {
-    low = Vector3::Min(low, vertex);
-    high = Vector3::Max(high, vertex);
+Bounds Mesh::BoundsOf(std::span<const Vector3> points) {
+  Bounds bounds;
+  if (points.empty()) return bounds;
+  Vector3 low = points[0], high = low;
+  for (const Vector3 point : points) {
+    low = Vector3::Min(low, point);
+    high = Vector3::Max(high, point);
   }
   bounds.SetMinMax(low, high);
+  return bounds;
 }
 
 void Mesh::RecalculateNormals() {

@@ -86,7 +86,8 @@ class Mesh : public Asset {
     return vertices.size() > 0xffff ? IndexFormat::UInt32 : IndexFormat::UInt16;
   }
 
-  void RecalculateBounds();
+  void RecalculateBounds() { bounds = BoundsOf(vertices); }
+  static Bounds BoundsOf(std::span<const Vector3> points);
   /// Smooth where triangles share vertices, hard where they don't.
   void RecalculateNormals();
 

@@ -71,6 +71,11 @@ struct MeshPart {
 /// can't be built.
 void BuildMesh(Mesh& mesh, const std::vector<MeshPart>& parts);
 
+/// Begins to build all meshes below assets/ on another thread, which takes a second or two. Whoever
+/// loads one doesn't wait for it then, and gets the same mesh in any case.
+void BuildMeshesAhead();
+bool AreMeshesAhead();  ///< no more are being built
+
 /// Builds all loaded meshes anew, after the palette has changed.
 void RepaintMeshes();
 
