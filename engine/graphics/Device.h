@@ -8,6 +8,13 @@
 
 namespace engine {
 
+/// What a device keeps at the moment. Levels come and go, so all of it has to stay level.
+struct DeviceCounts {
+  int textures = 0;
+  int buffers = 0;  ///< those of a mesh count once
+  int framebuffers = 0;
+};
+
 /// What runs commands. Without OpenGL this one does nothing but keep the record; see
 /// OpenGLDevice.cpp for the other.
 class Device {
@@ -48,6 +55,8 @@ class Device {
 
   /// Puts a finished picture into that part of the window, and black around it.
   virtual void Show(RenderTexture&, const Rect& /*place*/) {}
+
+  virtual DeviceCounts Count() const { return {}; }
 
   virtual const std::string& Name() const;  ///< empty for the idle one
   bool IsIdle() const { return Name().empty(); }

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Object.h"
 
@@ -31,6 +32,12 @@ const std::vector<ProfilerCounter>& ProfilerCounter::All() {
       {Category::Memory, "Resident Memory", Unit::Bytes, &ResidentMemory},
       {Category::Render, "Renderers", Unit::Count,
        [] { return static_cast<long long>(Renderer::All().size()); }},
+      {Category::Render, "Textures", Unit::Count,
+       [] { return static_cast<long long>(Device::Get().Count().textures); }},
+      {Category::Render, "Buffers", Unit::Count,
+       [] { return static_cast<long long>(Device::Get().Count().buffers); }},
+      {Category::Render, "Framebuffers", Unit::Count,
+       [] { return static_cast<long long>(Device::Get().Count().framebuffers); }},
       {Category::Scripts, "Components", Unit::Count,
        [] { return static_cast<long long>(Object::ComponentCount()); }},
   };

@@ -400,6 +400,10 @@ std::vector<Color32> OpenGLDevice::ReadPixels(RenderTexture& texture) {
   return pixels;
 }
 
+DeviceCounts OpenGLDevice::Count() const {
+  return {DeviceTexture::count, DeviceMesh::count + DeviceBuffer::count, CountFramebuffers()};
+}
+
 void OpenGLDevice::WriteBuffer(const ComputeBuffer& buffer, std::span<const std::byte> bytes) {
   glNamedBufferSubData(DeviceBuffer::Of(buffer).id, 0, static_cast<GLsizeiptr>(bytes.size()),
                        bytes.data());

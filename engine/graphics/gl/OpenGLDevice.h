@@ -32,6 +32,7 @@ class OpenGLDevice : public Device {
   void SetCounter(const ComputeBuffer& buffer, std::uint32_t count) override;
   void CopyCounter(const ComputeBuffer& from, const ComputeBuffer& to, int offset) override;
   void Show(RenderTexture& picture, const Rect& place) override;
+  DeviceCounts Count() const override;
   const std::string& Name() const override { return name_; }
 
  protected:

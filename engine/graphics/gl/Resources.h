@@ -27,7 +27,17 @@ struct DeviceObject {
   bool IsLost() const { return context != currentContext; }
 };
 
-struct DeviceTexture : DeviceObject {
+/// How many of a class there are.
+template <class T>
+struct Counted {
+  static inline int count = 0;
+
+  Counted() { ++count; }
+  ~Counted() { --count; }
+  Counted(const Counted&) = delete;
+};
+
+struct DeviceTexture : DeviceObject, Counted<DeviceTexture> {
   GLuint id = 0;
   GLuint depth = 0;  ///< of a render texture with colours and depth
   GLenum target = GL_TEXTURE_2D;
@@ -45,8 +55,9 @@ struct DeviceTexture : DeviceObject {
 /// The framebuffer for these textures. Depth may be 0; a layer of -1 means all.
 GLuint FramebufferFor(const std::vector<GLuint>& colors, GLuint depth, int layer);
 void ForgetFramebuffers();  ///< their context is gone
+int CountFramebuffers();
 
-struct DeviceMesh : DeviceObject {
+struct DeviceMesh : DeviceObject, Counted<DeviceMesh> {
   GLuint array = 0, vertices = 0, indices = 0;
   std::uint32_t version = 0;
   GLenum indexType = GL_UNSIGNED_SHORT;
@@ -116,7 +127,7 @@ struct DeviceShader : DeviceObject {
                           bool isLamp = false);
 };
 
-struct DeviceBuffer : DeviceObject {
+struct DeviceBuffer : DeviceObject, Counted<DeviceBuffer> {
   GLuint id = 0, counter = 0;
   GLsync fence = nullptr;  ///< of the question whether it is ready
 

@@ -142,6 +142,7 @@ DeviceTexture::~DeviceTexture() {
 bool RenderTexture::IsCreated() const { return device && !device->IsLost(); }
 
 void ForgetFramebuffers() { framebuffers.clear(); }
+int CountFramebuffers() { return static_cast<int>(framebuffers.size()); }
 
 DeviceTexture& DeviceTexture::Of(const Texture& texture) {
   if (texture.width() == 0) return Of(*Texture2D::White());
