@@ -26,13 +26,8 @@ void MenuPageSwitcher::Hide() {
   if (root) root->SetActive(false);
 }
 
-static void SuspendCaptions(bool suspended) {
-  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = suspended;
-}
-
 void MenuPageSwitcher::Close() {
   GiveInputBack();
-  if (!MenuPage::IsAtRoot()) SuspendCaptions(true);
   Hide();
 }
 
@@ -51,7 +46,7 @@ void PausePageSwitcher::Open() {
   hud->pauseOverlayOpen = true;
   if (const auto pause = PauseController::Instance()) pause->AddPauser(hud);
   HideCrosshair(true);
-  SuspendCaptions(true);
+  FirstEncounterTracker::SetSilence(hud, true);
   InputManager::UpdateCursorLock(false);
   const auto level = LevelManager::Instance();
   if (hud->levelTimeText && level)
@@ -63,7 +58,7 @@ void PausePageSwitcher::Close() {
   const auto hud = HudManager::Instance();
   if (const auto pause = PauseController::Instance()) pause->RemovePauser(hud);
   HideCrosshair(false);
-  SuspendCaptions(false);
+  FirstEncounterTracker::SetSilence(hud, false);
   hud->pauseOverlayOpen = false;
   MenuPageSwitcher::Close();
   const auto player = PlayerCharacter::Instance();

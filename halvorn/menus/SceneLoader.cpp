@@ -7,6 +7,7 @@
 #include "engine/graphics/shapes/recipes/MeshRecipe.h"
 #include "engine/graphics/surfaces/ShaderVariant.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -31,6 +32,7 @@ DESCRIBE(SceneLoader, FIELDS(canvas, fadeGroup, progressFill, loadingPanel, load
 
 constexpr const char* kSceneBetween = "between";  ///< open while the old one is gone already
 constexpr int kAboveAll = 100;
+constexpr double kPerFrame = 0.01;  ///< seconds of work, so that the curtain keeps moving
 constexpr float kHold = 0.5f;      ///< seconds that the new scene has to itself
 constexpr float kPatience = 30.f;  ///< seconds; a level that takes longer won't come any more
 
@@ -93,7 +95,7 @@ bool SceneLoader::Fade(float duration, bool covering) {
 
 void SceneLoader::Cover() {
   phase_ = Phase::Loading;
-  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
+  FirstEncounterTracker::SetSilence(this, true);
   if (const auto pause = PauseController::Instance()) {
     pause->ClearPausers();
     InputManager::UpdateCursorLock(true);
@@ -108,7 +110,7 @@ void SceneLoader::Uncover() {
   fadeGroup->gameObject->SetActive(false);
   canvas->gameObject->SetActive(false);
   if (const auto pause = PauseController::Instance()) pause->Apply();
-  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = false;
+  FirstEncounterTracker::SetSilence(this, false);
   if (std::exchange(hasNext_, false)) BeginLoad(std::move(next_));
 }
 
@@ -152,7 +154,6 @@ Routine SceneLoader::LoadRoutine() {
 /// The curtain keeps moving meanwhile, and its bar fills up to `share`. Where nobody watches all is
 /// done at once, so that the same inputs always give the same frames.
 static Routine WarmUpShaders(Ref<Image> bar, float share) {
-  constexpr double kPerFrame = 0.01;  // seconds
   const std::vector<ShaderVariant> variants = ShaderVariant::All();
   double begin = Time::realtimeSinceStartupAsDouble();
   for (std::size_t i = 0; i < variants.size(); ++i) {
@@ -164,13 +165,25 @@ static Routine WarmUpShaders(Ref<Image> bar, float share) {
   }
 }
 
+/// What levels are made of. Whoever starts quickly waits behind the moving curtain for meshes that
+/// are still being built, not in a frame that stands still.
+static Routine ReadRooms() {
+  while (!AreMeshesAhead()) co_await NextFrame();
+  double begin = Time::realtimeSinceStartupAsDouble();
+  for (const std::string& name : Resources::Names(typeid(GameObject), "modules")) {
+    Resources::Load<GameObject>(name);
+    if (Time::realtimeSinceStartupAsDouble() - begin < kPerFrame) continue;
+    co_await NextFrame();
+    begin = Time::realtimeSinceStartupAsDouble();
+  }
+}
+
 Routine SceneLoader::LoadRequestedScene() {
   const std::string name = request_.sceneName;
   const auto load = SceneManager::LoadSceneAsync(name);
   load->allowSceneActivation = false;
   co_await StartCoroutine(WarmUpShaders(progressFill, progressShare));
-  // Whoever starts quickly waits behind the moving curtain, not in a frame that stands still.
-  while (Screen::IsWindow() && !AreMeshesAhead()) co_await NextFrame();
+  if (Screen::IsWindow()) co_await StartCoroutine(ReadRooms());
   while (load->progress < 0.9f && !load->isDone) {
     progressFill->SetFillAmount(
         Mathf::Max(progressFill->FillAmount(), load->progress * progressShare));

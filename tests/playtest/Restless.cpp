@@ -279,7 +279,7 @@ class Evening {
       return "he is held";
     if (player.weaponsDisabled) return "he has no weapons";
     if (HudManager::Instance()->mainGroup->Alpha() < 0.99f) return "the display is gone";
-    if (FirstEncounterTracker::Instance()->suspended) return "nobody speaks";
+    if (FirstEncounterTracker::Instance()->IsSilent()) return "nobody speaks";
     Tap(Escape);
     Run(0.5f);
     if (!IsInPlay() && !MenuScreenSet::IsMenuOpen()) return {};
@@ -313,7 +313,7 @@ class Evening {
     say(PostProcessFeedbackDriver::IsTransitioning(), "the picture is on its way");
     say(OverlayCaptionPanel::Instance() && OverlayCaptionPanel::Instance()->IsOverlayActive(),
         "somebody speaks");
-    say(FirstEncounterTracker::Instance() && FirstEncounterTracker::Instance()->suspended,
+    say(FirstEncounterTracker::Instance() && FirstEncounterTracker::Instance()->IsSilent(),
         "captions wait");
     text += Text("time runs at ", Time::timeScale, ", ");
     return text + player_.Describe();

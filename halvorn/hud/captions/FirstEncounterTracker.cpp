@@ -15,8 +15,20 @@ namespace halvorn {
 
 DESCRIBE(FirstEncounterTracker)
 
+void FirstEncounterTracker::SetSilence(Ref<Behaviour> wanting, bool silent) {
+  const auto tracker = Instance();
+  if (!tracker) return;
+  std::erase(tracker->wantSilence_, wanting);
+  if (silent) tracker->wantSilence_.push_back(wanting);
+}
+
+/// Who wanted it may have died without taking that back.
+bool FirstEncounterTracker::IsSilent() const {
+  return std::ranges::any_of(wantSilence_, [](const auto& wanting) { return bool(wanting); });
+}
+
 void FirstEncounterTracker::Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force) {
-  suspended = false;
+  wantSilence_.clear();
   OverlayCaptionPanel::Instance()->ShowOverlay(sequence, pauseGame, force);
 }
 

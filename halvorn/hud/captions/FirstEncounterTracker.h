@@ -14,9 +14,13 @@ class CaptionSequence;
 /// Through it the whole game asks for captions.
 class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
  public:
-  bool suspended = false;               ///< captions stand still under a page
   std::vector<std::string> markedKeys;  ///< all that the player has done since it woke, once each
 
+  /// Captions stand still as long as anybody wants it: they would lie under a page or a curtain.
+  static void SetSilence(Ref<Behaviour> wanting, bool silent);
+  bool IsSilent() const;
+
+  /// Whoever has something to show ends all silence.
   void Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force);
   /// Unless the player has seen it in any run; whether it was shown.
   bool ShowOnce(Ref<CaptionSequence> sequence, bool force, bool pauseGame);
@@ -34,6 +38,7 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   static bool PanelState();
 
  private:
+  std::vector<Ref<Behaviour>> wantSilence_;
   RandomStream looks_;
 
   TYPE(FirstEncounterTracker, SingletonBehaviour<FirstEncounterTracker>)

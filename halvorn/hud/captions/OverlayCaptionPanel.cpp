@@ -182,7 +182,7 @@ void OverlayCaptionPanel::Update() {
 /// A menu or a loading scene covers it, or the player looks into another window.
 void OverlayCaptionPanel::WatchSuspension() {
   const auto tracker = FirstEncounterTracker::Instance();
-  const bool isSuspended = (tracker && tracker->suspended) || !Application::isFocused;
+  const bool isSuspended = (tracker && tracker->IsSilent()) || !Application::isFocused;
   if (mainGroup) {
     constexpr float kFade = 0.05f;  // seconds
     const bool isAway = stage_ == Stage::Delay && timer_ < 0;

@@ -51,12 +51,6 @@ void ScrollMenuScreen::Start() {
 
 // ---- Coming and going --------------------------------------------------------------------------
 
-/// They would lie under the page; only the introduction tells of it while it is open.
-static void SuspendCaptions(bool suspended) {
-  const auto captions = FirstEncounterTracker::Instance();
-  if (captions && !PresentationSequencer::IsSpecialLevelKind()) captions->suspended = suspended;
-}
-
 void ScrollMenuScreen::Open() {
   const auto player = PlayerCharacter::Instance();
   if (!player || !player->runMode) return Log::Error("There is nothing to carry at the base", this);
@@ -64,7 +58,8 @@ void ScrollMenuScreen::Open() {
   if (!open_) OpenSlots();
   RefreshDevice();
   FirstEncounterTracker::MarkSeen("Equipment");
-  SuspendCaptions(true);
+  // Only the introduction tells of this page while it is open.
+  if (!PresentationSequencer::IsSpecialLevelKind()) FirstEncounterTracker::SetSilence(this, true);
   ShowModel(true);
 }
 
@@ -117,7 +112,7 @@ void ScrollMenuScreen::LeaveList() {
 void ScrollMenuScreen::Close() {
   if (!std::exchange(open_, false)) return;
   slotMode_ = listMode_ = leadsToMenu = false;
-  SuspendCaptions(false);
+  FirstEncounterTracker::SetSilence(this, false);
   ShowModel(false);
   PanelPage::Close();
 }

@@ -73,7 +73,7 @@ void MenuScreenSet::Open() {
   if (equipmentRow) equipmentRow->SetActive(player && player->runMode && !player->IsDead());
   NameWayToMenu();
   SingletonPage::Open();
-  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = true;
+  FirstEncounterTracker::SetSilence(this, true);
   EffectsOn();
 }
 
@@ -85,7 +85,7 @@ void MenuScreenSet::Back() {
 void MenuScreenSet::Close() {
   isOpen_ = false;
   SingletonPage::Close();
-  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = false;
+  FirstEncounterTracker::SetSilence(this, false);
   EffectsOff();
 }
 

@@ -27,10 +27,9 @@ void PageViewStation::Activate() {
   if (tween) tween->Hide();
 }
 
-/// What somebody tells meanwhile would lie under the page.
-static void Detach(bool detached) {
+void PageViewStation::Detach(bool detached) {
   PlayerCharacter::Instance()->SetCameraDetached(detached);  // or it goes back to him
-  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = detached;
+  FirstEncounterTracker::SetSilence(this, detached);
 }
 
 void PageViewStation::Update() {

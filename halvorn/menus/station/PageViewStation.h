@@ -28,6 +28,7 @@ class PageViewStation : public Behaviour {
 
  private:
   void HoldPlayer();
+  void Detach(bool detached);
 
   bool holding_ = false;
   float holdTime_ = 0;  ///< real time at which that began

@@ -55,13 +55,13 @@ TEST_F(Captions, TellLineByLineAndWaitForWhatThePlayerShouldDo) {
 TEST_F(Captions, StandStillUnderAMenu) {
   tracker->Show(told, false, false);
   world.Run(1.5f);
-  tracker->suspended = true;
+  FirstEncounterTracker::SetSilence(panel, true);
   Frame::SetFocused(false);  // he looks into another window, too
   world.Run(1);
   Frame::SetFocused(true);
   world.Run(20);
   EXPECT_EQ(panel->lineText->text, "Run!");
-  tracker->suspended = false;
+  FirstEncounterTracker::SetSilence(panel, false);
   world.Run(5);
   EXPECT_EQ(panel->lineText->text, "Faster");
 }
