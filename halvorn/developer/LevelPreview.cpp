@@ -67,7 +67,7 @@ void LevelPreview::Start() {
 
 Routine LevelPreview::PlaceRooms() {
   if (*askedSeed) seed = std::exchange(*askedSeed, 0);
-  Palette::UseKey(paletteKey);
+  Palette::UseKey(paletteKey, this);
   LevelManager& level = *GetComponent<LevelManager>();
   choice_ = std::make_shared<ContentRoller>();
   choice_->seed = seed;

@@ -3,7 +3,6 @@
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/services/FeedbackForm.h"
@@ -24,6 +23,7 @@
 #include "halvorn/platform/store/PlatformSettings.h"
 #include "halvorn/platform/store/SteamService.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/start/PauseController.h"
 
 namespace halvorn {
 
@@ -49,14 +49,13 @@ void MainMenuController::Awake() {
   *current_ = this;  // whatever was open has gone with its scene
   rootCanvas_ = Canvas::Of(*this);
   isReturning = false;
-  Palette::UseKey("");
   if (const auto saves = SaveManager::Instance()) saves->TakeRunBack();
 }
 
 void MainMenuController::Start() {
   SingletonPage::Start();
   soundHoldStart = Time::unscaledTime;
-  Time::timeScale = 1;
+  if (const auto pause = PauseController::Instance()) pause->SetNormalTimeScale(1);
   if (const auto music = AudioStateController::Instance()) {
     music->PlayEndMusic();
     music->PlayMenuMusic();
@@ -152,7 +151,6 @@ Routine MainMenuController::LoadGame(Ref<SceneLoader> loader, float delay) {
 }
 
 void MainMenuController::ReturnToMainMenu() {
-  Time::timeScale = 1;
   isReturning = true;
   InputManager::UpdateCursorLock(true);
   const std::string& menu = GameSettings::Instance()->menuSceneName;

@@ -14,6 +14,7 @@
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
 
@@ -24,6 +25,8 @@ DESCRIBE(Palette, FIELDS(colors, keys))
 namespace {
 
 Static<std::string> currentKey;
+Static<Ref<Object>> keyUser;
+Static<bool> isKeyBorrowed;  ///< and goes with its user
 Static<int> version;
 Static<Ref<Palette>> inUse;  ///< looked up once: each colour of each mesh asks for it
 
@@ -111,6 +114,12 @@ void VisitGradient(const Palette::Exchange& exchange, Gradient& gradient) {
   for (Gradient::ColorKey& key : gradient.colorKeys) Palette::Apply(exchange, key.color);
 }
 AT_START(Palette::PaintsIn<Color, &VisitColor>());
+
+void ReadOwnColor(JsonReader& reader, const Json& from, OwnColor& color) {
+  reader.Read(from, static_cast<Color&>(color));
+}
+Json WriteOwnColor(const OwnColor& color) { return ToJson(KindOf<Color>(), &color); }
+AT_START(SpellAs<OwnColor, &ReadOwnColor, &WriteOwnColor>());
 AT_START(Palette::PaintsIn<Gradient, &VisitGradient>());
 
 }  // namespace
@@ -129,7 +138,13 @@ void Palette::Apply(const Exchange& exchange, Color& color) {
   if (found != exchange.end()) color = found->second.WithAlpha(color.a);
 }
 
-void Palette::UseKey(std::string_view key) {
+AT_START(Frame::On(Frame::kLayout, [] {
+  if (*isKeyBorrowed && !*keyUser) Palette::UseKey("");
+}));
+
+void Palette::UseKey(std::string_view key, Ref<Object> user) {
+  keyUser = user;
+  isKeyBorrowed = bool(user);
   if (*currentKey == key) return;
   const Ref<Palette> palette = Resources::Load<Palette>("Palette");
   std::map<std::string, Color> before;

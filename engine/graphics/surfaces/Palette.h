@@ -11,6 +11,12 @@
 
 namespace engine {
 
+/// A colour that keys leave alone, even where it is one of the palette's.
+struct OwnColor : Color {
+  constexpr OwnColor() = default;
+  constexpr OwnColor(Color color) : Color(color) {}
+};
+
 /// The few colours that everything is painted in, by name. A key exchanges some of them, so that
 /// the same shapes make a new place. Lives in assets/settings/Palette.asset.
 class Palette : public Asset {
@@ -23,8 +29,9 @@ class Palette : public Asset {
   static Color Find(std::string_view name, const Object* user = nullptr);
 
   /// Exchanges colours from now on, wherever one of the palette stands: in meshes, lamps,
-  /// particles, texts, materials and prefabs. "" has those of `colors`.
-  static void UseKey(std::string_view key);
+  /// particles, texts, materials and prefabs. "" has those of `colors`; they come back by
+  /// themselves when `user` is gone.
+  static void UseKey(std::string_view key, Ref<Object> user = {});
   static const std::string& Key();
   /// Goes up with every change of key: whoever keeps colours compares it.
   static int Version();

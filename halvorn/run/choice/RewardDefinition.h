@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Color.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Object.h"
 #include "halvorn/Engine.h"
 #include "halvorn/level/layout/LayoutParameters.h"
@@ -49,8 +49,8 @@ class RewardDefinition : public Asset {
   std::string titleKey;
   bool textIsLiteral = false;  ///< shown as it is, without translation
   std::string descriptionFallback;
-  Color colour;            ///< of its node on the map; a bit off the palette's, which keys exchange
-  std::string musicEvent;  ///< of its levels; empty for the usual one
+  OwnColor colour;                                      ///< of its node on the map, wherever he is
+  std::string musicEvent;                               ///< of its levels; empty for the usual one
   std::vector<Ref<CaptionSequence>> firstEncounterSet;  ///< tell of it, once each
 
   bool skipSealing = false;  ///< no device is sealed

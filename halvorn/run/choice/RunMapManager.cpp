@@ -360,7 +360,7 @@ Routine RunMapManager::SwitchLevelScene() {
   if (levelScene) SceneManager::UnloadSceneAsync(levelScene);
   levelScene = nullptr;
   if (!selectedChoice) co_return;
-  Palette::UseKey(selectedChoice->content->paletteKey);
+  Palette::UseKey(selectedChoice->content->paletteKey, this);
   const std::string name = selectedChoice->content->SceneName();
   co_await RealSeconds(kCurtainTime);
   SceneManager::LoadScene(name, LoadSceneMode::Additive);

@@ -50,9 +50,8 @@ class Files {
     const auto path = paths_.find(name);
     if (isNew && path != paths_.end())
       if (auto text = File::Read(path->second))
-        entry->second.emplace(std::move(*text), [this](const auto& used) -> auto& {
-          return Read(used);
-        });
+        entry->second.emplace(
+            std::move(*text), [this](const auto& used) -> auto& { return Read(used); });
     if (!entry->second) throw std::invalid_argument("it is missing, broken or uses itself");
     return *entry->second;
   }

@@ -25,8 +25,8 @@ struct ShapedRecipe {
   std::vector<MeshPart> parts;
   std::map<std::string, std::vector<MeshPart>> shapes;  ///< by name, to blend to: the same parts,
                                                         ///< placed, turned or scaled another way
-  std::map<std::string, std::size_t> uses;  ///< the keys of other meshes, by name
-  std::size_t key;                          ///< of its text and all that it uses
+  std::map<std::string, std::size_t> uses;              ///< the keys of other meshes, by name
+  std::size_t key;                                      ///< of its text and all that it uses
   ShapedMesh shape;
 };
 

@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-constexpr float kShard = 0.9f;   ///< metres: what is longer breaks further
+constexpr float kShard = 0.9f;                      ///< metres: what is longer breaks further
 constexpr std::int64_t kMostTriangles = 1'000'000;  ///< of a whole mesh
 
 Loop FlatLoop(MeshShape shape, Vector2 size, const Loop& outline, int sides, Vector2 center) {
@@ -132,8 +132,6 @@ std::vector<Matrix4x4> Places(const MeshPart& part) {
   }
   return places;
 }
-
-
 
 class Walk {
  public:
@@ -272,7 +270,8 @@ class Builder {
 
   void Add(const ClosedMesh& solid, const Paint& paint) {
     const std::vector<Corner> corners = Smooth(solid);
-    std::vector<std::uint32_t>* const coats[] = {&made_.coats[paint.color], &made_.coats[paint.bevel]};
+    std::vector<std::uint32_t>* const coats[] = {&made_.coats[paint.color],
+                                                 &made_.coats[paint.bevel]};
     std::vector<std::uint32_t>& indices = IndicesOf(paint.slot);
     const std::size_t first = indices.size();
     for (std::size_t i = 0; i < corners.size(); ++i) {
