@@ -33,8 +33,8 @@ DESCRIBE(SceneLoader, FIELDS(canvas, fadeGroup, progressFill, loadingPanel, load
 constexpr const char* kSceneBetween = "between";  ///< open while the old one is gone already
 constexpr int kAboveAll = 100;
 constexpr double kPerFrame = 0.01;  ///< seconds of work, so that the curtain keeps moving
-constexpr float kHold = 0.5f;      ///< seconds that the new scene has to itself
-constexpr float kPatience = 30.f;  ///< seconds; a level that takes longer won't come any more
+constexpr float kHold = 0.5f;       ///< seconds that the new scene has to itself
+constexpr float kPatience = 30.f;   ///< seconds; a level that takes longer won't come any more
 
 void SceneLoader::Awake() {
   if (Instance()) return Destroy(gameObject);

@@ -11,11 +11,9 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
-#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
-/// Something else may slow the time down even more.
 void LastStand::Update(PlayerCharacter& player) {
   if (player.IsInputPaused()) {  // it goes on after the pause
     if (player.protectionWindowEnd != 0) player.protectionWindowEnd += Time::unscaledDeltaTime;
@@ -26,16 +24,14 @@ void LastStand::Update(PlayerCharacter& player) {
   if (isOver) player.lethalProtectionUsed = false;
   if (player.protectionWindowEnd == 0) return;
   const bool stands = !isOver && player.protectionWindowEnd > Time::unscaledTime;
-  constexpr float kScale = 0.5f;
-  const float scale = TimeScaleUtility::CurrentTimeScale();
-  if (stands && scale > kScale) {
-    PauseController::Instance()->SetNormalTimeScale(kScale);
-    if (!std::exchange(slowsTime_, true))
+  if (std::exchange(slowsTime_, stands) != stands) {
+    constexpr float kScale = 0.5f;
+    PauseController::Instance()->SlowTime(&player, stands ? kScale : 1);
+    if (stands)
       InputSensitivityScaler::TweenTo(SaveManager::Options().lookSensitivity *
                                       player.lastStandFeedbackScale);
-  } else if (!stands && std::exchange(slowsTime_, false)) {
-    if (scale == kScale) PauseController::Instance()->SetNormalTimeScale(1);
-    InputSensitivityScaler::ApplyFromOptions();
+    else
+      InputSensitivityScaler::ApplyFromOptions();
   }
   if (stands) {  // his heart can be felt
     const double now = Time::unscaledTime;

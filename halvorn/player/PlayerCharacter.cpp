@@ -175,10 +175,9 @@ void PlayerCharacter::UpdateAim() {
     hub->Aim.TryDeactivate();
 }
 
-/// He may leave in the middle of a fight, or while time goes slowly. Time and sound outlive him.
+/// He may leave in the middle of a fight, and the sound outlives him.
 void PlayerCharacter::OnDestroy() {
   SingletonBehaviour::OnDestroy();
-  if (const auto pause = PauseController::Instance()) pause->SetNormalTimeScale(1);
   const auto music = AudioStateController::Instance();
   if (!music) return;
   music->SetStateA();

@@ -37,6 +37,12 @@ void PauseController::SetNormalTimeScale(float scale) {
   Apply();
 }
 
+void PauseController::SlowTime(Ref<Behaviour> wanting, float scale) {
+  std::erase_if(slowers_, [&](const auto& it) { return it.first == wanting; });
+  if (scale < 1) slowers_.emplace_back(wanting, scale);
+  Apply();
+}
+
 void PauseController::OnApplicationFocus(bool focused) {
   if (focused)
     RemovePauser(this);
@@ -51,19 +57,29 @@ void PauseController::Apply() {
     Time::timeScale = 0;
     return;
   }
-  std::erase_if(pausers_, [](const auto& pauser) { return !pauser; });
-  if (!pausers_.empty()) return;
+  ForgetTheDead();
+  float scale = normalTimeScale_;
+  for (const auto& [wanting, wanted] : slowers_) scale = std::min(scale, wanted);
+  if (scale == 0) Time::timeScale = 0;
+  if (scale == 0 || !pausers_.empty()) return;
   if (IsPlayerPaused()) {
     PlayerCharacter::Instance()->hub->Paused.Set(false);
     if (GameSettings::Debug().logPlayer) Log::Info("The player goes on");
   }
   TimeScaleUtility::SetPaused(false);  // the player who paused it may be gone
-  TimeScaleUtility::SetTimeScale(normalTimeScale_);
+  TimeScaleUtility::SetTimeScale(scale);
 }
 
-/// Who asked for a pause may have died without taking it back.
+/// Who asked for something may have died without taking it back.
+void PauseController::ForgetTheDead() {
+  std::erase_if(pausers_, [](const auto& pauser) { return !pauser; });
+  std::erase_if(slowers_, [](const auto& slower) { return !slower.first; });
+}
+
 void PauseController::Update() {
-  if (std::any_of(pausers_.begin(), pausers_.end(), [](const auto& it) { return !it; })) Apply();
+  const auto count = pausers_.size() + slowers_.size();
+  ForgetTheDead();
+  if (pausers_.size() + slowers_.size() != count) Apply();
 }
 
 void PauseController::PausePlayer() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "halvorn/core/SingletonBehaviour.h"
@@ -13,8 +14,10 @@ class PauseController : public SingletonBehaviour<PauseController> {
   void AddPauser(Ref<Behaviour> pauser);
   void RemovePauser(Ref<Behaviour> pauser);
   void ClearPausers();
-  /// The speed of time while nobody pauses.
+  /// The speed of time while nobody pauses or slows it.
   void SetNormalTimeScale(float scale);
+  /// Time goes as slowly as whoever wants it slowest; 0 stops it, 1 takes a wish back.
+  void SlowTime(Ref<Behaviour> wanting, float scale);
   /// Brings pause and time scale in line with what is asked for.
   void Apply();
 
@@ -29,7 +32,10 @@ class PauseController : public SingletonBehaviour<PauseController> {
   void Update() override;
 
  private:
+  void ForgetTheDead();
+
   std::vector<Ref<Behaviour>> pausers_;
+  std::vector<std::pair<Ref<Behaviour>, float>> slowers_;
   float normalTimeScale_ = 1;
 
   TYPE(PauseController, SingletonBehaviour<PauseController>)

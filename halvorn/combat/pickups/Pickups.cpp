@@ -46,14 +46,14 @@ bool TokenPickup::TryGive(PlayerCharacter& recipient) {
 constexpr float kSlowScale = 0.2f;
 
 /// It has to last through pauses.
-static void SetTimeScale(float scale) {
+void SlowMotionPickup::SetTimeScale(float scale) {
   if (const auto pause = PauseController::Instance())
-    pause->SetNormalTimeScale(scale);
+    pause->SlowTime(this, scale);
   else
     TimeScaleUtility::SetTimeScale(scale);
 }
 
-static void StepTowards(float scale, float speed) {
+void SlowMotionPickup::StepTowards(float scale, float speed) {
   TimeScaleUtility::StepTowards(scale, speed);
   SetTimeScale(TimeScaleUtility::CurrentTimeScale());
 }

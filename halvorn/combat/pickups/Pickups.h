@@ -36,9 +36,11 @@ class SlowMotionPickup : public ItemPickup {
   bool TryGive(PlayerCharacter& recipient) override;
 
  private:
+  void SetTimeScale(float scale);
+  void StepTowards(float scale, float speed);
   void LetTimeGoOn();
 
-  bool slowsTime_ = false;  ///< others do that, too; theirs is left alone
+  bool slowsTime_ = false;
   Ref<PlayerCharacter> holder_;
 
   TYPE(SlowMotionPickup, ItemPickup)

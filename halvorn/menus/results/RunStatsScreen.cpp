@@ -8,7 +8,6 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
-#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/UnlockedRow.h"
@@ -55,6 +54,7 @@ void RunStatsScreen::Open() {
   isSkipping_ = false;
   pageIndex_ = 0;
   pageTimer_ = 0;
+  if (const auto pause = PauseController::Instance()) pause->SlowTime(this, 0);
   MenuScreenSet::EffectsOn();
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmedPage);
   CountLoss();
@@ -115,7 +115,6 @@ void RunStatsScreen::Update() {
     return Open();
   }
   if (!IsCurrent()) return;
-  Time::timeScale = 0;
   if (isPaging_) {
     isSkipping_ |= isPressed;
     if (group->Alpha() == 1) RevealPages();
@@ -154,10 +153,8 @@ void RunStatsScreen::Back() {
   SingletonPage::Back();
   isShown_ = false;
   contentRoot->SetActive(false);
-  if (const auto pause = PauseController::Instance()) pause->Apply();
+  if (const auto pause = PauseController::Instance()) pause->SlowTime(this, 1);
   MenuScreenSet::EffectsOff();
-  // An overview that was opened over it may have left them so, and the end waits for them.
-  if (const auto captions = FirstEncounterTracker::Instance()) captions->suspended = false;
   if (const auto level = LevelManager::Instance()) level->FinishRun();
 }
 

@@ -1,5 +1,7 @@
 #include "halvorn/menus/results/SlowMotionSequence.h"
 
+#include <algorithm>
+
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -18,6 +20,8 @@ DESCRIBE(SlowMotionSequence, FIELDS(delay, rampIn, hold, rampOut, endHold, knock
 
 void SlowMotionSequence::Restart() {
   elapsed_ = 0;
+  // Time may go slowly already.
+  firstScale_ = Time::timeScale > 0 ? std::min(Time::timeScale, normalScale) : normalScale;
   running_ = true;
   knockdownDone_ = false;
   RunInventory::CountTimerRestart();
@@ -26,15 +30,16 @@ void SlowMotionSequence::Restart() {
 void SlowMotionSequence::Update() {
   if (!running_ || Time::timeScale == 0) return;
   elapsed_ += Time::unscaledDeltaTime;
-  PauseController::Instance()->SetNormalTimeScale(ScaleAt(elapsed_));
+  PauseController::Instance()->SlowTime(this, ScaleAt(elapsed_));
   if (elapsed_ >= delay + rampIn + hold + rampOut + endHold) Finish();
   if (elapsed_ > knockdownTime && !std::exchange(knockdownDone_, true)) KnockDown();
 }
 
 float SlowMotionSequence::ScaleAt(float time) const {
   const float change = slowScale - normalScale;
-  if ((time -= delay) < 0) return normalScale;
-  if (time < rampIn) return TweenUtility::Ease(time, normalScale, change, rampIn, easing);
+  if ((time -= delay) < 0) return firstScale_;
+  if (time < rampIn)
+    return TweenUtility::Ease(time, firstScale_, slowScale - firstScale_, rampIn, easing);
   if ((time -= rampIn) < hold) return slowScale;
   if ((time -= hold) < rampOut)
     return TweenUtility::Ease(time, slowScale, -change, rampOut, easing);
@@ -51,7 +56,7 @@ void SlowMotionSequence::KnockDown() {
 
 void SlowMotionSequence::Finish() {
   running_ = false;
-  PauseController::Instance()->SetNormalTimeScale(normalScale);
+  PauseController::Instance()->SlowTime(this, 1);
   const auto anchor = PlayerStartAnchor::Instance();
   anchor->SetVisible();
   anchor->TurnBack();

@@ -31,6 +31,7 @@ class SlowMotionSequence : public SingletonBehaviour<SlowMotionSequence> {
   void Finish();
 
   float elapsed_ = 0;
+  float firstScale_ = 1;  ///< of time, as it begins
   bool running_ = false;
   bool knockdownDone_ = false;
 
