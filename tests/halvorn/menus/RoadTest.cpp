@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <map>
+#include <tuple>
 
 #include "engine/World.h"
 #include "engine/animation/Animator.h"
@@ -13,6 +15,8 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -22,7 +26,9 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
+#include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/RunStartPage.h"
 #include "halvorn/menus/pages/SettingsPages.h"
@@ -41,7 +47,6 @@
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
-#include "tests/halvorn/Run.h"
 #include "tests/playtest/Restless.h"
 
 namespace halvorn {
@@ -55,9 +60,14 @@ class Road : public testing::Test {
     Begin();
   }
 
+  /// As everybody does: from the menu, through the curtain.
   void Begin() {
-    BeginRun();
-    world.Run(1.5f);
+    FeatureSettings::Instance()->skipsIntroduction = true;
+    SceneManager::LoadSceneNow("menu");
+    world.Run(0.1f);
+    MainMenuController::Instance()->StartGame();
+    Until("the curtain has risen", 20,
+          [] { return PlayerCharacter::Instance() && !SceneLoader::Instance()->isLoading; });
   }
 
   void Hold(KeyCode key, float seconds) {
@@ -140,6 +150,59 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
   EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay) << "it is still his";
+}
+
+using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
+
+/// Of all there is but for what lies on a canvas: pages may move.
+static Poses TakePoses() {
+  Poses all;
+  for (const auto& it : Object::FindObjectsOfType<Transform>())
+    if (!it->gameObject->GetComponentInParent<Canvas>())
+      all[it] = {it->LocalPosition(), it->LocalRotation(), it->LocalScale()};
+  return all;
+}
+
+TEST_F(Road, StandsStillWhileHeLooksIntoAnotherWindow) {
+  const auto lookAway = [&](const char* where) {
+    SCOPED_TRACE(where);
+    Frame::SetFocused(false);
+    world.Run(0.1f);
+    const Poses before = TakePoses();
+    world.Run(1);
+    const Poses after = TakePoses();
+    for (const auto& [it, pose] : after) {
+      const auto was = before.find(it);
+      if (was == before.end()) {
+        ADD_FAILURE() << it->Name() << " is new";
+        continue;
+      }
+      const auto& [position, rotation, scale] = was->second;
+      EXPECT_LT(Vector3::Distance(position, std::get<0>(pose)), 0.001f) << it->Name();
+      EXPECT_LT(Quaternion::Angle(rotation, std::get<1>(pose)), 0.5f) << it->Name();
+      EXPECT_LT(Vector3::Distance(scale, std::get<2>(pose)), 0.001f) << it->Name();
+    }
+    Frame::SetFocused(true);
+    world.Run(0.1f);
+  };
+  lookAway("at the base");
+  Hold(KeyCode::F, 0.1f);
+  world.Run(3);
+  lookAway("before the board");
+  Until(
+      "the level has begun", 30, [] { return LevelManager::Instance()->HasBegun(); },
+      KeyCode::Return);
+  lookAway("in the lift");
+  EnterLevel();
+  InputEvents::Press(KeyCode::Mouse0);
+  world.Run(2);
+  lookAway("in a fight");
+  InputEvents::Release(KeyCode::Mouse0);
+  BeatMachines();
+  world.Run(1);
+  lookAway("as the last one falls");
+  Until("the result is told", 20, [] { return RunEndSequence::Instance()->IsActive(); });
+  lookAway("before the result");
 }
 
 TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
