@@ -8,6 +8,8 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/input/ControllerMap.h"
@@ -64,6 +66,9 @@ class Road : public testing::Test {
   void Begin() {
     FeatureSettings::Instance()->skipsIntroduction = true;
     SceneManager::LoadSceneNow("menu");
+    LeaveMenu();
+  }
+  void LeaveMenu() {
     world.Run(0.1f);
     MainMenuController::Instance()->StartGame();
     Until("the curtain has risen", 20,
@@ -333,6 +338,55 @@ TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
 TEST(Evening, GoesOnWhateverIsPressedOrDamaged) {
   EXPECT_EQ(PlayRestlessly(3, 2), "");
   EXPECT_EQ(PlayRestlessly(8, 2, true), "");
+}
+
+/// Draws now and then: what a game keeps on the card shows all the same, and much sooner.
+class SparingDevice : public Device {
+ public:
+  Vector2 TargetSize() const override { return device_->TargetSize(); }
+  bool Compile(const Shader& shader, int pass, const std::vector<std::string>& words) override {
+    return device_->Compile(shader, pass, words);
+  }
+  void Upload(const Texture& texture) override { device_->Upload(texture); }
+  void Upload(const Mesh& mesh) override { device_->Upload(mesh); }
+  DeviceCounts Count() const override { return device_->Count(); }
+  const std::string& Name() const override { return device_->Name(); }
+
+ protected:
+  void Run(std::span<const Command> commands) override {
+    if (Time::frameCount % 20 == 0) device_->Execute(commands);
+  }
+
+ private:
+  const std::unique_ptr<Device> device_ = MakeOpenGLDevice();
+};
+
+TEST_F(Road, LeavesNothingOnTheCard) {
+  Screen::OpenOffscreen(32, 18);
+  if (Device::Get().IsIdle()) GTEST_SKIP() << "no OpenGL here";
+  Device::Set(nullptr);
+  Device::Set(std::make_unique<SparingDevice>());
+  Hold(KeyCode::F, 0.1f);
+  Until(
+      "the level is there", 40, [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); },
+      KeyCode::Return);
+  const auto comeBack = [&] {
+    MainMenuController::ReturnToMainMenu();
+    Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
+    LeaveMenu();
+    world.Run(1);
+    return Device::Get().Count();
+  };
+  comeBack();
+  const DeviceCounts before = comeBack();
+  comeBack();
+  comeBack();
+  const DeviceCounts after = comeBack();
+  EXPECT_GT(before.textures, 20);
+  EXPECT_LE(after.textures, before.textures + 1);
+  EXPECT_LE(after.buffers, before.buffers + 1);
+  EXPECT_LE(after.framebuffers, before.framebuffers + 1);
+  Screen::Close();
 }
 
 /// The player's files outlive his game.

@@ -57,6 +57,23 @@ TEST(PauseController, EndsAPauseWhoseCauseIsGone) {
   EXPECT_FALSE(TimeScaleUtility::IsPaused()) << "the next player could not move";
 }
 
+TEST(PauseController, LetsTimeGoAsSlowlyAsWhoeverWantsItSlowest) {
+  World world;
+  const auto pause = world.Create<PauseController>();
+  const auto hourglass = world.Create<SceneLoader>();
+  const auto page = world.Create<OverlayCaptionPanel>();
+  pause->SlowTime(hourglass, 0.2f);
+  pause->SlowTime(page, 0.5f);
+  EXPECT_EQ(Time::timeScale, 0.2f);
+  pause->SlowTime(page, 0);
+  EXPECT_EQ(Time::timeScale, 0);
+  pause->SlowTime(page, 1);
+  EXPECT_EQ(Time::timeScale, 0.2f);
+  Object::DestroyImmediate(hourglass->gameObject);  // without taking its wish back
+  world.Step();
+  EXPECT_EQ(Time::timeScale, 1);
+}
+
 TEST(PauseController, StopsTimeWhileASceneLoads) {
   World world;
   const auto pause = world.Create<PauseController>();
