@@ -20,10 +20,12 @@ DESCRIBE(Mesh, FIELDS(vertices, normals, tangents, uv, uv2, colors, boneWeights,
 
 namespace {
 
+/// `total` is how many there will be in the end.
 template <class T>
 void Append(std::vector<T>& to, const std::vector<T>& from, std::size_t before, std::size_t added,
-            const T& filler) {
+            std::size_t total, const T& filler) {
   if (to.empty() && from.empty()) return;
+  to.reserve(total);
   to.resize(before, filler);
   to.insert(to.end(), from.begin(), from.end());
   to.resize(before + added, filler);
@@ -187,19 +189,30 @@ void Mesh::RecalculateNormals() {
 void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) {
   Mesh merged;
   if (mergeSubMeshes) merged.subMeshes.resize(1);
+  const auto isThere = [](const CombineInstance& part) {
+    return part.mesh && part.subMesh >= 0 && part.subMesh < part.mesh->SubMeshCount();
+  };
+  std::size_t total = 0, indices = 0;
   for (const CombineInstance& part : parts) {
-    const Mesh* mesh = part.mesh.Get();
-    if (!mesh || part.subMesh < 0 || part.subMesh >= mesh->SubMeshCount()) continue;
+    if (!isThere(part)) continue;
+    total += part.mesh->vertices.size();
+    indices += part.mesh->subMeshes[static_cast<std::size_t>(part.subMesh)].indices.size();
+  }
+  merged.vertices.reserve(total);
+  if (mergeSubMeshes) merged.subMeshes[0].indices.reserve(indices);
 
+  for (const CombineInstance& part : parts) {
+    if (!isThere(part)) continue;
+    const Mesh* mesh = part.mesh.Get();
     const std::size_t before = merged.vertices.size(), added = mesh->vertices.size();
     const Matrix4x4& matrix = part.transform;
     const bool mirrored = matrix.LossyScale().x < 0;
     const Matrix4x4 forNormals = matrix.Inverse().Transposed();
-    Append(merged.normals, mesh->normals, before, added, {});
-    Append(merged.tangents, mesh->tangents, before, added, {});
-    Append(merged.uv, mesh->uv, before, added, {});
-    Append(merged.uv2, mesh->uv2, before, added, {});
-    Append(merged.colors, mesh->colors, before, added, Color32{255, 255, 255, 255});
+    Append(merged.normals, mesh->normals, before, added, total, {});
+    Append(merged.tangents, mesh->tangents, before, added, total, {});
+    Append(merged.uv, mesh->uv, before, added, total, {});
+    Append(merged.uv2, mesh->uv2, before, added, total, {});
+    Append(merged.colors, mesh->colors, before, added, total, Color32{255, 255, 255, 255});
     for (const Vector3 vertex : mesh->vertices)
       merged.vertices.push_back(matrix.MultiplyPoint3x4(vertex));
     for (std::size_t i = before; i < merged.normals.size(); ++i)
