@@ -153,6 +153,7 @@ TEST_F(Serpent, DivesIntoADiscAndComesBackWithOthers) {
   EXPECT_LT(serpent->CurrentHealth(), health);
 }
 
+/// But never to death: else whoever only stands there wins.
 TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
   ASSERT_TRUE(WakeUp());
   Box({0, 10, -12}, {40, 40, 2});  // the player stands behind it
@@ -162,6 +163,13 @@ TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
   BeginPart(*serpent, "Dash");
   EXPECT_TRUE(RunUntil([&] { return serpent->CurrentPart() == serpent->wallHitPart; }, 4));
   EXPECT_NEAR(serpent->CurrentHealth(), health - serpent->wallSelfDamage, 0.01f);
+
+  serpent->wallSelfDamage = health;
+  serpent->transform->SetPosition({0, 6, 6});
+  BeginPart(*serpent, "Dash");
+  EXPECT_TRUE(RunUntil([&] { return serpent->CurrentPart() == serpent->wallHitPart; }, 4));
+  EXPECT_GT(serpent->CurrentHealth(), 0);
+  EXPECT_EQ(serpent->phase, 1);
 }
 
 TEST_F(Serpent, IsProtectedByWhatHangsOnEachOfItsJoints) {

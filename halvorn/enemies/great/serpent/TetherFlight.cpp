@@ -202,7 +202,8 @@ void TetherEnemy::HitWall() {
   if (const auto player = PlayerCharacter::Instance(); player && player->hub)
     player->hub->SmallShake.Send(wallFeedback);
   queuedPart = wallHitPart;
-  Lose(wallSelfDamage);
+  // Never the last of it: else whoever only stands there would win.
+  if (CurrentHealth() > wallSelfDamage) Lose(wallSelfDamage);
   UpdatePartActivation();
 }
 
