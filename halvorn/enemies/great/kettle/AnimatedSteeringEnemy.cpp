@@ -27,6 +27,7 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -40,10 +41,11 @@ DESCRIBE(AnimatedSteeringEnemy,
                 linkedBehaviours, legs, slideObject, slideHeightA, slideHeightB, slideDuration,
                 landPrefab, stampPrefab, springSlides, announceDelay, announceEffect,
                 announceRotator, announceLength, awakenRotatorA, awakenRotatorB, awakenTargetA,
-                awakenTargetB, followRate, turnRate, standOffDistance, minPitch, maxPitch,
-                phaseTwoFollowRate, phaseTwoTurnRate, stepHeight, riseHeight, riseDuration,
-                lungeHeight, lungeDuration, lungeForce, hopInterval, hopForce, spinKickInterval,
-                spinKickForce, spinSpeed, legAmplitude, legPeriod, legRetractDuration, chargeSound),
+                awakenTargetB, followRate, turnRate, standOffDistance, walkRadius, minPitch,
+                maxPitch, phaseTwoFollowRate, phaseTwoTurnRate, stepHeight, riseHeight,
+                riseDuration, lungeHeight, lungeDuration, lungeForce, hopInterval, hopForce,
+                spinKickInterval, spinKickForce, spinSpeed, legAmplitude, legPeriod,
+                legRetractDuration, chargeSound),
          CALLS(BeginPursuit, StopMoving, BeginSpin, EndSpin, Rise, Lunge, ReturnToBase, SlideToA,
                SlideToB, SlideToMinusB, BeginPulse, EndPulse, Open, Close),
          ALIAS(BeginPursuitEnd, StopMoving), ALIAS(BeginSpinEnd, EndSpin),
@@ -333,7 +335,11 @@ void AnimatedSteeringEnemy::Pursue() {
   }
   if (verticalMove_ == VerticalMove::Return) return;  // it comes down where its mark is
   way.y = 0;
-  const Vector3 goal = prey - way.Normalized() * (IsInAir() ? 0 : standOffDistance);
+  Vector3 goal = prey - way.Normalized() * (IsInAir() ? 0 : standOffDistance);
+  if (arena_ && !IsInAir()) {
+    const Vector3 middle = arena_->transform->Position();
+    goal = middle + Vector3::ClampMagnitude(SpatialMath::Flatten(goal - middle), walkRadius);
+  }
   body->SetPosition(
       Vector3::Lerp(here, {goal.x, here.y, goal.z}, Mathf::Clamp01(step * followRate)));
 }

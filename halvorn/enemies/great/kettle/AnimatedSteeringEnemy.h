@@ -72,6 +72,8 @@ class AnimatedSteeringEnemy : public EnemyBase {
   float followRate = 0;        ///< share of the way that it goes in a second
   float turnRate = 0;          ///< degrees a second
   float standOffDistance = 0;  ///< metres that it wants between you and itself on the ground
+  /// Metres from the middle of its arena that it walks; it leaps further, and comes back.
+  float walkRadius = 100;
   float minPitch = -30, maxPitch = 30;  ///< degrees that it leans back and forward
   float phaseTwoFollowRate = 0, phaseTwoTurnRate = 0;
   float stepHeight = 1.2f;  ///< metres that it lifts its legs as it walks
