@@ -207,7 +207,7 @@ TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
     player->motor->SetPosition({-way.x, 0.2f, way.z > 0 ? -24.f : 24.f});  // always the far end
     Fight(1 / 50.f);
     lost += 1 - player->HealthFraction();
-    EXPECT_LT(std::hypot(way.x, way.z), 22);
+    EXPECT_LT(std::hypot(way.x, way.z), 52);
   }
   EXPECT_EQ(lost, 0);
   Fight(6);
@@ -232,6 +232,17 @@ TEST_F(Ball, RollsIntoWhoStaysBeforeAHalfDisc) {
     Walk(0.5f);
     EXPECT_GT(Vector3::Distance(before, Position()), 1) << turn;
   }
+}
+
+TEST_F(Ball, RollsUpTheSlopeToWhoStaysThere) {
+  machine->Announce();
+  Fight(5);
+  Begin("Roll");
+  for (float now = 0; now < 7 && player->HealthFraction() == 1; now += 1 / 50.f) {
+    player->motor->SetPosition({0, 4.6f, -40});
+    world.Step(1 / 50.f);
+  }
+  EXPECT_LT(player->HealthFraction(), 1);
 }
 
 /// It never swells in vain, and one sees its open eye when it fires.

@@ -11,6 +11,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/GroundStrike.h"
@@ -25,15 +26,16 @@
 namespace halvorn {
 
 DESCRIBE(BallRoll, FIELDS(ball, landPrefab, dustPrefab, rolls, radius, reach, aimTime, speed,
-                          acceleration, restTime, dazedTime, damage, push, shake, crashSound))
+                          acceleration, lead, restTime, dazedTime, damage, push, shake, crashSound))
 
 Routine BallRoll::Attack() {
   body_ = ball->GetComponent<Rigidbody>();
   Hold(true);
   co_await ComeDown();
   for (int roll = 0; roll < rolls; ++roll) {
-    co_await Aim();
+    co_await Aim(roll % 2 == 0 ? 0 : lead);
     co_await Roll();
+    comes_ = false;
     if (hasCrashed_) co_await Bounce();
     co_await Rest(hasCrashed_ ? dazedTime : restTime);
   }
@@ -42,6 +44,7 @@ Routine BallRoll::Attack() {
 
 void BallRoll::Restore() {
   if (mark_) Destroy(mark_->gameObject);
+  comes_ = false;
   Hold(false);
 }
 
@@ -59,7 +62,7 @@ Routine BallRoll::ComeDown() {
   mark_ = GroundStrike::Place(landPrefab, body_->Position(), ball->GetComponent<StunnableBody>());
   co_await Warn(kWarning);
   const Vector3 from = body_->Position();
-  const float floor = FloorBelow(*ball->transform) + radius;
+  const float floor = FloorBelow(from) + radius;
   for (float passed = 0; passed < kFall; passed += Time::fixedDeltaTime) {
     const float share = std::min(passed / kFall, 1.f);
     body_->SetPosition({from.x, Mathf::Lerp(from.y, floor, share * share), from.z});
@@ -76,13 +79,24 @@ void BallRoll::Turn(float metres) {
                      body_->Rotation());
 }
 
+constexpr float kLock = 0.3f;  // seconds before it sets off: it doesn't follow him any more
+
+/// To where he will be when it gets there, if he goes on as he does.
+Vector3 BallRoll::WayToMeet(float lead) const {
+  const Vector3 way = SpatialMath::Flatten(PlayersPlace() - body_->Position());
+  const float start = speed / acceleration / 2;  // seconds that it loses until it is fast
+  const float seconds = kLock + start + std::max(way.Magnitude() - radius, 0.f) / speed;
+  const auto tracker = ball->GetComponent<TargetTracker>();
+  return way + (tracker ? tracker->TargetVelocity() * (lead * seconds) : Vector3::Zero);
+}
+
 /// It spins on the spot, ever faster, towards whom it is about to meet.
-Routine BallRoll::Aim() {
-  constexpr float kLock = 0.3f;  // seconds before it sets off: it doesn't follow him any more
+Routine BallRoll::Aim(float lead) {
   co_await Seconds(0.1f);
   SoundEventManager::PostEvent(warnSound, gameObject);
+  comes_ = true;
   for (float passed = 0; passed < aimTime; passed += Time::fixedDeltaTime) {
-    const Vector3 way = SpatialMath::Flatten(PlayersPlace() - body_->Position());
+    const Vector3 way = WayToMeet(lead);
     if (passed < aimTime - kLock && way.Magnitude() > 1) way_ = way.Normalized();
     Turn(speed * (passed / aimTime) * Time::fixedDeltaTime);
     co_await FixedStep();
@@ -110,7 +124,7 @@ Routine BallRoll::Roll() {
       MeetPlayer(kCrushed);
       break;
     }
-    body_->SetPosition(next);
+    body_->SetPosition({next.x, FloorBelow(next) + radius, next.z});  // up the slopes, too
     Turn(step);
     MeetPlayer(0);
     co_await FixedStep();
@@ -172,11 +186,15 @@ Routine BallRoll::Rest(float seconds) {
   }
 }
 
+/// To where it flies, however far it has rolled.
 Routine BallRoll::GoUp() {
-  constexpr float kRise = 1.4f;  // seconds
-  const Vector3 from = body_->Position();
+  constexpr float kRise = 1.6f, kNear = 22;  // seconds; metres from the middle of its place
+  const Vector3 from = body_->Position(), middle = ball->target->transform->Position();
+  const Vector3 way = SpatialMath::Flatten(from - middle);
+  const Vector3 back = way.Normalized() * std::min(way.Magnitude(), kNear) - way;
   for (float passed = 0; passed < kRise; passed += Time::fixedDeltaTime) {
-    body_->SetPosition({from.x, Mathf::SmoothStep(from.y, height_, passed / kRise), from.z});
+    const float share = Mathf::SmoothStep(0, 1, passed / kRise);
+    body_->SetPosition(from + back * share + Vector3::Up * ((height_ - from.y) * share));
     co_await FixedStep();
   }
 }

@@ -12,21 +12,26 @@ class GravityToggleEnemy;
 class GroundStrike;
 
 /// The ball comes down and rolls at you, several times. It spins on the spot before it sets off:
-/// step aside then, or stand before something that stops it. Afterwards it lies there with its open
-/// eye to you, and longer if it has run into something.
+/// step aside then, or stand before something that stops it. Each second time it sets off to where
+/// you run: turn round then. Afterwards it lies there with its open eye to you, and longer if it
+/// has run into something.
 class BallRoll : public EnemyAttack {
  public:
   Ref<GravityToggleEnemy> ball;
   Ref<GameObject> landPrefab;  ///< a GroundStrike that waits
   Ref<GameObject> dustPrefab;  ///< where it sets off
   int rolls = 3;
-  float radius = 8;                           ///< metres
-  float reach = 18;                           ///< metres from the middle of its place that it rolls
-  float aimTime = 1.3f;                       ///< seconds that it spins first
-  float speed = 24, acceleration = 40;        ///< metres a second, and that a second
+  float radius = 8;                     ///< metres
+  float reach = 18;                     ///< metres from the middle of its place that it rolls
+  float aimTime = 1.3f;                 ///< seconds that it spins first
+  float speed = 24, acceleration = 40;  ///< metres a second, and that a second
+  float lead = 1;                       ///< 0 to 1; of his way that it foresees each second time
   float restTime = 1.6f, dazedTime = 3.2f;    ///< seconds
   float damage = 2, push = 0.45f, shake = 0;  ///< of whom it meets, and of his view
   std::string crashSound;
+
+  /// Level, where it rolls or is about to; none while it does neither.
+  Vector3 Way() const { return comes_ ? way_ : Vector3::Zero; }
 
  protected:
   Routine Attack() override;
@@ -35,7 +40,8 @@ class BallRoll : public EnemyAttack {
  private:
   void Hold(bool on);
   Routine ComeDown();
-  Routine Aim();
+  Routine Aim(float lead);
+  Vector3 WayToMeet(float lead) const;
   Routine Roll();
   Routine Bounce();
   Routine Rest(float seconds);
@@ -45,7 +51,7 @@ class BallRoll : public EnemyAttack {
 
   Ref<Rigidbody> body_;
   Ref<GroundStrike> mark_;  ///< until it is down
-  bool holds_ = false, hasMet_ = false, hasCrashed_ = false;
+  bool comes_ = false, holds_ = false, hasMet_ = false, hasCrashed_ = false;
   float height_ = 0;                ///< metres, in the world, from where it came down
   Vector3 way_ = Vector3::Forward;  ///< level
 

@@ -209,7 +209,7 @@ void GravityToggleEnemy::FixedUpdate() {
   if (dead_) return;
   RollEye();
   HoldFirmly();
-  if (target) KeepNear();
+  if (target && !body_->IsKinematic()) KeepNear();  // it may roll further than it flies
 }
 
 void GravityToggleEnemy::KeepNear() {
