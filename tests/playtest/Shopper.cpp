@@ -10,7 +10,6 @@
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 
 namespace halvorn {
@@ -19,11 +18,14 @@ constexpr float kLongestLook = 20;  // seconds on one page
 
 static int Coins() { return SaveManager::Instance()->profile.currency; }
 
-/// The cheapest new thing. When all is his, the dearest that he can take along.
+/// The cheapest new thing, unless he saves for a kit that costs less. When all is his, the dearest
+/// that he can take along.
 static Ref<ContentDefinition> FindWish() {
   const auto pools = ItemPoolManager::Instance();
-  const auto offers = pools->FindOffers();
-  if (!offers.empty()) return offers.front()->unlockPrice <= Coins() ? offers.front() : nullptr;
+  const auto thing = pools->FindCheapestOffer();
+  const auto kit = CollectionViewer::FindOffer();
+  if (kit && (!thing || kit->valueA < thing->unlockPrice)) return {};
+  if (thing) return thing->unlockPrice <= Coins() ? thing : nullptr;
   Ref<ContentDefinition> wish;
   for (const Ref<ContentDefinition>& item : pools->pool) {
     const bool canTake = !ItemPoolManager::IsLocked(item) && !SaveManager::Run().HasEntryFor(item);
@@ -64,16 +66,17 @@ bool Shopper::UsePage(Hands& hands) {
   return true;
 }
 
-/// One that is his, or that he can pay.
+/// One that is new and that he can pay, or any that is his.
 void Shopper::ChooseKit(Hands& hands) {
   const CollectionViewer& viewer = *CollectionViewer::Instance();
   const auto& kits = viewer.Kits();
-  const auto canBe = [&](const ContentCatalog& kit) {
-    return CollectionViewer::IsOwned(kit) ||
-           (kit.valueA <= Coins() && RunInventory::Instance()->ContainsId(kit.unlockKey));
-  };
-  while (wishedKit_ < 0 || !canBe(*kits.at(wishedKit_)))
-    wishedKit_ = dice_.Range(0, static_cast<int>(kits.size()));
+  const auto offer = CollectionViewer::FindOffer();
+  if (wishedKit_ < 0 && offer && offer->valueA <= Coins())
+    wishedKit_ = static_cast<int>(std::ranges::find(kits, offer) - kits.begin());
+  while (wishedKit_ < 0) {
+    const int drawn = dice_.Range(0, static_cast<int>(kits.size()));
+    if (CollectionViewer::IsOwned(*kits[drawn])) wishedKit_ = drawn;
+  }
   if (viewer.Index() != wishedKit_)
     return hands.Tap(viewer.Index() < wishedKit_ ? KeyCode::RightArrow : KeyCode::LeftArrow);
   if (CollectionViewer::IsOwned(*kits[wishedKit_])) {

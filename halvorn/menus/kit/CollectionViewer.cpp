@@ -125,6 +125,15 @@ void CollectionViewer::RefreshCurrency() {
 
 // ---- The kit on show ---------------------------------------------------------------------------
 
+Ref<ContentCatalog> CollectionViewer::FindOffer() {
+  Ref<ContentCatalog> best;
+  for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll())
+    if (!IsOwned(*kit) && RunInventory::Instance()->ContainsId(kit->unlockKey) &&
+        (!best || kit->valueA < best->valueA))
+      best = kit;
+  return best;
+}
+
 bool CollectionViewer::IsOwned(const ContentCatalog& kit) {
   const auto& names = SaveManager::Instance()->profile.discoveredNames;
   return std::ranges::find(names, kit.Name()) != names.end();

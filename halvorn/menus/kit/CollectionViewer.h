@@ -70,6 +70,8 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   void ShowKit(int index);
   void StepTo(int index);  ///< as far as there are any
   static bool IsOwned(const ContentCatalog& kit);
+  /// The cheapest one that waits for his coins; may be none.
+  static Ref<ContentCatalog> FindOffer();
 
   int Index() const { return index_; }
   const std::vector<Ref<ContentCatalog>>& Kits() const { return kits_; }

@@ -7,6 +7,7 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -65,16 +66,18 @@ bool UnlockedRow::IsEmpty() const {
 
 std::string UnlockedRow::DescribeOffer() {
   const auto pools = ItemPoolManager::Instance();
-  const auto offers = pools->FindOffers();
-  if (offers.empty()) {
+  const auto thing = pools->FindCheapestOffer();
+  const auto kit = CollectionViewer::FindOffer();
+  if (!thing && !kit) {
     const auto companion = pools->FindCompanion();
     if (!companion) return {};
     return Format(Localizer::Translate("For {0} coins you can take along: {1}"),
                   companion->unlockPrice, companion->DisplayName());
   }
   const int coins = SaveManager::Instance()->profile.currency;
-  const int price = offers.front()->unlockPrice;
-  const std::string name = offers.front()->DisplayName();
+  const bool isKit = kit && (!thing || kit->valueA < thing->unlockPrice);
+  const int price = isKit ? kit->valueA : thing->unlockPrice;
+  const std::string name = isKit ? kit->DisplayName() : thing->DisplayName();
   return price <= coins
              ? Format(Localizer::Translate("At the base: {0}, for {1} of your {2} coins"), name,
                       price, coins)

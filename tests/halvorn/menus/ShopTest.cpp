@@ -10,6 +10,7 @@
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -19,6 +20,8 @@
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/PointerAction.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/menus/station/ShopCounter.h"
@@ -120,6 +123,19 @@ class ShopDeathTest : public testing::Test {
   }
   const std::string folder_ = Text(testing::TempDir(), "shop", getpid());
 };
+
+TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
+  ShopVisit base;
+  for (const auto& item : ItemPoolManager::Instance()->pool)
+    base.Profile().ownedNames.push_back(item->Id());
+  const auto row = RunEndSequence::Instance()->unlocked;
+  base.Profile().currency = 60;
+  row->Show();
+  EXPECT_EQ(row->offerText->text, "40 more coins buy: Fencer");
+  base.Profile().discoveredNames.push_back("Fencer");
+  row->Show();
+  EXPECT_THAT(row->offerText->text, testing::HasSubstr("you can take along"));
+}
 
 TEST(Shop, HasASignForEachKind) {
   World world;
