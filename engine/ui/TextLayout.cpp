@@ -87,11 +87,24 @@ bool MayEndLine(char32_t code) {
   return IsBlank(code) || code == '-' || (code >= 0x2e80 && code < 0xd7b0);
 }
 
+/// How wide the last word of a paragraph is, which begins there; infinite if more words follow.
+float LastWordWidth(const std::vector<TextLayout::Character>& characters, int first,
+                    const Font& font) {
+  float width = 0;
+  for (auto next = characters.begin() + first; next != characters.end(); ++next) {
+    if (next->code == '\n') break;
+    if (MayEndLine(next->code)) return Mathf::kInfinity;
+    width += font.Advance(next->code, next->bold) * next->size;
+  }
+  return width;
+}
+
 }  // namespace
 
 TextLayout LayOutText(std::string_view utf8, const Font& font, const TextOptions& options,
                       float width) {
   constexpr float kSlack = 0.01f;  // a rectangle of the preferred width must hold its text
+  constexpr float kLonely = 0.3f;  // of that width
   TextLayout layout;
   layout.characters = Reader(utf8, options).Read();
   auto& characters = layout.characters;
@@ -100,8 +113,8 @@ TextLayout LayOutText(std::string_view utf8, const Font& font, const TextOptions
   float top = 0;
   for (int first = 0; first <= count;) {
     // As many characters as fit, or up to the last place where the line may end.
-    int end = first, lastBreak = first;
-    float pen = 0, lineWidth = 0, widthAtBreak = 0;
+    int end = first, lastBreak = first, breakBefore = first;
+    float pen = 0, lineWidth = 0, widthAtBreak = 0, widthBefore = 0;
     bool isFull = false;
     for (; end < count && characters[end].code != '\n'; ++end) {
       TextLayout::Character& next = characters[end];
@@ -116,13 +129,21 @@ TextLayout LayOutText(std::string_view utf8, const Font& font, const TextOptions
       pen += advance;
       if (!IsBlank(next.code)) lineWidth = pen;
       if (MayEndLine(next.code)) {
+        if (widthAtBreak < lineWidth) {  // another word, not one more blank
+          breakBefore = lastBreak;
+          widthBefore = widthAtBreak;
+        }
         lastBreak = end + 1;
         widthAtBreak = lineWidth;
       }
     }
     if (isFull && lastBreak > first) {
-      end = lastBreak;
-      lineWidth = widthAtBreak;
+      // A short last word isn't left alone: the one before it comes along.
+      const float rest = LastWordWidth(characters, lastBreak, font);
+      const bool takesCompany = rest < width * kLonely && widthBefore > width * kLonely &&
+                                widthAtBreak - widthBefore + rest < width;
+      end = takesCompany ? breakBefore : lastBreak;
+      lineWidth = takesCompany ? widthBefore : widthAtBreak;
     }
 
     float size = end > first ? 0 : options.fontSize;

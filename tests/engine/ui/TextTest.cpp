@@ -36,6 +36,14 @@ TEST(TextLayout, BreaksBetweenWordsAndOnlyThenWithinThem) {
   EXPECT_THAT(Lines("\xff\xe6\x97", 500), ElementsAre("??"));  // no UTF-8
 }
 
+TEST(TextLayout, LeavesNoShortWordAloneOnTheLastLine) {
+  World world;
+  EXPECT_THAT(Lines("one two three four so", 200), ElementsAre("one two three ", "four so"));
+  EXPECT_THAT(Lines("one two three four unbreakable", 200),
+              ElementsAre("one two three four ", "unbreakable"));
+  EXPECT_THAT(Lines("unbreakable so", 130), ElementsAre("unbreakable ", "so"));
+}
+
 TEST(TextLayout, TagsChangeLettersAndAreNoneThemselves) {
   World world;
   EXPECT_THAT(Lines("a <b>bold</b> <size=50%>word</size>", 500), ElementsAre("a bold word"));
