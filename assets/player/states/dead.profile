@@ -1,2 +1,2 @@
 // It is over.
-{ "CustomPostEffect02": { "closing": 0.12, "amount": 1 } }
+{ "CustomPostEffect02": { "closing": 0.42, "amount": 1 } }
