@@ -254,8 +254,13 @@ void RunFlowController::Release() {
   SetState(State::Finish);
 }
 
+/// He may read on for a while; whoever walks has read enough, and would only come too near.
 void RunFlowController::Finish() {
-  if (timer_ <= finishWait) return;
+  constexpr float kStep = 0.3f;  // metres
+  const Vector3 stand = RunResultsPresenter::Instance()->standPoint->Position();
+  const bool hasLeft =
+      Vector3::Distance(PlayerCharacter::Instance()->transform->Position(), stand) > kStep;
+  if (timer_ <= finishWait && !hasLeft) return;
   RunResultsPresenter::Instance()->HideChoicePanel();
   RunResultsPresenter::Instance()->CloseBoard();
   PlayerCharacter::Instance()->ReleaseCameraZoom();
