@@ -56,7 +56,7 @@ std::string WeaponController::GetAmmoText() const {
   const auto weapon = HeldWeapon();
   const auto gadget = HeldGadget();
   if (weapon ? weapon->RegeneratesAmmo() : gadget && gadget->rechargeTime > 0)
-    return Localizer::Translate("Comes back by itself", kTexts);
+    return Localizer::Translate("Recharges", kTexts);
   const bool counts = weapon ? weapon->ShowsAmmo() : gadget && !gadget->statFlag;
   if (!counts) return Localizer::Translate("Needs none", kTexts);
   if (!weapon || ammo == maxAmmo) return Text("x", Mathf::CeilToInt(ammo));
