@@ -100,10 +100,12 @@ void WayIn::FindWay(Vector3 from) {
 
 void WayIn::ShowSigns(Vector3 from) {
   HideSigns();
-  for (const Vector3 to : way_) {
+  for (const Vector3& to : way_) {
     const Vector3 way = to - from;
     const Quaternion turn = Quaternion::LookRotation(way);
-    for (float at = signDistance; at < way.Magnitude(); at += signDistance)
+    // The way in shines enough by itself; another ring right beside it would make a strobe of both.
+    const float bare = &to == &way_.back() ? kBehind + signDistance : 0;
+    for (float at = signDistance; at < way.Magnitude() - bare; at += signDistance)
       signs_.push_back(
           Instantiate(signPrefab, from + way.Normalized() * at + Vector3::Up * 1.2f, turn));
     from = to;
@@ -145,9 +147,13 @@ void WayIn::Carry() {
   if (!carrying_) return;
   const Vector3 before = player->transform->Position();
   const Vector3 way = way_.front() - before;
-  const float step = speed * Time::deltaTime;
+  // He slows down as he arrives, or the lights of the way in would pass like flashes.
+  constexpr float kSlowest = 0.45f;  // of his speed
+  const float pace =
+      speed * (way_.size() > 1 ? 1 : Mathf::Clamp(way.Magnitude() / kBefore, kSlowest, 1.f));
+  const float step = pace * Time::deltaTime;
   player->hub->MotorThrottle.Set(Vector3::Zero);  // it is stronger than he
-  player->hub->Velocity.Set(way.Magnitude() > step ? way.Normalized() * speed
+  player->hub->Velocity.Set(way.Magnitude() > step ? way.Normalized() * pace
                                                    : way / Time::deltaTime);
   // Since the last time: what he stands on may take him back in between.
   const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
