@@ -128,7 +128,7 @@ void Add(float* output, int frames, const Playing& it, Ramp left, Ramp right) {
 
 /// How many samples a grain that begins at `at` must be moved so that it goes on as `other` does.
 int FitGrain(const AudioSamples& samples, double at, double other, int farthest, float& fit) {
-  constexpr int kLength = 640, kStep = 4;
+  constexpr int kLength = 640, kStep = 3;
   const int channels = samples.channels;
   const int last = std::max(0, static_cast<int>(samples.frames) - kLength);
   const auto from = [&](double place) {
@@ -152,10 +152,11 @@ int FitGrain(const AudioSamples& samples, double at, double other, int farthest,
 
 /// Adds a stretch that goes by more slowly than it sounds: any lower, and small speakers wouldn't
 /// play it. Two grains at a time run past where it is by now, each at its own speed. Each begins
-/// where it fits the other, or their change would be heard as a buzz.
+/// where it fits the other, or their change would be heard as a buzz. A tone that rises quickly
+/// never fits, so they are short.
 void AddDragged(float* output, int frames, Playing& it, Ramp left, Ramp right, Ramp drag,
                 double speed) {
-  constexpr float kGrain = 0.04f * AudioClip::kRate, kFarthest = 400;
+  constexpr float kGrain = 0.026f * AudioClip::kRate, kFarthest = 400;
   const float* from = it.samples->Values().data();
   const double last = static_cast<double>(it.samples->frames - 1);
   const int channels = it.samples->channels, other = channels - 1;
