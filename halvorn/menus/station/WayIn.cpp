@@ -148,9 +148,9 @@ void WayIn::Carry() {
   const Vector3 before = player->transform->Position();
   const Vector3 way = way_.front() - before;
   // He slows down as he arrives, or the lights of the way in would pass like flashes.
-  constexpr float kSlowest = 0.45f;  // of his speed
+  constexpr float kSlowest = 0.45f, kBrakes = 50;  // of his speed; metres
   const float pace =
-      speed * (way_.size() > 1 ? 1 : Mathf::Clamp(way.Magnitude() / kBefore, kSlowest, 1.f));
+      speed * (way_.size() > 1 ? 1 : Mathf::Clamp(way.Magnitude() / kBrakes, kSlowest, 1.f));
   const float step = pace * Time::deltaTime;
   player->hub->MotorThrottle.Set(Vector3::Zero);  // it is stronger than he
   player->hub->Velocity.Set(way.Magnitude() > step ? way.Normalized() * pace
