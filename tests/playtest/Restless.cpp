@@ -27,6 +27,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
+#include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -37,7 +38,13 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/RewardItemView.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/playtest/Wanderer.h"
 
@@ -53,7 +60,13 @@ constexpr const char* kButtons[] = {"A", "B", "X", "Y", "D-Pad Up", "D-Pad Down"
 
 class Evening {
  public:
-  Evening(int seed, bool damages) : dice_(seed), player_(seed), damages_(damages) { Begin(); }
+  Evening(int seed, bool damages) : dice_(seed), player_(seed), damages_(damages) {
+    if (damages_) {
+      PlayAhead();
+      Damage();
+    }
+    Begin();
+  }
   ~Evening() {
     BackgroundWorker::FinishWrites();
     world_.reset();
@@ -85,6 +98,34 @@ class Evening {
     pad_ = InputKit::Connect(ControllerKind::Joystick, "Pad");
     player_ = Wanderer(dice_.Range(0, 1000));
     Run(1);
+  }
+
+  /// He has some floors behind him: their records hold more that can be damaged.
+  void PlayAhead() {
+    const World world;
+    Application::SetPersistentDataPath(folder_);
+    FeatureSettings::Instance()->skipsIntroduction = true;
+    SceneManager::LoadSceneNow("run");
+    for (int i = dice_.Range(0, 12); i > 0; --i) RunInventory::CountRunLost();
+    ItemPoolManager::Instance()->TakeGifts();
+    const auto map = RunMapManager::Instance();
+    RunRecord& run = SaveManager::Run();
+    run.seed = dice_.Range(1, 10000);
+    map->BuildRunMap();
+    for (int i = dice_.Range(1, 12); i > 0; --i) {
+      run.CurrentFloorChoice()->selectedIndex =
+          dice_.Range(0, static_cast<int>(map->CurrentColumnNodes().size()));
+      map->selectedChoice = map->SelectedNode()->choice;
+      for (const auto& item : map->selectedChoice->offeredItems) run.AddOrUpdateEntry(item, 1);
+      run.statistics.AddSample(dice_.Range(1.f, 10.f));
+      map->AdvanceFloor();
+      if (!run.segmentComplete) continue;
+      run.BeginSegment();
+      map->BuildRunMap();
+    }
+    SaveManager::Instance()->profile.introductionDone = true;
+    SaveManager::Instance()->MarkRunInProgress();
+    BackgroundWorker::FinishWrites();
   }
 
   /// After he has left the game.

@@ -49,7 +49,8 @@ constexpr const char* kHelp =
   --rate 144                frames a second, else 60
   --restless                whole evenings from the menu on, of somebody who presses anything
                             whenever something changes; tells what kept him from the next level
-  --damaged                 the same, and his profile is damaged each time he comes back
+  --damaged                 the same with some floors behind him, and his profile is damaged
+                            before each start
   --tell                    says every five seconds where he is and what he is after
   --pictures FOLDER         a picture every few seconds; --every 2.5 says how often,
                             --size 1280x720 how large
