@@ -5,7 +5,6 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
@@ -15,87 +14,59 @@
 
 namespace halvorn {
 
-DESCRIBE(DisplayFitter, FIELDS(hands, captions, notices, effects, opponent, card, found))
+DESCRIBE(DisplayFitter, FIELDS(hands, captions, notices, opponent, found))
 
-// All in canvas units.
-constexpr float kEdge = 48, kBottom = 40, kGap = 12;
-constexpr float kBody = 188;                   // the widest health disc, and a gap
-constexpr float kPanel = 300, kDisc = 104;     // a weapon's panel, and folded
-constexpr float kRow = 3 * kDisc + 2 * 4;      // three of those, side by side
-constexpr float kCaption = 900, kTight = 780;  // as wide as captions are, and may at least be
+constexpr float kEdge = 48;  // canvas units
 
 void DisplayFitter::Start() { LateUpdate(); }
 
 void DisplayFitter::LateUpdate() {
   const Vector2 room = RectTransform::Of(*this)->Size();
   if (std::exchange(room_, room) != room) Fit();
-  for (const RectTransform& hand : Alive(hands)) FoldMany(hand);
+  for (const RectTransform& hand : Alive(hands)) FoldPanels(hand);
 
   constexpr float kPace = 700, kFade = 5;  // a second
   const Vector2 place = notices->AnchoredPosition();
   const float next = Mathf::MoveTowards(place.y, NoticePlace(), kPace * Time::unscaledDeltaTime);
   if (next != place.y) notices->SetAnchoredPosition({place.x, next});
 
-  // Clocks stand above what he fires, or they would lie over his hand.
-  const auto above = static_cast<float>(hands.back()->transform->Children().size());
-  const Vector2 clocks(-kEdge, kBottom + above * (kDisc + kGap));
-  if (effects->AnchoredPosition() != clocks) effects->SetAnchoredPosition(clocks);
-
-  // Where the card has no room beside the list, that waits.
+  // The card of the level has its place first.
   const auto entry = AnimatedEntryScreen::Instance();
-  const float alpha = isFolded_ && entry && entry->IsShown() ? 0 : 1;
+  const float alpha = entry && entry->IsShown() ? 0 : 1;
   found->SetAlpha(Mathf::MoveTowards(found->Alpha(), alpha, kFade * Time::unscaledDeltaTime));
 }
 
 void DisplayFitter::Fit() {
-  // What stands below to the left, and to the right.
-  const auto left = [](float hand) { return kEdge + kBody + hand + kGap; };
-  const auto right = [](float hand) { return kEdge + hand + kGap; };
-  isFolded_ = room_.x - left(kRow) - right(kPanel) < kTight;
-  const float hand = isFolded_ ? kDisc : kRow;
-
-  const float width = std::min(kCaption, room_.x - left(hand) - right(hand));
-  const float aside = std::max(left(hand) + width / 2 - room_.x / 2, 0.f);
-  for (RectTransform& caption : Alive(captions)) {
-    caption.SetSize(Axis::Horizontal, width);
-    caption.SetAnchoredPosition({aside, caption.AnchoredPosition().y});
-  }
+  // Weapons grow with the picture, and texts with what the player has chosen: between the hands
+  // there is as much room as in the picture that all lengths are meant for, or less.
+  constexpr float kWhole = 1920, kHigh = 1080, kBetweenHands = 480, kReadable = 400;
+  const float part = std::min(room_.x / kWhole, room_.y / kHigh);
+  constexpr float kCaption = 900, kBeside = 600;  // over a page, and what stands beside it there
+  for (std::size_t i = 0; i < captions.size(); ++i)
+    captions[i]->SetSize(Axis::Horizontal, i == 0 ? std::max(kBetweenHands * part, kReadable)
+                                                  : std::min(kCaption, room_.x - kBeside));
   if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
-  notices->SetSize(Axis::Horizontal, room_.x - 2 * left(hand));
+  constexpr float kClocks = 160;
+  notices->SetSize(Axis::Horizontal, room_.x - 2 * kClocks);
 
   constexpr float kOpponent = 780, kCorner = 364;
   opponent->SetSize(Axis::Horizontal, std::min(kOpponent, room_.x - 2 * kCorner));
-  card->SetAnchoredPosition({isFolded_ ? -kEdge : -390, card->AnchoredPosition().y});
 
-  // The list of what is to be found ends above the weapons and a row of clocks.
-  constexpr float kAbove = 228, kBelow = 3 * kDisc + 88, kEntry = 58;
-  if (const auto status = LevelStatusHud::Instance()) {
-    const int fits = static_cast<int>((room_.y - kAbove - kBelow) / kEntry);
-    status->maxShownEntries = std::clamp(fits, 2, 10);
-    status->ShowChildren();
-  }
+  // Names of what is to be found never reach down to the middle.
+  constexpr float kAbove = 244, kEntry = 58, kUpper = 0.42f;
+  if (const auto status = LevelStatusHud::Instance())
+    status->maxNamedEntries = std::max(static_cast<int>((room_.y * kUpper - kAbove) / kEntry), 1);
 }
 
-/// A high pile of panels would hide what the hand holds: they fold, and lie in a row if there is
-/// room for one.
-void DisplayFitter::FoldMany(const RectTransform& hand) const {
-  constexpr int kMany = 3;
+/// A plate tells its name and its words while they are of use, and where it has the corner for
+/// itself; else it would lie over what the hands hold.
+void DisplayFitter::FoldPanels(const RectTransform& hand) {
   const std::vector<Transform*> panels = hand.Children();
   const auto shown =
       std::ranges::count_if(panels, [](const auto* it) { return it->gameObject->activeSelf(); });
-  if (const auto row = hand.GetComponent<HorizontalLayoutGroup>()) {
-    const bool isRow = shown >= kMany && !isFolded_, stays = row->enabled() == isRow;
-    constexpr float kFade = 7;  // a second; they change places unseen
-    const auto group = hand.GetComponent<CanvasGroup>();
-    group->SetAlpha(
-        Mathf::MoveTowards(group->Alpha(), stays ? 1 : 0, kFade * Time::unscaledDeltaTime));
-    if (!stays && group->Alpha() > 0) return;
-    row->SetEnabled(isRow);
-    hand.GetComponent<VerticalLayoutGroup>()->SetEnabled(!isRow);
-  }
   for (const Transform* child : panels)
     if (const auto panel = child->GetComponent<WeaponHudPanel>())
-      panel->SetFolded(isFolded_ || shown >= kMany);
+      panel->SetFolded(shown > 1 || !panel->HasNews());
 }
 
 /// From below: clear of the crosshair, and of whoever speaks.

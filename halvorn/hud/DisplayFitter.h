@@ -18,12 +18,10 @@ namespace halvorn {
 class DisplayFitter : public Behaviour {
  public:
   std::vector<Ref<RectTransform>> hands;     ///< hold the weapons' panels, which fold
-  std::vector<Ref<RectTransform>> captions;  ///< stand below, between them
+  std::vector<Ref<RectTransform>> captions;  ///< in a fight, between what they hold; then others
   Ref<RectTransform> notices;                ///< above those
-  Ref<RectTransform> effects;                ///< clocks of gadgets, above the right hand
   Ref<RectTransform> opponent;               ///< above, between the lists
-  Ref<RectTransform> card;                   ///< of the level, as it begins
-  Ref<CanvasGroup> found;                    ///< the list beside it, or below it
+  Ref<CanvasGroup> found;                    ///< the list, which waits for the level's card
 
  protected:
   void Start() override;
@@ -31,11 +29,10 @@ class DisplayFitter : public Behaviour {
 
  private:
   void Fit();
-  void FoldMany(const RectTransform& hand) const;
+  static void FoldPanels(const RectTransform& hand);
   float NoticePlace() const;
 
   Vector2 room_;  ///< canvas units of the whole display
-  bool isFolded_ = false;
 
   TYPE(DisplayFitter, Behaviour)
 };

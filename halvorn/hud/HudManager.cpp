@@ -19,6 +19,7 @@
 #include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/hud/panels/TimedEffectRunner.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/hud/prompts/ButtonHint.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
@@ -93,17 +94,22 @@ void HudManager::Awake() {
 
 void HudManager::BuildWeaponPanels() {
   if (!weaponPanelPrefab) return;
-  const auto build = [this](Ref<Transform> parent, void (WeaponHudPanel::*arrange)()) {
+  const auto build = [this](Ref<Transform> parent, void (WeaponHudPanel::*arrange)(),
+                            std::string_view action) {
     const auto panel = Instantiate(weaponPanelPrefab, parent);
     ((*panel).*arrange)();
+    panel->GetComponentInChildren<ButtonHint>(true)->SetAction(action);
     panel->Clear();
     return panel;
   };
-  // Each on the side where the weapon is held; the later ones stand below.
-  weaponPanel4 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
-  weaponPanel1 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft);
-  weaponPanel3 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
-  weaponPanel2 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight);
+  // Each where the weapon is held, from left to right.
+  weaponPanel3 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight, "Fire3");
+  weaponPanel2 = build(rightPanelParent, &WeaponHudPanel::ArrangeRight, "Fire2");
+  weaponPanel1 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft, "Fire1");
+  weaponPanel4 = build(leftPanelParent, &WeaponHudPanel::ArrangeLeft, "Fire4");
+  if (!gadgetPanel) return;
+  gadgetPanel->ArrangeLeft();
+  gadgetPanel->GetComponentInChildren<ButtonHint>(true)->SetAction("UseGadget");
 }
 
 void HudManager::Start() {

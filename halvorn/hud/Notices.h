@@ -6,5 +6,6 @@ namespace halvorn {
 
 inline constexpr std::string_view kHudTexts = "Hud";  ///< the category of the display's own texts
 inline constexpr float kNoticeTime = 2.5f;            ///< seconds for which a notice stands there
+inline constexpr float kNewsTime = 5;                 ///< and for which something new is named
 
 }  // namespace halvorn

@@ -418,9 +418,10 @@ void OverlayCaptionPanel::ApplyAnchor(Ref<RectTransform> anchor) {
     placed->SetAnchorMax(anchor->AnchorMax());
     placed->SetPivot(anchor->Pivot());
     placed->SetAnchoredPosition(anchor->AnchoredPosition());
-    placed->SetSize(Axis::Horizontal, anchor->Width());
   }
-  fullSize_ = {anchor->Width(), sequence ? HeightFor(*sequence) : height_};
+  fullSize_ = sequence ? SizeFor(*sequence, anchor->Width()) : Vector2(anchor->Width(), height_);
+  for (const Ref<RectTransform>& placed : {panel, frame})
+    if (placed) placed->SetSize(Axis::Horizontal, fullSize_.x);
   if (openGroup) RectTransform::Of(*openGroup)->SetSize(Axis::Vertical, fullSize_.y);
   if (frame) frame->SetSize(Axis::Vertical, fullSize_.y);
   anchor->SetSize(Axis::Vertical, fullSize_.y);
@@ -434,9 +435,10 @@ float OverlayCaptionPanel::Top() const {
 }
 
 /// High enough for the longest line.
-float OverlayCaptionPanel::HeightFor(const CaptionSequence& told) const {
+float OverlayCaptionPanel::HeightFor(const CaptionSequence& told, float width) const {
   float height = height_;
   if (!lineText) return height;
+  panel->SetSize(Axis::Horizontal, width);
   const std::string shown = std::exchange(lineText->text, {});
   for (int line = 0; line < static_cast<int>(told.lines.size()); ++line) {
     lineText->text = told.GetLineText(line);
@@ -444,6 +446,18 @@ float OverlayCaptionPanel::HeightFor(const CaptionSequence& told) const {
   }
   lineText->text = shown;
   return height;
+}
+
+/// As narrow as it can be without growing higher: then no word stands alone on a line, either.
+Vector2 OverlayCaptionPanel::SizeFor(const CaptionSequence& told, float widest) const {
+  constexpr float kLeast = 320, kStep = 10;  // canvas units
+  const float height = HeightFor(told, widest);
+  float enough = widest, least = std::min(kLeast, widest);
+  while (enough - least > kStep) {
+    const float width = (enough + least) / 2;
+    (HeightFor(told, width) > height ? least : enough) = width;
+  }
+  return {enough, height};
 }
 
 /// What is told just now is told on in the new language.

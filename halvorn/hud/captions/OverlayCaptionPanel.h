@@ -58,7 +58,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Ref<Image> lineImage;
   Ref<Sprite> queuedImage;  ///< for the next line that asks for it
 
-  // Where it stands, as wide as they are: usually, while the game waits, and over an open page.
+  // Where it stands, at most as wide as they are: usually, while the game waits, and over an open
+  // page.
   Ref<RectTransform> normalAnchor, pausedAnchor, alternateAnchor;
   Ref<CanvasGroup> pausedGroup;   ///< seen while the game waits
   Ref<CanvasGroup> coveredGroup;  ///< seen while it doesn't; may be none
@@ -127,7 +128,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void Close();
   void SetOpenness(float openness);
   void ApplyAnchor(Ref<RectTransform> anchor);
-  float HeightFor(const CaptionSequence& told) const;
+  float HeightFor(const CaptionSequence& told, float width) const;
+  Vector2 SizeFor(const CaptionSequence& told, float widest) const;
   void Translate();
   Routine AudioFadeRoutine();
 

@@ -8,7 +8,10 @@
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -125,10 +128,22 @@ void AnimatedEntryScreen::ShowNextEntry() {
   CentreOnLevel();
 }
 
+/// Somebody is after him, or has hit him.
+static bool IsAttacked() {
+  constexpr float kJustNow = 1;  // seconds
+  const auto player = PlayerCharacter::Instance();
+  const auto health = player ? player->GetComponent<PlayerDamageHandler>() : nullptr;
+  if (health && health->lastHitTime > 0 && Time::time < health->lastHitTime + kJustNow) return true;
+  return std::ranges::any_of(LevelManager::Instance()->trackers, [](const auto& tracker) {
+    const auto body = tracker ? tracker->ownBody : nullptr;
+    return body && body->indicatorAnchor && body->indicatorAnchor->IsFighting();
+  });
+}
+
 void AnimatedEntryScreen::Begin() {
   if (Time::time <= nextTime_) return;
   showDelay = 0;
-  state_ = State::PoppingIn;
+  state_ = IsAttacked() ? State::Hidden : State::PoppingIn;
   if (chosen_.caption) FirstEncounterTracker::Instance()->Show(chosen_.caption, false, false);
 }
 
@@ -169,7 +184,7 @@ void AnimatedEntryScreen::HideImmediate() {
 bool AnimatedEntryScreen::MayGo() const {
   for (const std::string_view action : {"Fire1", "Fire2", "Fire3", "Fire4"})
     if (InputManager::Player()->GetButtonDown(action)) return true;
-  return quietSince_ != 0 && Time::time > quietSince_ + stayTime;
+  return IsAttacked() || (quietSince_ != 0 && Time::time > quietSince_ + stayTime);
 }
 
 // ---- Where to ----------------------------------------------------------------------------------

@@ -21,7 +21,7 @@ enum class WorldItemKind;
 
 /// The card of a level that has just begun: a view from above, which flies to its middle, on to
 /// whatever is new to the player while that is being told of, and back. It is gone when all is
-/// said, or when he fires.
+/// said, or when a fight begins.
 class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
  public:
   Ref<GameObject> card;

@@ -10,6 +10,7 @@
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -50,6 +51,7 @@ void HudIconWidget::Leave(Ref<CanvasGroup> part) const {
 void HudIconWidget::ShowName(const std::string& name) {
   Appear();
   isPlain_ = true;
+  newsLeft_ = kNewsTime;
   titleText->text = name;
   valueText->text.clear();
   lastValue_ = 0;
@@ -62,7 +64,34 @@ bool HudIconWidget::TellsTheSame(const HudIconWidget& other) const {
 }
 
 void HudIconWidget::ShowNumber(int number) {
-  if (isPlain_) valueText->text = number > 1 ? Text(number) : "";
+  if (!isPlain_) return;
+  if (std::exchange(number_, number) != number) newsLeft_ = kNewsTime;
+  valueText->text = number > 1 ? Text(number) : "";
+}
+
+float HudIconWidget::SignWidth() const {
+  constexpr float kBeside = 24;
+  const float height = RectTransform::Of(*this)->Height();
+  return isPlain_ && number_ > 1 ? height + kBeside + valueText->PreferredSize().x : height;
+}
+
+void HudIconWidget::Stand(Vector2 place, bool isNamed) {
+  RectTransform& plate = *RectTransform::Of(*this);
+  if (wholeWidth_ == 0) {
+    wholeWidth_ = plate.Width();
+    titleAlpha_ = titleText->color.a;
+  }
+  constexpr float kPace = 16;  // a second, of what is left of the way
+  const float part =
+      std::exchange(isPlaced_, true) ? 1 - std::exp(-kPace * Time::unscaledDeltaTime) : 1;
+  const float sign = SignWidth();
+  const float width = Mathf::Lerp(plate.Width(), isNamed ? wholeWidth_ : sign, part);
+  plate.SetSize(Axis::Horizontal, width);
+  plate.SetAnchoredPosition(Vector2::Lerp(plate.AnchoredPosition(), place, part));
+  // Its name is there once it has the room.
+  constexpr float kShown = 0.8f;  // of the way
+  const float whole = Mathf::InverseLerp(sign, wholeWidth_, width);
+  titleText->color.a = titleAlpha_ * Mathf::InverseLerp(kShown, 1, whole);
 }
 
 void HudIconWidget::SetValue(float value) {

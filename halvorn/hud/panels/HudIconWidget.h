@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -41,6 +42,14 @@ class HudIconWidget : public Behaviour {
   void SetShadowColour(Color colour);
   void ClearFills();
 
+  // In a list: with its name and words, or only as a sign with its number.
+  /// What is new is told for a while that he can see it; what counts, as long as it does.
+  bool HasNews() const { return !isPlain_ || newsLeft_ > 0; }
+  void LetRead(float seconds) { newsLeft_ -= seconds; }
+  float SignWidth() const;
+  /// Canvas units from the upper right corner of the list. It goes there within a moment.
+  void Stand(Vector2 place, bool isNamed);
+
  protected:
   void Awake() override;
   void Start() override;
@@ -56,6 +65,11 @@ class HudIconWidget : public Behaviour {
   bool isCountdownShown_ = false;
   int lastSeconds_ = 0;
   float lastValue_ = -1;
+  int number_ = 0;
+  float newsLeft_ = 0;  ///< seconds
+  bool isPlaced_ = false;
+  float wholeWidth_ = 0;  ///< with its name
+  float titleAlpha_ = 0;
 
   TYPE(HudIconWidget, Behaviour)
 };

@@ -9,7 +9,9 @@
 #include "engine/scene/Transform.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -86,6 +88,45 @@ void LevelStatusHud::ShowChildren() {
   for (const Row& row : *rows) row.icon->ShowNumber(row.things);
   const auto count = static_cast<int>(rows->size());
   overflowText->text = count > maxShownEntries ? Text("+", count - maxShownEntries) : "";
+  PlaceEntries();
+}
+
+/// Signs side by side from the right; below them, one under the other, what has its name.
+void LevelStatusHud::PlaceEntries() const {
+  constexpr float kGap = 10;  // canvas units
+  RectTransform& list = *RectTransform::Of(entryParent.Get());
+  Scratch<std::vector<HudIconWidget*>> signs, named;
+  for (const Transform* entry : entryParent->Children()) {
+    if (!entry->gameObject->activeSelf()) continue;
+    const auto icon = entry->GetComponentInChildren<HudIconWidget>(true).Get();
+    const bool isNamed = icon->HasNews() && std::ssize(*named) < maxNamedEntries;
+    (isNamed ? named : signs)->push_back(icon);
+  }
+  Vector2 place;
+  float height = 0;
+  const auto beginRow = [&] { place = {0, place.y - height - kGap}; };
+  for (HudIconWidget* icon : *signs) {
+    height = RectTransform::Of(*icon)->Height();
+    const float width = icon->SignWidth();
+    if (width - place.x > list.Width()) beginRow();
+    icon->Stand(place, false);
+    place.x -= width + kGap;
+  }
+  if (!signs->empty()) beginRow();
+  for (HudIconWidget* icon : *named) {
+    height = RectTransform::Of(*icon)->Height();
+    icon->Stand(place, true);
+    beginRow();
+  }
+  list.SetSize(Axis::Vertical, std::max(-place.y - kGap, 0.f));
+}
+
+/// Nothing that covers or hides them does so.
+bool LevelStatusHud::AreEntriesSeen() const {
+  for (Ref<Transform> parent = entryParent; parent; parent = parent->Parent())
+    if (const auto cover = parent->GetComponent<CanvasGroup>(); cover && cover->Alpha() < 1)
+      return false;
+  return LevelManager::CanAct();
 }
 
 // ---- Numbers -----------------------------------------------------------------------------------
@@ -99,6 +140,9 @@ void LevelStatusHud::Update() {
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
   const auto level = LevelManager::Instance();
   if (!level) return;
+  if (AreEntriesSeen())
+    for (const Transform* entry : entryParent->Children())
+      entry->GetComponentInChildren<HudIconWidget>(true)->LetRead(Time::deltaTime);
   ShowChildren();  // one of several may have begun to count, or been taken
   SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),
              lastCountA_);
@@ -106,11 +150,23 @@ void LevelStatusHud::Update() {
              lastCountB_);
   ShowAlert();
 
-  if (!player || std::exchange(lastCounter_, player->flaggedItemCount) == player->flaggedItemCount)
-    return;
-  constexpr float kNone = 0.5f;
-  counterGroup->SetAlpha(lastCounter_ > 0 ? 1 : kNone);
-  counterText->text = lastCounter_ > 0 ? Text(lastCounter_) : "–";
+  ShowKeys();
+}
+
+/// That he has none is told when he has used the last.
+void LevelStatusHud::ShowKeys() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return;
+  if (std::exchange(lastCounter_, player->flaggedItemCount) != player->flaggedItemCount) {
+    keysNews_ = kNewsTime;
+    counterText->text = lastCounter_ > 0 ? Text(lastCounter_) : "–";
+  }
+  keysNews_ -= Time::deltaTime;
+  constexpr float kNone = 0.5f, kPace = 4;  // a second
+  const float alpha = lastCounter_ > 0 ? 1 : keysNews_ > 0 ? kNone : 0;
+  counterGroup->SetAlpha(
+      Mathf::MoveTowards(counterGroup->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
+  counterGroup->gameObject->SetActive(counterGroup->Alpha() > 0 || alpha > 0);
 }
 
 /// The last 0 is read before it goes.

@@ -27,6 +27,7 @@ class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
   Ref<Transform> entryParent;
   Ref<GameObject> entryPrefab;  ///< has a HudIconWidget
   int maxShownEntries = 10;
+  int maxNamedEntries = 4;  ///< at a time, while they are new; the others are signs
   Ref<Label> overflowText;  ///< how many more there are
 
   /// A place for one more thing; the caller fills its HudIconWidget.
@@ -46,9 +47,13 @@ class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
   void Translate();
   static void SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last);
   void ShowAlert();
+  void ShowKeys();
+  void PlaceEntries() const;
+  bool AreEntriesSeen() const;
 
   // As last shown.
   int lastCounter_ = -1, lastCountA_ = -1, lastCountB_ = -1, lastAlertSeconds_ = -1;
+  float keysNews_ = 0;  ///< seconds for which he is still told that he has none
 
   TYPE(LevelStatusHud, SingletonBehaviour<LevelStatusHud>)
 };

@@ -5,6 +5,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -31,10 +32,15 @@ void ObjectiveLine::Update() {
   constexpr float kPace = 4;  // a second
   const float alpha = state == State::None ? 0 : state == State::Failed ? kFailedAlpha : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
-  if (objective) progress->text = objective->ProgressText();
+  if (objective) {
+    const float aim = HasNews(objective->ProgressText()) ? 1 : 0;
+    wholeness_ = Mathf::MoveTowards(wholeness_, aim, kPace * Time::unscaledDeltaTime);
+    Fit();
+  }
   if (state == state_ && (!objective || objective->title == shown_)) return;
 
   const State before = std::exchange(state_, state);
+  newsEnd_ = Time::time + (before == State::None ? 2 : 1) * kNewsTime;  // at first there are three
   if (objective) Show(*objective, state);
   if (!isHeard || before != State::Pending || !LevelManager::CanAct()) return;
   if (state == State::Met) SoundLibrary::PlayWorldCueB({});
@@ -46,17 +52,29 @@ void ObjectiveLine::Show(const RunModifier& objective, State state) {
   title->text = objective.title;
   if (description) description->text = objective.description;
   disc->gameObject->SetActive(state == State::Met);
-  Fit();
 }
 
-/// Its plate is as wide as the words need: names are longer in some languages.
+/// A clock goes on each second, which is none.
+bool ObjectiveLine::HasNews(const std::string& told) {
+  constexpr float kClock = 1.5f;  // seconds
+  if (progress->text != told) {
+    progress->text = told;
+    if (Time::time > std::exchange(told_, Time::time) + kClock) newsEnd_ = Time::time + kNewsTime;
+  }
+  return Time::time < newsEnd_;
+}
+
+/// Its plate is as wide as the words need.
 void ObjectiveLine::Fit() {
-  constexpr float kBetween = 16;
+  constexpr float kBetween = 16, kShown = 0.6f;  // canvas units; of the way
   const auto plate = RectTransform::Of(*this);
-  if (width_ == 0) width_ = plate->Width();
-  const float edges = plate->Width() - RectTransform::Of(*title)->Width();
-  const float words = title->PreferredSize().x + kBetween + progress->PreferredSize().x;
-  plate->SetSize(Axis::Horizontal, Mathf::Max(width_, words + edges));
+  if (edges_ == 0) edges_ = plate->Width() - RectTransform::Of(*title)->Width();
+  const float counted = progress->text.empty() ? 0 : progress->PreferredSize().x;
+  const float between = progress->text.empty() ? 0 : kBetween;
+  const float whole = title->PreferredSize().x + between + counted;
+  const float least = progress->text.empty() ? plate->Height() - edges_ : counted;
+  plate->SetSize(Axis::Horizontal, edges_ + Mathf::Lerp(least, whole, wholeness_));
+  title->color.a = Mathf::InverseLerp(kShown, 1, wholeness_);
 }
 
 }  // namespace halvorn

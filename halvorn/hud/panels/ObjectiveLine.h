@@ -15,7 +15,7 @@ namespace halvorn {
 
 struct RunModifier;
 
-/// One of the level's objectives and how far it is.
+/// One of the level's objectives and how far it is; what it is about is told while that is new.
 class ObjectiveLine : public Behaviour {
  public:
   int number = 0;          ///< which one; the first is 0
@@ -33,10 +33,13 @@ class ObjectiveLine : public Behaviour {
   static State StateOf(const RunModifier* objective);
   void Show(const RunModifier& objective, State state);
   void Fit();
+  bool HasNews(const std::string& told);
 
   State state_ = State::None;
-  std::string shown_;  ///< its title
-  float width_ = 0;    ///< of its plate, where the words don't need more
+  std::string shown_;             ///< its title
+  float edges_ = 0;               ///< of its plate: canvas units that no words take
+  float wholeness_ = 1;           ///< 0 without its title, 1 with it
+  float newsEnd_ = 0, told_ = 0;  ///< game time: until when it is new, and when it was told last
 
   TYPE(ObjectiveLine, Behaviour)
 };

@@ -1,7 +1,6 @@
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 
-#include <cctype>
-#include <cmath>
+#include <algorithm>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -18,7 +17,7 @@
 
 namespace halvorn {
 
-DESCRIBE(WeaponHudPanel, FIELDS(icon, valueText, nameText, group, fill, frame, slideGroup,
+DESCRIBE(WeaponHudPanel, FIELDS(icon, valueText, nameText, discText, group, fill, frame, slideGroup,
                                 slideRect, slideWay, marker, keepShadowColours))
 
 constexpr Color kEndless{0.71f, 1, 0.71f};  ///< for what never runs out
@@ -62,12 +61,22 @@ void WeaponHudPanel::Switch(int layout, Color content, Color shadow, Color frame
 /// What is ready for one frame, and fired in it, doesn't flash.
 void WeaponHudPanel::Update() {
   constexpr float kTime = 0.12f;  // seconds
-  if (group && group->Alpha() > 0 && group->Alpha() != alpha_)
-    group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha_, Time::unscaledDeltaTime / kTime));
+  if (group && group->Alpha() > 0) Fade(Time::unscaledDeltaTime / kTime);
   if (changed_ == 1) return;
   changed_ = Mathf::Min(changed_ + Time::unscaledDeltaTime / kTime, 1.f);
   Paint({Color::Lerp(before_.content, wanted_.content, changed_),
          Color::Lerp(before_.frame, wanted_.frame, changed_)});
+}
+
+/// It folds unseen.
+void WeaponHudPanel::Fade(float step) {
+  const bool folds = wantsFold_ != isFolded_;
+  float alpha = Mathf::MoveTowards(group->Alpha(), folds ? 0 : alpha_, step);
+  if (folds && alpha == 0) {
+    Fold(wantsFold_);
+    alpha = 0.01f;  // 0 would be hidden
+  }
+  if (alpha != group->Alpha()) group->SetAlpha(alpha);
 }
 
 void WeaponHudPanel::Paint(const Paints& paints) {
@@ -77,8 +86,8 @@ void WeaponHudPanel::Paint(const Paints& paints) {
 }
 
 void WeaponHudPanel::Colour(Color content) {
-  for (const Ref<Graphic>& part :
-       {Ref<Graphic>(icon), Ref<Graphic>(fill), Ref<Graphic>(valueText), Ref<Graphic>(nameText)})
+  for (const Ref<Graphic>& part : {Ref<Graphic>(icon), Ref<Graphic>(fill), Ref<Graphic>(valueText),
+                                   Ref<Graphic>(nameText), Ref<Graphic>(discText)})
     if (part) part->color = content;
 }
 
@@ -165,12 +174,19 @@ static void Fit(const WeaponHudPanel& panel, bool shrinks) {
   if (shrinks || width > plate.Width()) plate.SetSize(Axis::Horizontal, width);
 }
 
-/// Words have no room in its disc, and the ring tells the same.
+/// What of a value has room in the disc: a number. Its ring tells the rest.
+static std::string Shortened(const std::string& value) {
+  const std::size_t end = std::min(value.find_first_not_of("0123456789."), value.size());
+  const std::string_view unit = std::string_view(value).substr(end);
+  if (unit == " s") return value;
+  return unit.ends_with("%</size>") ? "" : value.substr(0, end);
+}
+
 void WeaponHudPanel::Write(std::string text) {
-  const bool isNew = valueText->text != text;
+  instructs_ = false;
+  if (valueText->text == text) return;
   valueText->text = std::move(text);
-  if (isFolded_) return PlaceFolded();
-  if (isNew) Fit(*this, false);
+  isFolded_ ? FillDisc() : Fit(*this, false);
 }
 
 void WeaponHudPanel::SetFill(float fraction) {
@@ -186,16 +202,17 @@ void WeaponHudPanel::SetValueText(float value, float maximum) {
   SetCountText(value, maximum > 0 ? value / maximum : 0);
 }
 void WeaponHudPanel::SetValueTextWithSuffix(float value, float maximum) {
-  Write(Text(static_cast<int>(value), "<size=50%> / ", static_cast<int>(maximum), "</size>"));
+  Write(Text(static_cast<int>(value), "<size=62%> / ", static_cast<int>(maximum), "</size>"));
   SetFill(maximum > 0 ? value / maximum : 0);
 }
 void WeaponHudPanel::SetPercentText(float fraction) {
-  Write(Text(Mathf::CeilToInt(fraction * 100), "<size=50%> %</size>"));
+  Write(Text(Mathf::CeilToInt(fraction * 100), "<size=62%> %</size>"));
   SetFill(fraction);
 }
 
 void WeaponHudPanel::SetLabelText(std::string_view label) {
   Write(label.empty() ? Localizer::Translate("Use", kHudTexts) : std::string(label));
+  instructs_ = true;
 }
 void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
   icon->sprite = dynamic_cast<Sprite*>(sprite.Get());
@@ -204,7 +221,12 @@ void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
 void WeaponHudPanel::SetNameText(std::string_view name) {
   if (!nameText || nameText->text == name) return;
   nameText->text = name;
+  namedTime_ = Time::unscaledTime;
   if (!isFolded_) Fit(*this, true);
+}
+
+bool WeaponHudPanel::HasNews() const {
+  return instructs_ || Time::unscaledTime < namedTime_ + kNewsTime;
 }
 
 void WeaponHudPanel::ShowReadiness(float fraction, bool isQuick) {
@@ -259,42 +281,43 @@ void WeaponHudPanel::Home::Restore(RectTransform& part) const {
 }
 
 void WeaponHudPanel::SetFolded(bool folded) {
+  wantsFold_ = folded;
+  if (!group || group->Alpha() == 0 || !gameObject->activeInHierarchy()) Fold(folded);
+}
+
+void WeaponHudPanel::Fold(bool folded) {
   if (std::exchange(isFolded_, folded) == folded) return;
-  RectTransform& panel = *RectTransform::Of(*this);
-  RectTransform &picture = *RectTransform::Of(*icon), &value = *RectTransform::Of(*valueText);
+  RectTransform &panel = *RectTransform::Of(*this), &picture = *RectTransform::Of(*icon);
   if (folded) {
     width_ = panel.Width();
-    valueSize_ = valueText->fontSize;
     iconHome_.Keep(picture);
-    valueHome_.Keep(value);
     panel.SetSize(Axis::Horizontal, panel.Height());
-    PlaceFolded();
+    FillDisc();
   } else {
     panel.SetSize(Axis::Horizontal, width_);
     iconHome_.Restore(picture);
-    valueHome_.Restore(value);
-    valueText->fontSize = valueSize_;
-    valueText->maxVisibleCharacters = Label::kWholeText;
-    Align();
     Fit(*this, true);
   }
+  valueText->gameObject->SetActive(!folded);
+  if (discText) discText->gameObject->SetActive(folded);
   if (nameText) nameText->gameObject->SetActive(!folded);
   if (slideRect) slideRect->gameObject->SetActive(!folded);
 }
 
 /// A number stands below the picture, which else has the disc for itself.
-void WeaponHudPanel::PlaceFolded() {
-  const std::string& text = valueText->text;
-  const bool isNumber = !text.empty() && std::isdigit(static_cast<unsigned char>(text.front()));
+void WeaponHudPanel::FillDisc() {
+  if (!discText) return;
+  discText->text = Shortened(valueText->text);
+  const std::size_t letters = discText->text.size();
+  discText->fontSize = letters > 2 ? 26 : 34;
   constexpr Vector2 kMiddle(0.5f, 0.5f);
-  const float scale = isNumber ? 0.7f : 1;
-  const Home picture{kMiddle, kMiddle, kMiddle, {0, isNumber ? 15.f : 0}, iconHome_.size * scale};
+  constexpr float kAbove = 17, kSmall = 0.62f;  // canvas units; of its size
+  const Home picture{kMiddle,
+                     kMiddle,
+                     kMiddle,
+                     {0, letters > 0 ? kAbove : 0},
+                     iconHome_.size * (letters > 0 ? kSmall : 1)};
   picture.Restore(*RectTransform::Of(*icon));
-  const Home value{kMiddle, kMiddle, kMiddle, {0, -17}, {80, 30}};
-  value.Restore(*RectTransform::Of(*valueText));
-  valueText->fontSize = 26;
-  valueText->alignment = TextAnchor::MiddleCenter;
-  valueText->maxVisibleCharacters = isNumber ? Label::kWholeText : 0;
 }
 
 }  // namespace halvorn

@@ -8,6 +8,7 @@
 #include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/hud/Notices.h"
 
 namespace engine {
 class CanvasGroup;
@@ -25,6 +26,7 @@ class WeaponHudPanel : public Behaviour {
  public:
   Ref<Image> icon;
   Ref<Label> valueText, nameText;
+  Ref<Label> discText;     ///< in its disc while that is all there is; may be none
   Ref<CanvasGroup> group;  ///< may be none
   Ref<Image> fill;         ///< shows how much is left; may be none
   Ref<Image> frame;
@@ -69,6 +71,8 @@ class WeaponHudPanel : public Behaviour {
 
   /// Only its disc, with the number in it: names and words have no room.
   void SetFolded(bool folded);
+  /// Whether its words matter: what it is called, as long as that is new, and what to do with it.
+  bool HasNews() const;
 
  protected:
   void Awake() override;
@@ -83,7 +87,9 @@ class WeaponHudPanel : public Behaviour {
   void Arrange(bool mirrored);
   void Align();
   void Write(std::string text);
-  void PlaceFolded();
+  void Fade(float step);
+  void Fold(bool folded);
+  void FillDisc();
   Routine Slide();
 
   struct Paints {
@@ -96,7 +102,9 @@ class WeaponHudPanel : public Behaviour {
   float changed_ = 1;  ///< 0 to 1, of the way from one look to the next
   std::vector<Ref<Shadow>> shadows_;
   int layout_ = 0;  ///< 1 to 4; none at first
-  bool isMirrored_ = false, isFolded_ = false;
+  bool isMirrored_ = false, isFolded_ = false, wantsFold_ = false;
+  bool instructs_ = false;        ///< its value says what to do
+  float namedTime_ = -kNewsTime;  ///< real time
   RoutineHandle slide_;
 
   /// Where a part stands while the panel isn't folded.
@@ -105,8 +113,8 @@ class WeaponHudPanel : public Behaviour {
     void Keep(const RectTransform& part);
     void Restore(RectTransform& part) const;
   };
-  Home iconHome_, valueHome_;
-  float width_ = 0, valueSize_ = 0;
+  Home iconHome_;
+  float width_ = 0;
 
   TYPE(WeaponHudPanel, Behaviour)
 };

@@ -1,0 +1,36 @@
+#include "halvorn/hud/prompts/ButtonHint.h"
+
+#include "engine/base/Text.h"
+#include "engine/base/Time.h"
+#include "engine/input/InputPlayer.h"
+#include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/level/LevelManager.h"
+
+namespace halvorn {
+
+DESCRIBE(ButtonHint, FIELDS(group, key))
+
+void ButtonHint::SetAction(std::string_view action) {
+  gameObject->SetActive(true);
+  key->SetAction(std::string(action));
+}
+
+void ButtonHint::Update() {
+  const auto saves = SaveManager::Instance();
+  if (!saves) return;
+  const std::string known = Text("Used ", key->actionName);  // among what he has been told
+  isShown_ = !saves->profile.HasSeen(known);
+  constexpr float kPace = 5;  // a second
+  group->SetAlpha(
+      Mathf::MoveTowards(group->Alpha(), isShown_ ? 1 : 0, kPace * Time::unscaledDeltaTime));
+  if (isShown_ && LevelManager::CanAct() && !HudManager::IsInputBlocked() &&
+      InputManager::Player()->GetButtonDown(key->actionName))
+    saves->profile.MarkSeen(known);
+}
+
+}  // namespace halvorn

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/scene/Behaviour.h"
+#include "halvorn/Engine.h"
+
+namespace engine {
+class CanvasGroup;
+}
+
+namespace halvorn {
+
+class BindingGlyph;
+
+/// Names the button of a hand until the player has used it once.
+class ButtonHint : public Behaviour {
+ public:
+  Ref<CanvasGroup> group;
+  Ref<BindingGlyph> key;
+
+  void SetAction(std::string_view action);  ///< its object isn't there before
+  bool IsShown() const { return isShown_; }
+
+ protected:
+  void Update() override;
+
+ private:
+  bool isShown_ = false;
+
+  TYPE(ButtonHint, Behaviour)
+};
+
+}  // namespace halvorn
