@@ -9,6 +9,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 
@@ -29,6 +30,8 @@ void DisplayFitter::LateUpdate() {
   const Vector2 place = notices->AnchoredPosition();
   const float next = Mathf::MoveTowards(place.y, NoticePlace(), kPace * Time::unscaledDeltaTime);
   if (next != place.y) notices->SetAnchoredPosition({place.x, next});
+
+  KeepBelowCrosshair();
 
   // The card of the level has its place first.
   const auto entry = AnimatedEntryScreen::Instance();
@@ -67,6 +70,21 @@ void DisplayFitter::FoldPanels(const RectTransform& hand) {
   for (const Transform* child : panels)
     if (const auto panel = child->GetComponent<WeaponHudPanel>())
       panel->SetFolded(shown > 1 || !panel->HasNews());
+}
+
+/// Of notices that would pile up to there, with what his button does here, the oldest go.
+void DisplayFitter::KeepBelowCrosshair() const {
+  constexpr float kFree = 24, kSpacing = 12;  // canvas units
+  float room = room_.y / 2 - kFree - notices->AnchoredPosition().y;
+  const std::vector<Transform*> all = notices->Children();
+  for (const bool isNotice : {false, true})
+    for (auto newest = all.rbegin(); newest != all.rend(); ++newest) {
+      const auto notice = (*newest)->GetComponent<FadingNotice>();
+      if (!(*newest)->gameObject->activeSelf() || bool(notice) != isNotice) continue;
+      room -= RectTransform::Of(*newest)->Height();
+      if (isNotice && room < 0 && !notice->IsLeaving()) notice->Leave();
+      room -= kSpacing;
+    }
 }
 
 /// From below: clear of the crosshair, and of whoever speaks.

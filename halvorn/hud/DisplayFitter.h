@@ -30,6 +30,7 @@ class DisplayFitter : public Behaviour {
  private:
   void Fit();
   static void FoldPanels(const RectTransform& hand);
+  void KeepBelowCrosshair() const;
   float NoticePlace() const;
 
   Vector2 room_;  ///< canvas units of the whole display

@@ -55,8 +55,8 @@ DESCRIBE(HudManager,
                 rightPanelParent),
          FIELDS(noticePrefab, noticeParent, promptPrefabA, promptPrefabB, holdPromptPrefab,
                 iconRowPrefab, iconRowParent, iconSprites, gadgetIconPrefab, gadgetIconParent,
-                energyGroup, jumpGroup, energyBar, energyBarWidth, energyBarUsesScale, jumpPips,
-                counterText, counterLabel, nameText))
+                movesGroup, energyGroup, jumpGroup, energyBar, energyBarWidth, energyBarUsesScale,
+                jumpPips, counterText, counterLabel, nameText))
 
 constexpr int kPreparedNotices = 10;
 constexpr float kDesignAspect = 16 / 9.f;
@@ -223,7 +223,11 @@ void HudManager::UpdateStatusWidgets() {
     for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i)
       jumpPips[i]->gameObject->SetActive(i <= player->bonusJumps);
     lastJumps_ = -1;
+    movesNewsEnd_ = Time::time + kNewsTime;
   }
+  const bool isWhole = jumpGroup->Alpha() > 0 ? player->GetJumpsAvailable() > player->bonusJumps
+                                              : player->energy >= player->maxEnergy;
+  ShowMoves(isWhole);
   if (jumpGroup->Alpha() > 0) {
     const int jumps = player->GetJumpsAvailable();
     if (jumps == lastJumps_) return;
@@ -244,6 +248,16 @@ void HudManager::UpdateStatusWidgets() {
     else
       energyBar->SetSize(Axis::Horizontal, part * energyBarWidth);
   }
+}
+
+/// What he can do at any time, and knows, isn't told all the time.
+void HudManager::ShowMoves(bool isWhole) {
+  if (!movesGroup) return;
+  constexpr float kLinger = 1.5f, kPace = 4;  // seconds; a second
+  if (!isWhole) movesNewsEnd_ = std::max(movesNewsEnd_, Time::time + kLinger);
+  const float alpha = Time::time < movesNewsEnd_ ? 1 : 0;
+  movesGroup->SetAlpha(
+      Mathf::MoveTowards(movesGroup->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
 }
 
 // ---- Notices and prompts -----------------------------------------------------------------------

@@ -100,7 +100,8 @@ class HudManager : public SingletonBehaviour<HudManager> {
   // Notices.
   /// "+5": what the player has got back.
   static void ShowLocalizedNotice(float value);
-  /// A line of text for some seconds, if asked for in the place of all others.
+  /// A sentence for some seconds, if asked for in the place of all others. It reads as it is
+  /// written: capitals are for the names on plates.
   Ref<Label> SpawnUiElement(std::string_view text, bool clearOthers, float lifetime, bool log);
   /// A line to be filled and given back to the pool by the caller.
   Ref<Label> SpawnPooledUnderParent();
@@ -156,6 +157,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   Ref<Transform> gadgetIconParent;
 
   // How he moves beyond walking.
+  Ref<CanvasGroup> movesGroup;  ///< seen while that is new or used up; may be none
   Ref<CanvasGroup> energyGroup, jumpGroup;
   Ref<RectTransform> energyBar;
   float energyBarWidth = 350;          ///< canvas units when it is full
@@ -191,6 +193,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   bool CanToggleScrollMenu() const;
   void UpdateInputLayout();
   void UpdateStatusWidgets();
+  void ShowMoves(bool isWhole);
 
   RoutineHandle mainGroupFade_, panelAFade_, sidePanelFade_, captionFade_;
   const HudLayoutSet* currentLayout_ = nullptr;
@@ -199,6 +202,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   float lastAspect_ = 0;
   int lastMovementMode_ = 0;
   int lastCounter_ = -1, lastJumps_ = -1;
+  float movesNewsEnd_ = 0;  ///< game time
 
   TYPE(HudManager, SingletonBehaviour<HudManager>)
 };

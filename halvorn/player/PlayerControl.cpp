@@ -79,8 +79,9 @@ void PlayerCharacter::SetCameraDetached(bool detached) {
 
 void PlayerCharacter::RefreshCrosshairHidden() {
   if (!crosshair) return;
-  crosshair->crosshairHidden = outOfPlay || !runMode || viewLocked || !MenuPage::IsAtRoot() ||
-                               CheatCommands::hudHidden || !SaveManager::Options().showCrosshair;
+  crosshair->crosshairHidden = outOfPlay || suspended_ || !runMode || viewLocked ||
+                               !MenuPage::IsAtRoot() || CheatCommands::hudHidden ||
+                               !SaveManager::Options().showCrosshair;
 }
 
 void PlayerCharacter::SetViewLocked(bool locked) {

@@ -71,7 +71,7 @@ Ref<Label> WeaponController::ShowNotice(std::string_view term) const {
   const auto hud = HudManager::Instance();
   if (!hud) return {};
   const std::string text = Format(Localizer::Translate(term, "Weapons"), heldItem->DisplayName());
-  return hud->SpawnUiElement(ToUpper(text), false, kNoticeTime, true);
+  return hud->SpawnUiElement(text, false, kNoticeTime, true);
 }
 
 // ---- Its panel ---------------------------------------------------------------------------------

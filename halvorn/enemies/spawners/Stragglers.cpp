@@ -5,7 +5,6 @@
 #include <functional>
 #include <utility>
 
-#include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -97,9 +96,8 @@ void Stragglers::HeedBlows(const Bodies& left) {
 bool Stragglers::IsHeard() {
   const auto hud = HudManager::Instance();
   if (hud && !std::exchange(hasTold_, true)) {
-    hud->SpawnUiElement(
-        ToUpper(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts)), false,
-        noticeTime, true);
+    hud->SpawnUiElement(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts),
+                        false, noticeTime, true);
     return false;
   }
   const auto& hands = PlayerCharacter::Instance()->equipSlots;

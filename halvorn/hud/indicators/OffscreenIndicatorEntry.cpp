@@ -122,8 +122,8 @@ Vector2 OffscreenIndicatorEntry::RunRound(const IndicatorEllipse& ellipse, Vecto
 }
 
 void OffscreenIndicatorEntry::KeepApart(std::vector<OffscreenIndicatorEntry*>& marks) {
-  constexpr float kWide = 6, kHigh = 9;  // degrees that a mark takes above or below, and aside
-  constexpr float kPace = 8;             // a second, of what is left of the way
+  constexpr float kWide = 14, kHigh = 9;  // degrees that a mark takes above or below, and aside
+  constexpr float kPace = 8;              // a second, of what is left of the way
   constexpr int kRounds = 12;
   struct Place {
     OffscreenIndicatorEntry* mark;
@@ -139,14 +139,15 @@ void OffscreenIndicatorEntry::KeepApart(std::vector<OffscreenIndicatorEntry*>& m
   // change places all the time.
   const auto order = [](const Place& place) { return place.home + place.mark->spread_ / 2; };
   std::ranges::sort(places, std::less(), order);
-  for (int round = 0; round < kRounds; ++round)
-    for (std::size_t i = 1; i < places.size(); ++i) {
-      Place &a = places[i - 1], &b = places[i];
+  for (int round = 0; round < kRounds && places.size() > 1; ++round)
+    for (std::size_t i = 0; i < places.size(); ++i) {
+      Place &a = places[i], &b = places[(i + 1) % places.size()];
+      const float turn = i + 1 < places.size() ? 0 : 360;  // the last one stands beside the first
       const float size = (a.mark->element->transform->LocalScale().x +
                           b.mark->element->transform->LocalScale().x) /
                          2;
-      const float aside = std::abs(std::sin((a.now + b.now) / 2 * Mathf::kDeg2Rad));
-      const float lacking = Mathf::Lerp(kWide, kHigh, aside) * size - (b.now - a.now);
+      const float aside = std::abs(std::sin((a.now + b.now + turn) / 2 * Mathf::kDeg2Rad));
+      const float lacking = Mathf::Lerp(kWide, kHigh, aside) * size - (b.now + turn - a.now);
       if (lacking <= 0) continue;
       a.now -= lacking / 2;
       b.now += lacking / 2;
@@ -259,12 +260,16 @@ float OffscreenIndicatorEntry::Distance() const {
                            PlayerCharacter::Instance()->transform->Position());
 }
 
-/// Near ones are told from far ones at a glance; whoever fights the player, or is the next to be
-/// found, is always seen.
+/// It fights the player, or is the next to be found.
+bool OffscreenIndicatorEntry::IsClear() const { return sought || target->IsFighting(); }
+
+/// What he need not look for is faint, and near ones are told from far ones at a glance.
 float OffscreenIndicatorEntry::Strength() const {
+  constexpr float kFaint = 0.6f;
   const auto settings = HudIndicatorSettings::Instance();
-  if (target->IsFighting() || sought) return 1;
-  return Mathf::Lerp(1, settings->farAlpha, Mathf::Clamp01(Distance() / settings->fadeDistance));
+  if (IsClear()) return 1;
+  return kFaint *
+         Mathf::Lerp(1, settings->farAlpha, Mathf::Clamp01(Distance() / settings->fadeDistance));
 }
 
 void OffscreenIndicatorEntry::UpdateScale() const {
@@ -272,9 +277,10 @@ void OffscreenIndicatorEntry::UpdateScale() const {
   float scale = settings->BaseScale();
   if (settings->distanceScaling) {
     const float near = settings->scaleDistance / Mathf::Max(Distance(), 0.001f);
-    constexpr float kSought = 0.7f;
-    scale = Mathf::Max(Mathf::Min(near, scale), sought ? kSought : settings->minScale) *
-            HudIndicatorSettings::ScaleFactor();
+    constexpr float kSought = 0.7f, kAside = 0.7f;  // the smallest of those, the largest of others
+    const float least = sought ? kSought : settings->minScale;
+    const float most = IsClear() ? scale : std::max(kAside, settings->minScale);
+    scale = Mathf::Max(Mathf::Min(near, most), least) * HudIndicatorSettings::ScaleFactor();
   }
   element->transform->SetLocalScale({scale, scale, 1});
 }

@@ -96,6 +96,7 @@ class OffscreenIndicatorEntry : public Tracked {
   Vector2 RunRound(const IndicatorEllipse& ellipse, Vector3 seen);
   Vector2 KeepOff(const IndicatorView& view, Vector2 spot) const;
   float Distance() const;
+  bool IsClear() const;
   float Strength() const;
   void UpdateScale() const;
   void UpdateColour() const;

@@ -70,7 +70,8 @@ void OffscreenIndicatorManager::ApplyMode(IndicatorMode mode) {
 void OffscreenIndicatorManager::FollowPlayer() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const bool isOut = player.outOfPlay && HudIndicatorSettings::Instance()->hideInActiveState;
-  const bool isHidden = isOut || player.IsDead();
+  const auto level = LevelManager::Instance();  // when it is over, there is nothing to be found
+  const bool isHidden = isOut || player.IsDead() || (level && level->IsLevelOver());
   if (std::exchange(hidden_, isHidden) == isHidden) return;
   StopCoroutine(fade_);
   fade_ = TweenUtility::FadeCanvasGroup(this, canvasGroup, 0.3f, isHidden ? 0 : 1);
@@ -113,19 +114,24 @@ void OffscreenIndicatorManager::FindTakenPlaces() {
   const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
   const float around = kGap + kMark * HudIndicatorSettings::Instance()->BaseScale() *
                                   HudIndicatorSettings::ScaleFactor();
-  for (const RectTransform& parent : Alive(keptFree)) {
-    if (!parent.gameObject->activeInHierarchy()) continue;
-    for (Transform* child : parent.Children()) {
-      const RectTransform* panel = RectTransform::Of(child);
-      const auto group = child->GetComponent<CanvasGroup>();
-      if (!panel || !child->gameObject->activeSelf() || (group && group->Alpha() == 0)) continue;
-      const auto corners = panel->WorldCorners();
-      const Vector2 size = Vector2(corners[2]) - Vector2(corners[0]);
-      if (size.x <= 0 || size.y <= 0) continue;
-      const float unit = size.y / panel->Height(), room = around * unit;  // pixels
-      taken_.push_back({(corners[0].x - room) / screen.x, (corners[0].y - room) / screen.y,
-                        (size.x + 2 * room) / screen.x, (size.y + 2 * room) / screen.y});
+  const auto take = [&](const RectTransform& panel) {
+    const auto group = panel.GetComponent<CanvasGroup>();
+    if (!panel.gameObject->activeSelf() || (group && group->Alpha() == 0)) return;
+    const auto corners = panel.WorldCorners();
+    const Vector2 size = Vector2(corners[2]) - Vector2(corners[0]);
+    if (size.x <= 0 || size.y <= 0) return;
+    const float unit = size.y / panel.Height(), room = around * unit;  // pixels
+    taken_.push_back({(corners[0].x - room) / screen.x, (corners[0].y - room) / screen.y,
+                      (size.x + 2 * room) / screen.x, (size.y + 2 * room) / screen.y});
+  };
+  for (const RectTransform& kept : Alive(keptFree)) {
+    if (!kept.gameObject->activeInHierarchy()) continue;
+    if (kept.GetComponent<Graphic>()) {
+      take(kept);
+      continue;
     }
+    for (Transform* child : kept.Children())
+      if (const RectTransform* panel = RectTransform::Of(child)) take(*panel);
   }
 }
 

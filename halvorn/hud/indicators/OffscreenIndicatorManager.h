@@ -32,7 +32,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   float iconBaseSize = 25;      ///< canvas units of an icon of scale 1
   int lastMachines = 3;         ///< when so few are left, they are marked wherever they are
   float crosshairRadius = 110;  ///< canvas units round the middle without marks
-  std::vector<Ref<RectTransform>> keptFree;  ///< no mark lies on what is seen below these
+  std::vector<Ref<RectTransform>> keptFree;  ///< no mark lies on these plates, or on any in a list
 
   void Follow();  ///< once in each frame, after all that moves
 

@@ -40,8 +40,7 @@ constexpr float kNoise = 300;        // metres; how far an alarm is heard
 constexpr float kLockRadius = 200;   // metres
 
 void ShowNotice(std::string_view text) {
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(ToUpper(text), false, kNoticeTime, true);
+  if (const auto hud = HudManager::Instance()) hud->SpawnUiElement(text, false, kNoticeTime, true);
 }
 
 bool HoldsItems(WorldItemKind kind) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
@@ -157,8 +156,8 @@ void ItemShuffler::Shuffle() {
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemsShuffled);
   SoundEventManager::PostEvent(shuffleSound, gameObject);
   if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(ToUpper(Localizer::Translate("Everything has changed places", "Hud")),
-                        false, kNoticeTime, true);
+    hud->SpawnUiElement(Localizer::Translate("Everything has changed places", "Hud"), false,
+                        kNoticeTime, true);
 }
 
 }  // namespace halvorn

@@ -48,8 +48,7 @@ constexpr std::string_view kDescriptionSuffix = "_Description";
 constexpr float kLongNoticeTime = 5;  // seconds
 
 static void ShowNotice(std::string_view text, float seconds) {
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(ToUpper(text), false, seconds, true);
+  if (const auto hud = HudManager::Instance()) hud->SpawnUiElement(text, false, seconds, true);
 }
 
 // ---- In the level ------------------------------------------------------------------------------

@@ -1,102 +1,157 @@
-#include <memory>
-
 #include "engine/graphics/Screen.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
-#include "halvorn/hud/DisplayFitter.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/indicators/IndicatorElement.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/HudValueBar.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/ObjectiveLine.h"
+#include "halvorn/hud/panels/TimedEffectRunner.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/hud/prompts/ButtonHint.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/objectives/RunModifier.h"
+#include "halvorn/run/objectives/RunModifierDefinition.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
 namespace {
 
+/// All at once that a fight can bring: four weapons and a gadget, two more at work, three wishes, a
+/// great machine, an alarm, keys, a list that is too long, somebody who speaks, and marks all
+/// round.
 class Display : public Arena {
  protected:
-  ~Display() override { Screen::Close(); }
-
-  void Fill() {
+  Display() {
+    Screen::OpenNull(1280, 720);
+    choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");
+    for (const char* wish : {"unhurt", "in-time", "empty-halls"})
+      choice.modifiers.emplace_back(
+          choice, Resources::Load<RunModifierDefinition>(Text("objectives/", wish)));
+    level->levelChoice = &choice;
     hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
-    world.Step();
-    for (const auto& panel : Weapons()) {
-      panel->ShowFull();
-      panel->SetNameText("GOLDFINCH");
-      panel->SetLabelText("Charging");
+    player->SetupForMode(true, true);
+    for (int i = 0; i < 10; ++i) {
+      const Vector3 way = Quaternion::Euler({0, static_cast<float>(i) * 36, 0}) * Vector3::Forward;
+      world.Create<IndicatorTarget>(way * 30 + Vector3(0, i % 2 ? 1.7f : 20, 0));
     }
+    const char* const weapons[] = {"goldfinch", "kingfisher", "flock", "oxpecker"};
+    for (int i = 0; i < 4; ++i)
+      player->GetEquipSlot(i)->Equip(Resources::Load<WeaponItem>(Text("weapons/", weapons[i])));
+    hud->gadgetPanel->ShowFull();
+    hud->gadgetPanel->SetValueTextWithSuffix(12, 12);
+    for (const char* gadget : {"gadgets/cuckoo", "gadgets/moth"})
+      hud->timedEffectHost->Run(Resources::Load<ContentDefinition>(gadget), 500);
     for (int i = 0; i < 14; ++i)
       LevelStatusHud::Instance()->AddEntry()->GetComponentInChildren<HudIconWidget>()->ShowName(
           Text("Carousel ", i));
-    player->flaggedItemCount = 2;
-    hud->SpawnPromptA()->SetText("Take the Goldfinch");
-    told->lines.resize(1);
-    told->lines[0].text =
-        "This is about as long as anything that somebody says to the player, who reads it on the "
-        "way.";
-    told->lines[0].prompts = {{true, "Dash"}, {false, "Dash away"}};
-    OverlayCaptionPanel::Instance()->ShowOverlay(told, false, true);
+    player->flaggedItemCount = 12;
+    world.Create<LevelAlertManager>()->alertEndTime = 500;
+    hud->popup->itemTimeout = 500;
+    hud->popup->ShowTextured(world.Spawn("props/horn")->GetComponentInChildren<WorldItem>());
   }
-  std::vector<Ref<WeaponHudPanel>> Weapons() const {
-    return {hud->weaponPanel1, hud->weaponPanel2, hud->weaponPanel3, hud->weaponPanel4,
-            hud->gadgetPanel};
+  ~Display() override {
+    level->levelChoice = {};
+    Localizer::SetLanguage("English");
+    Screen::Close();
   }
 
-  /// Each with its name, in pixels.
+  /// The longest that is ever said in a fight, and what else comes and goes.
+  void Speak() {
+    const auto told = Resources::Load<CaptionSequence>("captions/introduction-dash");
+    OverlayCaptionPanel::Instance()->ShowOverlay(told, false, true);
+    for (const char* notice : {"Everything has changed places", "Alarm! Ways are closing"})
+      hud->SpawnUiElement(Localizer::Translate(notice, "Hud"), false, 500, false);
+    if (!prompt) prompt = hud->SpawnPromptA();
+    prompt->SetText(Localizer::Translate("Barred until the alarm ends", "Hud"));
+  }
+
+  /// What can be read, each with its name, in pixels.
   std::vector<std::pair<std::string, Rect>> Parts() const {
     std::vector<std::pair<std::string, Rect>> parts;
     const auto add = [&](const Component& part) {
+      if (!part.gameObject->activeInHierarchy()) return;
       const auto corners = RectTransform::Of(part)->WorldCorners();
       const Vector2 low(corners[0]), high(corners[2]);
       parts.emplace_back(part.Name(), Rect(low, high - low));
     };
+    const auto addAll = [&](const Component& parent) {
+      for (const Transform* child : parent.transform->Children()) add(*child);
+    };
     add(*hud->GetComponentInChildren<HudValueBar>());
     add(*hud->jumpGroup);
-    for (const auto& panel : Weapons()) add(*panel);
+    for (const auto& hand : {hud->leftPanelParent, hud->rightPanelParent}) addAll(*hand);
+    for (const auto& hint : hud->GetComponentsInChildren<ButtonHint>())
+      if (hint->IsShown()) add(*hint->key);
+    addAll(*hud->timedEffectHost);
     for (const auto& line : hud->GetComponentsInChildren<ObjectiveLine>()) add(*line);
     const auto status = LevelStatusHud::Instance();
     add(*status->counterGroup);
-    for (const Transform* entry : status->entryParent->Children())
-      if (entry->gameObject->activeSelf()) add(*entry);
+    addAll(*status->entryParent);
+    add(*status->alertWidget);
     const auto captions = OverlayCaptionPanel::Instance();
     add(*captions->panel);
     add(*captions->captionPanel);
-    add(*hud->GetComponentInChildren<PromptWidget>());
+    addAll(*hud->noticeParent);
     add(*hud->popup);
+    for (const auto& mark :
+         OffscreenIndicatorManager::Instance()->GetComponentsInChildren<IndicatorElement>())
+      add(*mark);
     const Vector2 middle(Screen::width() / 2.f, Screen::height() / 2.f);
-    parts.emplace_back("the crosshair", Rect(middle - Vector2(20, 20), {40, 40}));
+    parts.emplace_back("the crosshair", Rect(middle - Vector2(14, 14), {28, 28}));
     return parts;
   }
 
+  ContentRoller choice;
   Ref<HudManager> hud;
-  Ref<CaptionSequence> told = new CaptionSequence;
+  Ref<PromptWidget> prompt;
 };
 
 TEST_F(Display, LaysNothingOverAnythingElse) {
-  Screen::OpenNull(1920, 1080);
-  Fill();
-  for (const Vector2Int size : {Vector2Int(1920, 1080), {1600, 1200}, {2520, 1080}})
-    for (const float scale : {1.f, 1.1f, 1.3f, 1.5f}) {
-      OverlayCaptionPanel::Instance()->ShowOverlay(told, false, true);
-      world.Run(1.5f);
-      Screen::SetResolution(size.x, size.y, FullScreenMode::Windowed);  // while somebody speaks
-      hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / scale;
-      world.Run(1);
-      const auto parts = Parts();
-      for (std::size_t i = 0; i < parts.size(); ++i)
-        for (std::size_t j = 0; j < i; ++j)
-          EXPECT_FALSE(parts[i].second.Overlaps(parts[j].second))
-              << parts[i].first << " and " << parts[j].first << " at " << size.x << " x " << size.y
-              << ", " << scale << ": " << parts[i].second.y << " to " << parts[i].second.Max().y
-              << ", " << parts[j].second.y << " to " << parts[j].second.Max().y;
-    }
+  const struct {
+    Vector2Int size;
+    float capitals;  ///< pixels that they are high at least
+  } kPictures[] = {{{1280, 720}, 10}, {{960, 720}, 8}, {{1720, 720}, 10}};
+  for (const char* language : {"English", "German"})
+    for (const auto& [size, capitals] : kPictures)
+      for (const float scale : {1.f, 1.3f}) {
+        SCOPED_TRACE(Text(language, ", ", size.x, " x ", size.y, ", ", scale));
+        Localizer::SetLanguage(language);
+        Speak();
+        world.Run(1.5f);
+        Screen::SetResolution(size.x, size.y, FullScreenMode::Windowed);  // while somebody speaks
+        hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / scale;
+        world.Run(1.5f);
+        const auto parts = Parts();
+        for (std::size_t i = 0; i < parts.size(); ++i)
+          for (std::size_t j = 0; j < i; ++j)
+            EXPECT_FALSE(parts[i].second.Overlaps(parts[j].second))
+                << parts[i].first << " and " << parts[j].first << ": " << parts[i].second.x << ", "
+                << parts[i].second.y << " to " << parts[i].second.Max().x << ", "
+                << parts[i].second.Max().y << " and " << parts[j].second.x << ", "
+                << parts[j].second.y << " to " << parts[j].second.Max().x << ", "
+                << parts[j].second.Max().y;
+        constexpr float kCapital = 0.7f;  // of a letter's size
+        const float unit = hud->canvasScaler->transform->LocalScale().y;
+        for (const auto& text : hud->mainGroup->GetComponentsInChildren<Label>())
+          EXPECT_GE(text->fontSize * kCapital * unit, capitals) << text->Name() << text->text;
+      }
 }
 
 }  // namespace
