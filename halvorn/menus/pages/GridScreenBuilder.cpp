@@ -178,7 +178,7 @@ static void SetAnchoredY(const RectTransform& of, RectTransform& place, float y)
 
 /// Where the block after a grid begins.
 float GridScreenBuilder::PlaceBelow(const Grid& grid, float top) const {
-  constexpr float kHeading = 50;  // and the gap below the pictures
+  constexpr float kHeading = 46;  // and the gap below the pictures
   SetAnchoredY(*grid.block, *grid.block, top);
   const int count = static_cast<int>(grid.icons.size());
   const int rows = std::max((count + columns - 1) / columns, 1);

@@ -5,6 +5,7 @@
 #include "halvorn/menus/pages/OverviewEntries.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "tests/halvorn/Arena.h"
+#include "tests/halvorn/menus/Legible.h"
 
 namespace halvorn {
 namespace {
@@ -55,6 +56,17 @@ TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
   EXPECT_EQ(Chosen(), last) << "nobody sees it any more";
   Tap(KeyCode::Tab);
   EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
+}
+
+TEST_F(Overview, CanBeReadHoweverManyMachinesThereAre) {
+  Tap(KeyCode::Tab);
+  for (int i = 0; i < 27; ++i) world.Spawn("enemies/runner/runner", {static_cast<float>(i), 0, 80});
+  world.Run(0.5f);
+  Tap(KeyCode::Tab);
+  ASSERT_EQ(grid->actors.icons.size(), 40u);
+  constexpr float kLeast = 10;  // pixels, at 1280 x 720
+  for (const auto& label : grid->column->GetComponentsInChildren<Label>())
+    EXPECT_GE(CapitalHeight(*label), kLeast) << label->text;
 }
 
 }  // namespace
