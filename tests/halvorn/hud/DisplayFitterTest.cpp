@@ -21,6 +21,8 @@
 #include "halvorn/hud/prompts/ButtonHint.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
@@ -40,6 +42,8 @@ class Display : public Arena {
  protected:
   Display() {
     Screen::OpenNull(1280, 720);
+    world.Create<SaveFiles>();
+    world.Create<SaveManager>();
     choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");
     for (const char* wish : {"unhurt", "in-time", "empty-halls"})
       choice.modifiers.emplace_back(
@@ -52,8 +56,14 @@ class Display : public Arena {
       world.Create<IndicatorTarget>(way * 30 + Vector3(0, i % 2 ? 1.7f : 20, 0));
     }
     const char* const weapons[] = {"goldfinch", "kingfisher", "flock", "oxpecker"};
-    for (int i = 0; i < 4; ++i)
-      player->GetEquipSlot(i)->Equip(Resources::Load<WeaponItem>(Text("weapons/", weapons[i])));
+    const Ref<WeaponHudPanel> panels[] = {hud->weaponPanel1, hud->weaponPanel2, hud->weaponPanel3,
+                                          hud->weaponPanel4};
+    for (int i = 0; i < 4; ++i) {
+      WeaponController& hand = *player->GetEquipSlot(i);
+      hand.hudPanel = panels[i];
+      hand.Equip(Resources::Load<WeaponItem>(Text("weapons/", weapons[i])));
+      hand.RefreshHud();
+    }
     hud->gadgetPanel->ShowFull();
     hud->gadgetPanel->SetValueTextWithSuffix(12, 12);
     for (const char* gadget : {"gadgets/cuckoo", "gadgets/moth"})
@@ -152,6 +162,22 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
         for (const auto& text : hud->mainGroup->GetComponentsInChildren<Label>())
           EXPECT_GE(text->fontSize * kCapital * unit, capitals) << text->Name() << text->text;
       }
+}
+
+TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
+  const Transform& first = *LevelStatusHud::Instance()->entryParent->Children().at(0);
+  const auto width = [&] {
+    return RectTransform::Of(*first.GetComponent<HudIconWidget>())->Width();
+  };
+  const auto button = hud->weaponPanel1->GetComponentInChildren<ButtonHint>();
+  world.Run(3);
+  const float whole = width();
+  EXPECT_TRUE(button->IsShown());
+  Fire(0.1f);
+  world.Run(7);
+  EXPECT_LT(width(), whole / 3);
+  EXPECT_FALSE(button->IsShown());
+  EXPECT_TRUE(hud->weaponPanel2->GetComponentInChildren<ButtonHint>()->IsShown());
 }
 
 }  // namespace
