@@ -103,7 +103,7 @@ void Flashes::WatchField(Field& field) {
   field.where = Text("after ", now, " s");
 }
 
-std::vector<Onlooker::Leap> Flashes::Worst() const {
+std::vector<Onlooker::Leap> Flashes::Leaps() const {
   std::vector<Onlooker::Leap> worst(2 * kKinds);
   worst[0].what = "flashes a second ";
   worst[1].what = "flashes a second in a part of the picture ";
@@ -116,20 +116,8 @@ std::vector<Onlooker::Leap> Flashes::Worst() const {
     leap.worst = field.most;
     leap.where = field.where;
   }
+  std::erase_if(worst, [](const Onlooker::Leap& leap) { return leap.times == 0; });
   return worst;
-}
-
-std::vector<Onlooker::Leap> Flashes::Leaps() const {
-  auto leaps = Worst();
-  std::erase_if(leaps, [](const Onlooker::Leap& leap) { return leap.times == 0; });
-  return leaps;
-}
-
-std::string Flashes::Describe() const {
-  std::string text;
-  for (const Onlooker::Leap& leap : Worst())
-    text += Text(leap.what, leap.worst, " ", leap.where, "; ");
-  return text;
 }
 
 }  // namespace halvorn

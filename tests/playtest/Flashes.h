@@ -20,8 +20,6 @@ class Flashes {
   void Watch();  ///< after each frame
   /// What flashed too often, and the most flashes in a second.
   std::vector<Onlooker::Leap> Leaps() const;
-  /// The most in any second, however few.
-  std::string Describe() const;
 
  private:
   enum Kind { kLight, kRed, kKinds };
@@ -47,8 +45,6 @@ class Flashes {
 
   static int Turn(Place& place, Kind kind, float value);
   void WatchField(Field& field);
-  /// By kind, the whole picture first, then its parts.
-  std::vector<Onlooker::Leap> Worst() const;
 
   std::array<std::vector<Place>, kKinds> places_;
   std::array<std::vector<int>, kKinds> turned_;  ///< in this frame: up 1, down -1
