@@ -139,8 +139,9 @@ Vector3 HeldPhysicsObject::AimPoint() const {
 void HeldPhysicsObject::Pull(float seconds) {
   pullProgress_ += weapon_->launchSettings.pullSpeed * seconds;
   const float part = pullDistance_ > 0 ? pullProgress_ / pullDistance_ : 1;
-  if (part < 1) {
-    rigidbody_->MovePosition(Vector3::Lerp(startPosition_, HoldPlace(), part * part));
+  if (part < 1) {  // and comes to rest before his eye instead of stopping dead there
+    const float way = Mathf::SmoothStep(0, 1, part);
+    rigidbody_->MovePosition(Vector3::Lerp(startPosition_, HoldPlace(), way));
     rigidbody_->SetVelocity({});
     if (isDue_) Launch();
     return;
