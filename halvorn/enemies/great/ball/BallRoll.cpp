@@ -72,10 +72,11 @@ Routine BallRoll::ComeDown() {
   if (mark_) std::exchange(mark_, nullptr)->Strike();
 }
 
-/// As far as it would roll.
+/// Less than it rolls: its lids would flicker where it passes right before one's eyes.
 void BallRoll::Turn(float metres) {
+  constexpr float kGrip = 0.6f;
   const Vector3 axis = Vector3::Cross(Vector3::Up, way_);
-  body_->SetRotation(Quaternion::AngleAxis(metres / radius * Mathf::kRad2Deg, axis) *
+  body_->SetRotation(Quaternion::AngleAxis(kGrip * metres / radius * Mathf::kRad2Deg, axis) *
                      body_->Rotation());
 }
 
