@@ -53,7 +53,7 @@ class Display : public Arena {
     player->SetupForMode(true, true);
     for (int i = 0; i < 10; ++i) {
       const Vector3 way = Quaternion::Euler({0, static_cast<float>(i) * 36, 0}) * Vector3::Forward;
-      world.Create<IndicatorTarget>(way * 30 + Vector3(0, i % 2 ? 1.7f : 20, 0));
+      world.Create<IndicatorTarget>(way * 30 + Vector3(0, i % 2 ? 0.5f : 20, 0));
     }
     const char* const weapons[] = {"goldfinch", "kingfisher", "flock", "oxpecker"};
     const Ref<WeaponHudPanel> panels[] = {hud->weaponPanel1, hud->weaponPanel2, hud->weaponPanel3,
