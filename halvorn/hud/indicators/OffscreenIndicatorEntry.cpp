@@ -66,6 +66,16 @@ static Vector3 SeenPlace(const IndicatorTarget& target) {
   return mover ? mover->Back().MultiplyPoint3x4(marker.Position()) : marker.Position();
 }
 
+/// Notices may leave no room between them and the crosshair.
+static bool LiesOnSomething(const IndicatorView& view, Vector2 spot, Vector2 aside) {
+  constexpr float kTouch = 0.003f;  // of the picture
+  const Vector2 place = spot + Vector2(aside.x / view.area.x, aside.y / view.area.y);
+  return std::ranges::any_of(view.taken, [&](const Rect& rect) {
+    return place.x > rect.x + kTouch && place.x < rect.Max().x - kTouch &&
+           place.y > rect.y + kTouch && place.y < rect.Max().y - kTouch;
+  });
+}
+
 bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2& place) {
   const auto settings = HudIndicatorSettings::Instance();
   const Vector3 point = SeenPlace(*target);
@@ -90,6 +100,7 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   aside_ = presence_ == 0 ? aside : Vector2::Lerp(aside_, aside, part);
   place = Vector2::Scale(spot - Vector2(0, 0.5f), view.area) + aside_;
 
+  if (!IsClear() && LiesOnSomething(view, spot, aside)) return false;
   const OnScreenMarkers level = settings->onScreenMarkerLevel;
   if (target->markerKind == MarkerKind::OnlyOutside) return !isInside;
   if (level == OnScreenMarkers::Never) return false;

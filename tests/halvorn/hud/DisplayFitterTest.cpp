@@ -53,7 +53,7 @@ class Display : public Arena {
     player->SetupForMode(true, true);
     for (int i = 0; i < 10; ++i) {
       const Vector3 way = Quaternion::Euler({0, static_cast<float>(i) * 36, 0}) * Vector3::Forward;
-      world.Create<IndicatorTarget>(way * 30 + Vector3(0, i % 2 ? 0.5f : 20, 0));
+      world.Create<IndicatorTarget>(way * 30 + Vector3(0, i % 2 ? -20 : 20, 0));
     }
     const char* const weapons[] = {"goldfinch", "kingfisher", "flock", "oxpecker"};
     const Ref<WeaponHudPanel> panels[] = {hud->weaponPanel1, hud->weaponPanel2, hud->weaponPanel3,
@@ -116,8 +116,10 @@ class Display : public Arena {
     addAll(*status->entryParent);
     add(*status->alertWidget);
     const auto captions = OverlayCaptionPanel::Instance();
-    add(*captions->panel);
-    add(*captions->captionPanel);
+    if (captions->IsOverlayActive()) {
+      add(*captions->panel);
+      add(*captions->captionPanel);
+    }
     addAll(*hud->noticeParent);
     add(*hud->popup);
     for (const auto& mark :
@@ -126,6 +128,17 @@ class Display : public Arena {
     const Vector2 middle(Screen::width() / 2.f, Screen::height() / 2.f);
     parts.emplace_back("the crosshair", Rect(middle - Vector2(14, 14), {28, 28}));
     return parts;
+  }
+
+  void ExpectAllApart() const {
+    const auto parts = Parts();
+    for (std::size_t i = 0; i < parts.size(); ++i)
+      for (std::size_t j = 0; j < i; ++j)
+        EXPECT_FALSE(parts[i].second.Overlaps(parts[j].second))
+            << parts[i].first << " and " << parts[j].first << ": " << parts[i].second.x << ", "
+            << parts[i].second.y << " to " << parts[i].second.Max().x << ", "
+            << parts[i].second.Max().y << " and " << parts[j].second.x << ", " << parts[j].second.y
+            << " to " << parts[j].second.Max().x << ", " << parts[j].second.Max().y;
   }
 
   ContentRoller choice;
@@ -148,15 +161,10 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
         Screen::SetResolution(size.x, size.y, FullScreenMode::Windowed);  // while somebody speaks
         hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / scale;
         world.Run(1.5f);
-        const auto parts = Parts();
-        for (std::size_t i = 0; i < parts.size(); ++i)
-          for (std::size_t j = 0; j < i; ++j)
-            EXPECT_FALSE(parts[i].second.Overlaps(parts[j].second))
-                << parts[i].first << " and " << parts[j].first << ": " << parts[i].second.x << ", "
-                << parts[i].second.y << " to " << parts[i].second.Max().x << ", "
-                << parts[i].second.Max().y << " and " << parts[j].second.x << ", "
-                << parts[j].second.y << " to " << parts[j].second.Max().x << ", "
-                << parts[j].second.Max().y;
+        ExpectAllApart();
+        OverlayCaptionPanel::Instance()->ResetPanels();  // notices come down
+        world.Run(1);
+        ExpectAllApart();
         constexpr float kCapital = 0.7f;  // of a letter's size
         const float unit = hud->canvasScaler->transform->LocalScale().y;
         for (const auto& text : hud->mainGroup->GetComponentsInChildren<Label>())
