@@ -109,7 +109,7 @@ std::string RunInventory::DescribeId(std::string_view id) const {
 }
 
 int RunInventory::HowOften(std::string_view what) const {
-  if (what == "Runs") return record.runTally.runsPlayed;
+  if (what == "Runs") return record.runsLost;  // that are over; one may win several segments
   if (what == "Floor") return record.deepestFloor;
   if (what == "Keys") return record.activity.counters[FindKind::Key];
   for (const auto* tally : {&record.killTally, &record.brokenTally, &record.discoveries})

@@ -91,7 +91,7 @@ void RunStatsScreen::ShowFloors(const RunRecord& run) {
 std::string RunStatsScreen::DescribeNextRun() {
   const auto pools = ItemPoolManager::Instance();
   if (!pools) return {};
-  const int next = RunInventory::Instance()->GetRunTally().runsPlayed + 1;
+  const int next = RunInventory::Instance()->HowOften("Runs") + 1;
   for (const ContentDefinition& item : Alive(pools->pool)) {
     const Deed* deed = DeedSettings::Instance()->Find(item.requiredDiscovery);
     if (deed && deed->IsDoneBy("Runs", next))

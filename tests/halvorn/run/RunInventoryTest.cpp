@@ -131,6 +131,8 @@ TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
   Game game;
   const auto pools = game.world.Create<ItemPoolManager>();
   const auto swallow = pools->Find("swallow");
+  game.inventory->CountRunWon();
+  EXPECT_TRUE(pools->TakeGifts().empty()) << "the run goes on, and earns it once";
   EXPECT_TRUE(ItemPoolManager::IsLocked(swallow));
   RunInventory::CountRunLost();
   const auto gifts = pools->TakeGifts();
