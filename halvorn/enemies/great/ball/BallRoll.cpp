@@ -82,13 +82,14 @@ void BallRoll::Turn(float metres) {
 
 constexpr float kLock = 0.3f;  // seconds before it sets off: it doesn't follow him any more
 
-/// To where he will be when it gets there, if he goes on as he does.
+/// To where he will be when it gets there, if he runs on as he does.
 Vector3 BallRoll::WayToMeet(float lead) const {
+  constexpr float kRun = 9;  // metres a second; a dash is over by then
   const Vector3 way = SpatialMath::Flatten(PlayersPlace() - body_->Position());
   const float start = speed / acceleration / 2;  // seconds that it loses until it is fast
   const float seconds = kLock + start + std::max(way.Magnitude() - radius, 0.f) / speed;
   const auto tracker = ball->GetComponent<TargetTracker>();
-  return way + (tracker ? tracker->TargetVelocity() * (lead * seconds) : Vector3::Zero);
+  return way + Vector3::ClampMagnitude(tracker->TargetVelocity(), kRun) * (lead * seconds);
 }
 
 /// It spins on the spot, ever faster, towards whom it is about to meet.
