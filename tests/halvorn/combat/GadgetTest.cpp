@@ -11,6 +11,8 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ChargeDisc.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/items/TimedStatBuff.h"
@@ -121,6 +123,24 @@ TEST_F(Gadget, HidesWhoDoesNotFire) {
   world.Run(cloak->duration);
   EXPECT_FALSE(cloak);
   EXPECT_FALSE(player->noiseSuppressed);
+}
+
+TEST_F(Gadget, HidesAWeaponThatChargesOnMeanwhile) {
+  const auto hand = player->GetEquipSlot(0);
+  hand->EquipPrimary(Resources::Load<WeaponItem>("weapons/cicada"));
+  Take("gadgets/moth");
+  Use();
+  Fire(3);
+  const auto cloak = CloakField::Current();
+  world.Run(cloak->rearmDelay + 0.2f);
+  ASSERT_TRUE(cloak->IsHiding());
+  ASSERT_LT(hand->ChargeFraction(), 0.9f);
+  world.Run(cloak->duration);
+  ASSERT_FALSE(cloak);
+  MaterialPropertyBlock shown;
+  hand->Model()->GetComponentInChildren<ChargeDisc>()->GetComponent<Renderer>()->GetPropertyBlock(
+      shown);
+  EXPECT_EQ(shown.GetFloat("charge"), 1);
 }
 
 TEST_F(Gadget, KeepsAllHarmOffForAWhile) {

@@ -29,7 +29,10 @@ void ChargeDisc::LateUpdate() {
   if (shown_ == charge) return;
   shown_ = Mathf::Lerp(shown_, charge, Time::deltaTime * sinkSpeed);
   if (Mathf::Abs(shown_ - charge) < 0.002f) shown_ = charge;
-  face_->material()->SetFloat("charge", shown_);
+  MaterialPropertyBlock block;  // a cloak changes its material meanwhile
+  face_->GetPropertyBlock(block);
+  block.SetFloat("charge", shown_);
+  face_->SetPropertyBlock(block);
 }
 
 }  // namespace halvorn
