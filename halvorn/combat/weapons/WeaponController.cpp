@@ -121,6 +121,14 @@ void WeaponController::ReportHeldItem() const {
 
 // ---- The models in the picture -----------------------------------------------------------------
 
+/// To the other side, or what flies out of his left hand would cross what he aims at.
+static void Mirror(Transform& point) {
+  const Vector3 place = point.LocalPosition();
+  const Quaternion turn = point.LocalRotation();
+  point.SetLocalPosition({-place.x, place.y, place.z});
+  point.SetLocalRotation({turn.x, -turn.y, -turn.z, turn.w});
+}
+
 void WeaponController::SpawnHeldModel() {
   const auto weapon = HeldWeapon();
   if (isPlayer_ && weaponRig) {
@@ -147,6 +155,9 @@ void WeaponController::SpawnHeldModel() {
         model_->ApplyOverrideMaterial();
     }
     weaponRig->FindShellEjectPoint();
+    if (const auto& shells = weaponRig->shellEjectPoint;
+        shells && weaponRig->WeaponModel()->positionOffset.x < 0)
+      Mirror(*shells);
     weaponRig->WeaponModel()->ShowModel();
   } else if (!modelPrefabs.empty()) {
     models_ = modelPrefabs;

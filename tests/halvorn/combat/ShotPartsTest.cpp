@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/base/Random.h"
+#include "engine/graphics/Camera.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/ProjectileParts.h"
@@ -43,6 +44,22 @@ TEST_F(ShotParts, CasingsFlyOutFallAndVanish) {
   Take("weapons/hoopoe");
   Fire(0.2f);
   EXPECT_EQ(Count<ShellCasing>(), 0) << "light has none";
+}
+
+TEST_F(ShotParts, CasingsKeepClearOfWhatHeAimsAt) {
+  for (const auto& [action, slot] : {std::pair{"Fire1", 0}, {"Fire2", 1}, {"Fire3", 2}}) {
+    player->GetEquipSlot(slot)->Equip(Resources::Load<WeaponItem>("weapons/cicada"));
+    world.Run(1);
+    Hold(action, 0.05f);
+    const auto casing = Object::FindObjectOfType<ShellCasing>();
+    ASSERT_TRUE(casing);
+    for (int frame = 0; frame < 40; ++frame, world.Step()) {
+      const Vector3 seen =
+          player->overlayCamera->WorldToViewportPoint(casing->transform->Position());
+      ASSERT_GT(std::fabs(seen.x - 0.5f), 0.1f) << action << " " << frame;
+    }
+    world.Run(2);
+  }
 }
 
 TEST_F(ShotParts, ACicadaRattlesFasterAndItsRingWithIt) {
