@@ -13,7 +13,7 @@
 
 namespace halvorn {
 
-DESCRIBE(FirstEncounterTracker)
+DESCRIBE(FirstEncounterTracker, CALLS(SetFlag, ClearFlag))
 
 void FirstEncounterTracker::SetSilence(Ref<Behaviour> wanting, bool silent) {
   const auto tracker = Instance();
@@ -28,7 +28,7 @@ bool FirstEncounterTracker::IsSilent() const {
 }
 
 void FirstEncounterTracker::Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force) {
-  wantSilence_.clear();
+  ClearFlag();
   OverlayCaptionPanel::Instance()->ShowOverlay(sequence, pauseGame, force);
 }
 

@@ -19,6 +19,8 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   /// Captions stand still as long as anybody wants it: they would lie under a page or a curtain.
   static void SetSilence(Ref<Behaviour> wanting, bool silent);
   bool IsSilent() const;
+  void SetFlag() { SetSilence(this, true); }  ///< for events: it wants silence itself
+  void ClearFlag() { wantSilence_.clear(); }  ///< nobody wants silence any longer
 
   /// Whoever has something to show ends all silence.
   void Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force);
