@@ -162,7 +162,10 @@ void InputPlayer::Update() {
         float& part = !binding->element.isAxis                ? sum.keys
                       : map->kind == ControllerKind::Joystick ? sum.sticks
                                                               : sum.mouse;
-        part += backwards ? -state.value : state.value;
+        // A key that went down and up again in this frame counts as held for it.
+        const bool isTap = state.pressed && !state.IsHeld() && !binding->element.isAxis;
+        const float value = isTap ? 1 : state.value;
+        part += backwards ? -value : value;
         if (backwards) continue;
         sum.held |= state.IsHeld();
         sum.pressed |= state.pressed;

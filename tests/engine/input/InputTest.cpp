@@ -87,6 +87,12 @@ TEST_F(InputTest, SeesTapsThatAreShorterThanAFrame) {
   InputEvents::Release(KeyCode::Mouse0);
   world.Step();
   EXPECT_EQ(Edges("Fire"), "down up ");
+  InputEvents::Press(KeyCode::A);
+  InputEvents::Release(KeyCode::A);
+  world.Step();
+  EXPECT_EQ(Player().GetAxis("MoveX"), -1) << "as a step through a menu needs it";
+  world.Step();
+  EXPECT_EQ(Player().GetAxis("MoveX"), 0);
   for (int notch = 0; notch < 2; ++notch) {
     InputEvents::TurnWheel(1);
     world.Step();
