@@ -99,11 +99,12 @@ Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
   if (!target_.transform || !SaveManager::Options().HasAimAssist())
     return accelerationEnabled ? Accelerate(input) : input;
   lookAcceleration_ = {};
-  const float towards = Vector2::Dot(input, direction_);
-  if (magnetEnabled && towards > 1 - magnetDotOffset)
-    input = Vector2::Lerp(input, direction_, Mathf::Clamp01(magnetStrength));
+  // Only where it points to counts, not how fast it turns.
+  const auto towards = [&] { return Vector2::Dot(input.Normalized(), direction_); };
+  if (magnetEnabled && towards() > 1 - magnetDotOffset)
+    input = Vector2::Lerp(input, direction_ * input.Magnitude(), Mathf::Clamp01(magnetStrength));
   if (slowdownEnabled) {
-    const bool isMeant = Vector2::Dot(input, direction_) >= 1 - slowdownDotOffset;
+    const bool isMeant = towards() >= 1 - slowdownDotOffset;
     const float radius = ScreenSize().x * slowdownRadius;
     const float far = isMeant && radius > 0 ? Mathf::Clamp01(screenDistance_ / radius) : 1;
     input *= Mathf::Lerp(slowdownMinScale, 1, far);

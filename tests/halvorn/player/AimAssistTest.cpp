@@ -23,6 +23,7 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   ASSERT_EQ(help->Target(), machine->transform);
   EXPECT_GT(help->ModifyLookInput({}).x, 0) << "to its middle, on the right";
   EXPECT_LT(help->ModifyLookInput({2, 0}).x, 2) << "slower on the way over it";
+  EXPECT_GT(help->ModifyLookInput({-2, 0}).x, -2) << "and until it has left it";
 
   Box({0, 2, 8}, {4, 4, 0.1f});
   help->UpdateTarget();
