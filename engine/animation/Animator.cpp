@@ -170,7 +170,7 @@ void Animator::OnDisable() {
 
 bool Animator::Fits(const AnimatorController::Transition& transition, const Layer& layer) const {
   using Condition = AnimatorController::Condition;
-  return layer.time >= transition.after &&
+  return std::abs(layer.time) >= transition.after &&  // also when played backwards
          std::all_of(transition.when.begin(), transition.when.end(), [this](const Condition& it) {
            const float value = parameters_[it.parameter];
            switch (it.test) {

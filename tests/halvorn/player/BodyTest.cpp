@@ -52,6 +52,19 @@ TEST_F(OwnBody, TurnsItsFeetWhenItMust) {
   EXPECT_NEAR(Aside(), 0, 3);
 }
 
+TEST_F(OwnBody, EndsItsStepsWhereverTheyLead) {
+  const auto animator = body->GetComponentInChildren<Animator>();
+  for (const std::string_view way : {"MoveX", "MoveY"})
+    for (const float side : {1.f, -1.f}) {
+      InputEvents::SetAction(way, side);
+      world.Run(1);
+      EXPECT_FALSE(animator->GetCurrentState().IsName("Stand")) << way << side;
+      InputEvents::SetAction(way, 0);
+      world.Run(0.7f);
+      EXPECT_TRUE(animator->GetCurrentState().IsName("Stand")) << way << side;
+    }
+}
+
 /// How far its steps lean to the side it turns to.
 TEST_F(OwnBody, StepsRoundAlikeAtAnyRate) {
   const auto animator = body->GetComponentInChildren<Animator>();
