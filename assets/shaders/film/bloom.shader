@@ -2,6 +2,7 @@
 #include "effect.glsl"
 
 uniform float threshold = 0.9;
+uniform float pixelSize = 4;  // of the first small picture, in those of the large one
 uniform vec4 glowColor = vec4(1);
 uniform sampler2D ownTexture;
 uniform vec4 ownTextureTexel;
@@ -33,8 +34,11 @@ vec3 Roundly() {
 
 #pass what is bright
 void main() {
-  vec3 light = (Look(vec2(-1, -1)) + Look(vec2(1, -1)) + Look(vec2(-1, 1)) + Look(vec2(1, 1))) / 4;
-  light = min(light, 6);
+  float looks = ceil(pixelSize / 2);  // across: each takes in two pixels
+  vec3 light = vec3(0);
+  for (float y = 0.5; y < looks; ++y)
+    for (float x = 0.5; x < looks; ++x) light += Look((vec2(x, y) / looks - 0.5) * pixelSize);
+  light = min(light / (looks * looks), 6);
   float brightest = max(light.r, max(light.g, light.b));
   result = vec4(glowColor.rgb * light * max(brightest - threshold, 0) / max(brightest, 0.001), 1);
 }

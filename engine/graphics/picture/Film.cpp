@@ -24,22 +24,27 @@ Ref<RenderTexture> Smaller(const Texture& of, int divisor, RenderTextureFormat f
                                      Mathf::Max(1, of.height() / divisor), 0, format);
 }
 
-/// A soft glow around what is brighter than the threshold, at a quarter of the size.
+/// A soft glow around what is brighter than the threshold. It reaches as far in all sizes of a
+/// picture: the small ones that it comes from are always as high.
 Ref<RenderTexture> Glow(CommandBuffer& commands, Ref<RenderTexture> picture, float threshold,
                         Color color) {
   Material& bloom = Use("bloom");
   bloom.SetFloat("threshold", threshold);
   bloom.SetVector("glowColor", Vector4(color) * 0.46f);  // it is the sum of three pictures
-  constexpr int kSizes = 3;
+  constexpr int kSizes = 3, kLines = 180;
+  const auto height = static_cast<float>(picture->height());
+  bloom.SetFloat("pixelSize", height / kLines);
+  const int width = Mathf::RoundToInt(static_cast<float>(picture->width()) * kLines / height);
   Ref<RenderTexture> levels[kSizes];
-  Ref<RenderTexture> source = picture;
-  for (int i = 0; i < kSizes; ++i) {  // smaller and smaller
-    levels[i] = Smaller(*source, 4, RenderTextureFormat::DefaultHDR);
-    commands.Blit(source, levels[i], &bloom, i == 0 ? 0 : 1);
-    source = levels[i];
+  levels[0] = RenderTexture::GetTemporary(Mathf::Clamp(width, 1, 4096), kLines, 0,
+                                          RenderTextureFormat::DefaultHDR);
+  commands.Blit(picture, levels[0], &bloom, 0);
+  for (int i = 1; i < kSizes; ++i) {  // smaller and smaller
+    levels[i] = Smaller(*levels[i - 1], 4, RenderTextureFormat::DefaultHDR);
+    commands.Blit(levels[i - 1], levels[i], &bloom, 1);
   }
   for (int i = kSizes - 1; i > 1; --i) commands.Blit(levels[i], levels[i - 1], &bloom, 2);
-  const Ref<RenderTexture> glow = Smaller(*picture, 4, RenderTextureFormat::DefaultHDR);
+  const Ref<RenderTexture> glow = Smaller(*levels[0], 1, RenderTextureFormat::DefaultHDR);
   commands.SetGlobalTexture("ownTexture", levels[0]);  // its material is in the blits before
   commands.Blit(levels[1], glow, &bloom, 3);
   for (const Ref<RenderTexture>& level : levels) RenderTexture::ReleaseTemporary(level);

@@ -365,6 +365,22 @@ TEST_F(Pictures, IsDrawnSmallerAndFillsTheScreenAllTheSame) {
   EXPECT_GT(sheet->writes, 0u) << "Each frame takes a new sheet and keeps it";
 }
 
+TEST_F(Pictures, GlowsAsFarInEachSize) {
+  const Ref<Camera> camera = AddCamera();
+  AddSun({0, 0, 0})->intensity = 4;
+  Add(PrimitiveType::Quad, {}, Color::White);
+  Environment::Get()->bloom = 1;
+  const auto beside = [&](int size) {  // a twentieth of the picture from what is bright
+    camera->targetTexture = new RenderTexture(size, size, 24);
+    world.Step();
+    const auto pixels = Screen::ReadPixels(camera->targetTexture);
+    return pixels[static_cast<std::size_t>(size * (size / 2) + size * 3 / 10)].r;
+  };
+  const int usual = beside(720);
+  EXPECT_GT(usual, 20);
+  for (const int size : {360, 1000, 1440}) EXPECT_NEAR(beside(size), usual, 3) << size;
+}
+
 TEST_F(Pictures, PassesThroughEffects) {
   const Ref<Camera> camera = AddCamera();
   AddSun({0, 0, 0});
