@@ -11,7 +11,7 @@ uniform float wobble = 0.5, wobbleSize = 0.005, fadeStart = 5, fadeEnd = 10, fad
 #pass
 // How much the distances around a place miss a plane, and the colours one tone.
 float EdgeAt(vec2 at) {
-  vec2 pixel = mainTextureTexel.xy * lineWidth;
+  vec2 pixel = mainTextureTexel.xy * max(round(mainTextureTexel.w / 720), 1) * lineWidth;
   float own = DistanceAt(at), ends = 0, bends = 0;
   vec3 change = vec3(0);
   for (int i = 0; i < 2; ++i) {

@@ -19,7 +19,7 @@ void main() {
 
 #pass fringe
 void main() {
-  vec2 off = uv * 2 - 1, way = off * dot(off, off) * mainTextureTexel.xy * fringe.x * 10;
+  vec2 off = uv * 2 - 1, way = off * dot(off, off) * UsualPixel() * fringe.x * 10;
   vec3 color = OwnPixel();
   result = vec4(PictureAt(uv + way).r, color.g, PictureAt(uv - way).b, 1);
 }
@@ -27,9 +27,9 @@ void main() {
 // Green, which the eye sees best, stays; the others run where the picture changes.
 #pass running fringe
 void main() {
-  vec2 off = uv * 2 - 1, way = (off * dot(off, off) * fringe.x * 4 + fringe.y) * mainTextureTexel.xy;
+  vec2 off = uv * 2 - 1, way = (off * dot(off, off) * fringe.x * 4 + fringe.y) * UsualPixel();
   vec3 color = OwnPixel(), soft = vec3(0);
-  for (int i = 0; i < 8; ++i) soft += PictureAt(uv + OnDisc(i, 8) * fringe.z * mainTextureTexel.y + way) / 8;
+  for (int i = 0; i < 8; ++i) soft += PictureAt(uv + OnDisc(i, 8) * fringe.z / 720 + way) / 8;
   float changes = clamp(fringe.w * abs(BrightnessOf(soft) - BrightnessOf(color)), 0, 1);
   result = vec4(mix(color, vec3(soft.r, color.g, soft.b), changes), 1);
 }

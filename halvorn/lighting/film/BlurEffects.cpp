@@ -26,8 +26,7 @@ void FastBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
   Graphics::Blit(source, soft);
   for (int i = 0; i < blurIterations; ++i)
     Blur(soft, material, static_cast<int>(blurKind),
-         (blurSize / static_cast<float>(divisor) + static_cast<float>(i)) * 3 /
-             static_cast<float>(soft->height()));
+         (blurSize + static_cast<float>(i * divisor)) * 3 / kUsualHeight);
   Graphics::Blit(soft, target);
 }
 
@@ -35,13 +34,14 @@ void FastBloomEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> targe
                              Material& material) {
   enum { kBright = 2, kOver };
   const bool isLow = resolution == BloomResolution::Low;
-  const Scratch glow(*source, isLow ? 4 : 2);
+  const int divisor = isLow ? 4 : 2;
+  const Scratch glow(*source, divisor);
   material.SetVector("glow", {threshold, intensity, 0, 0});
   Graphics::Blit(source, glow, &material, kBright);
   for (int i = 0; i < blurIterations; ++i)
     Blur(glow, material, static_cast<int>(blurKind),
-         (blurSize * (isLow ? 0.5f : 1) + static_cast<float>(i)) * 3 /
-             static_cast<float>(glow->height()));
+         (blurSize * (isLow ? 0.5f : 1) + static_cast<float>(i)) * 3 * static_cast<float>(divisor) /
+             kUsualHeight);
   material.SetTexture("softTexture", glow);
   Graphics::Blit(source, target, &material, kOver);
 }
@@ -53,8 +53,9 @@ void TapBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
   const Scratch first(*source, 4), second(*source, 4);
   Ref<RenderTexture> soft = first, next = second;
   FourTap(source, soft, material, 1);
+  const float pixel = static_cast<float>(soft->height()) * 4 / kUsualHeight;
   for (int i = 0; i < iterations; ++i, std::swap(soft, next))
-    FourTap(soft, next, material, 0.5f + static_cast<float>(i) * spread);
+    FourTap(soft, next, material, (0.5f + static_cast<float>(i) * spread) * pixel);
   Graphics::Blit(soft, target);
 }
 

@@ -183,6 +183,8 @@ TEST_F(Film, AreAsStrongInALargeWindow) {
     return difference;
   };
   for (const Row& row : std::initializer_list<Row>{
+           {"FastBloomEffect", R"({ "blurIterations": 4 })"},
+           {"VignetteAberrationEffect", R"({ "vignetteStrength": 0 })"},
            {"LocalContrastEffect", R"({ "intensity": 1 })"},
            {"EdgeDetectionEffect", R"({ "edgeMode": 2 })"},
            {"MultiModeFilterEffect", R"({ "variant": "Anisotropic" })"},
