@@ -23,8 +23,11 @@ void JumpAbility::DetectLedge() {
   if (reachDistance == 0 || climbing_) return;
   ledgeAvailable_ = !motor_->Grounded() && FindLedge();
   const Vector3 way = transform->InverseTransformDirection(hub_->Velocity.Get());
-  constexpr float kAhead = 0.05f;  // metres a second; who only leans against it goes slower
-  if (ledgeAvailable_ && way.z > kAhead) hub_->LedgeClimb.TryActivate();
+  constexpr float kAhead = 0.05f, kInAir = 1;  // metres a second; slower he is over a bump
+  // The wall below it stops whoever jumps right before it, or comes too low.
+  const bool wantsUp =
+      way.z > kAhead || (hub_->MoveInput.Get().y > 0.5f && std::abs(way.y) > kInAir);
+  if (ledgeAvailable_ && wantsUp) hub_->LedgeClimb.TryActivate();
 }
 
 bool JumpAbility::FindLedge() {

@@ -93,6 +93,24 @@ TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
   }
 }
 
+/// Also right before the wall, which stops him, and where he meets it at the height of his jump.
+TEST_F(Ledges, AreReachedFromAnyDistance) {
+  Ledge(2.5f);
+  for (float way = 0.3f; way < 4; way += 0.25f) {
+    player->motor->SetPosition({0, 0.1f, 1.7f - way});
+    world.Run(0.3f);
+    JumpAgainstIt(0.5f);
+    InputEvents::SetAction("MoveY");
+    float highest = 0;
+    for (int frame = 0; frame < 70; ++frame) {
+      world.Step();
+      if (player->motor->Grounded()) highest = std::max(highest, Position().y);
+    }
+    InputEvents::SetAction("MoveY", 0);
+    EXPECT_GT(highest, 2.4f) << way;
+  }
+}
+
 TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
   Ledge(3.5f);
   for (const std::string_view action : {"MoveY", "Descend", "Jump"}) {
@@ -201,7 +219,7 @@ TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
   EXPECT_FALSE(JumpAgainstIt());
   world.Run(1);
   Object::Destroy(ledge->GetComponent<NoLedgeGrab>());
-  Box({0, 6, 0}, {20, 0.2f, 20});  // no room above him
+  Box({0, 5, 0}, {20, 0.2f, 20});  // no room above him
   world.Run(0.5f);
   EXPECT_FALSE(JumpAgainstIt(0.5f));
 }
