@@ -82,12 +82,14 @@ Ref<GameObject> FrameworkPool::Spawn(Ref<GameObject> prefab, Vector3 position,
 void FrameworkPool::Despawn(Ref<GameObject> object, float delay) {
   if (!object) return;
   const auto pool = pools_.find(object->Name());
-  if (pool != pools_.end())
+  if (pool != pools_.end()) {
+    if (std::ranges::count(pool->second.available, object)) return;  // it has ended already
     for (const Use& use : pool->second.inUse) {
       if (use.object != object) continue;
       if (delay <= 0) return End(use);
       return TimerScheduler::ScheduleWithArgument(delay, Bind<&FrameworkPool::End>(this), use);
     }
+  }
   if (delay > 0) return Destroy(object, delay);
   const std::string name = TextFormat::StripMarker(object->Name());
   const bool isTakenIn = createPoolsOnDespawn && !pools_.contains(name) && !IsExcluded(*object) &&

@@ -31,6 +31,9 @@ TEST(FrameworkUtility, ReusesObjectsWhereTheSceneHasAPool) {
   world.Run(1.5f);
   EXPECT_FALSE(second->activeSelf());
   EXPECT_FALSE(plain);
+  FrameworkUtility::Destroy(second);  // once more
+  world.Step();
+  EXPECT_TRUE(second);
 
   const auto stray = world.Create("Pebble");  // the first so named: it is kept for the next
   FrameworkUtility::Destroy(stray);
