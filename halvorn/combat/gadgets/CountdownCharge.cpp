@@ -5,7 +5,10 @@
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
@@ -48,9 +51,20 @@ void CountdownCharge::FaceViewer() const {
   board->transform->SetRotation(camera->transform->Rotation());
 }
 
+/// It has burst; only its voice rings out.
+void CountdownCharge::Vanish() const {
+  for (const auto& shape : GetComponentsInChildren<Renderer>()) shape->SetEnabled(false);
+  for (const auto& lamp : GetComponentsInChildren<Light>()) lamp->SetEnabled(false);
+  for (const auto& touch : GetComponentsInChildren<Collider>()) touch->SetEnabled(false);
+  if (const auto body = GetComponent<Rigidbody>()) body->SetKinematic(true);
+  if (const auto board = display ? Canvas::Of(*display) : nullptr)
+    board->gameObject->SetActive(false);
+}
+
 void CountdownCharge::Detonate() {
   constexpr float kStay = 1;  // second
   if (std::exchange(done_, true)) return;
+  Vanish();
   Destroy(Ref<Object>(gameObject), kStay);
   const auto payload = Instantiate(payloadPrefab, transform->Position(), Quaternion::Identity);
   if (!payload) return;

@@ -30,6 +30,7 @@ class CountdownCharge : public Behaviour {
 
  private:
   void FaceViewer() const;
+  void Vanish() const;
 
   float startTime_ = 0;  ///< game time
   Vector3 boardScale_{1, 1, 1};

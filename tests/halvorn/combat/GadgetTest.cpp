@@ -67,6 +67,8 @@ TEST_F(Gadget, WaitsForASecondUse) {
   world.Run(0.2f);
   EXPECT_EQ(slot.ammo, 3);
   EXPECT_FALSE(crate);
+  for (const auto& toad : Object::FindObjectsOfType<CountdownCharge>())
+    EXPECT_FALSE(toad->GetComponent<Renderer>()->enabled()) << "it flies off whole";
 }
 
 TEST_F(Gadget, StaysWholeForWhoPressesTwiceByMistake) {
