@@ -1,9 +1,11 @@
 #include <set>
 
+#include "engine/graphics/Renderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
+#include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
@@ -141,6 +143,20 @@ TEST_F(BreakApart, ShutsItsHallBehindWhoeverIsInsideAndOpensItAtItsDeath) {
   arena->SetDoorShut(true);
   world.Run(3);
   EXPECT_FALSE(arena->door->atB);
+}
+
+TEST_F(BreakApart, StandsThereUntilItsWreckLiesThere) {
+  const auto hull = walker->mainBody->GetComponent<Renderer>();
+  walker->mainBody->Kill();
+  const auto isWrecked = [] {
+    const auto poses = Object::FindObjectsOfType<TransformPoseSet>();
+    return std::ranges::any_of(poses, [](const auto& it) { return it->Name() == "Wreck(Clone)"; });
+  };
+  for (int frame = 0; frame < 600 && !isWrecked(); ++frame) {
+    ASSERT_TRUE(hull && hull->enabled()) << frame;
+    world.Step();
+  }
+  EXPECT_TRUE(isWrecked());
 }
 
 TEST(BreakApartDeathSequence, TakesOnePieceOfEachGroupAtATimeAndLeavesTheRest) {

@@ -310,7 +310,8 @@ void BreakApartEnemy::GrowWeakPoint() {
 
 void BreakApartEnemy::Die() {
   if (dead_) return;
-  fallTime = deathSequence->Duration();
+  constexpr float kLater = 0.1f;  // seconds; else it vanishes a moment before its wreck lies there
+  fallTime = deathSequence->Duration() + kLater;
   EnemyBase::Die();
   arena_->SetDoorShut(false);
   RemoveMark();
